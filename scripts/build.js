@@ -1,0 +1,77 @@
+import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import vue from '@vitejs/plugin-vue'
+import { build as bundle } from 'rolldown'
+import { build as buildPages } from 'vite'
+import { buildFolder, root, stampFile } from './changes.js'
+import { SetUpError } from './report.js'
+
+/** Packages that look for files beside their own, and so must stay where they are installed. */
+const NOT_BUNDLED = ['@vscode/ripgrep', 'font-list', 'trash', 'open', /^dictionary-/]
+
+/** @type {Record<string, (folder: string) => Promise<unknown>>} */
+const TARGETS = {
+  main: (folder) =>
+    bundle({
+      input: { index: join(root, 'src/main/index.ts') },
+      platform: 'node',
+      external: NOT_BUNDLED,
+      logLevel: 'warn',
+      output: { dir: folder, format: 'esm', chunkFileNames: '[name]-[hash].js' },
+    }),
+  bridge: (folder) => bundleForPages(join(root, 'src/bridge/index.ts'), join(folder, 'index.js')),
+  shell: async (folder) => {
+    await bundleForPages(join(root, 'shell/src/page/index.ts'), join(folder, 'page.js'))
+  },
+  pages: (folder) =>
+    buildPages({
+      configFile: false,
+      root: join(root, 'src/renderer'),
+      base: './',
+      logLevel: 'warn',
+      plugins: [vue()],
+      build: { outDir: folder, emptyOutDir: true, target: 'esnext', chunkSizeWarningLimit: 10_000 },
+    }),
+}
+
+/** @param {import('./changes.js').ChangedTarget[]} targets */
+export async function build(targets) {
+  console.error(`Building ${targets.map((target) => target.name).join(', ')}…`)
+  for (const { name, fingerprint } of targets) {
+    const fresh = join(buildFolder, `${name}.new`)
+    rmSync(fresh, { recursive: true, force: true })
+    mkdirSync(fresh, { recursive: true })
+    try {
+      await TARGETS[name](fresh)
+    } catch (error) {
+      throw new SetUpError(`Building ${name} failed: ${error instanceof Error ? error.message : error}`)
+    }
+    replaceFolder(join(buildFolder, name), fresh)
+    writeFileSync(stampFile(name), fingerprint)
+  }
+}
+
+/**
+ * @param {string} input
+ * @param {string} file
+ */
+function bundleForPages(input, file) {
+  return bundle({
+    input,
+    platform: 'browser',
+    logLevel: 'warn',
+    output: { file, format: 'iife', codeSplitting: false },
+  })
+}
+
+/**
+ * @param {string} folder
+ * @param {string} fresh
+ */
+function replaceFolder(folder, fresh) {
+  const old = `${folder}.old`
+  rmSync(old, { recursive: true, force: true })
+  if (existsSync(folder)) renameSync(folder, old)
+  renameSync(fresh, folder)
+  rmSync(old, { recursive: true, force: true })
+}

@@ -1,0 +1,120 @@
+import { spawn } from 'node:child_process'
+import { existsSync, readFileSync, rmSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { join } from 'node:path'
+import { findCrossings } from './boundaries.js'
+import { buildFolder, root } from './changes.js'
+
+const require = createRequire(import.meta.url)
+const bin = (/** @type {string} */ name) => join(root, 'node_modules', '.bin', name)
+
+const PROJECTS = [
+  'scripts',
+  'kivo',
+  'shell',
+  'shell/src/page',
+  'src/common',
+  'src/bridge',
+  'src/main',
+  'test',
+]
+
+/** @typedef {{ passed: number, failed: number }} Outcome */
+
+/** @returns {Promise<Outcome>} */
+export async function checkEverything() {
+  const checks = await Promise.all([checkTypes(), checkPageTypes(), lint(), checkBoundaries()])
+  const tests = await runTests([])
+  const passed = checks.filter(Boolean).length
+  return { passed: passed + tests.passed, failed: checks.length - passed + tests.failed }
+}
+
+async function checkTypes() {
+  const results = []
+  for (const project of PROJECTS)
+    results.push(await report(`types of ${project}`, bin('tsc'), ['-p', join(root, project)]))
+  return results.every(Boolean)
+}
+
+/** The checker of the pages' components works with TypeScript 6 only; everything else uses the faster 7. */
+function checkPageTypes() {
+  const compiler = JSON.stringify(require.resolve('typescript-for-vue/lib/tsc'))
+  const script = `require('vue-tsc').run(${compiler})`
+  return report('types of src/renderer', process.execPath, [
+    '-e',
+    script,
+    '--',
+    'vue-tsc',
+    '-p',
+    join(root, 'src/renderer'),
+  ])
+}
+
+function lint() {
+  return report('lint', bin('biome'), ['check', '--error-on-warnings', '--max-diagnostics=50'])
+}
+
+async function checkBoundaries() {
+  const crossings = findCrossings()
+  say('import boundaries', crossings.length === 0, crossings.join('\n'))
+  return crossings.length === 0
+}
+
+/**
+ * @param {string[]} parts paths, or names of tests where no such path is there
+ * @returns {Promise<Outcome>}
+ */
+export async function runTests(parts) {
+  const reportFile = join(buildFolder, `tests-${process.pid}.json`)
+  const paths = parts.filter((part) => !part.includes(' '))
+  const names = parts.filter((part) => part.includes(' '))
+  const filters = [...paths, ...names.flatMap((name) => ['-t', name])]
+  const outputs = ['--reporter=default', '--reporter=json', `--outputFile.json=${reportFile}`]
+  const status = await run(bin('vitest'), ['run', '--passWithNoTests', ...outputs, ...filters], 'inherit')
+  if (!existsSync(reportFile)) return { passed: 0, failed: 1 }
+  const result = JSON.parse(readFileSync(reportFile, 'utf8'))
+  rmSync(reportFile)
+  // A file that cannot even be loaded, or an error outside any test, has no failed test to its name.
+  const failed = result.numFailedTests || (status.code === 0 ? 0 : 1)
+  return { passed: result.numPassedTests, failed }
+}
+
+/**
+ * @param {string} name
+ * @param {string} program
+ * @param {string[]} parameters
+ */
+async function report(name, program, parameters) {
+  const { code, output } = await run(program, parameters, 'pipe')
+  say(name, code === 0, output)
+  return code === 0
+}
+
+/**
+ * @param {string} name
+ * @param {boolean} passed
+ * @param {string} details
+ */
+function say(name, passed, details) {
+  console.log(passed ? `✓ ${name}` : `✗ ${name}\n${details.trimEnd()}`)
+}
+
+/**
+ * @param {string} program
+ * @param {string[]} parameters
+ * @param {'inherit' | 'pipe'} output
+ * @returns {Promise<{ code: number | null, output: string }>}
+ */
+function run(program, parameters, output) {
+  return new Promise((resolve, reject) => {
+    const child = spawn(program, parameters, {
+      cwd: root,
+      stdio: ['ignore', output, output],
+      shell: process.platform === 'win32',
+    })
+    let text = ''
+    for (const stream of [child.stdout, child.stderr]) stream?.on('data', (chunk) => (text += chunk))
+    child.on('error', reject)
+    child.on('close', (code) => resolve({ code, output: text }))
+  })
+}

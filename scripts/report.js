@@ -1,0 +1,47 @@
+const OLDEST_NODE = [20, 19]
+
+/** A failure that the person at the terminal can do something about, said in one line. */
+export class SetUpError extends Error {}
+
+export function requireNode() {
+  const [major, minor] = process.versions.node.split('.').map(Number)
+  if (major > OLDEST_NODE[0] || (major === OLDEST_NODE[0] && minor >= OLDEST_NODE[1])) return
+  console.error(`Quirelle needs Node ${OLDEST_NODE.join('.')} or later; this is ${process.versions.node}.`)
+  process.exit(1)
+}
+
+/** @param {unknown} error */
+export function failInOneLine(error) {
+  console.error(describe(error))
+  process.exit(1)
+}
+
+/** @param {unknown} error */
+function describe(error) {
+  if (error instanceof SetUpError) return error.message
+  const known =
+    error instanceof Error
+      ? explain(`${/** @type {NodeJS.ErrnoException} */ (error).code} ${error.message}`)
+      : null
+  return known ?? `Quirelle could not be set up: ${String(error).split('\n')[0]}`
+}
+
+/**
+ * What a person can do about the failure that `output` tells of, or null when it is none of the usual ones.
+ *
+ * @param {string} output
+ */
+export function explain(output) {
+  if (/ENOSPC|EDQUOT/.test(output))
+    return 'The disk is full: Quirelle needs about 1 GB for its packages and its build.'
+  if (
+    /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|ENETUNREACH|ERR_SOCKET_TIMEOUT|ENOTCACHED/.test(
+      output,
+    )
+  ) {
+    return 'The packages could not be fetched: the package registry cannot be reached. Check the network and start again.'
+  }
+  if (/EACCES|EPERM|EROFS/.test(output))
+    return 'The packages could not be installed: this folder cannot be written.'
+  return null
+}

@@ -1,0 +1,94 @@
+// What has to be there before Quirelle runs: packages, a browser and an up-to-date build. Each step costs next to
+// nothing when there is nothing to do.
+import { spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { findBrowser } from '../shell/src/findBrowser.js'
+import { changedTargets } from './changes.js'
+import { withLock } from './lock.js'
+import { explain, SetUpError } from './report.js'
+
+const root = join(import.meta.dirname, '..')
+const installedStamp = join(root, 'node_modules', '.quirelle-installed')
+
+/** @param {string[]} targets the parts of the build that are needed */
+export async function setUp(targets) {
+  if (!packagesAreInstalled() || changedTargets(targets).length > 0) {
+    await withLock(async () => {
+      if (!packagesAreInstalled()) installPackages()
+      const changed = changedTargets(targets)
+      if (changed.length > 0) {
+        const { build } = await import('./build.js')
+        await build(changed)
+      }
+    })
+  }
+  if (!findBrowser()) installBrowser()
+}
+
+function packagesAreInstalled() {
+  return existsSync(installedStamp) && readFileSync(installedStamp, 'utf8') === lockHash()
+}
+
+function lockHash() {
+  return createHash('sha256')
+    .update(readFileSync(join(root, 'package-lock.json')))
+    .digest('hex')
+}
+
+function installPackages() {
+  console.error('Installing packages…')
+  const command = existsSync(join(root, 'node_modules')) ? 'install' : 'ci'
+  const result = run('npm', [command, '--include=dev', '--no-progress', '--loglevel=error'])
+  if (result.status !== 0) {
+    const firstError = result.output.split('\n').find((line) => line.trim()) ?? 'npm ended without a word'
+    throw new SetUpError(
+      explain(result.output) ?? `The packages could not be installed: ${firstError.trim()}`,
+    )
+  }
+  writeFileSync(installedStamp, lockHash())
+}
+
+function installBrowser() {
+  if (process.env.QUIRELLE_BROWSER) {
+    throw new SetUpError(`QUIRELLE_BROWSER names no program: ${process.env.QUIRELLE_BROWSER}`)
+  }
+  if (!installDebianPackages(['chromium']) || !findBrowser()) {
+    throw new SetUpError('Quirelle needs a Chromium-based browser: install Chromium, Chrome, Edge or Brave.')
+  }
+}
+
+/**
+ * Installs packages of Debian and its kin where that is possible without asking anybody: as root.
+ *
+ * @param {string[]} packages
+ */
+export function installDebianPackages(packages) {
+  if (process.platform !== 'linux' || process.getuid?.() !== 0 || !existsSync('/usr/bin/apt-get'))
+    return false
+  console.error(`Installing ${packages.join(', ')}…`)
+  run('apt-get', ['update', '-qq'])
+  const result = run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages])
+  return result.status === 0
+}
+
+/**
+ * @param {string} program
+ * @param {string[]} parameters
+ */
+function run(program, parameters) {
+  const result = spawnSync(program, parameters, {
+    cwd: root,
+    encoding: 'utf8',
+    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    // npm is a script on Windows, which only a shell can start; the parameters are all ours.
+    shell: process.platform === 'win32',
+    stdio: ['ignore', 'pipe', 'pipe'],
+    maxBuffer: 64 * 1024 * 1024,
+  })
+  return {
+    status: result.status,
+    output: `${result.error ?? ''}${result.stderr ?? ''}${result.stdout ?? ''}`,
+  }
+}

@@ -1,0 +1,15 @@
+// The entry of `npm start`. Only syntax that an old Node can parse: it has to say that it is too old.
+import { failInOneLine, requireNode } from './report.js'
+
+requireNode()
+
+try {
+  const { setUp } = await import('./setUp.js')
+  await setUp(['main', 'bridge', 'pages', 'shell'])
+} catch (error) {
+  failInOneLine(error)
+}
+
+// Relative paths on the command line count from the folder where the command was given.
+process.chdir(process.env.INIT_CWD || process.cwd())
+await import('../build/main/index.js')
