@@ -1,1 +1,8 @@
-export {}
+export * from './clipboard'
+export * from './desktop'
+export * from './dialogs'
+export * from './menus'
+export * from './messages'
+export * from './pages'
+export * from './spelling'
+export * from './windows'

@@ -1,0 +1,12 @@
+/** Data by format: "text/plain", "text/html", "image/png", "text/uri-list". */
+export type ClipboardItem = ReadonlyMap<string, string | Uint8Array>
+
+export interface Clipboard {
+  readText(): Promise<string>
+  writeText(text: string): Promise<void>
+  read(): Promise<readonly ClipboardItem[]>
+  /** Puts all formats on the clipboard as one item. */
+  write(item: { readonly png?: Uint8Array; readonly text?: string; readonly html?: string }): Promise<void>
+  /** Paths of copied files, where the platform tells them. */
+  files(): Promise<readonly string[]>
+}

@@ -1,0 +1,47 @@
+import type { DesktopWindow } from './windows'
+
+export interface MessageBox {
+  readonly type?: 'none' | 'info' | 'question' | 'warning' | 'error'
+  readonly title?: string
+  readonly message: string
+  readonly detail?: string
+  readonly buttons?: readonly string[]
+  /** Index of the button that Enter chooses. */
+  readonly defaultButton?: number
+  /** Index of the button that Escape and the close button stand for. */
+  readonly cancelButton?: number
+  readonly checkbox?: { readonly label: string; readonly checked?: boolean }
+}
+
+export interface FileFilter {
+  readonly name: string
+  /** Without dots; "*" for every file. */
+  readonly extensions: readonly string[]
+}
+
+export interface OpenBox {
+  readonly title?: string
+  readonly defaultPath?: string
+  readonly buttonLabel?: string
+  readonly choose: 'file' | 'files' | 'folder'
+  readonly canCreateFolder?: boolean
+  readonly filters?: readonly FileFilter[]
+}
+
+export interface SaveBox {
+  readonly title?: string
+  readonly defaultPath?: string
+  readonly buttonLabel?: string
+  readonly filters?: readonly FileFilter[]
+}
+
+/** Dialogs are modal to the window they are given, or stand on their own for null. */
+export interface Dialogs {
+  showMessage(window: DesktopWindow | null, box: MessageBox): Promise<{ button: number; checked: boolean }>
+  /** The chosen paths; empty when the user cancelled. */
+  showOpen(window: DesktopWindow | null, box: OpenBox): Promise<readonly string[]>
+  /** The path as it was typed or chosen, after asking about an existing file; null when the user cancelled. */
+  showSave(window: DesktopWindow | null, box: SaveBox): Promise<string | null>
+  /** Works before `ready` too. With `--headless` the text goes to standard error instead. */
+  showError(title: string, text: string): Promise<void>
+}

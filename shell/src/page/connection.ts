@@ -1,0 +1,19 @@
+/**
+ * What the bridge script of the application receives, as the constant `shell`, before any code of the page runs. The
+ * page itself sees nothing of it.
+ */
+export interface ShellConnection {
+  /** Sends a one-way message. */
+  send(name: string, ...values: unknown[]): void
+  /** Sends a request; rejects with the message of a handler that failed. */
+  request(name: string, ...values: unknown[]): Promise<unknown>
+  /** Sends a request and stands still until the answer is there. */
+  requestBlocking(name: string, ...values: unknown[]): unknown
+  /** Hears the messages of that name that the main process pushes. */
+  on(name: string, listener: (...values: unknown[]) => void): () => void
+  /** The path of a file that the user dropped or chose; empty for a file made by the page. */
+  pathOf(file: File): string
+  setZoomFactor(factor: number): void
+  /** Makes `value` a global constant of the page. */
+  expose(name: string, value: unknown): void
+}

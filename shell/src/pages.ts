@@ -1,0 +1,65 @@
+import type { Unsubscribe } from './desktop'
+import type { MessageValue } from './messages'
+import type { DesktopWindow } from './windows'
+
+export interface PageEvents {
+  loaded: []
+  loadFailed: [failure: { code: number; text: string; address: string }]
+  /** The page's process ended. A clean exit has the reason `clean`; the window is still there unless `closed` follows. */
+  gone: [end: { reason: 'clean' | 'crashed' | 'killed' | 'outOfMemory'; exitCode: number }]
+  contextMenu: [request: ContextMenuRequest]
+  /** The wheel with Ctrl, or a pinch. */
+  zoomGesture: [direction: 'in' | 'out']
+  destroyed: []
+}
+
+export interface ContextMenuRequest {
+  readonly x: number
+  readonly y: number
+  readonly isEditable: boolean
+  /** The kind of form field under the pointer, or empty. */
+  readonly inputFieldType: string
+  readonly canEditRichly: boolean
+  readonly canCut: boolean
+  readonly canCopy: boolean
+  readonly hasImage: boolean
+  readonly selectedText: string
+  readonly misspelledWord: string
+  readonly suggestions: readonly string[]
+}
+
+export interface PdfOptions {
+  /** A named paper, or a width and height in millimetres. */
+  readonly paper?: 'A3' | 'A4' | 'A5' | 'Legal' | 'Letter' | 'Tabloid' | { width: number; height: number }
+  readonly landscape?: boolean
+  readonly printBackground?: boolean
+}
+
+export type EditCommand =
+  'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'pasteAsPlainText' | 'delete' | 'selectAll'
+
+/** The one document of a window. It never navigates, opens windows or embeds other pages. */
+export interface Page {
+  readonly window: DesktopWindow
+  readonly isDestroyed: boolean
+  on<Name extends keyof PageEvents>(event: Name, listener: (...values: PageEvents[Name]) => void): Unsubscribe
+  once<Name extends keyof PageEvents>(
+    event: Name,
+    listener: (...values: PageEvents[Name]) => void,
+  ): Unsubscribe
+
+  load(address: string): void
+  /** Also brings a page back whose process is gone. */
+  reload(): void
+  zoomFactor: number
+  toggleDevTools(): void
+  /** Sends a message to the page. Dropped when the page has gone. */
+  push(name: string, ...values: MessageValue[]): void
+  /** Runs an editing command as if chosen by the user, with its real clipboard and input events. */
+  edit(command: EditCommand): void
+  /** Replaces the misspelt word that the last context menu was opened on, as one undoable edit. */
+  replaceMisspelling(replacement: string): void
+  /** Shows the system's print dialog. Resolves at every outcome. */
+  print(options?: { printBackground?: boolean }): Promise<{ printed: boolean; failure?: string }>
+  printToPdf(options?: PdfOptions): Promise<Uint8Array>
+}
