@@ -22,6 +22,14 @@ const TARGETS = {
   bridge: (folder) => bundleForPages(join(root, 'src/bridge/index.ts'), join(folder, 'index.js')),
   shell: async (folder) => {
     await bundleForPages(join(root, 'shell/src/page/index.ts'), join(folder, 'page.js'))
+    await bundleForPages(join(root, 'shell/src/page/overlay.ts'), join(folder, 'overlay.js'))
+    await bundle({
+      input: join(root, 'shell/src/spellingWorker.ts'),
+      platform: 'node',
+      external: NOT_BUNDLED,
+      logLevel: 'warn',
+      output: { file: join(folder, 'spelling.js'), format: 'esm', codeSplitting: false },
+    })
   },
   pages: (folder) =>
     buildPages({
