@@ -3,7 +3,7 @@
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { delimiter, join } from 'node:path'
 import { findBrowser } from '../shell/src/findBrowser.js'
 import { changedTargets } from './changes.js'
 import { withLock } from './lock.js'
@@ -25,6 +25,22 @@ export async function setUp(targets) {
     })
   }
   if (!findBrowser()) installBrowser()
+}
+
+/** Programs that tests use for real, by the Debian package that has them. Where they cannot be had, those tests skip. */
+const TEST_PROGRAMS = {
+  pandoc: 'pandoc',
+  Xvfb: 'xvfb',
+  openbox: 'openbox',
+  xdotool: 'xdotool',
+  xprop: 'x11-utils',
+}
+
+export function installTestPrograms() {
+  const onPath = (/** @type {string} */ program) =>
+    (process.env.PATH ?? '').split(delimiter).some((folder) => existsSync(join(folder, program)))
+  const missing = Object.entries(TEST_PROGRAMS).filter(([program]) => !onPath(program))
+  if (missing.length > 0) installDebianPackages(missing.map(([, name]) => name))
 }
 
 function packagesAreInstalled() {

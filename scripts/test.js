@@ -5,8 +5,9 @@ import { failInOneLine, requireNode } from './report.js'
 requireNode()
 
 try {
-  const { setUp } = await import('./setUp.js')
+  const { installTestPrograms, setUp } = await import('./setUp.js')
   await setUp(['main', 'bridge', 'pages', 'shell'])
+  installTestPrograms()
 } catch (error) {
   failInOneLine(error)
 }
