@@ -5,7 +5,10 @@ import { findBrowser } from './shell/src/findBrowser.js'
 
 const outsideTheTests = ['**/node_modules/**', 'build/**']
 
-/** Three kinds of test: pure code in Node, editing in the real browser, the application as its user starts it. */
+/**
+ * Three kinds of test: pure code in Node, editing in the real browser, the application as its user starts it. They run
+ * one after another, since each keeps the machine busy and waits for what it started.
+ */
 export default defineConfig({
   plugins: [vue()],
   test: {
@@ -14,20 +17,30 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'node',
+          sequence: { groupOrder: 0 },
+          testTimeout: 30_000,
           include: ['**/*.test.ts'],
           exclude: [...outsideTheTests, '**/*.browser.test.ts', 'test/e2e/**', 'shell/test/**'],
         },
       },
       {
         extends: true,
+        // All packages are prepared before the first test: one found later would reload the page under running tests.
+        optimizeDeps: {
+          entries: ['kivo/src/**/*.ts', 'shell/src/page/**/*.ts', 'src/renderer/src/**/*.{ts,vue}'],
+        },
         test: {
           name: 'browser',
+          sequence: { groupOrder: 1 },
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
           include: ['**/*.browser.test.ts'],
           exclude: outsideTheTests,
           browser: {
             enabled: true,
             headless: true,
             screenshotFailures: false,
+            connectTimeout: 120_000,
             provider: playwright({ launchOptions: { executablePath: findBrowser() ?? undefined } }),
             instances: [{ browser: 'chromium' }],
           },
@@ -37,9 +50,10 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'application',
+          sequence: { groupOrder: 2 },
           include: ['test/e2e/**/*.test.ts', 'shell/test/**/*.test.ts'],
-          testTimeout: 30_000,
-          hookTimeout: 30_000,
+          testTimeout: 90_000,
+          hookTimeout: 90_000,
         },
       },
     ],

@@ -12,4 +12,4 @@ try {
 
 // Relative paths on the command line count from the folder where the command was given.
 process.chdir(process.env.INIT_CWD || process.cwd())
-await import('../build/main/index.js')
+await import(new URL('../build/main/index.js', import.meta.url).href)

@@ -1,3 +1,5 @@
+import { DialogPresenter } from './dialogPresenter'
+import type { OverlayHost } from './overlay'
 import type { DesktopWindow } from './windows'
 
 export interface MessageBox {
@@ -44,4 +46,9 @@ export interface Dialogs {
   showSave(window: DesktopWindow | null, box: SaveBox): Promise<string | null>
   /** Works before `ready` too. With `--headless` the text goes to standard error instead. */
   showError(title: string, text: string): Promise<void>
+}
+
+/** The dialogs of the desktop, drawn by the overlay of the window that they belong to or in a window of their own. */
+export function createDialogs(host: OverlayHost): Dialogs {
+  return new DialogPresenter(host)
 }

@@ -1,3 +1,6 @@
+import type { Desktop, DesktopOptions } from './desktop'
+import { ShellDesktop } from './shellDesktop'
+
 export * from './clipboard'
 export * from './desktop'
 export * from './dialogs'
@@ -6,3 +9,8 @@ export * from './messages'
 export * from './pages'
 export * from './spelling'
 export * from './windows'
+
+/** Makes the desktop of this process. It starts nothing by itself. */
+export function createDesktop(options: DesktopOptions): Desktop {
+  return new ShellDesktop(options)
+}

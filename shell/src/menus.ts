@@ -1,3 +1,5 @@
+import { MenuPresenter } from './menuPresenter'
+import type { Menus, OverlayHost } from './overlay'
 import type { DesktopWindow } from './windows'
 
 /** An item whose working the shell provides. */
@@ -59,4 +61,9 @@ export interface Menu {
   /** Resolves when the menu has closed; the chosen item's `choose` has run by then. */
   popUp(window: DesktopWindow, position?: { x: number; y: number }): Promise<void>
   close(): void
+}
+
+/** The menus of the desktop, drawn by the overlay of the window that they belong to. */
+export function createMenus(host: OverlayHost): Menus {
+  return new MenuPresenter(host)
 }

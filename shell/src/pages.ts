@@ -59,7 +59,10 @@ export interface Page {
   edit(command: EditCommand): void
   /** Replaces the misspelt word that the last context menu was opened on, as one undoable edit. */
   replaceMisspelling(replacement: string): void
-  /** Shows the system's print dialog. Resolves at every outcome. */
+  /**
+   * Shows the print dialog. Resolves at every outcome; `printed` says that the dialog was there, since nobody tells what
+   * the person chose in it.
+   */
   print(options?: { printBackground?: boolean }): Promise<{ printed: boolean; failure?: string }>
   printToPdf(options?: PdfOptions): Promise<Uint8Array>
 }

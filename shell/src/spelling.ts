@@ -1,3 +1,6 @@
+import type { OverlayHost, PageSpelling } from './overlay'
+import { SpellingService } from './spellingService'
+
 /** One state for all windows. */
 export interface Spelling {
   enabled: boolean
@@ -10,4 +13,9 @@ export interface Spelling {
   addWord(word: string): Promise<boolean>
   /** True when the word was there. */
   removeWord(word: string): Promise<boolean>
+}
+
+/** The spelling of the desktop, with what the core needs of it for context menus. */
+export function createSpelling(host: OverlayHost): PageSpelling {
+  return new SpellingService(host)
 }

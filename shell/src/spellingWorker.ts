@@ -1,1 +1,34 @@
-export {}
+import { parentPort } from 'node:worker_threads'
+import { SpellChecker } from './spellChecker'
+
+/** What the worker is asked. Every question but the last two has an answer that is a list of words. */
+export type SpellingQuestion =
+  | { readonly ask: 'misspelled'; readonly words: readonly string[] }
+  | { readonly ask: 'suggestions'; readonly word: string }
+  | { readonly ask: 'useDictionary'; readonly folder: string; readonly language: string }
+  | { readonly ask: 'useOwnWords'; readonly words: readonly string[] }
+
+let checker: SpellChecker | null = null
+
+function answer(question: SpellingQuestion): string[] {
+  switch (question.ask) {
+    case 'misspelled':
+      return checker?.misspelled(question.words) ?? []
+    case 'suggestions':
+      return checker?.suggestions(question.word) ?? []
+    case 'useDictionary':
+      checker = new SpellChecker(question.folder, question.language)
+      return []
+    case 'useOwnWords':
+      checker?.useOwnWords(question.words)
+      return []
+  }
+}
+
+parentPort?.on('message', ({ id, question }: { id: number; question: SpellingQuestion }) => {
+  try {
+    parentPort?.postMessage({ id, answer: answer(question) })
+  } catch (error) {
+    parentPort?.postMessage({ id, failure: error instanceof Error ? error.message : String(error) })
+  }
+})

@@ -1,1 +1,69 @@
-export {}
+import { BrowserError, createDesktop } from 'shell'
+import { cli } from './cli'
+import { t } from './i18n'
+import { bridgeFile, shellResources } from './places'
+import { Preference } from './preferences'
+import { setupEnvironment } from './utils/environment'
+import { ErrorHandler } from './utils/errorHandler'
+import { initializeLogger, log } from './utils/logger'
+import { writeToOutput } from './utils/output'
+import { InitializationError, StartError } from './utils/startError'
+import { toError } from './utils/toError'
+import { VERSION, VERSION_STRING } from './version'
+
+// Child processes and pages read these.
+process.env.QUIRELLE_VERSION = VERSION
+process.env.QUIRELLE_VERSION_STRING = VERSION_STRING
+
+const desktop = createDesktop({
+  name: 'Quirelle',
+  resources: shellResources,
+  bridgeFile,
+  argv: process.argv,
+})
+const errorHandler = new ErrorHandler(desktop)
+
+try {
+  await start()
+} catch (error) {
+  await endStart(error)
+}
+
+/** The order matters: each step relies on what those before it have settled. */
+async function start(): Promise<void> {
+  const args = await cli(desktop.versions)
+  const env = setupEnvironment(desktop, args)
+  initializeLogger(env.paths.logPath)
+  errorHandler.writeToLog()
+  process.on('uncaughtException', (error) => log.error('Main uncaughtException:', error.stack))
+  process.on('unhandledRejection', (reason) => log.error('Main unhandledRejection:', reason))
+  if (args['--disable-gpu']) desktop.addSwitch('disable-gpu')
+  if (!(await desktop.claim())) {
+    await writeToOutput(t('error.otherInstanceDetected'))
+    return desktop.exit(0)
+  }
+
+  const preferences = new Preference(env.paths.preferencesPath)
+  if (!preferences.getItem('smoothScrolling')) desktop.addSwitch('disable-smooth-scrolling')
+  // While the desktop starts, which takes longest, everything else is loaded and built.
+  log.verbose('Starting the desktop')
+  const loading = import('./app').then(({ buildApplication }) =>
+    buildApplication(desktop, env, preferences, args),
+  )
+  // Somebody may start Quirelle again, or open a file, before the application is there.
+  desktop.on('launchedAgain', async (request) => (await loading).launchedAgain(request))
+  desktop.on('openFile', async (path) => (await loading).openFromSystem(path))
+  const [application] = await Promise.all([loading, desktop.start()])
+  await application.ready()
+}
+
+async function endStart(error: unknown): Promise<void> {
+  if (error instanceof StartError || error instanceof BrowserError) {
+    console.error(error.message)
+    desktop.exit(1)
+  } else if (error instanceof InitializationError) {
+    await errorHandler.endWithStartupError(error.reason)
+  } else {
+    await errorHandler.handle(t('error.unexpectedMainProcess'), toError(error), 'main')
+  }
+}

@@ -1,13 +1,146 @@
-import { execFile } from 'node:child_process'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { promisify } from 'node:util'
-import { expect, test } from 'vitest'
+import type { Page } from 'playwright-core'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { PageGlobals } from '../../src/common/bridge/pageGlobals'
+import { Application } from './startApplication'
 
-const root = join(import.meta.dirname, '..', '..')
+declare const desktopBridge: PageGlobals['desktopBridge']
 
-test('starts from nothing but its own entry', async () => {
-  const { stderr } = await promisify(execFile)(process.execPath, ['scripts/start.js', '--version'], {
-    cwd: root,
+const USAGE = `Usage: quirelle [commands] [path ...]
+
+  Available commands:
+
+        --debug                   Enable debug mode
+        --safe                    Disable plugins and other user configuration
+    -n, --new-window              Open a new window on second-instance
+        --read-only               Open the specified files in read-only mode
+        --user-data-dir           Change the user data directory
+        --disable-gpu             Disable GPU hardware acceleration
+        --disable-spellcheck      Disable built-in spellchecker
+    -v, --verbose                 Be verbose
+        --version                 Print version information
+    -h, --help                    Print this help message
+`
+const VERSION = /^Quirelle: v0\.24\.0\n(?:\w+: .+\n){3}OS: \w+ \w+ \S+\n$/
+const ANOTHER_INSTANCE = 'Another instance of Quirelle is already running'
+
+let folder: string
+let userData: string
+const running: Application[] = []
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'quirelle-start-'))
+  userData = join(folder, 'user')
+})
+afterEach(async () => {
+  await Promise.all(running.splice(0).map((application) => application.end()))
+  // The browser ends a moment after the process that started it.
+  await vi.waitFor(() => rmSync(folder, { recursive: true, force: true }), { timeout: 60_000 })
+})
+
+async function start(args: readonly string[] = [], env: NodeJS.ProcessEnv = {}): Promise<Application> {
+  const application = await Application.start(userData, args, env)
+  running.push(application)
+  return application
+}
+
+test.each([
+  ['--help', ['--version', '-h', 'note.md'], USAGE],
+  ['--version', ['--version', '--debug'], VERSION],
+])('%s prints its text and nothing has happened', async (_, args, text) => {
+  const application = await start(args)
+  expect(await application.ended).toBe(0)
+  expect(application.stdout).toEqual(typeof text === 'string' ? text : expect.stringMatching(text))
+  expect(application.stderr).toBe('')
+  expect(readdirSync(folder)).toEqual([])
+})
+
+test.each([
+  ['an option without its value', ['--user-data-dir'], '--user-data-dir'],
+  ['a folder that cannot be made', ['--user-data-dir', '/dev/null/user'], '/dev/null/user'],
+])('%s ends the start with one line', async (_, args, named) => {
+  const application = await start(args)
+  expect(await application.ended).toBe(1)
+  expect(application.stdout).toBe('')
+  expect(application.stderr).toMatch(/^.+\n$/)
+  expect(application.stderr).toContain(named)
+})
+
+test('of two starts at once, one runs and the other says so', async () => {
+  const both = await Promise.all([start(['--new-window']), start(['--new-window'])])
+  const [code, second] = await Promise.race(
+    both.map(async (application) => [await application.ended, application] as const),
+  )
+  expect([code, second.stdout]).toEqual([0, ANOTHER_INSTANCE])
+  const first = both.find((application) => application !== second)
+  expect(await first?.pages(2)).toHaveLength(2)
+})
+
+/** These come when the page's own scripts run. */
+const OF_PAGE_SCRIPTS = /^(quirelle|DIRNAME|Prism|__VUE\w*)$/
+
+test('a page gets the bridge and nothing else', async () => {
+  const [page] = await (await start()).pages()
+  const names = [
+    'desktopBridge',
+    'process',
+    'rgPath',
+    'fileUtils',
+    'path',
+    'commandExists',
+    'i18nUtils',
+    'ripgrep',
+  ]
+  const seen = await page?.evaluate(async () => {
+    const frame = document.body.appendChild(document.createElement('iframe'))
+    const ordinary = new Set(Object.getOwnPropertyNames(frame.contentWindow))
+    frame.remove()
+    return Object.getOwnPropertyNames(window).filter((name) => !ordinary.has(name))
   })
-  expect(stderr).toBe('')
+  const ofBridge = seen?.filter((name) => !OF_PAGE_SCRIPTS.test(name))
+  expect(ofBridge).toEqual([...names, 'uploader', 'fonts', 'diagram'])
+})
+
+/** Changes a preference and gives the first notice that follows. */
+function changePreference(page: Page | undefined): Promise<unknown> | undefined {
+  return page?.evaluate(() => {
+    const { messages } = desktopBridge
+    const notice = new Promise((resolve) => {
+      messages.on('lv::show-notification', (_event, notification: { type: string }) =>
+        resolve(notification.type),
+      )
+      messages.on('lv::user-preference', (_event, { fontSize }: { fontSize: number }) => {
+        if (fontSize === 20) resolve('stored')
+      })
+    })
+    messages.send('lv::set-user-preference', { fontSize: 20 })
+    return notice
+  })
+}
+
+test.each([
+  ['a broken file', '{"fontSize": 18', 'error'],
+  ['a huge file', JSON.stringify({ autoSave: true, other: 'x'.repeat(5_000_000) }), 'stored'],
+])('with %s of preferences it starts, and nothing in it is lost', async (_, content, outcome) => {
+  mkdirSync(userData)
+  const path = join(userData, 'preferences.json')
+  writeFileSync(path, content)
+  const [page] = await (await start()).pages()
+  expect(await changePreference(page)).toBe(outcome)
+  const left = readFileSync(path, 'utf8')
+  if (outcome === 'error') expect(left === content).toBe(true)
+  else
+    expect(JSON.parse(left)).toMatchObject({ autoSave: true, fontSize: 20, other: JSON.parse(content).other })
+})
+
+test('for unattended runs an unexpected error is the end', async () => {
+  const application = await start([], { QUIRELLE_EXIT_ON_ERROR: '1' })
+  const [page] = await application.pages()
+  await page?.evaluate(() => {
+    desktopBridge.messages.send('lv::handle-renderer-error', { message: 'broken', name: 'Error' })
+  })
+  expect(await application.ended).toBe(1)
+  expect(application.stdout).toBe('Terminated due to error\n')
 })

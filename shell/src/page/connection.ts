@@ -1,6 +1,7 @@
 /**
  * What the bridge script of the application receives, as the constant `shell`, before any code of the page runs. The
- * page itself sees nothing of it.
+ * page itself sees nothing of it. A content security policy of the page has to let it connect to 'self' and to
+ * https://shell.invalid, an address that only the shell answers.
  */
 export interface ShellConnection {
   /** Sends a one-way message. */
@@ -14,6 +15,8 @@ export interface ShellConnection {
   /** The path of a file that the user dropped or chose; empty for a file made by the page. */
   pathOf(file: File): string
   setZoomFactor(factor: number): void
+  /** Leaves every key press to the page until the returned function is called: for recording a shortcut. */
+  suspendShortcuts(): () => void
   /** Makes `value` a global constant of the page. */
   expose(name: string, value: unknown): void
 }

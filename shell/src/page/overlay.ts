@@ -1,1 +1,102 @@
-export {}
+import type { DrawnChooser, DrawnItem, DrawnMessage, Point } from '../drawn'
+import { register, request, send } from './overlayConnection'
+import { watchAltKey } from './ui/altKey'
+import type { FileAccess } from './ui/fileAccess'
+import { FileChooser } from './ui/fileChooser'
+import { guardPageFocus } from './ui/keyboard'
+import { MenuBar } from './ui/menuBar'
+import { showMessageBox } from './ui/messageBox'
+import { Misspellings } from './ui/misspellings'
+import { PopupMenu } from './ui/popupMenu'
+
+/** Where a menu opens that is told no place: at the last press of a button. */
+let lastPress: Point = { x: 0, y: 0 }
+let menuBar: MenuBar | null = null
+let misspellings: Misspellings | null = null
+
+guardPageFocus()
+watchAltKey()
+const rememberPress = ({ clientX: x, clientY: y }: PointerEvent) => {
+  lastPress = { x, y }
+}
+window.addEventListener('pointerdown', rememberPress, true)
+
+register('showMenu', async (items: DrawnItem[], at: Point | null) => {
+  await documentBegun()
+  return PopupMenu.show(items, at ?? lastPress)
+})
+register('updateMenu', (items: DrawnItem[]) => {
+  PopupMenu.update(items)
+  menuBar?.update(items)
+})
+register('closeMenu', () => PopupMenu.close())
+register('showMenuBar', async (titles: DrawnItem[] | null) => {
+  await documentBegun()
+  showMenuBar(titles)
+})
+register('showMessage', async (box: DrawnMessage) => {
+  await documentBegun()
+  return showMessageBox(box, (growth) => send('fitWindow', growth))
+})
+register('chooseFiles', async (box: DrawnChooser) => {
+  await documentBegun()
+  return FileChooser.show(box, accessTo(box.channel))
+})
+register('checkSpelling', checkSpelling)
+register('misspellingAt', (x: number, y: number) => misspellings?.wordAt(x, y) ?? null)
+register('replaceMisspelling', (replacement: string) => misspellings?.replace(replacement))
+
+/** This script runs before the page has a single element, and can be asked for something at once. */
+function documentBegun(): Promise<void> {
+  if (document.documentElement) return Promise.resolve()
+  return new Promise((resolve) => {
+    const observer = new MutationObserver(() => {
+      observer.disconnect()
+      resolve()
+    })
+    observer.observe(document, { childList: true })
+  })
+}
+
+/** Also called when the dictionary or the user's words have changed. */
+function checkSpelling(enabled: boolean): void {
+  if (!enabled) {
+    misspellings?.stop()
+    misspellings = null
+  } else if (misspellings) {
+    misspellings.forget()
+  } else {
+    misspellings = new Misspellings((words) => ask('misspelled', words))
+  }
+}
+
+function showMenuBar(titles: DrawnItem[] | null): void {
+  if (!titles) {
+    menuBar?.remove()
+    menuBar = null
+  } else if (menuBar) {
+    menuBar.show(titles)
+  } else {
+    const source = {
+      open: () => ask<DrawnItem[]>('openMenuBar'),
+      closed: (chosen: number | null) => send('menuBarClosed', chosen),
+    }
+    menuBar = new MenuBar(titles, source, () => (menuBar = null))
+  }
+}
+
+/** The handlers of the main side give what `FileAccess` says. */
+function ask<Answer>(name: string, ...values: unknown[]): Promise<Answer> {
+  return request(name, ...values) as Promise<Answer>
+}
+
+function accessTo(channel: string): FileAccess {
+  return {
+    open: (path) => ask(`${channel}.open`, path),
+    next: () => ask(`${channel}.next`),
+    details: (folder, names) => ask(`${channel}.details`, folder, names),
+    interpret: (typed, folder) => ask(`${channel}.interpret`, typed, folder),
+    complete: (typed, folder, withFiles) => ask(`${channel}.complete`, typed, folder, withFiles),
+    createFolder: (parent, name) => ask(`${channel}.createFolder`, parent, name),
+  }
+}

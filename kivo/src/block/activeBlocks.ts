@@ -1,0 +1,40 @@
+import type { Content } from './base/content'
+import type { Parent } from './base/parent'
+
+/**
+ * Marks the blocks around the caret. Several moves of the caret within one frame are one change of marks, which wait for
+ * the frame.
+ */
+export class ActiveBlocks {
+  private marked: readonly Parent[] = []
+  private focused: Content | null = null
+  private frame = 0
+
+  focus(content: Content): void {
+    this.focused = content
+    this.schedule()
+  }
+
+  blur(content: Content): void {
+    if (this.focused === content) this.focused = null
+    this.schedule()
+  }
+
+  clear(): void {
+    this.focused = null
+    this.apply()
+  }
+
+  private schedule(): void {
+    this.frame ||= requestAnimationFrame(() => this.apply())
+  }
+
+  private apply(): void {
+    cancelAnimationFrame(this.frame)
+    this.frame = 0
+    const next = this.focused?.getAncestors() ?? []
+    for (const block of this.marked) if (!next.includes(block)) block.active = false
+    for (const block of next) block.active = true
+    this.marked = next
+  }
+}

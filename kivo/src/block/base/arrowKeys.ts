@@ -1,0 +1,141 @@
+import { CLASS_NAMES } from '../../config/classNames'
+import { EVENT_KEYS } from '../../config/constants'
+import { stepPastPreviews } from '../../selection/characterSteps'
+import { getCursorCoords, getCursorYOffset } from '../../selection/cursorCoords'
+import { caretAt, offsetInBlockAtPoint, resolveEndpoint } from '../../selection/dom'
+import { emptyStates } from '../../state/blockState'
+import { adjustOffset } from '../../utils/events'
+import { revealBlock } from '../folding'
+import { createBlock } from './blockTypes'
+import type { Content, ContentCursor } from './content'
+import { showCaret } from './showCaret'
+
+type Direction = 'backward' | 'forward'
+
+/** Moves the caret where it must cross into another block; inside a block the page moves it. */
+export function arrowHandler(content: Content, event: KeyboardEvent): void {
+  const cursor = content.getCursor()
+  if (!cursor) return
+  const direction = directionOf(content, event.key)
+  if (event.shiftKey) revealNeighbour(content, cursor, direction)
+  const isVertical = event.key === EVENT_KEYS.ArrowUp || event.key === EVENT_KEYS.ArrowDown
+  if (event.shiftKey && !isVertical) stepPastPreviews(content, event)
+  if (event.shiftKey || !cursor.isCollapsed) return
+  const offset = cursor.start.offset
+  const x = isVertical ? content.scrollPage?.caretColumn.keep(caretX(content)) : undefined
+
+  if (event.key === EVENT_KEYS.ArrowDown && isOnLineBeforeEmptyLastLine(content, offset)) {
+    event.preventDefault()
+    event.stopPropagation()
+    content.setCursor(content.text.length, content.text.length, true)
+    return
+  }
+  if (!isVertical && !isAtEdge(content, offset, direction)) {
+    stepPastPreviews(content, event)
+    return
+  }
+  if (isVertical && hasLineBeyond(content, offset, direction)) {
+    if (x !== undefined && returnToColumn(content, offset, direction, x)) event.preventDefault()
+    return
+  }
+
+  event.preventDefault()
+  event.stopPropagation()
+  if (direction === 'backward') moveToPrevious(content, offset, isVertical, x)
+  else moveToNext(content, event, x)
+}
+
+function directionOf(content: Content, key: string): Direction {
+  if (key === EVENT_KEYS.ArrowUp) return 'backward'
+  if (key === EVENT_KEYS.ArrowDown) return 'forward'
+  return (key === EVENT_KEYS.ArrowLeft) === isRightToLeft(content) ? 'forward' : 'backward'
+}
+
+function isRightToLeft({ domNode }: Content): boolean {
+  return domNode.closest('[dir]')?.getAttribute('dir') === 'rtl'
+}
+
+/** On an empty line the page gives no rectangle for the caret, which then stands where lines start. */
+function caretX(content: Content): number {
+  const { left, right } = content.domNode.getBoundingClientRect()
+  return getCursorCoords()?.x ?? (isRightToLeft(content) ? right - 1 : left)
+}
+
+function isAtEdge(content: Content, offset: number, direction: Direction): boolean {
+  return offset === (direction === 'backward' ? 0 : content.text.length)
+}
+
+function isOnLineBeforeEmptyLastLine({ domNode, text }: Content, offset: number): boolean {
+  return (
+    domNode.lastElementChild?.classList.contains(CLASS_NAMES.PK_LINE_END) === true &&
+    text.indexOf('\n', offset) === text.length - 1
+  )
+}
+
+/** Whether the text has another visual line on that side of the caret. */
+function hasLineBeyond({ domNode, text }: Content, offset: number, direction: Direction): boolean {
+  const beyond = direction === 'backward' ? text.slice(0, offset) : text.slice(offset)
+  // On an empty line the page gives no rectangle to measure by.
+  if (!getCursorCoords() && beyond.includes('\n')) return true
+  const { topOffset, bottomOffset } = getCursorYOffset(domNode)
+  return (direction === 'backward' ? topOffset : bottomOffset) > 0
+}
+
+/** The page knows only the column in which the engine has put the caret. Behind a short line it belongs further out. */
+function returnToColumn(content: Content, offset: number, direction: Direction, x: number): boolean {
+  const caret = getCursorCoords()
+  // The caret stands between letters, so it is seldom in the column exactly.
+  if (!caret || Math.abs(caret.x - x) < caret.height / 2) return false
+  const lineHeight = Number.parseFloat(getComputedStyle(content.domNode).lineHeight)
+  const middle = (caret.top + caret.bottom) / 2
+  const point = caretAt(document, x, direction === 'backward' ? middle - lineHeight : middle + lineHeight)
+  const place = point && resolveEndpoint(point.node, point.offset)
+  if (place?.block !== content || place.offset < offset !== (direction === 'backward')) return false
+  content.setCursor(place.offset, place.offset, true)
+  return true
+}
+
+function moveToPrevious(content: Content, offset: number, isVertical: boolean, x: number | undefined): void {
+  const target = content.previousContentInContext(true)
+  if (!target) {
+    if (isVertical && offset !== 0) content.setCursor(0, 0, true)
+    return
+  }
+  const nearest = x === undefined ? null : offsetInBlockAtPoint(document, target, x, 'bottom')
+  enter(content, target, nearest ?? target.text.length)
+}
+
+function moveToNext(content: Content, event: KeyboardEvent, x: number | undefined): void {
+  const target = content.nextContentInContext(true) ?? appendParagraph(content)
+  if (!target) return
+  const start = adjustOffset(0, target, event)
+  const nearest = x === undefined ? null : offsetInBlockAtPoint(document, target, x, 'top')
+  enter(content, target, Math.max(start, nearest ?? start))
+}
+
+function enter(from: Content, target: Content, offset: number): void {
+  from.update()
+  target.setCursor(offset, offset, true)
+  showCaret(target)
+}
+
+/** A new paragraph below the last block, so that the caret can leave it; an empty last block needs none. */
+function appendParagraph(content: Content): Content | null {
+  const { kivo, scrollPage } = content
+  if (
+    !content.text ||
+    !scrollPage ||
+    content.closestBlock('atx-heading')?.domNode.matches(`.${CLASS_NAMES.PK_FOLDED}`)
+  )
+    return null
+  return scrollPage.insertBefore(createBlock(kivo, emptyStates.paragraph)).firstContentInDescendant()
+}
+
+/** The page extends the selection with Shift, but not into what a folded heading hides. */
+function revealNeighbour(content: Content, cursor: ContentCursor, direction: Direction): void {
+  const edge = direction === 'backward' ? cursor.start : cursor.end
+  if (!isAtEdge(content, edge.offset, direction)) return
+  const neighbour =
+    direction === 'backward' ? content.previousContentInContext() : content.nextContentInContext()
+  if (neighbour) revealBlock(neighbour)
+}

@@ -1,0 +1,28 @@
+import { EVENT_KEYS } from '../../config/constants'
+import type { Engine } from '../../engine'
+
+/** Where in the window's width the caret stays on its way up or down, also past lines that are too short for it. */
+export class CaretColumn {
+  private x: number | null = null
+
+  constructor({ eventCenter }: Engine) {
+    const forget = (): void => {
+      this.x = null
+    }
+    eventCenter.attachDOMEvent(document, 'mousedown', forget, true)
+    eventCenter.attachDOMEvent(
+      document,
+      'keydown',
+      ({ key, shiftKey }: KeyboardEvent) => {
+        if (shiftKey || (key !== EVENT_KEYS.ArrowUp && key !== EVENT_KEYS.ArrowDown)) forget()
+      },
+      true,
+    )
+  }
+
+  /** The column of the way on which the caret is; one that begins now begins at `x`. */
+  keep(x: number): number {
+    this.x ??= x
+    return this.x
+  }
+}

@@ -1,0 +1,232 @@
+import { EVENT_KEYS } from '../../config/constants'
+import type {
+  BlockCursor,
+  Engine,
+  Path,
+  ResolvedTextSelection,
+  SearchHighlight,
+  TextBlock,
+} from '../../engine'
+import { createTextSelectionState } from '../../selection/state'
+import { diffText, diffToTextOp } from '../../utils/textDiff'
+import { wrapSelectionWithAutoPair } from '../content/autoPair'
+import { arrowHandler } from './arrowKeys'
+import { CompositionAnchor } from './compositionAnchor'
+import type { Parent } from './parent'
+import { TreeNode } from './treeNode'
+
+/** The selection while it lies in one content block: `start` and `end` in order, `anchor` and `focus` as it was made. */
+export interface ContentCursor extends BlockCursor, ResolvedTextSelection {}
+
+/**
+ * Editable text: the only kind of node that holds the caret. Its element holds every character of the text, once and in
+ * order: as plain text until the block comes near the window, then as `render` draws it. The editor core calls the
+ * handlers, each event inside one edit transaction.
+ */
+export abstract class Content extends TreeNode implements TextBlock {
+  /** An input method is composing in this block. */
+  isComposed = false
+  private source: string
+  /** The revision of the view that the element shows; none while the text stands there plain. */
+  private renderedRevision = -1
+  private compositionAnchor: CompositionAnchor | null = null
+
+  constructor(kivo: Engine, text: string, className: string) {
+    super(kivo, 'span', `pk-content ${className}`)
+    this.source = text
+    this.domNode.textContent = text
+  }
+
+  get path(): Path {
+    return [...(this.parent?.path ?? []), 'text']
+  }
+
+  get text(): string {
+    return this.source
+  }
+
+  /** Records the difference as an edit of the document. The element stays as it is until `update`. */
+  set text(text: string) {
+    if (text === this.source || !this.kivo.canMutate) return
+    this.transactions.captureSelection()
+    const change = diffToTextOp(diffText(this.source, text))
+    this.source = text
+    this.transactions.editOperation(this.path, change)
+  }
+
+  /** Adds text of another block at the end, and answers where it begins. */
+  append(text: string): number {
+    const { length } = this.text
+    this.text += text
+    return length
+  }
+
+  /** Which rules of automatic pairs hold here: those of formatted text, or those of code. */
+  get autoPairType(): string {
+    return this.blockName
+  }
+
+  override isContent(): this is Content {
+    return true
+  }
+
+  /** The block that floating tools for this text are attached to. */
+  getAnchor(): TreeNode | null {
+    return null
+  }
+
+  /** The host block and its ancestors, the root included. */
+  getAncestors(): Parent[] {
+    const ancestors: Parent[] = []
+    for (let node = this.parent; node; node = node.parent) ancestors.push(node)
+    return ancestors
+  }
+
+  /** Takes over a text that the document already holds, without recording it. */
+  replaceText(text: string): void {
+    this.source = text
+    this.update()
+  }
+
+  /** Draws the text anew, with the marks of the syntax around the cursor. */
+  update(cursor?: BlockCursor | null, highlights?: readonly SearchHighlight[]): void {
+    this.renderedRevision = this.viewRevision
+    this.render(cursor, highlights)
+  }
+
+  /** Draws the text if it still stands there plain, or as it was drawn under other options. */
+  override ensureRendered(): void {
+    if (this.renderedRevision !== this.viewRevision) this.renderAgain()
+  }
+
+  /** Draws the text anew and keeps the caret in it. A running composition draws it when it ends. */
+  renderAgain(): void {
+    if (this.isComposed) return
+    const cursor = this.kivo.editor.activeContentBlock === this ? this.getCursor() : null
+    if (cursor) this.setCursor(cursor.anchor.offset, cursor.focus.offset, true)
+    else this.update()
+  }
+
+  /** Fills the element: every character of the text, once and in order. */
+  protected abstract render(cursor?: BlockCursor | null, highlights?: readonly SearchHighlight[]): void
+
+  /** The text selection when it lies wholly in this block. */
+  getCursor(): ContentCursor | null {
+    const selection = this.kivo.editor.selection.getTextSelection()
+    if (!selection || selection.anchor.block !== this || selection.focus.block !== this) return null
+    const { anchor, focus } = selection
+    const [start, end] = anchor.offset <= focus.offset ? [anchor, focus] : [focus, anchor]
+    return { ...selection, start: { offset: start.offset }, end: { offset: end.offset } }
+  }
+
+  setCursor(begin: number, end: number, render = false): void {
+    const anchor = this.clamp(begin)
+    const focus = this.clamp(end)
+    if (render)
+      this.update({ start: { offset: Math.min(anchor, focus) }, end: { offset: Math.max(anchor, focus) } })
+    this.kivo.editor.activeContentBlock = this
+    this.kivo.editor.selection.setSelection(
+      createTextSelectionState({ block: this, offset: anchor }, { block: this, offset: focus }),
+    )
+  }
+
+  keydownHandler(event: KeyboardEvent): void {
+    if (this.beforeKeydown(event)) return
+    if (this.kivo.ui.handleContentKeydown(event)) return
+    if (wrapSelectionWithAutoPair(this, event)) return
+    if (this.isComposed) return
+    switch (event.key) {
+      case EVENT_KEYS.Backspace:
+        this.backspaceHandler(event)
+        break
+      case EVENT_KEYS.Delete:
+        this.deleteHandler(event)
+        break
+      case EVENT_KEYS.Enter:
+        this.enterHandler(event)
+        break
+      case EVENT_KEYS.Tab:
+        this.tabHandler(event)
+        break
+      case EVENT_KEYS.ArrowUp:
+      case EVENT_KEYS.ArrowDown:
+      case EVENT_KEYS.ArrowLeft:
+      case EVENT_KEYS.ArrowRight:
+        this.arrowHandler(event)
+    }
+  }
+
+  /** Takes the key before anything else does when it answers true. */
+  protected beforeKeydown(_event: KeyboardEvent): boolean {
+    return false
+  }
+
+  protected enterHandler(_event: KeyboardEvent): void {}
+
+  protected backspaceHandler(_event: KeyboardEvent): void {}
+
+  /** At the end of the text, where the page would join the next element to this one. */
+  protected deleteHandler(event: KeyboardEvent): void {
+    const cursor = this.getCursor()
+    if (cursor?.isCollapsed && cursor.end.offset === this.text.length) event.preventDefault()
+  }
+
+  protected tabHandler(_event: KeyboardEvent): void {}
+
+  protected arrowHandler(event: KeyboardEvent): void {
+    arrowHandler(this, event)
+  }
+
+  keyupHandler(_event: KeyboardEvent): void {}
+
+  /** Reads back what the page wrote into the element. */
+  inputHandler(_event: InputEvent | CompositionEvent): void {}
+
+  composeHandler(event: CompositionEvent): void {
+    if (event.type === 'compositionstart') {
+      this.isComposed = true
+      // Over a selected picture, or a formula's mark, the page would not compose at all.
+      if (this.getCursor()?.isCollapsed === false) document.getSelection()?.deleteFromDocument()
+      this.compositionAnchor = CompositionAnchor.place(this)
+    } else if (event.type === 'compositionend') {
+      this.forgetComposition()
+      this.inputHandler(event)
+    }
+  }
+
+  /** The composition that was running here has ended without an event. */
+  forgetComposition(): void {
+    this.isComposed = false
+    this.compositionAnchor?.remove()
+    this.compositionAnchor = null
+  }
+
+  /** After a click the page's caret settles with the next frame; the block then becomes the active one. */
+  clickHandler(event: MouseEvent): void {
+    const { kivo } = this
+    const hadFocus = kivo.hasFocus()
+    const { shiftKey } = event
+    requestAnimationFrame(() => {
+      if (hadFocus && !kivo.hasFocus()) return
+      if (shiftKey && kivo.editor.selection.anchorBlock !== this) return
+      const cursor = this.getCursor()
+      if (cursor) this.setCursor(cursor.anchor.offset, cursor.focus.offset)
+    })
+  }
+
+  focusHandler(): void {
+    this.scrollPage?.handleFocusFromContent(this)
+  }
+
+  blurHandler(): void {
+    this.scrollPage?.handleBlurFromContent(this)
+  }
+
+  private get viewRevision(): number {
+    return this.scrollPage?.viewRevision ?? 0
+  }
+
+  private clamp(offset: number): number {
+    return Math.max(0, Math.min(offset, this.text.length))
+  }
+}

@@ -1,0 +1,49 @@
+import type { BlockState } from '../../state/blockState'
+
+/**
+ * One difference between two lists of records: a record that leaves (`before` alone), one that comes (`after` alone) or
+ * one that gives its place to another.
+ */
+export interface RecordChange {
+  /** Where it happens in a list to which all earlier changes have been applied. */
+  readonly position: number
+  readonly before?: BlockState
+  readonly after?: BlockState
+}
+
+/** What makes `after` out of `before`. A record that did not change is the same object in both. */
+export function* recordChanges(
+  before: readonly BlockState[],
+  after: readonly BlockState[],
+): Generator<RecordChange> {
+  let start = 0
+  while (start < before.length && before[start] === after[start]) start++
+  let end = before.length
+  let newEnd = after.length
+  while (Math.min(end, newEnd) > start && before[end - 1] === after[newEnd - 1]) {
+    end--
+    newEnd--
+  }
+
+  const known = new Set(before.slice(start, end))
+  const wanted = new Set(after.slice(start, newEnd))
+  for (let old = start, position = start; old < end || position < newEnd; ) {
+    const leaving = old < end ? before[old] : undefined
+    const coming = position < newEnd ? after[position] : undefined
+    if (leaving === coming) {
+      old++
+      position++
+    } else if (leaving && coming && !wanted.has(leaving) && !known.has(coming)) {
+      yield { position, before: leaving, after: coming }
+      old++
+      position++
+    } else if (coming && !(leaving && known.has(coming))) {
+      yield { position, after: coming }
+      position++
+    } else if (leaving) {
+      yield { position, before: leaving }
+      known.delete(leaving)
+      old++
+    }
+  }
+}

@@ -1,0 +1,153 @@
+import { BLOCK_DOM_PROPERTY } from '../../config/classNames'
+import type { BlockNode, Engine, Path, Transactions } from '../../engine'
+import { isHiddenByFold } from '../folding'
+import type { ScrollPage } from '../scrollPage'
+import type { Content } from './content'
+import type { Parent } from './parent'
+
+/** What stands on the class of a node, once for all of its instances. */
+export interface NodeClass {
+  readonly blockName: string
+}
+
+/**
+ * A node of the block tree: one element of the page and its place among the others. It is a `Parent` with children, a
+ * `Content` with editable text, or an attachment, which has neither and hangs on its parent beside the children.
+ */
+export abstract class TreeNode implements BlockNode {
+  // biome-ignore lint/complexity/useLiteralKeys: TypeScript takes a field of this name in no other form.
+  declare readonly ['constructor']: NodeClass
+
+  parent: Parent | null = null
+  /** Where the node was last seen among its siblings; `Parent.offset` keeps it true. */
+  position = 0
+  readonly domNode: HTMLElement
+
+  /** Makes the node's element; attributes and data attributes are set on it by the constructors that follow. */
+  constructor(
+    readonly kivo: Engine,
+    readonly tagName: string,
+    className: string,
+  ) {
+    this.domNode = document.createElement(tagName)
+    this.domNode.className = className
+    this.domNode[BLOCK_DOM_PROPERTY] = this
+  }
+
+  /**
+   * Where the node stands in the document. A block's path leads to its record, a content block's to its text; pieces
+   * that have no record of their own have their owner's path.
+   */
+  abstract get path(): Path
+
+  get blockName(): string {
+    return this.constructor.blockName
+  }
+
+  get transactions(): Transactions {
+    return this.kivo.editor.transactions
+  }
+
+  get scrollPage(): ScrollPage | null {
+    return this.kivo.editor.scrollPage
+  }
+
+  get isScrollPage(): boolean {
+    return this.blockName === 'scrollpage'
+  }
+
+  get isOutMostBlock(): boolean {
+    return this.parent?.isScrollPage === true
+  }
+
+  /** The top-level block that holds this node, or is it; null once the node is no longer in the document. */
+  get outMostBlock(): Parent | null {
+    let node: Parent | null = this.isParent() ? this : this.parent
+    while (node && !node.isOutMostBlock) node = node.parent
+    return node
+  }
+
+  get prev(): TreeNode | null {
+    return this.parent?.siblingOf(this, -1) ?? null
+  }
+
+  get next(): TreeNode | null {
+    return this.parent?.siblingOf(this, 1) ?? null
+  }
+
+  isContent(): this is Content {
+    return false
+  }
+
+  isParent(): this is Parent {
+    return false
+  }
+
+  /** The text before this node in reading order; blocks hidden by a folded heading can be left out. */
+  previousContentInContext(skipFolded = false): Content | null {
+    return this.contentInContext(-1, skipFolded)
+  }
+
+  /** The text after this node in reading order. */
+  nextContentInContext(skipFolded = false): Content | null {
+    return this.contentInContext(1, skipFolded)
+  }
+
+  /**
+   * Makes what the node shows beyond its plain text. It is called when the node comes near the window; whoever needs the
+   * inline view of a block that may be far away calls it first.
+   */
+  ensureRendered(): void {}
+
+  isOnlyChild(): boolean {
+    return !this.prev && !this.next
+  }
+
+  isFirstChild(): boolean {
+    return !this.prev
+  }
+
+  isLastChild(): boolean {
+    return !this.next
+  }
+
+  /** True when `block` is one of the node's ancestors. */
+  isInBlock(block: TreeNode): boolean {
+    for (let node = this.parent; node; node = node.parent) if (node === block) return true
+    return false
+  }
+
+  /** The node itself or its nearest ancestor of that name. */
+  closestBlock(name: string): TreeNode | null {
+    let node: TreeNode | null = this
+    while (node && node.blockName !== name) node = node.parent
+    return node
+  }
+
+  /** The outermost of the node and its ancestors that has the name. */
+  farthestBlock(name: string): TreeNode | null {
+    let farthest: TreeNode | null = null
+    for (let node: TreeNode | null = this; node; node = node.parent)
+      if (node.blockName === name) farthest = node
+    return farthest
+  }
+
+  private contentInContext(direction: -1 | 1, skipFolded: boolean): Content | null {
+    for (let node: TreeNode | null = this; node; node = node.parent) {
+      for (let sibling = next(node); sibling; sibling = next(sibling)) {
+        const content = sibling.isContent() ? sibling : outermostContent(sibling)
+        if (content && !(skipFolded && isHiddenByFold(content))) return content
+      }
+    }
+    return null
+
+    function next(node: TreeNode): TreeNode | null {
+      return direction < 0 ? node.prev : node.next
+    }
+
+    function outermostContent(node: TreeNode): Content | null {
+      if (!node.isParent()) return null
+      return direction < 0 ? node.lastContentInDescendant() : node.firstContentInDescendant()
+    }
+  }
+}

@@ -1,0 +1,50 @@
+import { afterEach, expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { openEditor, seededRandom, textWithCaret, treeState } from '../editor/testing'
+import type { Kivo } from '../kivo'
+import type { BlockState } from '../state/blockState'
+import { createBlock } from './base/blockTypes'
+
+let kivo: Kivo
+afterEach(() => kivo.destroy())
+
+const paragraphs = (count: number) =>
+  Array.from({ length: count }, (_, index) => `block ${index}`).join('\n\n')
+const paragraph = (text: string): BlockState => ({ name: 'paragraph', text })
+const groups = () => [...kivo.domNode.querySelectorAll('.pk-group')]
+
+test('groups split and merge as blocks come and go, and the caret stays in its text', async () => {
+  kivo = openEditor(paragraphs(300))
+  const page = kivo.editor.scrollPage
+  if (!page) throw new Error('The editor has no tree')
+  const caretBlock = page.find(150)
+  caretBlock?.content?.setCursor(3, 3, true)
+  const random = seededRandom(5)
+  for (const grows of [true, false]) {
+    for (let round = 0; round < 290; round++) {
+      const near = page.offset(caretBlock ?? page) + Math.floor(random() * 3) - 1
+      const block = page.find(near)
+      if (grows) page.insertBefore(createBlock(kivo, paragraph(`new ${round}`)), block)
+      else if (block !== caretBlock) block?.remove()
+    }
+    kivo.flush()
+    expect(groups().every((group) => group.childElementCount > 0 && group.childElementCount <= 101)).toBe(
+      true,
+    )
+    expect(groups().flatMap((group) => [...group.children])).toEqual(page.map((block) => block.domNode))
+    expect(treeState(kivo)).toEqual(kivo.getState())
+    await userEvent.keyboard('x')
+    expect(textWithCaret(kivo)).toMatch(/^blox+\|ck 150$/)
+  }
+})
+
+test('the keys for the ends of the document reach blocks that the browser has not laid out', async () => {
+  kivo = openEditor(paragraphs(1000))
+  await userEvent.keyboard('{Control>}{End}{/Control}x')
+  expect(textWithCaret(kivo)).toBe('block 999x|')
+  const caret = document.getSelection()?.getRangeAt(0).getBoundingClientRect()
+  expect(caret?.top).toBeLessThan(window.innerHeight)
+  await userEvent.keyboard('{Control>}{Shift>}{Home}{/Shift}{/Control}')
+  const state = kivo.getSelectionState()
+  expect(state).toMatchObject({ anchor: { path: [999, 'text'] }, focus: { path: [0, 'text'], offset: 0 } })
+})

@@ -1,0 +1,32 @@
+import type { Engine } from '../../engine'
+import type { BlockState, BulletListState } from '../../state/blockState'
+import { ListBlock } from '../base/listBlock'
+import type { ListItem } from './listItem'
+import { showItemMarkers } from './listItemMarkers'
+
+export class BulletList extends ListBlock<BulletListState, ListItem> {
+  static readonly blockName = 'bullet-list'
+
+  static create(kivo: Engine, state: BulletListState): BulletList {
+    const list = new BulletList(kivo, state.meta)
+    list.loadChildren(state.children)
+    return list
+  }
+
+  constructor(kivo: Engine, meta: BulletListState['meta']) {
+    super(kivo, 'ul', 'pk-bullet-list', meta)
+    showItemMarkers(this.domNode, meta)
+  }
+
+  override getState(): BulletListState {
+    return { name: 'bullet-list', meta: this.meta, children: this.map((item) => item.getState()) }
+  }
+
+  protected override followProperties(state: BlockState): boolean {
+    if (state.name !== 'bullet-list') return false
+    this.meta = state.meta
+    this.setLoose(state.meta.loose)
+    showItemMarkers(this.domNode, state.meta)
+    return true
+  }
+}

@@ -1,0 +1,117 @@
+import { caretPlace } from '../../../inline/renderer/caretPlace'
+import { element } from '../../../inline/renderer/element'
+import { keepSelection } from '../../../selection/keepSelection'
+
+/** What a piece takes its lines from, by their numbers in the whole code. */
+export interface LineSource {
+  drawLines(first: number, count: number): DocumentFragment
+  textOfLines(first: number, count: number): string
+}
+
+/**
+ * Some lines of code in an element of their own, which the browser skips while it is out of sight. Only near the window
+ * the lines have elements and colours; elsewhere they are plain text.
+ */
+export class CodePiece {
+  readonly element = element('span', 'pk-code-piece')
+  private firstLine = 0
+
+  constructor(
+    private readonly source: LineSource,
+    public lines: number,
+    private isDrawn: boolean,
+  ) {
+    const { style } = this.element
+    style.display = 'block'
+    // What may be skipped is skipped until the next frame has shown it, and nobody could point or move into it.
+    if (isDrawn) requestAnimationFrame(() => this.allowSkipping())
+    else this.allowSkipping()
+  }
+
+  /** The number of the first line, from 0. Style sheets count on from it. */
+  get first(): number {
+    return this.firstLine
+  }
+
+  set first(line: number) {
+    if (line === this.firstLine) return
+    this.firstLine = line
+    this.element.style.setProperty('--pk-lines-before', String(line))
+  }
+
+  /** The number of the first line behind it. */
+  get end(): number {
+    return this.first + this.lines
+  }
+
+  get isNear(): boolean {
+    return this.isDrawn
+  }
+
+  set isNear(isNear: boolean) {
+    this.isDrawn = isNear
+    this.redraw()
+  }
+
+  /** Fills the element anew; the selection in it stays where it is. */
+  redraw(): void {
+    keepSelection(this.element, () => this.draw())
+  }
+
+  draw(): void {
+    const { element, source, first, lines } = this
+    element.style.containIntrinsicSize = `auto none auto ${lines}lh`
+    if (this.isDrawn) {
+      element.replaceChildren(this.drawLines(first, lines))
+    } else {
+      element.textContent = source.textOfLines(first, lines)
+      hideLastFeed(element)
+    }
+  }
+
+  /** Draws lines in place of `removed` others. */
+  replaceLines(line: number, removed: number, added: number): void {
+    const position = line - this.first
+    const shown = [...this.element.children].slice(position, position + removed + 1)
+    const next = shown[removed] ?? null
+    for (const old of shown.slice(0, removed)) old.remove()
+    this.element.insertBefore(this.drawLines(line, added), next)
+  }
+
+  /** Draws those of the lines anew that do not look as they should. */
+  redrawLines(lines: readonly number[]): void {
+    for (const line of lines) {
+      const shown = this.element.children[line - this.first]
+      const [drawn] = this.drawLines(line, 1).children
+      if (drawn && !shown?.isEqualNode(drawn)) shown?.replaceWith(drawn)
+    }
+  }
+
+  /** Takes back what the page has written into the element by itself. */
+  restore(): void {
+    if (this.element.textContent !== this.source.textOfLines(this.first, this.lines)) this.draw()
+  }
+
+  private allowSkipping(): void {
+    this.element.style.contentVisibility = 'auto'
+  }
+
+  private drawLines(first: number, count: number): DocumentFragment {
+    const drawn = this.source.drawLines(first, count)
+    if (drawn.lastElementChild && first + count === this.end) hideLastFeed(drawn.lastElementChild)
+    return drawn
+  }
+}
+
+/** Moving up, the page cannot find the last line of a block that ends with a line feed, so that one is out of its sight. */
+function hideLastFeed(lines: Element): void {
+  const text = lines.textContent
+  let last: Node = lines
+  while (last.lastChild) last = last.lastChild
+  if (!text.endsWith('\n') || !(last instanceof Text)) return
+  last.data = last.data.slice(0, -1)
+  if (text === '\n' || text.endsWith('\n\n')) lines.append(caretPlace())
+  const feed = element('span', '', ['\n'])
+  feed.style.display = 'none'
+  lines.append(feed)
+}

@@ -1,0 +1,115 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { openEditor, seededRandom, textWithCaret } from '../../../editor/testing'
+import type { Kivo } from '../../../kivo'
+import { TestPage } from '../../../testing/press'
+
+const eventually = (check: () => void): Promise<void> => vi.waitFor(check, 10_000)
+
+let kivo: Kivo
+afterEach(() => kivo.destroy())
+
+const fenced = (code: string, info = 'js'): string => `\`\`\`${info}\n${code}\n\`\`\`\n`
+const manyLines = (count: number): string =>
+  Array.from({ length: count }, (_, index) => `const line${index} = 'a' // ${index}`).join('\n')
+
+function open(markdown: string): { element: HTMLElement; tokens: () => (string | null)[] } {
+  kivo = openEditor(markdown)
+  const element = kivo.editor.scrollPage?.firstChild?.content?.domNode
+  if (!element) throw new Error('The first block has no text')
+  return { element, tokens: () => [...element.querySelectorAll('.token')].map((token) => token.textContent) }
+}
+
+test('code gets its colours, and keeps them while somebody types', async () => {
+  const { element, tokens } = open(fenced('let a /* b\nc */'))
+  await eventually(() => expect(tokens()).toContain('let'))
+  expect(element.querySelectorAll('.token.comment')).toHaveLength(2)
+  kivo.editor.scrollPage?.firstChild?.content?.setCursor(3, 3)
+  await userEvent.keyboard(' x')
+  await userEvent.keyboard('{Enter}')
+  await eventually(() => expect(tokens()).toContain('let'))
+  expect(textWithCaret(kivo)).toBe('let x\n| a /* b\nc */')
+})
+
+test('another language brings other colours', async () => {
+  const { tokens } = open(fenced('def a(): return 1', 'py'))
+  await eventually(() => expect(tokens()).toContain('def'))
+  kivo.setSelection({
+    kind: 'text',
+    anchor: { path: [0, 'meta', 'lang'], offset: 2 },
+    focus: { path: [0, 'meta', 'lang'], offset: 2 },
+  })
+  await userEvent.keyboard('{Backspace}{Backspace}text')
+  await eventually(() => expect(tokens()).toEqual([]))
+})
+
+test('matches of a search are marked across colours, and nowhere else', async () => {
+  const { element, tokens } = open(fenced('let a = 1\nlet b'))
+  await eventually(() => expect(tokens()).toContain('let'))
+  kivo.editor.scrollPage?.firstChild?.content?.update(null, [
+    { start: 2, end: 5, active: false },
+    { start: 8, end: 13, active: true },
+  ])
+  const marked = (name: string): string =>
+    [...element.querySelectorAll(`.${name}`)].map((mark) => mark.textContent).join('')
+  expect([marked('pk-selection'), marked('pk-highlight'), element.textContent]).toEqual([
+    't a',
+    '1\nlet',
+    'let a = 1\nlet b',
+  ])
+})
+
+test('long code is coloured near the window only, and all of it can be edited', async () => {
+  const code = manyLines(10_000)
+  const { element, tokens } = open(fenced(code))
+  await eventually(() => expect(tokens()).toContain('const'))
+  expect(tokens().length).toBeLessThan(3000)
+  const content = kivo.editor.scrollPage?.firstChild?.content
+  const end = code.indexOf('line9000')
+  content?.setCursor(end, end)
+  element.querySelectorAll('.pk-code-piece')[450]?.scrollIntoView()
+  await userEvent.keyboard('x{Enter}')
+  await eventually(() => expect(tokens()).toContain('// 9000'))
+
+  expect(element.textContent).toBe(`${code.slice(0, end)}x\n${code.slice(end)}`)
+  expect(tokens().length).toBeLessThan(3000)
+  kivo.undo()
+  kivo.undo()
+  expect(element.textContent).toBe(code)
+})
+
+const KEYS = [
+  ...['"a"', '"("', '"{"', '"`"', '"/*"', '" "', 'Enter', 'Enter', 'Tab', 'Shift+Tab'],
+  ...['Backspace', 'Backspace', 'Delete', 'Delete', 'Control+Backspace', 'Control+Delete'],
+  ...['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'Home', 'End', 'PageDown', 'PageUp'],
+  ...['Shift+ArrowUp', 'Shift+ArrowDown', 'Shift+ArrowLeft', 'Shift+PageDown', 'Shift+PageUp'],
+  ...['<n に 日>', 'Control+z', 'Control+Shift+z'],
+]
+
+test.each([3, 58, 701, 9120])(
+  'random keys %i leave long code as it should be',
+  { timeout: 60_000 },
+  async (seed) => {
+    const random = seededRandom(seed)
+    const lines = manyLines(170).split('\n')
+    lines[59] = lines[60] = lines[99] = lines[100] = ''
+    lines[95] += '|'
+    const page = new TestPage(fenced(lines.join('\n')))
+    kivo = page.kivo
+    const content = kivo.editor.scrollPage?.firstChild?.content
+    const pressed: string[] = []
+    try {
+      for (let round = 0; round < 120; round++) {
+        const keys = KEYS[Math.floor(random() * KEYS.length)] ?? ''
+        if (kivo.editor.activeContentBlock !== content) content?.setCursor(2000, 2000, true)
+        const typed = keys === '"a"' ? textWithCaret(kivo).replace(/\|([^|]*\|)?/, 'a|') : null
+        pressed.push(keys)
+        await page.press(keys)
+        if (typed) expect(textWithCaret(kivo)).toBe(typed)
+      }
+      page.expectAllCanBeUndone()
+    } catch (error) {
+      throw new Error(`After ${pressed.slice(-8).join(' ')}: ${error}`, { cause: error })
+    }
+  },
+)

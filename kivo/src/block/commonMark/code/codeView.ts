@@ -1,0 +1,219 @@
+import { CLASS_NAMES } from '../../../config/classNames'
+import type { SearchHighlight } from '../../../engine'
+import { caretPlace } from '../../../inline/renderer/caretPlace'
+import { element } from '../../../inline/renderer/element'
+import { keepSelection } from '../../../selection/keepSelection'
+import { ColouredCode, type LineChange } from '../../../utils/highlight/colouredCode'
+import { isLanguageLoaded, loadLanguage } from '../../../utils/highlight/loadLanguage'
+import { namespace } from '../../../utils/logger'
+import { codeLineElement } from './codeLineElement'
+import { CodePiece, type LineSource } from './codePiece'
+
+const log = namespace('codeblock:')
+
+/** How many lines the browser gets in one element. */
+const PIECE_LINES = 20
+/** Milliseconds that colouring a few lines can take. */
+const STEP = 8
+
+/**
+ * Shows code in its content element. What a change costs must not grow with the code: the element holds it in pieces, of
+ * which the browser skips those out of sight, and the colours come when there is time for them.
+ */
+export class CodeView implements LineSource {
+  private readonly code = new ColouredCode('')
+  private pieces: readonly CodePiece[] = []
+  private highlights: readonly SearchHighlight[] = []
+  private language = ''
+  /** The empty line behind a last line feed. */
+  private readonly lastLine = element('span', `pk-code-line ${CLASS_NAMES.PK_TRAILING_BREAK}`)
+  private task = 0
+  /** Lines in which the page has typed: their letters may be in elements of another colour. */
+  private readonly typedLines = new Set<Element>()
+
+  constructor(
+    private readonly content: HTMLElement,
+    private readonly isComposing: () => boolean,
+  ) {
+    content.replaceChildren()
+    // Its number stands beside it, as those of the other lines do.
+    this.lastLine.style.position = 'relative'
+    content.addEventListener('contentvisibilityautostatechange', (event) => {
+      const piece = this.pieces.find(({ element }) => element === event.target)
+      if (piece && event instanceof ContentVisibilityAutoStateChangeEvent) this.move(piece, !event.skipped)
+    })
+  }
+
+  draw(text: string, language: string, highlights: readonly SearchHighlight[]): void {
+    const isMarked = highlights.length + this.highlights.length > 0
+    const looksDifferent = this.pieces.length > 0 && (isMarked || language !== this.language)
+    this.highlights = highlights
+    if (language !== this.language) this.changeLanguage(language)
+    if (text !== this.code.text) this.placeLines(this.code.replaceText(text))
+    if (looksDifferent) for (const piece of this.pieces) if (piece.isNear) piece.redraw()
+    this.colourWhenIdle()
+  }
+
+  /** Takes back what the page has written into the element by itself. */
+  restore(): void {
+    const { content, pieces, lastLine } = this
+    lastLine.replaceChildren(caretPlace())
+    const wanted = [...pieces.map((piece) => piece.element), ...(this.endsWithEmptyLine ? [lastLine] : [])]
+    const shown = [...content.childNodes]
+    if (shown.length !== wanted.length || shown.some((node, index) => node !== wanted[index]))
+      content.replaceChildren(...wanted)
+    for (const piece of pieces) piece.restore()
+  }
+
+  drawLines(first: number, count: number): DocumentFragment {
+    const { code, highlights } = this
+    const drawn = document.createDocumentFragment()
+    let start = code.offsetOf(first)
+    for (const { length, runs } of code.lines.slice(first, first + count)) {
+      drawn.append(codeLineElement(code.text.slice(start, start + length), runs, start, highlights))
+      start += length
+    }
+    return drawn
+  }
+
+  textOfLines(first: number, count: number): string {
+    const { code } = this
+    return code.text.slice(code.offsetOf(first), code.offsetOf(first + count))
+  }
+
+  private get endsWithEmptyLine(): boolean {
+    return this.code.text.endsWith('\n')
+  }
+
+  /** Brings the pieces in line with changed lines. */
+  private placeLines({ first, removed, added }: LineChange): void {
+    const { pieces } = this
+    const typedLine = removed === 1 && added === 1 ? this.shownLine(first) : null
+    if (typedLine?.textContent === this.textOfLines(first, 1)) {
+      this.typedLines.add(typedLine)
+      return
+    }
+    const start = Math.max(
+      0,
+      pieces.findLastIndex((piece) => piece.first <= first),
+    )
+    const behind = pieces.findIndex((piece, index) => index > start && piece.first >= first + removed)
+    const end = behind < 0 ? pieces.length : behind
+    const lines = pieces.slice(start, end).reduce((sum, piece) => sum + piece.lines, 0) - removed + added
+
+    const [piece] = pieces.slice(start, end)
+    if (piece?.isNear && end === start + 1 && lines > 0 && lines <= 2 * PIECE_LINES) {
+      // The last line of a piece is not drawn like the others.
+      const before = first + removed === piece.end && first > piece.first ? 1 : 0
+      piece.lines = lines
+      piece.replaceLines(first - before, removed + before, added + before)
+    } else {
+      this.replacePieces(start, end, lines)
+    }
+    if (added !== removed) this.numberLines()
+    this.placeLastLine()
+  }
+
+  /** The caret may stand in the empty last line, so it moves only when it must. */
+  private placeLastLine(): void {
+    const { content, lastLine } = this
+    if (!this.endsWithEmptyLine) lastLine.remove()
+    else if (content.lastChild !== lastLine) {
+      lastLine.replaceChildren(caretPlace())
+      content.append(lastLine)
+    }
+  }
+
+  private shownLine(line: number): Element | null {
+    const piece = this.pieces.find(({ isNear, first, end }) => isNear && line >= first && line < end)
+    return piece?.element.children[line - piece.first] ?? null
+  }
+
+  /** Puts as many pieces as the lines need in place of others, the first of which stays. */
+  private replacePieces(start: number, end: number, lines: number): void {
+    const old = this.pieces.slice(start, end)
+    const [kept] = old
+    const next = this.pieces[end]?.element ?? null
+    const placed: CodePiece[] = []
+    for (let line = 0; line < lines; line += PIECE_LINES) {
+      // What is seen first is drawn at once; the browser tells only after the first frame what is near.
+      const isNear = line <= PIECE_LINES && kept?.isNear !== false
+      const piece = (line === 0 && kept) || new CodePiece(this, 0, isNear)
+      piece.first = (kept?.first ?? 0) + line
+      piece.lines = Math.min(lines - line, PIECE_LINES)
+      piece.draw()
+      placed.push(piece)
+    }
+    this.pieces = [...this.pieces.slice(0, start), ...placed, ...this.pieces.slice(end)]
+    for (const piece of old) if (!placed.includes(piece)) piece.element.remove()
+    const made = document.createDocumentFragment()
+    made.append(...placed.filter((piece) => piece !== kept).map(({ element }) => element))
+    this.content.insertBefore(made, next)
+  }
+
+  private numberLines(): void {
+    let line = 0
+    for (const piece of this.pieces) {
+      piece.first = line
+      line = piece.end
+    }
+    this.lastLine.style.setProperty('--pk-lines-before', String(line))
+  }
+
+  private changeLanguage(language: string): void {
+    this.language = language
+    this.code.forgetColours()
+    if (!isLanguageLoaded(language))
+      loadLanguage(language).then(
+        () => this.colourWhenIdle(),
+        (error) => log.warn(`The grammar for ${language} could not be loaded:`, error),
+      )
+  }
+
+  private move(piece: CodePiece, isNear: boolean): void {
+    const selection = document.getSelection()
+    const holdsSelection = [selection?.anchorNode, selection?.focusNode].some(
+      (node) => node && piece.element.contains(node),
+    )
+    if (isNear === piece.isNear || (holdsSelection && (!isNear || this.isComposing()))) return
+    piece.isNear = isNear
+    this.colourWhenIdle()
+  }
+
+  private colourWhenIdle(): void {
+    this.task ||= requestIdleCallback((deadline) => {
+      this.task = 0
+      while (this.colour()) {
+        if (deadline.timeRemaining() > STEP) continue
+        this.colourWhenIdle()
+        break
+      }
+    })
+  }
+
+  /** Colours some of the lines near the window; false when there are none left. */
+  private colour(): boolean {
+    if (this.isComposing() || !this.content.isConnected) return false
+    const near = this.pieces.filter((piece) => piece.isNear)
+    const coloured = isLanguageLoaded(this.language)
+      ? this.code.colour(this.language, near.at(-1)?.end ?? 0)
+      : null
+    const changed = coloured ?? this.takeTypedLines(near)
+    for (const piece of near) {
+      const lines = changed.filter((line) => line >= piece.first && line < piece.end)
+      if (lines.length > 0) keepSelection(piece.element, () => piece.redrawLines(lines))
+    }
+    return coloured !== null
+  }
+
+  /** The numbers of the lines in which the page has typed. */
+  private takeTypedLines(pieces: readonly CodePiece[]): number[] {
+    const lines = pieces.flatMap((piece) =>
+      [...piece.element.children].flatMap((line, index) =>
+        this.typedLines.has(line) ? [piece.first + index] : [],
+      ),
+    )
+    this.typedLines.clear()
+    return lines
+  }
+}

@@ -1,0 +1,43 @@
+import type { HeadingLevel } from '../../state/blockState'
+
+/** A selection's surroundings in a heading that is split there. */
+export interface SplitHeading {
+  readonly head: string
+  readonly tail: string
+  /** What closes the line, such as " ##", when it belongs to neither side. */
+  readonly suffix: string
+}
+
+const OPENING = /^ {0,3}#{1,6}(?:\s+|$)/
+const CLOSING = /(?:^|[ \t]+)#+$/
+
+/** The length of the "#" run with the blanks on both sides; 0 for a text that is no heading line. */
+export const atxHeadingPrefixLength = (line: string): number => OPENING.exec(line)?.[0].length ?? 0
+
+/** Where the title stands in a heading line: between the "#" marks. */
+export function atxHeadingBodyRange(line: string): { readonly start: number; readonly end: number } {
+  const start = atxHeadingPrefixLength(line)
+  const body = start > 0 ? line.slice(start).trimEnd().replace(CLOSING, '').trimEnd() : line
+  return { start, end: start + body.length }
+}
+
+/** The title of a heading line; a text that is none is its own. */
+export function atxHeadingBody(line: string): string {
+  const { start, end } = atxHeadingBodyRange(line)
+  return line.slice(start, end)
+}
+
+/** Splits a heading line at a selection. One within the title leaves the closing marks to the heading. */
+export function splitAtxHeading(line: string, start: number, end: number): SplitHeading {
+  const head = line.slice(0, start)
+  const body = atxHeadingBodyRange(line)
+  return start >= body.start && end <= body.end
+    ? { head, tail: line.slice(end, body.end), suffix: line.slice(body.end) }
+    : { head, tail: line.slice(end), suffix: '' }
+}
+
+/** The line as a heading of another level, otherwise as it is written; a plain text becomes the title. */
+export function changeAtxHeadingLevel(line: string, level: HeadingLevel): string {
+  const marks = '#'.repeat(level)
+  return atxHeadingPrefixLength(line) > 0 ? line.replace(/#+/, marks) : `${marks} ${line}`
+}

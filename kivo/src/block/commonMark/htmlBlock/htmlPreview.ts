@@ -1,0 +1,63 @@
+import { CLASS_NAMES } from '../../../config/classNames'
+import { VOID_HTML_TAGS } from '../../../config/htmlTags'
+import { PREVIEW_SANITIZE_CONFIG } from '../../../config/sanitizeConfig'
+import type { Engine } from '../../../engine'
+import { element } from '../../../inline/renderer/element'
+import { getImageSrc } from '../../../utils/image'
+import { sanitize } from '../../../utils/sanitize'
+import { Preview } from '../code/preview'
+
+/** What does something by itself when it is clicked. */
+const CONTROLS = 'summary, label, button, input, select, textarea, audio, video'
+
+export class HtmlPreview extends Preview {
+  static readonly blockName = 'html-preview'
+
+  /** Nobody sees it while the source is edited. */
+  protected override readonly pause = 200
+
+  constructor(kivo: Engine, source: string) {
+    super(kivo, 'pk-html-preview', source)
+    // Whatever its styles say, nothing in it leaves its place.
+    this.domNode.style.contain = 'content'
+    this.domNode.addEventListener('submit', (event) => event.preventDefault())
+  }
+
+  protected override render(): void {
+    const html = sanitize(this.source, PREVIEW_SANITIZE_CONFIG, this.kivo.options.disableHtml)
+    const { body } = new DOMParser().parseFromString(html, 'text/html')
+    for (const image of body.querySelectorAll('img, source')) resolveSources(image)
+    if (isEmptyElement(body))
+      this.domNode.replaceChildren(element('div', CLASS_NAMES.PK_EMPTY, ['<Empty HTML Block>']))
+    else this.domNode.replaceChildren(...body.childNodes)
+  }
+
+  protected override click(event: MouseEvent): void {
+    const isControl = event.target instanceof Element && event.target.closest(CONTROLS)
+    const isSelection = document.getSelection()?.isCollapsed === false
+    const followsLink = event.ctrlKey || event.metaKey
+    if (!isControl && !isSelection && !followsLink) super.click(event)
+  }
+}
+
+/** Whether a text is one element with nothing between its tags. */
+function isEmptyElement({ children, textContent }: HTMLElement): boolean {
+  const [only, ...others] = children
+  if (!only || others.length > 0 || textContent?.trim()) return false
+  const { localName } = only
+  const showsItself = VOID_HTML_TAGS.has(localName) || localName === 'video' || localName === 'audio'
+  return only.childElementCount === 0 && !showsItself
+}
+
+/** Pictures lie beside the document, not beside the page that shows it. */
+function resolveSources(picture: Element): void {
+  const src = picture.getAttribute('src')
+  if (src !== null || picture.matches('img')) picture.setAttribute('src', getImageSrc(src ?? '').src)
+  const candidates = picture.getAttribute('srcset')?.split(/,\s+/)
+  if (!candidates) return
+  const resolved = candidates.map((candidate) => {
+    const [address = '', ...size] = candidate.trim().split(/\s+/)
+    return [getImageSrc(address).src, ...size].join(' ')
+  })
+  picture.setAttribute('srcset', resolved.join(', '))
+}

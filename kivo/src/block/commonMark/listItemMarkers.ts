@@ -1,0 +1,13 @@
+import type { BulletListMeta, OrderListMeta } from '../../state/blockState'
+
+/** Tells the style sheet how to mark or number the items of a list. */
+export function showItemMarkers(list: HTMLElement, meta: BulletListMeta | OrderListMeta): void {
+  if (!('delimiter' in meta)) {
+    list.dataset.marker = meta.marker
+    return
+  }
+  list.setAttribute('start', String(meta.start))
+  list.dataset.delimiter = meta.delimiter
+  if (meta.style) list.dataset.style = meta.style
+  else delete list.dataset.style
+}

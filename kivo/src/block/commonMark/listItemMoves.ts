@@ -1,0 +1,103 @@
+import type { Engine } from '../../engine'
+import type { AnyListState } from '../../state/blockState'
+import type { Block } from '../base/block'
+import { createBlock } from '../base/blockTypes'
+import { isListBlock, type ListBlock } from '../base/listBlock'
+import type { TreeNode } from '../base/treeNode'
+import { fillWith, followers, isListItem, moveBlocks } from '../content/blockMoves'
+import { markerOf, nestedRecordFrom, recordFrom, sublistRecord } from './listRecords'
+
+/** Moves neighbouring items of a list one level in or out; false where there is no such level. */
+export function moveListItems(items: readonly Block[], direction: 'indent' | 'outdent'): boolean {
+  const [first] = items
+  const last = items.at(-1)
+  if (!first || !last || !isListBlock(first.parent)) return false
+  return direction === 'indent' ? indent(items, first, first.parent) : outdent(items, last, first.parent)
+}
+
+/** The items go under the one before them, into the list that ends it or into a new one. */
+function indent(items: readonly Block[], first: Block, list: ListBlock): boolean {
+  const previous = first.prev
+  if (!isListItem(previous)) return false
+  const target = previous.lastChild
+  if (isListBlock(target) && isTaskList(target) === isTaskList(list)) {
+    moveBlocks(items, target)
+    return true
+  }
+  const sublist = listOf(list.kivo, items, sublistRecord(list))
+  if (isListBlock(target) && markerOf(target) === markerOf(sublist)) sublist.setLoose(target.meta.loose)
+  previous.insertBefore(sublist)
+  return true
+}
+
+/** The items go behind the one that holds their list, and take along whatever followed them there. */
+function outdent(items: readonly Block[], last: Block, list: ListBlock): boolean {
+  const owner = list.parent
+  if (!isListItem(owner) || !isListBlock(owner.parent)) return false
+  const tail = followers(last)
+  if (tail.length > 0) {
+    const nested = last.lastChild
+    if (isListBlock(nested) && nested.blockName === list.blockName && markerOf(nested) === markerOf(list))
+      moveBlocks(tail, nested)
+    else last.insertBefore(listOf(list.kivo, tail, nestedRecordFrom(list, list.offset(last) + 1)))
+  }
+  moveBlocks(followers(list), last)
+  lift(items, list, owner, owner.parent)
+  if (list.length() === 0) list.remove()
+  return true
+}
+
+function lift(items: readonly Block[], list: ListBlock, owner: Block, outer: ListBlock): void {
+  if (isTaskList(list) === isTaskList(outer)) {
+    moveBlocks(items, outer, owner.next)
+    return
+  }
+  // Tasks and plain items cannot share a list, so the outer one is split around them.
+  const rest = followers(owner)
+  const following = outer.next
+  const isContinued =
+    isListBlock(following) &&
+    following.blockName === list.blockName &&
+    'marker' in list.meta &&
+    markerOf(following) === markerOf(list)
+  if (rest.length === 0 && isContinued) {
+    moveBlocks(items, following, following.firstChild)
+    return
+  }
+  const [first] = items
+  const lifted = listOf(list.kivo, items, recordFrom(list, first ? list.offset(first) : 0))
+  if (markerOf(lifted) === markerOf(outer)) lifted.setLoose(outer.meta.loose)
+  outer.parent?.insertAfter(lifted, outer)
+  if (rest.length > 0)
+    outer.parent?.insertAfter(listOf(list.kivo, rest, recordFrom(outer, outer.offset(owner) + 1)), lifted)
+}
+
+/**
+ * Puts a block in the place of a list item. What follows the item goes on below the block in a list of its own, which
+ * `restOf` describes.
+ */
+export function replaceItem(item: Block, block: Block, restOf: (list: ListBlock) => AnyListState): void {
+  const list = item.parent
+  if (!isListBlock(list)) return
+  if (item.isOnlyChild()) {
+    list.replaceWith(block)
+    return
+  }
+  if (item.isFirstChild()) {
+    list.parent?.insertBefore(block, list)
+  } else {
+    const rest = followers(item)
+    if (rest.length > 0) list.parent?.insertAfter(listOf(list.kivo, rest, restOf(list)), list)
+    list.parent?.insertAfter(block, list)
+  }
+  item.remove()
+}
+
+/** A list, in no tree yet, that takes over items of another. */
+function listOf(kivo: Engine, items: readonly Block[], record: AnyListState): ListBlock {
+  const list = createBlock(kivo, record)
+  if (!isListBlock(list)) throw new Error(`${record.name} is no list`)
+  return fillWith(list, items)
+}
+
+const isTaskList = ({ blockName }: TreeNode): boolean => blockName === 'task-list'

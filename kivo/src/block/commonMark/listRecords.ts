@@ -1,0 +1,54 @@
+import {
+  type AnyListState,
+  isAnyListState,
+  markdownListMarker,
+  type OrderListMeta,
+} from '../../state/blockState'
+import { outlineLevel } from '../../utils/listMarker'
+import { isListBlock, type ListBlock } from '../base/listBlock'
+
+/** The record of a list with its properties, as they are for new items: without items, and without markers as written. */
+export function emptyRecordOf(list: ListBlock): AnyListState {
+  const state = list.getState()
+  if (!isAnyListState(state)) throw new Error(`${list.blockName} is no list`)
+  return withNumbers({ ...state, children: [] }, ({ sourceMarkers: _, ...meta }) => meta)
+}
+
+/** The record of a list that goes on where `list` has its item at `index`. */
+export const recordFrom = (list: ListBlock, index: number): AnyListState =>
+  withNumbers(emptyRecordOf(list), (meta) => ({ ...meta, start: meta.start + index }))
+
+/** The same for a list that is to stand inside an item: in documents with fancy lists it counts anew. */
+export const nestedRecordFrom = (list: ListBlock, index: number): AnyListState =>
+  list.kivo.options.fancyLists
+    ? withNumbers(emptyRecordOf(list), (meta) => ({ ...meta, start: 1 }))
+    : recordFrom(list, index)
+
+/** The record of a new list below an item of `list`. In an outline it is counted as its depth asks. */
+export function sublistRecord(list: ListBlock): AnyListState {
+  let depth = 1
+  let root = list
+  for (let above = root.parent?.parent ?? null; isListBlock(above); above = above.parent?.parent ?? null) {
+    root = above
+    depth++
+  }
+  const record = nestedRecordFrom(list, 0)
+  if (!('style' in root.meta) || root.meta.style !== 'upper-roman') return record
+  const { style, delimiter } = outlineLevel(depth)
+  return withNumbers(record, ({ style: _, ...meta }) => ({
+    ...meta,
+    delimiter,
+    ...(style !== 'decimal' && { style }),
+  }))
+}
+
+/** Two lists with the same key look the same in Markdown. */
+export const markerOf = (list: ListBlock): string => markdownListMarker(emptyRecordOf(list))
+
+/** Changes how a list is numbered, if it is. */
+function withNumbers(state: AnyListState, change: (meta: OrderListMeta) => OrderListMeta): AnyListState {
+  if (state.name === 'order-list') return { ...state, meta: change(state.meta) }
+  if (state.name === 'task-list' && 'delimiter' in state.meta)
+    return { ...state, meta: { ordered: true, ...change(state.meta) } }
+  return state
+}

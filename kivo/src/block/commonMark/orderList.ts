@@ -1,0 +1,42 @@
+import type { Engine } from '../../engine'
+import type { BlockState, OrderListState } from '../../state/blockState'
+import { ListBlock } from '../base/listBlock'
+import type { ListItem } from './listItem'
+import { showItemMarkers } from './listItemMarkers'
+
+export class OrderList extends ListBlock<OrderListState, ListItem> {
+  static readonly blockName = 'order-list'
+
+  static create(kivo: Engine, state: OrderListState): OrderList {
+    const list = new OrderList(kivo, state.meta)
+    list.loadChildren(state.children)
+    return list
+  }
+
+  constructor(kivo: Engine, meta: OrderListState['meta']) {
+    super(kivo, 'ol', 'pk-order-list', meta)
+    showItemMarkers(this.domNode, meta)
+  }
+
+  override getState(): OrderListState {
+    return { name: 'order-list', meta: this.meta, children: this.map((item) => item.getState()) }
+  }
+
+  /** Gives the first item another number. */
+  setStart(start: number): void {
+    const before = this.meta.start
+    if (start === before || !this.kivo.canMutate) return
+    this.transactions.captureSelection()
+    this.meta = { ...this.meta, start }
+    showItemMarkers(this.domNode, this.meta)
+    this.transactions.replaceOperation([...this.path, 'meta', 'start'], before, start)
+  }
+
+  protected override followProperties(state: BlockState): boolean {
+    if (state.name !== 'order-list') return false
+    this.meta = state.meta
+    this.setLoose(state.meta.loose)
+    showItemMarkers(this.domNode, state.meta)
+    return true
+  }
+}

@@ -1,0 +1,18 @@
+import type { Engine } from '../../engine'
+import type { ParagraphState } from '../../state/blockState'
+import { Block } from '../base/block'
+import { ParagraphContent } from '../content/paragraphContent'
+
+export class Paragraph extends Block<ParagraphContent> {
+  static readonly blockName = 'paragraph'
+
+  static create(kivo: Engine, state: ParagraphState): Paragraph {
+    const paragraph = new Paragraph(kivo, 'p', 'pk-paragraph')
+    paragraph.append(new ParagraphContent(kivo, state.text))
+    return paragraph
+  }
+
+  override getState(): ParagraphState {
+    return { name: 'paragraph', text: this.firstChild?.text ?? '' }
+  }
+}

@@ -1,0 +1,102 @@
+import type { Engine } from '../../engine'
+import { createBlock } from '../base/blockTypes'
+import type { AtxHeading } from '../commonMark/atxHeading'
+import {
+  atxHeadingBody,
+  atxHeadingBodyRange,
+  atxHeadingPrefixLength,
+  splitAtxHeading,
+} from '../commonMark/headingLine'
+import { isAtxHeading, sectionOf } from '../folding'
+import { insertBreakTag } from './breakTag'
+import { HeadingContent } from './headingContent'
+
+/** A heading's whole line, with its "#" marks. */
+export class AtxHeadingContent extends HeadingContent {
+  static readonly blockName = 'atxheading.content'
+
+  constructor(kivo: Engine, text: string) {
+    super(kivo, text, 'pk-atxheading-content')
+  }
+
+  /** A heading is one line. */
+  override fitText(text: string): string {
+    return text.replaceAll('\n', ' ')
+  }
+
+  /** Marks that close the line stay at its end. */
+  override append(text: string): number {
+    const { end } = atxHeadingBodyRange(this.text)
+    const closing = this.text.slice(end)
+    if (!closing.trim()) return super.append(text)
+    this.text = this.text.slice(0, end) + this.fitText(text) + closing
+    return end
+  }
+
+  private get heading(): AtxHeading {
+    if (isAtxHeading(this.parent)) return this.parent
+    throw new Error(`${this.blockName} is in no heading`)
+  }
+
+  /** Folds and unfolds the section. */
+  protected override beforeKeydown(event: KeyboardEvent): boolean {
+    const { key, code, shiftKey, ctrlKey, metaKey, altKey } = event
+    const isBracket = key === '[' || code === 'BracketLeft'
+    if (!isBracket || !shiftKey || altKey || !(ctrlKey || metaKey)) return false
+    this.takeKey(event)
+    this.heading.toggleFold()
+    return true
+  }
+
+  protected override enterHandler(event: KeyboardEvent): void {
+    const cursor = this.getCursor()
+    if (!cursor) return
+    const { text, heading } = this
+    const titleStart = atxHeadingPrefixLength(text)
+    if (event.shiftKey) {
+      insertBreakTag(this, event, titleStart)
+    } else if (!heading.folded && !atxHeadingBody(text)) {
+      this.becomeText(event)
+    } else if (cursor.isCollapsed && cursor.start.offset <= titleStart) {
+      this.insertParagraphAbove(event)
+    } else {
+      const { head, tail, suffix } = splitAtxHeading(text, cursor.start.offset, cursor.end.offset)
+      if (heading.folded) this.continueBelowSection(event, head + suffix, tail + suffix)
+      else this.splitToParagraph(event, head + suffix, tail)
+      // The selection may have taken the marks along.
+      if (head.length < titleStart) this.checkInlineUpdate()
+    }
+  }
+
+  protected override backspaceHandler(event: KeyboardEvent): void {
+    if (this.getCursor()?.end.offset === 0) this.becomeText(event)
+    else super.backspaceHandler(event)
+  }
+
+  protected override deleteHandler(event: KeyboardEvent): void {
+    const cursor = this.getCursor()
+    if (cursor?.isCollapsed && cursor.end.offset === this.text.length) this.heading.toggleFold(false)
+    super.deleteHandler(event)
+  }
+
+  /** Leaves nothing but the title: a paragraph, or what its own syntax makes of it. */
+  private becomeText(event: KeyboardEvent): void {
+    this.takeKey(event)
+    this.kivo.editor.history.cutoff()
+    this.text = atxHeadingBody(this.text)
+    this.checkInlineUpdate()
+  }
+
+  /** Below a folded heading goes another one: a paragraph would belong to what is hidden. */
+  private continueBelowSection(event: KeyboardEvent, text: string, title: string): void {
+    this.takeKey(event)
+    this.kivo.editor.history.markInputBoundary('insertParagraph', '\n')
+    const { heading, kivo } = this
+    const marks = this.text.slice(0, atxHeadingPrefixLength(this.text))
+    const next = createBlock(kivo, { name: 'atx-heading', meta: heading.meta, text: marks + title })
+    heading.parent?.insertAfter(next, sectionOf(heading).at(-1) ?? heading)
+    this.text = text
+    this.update()
+    next.content?.setCursor(marks.length, marks.length, true)
+  }
+}

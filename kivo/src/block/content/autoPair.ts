@@ -1,0 +1,210 @@
+import { BRACKET_HASH } from '../../config/constants'
+import type { KivoOptions } from '../../config/options'
+import type { InlineToken } from '../../inline/token'
+import type { Content } from '../base/content'
+import { closesMarker, isEmptyMarkerPair, isInVerbatim, MARKERS, runBefore } from './markerPairs'
+
+/** What an element holds after an input, and the selection in it. */
+export interface TypedText {
+  readonly text: string
+  readonly start: number
+  readonly end: number
+}
+
+type PairOptions = Pick<KivoOptions, 'autoPairBracket' | 'autoPairMarkdownSyntax' | 'autoPairQuote'>
+
+/** A text before an input. */
+export interface TextBefore {
+  readonly text: string
+  /** Its syntax; null in code, where Markdown's markers mean nothing. */
+  readonly tokens: readonly InlineToken[] | null
+}
+
+const OPENING_BRACKETS = '{[('
+const CLOSING_BRACKETS = '}])'
+const QUOTES = '\'"'
+
+const isBlank = (character = ''): boolean => /^\s*$/.test(character)
+const isWordCharacter = (character = ''): boolean => /[a-z\d]/i.test(character)
+
+/**
+ * Completes what the page made of an input: closing characters come with their openers, are typed over and go with them.
+ * Whoever types a text to its end gets just that text.
+ */
+export function completeTyping(
+  { text, kivo }: Content,
+  event: InputEvent | CompositionEvent,
+  shown: TypedText,
+  tokens: readonly InlineToken[] | null = null,
+): TypedText {
+  const isTyped = 'inputType' in event && shown.start === shown.end && shown.text !== text
+  return isTyped ? completePair({ text, tokens }, shown, event, kivo.options) : shown
+}
+
+export function completePair(
+  before: TextBefore,
+  typed: TypedText,
+  { inputType, data }: Pick<InputEvent, 'inputType' | 'data'>,
+  options: PairOptions,
+): TypedText {
+  if (inputType === 'insertText' && data?.length === 1) return completeInsertion(before, typed, data, options)
+  if (before.text.length - typed.text.length !== 1) return typed
+  if (inputType === 'deleteContentBackward') return completeDeletion(before, typed, typed.start)
+  // The opener stands before the caret, and the closer was deleted.
+  const isPair =
+    inputType === 'deleteContentForward' &&
+    opensPair(before, typed.start - 1) &&
+    BRACKET_HASH[before.text[typed.start - 1] ?? ''] === before.text[typed.start]
+  return isPair ? withoutCharacters(typed, typed.start - 1, 1) : typed
+}
+
+/** After the character at `deleted` has gone, so does its closer when nothing stands between them. */
+export function completeDeletion(before: TextBefore, typed: TypedText, deleted: number): TypedText {
+  const closer = BRACKET_HASH[before.text[deleted] ?? '']
+  const isPair = closer !== undefined && typed.text[deleted] === closer && opensPair(before, deleted)
+  return isPair ? withoutCharacters(typed, deleted, 1) : typed
+}
+
+/** Whether the character at `index` opens a pair that holds nothing yet. */
+function opensPair({ text, tokens }: TextBefore, index: number): boolean {
+  const character = text[index] ?? ''
+  if (QUOTES.includes(character)) return !closesQuote(text.slice(0, index), character)
+  return !MARKERS.includes(character) || (tokens !== null && isEmptyMarkerPair(text, tokens, index + 1))
+}
+
+/** What a typed character does besides standing there. */
+type Effect = 'brings its closer' | 'replaces the closer' | 'takes the closers away'
+
+/** A typed character with what stands around it. */
+interface TypedCharacter {
+  readonly character: string
+  /** Where it stands now, and where the caret was before. */
+  readonly place: number
+  readonly previous: string | undefined
+  readonly next: string | undefined
+}
+
+function completeInsertion(
+  before: TextBefore,
+  typed: TypedText,
+  character: string,
+  options: PairOptions,
+): TypedText {
+  const { text, start: caret } = typed
+  const place = caret - 1
+  const at = { character, place, previous: text[place - 1], next: text[caret] }
+  switch (effectOf(at, text, before, options)) {
+    case 'brings its closer':
+      return withCloser(typed, BRACKET_HASH[character] ?? '')
+    case 'replaces the closer':
+      return withoutCharacters(typed, caret, 1)
+    case 'takes the closers away':
+      return withoutCharacters(typed, caret, runBefore(before.text, place))
+    default:
+      return typed
+  }
+}
+
+function effectOf(
+  at: TypedCharacter,
+  text: string,
+  { text: textBefore, tokens }: TextBefore,
+  options: PairOptions,
+): Effect | null {
+  const { character } = at
+  if ((OPENING_BRACKETS + CLOSING_BRACKETS).includes(character))
+    return options.autoPairBracket ? effectOfBracket(at) : null
+  if (QUOTES.includes(character)) return options.autoPairQuote ? effectOfQuote(at, text) : null
+  if (!tokens || !options.autoPairMarkdownSyntax) return null
+  return MARKERS.includes(character)
+    ? effectOfMarker(at, textBefore, tokens)
+    : effectOfText(at, textBefore, tokens)
+}
+
+function effectOfBracket({ character, previous, next }: TypedCharacter): Effect | null {
+  if (CLOSING_BRACKETS.includes(character)) return next === character ? 'replaces the closer' : null
+  return previous !== '\\' && isBlank(next) ? 'brings its closer' : null
+}
+
+function effectOfQuote({ character, place, previous, next }: TypedCharacter, text: string): Effect | null {
+  const isClosing = closesQuote(text.slice(0, place), character)
+  if (next === character) return isClosing || !isBlank(previous) ? 'replaces the closer' : null
+  const isOpening = !isClosing && previous !== '\\' && !isWordCharacter(previous)
+  return isOpening && isBlank(next) ? 'brings its closer' : null
+}
+
+function effectOfMarker(
+  { character, place, previous, next }: TypedCharacter,
+  textBefore: string,
+  tokens: readonly InlineToken[],
+): Effect | null {
+  const isClosing = closesMarker(textBefore, tokens, place, character)
+  if (next !== character) {
+    const isInWord = [previous, next].some(isWordCharacter)
+    const isOpening = !isClosing && !isInWord && previous !== '\\' && previous !== character
+    return isOpening && !isInVerbatim(tokens, place) ? 'brings its closer' : null
+  }
+  if (!isEmptyMarkerPair(textBefore, tokens, place)) return isClosing ? 'replaces the closer' : null
+  if (character === '$') return 'replaces the closer'
+  const isRule = /(?:^|\n)(?:\*\*|__)$/.test(textBefore.slice(0, place))
+  return isRule ? 'takes the closers away' : 'brings its closer'
+}
+
+/** No format begins with a blank, and behind these markers a number is a price or a rough figure. */
+function effectOfText(
+  { character, place, previous = '' }: TypedCharacter,
+  textBefore: string,
+  tokens: readonly InlineToken[],
+): Effect | null {
+  const isProse = isBlank(character) || (/\d/.test(character) && /[$~]/.test(previous))
+  return isProse && isEmptyMarkerPair(textBefore, tokens, place) ? 'takes the closers away' : null
+}
+
+/** Whether a quote of that kind is open at the end of the text; apostrophes don't count. */
+function closesQuote(text: string, quote: string): boolean {
+  const quotes = text.match(quote === '"' ? /"/g : /(?<![\p{L}\p{N}])'|'(?![\p{L}\p{N}])/gu)
+  return (quotes?.length ?? 0) % 2 === 1
+}
+
+function withCloser({ text, start, end }: TypedText, closer: string): TypedText {
+  return { text: text.slice(0, start) + closer + text.slice(start), start, end }
+}
+
+function withoutCharacters({ text, start, end }: TypedText, index: number, count: number): TypedText {
+  const shift = (offset: number): number => (offset > index ? offset - count : offset)
+  return { text: text.slice(0, index) + text.slice(index + count), start: shift(start), end: shift(end) }
+}
+
+/** The pair that a key puts around the selected text; null for a key that replaces it. */
+export function selectionPairForKey(
+  key: string,
+  options: PairOptions,
+  type: string,
+): { readonly open: string; readonly close: string } | null {
+  const close = key === '`' ? key : BRACKET_HASH[key]
+  if (!close) return null
+  const isPair = QUOTES.includes(key)
+    ? options.autoPairQuote
+    : OPENING_BRACKETS.includes(key)
+      ? options.autoPairBracket
+      : type === 'format' && options.autoPairMarkdownSyntax
+  return isPair ? { open: key, close } : null
+}
+
+/** Puts a typed opener and its closer around the selected text; true when it took the key. */
+export function wrapSelectionWithAutoPair(content: Content, event: KeyboardEvent): boolean {
+  const { key, ctrlKey, metaKey, altKey, defaultPrevented } = event
+  if (content.isComposed || defaultPrevented || ctrlKey || metaKey || altKey) return false
+  const pair = selectionPairForKey(key, content.kivo.options, content.autoPairType)
+  const cursor = pair && content.getCursor()
+  if (!cursor || cursor.isCollapsed) return false
+
+  event.preventDefault()
+  event.stopPropagation()
+  content.kivo.editor.history.markInputBoundary('insertText', key)
+  const { text } = content
+  const [start, end] = [cursor.start.offset, cursor.end.offset]
+  content.text = text.slice(0, start) + pair.open + text.slice(start, end) + pair.close + text.slice(end)
+  content.setCursor(cursor.anchor.offset + 1, cursor.focus.offset + 1, true)
+  return true
+}

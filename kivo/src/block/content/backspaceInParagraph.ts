@@ -1,0 +1,60 @@
+import { Block } from '../base/block'
+import { convertGithubAlert } from '../gfm/githubAlertConversion'
+import { blocksOf, isListItem, moveBlocks, removeWithEmptied } from './blockMoves'
+import { Format } from './format'
+import type { ParagraphContent } from './paragraphContent'
+
+/**
+ * Backspace at the start of a paragraph takes it out of whatever it is the first of: a quote, an item, a footnote.
+ * Everywhere else it joins the text before it.
+ */
+export function backspaceAtStart(content: ParagraphContent, event: KeyboardEvent): void {
+  const { block, kivo } = content
+  const holder = block.parent
+  kivo.editor.history.cutoff()
+  if (!(holder instanceof Block) || !block.isFirstChild()) {
+    joinPreviousText(content)
+    return
+  }
+  if (holder.blockName === 'github-alert') {
+    if (event.ctrlKey || event.altKey || event.metaKey) joinPreviousText(content)
+    else convertGithubAlert(holder, 'block-quote')
+    return
+  }
+  if (isListItem(holder)) leaveItem(holder)
+  else if (holder.blockName === 'footnote') moveOut(blocksOf(holder), holder)
+  else moveOut([block], holder)
+  content.setCursor(0, 0, true)
+}
+
+/** The blocks of an item go to the item above it, or out of the list. */
+function leaveItem(item: Block): void {
+  const list = item.parent
+  const blocks = blocksOf(item)
+  if (isListItem(item.prev)) moveBlocks(blocks, item.prev)
+  else if (list?.parent) moveBlocks(blocks, list.parent, list)
+  removeWithEmptied(item)
+}
+
+/** Puts blocks above the one that holds them, which goes once it is empty. */
+function moveOut(blocks: readonly Block[], holder: Block): void {
+  if (holder.parent) moveBlocks(blocks, holder.parent, holder)
+  if (holder.length() === 0) holder.remove()
+}
+
+function joinPreviousText(content: ParagraphContent): void {
+  const { block, text } = content
+  const previous = content.previousContentInContext()
+  if (!previous) return
+  if (text && previous.blockName === 'thematicbreak.content') {
+    // The text would no longer be seen in the rule, which would no longer be one.
+    if (previous.parent instanceof Block) previous.parent.remove()
+    content.setCursor(0, 0, true)
+    return
+  }
+  const { text: before } = previous
+  const joint = previous.append(text)
+  removeWithEmptied(block)
+  previous.setCursor(joint, joint, true)
+  if (previous instanceof Format) previous.checkInlineUpdate(before)
+}

@@ -1,0 +1,74 @@
+import type { Path } from '../../engine'
+import { type BlockState, childrenOf } from '../../state/blockState'
+import { Block } from '../base/block'
+import { createBlock } from '../base/blockTypes'
+import type { Parent } from '../base/parent'
+import type { TreeNode } from '../base/treeNode'
+
+/** From this many blocks on, changes that copy their list for each of them are felt. */
+const MANY = 50
+
+export const isListItem = (node: TreeNode | null): node is Block =>
+  node?.blockName === 'list-item' || node?.blockName === 'task-list-item'
+
+export const isQuote = (node: TreeNode | null): node is Block =>
+  node?.blockName === 'block-quote' || node?.blockName === 'github-alert'
+
+export const blocksOf = (holder: Parent): Block[] => holder.children.filter((child) => child instanceof Block)
+
+/** The siblings behind a block, in order. */
+export const followers = (block: TreeNode): Block[] =>
+  block.parent ? blocksOf(block.parent).slice(block.parent.offset(block) + 1) : []
+
+/** Moves blocks, in their order, before `reference` in `parent` or to its end. */
+export function moveBlocks(
+  blocks: readonly Block[],
+  parent: Parent,
+  reference: TreeNode | null = null,
+): void {
+  for (const block of blocks) block.insertInto(parent, reference)
+}
+
+/** Fills a block that is in no tree yet with neighbours that leave theirs, so that it can be put in place as a whole. */
+export function fillWith<Holder extends Block>(holder: Holder, neighbours: readonly Block[]): Holder {
+  removeNeighbours(neighbours)
+  holder.append(...neighbours)
+  return holder
+}
+
+/** Half of a long list leaves it with one change. */
+function removeNeighbours(blocks: readonly Block[]): void {
+  const [first] = blocks
+  const parent = first?.parent
+  if (!parent || blocks.length < MANY || !first.kivo.canMutate) {
+    for (const block of blocks) block.remove()
+    return
+  }
+  const { transactions } = first
+  transactions.captureSelection()
+  const path = parent.childrenPath
+  const records = recordsAt(transactions.candidateState, path)
+  transactions.replaceRecordsOperation(path, records, records.toSpliced(parent.offset(first), blocks.length))
+  for (const block of blocks.toReversed()) parent.detach(block)
+}
+
+/** The records in the list at a path, such as that of an item's children. */
+const recordsAt = (document: readonly BlockState[], path: Path): readonly BlockState[] =>
+  path.reduce<readonly BlockState[]>((records, key) => {
+    const record = typeof key === 'number' ? records[key] : undefined
+    return record ? childrenOf(record) : records
+  }, document)
+
+/** A block of the same kind and with the same properties that holds nothing yet. */
+export function emptyCopy(block: Block): Block {
+  const state = block.getState()
+  return createBlock(block.kivo, 'children' in state ? { ...state, children: [] } : state)
+}
+
+/** Removes a block, and whatever around it held nothing else. */
+export function removeWithEmptied(block: Block): void {
+  let emptied = block
+  for (let { parent } = block; parent instanceof Block && parent.length() === 1; { parent } = parent)
+    emptied = parent
+  emptied.remove()
+}

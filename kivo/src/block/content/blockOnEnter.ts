@@ -1,0 +1,81 @@
+import { HTML_TAGS, VOID_HTML_TAGS } from '../../config/htmlTags'
+import type { KivoOptions } from '../../config/options'
+import type { Path } from '../../engine'
+import { type BlockState, DIAGRAM_TYPES, emptyStates, type TableCellState } from '../../state/blockState'
+import { firstWordOfInfo, parseFenceLine } from '../../utils/fence'
+
+/** A block that Enter makes of the line that opens it, and where the caret goes in it. */
+export interface OpenedBlock {
+  readonly state: BlockState
+  readonly path: Path
+  readonly offset?: number
+}
+
+/** Two more bars that no backslash takes away. */
+const TABLE_ROW = /^\|(?:\\[^\n]|[^\\|\n])*\|(?:\\[^\n]|[^\\|\n])*\|/
+const HTML_TAG = /^<([a-z\d-]+)(?=[\s>])[^<>]*>$/i
+
+/** The block that a paragraph opens; null when it is plain text. */
+export function blockOnEnter(
+  text: string,
+  options: Pick<KivoOptions, 'texMathDollars' | 'multilineBlockquote'>,
+): OpenedBlock | null {
+  if (options.multilineBlockquote && /^>>>[ \t]*$/.test(text))
+    return {
+      state: { ...emptyStates['block-quote'], meta: { style: 'fenced' } },
+      path: ['children', 0, 'text'],
+    }
+  if (options.texMathDollars && /^\$\$[ \t]*$/.test(text))
+    return { state: emptyStates['math-block'], path: ['text'] }
+  return codeBlock(text) ?? table(text) ?? htmlBlock(text)
+}
+
+/** Lines below the fence are its code. */
+function codeBlock(text: string): OpenedBlock | null {
+  const [firstLine = '', ...code] = text.split('\n')
+  const fence = parseFenceLine(firstLine)
+  if (!fence) return null
+  const { fenceChar, fenceLength } = fence
+  const info = fence.info.trim()
+  const word = firstWordOfInfo(info)
+  const type = DIAGRAM_TYPES.find((diagram) => diagram === word)
+  const body = { text: code.join('\n') }
+  if (!type) {
+    const meta = { type: 'fenced', lang: info, ...(fenceLength > 3 && { fenceLength }), fenceChar } as const
+    return { state: { name: 'code-block', meta, ...body }, path: ['text'] }
+  }
+  const words = info.slice(type.length).trim()
+  const meta = { type, lang: type === 'vega-lite' ? 'json' : 'yaml', ...(words && { meta: words }) } as const
+  return { state: { name: 'diagram', meta, ...body }, path: ['text'] }
+}
+
+function table(text: string): OpenedBlock | null {
+  if (text.includes('\n') || !TABLE_ROW.test(text)) return null
+  const header = parseTableHeader(text)
+  const row = (texts: readonly string[]) => ({
+    name: 'table.row' as const,
+    children: texts.map(
+      (cell): TableCellState => ({ name: 'table.cell', meta: { align: 'none' }, text: cell }),
+    ),
+  })
+  return {
+    state: { name: 'table', children: [row(header), row(header.map(() => ''))] },
+    path: ['children', 1, 'children', 0, 'text'],
+  }
+}
+
+/** The texts between the bars of a line that begins with one. */
+export function parseTableHeader(line: string): string[] {
+  const cells = Array.from(line.matchAll(/\|((?:\\[\s\S]|[^\\|])*)/g), ([, cell = '']) => cell)
+  return cells.at(-1) === '' ? cells.slice(0, -1) : cells
+}
+
+function htmlBlock(text: string): OpenedBlock | null {
+  const tag = HTML_TAG.exec(text)?.[1]
+  if (!tag || !HTML_TAGS.has(tag) || VOID_HTML_TAGS.has(tag)) return null
+  return {
+    state: { name: 'html-block', text: `${text}\n\n</${tag}>` },
+    path: ['text'],
+    offset: text.length + 1,
+  }
+}

@@ -1,0 +1,52 @@
+import { type BlockState, emptyStates } from '../../state/blockState'
+import type { Block } from '../base/block'
+import { createBlock } from '../base/blockTypes'
+import { isListItem } from './blockMoves'
+import type { Format } from './format'
+import { convertToTask } from './taskShortcut'
+import { typedBlock } from './typedBlock'
+
+/** Turns the block of a text into the one whose syntax the text holds. */
+export function convertIfNeeded(content: Format, before?: string): void {
+  const { block, text, kivo } = content
+  const typed = typedBlock(
+    { text, before, host: block.getState(), isInListItem: isListItem(block.parent) },
+    kivo.options,
+  )
+  if (typed === 'task') convertToTask(content)
+  else if (typed === 'paragraph') convertToParagraph(content)
+  else if (typed) {
+    const made = replaceBlock(content, typed.state, typed.start, typed)
+    const first = made.content ?? made.firstContentInDescendant()
+    // "- [ ] " typed at once, or put before a text that was a task already.
+    if (first?.blockName === 'paragraph.content') convertToTask(first)
+  }
+}
+
+/** Unless forced, a setext heading stays what it is: its text holds no syntax that could be broken. */
+export function convertToParagraph(content: Format, force = false): void {
+  const { block } = content
+  if (!force && (block.blockName === 'paragraph' || block.blockName === 'setext-heading')) return
+  replaceBlock(content, { ...emptyStates.paragraph, text: content.text }, 0)
+}
+
+/**
+ * Puts a new block in the place of the text's own, between paragraphs for the lines around it. The caret stays at its
+ * character; `start` is where the new block's text begins in the old one.
+ */
+function replaceBlock(
+  content: Format,
+  state: BlockState,
+  start: number,
+  { before, after }: { readonly before?: string; readonly after?: string } = {},
+): Block {
+  const { kivo, block } = content
+  const cursor = content.getCursor()
+  const paragraph = (text: string): Block => createBlock(kivo, { name: 'paragraph', text })
+  if (before) block.parent?.insertBefore(paragraph(before), block)
+  const made = block.replaceWith(createBlock(kivo, state))
+  if (after) made.parent?.insertAfter(paragraph(after), made)
+  const text = made.content ?? made.firstContentInDescendant()
+  if (cursor) text?.setCursor(cursor.anchor.offset - start, cursor.focus.offset - start, true)
+  return made
+}

@@ -1,0 +1,186 @@
+import type { BlockCursor, Engine, SearchHighlight } from '../../engine'
+import { getCursorCoords } from '../../selection/cursorCoords'
+import { getNodeAndOffset, getTextContent } from '../../selection/dom'
+import { languageOfInfo } from '../../utils/highlight/languages'
+import type { Block } from '../base/block'
+import { Content } from '../base/content'
+import { showCaret } from '../base/showCaret'
+import { CodeView } from '../commonMark/code/codeView'
+import type { TypedText } from './autoPair'
+import { isLeftToPage, readInput } from './codeBlockContentInput'
+import { breakLine, expandTag, leaveCode, unwrapCode } from './codeBlockContentKeys'
+import { insertTab } from './tabEdit'
+
+/** The block whose source a text is. */
+export interface SourceOwner extends Block {
+  /** An info string that names the language of the source. */
+  readonly lang: string
+  /** Hears of the source each time it may have changed. */
+  showSource?(text: string): void
+}
+
+/**
+ * Source text: of code blocks, front matter, HTML, formulas and diagrams. The page types letters by itself, and lets input
+ * methods write; all other input goes into the text first and is drawn from there, as the page would get lost between the
+ * pieces of a long code.
+ */
+export class CodeBlockContent extends Content {
+  static readonly blockName = 'codeblock.content'
+
+  private view: CodeView | null = null
+  private listener = ''
+  /** What the text will be once the page has typed a letter. */
+  private typed: TypedText | null = null
+  /** An input method has written into the element. */
+  private hasPageText = false
+
+  constructor(
+    kivo: Engine,
+    text: string,
+    readonly owner: SourceOwner,
+  ) {
+    super(kivo, text, 'pk-codeblock-content')
+    this.domNode.setAttribute('frontMatter', kivo.i18n.t('Input Front Matter...'))
+    this.domNode.setAttribute('math', kivo.i18n.t('Input Mathematical Formula...'))
+  }
+
+  override getAnchor(): Block {
+    return this.owner
+  }
+
+  /** Takes over a text with the selection in it, and shows the caret. */
+  apply({ text, start, end }: TypedText): void {
+    this.text = text
+    this.setCursor(start, end, true)
+    showCaret(this)
+    this.showColumn()
+  }
+
+  override focusHandler(): void {
+    super.focusHandler()
+    const { eventCenter, domNode } = this.kivo
+    this.listener = eventCenter.attachDOMEvent(domNode, 'beforeinput', (event: InputEvent) =>
+      this.beforeInput(event),
+    )
+  }
+
+  override blurHandler(): void {
+    super.blurHandler()
+    this.kivo.eventCenter.detachDOMEvent(this.listener)
+    if (!this.isComposed) return
+    // A click elsewhere accepts what is being composed, and the page reports it when the caret has gone.
+    this.forgetComposition()
+    this.text = this.takePageText()
+    this.update()
+  }
+
+  override composeHandler(event: CompositionEvent): void {
+    if (event.type === 'compositionstart') {
+      this.hideSelectedText()
+      this.hasPageText = true
+    }
+    super.composeHandler(event)
+  }
+
+  override inputHandler(event: InputEvent | CompositionEvent): void {
+    const { typed } = this
+    this.typed = null
+    const cursor = this.isComposed || typed ? null : this.getCursor()
+    if (!typed && !cursor) return
+    this.kivo.editor.history.markInputBoundary('insertText', event.data)
+    if (typed) {
+      this.text = typed.text
+      this.setCursor(typed.start, typed.end, true)
+    } else if (cursor) {
+      this.apply({
+        text: this.takePageText(),
+        start: cursor.start.offset,
+        end: cursor.end.offset,
+      })
+    }
+  }
+
+  /** The page has moved the caret; the engine's record of it follows. */
+  override keyupHandler(): void {
+    const cursor = this.isComposed ? null : this.getCursor()
+    const { anchorBlock, anchor, focus } = this.kivo.editor.selection
+    const isKnown =
+      anchorBlock === this &&
+      anchor?.offset === cursor?.anchor.offset &&
+      focus?.offset === cursor?.focus.offset
+    if (cursor && !isKnown) this.setCursor(cursor.anchor.offset, cursor.focus.offset)
+  }
+
+  protected override render(_cursor?: BlockCursor | null, highlights?: readonly SearchHighlight[]): void {
+    if (this.isComposed) return
+    this.draw(this.text, highlights ?? this.kivo.editor.searchModule.renderedHighlights(this))
+    this.owner.showSource?.(this.text)
+  }
+
+  protected override enterHandler(event: KeyboardEvent): void {
+    event.preventDefault()
+    if (event.shiftKey) leaveCode(this)
+    else breakLine(this)
+  }
+
+  protected override tabHandler(event: KeyboardEvent): void {
+    event.preventDefault()
+    if (event.shiftKey || !expandTag(this)) insertTab(this, event.shiftKey)
+  }
+
+  protected override backspaceHandler(event: KeyboardEvent): void {
+    const cursor = this.getCursor()
+    if (!cursor?.isCollapsed || cursor.start.offset > 0) return
+    event.preventDefault()
+    unwrapCode(this)
+  }
+
+  private beforeInput(event: InputEvent): void {
+    this.typed = null
+    const cursor = this.isComposed || event.defaultPrevented || !event.cancelable ? null : this.getCursor()
+    const typed = cursor && readInput(this, event, cursor)
+    if (!typed) return
+    if (isLeftToPage(event, cursor, this.text, typed)) {
+      this.typed = typed
+      return
+    }
+    event.preventDefault()
+    this.kivo.editor.transact(() => {
+      this.kivo.editor.history.markInputBoundary(event.inputType, event.data)
+      this.apply(typed)
+    })
+  }
+
+  /** Scrolls a long line sideways as far as it takes to see the caret. */
+  private showColumn(): void {
+    const scroller = this.domNode.parentElement
+    const caret = getCursorCoords()
+    if (!scroller || !caret || scroller.scrollWidth === scroller.clientWidth) return
+    const { left, right } = scroller.getBoundingClientRect()
+    const margin = 2 * caret.height
+    scroller.scrollLeft += Math.min(0, caret.left - left - margin) + Math.max(0, caret.right - right + margin)
+  }
+
+  private draw(text: string, highlights: readonly SearchHighlight[]): void {
+    this.view ??= new CodeView(this.domNode, () => this.isComposed)
+    if (this.hasPageText) this.view.restore()
+    this.hasPageText = false
+    this.view.draw(text, languageOfInfo(this.owner.lang), highlights)
+  }
+
+  /** For an input method the page would delete the selected text, and with it line feeds that are not selected. */
+  private hideSelectedText(): void {
+    const cursor = this.getCursor()
+    if (!cursor || cursor.isCollapsed) return
+    const { start, end } = cursor
+    this.draw(this.text.slice(0, start.offset) + this.text.slice(end.offset), [])
+    const { node, offset } = getNodeAndOffset(this.domNode, start.offset)
+    document.getSelection()?.collapse(node, offset)
+  }
+
+  /** The text with what the page has written into the element, which will be drawn anew. */
+  private takePageText(): string {
+    this.hasPageText = true
+    return getTextContent(this.domNode)
+  }
+}

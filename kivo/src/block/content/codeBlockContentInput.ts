@@ -1,0 +1,55 @@
+import { offsetAt } from '../../selection/dom'
+import { lastGraphemeLength } from '../../utils/grapheme'
+import type { ContentCursor } from '../base/content'
+import { completePair, type TypedText } from './autoPair'
+import type { CodeBlockContent } from './codeBlockContent'
+
+/** What an input makes of the text before the page carries it out; null for one that only the page understands. */
+export function readInput(
+  content: CodeBlockContent,
+  event: InputEvent,
+  cursor: ContentCursor,
+): TypedText | null {
+  const inserted = event.inputType.startsWith('delete')
+    ? ''
+    : (event.data ?? event.dataTransfer?.getData('text/plain'))
+  if (inserted === undefined) return null
+  const { text, kivo } = content
+  const [start, end] = replacedRange(content, event, cursor)
+  const caret = start + inserted.length
+  const typed = { text: text.slice(0, start) + inserted + text.slice(end), start: caret, end: caret }
+  return completePair({ text, tokens: null }, typed, event, kivo.options)
+}
+
+/** Whether the input is a letter in a line that has others: nobody types it faster than the page. */
+export function isLeftToPage(
+  { inputType, data }: InputEvent,
+  { isCollapsed, start: { offset } }: ContentCursor,
+  text: string,
+  typed: TypedText,
+): boolean {
+  const length = data?.length ?? 0
+  const isCompleted = typed.text.length !== text.length + length || typed.start !== offset + length
+  const isInLine = /[^\n]/.test(text.slice(Math.max(0, offset - 1), offset + 1))
+  return inputType === 'insertText' && isCollapsed && isInLine && !isCompleted
+}
+
+function replacedRange(
+  { text, domNode }: CodeBlockContent,
+  event: InputEvent,
+  { start: { offset: start }, end: { offset: end }, isCollapsed }: ContentCursor,
+): [start: number, end: number] {
+  if (event.inputType === 'insertText') return [start, end]
+  if (event.inputType === 'deleteContentBackward' && isCollapsed) {
+    // The page would take an accent off its letter.
+    const line = text.lastIndexOf('\n', start - 2) + 1
+    return [start - lastGraphemeLength(text.slice(line, start)), start]
+  }
+  const [range] = event.getTargetRanges()
+  if (!range) return [start, end]
+  const { startContainer, startOffset, endContainer, endOffset } = range
+  return [
+    offsetAt(domNode, { node: startContainer, offset: startOffset }),
+    offsetAt(domNode, { node: endContainer, offset: endOffset }),
+  ]
+}

@@ -1,0 +1,93 @@
+import { HTML_TAGS, VOID_HTML_TAGS } from '../../config/htmlTags'
+import { emptyStates } from '../../state/blockState'
+import { firstWordOfInfo } from '../../utils/fence'
+import { lineBounds } from '../../utils/range'
+import { createBlock } from '../base/blockTypes'
+import { showCaret } from '../base/showCaret'
+import type { CodeBlockContent } from './codeBlockContent'
+import { tabText } from './tabEdit'
+
+const PAIRS: ReadonlySet<string> = new Set(['{}', '[]', '()', '><'])
+
+/** Starts a line that is indented like the one before it. Between brackets the caret gets a line of its own. */
+export function breakLine(content: CodeBlockContent): void {
+  const cursor = content.getCursor()
+  if (!cursor) return
+  const { text, kivo } = content
+  const [start, end] = [cursor.start.offset, cursor.end.offset]
+  const [lineStart, lineEnd] = lineBounds(text, start)
+  const isBlank = !text.slice(lineStart, lineEnd).trim()
+  const indentation = isBlank ? '' : (/^\s*/.exec(text.slice(lineStart, start))?.[0] ?? '')
+  const isBetweenBrackets = PAIRS.has(text.slice(start - 1, start) + text.slice(end, end + 1))
+  const before = `\n${indentation}${isBetweenBrackets ? tabText(kivo.options.tabSize) : ''}`
+  const behind = isBetweenBrackets ? `\n${indentation}` : ''
+  kivo.editor.history.markInputBoundary('insertLineBreak', '\n')
+  const caret = start + before.length
+  content.apply({
+    text: text.slice(0, start) + before + behind + text.slice(end),
+    start: caret,
+    end: caret,
+  })
+}
+
+/** Puts the caret behind the block, where a paragraph is made if nothing follows. */
+export function leaveCode({ kivo, scrollPage, owner }: CodeBlockContent): void {
+  const next =
+    owner.nextContentInContext() ??
+    scrollPage?.insertBefore(createBlock(kivo, emptyStates.paragraph)).firstContentInDescendant()
+  if (!next) return
+  next.setCursor(0, 0, true)
+  showCaret(next)
+}
+
+/** Makes the source the text of a paragraph. */
+export function unwrapCode({ kivo, owner, text }: CodeBlockContent): void {
+  kivo.editor.history.cutoff()
+  const paragraph = owner.replaceWith(createBlock(kivo, { name: 'paragraph', text }))
+  paragraph.content?.setCursor(0, 0, true)
+}
+
+const MARKUP = /markup|html|xml|svg|mathml/
+
+/** A text in three parts, the second of which is to be selected. */
+type Template = readonly [before: string, selected: string, behind: string]
+
+/** Attributes that an element is no use without. */
+const ATTRIBUTES: Readonly<Record<string, Template>> = {
+  img: [' alt="" src="', '', '"'],
+  input: [' type="', 'text', '"'],
+  a: [' href="', '', '"'],
+  link: [' rel="stylesheet" href="', '', '"'],
+}
+
+/** Writes the element that a selector before the caret describes, such as "img#logo"; false when there is none. */
+export function expandTag(content: CodeBlockContent): boolean {
+  const cursor = content.getCursor()
+  if (!cursor?.isCollapsed || !MARKUP.test(firstWordOfInfo(content.owner.lang))) return false
+  const { text } = content
+  const caret = cursor.start.offset
+  const selector = /\S*$/.exec(text.slice(lineBounds(text, caret)[0], caret))?.[0] ?? ''
+  const element = elementOf(selector)
+  if (!element) return false
+  const [before, selected, behind] = element
+  const head = text.slice(0, caret - selector.length) + before
+  content.kivo.editor.history.cutoff()
+  content.apply({
+    text: head + selected + behind + text.slice(caret),
+    start: head.length,
+    end: head.length + selected.length,
+  })
+  return true
+}
+
+function elementOf(selector: string): Template | null {
+  const [, tag = '', rest = ''] = /^(\w+)((?:[#.].*)?)$/.exec(selector) ?? []
+  if (!HTML_TAGS.has(tag)) return null
+  const names = { '#': '', '.': '' }
+  for (const [, sign, name = ''] of rest.matchAll(/([#.])([^#.]+)/g)) names[sign === '#' ? '#' : '.'] = name
+  const attributes = (names['#'] && ` id="${names['#']}"`) + (names['.'] && ` class="${names['.']}"`)
+  const end = VOID_HTML_TAGS.has(tag) ? '' : `</${tag}>`
+  const own = ATTRIBUTES[tag]
+  if (!own) return [`<${tag}${attributes}>`, '', end]
+  return [`<${tag}${own[0]}`, own[1], `${own[2]}${attributes}>${end}`]
+}

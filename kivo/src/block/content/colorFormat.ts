@@ -1,0 +1,164 @@
+import {
+  COLOR_SPAN_CLOSE_TAG,
+  type ColorStyle,
+  colorSpanOpenTag,
+  isColorStyleEmpty,
+  parseColorStyle,
+} from '../../inline/colorStyle'
+import { tokenEvents } from '../../inline/projections'
+import type { InlineToken, SourceRange } from '../../inline/token'
+import type { Format } from './format'
+import { formattablePart, holderOf, overlap } from './tokenRanges'
+
+/** The colour of the text, or of what is behind it. */
+export type ColorFormat = 'color' | 'bg_color'
+
+type ColorProperty = keyof ColorStyle
+
+const NO_STYLE: ColorStyle = { color: null, backgroundColor: null }
+
+/** What a tag colours that does nothing else; null for every other token. */
+export const colorOfSpan = (token: InlineToken): ColorStyle | null =>
+  token.type === 'html_tag' && token.tag === 'span' && token.closeTag !== undefined
+    ? parseColorStyle(token.attrs.style)
+    : null
+
+export function formatColor(content: Format, type: ColorFormat, value: string | null): void {
+  const cursor = content.getCursor()
+  const tokens = content.parse()
+  const selected = cursor && formattablePart(tokens, { start: cursor.start.offset, end: cursor.end.offset })
+  if (!selected || selected.start === selected.end) return
+  const property = type === 'color' ? 'color' : 'backgroundColor'
+  const source = { text: content.text, tokens }
+  const { text, start, end } = recolor(source, selected, property, value?.toLowerCase() ?? null)
+  content.text = text
+  content.setCursor(start, end, true)
+}
+
+/** The text with the selection in that colour; the selection gives up a colour that all of it has already. */
+export function recolor(
+  { text, tokens }: { readonly text: string; readonly tokens: readonly InlineToken[] },
+  selected: SourceRange,
+  property: ColorProperty,
+  value: string | null,
+): SourceRange & { readonly text: string } {
+  const present = fieldAround(tokens, selected)
+  const isTakenAway = [...piecesOf(present, selected)].every(
+    ({ style, isSelected }) => !isSelected || (style[property] ?? present.inherited[property]) === value,
+  )
+  const color = isTakenAway ? null : value
+  const field = fieldAround(tokens, selected, color === null ? property : undefined)
+
+  let recolored = text.slice(0, field.start)
+  let [start, end] = [-1, -1]
+  for (const { isSelected, style, ...range } of joined(piecesOf(field, selected))) {
+    const own = isSelected ? { ...style, [property]: color } : style
+    const isBare = isColorStyleEmpty(own)
+    if (!isBare) recolored += colorSpanOpenTag(own)
+    if (isSelected && start < 0) start = recolored.length
+    recolored += isSelected
+      ? withoutColor(text, field.tokens, range, property)
+      : text.slice(range.start, range.end)
+    if (isSelected) end = recolored.length
+    if (!isBare) recolored += COLOR_SPAN_CLOSE_TAG
+  }
+  return { text: recolored + text.slice(field.end), start, end }
+}
+
+/** Neighbouring tokens of which some are to change their colour. */
+interface Field extends SourceRange {
+  readonly tokens: readonly InlineToken[]
+  /** What the tags around the field colour. */
+  readonly inherited: ColorStyle
+}
+
+/**
+ * The smallest field that holds the selection: the text in some other format, or all of it. To take a colour away, the
+ * field has to hold the tag that gives it.
+ */
+function fieldAround(tokens: readonly InlineToken[], selected: SourceRange, removed?: ColorProperty): Field {
+  let field = { tokens, inherited: NO_STYLE }
+  let style = NO_STYLE
+  for (let holder = holderOf(tokens, selected); holder; holder = holderOf(holder.children, selected)) {
+    const color = colorOfSpan(holder)
+    if (removed && color?.[removed]) break
+    if (color) style = mixed(style, color)
+    else field = { tokens: holder.children, inherited: style }
+  }
+  const [first, last] = [field.tokens[0], field.tokens.at(-1)]
+  return { ...field, start: first?.range.start ?? 0, end: last?.range.end ?? 0 }
+}
+
+const mixed = (outer: ColorStyle, inner: ColorStyle): ColorStyle => ({
+  color: inner.color ?? outer.color,
+  backgroundColor: inner.backgroundColor ?? outer.backgroundColor,
+})
+
+/** A stretch of one colour, wholly inside or outside the selection. */
+interface Piece extends SourceRange {
+  readonly style: ColorStyle
+  /** The tag that colours it. */
+  readonly span: InlineToken | null
+  readonly isSelected: boolean
+}
+
+/** Takes a field apart: text is cut where the selection ends, everything else goes with the selection as a whole. */
+function* piecesOf(
+  { tokens }: Pick<Field, 'tokens'>,
+  selected: SourceRange,
+  style = NO_STYLE,
+  span: InlineToken | null = null,
+): Generator<Piece> {
+  for (const token of tokens) {
+    const { start, end } = token.range
+    // A backslash goes with the character that it escapes.
+    const inside = overlap(token.type === 'backlash' ? { start: end, end: end + 1 } : token.range, selected)
+    const color = inside && colorOfSpan(token)
+    if (color && 'children' in token) {
+      yield* piecesOf({ tokens: token.children }, selected, mixed(style, color), token)
+    } else if (!inside || token.type !== 'text') {
+      yield { start, end, style, span, isSelected: inside !== null }
+    } else {
+      if (start < inside.start) yield { start, end: inside.start, style, span, isSelected: false }
+      yield { ...inside, style, span, isSelected: true }
+      if (inside.end < end) yield { start: inside.end, end, style, span, isSelected: false }
+    }
+  }
+}
+
+/** The pieces, with neighbours in one that are coloured by the same tag and change in the same way. */
+function joined(pieces: Iterable<Piece>): Piece[] {
+  const all: Piece[] = []
+  for (const piece of pieces) {
+    const last = all.at(-1)
+    if (last?.span === piece.span && last.isSelected === piece.isSelected)
+      all.splice(-1, 1, { ...last, end: piece.end })
+    else all.push(piece)
+  }
+  return all
+}
+
+/** The source of a range in which no tag sets that colour any more. */
+function withoutColor(
+  text: string,
+  tokens: readonly InlineToken[],
+  { start, end }: SourceRange,
+  property: ColorProperty,
+): string {
+  let bare = ''
+  let position = start
+  const replace = (from: number, to: number, tag: string): void => {
+    bare += text.slice(position, from) + tag
+    position = to
+  }
+  for (const { token, exiting } of tokenEvents(tokens)) {
+    const color = token.range.start >= start && token.range.end <= end && colorOfSpan(token)
+    if (!color || token.type !== 'html_tag' || !color[property]) continue
+    const rest = { ...color, [property]: null }
+    const isBare = isColorStyleEmpty(rest)
+    const { range, openTag, closeTag = '' } = token
+    if (!exiting) replace(range.start, range.start + openTag.length, isBare ? '' : colorSpanOpenTag(rest))
+    else if (isBare) replace(range.end - closeTag.length, range.end, '')
+  }
+  return bare + text.slice(position, end)
+}

@@ -1,0 +1,108 @@
+import { type BlockState, emptyStates } from '../../state/blockState'
+import { matchGithubAlertMarker } from '../../utils/githubAlert'
+import { Block } from '../base/block'
+import { createBlock } from '../base/blockTypes'
+import { replaceItem } from '../commonMark/listItemMoves'
+import { emptyRecordOf } from '../commonMark/listRecords'
+import { convertGithubAlert } from '../gfm/githubAlertConversion'
+import { emptyCopy, fillWith, followers, isListItem, isQuote } from './blockMoves'
+import { blockOnEnter } from './blockOnEnter'
+import type { ParagraphContent } from './paragraphContent'
+
+export function enterInParagraph(content: ParagraphContent, event: KeyboardEvent): void {
+  if (openAlert(content, event) || openBlock(content, event)) return
+  const { block, text } = content
+  const { parent } = block
+  if (isListItem(parent) && block.isOnlyChild()) {
+    takeKey(content, event)
+    if (text) splitItem(content, parent)
+    else leaveList(content, parent)
+  } else if (isListItem(parent) && !text) {
+    takeKey(content, event)
+    startItem(block, parent)
+  } else if (isQuote(parent) && !text) {
+    takeKey(content, event)
+    leaveQuote(content, parent)
+  } else {
+    content.split(event)
+  }
+}
+
+function takeKey({ kivo }: ParagraphContent, event: KeyboardEvent): void {
+  event.preventDefault()
+  event.stopPropagation()
+  kivo.editor.history.markInputBoundary('insertParagraph', '\n')
+}
+
+/** "[!NOTE]" as the first line of a quote makes it an alert. */
+function openAlert(content: ParagraphContent, event: KeyboardEvent): boolean {
+  const type = content.kivo.options.githubAlerts ? matchGithubAlertMarker(content.text) : null
+  const quote = content.block.parent
+  const cursor = content.getCursor()
+  const isAtEnd = cursor?.isCollapsed && cursor.end.offset === content.text.length
+  if (!type || event.shiftKey || !isAtEnd || !content.block.isFirstChild()) return false
+  if (!(quote instanceof Block) || quote.blockName !== 'block-quote') return false
+  if (!convertGithubAlert(quote, `github-alert ${type}`)) return false
+  event.preventDefault()
+  event.stopPropagation()
+  return true
+}
+
+/** A line such as "```js" or "| a | b |" becomes the block that it opens. */
+function openBlock(content: ParagraphContent, event: KeyboardEvent): boolean {
+  const { kivo, block, text } = content
+  const opened = blockOnEnter(text, kivo.options)
+  if (!opened) return false
+  takeKey(content, event)
+  const made = block.replaceWith(createBlock(kivo, opened.state))
+  const target = made.queryBlock(opened.path)
+  const { offset = 0 } = opened
+  if (target?.isContent()) target.setCursor(offset, offset, true)
+  return true
+}
+
+/** The item ends at the caret, and the next one begins with what follows. */
+function splitItem(content: ParagraphContent, item: Block): void {
+  const cursor = content.getCursor()
+  if (!cursor) return
+  const { text } = content
+  const tail: BlockState = { ...emptyStates.paragraph, text: text.slice(cursor.end.offset) }
+  content.text = text.slice(0, cursor.start.offset)
+  content.update()
+  const next = item.parent?.insertAfter(newItem(item, [tail]), item)
+  next?.firstContentInDescendant()?.setCursor(0, 0, true)
+}
+
+/** An empty paragraph begins the next item, together with what stands below it. */
+function startItem(paragraph: Block, item: Block): void {
+  const moved = paragraph.isFirstChild() ? followers(paragraph) : [paragraph, ...followers(paragraph)]
+  const next = fillWith(newItem(item, []), moved)
+  item.parent?.insertAfter(next, item)
+  next.firstContentInDescendant()?.setCursor(0, 0, true)
+}
+
+const newItem = ({ kivo, blockName }: Block, children: readonly BlockState[]): Block =>
+  createBlock(
+    kivo,
+    blockName === 'task-list-item'
+      ? { name: 'task-list-item', meta: { checked: false }, children }
+      : { name: 'list-item', children },
+  )
+
+/** An empty item ends the list: its paragraph stands below, and later items go on in a list of their own. */
+function leaveList(content: ParagraphContent, item: Block): void {
+  const paragraph = content.block.remove()
+  replaceItem(item, paragraph, emptyRecordOf)
+  content.setCursor(0, 0, true)
+}
+
+/** An empty paragraph leaves its quote, which is split around it. */
+function leaveQuote(content: ParagraphContent, quote: Block): void {
+  const { block } = content
+  const outer = quote.parent
+  const rest = block.isFirstChild() ? [] : followers(block)
+  if (rest.length > 0) outer?.insertAfter(fillWith(emptyCopy(quote), rest), quote)
+  if (outer) block.insertInto(outer, block.isFirstChild() ? quote : quote.next)
+  if (quote.length() === 0) quote.remove()
+  content.setCursor(0, 0, true)
+}

@@ -1,0 +1,76 @@
+import { afterEach, expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { TestPage } from '../../testing/press'
+import { isImageToken } from '../../utils/image'
+import { Format } from './format'
+
+let page: TestPage
+afterEach(() => {
+  page.expectTreeShowsDocument()
+  page.expectAllCanBeUndone()
+  page.close()
+})
+
+/** The text that holds the caret. */
+function text(): Format {
+  const content = page.kivo.editor.activeContentBlock
+  if (content instanceof Format) return content
+  throw new Error('The caret is in no formatted text')
+}
+
+async function click(selector: string): Promise<void> {
+  const element = page.kivo.domNode.querySelector(selector)
+  if (element) await userEvent.click(element)
+  await new Promise(requestAnimationFrame)
+}
+
+test('a click on a formula selects its source, also when text before it has moved it', async () => {
+  page = new TestPage('|a $x^2$ b')
+  await page.press('"bc"')
+  await click('.pk-math-render')
+  expect(page.shown).toBe('bca $|x^2|$ b')
+})
+
+test('a click on a reference shows the footnote', async () => {
+  page = new TestPage('|a[^1]\n\n[^1]: b', { footnote: true })
+  const shown: unknown[] = []
+  page.kivo.on('kivo-footnote-tool', (tool: { identifier: string; footnotes: Map<string, unknown> }) =>
+    shown.push(tool.identifier, ...tool.footnotes.keys()),
+  )
+  await click('.pk-inline-footnote-identifier')
+  expect(shown).toEqual(['1', '1'])
+})
+
+test('the picker follows the name of an emoji, and completes it', async () => {
+  page = new TestPage(':smil|:')
+  const names: string[] = []
+  page.kivo.on('kivo-emoji-picker', ({ emojiText }: { emojiText: string }) => names.push(emojiText))
+  await page.press('"e" Backspace')
+  expect(names).toEqual(['smile', 'smil'])
+  text().setEmoji('cat')
+  expect(page.shown).toBe(':cat:|')
+  await page.press('ArrowLeft ArrowRight')
+  expect(names.at(-1)).toBe('')
+})
+
+test('an image keeps what an edit does not set', () => {
+  page = new TestPage('|![a](b.png) <img src="c.png" data-x="1">')
+  const content = text()
+  const images = content.parse().filter((token) => isImageToken(token))
+  for (const token of images.toReversed()) content.updateImage({ token, imageId: '' }, 'width', '9')
+  page.kivo.flush()
+  expect(page.kivo.getMarkdown()).toBe(
+    '<img src="b.png" title="" alt="a" width="9" /> <img src="c.png" data-x="1" width="9">\n',
+  )
+})
+
+test('references follow their definition while it is typed', async () => {
+  page = new TestPage('see [a]\n\n|')
+  const target = () => page.kivo.domNode.querySelector('a')?.getAttribute('href') ?? null
+  await page.press('"[a]: b"')
+  expect(target()).toBe('b')
+  await page.press('"c"')
+  expect(target()).toBe('bc')
+  await page.press('Control+Backspace')
+  expect(target()).toBe(null)
+})

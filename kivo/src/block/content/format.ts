@@ -1,0 +1,193 @@
+import type { BlockCursor, SearchHighlight } from '../../engine'
+import type { ImageInfo } from '../../inline/imageInfo'
+import { parseInline, profileForBlock } from '../../inline/parseInline'
+import type { InlineToken, SourceRange } from '../../inline/token'
+import { getTextContent } from '../../selection/dom'
+import { Block } from '../base/block'
+import { Content } from '../base/content'
+import type { TreeNode } from '../base/treeNode'
+import { completeTyping } from './autoPair'
+import { convertIfNeeded, convertToParagraph } from './blockShortcuts'
+import { type ColorFormat, formatColor } from './colorFormat'
+import { deleteBackward, deleteForward } from './deletion'
+import { closeEmojiPicker, offerEmoji, setEmoji } from './emoji'
+import { type FormatsInRange, type FormatType, formatsInRange, toggleFormat } from './inlineFormat'
+import { deleteImage, type ImageAttributes, replaceImage, updateImage } from './inlineImage'
+import { dropSoftBreak, insertSoftBreak, splitToParagraph } from './lineBreaks'
+import { offerFootnote, selectSourceOfPreview } from './syntaxClicks'
+
+/**
+ * Text with inline Markdown: paragraphs, headings, rules and table cells. The syntax around the caret is shown as it is
+ * written, all other syntax as what it means. The page does the typing, and what it wrote is read back.
+ */
+export abstract class Format extends Content {
+  override get autoPairType(): string {
+    return 'format'
+  }
+
+  override getAnchor(): TreeNode | null {
+    return this.parent
+  }
+
+  /** The block whose text this is. */
+  get block(): Block {
+    if (this.parent instanceof Block) return this.parent
+    throw new Error(`${this.blockName} is in no block`)
+  }
+
+  /** The inline syntax of the text, or of one that could take its place. It is shared, so never write to it. */
+  parse(text = this.text): readonly InlineToken[] {
+    const { inlineEngine } = this.kivo.editor
+    if (text === this.text) return inlineEngine.tokensOf(this)
+    const { labels } = inlineEngine
+    return parseInline(text, { profile: profileForBlock(this.blockName), labels, options: this.kivo.options })
+  }
+
+  /** Text of another block in the form that this one can hold. */
+  fitText(text: string): string {
+    return text
+  }
+
+  override append(text: string): number {
+    return super.append(this.fitText(text))
+  }
+
+  /** Switches an inline format on or off where the selection is. */
+  format(type: FormatType): void {
+    toggleFormat(this, type)
+  }
+
+  /** Colours the selected text. It loses its colour with null, and with the one that it has. */
+  formatColor(type: ColorFormat, value: string | null): void {
+    formatColor(this, type, value)
+  }
+
+  getFormatsInRange(cursor: BlockCursor | null = this.getCursor()): FormatsInRange {
+    return formatsInRange(this.parse(), cursor)
+  }
+
+  /** Completes the emoji whose name is being typed. */
+  setEmoji(name: string): void {
+    setEmoji(this, name)
+  }
+
+  replaceImage(image: ImageInfo, attributes: ImageAttributes): void {
+    replaceImage(this, image, attributes)
+  }
+
+  /** Sets an attribute of an image, such as its width, and selects the image. */
+  updateImage(image: ImageInfo, attribute: string, value: string): void {
+    updateImage(this, image, attribute, value)
+  }
+
+  deleteImage(image: ImageInfo): void {
+    deleteImage(this, image)
+  }
+
+  /** Puts the text of a link in the place of the link. */
+  unlink({ range, text }: { readonly range?: SourceRange | null; readonly text: string }): void {
+    if (!range) return
+    this.text = this.text.slice(0, range.start) + text + this.text.slice(range.end)
+    const end = range.start + text.length
+    this.setCursor(end, end, true)
+    this.kivo.eventCenter.emit('kivo-link-tools', { reference: null })
+  }
+
+  /**
+   * Turns the block into the one whose syntax its text holds now. `before` is the text from before it was typed in: some
+   * syntax counts only when it is new.
+   */
+  checkInlineUpdate(before?: string): void {
+    convertIfNeeded(this, before)
+  }
+
+  /** Makes the block a paragraph again. Unless forced, a setext heading stays what it is. */
+  convertToParagraph(force = false): void {
+    convertToParagraph(this, force)
+  }
+
+  override inputHandler(event: InputEvent | CompositionEvent): void {
+    const cursor = this.getCursor()
+    if (this.isComposed || !cursor) return
+    const inputType = 'inputType' in event ? event.inputType : 'insertCompositionText'
+    const shown = { text: getTextContent(this.domNode), start: cursor.start.offset, end: cursor.end.offset }
+    const { text: before } = this
+    const { text, start, end } = completeTyping(this, event, shown, this.parse())
+    this.kivo.editor.history.markInputBoundary(inputType, event.data)
+    this.text = text
+    this.setCursor(start, end, true)
+    if (inputType !== 'insertFromPaste' && inputType !== 'deleteByCut') offerEmoji(this)
+    this.checkInlineUpdate(before)
+  }
+
+  override keyupHandler(_event: KeyboardEvent): void {
+    this.showSyntaxAtCaret()
+    closeEmojiPicker(this)
+  }
+
+  override clickHandler(event: MouseEvent): void {
+    if (selectSourceOfPreview(this, event)) return
+    offerFootnote(this, event)
+    super.clickHandler(event)
+  }
+
+  override blurHandler(): void {
+    super.blurHandler()
+    if (this.isComposed) {
+      // A click elsewhere accepts what is being composed, and the page reports it when the caret has gone.
+      this.forgetComposition()
+      this.text = getTextContent(this.domNode)
+    }
+    this.update()
+  }
+
+  /** Wherever the caret is put, the syntax around it is shown. */
+  override setCursor(begin: number, end: number, _render?: boolean): void {
+    super.setCursor(begin, end, true)
+  }
+
+  protected override render(cursor?: BlockCursor | null, highlights?: readonly SearchHighlight[]): void {
+    this.kivo.editor.inlineEngine.patch(this, cursor, highlights)
+  }
+
+  protected override enterHandler(event: KeyboardEvent): void {
+    const cursor = this.getCursor()
+    if (!cursor) return
+    const { text } = this
+    this.splitToParagraph(event, text.slice(0, cursor.start.offset), text.slice(cursor.end.offset))
+  }
+
+  /** Leaves `head` here and puts `tail` into a new paragraph below, with the caret at its start. */
+  protected splitToParagraph(event: KeyboardEvent, head: string, tail: string): void {
+    splitToParagraph(this, event, head, tail)
+  }
+
+  /** Puts a line break in the place of the selection. */
+  protected shiftEnterHandler(event: KeyboardEvent): void {
+    insertSoftBreak(this, event)
+  }
+
+  /** Removes the line break before the caret when nothing but blanks stands between them; true when it did. */
+  protected dropSoftBreakBeforeCursor(): boolean {
+    return dropSoftBreak(this)
+  }
+
+  protected override backspaceHandler(event: KeyboardEvent): void {
+    deleteBackward(this, event)
+  }
+
+  protected override deleteHandler(event: KeyboardEvent): void {
+    deleteForward(this, event)
+  }
+
+  protected override arrowHandler(event: KeyboardEvent): void {
+    // A key that is held moves the caret on and on before it is released.
+    if (event.repeat) this.showSyntaxAtCaret()
+    super.arrowHandler(event)
+  }
+
+  private showSyntaxAtCaret(): void {
+    const cursor = this.isComposed ? null : this.getCursor()
+    if (cursor) this.setCursor(cursor.anchor.offset, cursor.focus.offset)
+  }
+}

@@ -1,0 +1,186 @@
+import { FORMAT_MARKER_MAP, FORMAT_TAG_MAP, FORMAT_TYPES } from '../../config/constants'
+import type { BlockCursor } from '../../engine'
+import { tokenEvents } from '../../inline/projections'
+import type { InlineToken, SourceRange } from '../../inline/token'
+import { colorOfSpan } from './colorFormat'
+import type { Format } from './format'
+import { offerEmptyImage } from './inlineImage'
+import { contentOf, formattablePart, isTouching, widenToTokens } from './tokenRanges'
+
+export type FormatType =
+  | keyof typeof FORMAT_MARKER_MAP
+  | keyof typeof FORMAT_TAG_MAP
+  | 'link'
+  | 'image'
+  /** Takes every format away. */
+  | 'clear'
+
+/** The formats at a selection, outer ones before those inside them. */
+export interface FormatsInRange {
+  /** Those that hold all of it. */
+  readonly formats: readonly InlineToken[]
+  /** Those that touch it. */
+  readonly neighbors: readonly InlineToken[]
+  /** The syntax of the whole text. */
+  readonly tokens: readonly InlineToken[]
+}
+
+const FORMAT_NAMES: ReadonlySet<string> = new Set(FORMAT_TYPES)
+
+const isInlineFormat = (token: InlineToken): boolean =>
+  FORMAT_NAMES.has(token.type) ||
+  (token.type === 'html_tag' && token.tag in FORMAT_TAG_MAP) ||
+  colorOfSpan(token) !== null
+
+const isOfType = (token: InlineToken, type: FormatType): boolean =>
+  token.type === type || (token.type === 'html_tag' && token.tag === type)
+
+export function formatsInRange(tokens: readonly InlineToken[], cursor: BlockCursor | null): FormatsInRange {
+  if (!cursor) return { formats: [], neighbors: [], tokens: [] }
+  const selection = { start: cursor.start.offset, end: cursor.end.offset }
+  const neighbors: InlineToken[] = []
+  for (const { token, exiting } of tokenEvents(tokens, ({ range }) => isTouching(range, selection)))
+    if (!exiting && isInlineFormat(token) && isTouching(token.range, selection)) neighbors.push(token)
+  const formats = neighbors.filter(
+    ({ range }) => range.start <= selection.start && range.end >= selection.end,
+  )
+  return { formats, neighbors, tokens }
+}
+
+export function toggleFormat(content: Format, type: FormatType): void {
+  const cursor = content.getCursor()
+  const selected = cursor && { start: cursor.start.offset, end: cursor.end.offset }
+  const changed = selected && toggled(content, selected, type)
+  if (!changed) return
+  content.text = changed.text
+  content.setCursor(changed.start, changed.end, true)
+  if (type === 'image') offerEmptyImage(content)
+}
+
+/** A text that can be read anew after a change. */
+interface FormattedText {
+  readonly text: string
+  parse(text?: string): readonly InlineToken[]
+}
+
+/** The text with the format switched on or off; null where it can take none. */
+export function toggled(source: FormattedText, selected: SourceRange, type: FormatType): Selected | null {
+  const cursor = { start: { offset: selected.start }, end: { offset: selected.end } }
+  const { formats, neighbors } = formatsInRange(source.parse(), cursor)
+  if (type === 'clear')
+    return withoutFormats(
+      source.text,
+      selected,
+      neighbors.filter(({ range }) => overlaps(range, selected)),
+    )
+  const present = formats.filter((token) => isOfType(token, type))
+  if (present.length > 0) return withoutFormats(source.text, selected, present)
+  const ofType = neighbors.filter((token) => isOfType(token, type))
+  return withFormat(source, trimmed(source.text, selected), type, ofType)
+}
+
+interface Selected extends SourceRange {
+  readonly text: string
+}
+
+/** A caret overlaps what it touches. */
+const overlaps = (range: SourceRange, selected: SourceRange): boolean =>
+  selected.start === selected.end || (range.start < selected.end && range.end > selected.start)
+
+/** Takes the markers of the tokens out of the text; the selection stays on what it held. */
+function withoutFormats(text: string, selected: SourceRange, tokens: readonly InlineToken[]): Selected {
+  const markers = tokens
+    .flatMap((token) => {
+      const content = contentOf(token)
+      return [
+        { start: token.range.start, end: content.start },
+        { start: content.end, end: token.range.end },
+      ]
+    })
+    .sort((a, b) => a.start - b.start)
+  const moved = (offset: number): number =>
+    markers.reduce((place, { start, end }) => place - Math.max(0, Math.min(offset, end) - start), offset)
+  let rest = ''
+  let position = 0
+  for (const { start, end } of markers) {
+    rest += text.slice(position, start)
+    position = end
+  }
+  return { text: rest + text.slice(position), start: moved(selected.start), end: moved(selected.end) }
+}
+
+/**
+ * Formats the selected text. What has the format already gives it up where the selection overlaps it, and joins in where
+ * it stands right beside it. Null where the text can take no format.
+ */
+function withFormat(
+  source: FormattedText,
+  selected: SourceRange,
+  type: Exclude<FormatType, 'clear'>,
+  neighbors: readonly InlineToken[],
+): Selected | null {
+  const isAddressed = type === 'link' || type === 'image'
+  const removed = neighbors.filter(({ range }) =>
+    isAddressed ? overlaps(range, selected) : isTouching(range, selected),
+  )
+  const joined = removed.filter(({ range }) => !overlaps(range, selected))
+  const joint = {
+    start: Math.min(selected.start, ...joined.map(({ range }) => range.start)),
+    end: Math.max(selected.end, ...joined.map(({ range }) => range.end)),
+  }
+  const { text, ...bareJoint } = withoutFormats(source.text, joint, removed)
+  const bare = withoutFormats(source.text, selected, removed)
+  const tokens = source.parse(text)
+  const formattable = formattablePart(tokens, bareJoint)
+  if (!formattable) return null
+
+  const range = widenToTokens(tokens, formattable)
+  const inside = text.slice(range.start, range.end)
+  const [open, close] = markersFor(type, inside)
+  const formatted = text.slice(0, range.start) + open + inside + close + text.slice(range.end)
+  if (isAddressed) {
+    // Between the parentheses, where the address goes.
+    const address = range.end + open.length + 2
+    return { text: formatted, start: address, end: address }
+  }
+  const { start, end } = joined.length > 0 ? bare : range
+  return { text: formatted, start: start + open.length, end: end + open.length }
+}
+
+/** The range without the blanks at its ends, unless it holds nothing else. */
+function trimmed(text: string, { start, end }: SourceRange): SourceRange {
+  const selected = text.slice(start, end)
+  if (!selected.trim()) return { start, end }
+  return {
+    start: start + selected.length - selected.trimStart().length,
+    end: end - selected.length + selected.trimEnd().length,
+  }
+}
+
+function markersFor(type: Exclude<FormatType, 'clear'>, inside: string): readonly [string, string] {
+  switch (type) {
+    case 'link':
+      return ['[', ']()']
+    case 'image':
+      return ['![', ']()']
+    case 'u':
+    case 'sub':
+    case 'sup':
+    case 'mark':
+      return [FORMAT_TAG_MAP[type].open, FORMAT_TAG_MAP[type].close]
+    case 'inline_code':
+      return codeMarkers(inside)
+    default:
+      return [FORMAT_MARKER_MAP[type], FORMAT_MARKER_MAP[type]]
+  }
+}
+
+/** A run of backticks that the code does not hold, set off from backticks at its ends. */
+function codeMarkers(code: string): readonly [string, string] {
+  const runs = new Set(code.match(/`+/g)?.map(({ length }) => length))
+  let length = 1
+  while (runs.has(length)) length++
+  const marker = '`'.repeat(length)
+  const isPadded = code.startsWith('`') || code.endsWith('`')
+  return isPadded ? [`${marker} `, ` ${marker}`] : [marker, marker]
+}

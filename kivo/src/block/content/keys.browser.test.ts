@@ -1,0 +1,163 @@
+import { describe, expect, test } from 'vitest'
+import { press } from '../../testing/press'
+
+type Row = readonly [place: string, before: string, after: string]
+
+/** Presses the keys in each of the documents. */
+function keyRules(keys: string, rows: readonly Row[]): void {
+  describe(keys, () => {
+    test.each(rows)('%s: %j', async (_, before, after) => {
+      expect(await press(keys, before, { githubAlerts: true })).toBe(after)
+    })
+  })
+}
+
+keyRules('Enter', [
+  ['paragraph', 'a|b', 'a\n\n|b'],
+  ['selection', 'a|b|c', 'a\n\n|c'],
+  ['quote', '> a|b', '> a\n>\n> |b'],
+  ['empty paragraph between others of a quote', '> a\n>\n> |\n>\n> b', '> a\n\n|\n\n> b'],
+  ['empty first paragraph of a quote', '> |\n>\n> b', '|\n\n> b'],
+  ['empty quote', '> |', '|'],
+  ['end of an alert', '> [!TIP]\n> a\n>\n> |', '> [!TIP]\n> a\n\n|'],
+  ['marker of an alert', '> [!tip]|\n>\n> a', '> [!TIP]\n> |a'],
+  ['marker of an alert further down', '> a\n>\n> [!tip]|', '> a\n>\n> [!tip]\n>\n> |'],
+  ['item', '- a|b', '- a\n- |b'],
+  ['numbered item', '3) a|', '3) a\n4) |'],
+  ['checked task', '- [x] a|b', '- [x] a\n- [ ] |b'],
+  ['item with a nested list', '- a|\n  - b', '- a\n\n  |\n\n  - b'],
+  ['second paragraph of an item', '- a\n\n  b|c', '- a\n\n  b\n\n  |c'],
+  ['empty only item', '- |', '|'],
+  ['empty first item', '- |\n- b', '|\n\n- b'],
+  ['empty last item', '- a\n- |', '- a\n\n|'],
+  ['empty item between others', '1. a\n2. |\n3. c', '1. a\n\n|\n\n1. c'],
+  ['empty nested item', '- a\n  - |', '- a\n\n  |'],
+  ['empty paragraph that ends an item', '- a\n\n  |', '- a\n\n- |'],
+  ['rule', '-|--', '---\n\n|'],
+  ['start of a rule', '|---', '|---'],
+])
+
+keyRules('Shift+Enter', [
+  ['paragraph', 'a|b', 'a\n|b'],
+  ['selection', 'a|b|c', 'a\n|c'],
+  ['end of the text', 'a|', 'a\n|'],
+  ['behind a line break', 'a  \n|b', 'a\n\n|b'],
+  ['item', '- a|b', '- a\n  |b'],
+])
+
+keyRules('Backspace', [
+  ['text', 'ab|c', 'a|c'],
+  ['character of many code points', 'a👨‍👩‍👧|', 'a|'],
+  ['end of a format', '**a**|', '**a*|'],
+  ['empty pair', 'a (|) b', 'a | b'],
+  ['start of the document', '|a', '|a'],
+  ['paragraph below another', 'a\n\n|b', 'a|b'],
+  ['paragraph below a list', '- a\n  - b\n\n|c', '- a\n  - b|c'],
+  ['paragraph below a rule', '---\n\n|a', '|a'],
+  ['only paragraph of a quote', '> |a', '|a'],
+  ['first paragraph of a quote', '> |a\n>\n> b', '|a\n\n> b'],
+  ['second paragraph of a quote', '> a\n>\n> |b', '> a|b'],
+  ['first paragraph of an alert', '> [!TIP]\n> |a', '> |a'],
+  ['only item', '- |a\n  - b', '|a\n\n- b'],
+  ['first item', '- |a\n- b', '|a\n\n- b'],
+  ['second item', '- a\n- |b', '- a\n\n  |b'],
+  ['second paragraph of an item', '- a\n\n  |b', '- a|b'],
+  ['task', '- [x] |a', '|a'],
+  ['start of a rule', '|---', '|'],
+  ['end of a rule', '---|', '--|'],
+])
+
+keyRules('Delete', [
+  ['text', 'a|bc', 'a|c'],
+  ['start of a format', '|**a**', '|*a**'],
+  ['end of the document', 'a|', 'a|'],
+  ['paragraph above another', 'a|\n\nb', 'a|b'],
+  ['paragraph above a list', 'a|\n\n- b\n- c', 'a|b\n\n- c'],
+  ['paragraph above an item with a list', 'a|\n\n- b\n  - c', 'a|b\n\n- c'],
+  ['paragraph above a quote', 'a|\n\n> b', 'a|b'],
+  ['paragraph above a rule', 'a|\n\n---', 'a|\n\n---'],
+  ['item above another', '- a|\n- b\n- c', '- a|b\n- c'],
+  ['item above its list', '- a|\n  - b\n  - c', '- a|b\n  - c'],
+  ['last item', '- a|\n\nb', '- a|b'],
+  ['rule', '---|\n\na', '---|\n\na'],
+])
+
+keyRules('Tab', [
+  ['text', 'a|b', 'a    |b'],
+  ['start of a paragraph', '|ab', '    |ab'],
+  ['selection over paragraphs', 'a|b\n\nc|d', '    a|b\n\n    c|d'],
+  ['end of a format', 'a **b|** c', 'a **b**| c'],
+  ['end of the text of a link', '[a|](b)', '[a](|b)'],
+  ['end of a link', '[a](b|)', '[a](b)|'],
+  ['start of an item', '- a\n- |b', '- a\n  - |b'],
+  ['start of an item below a nested list', '- a\n  - b\n- |c', '- a\n  - b\n  - |c'],
+  ['start of a numbered item', '1. a\n2. |b\n3. c', '1. a\n   1. |b\n2. c'],
+  ['first item', '- |a', '- |a'],
+  ['text of an item', '- a\n- b|c', '- a\n- b    |c'],
+  ['selection in an item', '- a\n- b|c|', '- a\n  - b|c|'],
+  ['selection over items', '- a\n- b|b\n- c|c', '- a\n  - b|b\n  - c|c'],
+  ['selection up to the next item', '- a\n- |b\n- |c', '- a\n  - |b\n- |c'],
+  ['selection from a list to a paragraph', '- a\n- b|b\n\nc|c', '- a\n- b|b\n\nc|c'],
+])
+
+keyRules('Shift+Tab', [
+  ['text', 'a|b', 'a|b'],
+  ['selected lines', 'a|b\n  c|d', 'a|b\nc|d'],
+  ['nested item', '- a\n  - b|', '- a\n- b|'],
+  ['nested item with others below it', '- a\n  - b\n  - c|\n  - d\n- e', '- a\n  - b\n- c|\n  - d\n- e'],
+  ['item that begins an item', '- - |a\n  - b', '- |a\n  - b'],
+  ['nested task in a plain list', '- a\n  - [x] |b\n- c', '- a\n- [x] |b\n- c'],
+  ['top-level item', '- |a', '- |a'],
+  ['selection over nested items', '- a\n  - b|b\n  - c|c\n  - d', '- a\n- b|b\n- c|c\n  - d'],
+])
+
+keyRules('Control+]', [
+  ['item', '- a\n- b|', '- a\n  - b|'],
+  ['rule', '---|', '---|'],
+])
+
+describe('typing', () => {
+  test.each([
+    ['"- a" Enter "b" Enter Enter "c"', '|', '- a\n- b\n\nc|'],
+    ['Enter Enter Enter "c"', '- a\n  - b|', '- a\n  - b\n- c|'],
+    ['Enter Enter "c"', '- a\n  - b|\n- d', '- a\n\n  - b\n\n  c|\n\n- d'],
+    ['"- [x] a" Enter "b"', '|', '- [x] a\n- [ ] b|'],
+    ['"> 1. a" Enter "b"', '|', '> 1. a\n> 2. b|'],
+    ['"[ ] "', '1. a\n2. |b\n3. c', '1. a\n2. [ ] |b\n3. c'],
+    ['"[ ] " Control+z "x"', '1. |a\n2. b', '1. [ ]x|a\n2. b'],
+    ['"---" Enter "a"', '|', '---\n\na|'],
+    ['"***a***"', '|', '***a***|'],
+    ['"# a" Enter "b"', '|', '# a\n\nb|'],
+    ['"#tag"', '|', '#tag|'],
+    ['"a" Shift+Enter "---" "b"', '|', 'ab|\n---'],
+    ['"    a"', '|', '    a|'],
+    ['"```js" Enter "a"', '|', '```js\na|\n```'],
+    ['Backspace "b"', '#| a', 'b| a'],
+    ['"a" Shift+Enter "> b"', '|', 'a\n\n> b|'],
+    ['"x" Shift+Enter "y" Backspace Backspace "z"', 'a|', 'axz|'],
+    ['"*"', 'a |b| c', 'a *|b|* c'],
+    ['"x"', 'a\nb |cd|', 'a\nb x|'],
+    ['ArrowRight ArrowRight "x"', 'a| **b**', 'a *x|*b**'],
+    ['Backspace Backspace "x"', 'a ![](b.png)|', 'a x|'],
+    ['Delete Delete "x"', 'a |![](b.png) c', 'a x| c'],
+  ])('%s in %j', async (keys, before, after) => {
+    expect(await press(keys, before, { preferLooseListItem: false })).toBe(after)
+  })
+})
+
+describe('an input method writes', () => {
+  test.each([
+    ['in an empty paragraph', '<n に> <g ご>', '|', 'にご|'],
+    ['in a format', '<n に>', '**a|b**', '**aに|b**'],
+    ['behind a format', '<n に>', '**a**|', '**a**に|'],
+    ['over a selection', '<n に>', 'a |**b**| c', 'a に| c'],
+    ['on an empty last line', 'Shift+Enter <n に> <g ご>', 'a|', 'a\nにご|'],
+    ['in a formula', '<n に>', '$a|$', '$aに|$'],
+    ['beside an image', '<n に>', '![](a.png)|', '![](a.png)に|'],
+    ['in a list in a quote', 'Enter <n に> Enter <g ご>', '> - a|', '> - a\n> - に\n> - ご|'],
+    ['a marker that makes a list', '<1 1.> " a"', '|', '1. a|'],
+    ['nothing when it is cancelled', '<n に > "x"', 'a|b', 'ax|b'],
+  ])('%s', async (_, keys, before, after) => {
+    expect(await press(keys, before, { preferLooseListItem: false })).toBe(after)
+  })
+})

@@ -1,0 +1,46 @@
+import { emptyStates } from '../../state/blockState'
+import { createBlock } from '../base/blockTypes'
+import type { Format } from './format'
+
+export function splitToParagraph(content: Format, event: KeyboardEvent, head: string, tail: string): void {
+  event.preventDefault()
+  const { kivo, block } = content
+  kivo.editor.history.markInputBoundary('insertParagraph', '\n')
+  content.text = head
+  const paragraph = createBlock(kivo, { ...emptyStates.paragraph, text: tail })
+  block.parent?.insertAfter(paragraph, block)
+  content.update()
+  paragraph.content?.setCursor(0, 0, true)
+}
+
+/** Puts a line break into the paragraph, in the place of the selection. */
+export function insertSoftBreak(content: Format, event: KeyboardEvent): void {
+  event.preventDefault()
+  const cursor = content.getCursor()
+  if (!cursor) return
+  content.kivo.editor.history.markInputBoundary('insertLineBreak', '\n')
+  const { text } = content
+  const start = cursor.start.offset
+  content.text = `${text.slice(0, start)}\n${text.slice(cursor.end.offset)}`
+  content.setCursor(start + 1, start + 1, true)
+}
+
+/** Removes the line break before the caret, with the mark that made it a hard one, when only blanks follow it. */
+export function dropSoftBreak(content: Format): boolean {
+  const cursor = content.getCursor()
+  const before = cursor && /^([\s\S]*)\n[ \t]*$/.exec(content.text.slice(0, cursor.start.offset))?.[1]
+  if (!cursor || before === null || before === undefined) return false
+  content.kivo.editor.history.markInputBoundary('insertParagraph', '\n')
+  const head = withoutHardBreak(before)
+  content.text = head + content.text.slice(cursor.end.offset).replace(/^[ \t]*\n/, '')
+  content.setCursor(head.length, head.length, true)
+  return true
+}
+
+/** A line without the blanks, or the single backslash, that would keep its end as a line break. */
+export function withoutHardBreak(line: string): string {
+  const trimmed = line.replace(/[ \t]+$/, '')
+  if (trimmed !== line) return trimmed
+  const backslashes = /\\*$/.exec(line)?.[0].length ?? 0
+  return backslashes % 2 === 1 ? line.slice(0, -1) : line
+}

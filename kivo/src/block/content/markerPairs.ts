@@ -1,0 +1,61 @@
+import { tokenEvents } from '../../inline/projections'
+import type { InlineToken } from '../../inline/token'
+
+/** The characters that format a text from both sides. */
+export const MARKERS = '*_~$`'
+
+const isWordCharacter = (character = ''): boolean => /[a-z\d]/i.test(character)
+
+/** How often the character before `place` stands there in a row. */
+export function runBefore(text: string, place: number): number {
+  const character = text[place - 1]
+  let start = place
+  while (start > 0 && text[start - 1] === character) start--
+  return place - start
+}
+
+/** Whether `place` lies between markers that have nothing between them yet: as many on either side, and no others open. */
+export function isEmptyMarkerPair(text: string, tokens: readonly InlineToken[], place: number): boolean {
+  const marker = text[place - 1] ?? ''
+  if (!marker || !MARKERS.includes(marker)) return false
+  const length = runBefore(text, place)
+  const [start, end] = [place - length, place + length]
+  return (
+    text.slice(place, end) === marker.repeat(length) &&
+    text[end] !== marker &&
+    text[start - 1] !== '\\' &&
+    ![text[start - 1], text[end]].some(isWordCharacter) &&
+    !closesMarker(text, tokens, place, marker)
+  )
+}
+
+/** Whether a marker typed at `place` ends a format: one that has its end there, or one that is still open. */
+export function closesMarker(
+  text: string,
+  tokens: readonly InlineToken[],
+  place: number,
+  marker: string,
+): boolean {
+  const runStart = text[place - 1] === marker ? place - runBefore(text, place) : place
+  const opener = new RegExp(`\\${marker}(?![\\s\\${marker}])`)
+  for (const { token, exiting } of tokenEvents(tokens, ({ range }) => range.end > place)) {
+    if (exiting || token.range.start >= place) continue
+    if (token.type === 'text') {
+      if (opener.test(text.slice(token.range.start, Math.min(token.range.end, runStart)))) return true
+    } else if (token.range.end > place && 'marker' in token && token.marker.startsWith(marker)) {
+      if (token.range.end - token.marker.length <= place && !isPrefix(token)) return true
+    }
+  }
+  return false
+}
+
+/** Whether `place` lies in code or in a formula, where markers are what they are. */
+export function isInVerbatim(tokens: readonly InlineToken[], place: number): boolean {
+  for (const { token } of tokenEvents(tokens, ({ range }) => range.start < place && range.end > place))
+    if (token.type === 'inline_code' || token.type === 'inline_math')
+      if (token.range.start < place && token.range.end > place) return true
+  return false
+}
+
+const isPrefix = ({ type }: InlineToken): boolean =>
+  type === 'hr' || type === 'multiple_math' || type === 'code_fence'

@@ -1,0 +1,49 @@
+import type { Engine } from '../../engine'
+import { backspaceAtStart } from './backspaceInParagraph'
+import { enterInParagraph } from './enterInParagraph'
+import { Format } from './format'
+import { tabInParagraph } from './tabInParagraph'
+
+export class ParagraphContent extends Format {
+  static readonly blockName = 'paragraph.content'
+
+  constructor(kivo: Engine, text: string) {
+    super(kivo, text, 'pk-paragraph-content')
+    this.domNode.setAttribute('empty-hint', kivo.i18n.t('Type / to insert...'))
+  }
+
+  override inputHandler(event: InputEvent | CompositionEvent): void {
+    super.inputHandler(event)
+    this.announceChange()
+  }
+
+  protected override enterHandler(event: KeyboardEvent): void {
+    if (event.shiftKey && !this.dropSoftBreakBeforeCursor()) this.shiftEnterHandler(event)
+    else enterInParagraph(this, event)
+  }
+
+  /** Leaves the text before the selection here and starts a new paragraph with what follows it. */
+  split(event: KeyboardEvent): void {
+    super.enterHandler(event)
+  }
+
+  protected override backspaceHandler(event: KeyboardEvent): void {
+    if (this.getCursor()?.end.offset === 0) {
+      event.preventDefault()
+      backspaceAtStart(this, event)
+    } else {
+      super.backspaceHandler(event)
+      this.announceChange()
+    }
+  }
+
+  protected override tabHandler(event: KeyboardEvent): void {
+    event.preventDefault()
+    tabInParagraph(this, event)
+  }
+
+  /** The menus that open while somebody types listen to this. */
+  private announceChange(): void {
+    this.kivo.eventCenter.emit('content-change', { block: this })
+  }
+}

@@ -1,0 +1,109 @@
+import { expect, test } from 'vitest'
+import { seededRandom, textWithCaret } from '../../editor/testing'
+import { TestPage } from '../../testing/press'
+import { Format } from './format'
+import type { FormatType } from './inlineFormat'
+
+const START = `one **two** three\\
+four
+
+- five
+  - six \`seven\`
+
+    eight
+    1. nine
+- ten|
+
+- [ ] eleven
+- [x] twelve
+  - [ ] thirteen
+
+> fourteen
+>
+> - fifteen
+
+> [!NOTE]
+> sixteen
+
+---
+
+seventeen`
+
+const KEYS = [
+  ...[
+    '"a"',
+    '" "',
+    '"b c"',
+    '"*"',
+    '"**d**"',
+    '"("',
+    '"]"',
+    '"$"',
+    '"`"',
+    '"- "',
+    '"1. "',
+    '"[ ] "',
+    '"> "',
+    '"---"',
+  ],
+  ...['Enter', 'Enter', 'Enter', 'Shift+Enter', 'Backspace', 'Backspace', 'Backspace', 'Delete', 'Delete'],
+  ...['Tab', 'Shift+Tab', 'Tab', 'Shift+Tab', 'Control+]', 'Control+[', 'Control+Backspace'],
+  ...[
+    'ArrowLeft',
+    'ArrowRight',
+    'ArrowUp',
+    'ArrowDown',
+    'ArrowUp',
+    'ArrowDown',
+    'Home',
+    'End',
+    'Control+Home',
+  ],
+  ...['Shift+ArrowLeft', 'Shift+ArrowDown', 'Shift+ArrowUp', 'Shift+Home', '<n に 日>', '<k か>'],
+  ...['Control+z', 'Control+z', 'Control+Shift+z'],
+]
+const FORMATS: readonly FormatType[] = ['strong', 'em', 'inline_code', 'u', 'link', 'mark', 'clear']
+
+test.each(Array.from({ length: 10 }, (_, index) => index * 31 + 7))(
+  'random keys %i leave tree, page and document equal, and all can be undone',
+  { timeout: 60_000 },
+  async (seed) => {
+    const random = seededRandom(seed)
+    const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
+    const page = new TestPage(START, { githubAlerts: true, autoCheck: true, autoMoveCheckedToEnd: true })
+    const { kivo } = page
+    const pressed: string[] = []
+    try {
+      for (let round = 0; round < 90; round++) {
+        const choice = random()
+        const content = kivo.editor.activeContentBlock
+        if (choice < 0.9) {
+          // Code has rules of its own, and is left again.
+          const keys = content && !(content instanceof Format) ? 'ArrowDown' : pick(KEYS)
+          const isInOneText = kivo.editor.selection.getTextSelection()?.isSelectionInSameBlock
+          if (keys.startsWith('<') && !isInOneText) continue
+          pressed.push(keys)
+          const typed =
+            keys === '"a"' && isInOneText ? textWithCaret(kivo).replace(/\|([^|]*\|)?/, 'a|') : null
+          await page.press(keys)
+          if (typed) expect(textWithCaret(kivo)).toBe(typed)
+        } else if (choice < 0.93) {
+          const boxes = kivo.domNode.querySelectorAll('input')
+          boxes[Math.floor(random() * boxes.length)]?.click()
+        } else if (content instanceof Format) {
+          const type = pick(FORMATS)
+          pressed.push(type)
+          if (choice < 0.97) content.format(type)
+          else content.formatColor(pick(['color', 'bg_color']), pick(['red', 'blue', null]))
+        }
+        page.expectTreeShowsDocument()
+      }
+      page.expectAllCanBeUndone()
+    } catch (error) {
+      throw new Error(`After ${pressed.slice(-12).join(' ')}: ${error}`, { cause: error })
+    } finally {
+      page.close()
+    }
+    expect(pressed.length).toBeGreaterThan(60)
+  },
+)

@@ -1,0 +1,35 @@
+import type { Engine } from '../../engine'
+import { HeadingContent } from './headingContent'
+
+/** The lines of a heading above its underline. */
+export class SetextHeadingContent extends HeadingContent {
+  static readonly blockName = 'setextheading.content'
+
+  constructor(kivo: Engine, text: string) {
+    super(kivo, text, 'pk-setextheading-content')
+  }
+
+  protected override enterHandler(event: KeyboardEvent): void {
+    if (event.shiftKey && !this.dropSoftBreakBeforeCursor()) {
+      this.shiftEnterHandler(event)
+    } else if (!this.text) {
+      this.becomeParagraph(event)
+    } else if (this.getCursor()?.end.offset === 0) {
+      this.insertParagraphAbove(event)
+    } else {
+      super.enterHandler(event)
+      if (!this.text.trim()) this.convertToParagraph(true)
+    }
+  }
+
+  protected override backspaceHandler(event: KeyboardEvent): void {
+    if (this.getCursor()?.end.offset === 0) this.becomeParagraph(event)
+    else super.backspaceHandler(event)
+  }
+
+  private becomeParagraph(event: KeyboardEvent): void {
+    this.takeKey(event)
+    this.kivo.editor.history.cutoff()
+    this.convertToParagraph(true)
+  }
+}

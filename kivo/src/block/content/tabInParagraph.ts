@@ -1,0 +1,87 @@
+import { tokenEvents } from '../../inline/projections'
+import type { InlineToken } from '../../inline/token'
+import { isListBlock } from '../base/listBlock'
+import { moveListItems } from '../commonMark/listItemMoves'
+import { convertIndentedParagraphs } from '../commonMark/paragraphIndentation'
+import { blocksOf, isListItem, moveBlocks, removeWithEmptied } from './blockMoves'
+import type { ParagraphContent } from './paragraphContent'
+import { insertTab } from './tabEdit'
+import { contentOf } from './tokenRanges'
+
+/** Tab leaves a format at whose end the caret stands, nests a list item, or indents the text; Shift+Tab goes back. */
+export function tabInParagraph(content: ParagraphContent, event: KeyboardEvent): void {
+  const cursor = content.getCursor()
+  if (!cursor) return
+  const { anchor, focus, isCollapsed } = cursor
+  const keepCursor = (): void => content.setCursor(anchor.offset, focus.offset, true)
+
+  if (event.shiftKey) {
+    if (isCollapsed && unnest(content)) {
+      keepCursor()
+      return
+    }
+    const isInIndentation = /(?:^|\n)[ \t]*$/.test(content.text.slice(0, focus.offset))
+    if (!isCollapsed || isInIndentation) indentText(content, true)
+    return
+  }
+
+  const jump = isCollapsed ? closingMarkLength(content.parse(), focus.offset) : 0
+  if (jump > 0) {
+    content.setCursor(focus.offset + jump, focus.offset + jump, true)
+    return
+  }
+  const item = content.block.parent
+  if (isListItem(item) && isCollapsed && focus.offset === 0) {
+    if (moveListItems([item], 'indent')) keepCursor()
+    return
+  }
+  indentText(content, false)
+}
+
+/** Takes the item out of its list, when that lies in the item of another one. */
+function unnest({ block }: ParagraphContent): boolean {
+  const item = block.parent
+  const list = item?.parent ?? null
+  const owner = list?.parent ?? null
+  if (!isListItem(item) || !isListBlock(list) || !isListItem(owner)) return false
+  if (list.isFirstChild()) {
+    // There is no text above that the outer item would keep.
+    moveBlocks(blocksOf(item), owner, list)
+    removeWithEmptied(item)
+    return true
+  }
+  return moveListItems([item], 'outdent')
+}
+
+const LEFT_BY_TAB: ReadonlySet<InlineToken['type']> = new Set([
+  'strong',
+  'em',
+  'del',
+  'inline_code',
+  'inline_math',
+  'emoji',
+  'link',
+  'image',
+  'reference_link',
+  'reference_image',
+  'html_tag',
+])
+
+/** The length of the mark behind `offset` that ends a format, or the text of a link; 0 when there is none. */
+function closingMarkLength(tokens: readonly InlineToken[], offset: number): number {
+  const holdsOffset = ({ range }: InlineToken): boolean => range.start < offset && offset < range.end
+  for (const { token, exiting } of tokenEvents(tokens, holdsOffset)) {
+    if (exiting || !holdsOffset(token) || !LEFT_BY_TAB.has(token.type)) continue
+    const { end } = token.range
+    const isAddressed = /^(?:reference_)?(?:link|image)$/.test(token.type)
+    if (isAddressed && offset === end - 1) return 1
+    if (offset === contentOf(token).end) return isAddressed ? 2 : end - offset
+  }
+  return 0
+}
+
+function indentText(content: ParagraphContent, unindent: boolean): void {
+  insertTab(content, unindent)
+  const selection = content.getCursor()
+  if (selection) convertIndentedParagraphs([content], selection)
+}

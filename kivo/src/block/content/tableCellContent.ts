@@ -1,0 +1,122 @@
+import { EVENT_KEYS } from '../../config/constants'
+import type { Engine } from '../../engine'
+import { emptyStates } from '../../state/blockState'
+import { adjustOffset } from '../../utils/events'
+import { isOsx } from '../../utils/platform'
+import { createBlock } from '../base/blockTypes'
+import type { Content } from '../base/content'
+import { Table } from '../gfm/table/table'
+import { TableBodyCell } from '../gfm/table/tableCell'
+import { BREAK_TAG, insertBreakTag } from './breakTag'
+import { Format } from './format'
+
+/** The text of a table's cell: one line of Markdown, and never anything else than text. */
+export class TableCellContent extends Format {
+  static readonly blockName = 'table.cell.content'
+
+  constructor(kivo: Engine, text: string) {
+    super(kivo, text, 'pk-table-cell-content')
+  }
+
+  get table(): Table {
+    const table = this.closestBlock('table')
+    if (table instanceof Table) return table
+    throw new Error(`${this.blockName} is in no table`)
+  }
+
+  private get cell(): TableBodyCell {
+    if (this.parent instanceof TableBodyCell) return this.parent
+    throw new Error(`${this.blockName} is in no cell`)
+  }
+
+  override getAnchor(): Table {
+    return this.table
+  }
+
+  override fitText(text: string): string {
+    return text.replaceAll('\n', BREAK_TAG)
+  }
+
+  override checkInlineUpdate(): void {}
+
+  protected override enterHandler(event: KeyboardEvent): void {
+    if (event.shiftKey) {
+      insertBreakTag(this, event)
+      return
+    }
+    takeKey(event)
+    const { cell, table, kivo } = this
+    if (isOsx ? event.metaKey : event.ctrlKey) {
+      kivo.editor.history.markInputBoundary('insertParagraph', '\n')
+      moveCaret(table.insertRow(cell.rowOffset + 1), 0)
+    } else {
+      moveCaret(this.cellInRow(1, 0) ?? this.textBelow(), 0)
+    }
+  }
+
+  /** Up and down always go to another row. */
+  protected override arrowHandler(event: KeyboardEvent): void {
+    const { columnOffset } = this.cell
+    if (event.key === EVENT_KEYS.ArrowUp) {
+      takeKey(event)
+      const target = this.cellInRow(-1, columnOffset) ?? this.table.previousContentInContext(true)
+      moveCaret(target, target?.text.length ?? 0)
+    } else if (event.key === EVENT_KEYS.ArrowDown) {
+      takeKey(event)
+      const target = this.cellInRow(1, columnOffset) ?? this.textBelow()
+      moveCaret(target, target ? adjustOffset(0, target, event) : 0)
+    } else {
+      super.arrowHandler(event)
+    }
+  }
+
+  protected override tabHandler(event: KeyboardEvent): void {
+    takeKey(event)
+    moveCaret(event.shiftKey ? this.previousContentInContext(true) : this.nextContentInContext(true), 0)
+  }
+
+  protected override backspaceHandler(event: KeyboardEvent): void {
+    if (this.getCursor()?.end.offset !== 0) {
+      super.backspaceHandler(event)
+      return
+    }
+    takeKey(event)
+    const { cell, table, kivo } = this
+    if (cell === table.cellAt(0, 0) && table.isEmpty()) {
+      kivo.editor.history.cutoff()
+      moveCaret(table.replaceWith(createBlock(kivo, emptyStates.paragraph)).content, 0)
+    } else {
+      const previous = this.previousContentInContext(true)
+      moveCaret(previous, previous?.text.length ?? 0)
+    }
+  }
+
+  /** What follows is not joined to a cell. */
+  protected override deleteHandler(event: KeyboardEvent): void {
+    const cursor = this.getCursor()
+    if (cursor?.isCollapsed && cursor.end.offset === this.text.length) event.preventDefault()
+    else super.deleteHandler(event)
+  }
+
+  private cellInRow(distance: -1 | 1, column: number): Content | null {
+    return this.table.cellAt(this.cell.rowOffset + distance, column)?.firstChild ?? null
+  }
+
+  /** The text after the table. At the end of the document there is room for one. */
+  private textBelow(): Content | null {
+    const { kivo, table, scrollPage } = this
+    const next = table.nextContentInContext(true)
+    return next ?? scrollPage?.insertBefore(createBlock(kivo, emptyStates.paragraph)).content ?? null
+  }
+}
+
+function takeKey(event: KeyboardEvent): void {
+  event.preventDefault()
+  event.stopPropagation()
+}
+
+/** The page scrolls to the caret only when it moves it itself. */
+function moveCaret(target: Content | null, offset: number): void {
+  target?.setCursor(offset, offset, true)
+  target?.domNode.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: 'instant' })
+}

@@ -1,0 +1,43 @@
+import type { Engine } from '../../engine'
+import { emptyStates } from '../../state/blockState'
+import { createBlock } from '../base/blockTypes'
+import { Format } from './format'
+
+/** The marks of a rule. They are seen, and edited like text, while the caret is in them. */
+export class ThematicBreakContent extends Format {
+  static readonly blockName = 'thematicbreak.content'
+
+  constructor(kivo: Engine, text: string) {
+    super(kivo, text, 'pk-thematic-break-content')
+  }
+
+  protected override enterHandler(event: KeyboardEvent): void {
+    const cursor = this.getCursor()
+    if (cursor?.end.offset !== 0) {
+      this.splitToParagraph(event, this.text, '')
+      return
+    }
+    event.preventDefault()
+    event.stopPropagation()
+    this.kivo.editor.history.markInputBoundary('insertParagraph', '\n')
+    this.block.parent?.insertBefore(createBlock(this.kivo, emptyStates.paragraph), this.block)
+  }
+
+  protected override backspaceHandler(event: KeyboardEvent): void {
+    if (this.getCursor()?.end.offset !== 0) {
+      super.backspaceHandler(event)
+      return
+    }
+    event.preventDefault()
+    this.kivo.editor.history.cutoff()
+    this.text = ''
+    this.convertToParagraph()
+  }
+
+  /** A rule takes in no text from below. */
+  protected override deleteHandler(event: KeyboardEvent): void {
+    const cursor = this.getCursor()
+    if (cursor?.isCollapsed && cursor.end.offset === this.text.length) event.preventDefault()
+    else super.deleteHandler(event)
+  }
+}

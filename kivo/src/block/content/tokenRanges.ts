@@ -1,0 +1,84 @@
+import type { ContainerToken, InlineToken, SourceRange } from '../../inline/token'
+
+/** Each of these is a text of its own, which a format would destroy. */
+const BLOCK_SYNTAX: ReadonlySet<InlineToken['type']> = new Set([
+  'hr',
+  'code_fence',
+  'multiple_math',
+  'reference_definition',
+])
+
+export const isTouching = (a: SourceRange, b: SourceRange): boolean => a.start <= b.end && a.end >= b.start
+
+/** What stands between the markers of a token; for tokens without markers the whole. */
+export function contentOf(token: InlineToken): SourceRange {
+  const { start, end } = token.range
+  switch (token.type) {
+    case 'strong':
+    case 'em':
+    case 'del':
+    case 'mark':
+    case 'inline_math':
+    case 'inline_diff':
+      return { start: start + token.marker.length, end: end - token.marker.length }
+    case 'inline_code':
+      return token.contentRange
+    case 'emoji':
+      return { start: start + 1, end: end - 1 }
+    case 'link':
+    case 'reference_link':
+      return { start: start + 1, end: start + 1 + token.anchor.length + token.backlash.first.length }
+    case 'image':
+    case 'reference_image':
+      return { start: start + 2, end: start + 2 + token.alt.length + token.backlash.first.length }
+    case 'html_tag':
+      return { start: start + token.openTag.length, end: end - (token.closeTag?.length ?? 0) }
+    default:
+      return { start, end }
+  }
+}
+
+/** The stretch that cannot be cut: a backslash belongs to the character that it escapes. */
+const unitOf = ({ type, range: { start, end } }: InlineToken): SourceRange =>
+  type === 'backlash' ? { start, end: end + 1 } : { start, end }
+
+export function overlap(a: SourceRange, b: SourceRange): SourceRange | null {
+  const start = Math.max(a.start, b.start)
+  const end = Math.min(a.end, b.end)
+  return start < end ? { start, end } : null
+}
+
+/** The token of the list that has the range in its own text. */
+export function holderOf(tokens: readonly InlineToken[], { start, end }: SourceRange): ContainerToken | null {
+  for (const token of tokens) {
+    if (!('children' in token) || token.children.length === 0) continue
+    const content = contentOf(token)
+    if (content.start <= start && end <= content.end) return token
+  }
+  return null
+}
+
+/** The part of a range that can be formatted: not the marks of a heading. Null in a text that is all syntax. */
+export function formattablePart(tokens: readonly InlineToken[], range: SourceRange): SourceRange | null {
+  if (tokens.some(({ type }) => BLOCK_SYNTAX.has(type))) return null
+  const [first, last] = [tokens[0], tokens.at(-1)]
+  const start = first?.type === 'header' ? Math.max(range.start, first.range.end) : range.start
+  const end = last?.type === 'tail_header' ? Math.min(range.end, last.range.start) : range.end
+  return start <= end ? { start, end } : null
+}
+
+/** The range made wide enough to cut no token that it does not lie in. */
+export function widenToTokens(tokens: readonly InlineToken[], range: SourceRange): SourceRange {
+  let { start, end } = range
+  let siblings = tokens
+  for (let holder = holderOf(siblings, { start, end }); holder; holder = holderOf(siblings, { start, end }))
+    siblings = holder.children
+  for (const token of siblings) {
+    if (token.type === 'text') continue
+    const unit = unitOf(token)
+    if (unit.start >= end || unit.end <= start) continue
+    start = Math.min(start, unit.start)
+    end = Math.max(end, unit.end)
+  }
+  return { start, end }
+}

@@ -1,0 +1,237 @@
+import type { KivoOptions } from '../../config/options'
+import type { BlockState, HeadingLevel, ListItemState } from '../../state/blockState'
+import { minSpacesAfterMarker, parseListMarker, toListDelimiter } from '../../utils/listMarker'
+
+/** A block made of a text that holds its syntax. */
+export interface TypedBlock {
+  readonly state: BlockState
+  /** The lines above and below the block, where there are any. */
+  readonly before?: string
+  readonly after?: string
+  /** Where the block's own text begins in the whole. */
+  readonly start: number
+}
+
+export interface ChangedText {
+  readonly text: string
+  /** The text from before it was typed in; undefined when it was changed in another way. */
+  readonly before?: string | undefined
+  /** The record of the block whose text it is. */
+  readonly host: BlockState
+  readonly isInListItem: boolean
+}
+
+type ShortcutOptions = Pick<KivoOptions, 'preferLooseListItem' | 'fancyLists' | 'multilineBlockquote'>
+
+type Kind = 'bullet' | 'task' | 'ordered' | 'heading' | 'underline' | 'quote' | 'code' | 'rule'
+
+/** The box that makes a task of a list item, with what is between its brackets. */
+export const TASK_MARKER = /^\[([x ])\] {1,4}/i
+
+/** The syntax of each kind. On one line the first that fits counts, and the first line that has any. */
+const SYNTAX: readonly (readonly [Kind, RegExp])[] = [
+  ['bullet', /^ {0,3}([*+-]) {1,4}/],
+  ['task', TASK_MARKER],
+  ['ordered', /^ {0,3}(\d{1,9})([.)]) {1,4}/],
+  ['heading', /^ {0,3}(#{1,6})(?=\s|$)/],
+  ['underline', /\n {0,3}(?:={3,}|-{3,})(?: .*)?$/],
+  ['quote', /^ {0,3}>(?=.) */],
+  ['code', /^ {4}/],
+  ['rule', /^ {0,3}(?:\* *\* *\*|- *- *-|_ *_ *_)[ *_-]*$/],
+]
+
+/** These stand at the start of a text, or are made of all of it. */
+const OF_WHOLE_TEXT: ReadonlySet<Kind> = new Set(['task', 'underline', 'code'])
+
+const LEVELS: readonly HeadingLevel[] = [1, 2, 3, 4, 5, 6]
+
+const FANCY_MARKER = /^ {0,3}(\((?:[a-z\d]+|#)\)|(?:[a-z]+|#)[.)])( {1,4})/i
+
+/** A line that opens a block. */
+interface Opening {
+  readonly kind: Kind
+  readonly marker: RegExpExecArray
+  /** Where the line begins. */
+  readonly start: number
+}
+
+/**
+ * What a text has become by the syntax that it holds now: another block, a task of the list that it stands in, or a plain
+ * paragraph. Null when it is what its block is already.
+ */
+export function typedBlock(
+  changed: ChangedText,
+  options: ShortcutOptions,
+): TypedBlock | 'task' | 'paragraph' | null {
+  const { text, host } = changed
+  const opening = findOpening(changed)
+  switch (opening?.kind) {
+    case 'bullet':
+    case 'ordered':
+      return list(text, opening, options)
+    case 'rule':
+      if (/^(?: *\*)+ *$|^(?: *-)+ *$|^(?: *_)+ *$/.test(opening.marker[0]))
+        return host.name === 'thematic-break'
+          ? null
+          : ofLine(text, opening, (line) => ({ name: 'thematic-break', text: line }))
+  }
+  const fancy = options.fancyLists && host.name === 'paragraph' ? fancyList(changed, options) : null
+  if (fancy) return fancy
+
+  switch (opening?.kind) {
+    case 'task':
+      return host.name === 'paragraph' ? 'task' : 'paragraph'
+    case 'heading':
+      return heading(text, opening, host)
+    case 'underline':
+      return underlinedHeading(text, opening, host)
+    case 'quote':
+      // A fence of such marks is being typed.
+      return options.multilineBlockquote && /^ {0,3}>+$/.test(text) ? 'paragraph' : quote(text, opening, host)
+    case 'code':
+      return indentedCode(text)
+    default:
+      return 'paragraph'
+  }
+}
+
+function findOpening(changed: ChangedText): Opening | null {
+  const { text } = changed
+  for (let start = 0; ; ) {
+    const lineEnd = text.indexOf('\n', start)
+    const line = text.slice(start, lineEnd < 0 ? undefined : lineEnd)
+    for (const [kind, pattern] of SYNTAX) {
+      const isOfWholeText = OF_WHOLE_TEXT.has(kind)
+      const marker = isOfWholeText && start > 0 ? null : pattern.exec(isOfWholeText ? text : line)
+      if (marker && (start === 0 || interruptsParagraph(kind, marker, line, changed)))
+        return { kind, marker, start }
+    }
+    if (lineEnd < 0) return null
+    start = lineEnd + 1
+  }
+}
+
+/**
+ * Below the first line of a paragraph, "1986. What a year" is no list unless somebody means it to be: the marker has just
+ * been typed.
+ */
+function interruptsParagraph(
+  kind: Kind,
+  marker: RegExpExecArray,
+  line: string,
+  { text, before }: ChangedText,
+): boolean {
+  if (kind !== 'bullet' && kind !== 'ordered') return true
+  const isPlain = kind === 'ordered' && marker[1] !== '1'
+  return (
+    (!isPlain && line.length > marker[0].length) ||
+    (before !== undefined && countMarkers(text) > countMarkers(before))
+  )
+}
+
+const countMarkers = (text: string): number => text.match(/^ {0,3}(?:\d{1,9}[.)]|[*+-]) {1,4}/gm)?.length ?? 0
+
+const oneItem = (text: string): readonly ListItemState[] => [
+  { name: 'list-item', children: [{ name: 'paragraph', text }] },
+]
+
+function list(text: string, { kind, marker, start }: Opening, options: ShortcutOptions): TypedBlock {
+  const textStart = start + marker[0].length
+  const children = oneItem(text.slice(textStart))
+  const loose = options.preferLooseListItem
+  const [, first = '', delimiter] = marker
+  const state: BlockState =
+    kind === 'ordered'
+      ? {
+          name: 'order-list',
+          meta: { start: Number(first), loose, delimiter: toListDelimiter(delimiter) },
+          children,
+        }
+      : {
+          name: 'bullet-list',
+          meta: { marker: first === '*' || first === '+' ? first : '-', loose },
+          children,
+        }
+  return { state, before: text.slice(0, start).trim(), start: textStart }
+}
+
+/** A list counted with letters, roman numerals or "#", or with its numbers in parentheses. */
+function fancyList({ text, isInListItem }: ChangedText, options: ShortcutOptions): TypedBlock | null {
+  const [prefix = '', written = '', blanks = ''] = FANCY_MARKER.exec(text) ?? []
+  const marker = parseListMarker(written)
+  const rest = text.slice(prefix.length)
+  if (!marker || blanks.length < minSpacesAfterMarker(marker, rest) || (isInListItem && marker.value !== 1))
+    return null
+  const { value, style, delimiter } = marker
+  const meta = {
+    loose: options.preferLooseListItem,
+    start: value,
+    delimiter,
+    ...(style !== 'decimal' && { style }),
+  }
+  return { state: { name: 'order-list', meta, children: oneItem(rest) }, start: prefix.length }
+}
+
+/** The opening line as a block, between the lines around it. */
+function ofLine(text: string, { start }: Opening, toState: (line: string) => BlockState): TypedBlock {
+  const lineEnd = text.indexOf('\n', start)
+  const end = lineEnd < 0 ? text.length : lineEnd
+  return {
+    state: toState(text.slice(start, end)),
+    before: text.slice(0, Math.max(0, start - 1)),
+    after: text.slice(end + 1),
+    start,
+  }
+}
+
+function heading(text: string, opening: Opening, host: BlockState): TypedBlock | null {
+  const level = LEVELS[(opening.marker[1]?.length ?? 1) - 1] ?? 1
+  if (host.name === 'atx-heading' && host.meta.level === level) return null
+  return ofLine(text, opening, (line) => ({ name: 'atx-heading', meta: { level }, text: line }))
+}
+
+function underlinedHeading(text: string, { marker }: Opening, host: BlockState): TypedBlock | null {
+  const underline = marker[0].slice(1)
+  const level = underline.includes('=') ? 1 : 2
+  if (host.name === 'setext-heading' && host.meta.level === level) return null
+  return {
+    state: {
+      name: 'setext-heading',
+      meta: { level },
+      syntax: { underline },
+      text: text.slice(0, marker.index),
+    },
+    start: 0,
+  }
+}
+
+function quote(text: string, { marker, start }: Opening, host: BlockState): TypedBlock {
+  const textStart = start + marker[0].length
+  const quoted = text.slice(textStart)
+  const child: BlockState =
+    host.name === 'setext-heading'
+      ? { ...host, text: quoted }
+      : host.name === 'atx-heading'
+        ? { ...host, text: quoted.replaceAll('\n', ' ') }
+        : { name: 'paragraph', text: quoted }
+  return {
+    state: { name: 'block-quote', children: [child] },
+    before: text.slice(0, Math.max(0, start - 1)),
+    start: textStart,
+  }
+}
+
+function indentedCode(text: string): TypedBlock {
+  const lines = text.split('\n')
+  const end = lines.findIndex((line) => !line.startsWith('    '))
+  const code = end < 0 ? lines : lines.slice(0, end)
+  return {
+    state: {
+      name: 'code-block',
+      meta: { type: 'indented', lang: '' },
+      text: code.map((line) => line.slice(4)).join('\n'),
+    },
+    after: end < 0 ? '' : lines.slice(end).join('\n'),
+    start: 4,
+  }
+}

@@ -1,0 +1,100 @@
+import { CLASS_NAMES } from '../../../config/classNames'
+import type { Engine } from '../../../engine'
+import { element } from '../../../inline/renderer/element'
+import type { DiagramType } from '../../../state/blockState'
+import { finalizeRenderedDiagram } from '../../../utils/diagram/finalizeRenderedDiagram'
+import { type DiagramOptions, renderDiagram } from '../../../utils/diagram/renderDiagram'
+import { namespace } from '../../../utils/logger'
+import { Preview } from '../../commonMark/code/preview'
+
+const log = namespace('diagramPreview:')
+
+/** The drawing of a diagram. While a new one is made, the old one stays. */
+export class DiagramPreview extends Preview {
+  static readonly blockName = 'diagram-preview'
+
+  /** A drawing takes the page so long that nobody could type in the meantime. */
+  protected override readonly pause = 300
+  private isRendered = false
+  /** Counts the drawings: one that ends after a newer one has begun is not shown. */
+  private attempt = 0
+  private stopWaiting = (): void => {}
+
+  constructor(
+    kivo: Engine,
+    source: string,
+    private readonly type: DiagramType,
+  ) {
+    super(kivo, 'pk-diagram-preview', source)
+  }
+
+  protected override render(): void {
+    const { kivo, source } = this
+    const attempt = ++this.attempt
+    if (!source.trim()) {
+      this.show([element('div', CLASS_NAMES.PK_EMPTY, [`< ${kivo.i18n.t('Empty Diagram')} >`])])
+      return
+    }
+    if (!this.isRendered) this.show([kivo.i18n.t('Loading...')])
+    draw(this.type, source, kivo.options).then(
+      (drawing) => {
+        if (attempt === this.attempt) this.showDrawing(drawing)
+      },
+      (error) => {
+        if (attempt === this.attempt) this.showError(error)
+      },
+    )
+  }
+
+  /** A reader sees the drawing on its own; an author its source. */
+  protected override click(event: MouseEvent): void {
+    const { kivo, domNode, type, source } = this
+    event.preventDefault()
+    event.stopPropagation()
+    if (!kivo.isReadOnly) super.click(event)
+    else if (this.isRendered)
+      kivo.eventCenter.emit('preview-diagram', {
+        type,
+        code: source,
+        preview: domNode,
+        label: domNode.ariaLabel,
+      })
+  }
+
+  private show(nodes: readonly (Node | string)[]): void {
+    this.stopWaiting()
+    this.isRendered = false
+    this.domNode.role = null
+    this.domNode.ariaLabel = null
+    this.domNode.replaceChildren(...nodes)
+  }
+
+  private showDrawing(nodes: readonly Node[]): void {
+    this.show(nodes)
+    this.isRendered = true
+    this.stopWaiting = finalizeRenderedDiagram(this.domNode, this.kivo.i18n.t('Diagram'))
+  }
+
+  private showError(error: unknown): void {
+    const detail = error instanceof Error ? error.message : String(error)
+    log.warn(`render ${this.type} diagram failed: ${detail}`)
+    const notice = `< ${this.kivo.i18n.t('Invalid Diagram Code')} >`
+    this.show([
+      element('div', 'pk-diagram-error', [notice, element('div', 'pk-diagram-error-detail', [detail])]),
+    ])
+  }
+}
+
+/** Draws in a place of its own: where the preview is out of sight, nothing could be measured. */
+async function draw(type: DiagramType, code: string, options: DiagramOptions): Promise<readonly Node[]> {
+  const stage = document.body.appendChild(document.createElement('div'))
+  stage.ariaHidden = 'true'
+  Object.assign(stage.style, { position: 'fixed', left: '-9999px', top: '0', width: '800px' })
+  try {
+    const { mermaidTheme, vegaTheme, plantumlServer, sequenceTheme } = options
+    await renderDiagram({ type, code, target: stage, mermaidTheme, vegaTheme, plantumlServer, sequenceTheme })
+    return [...stage.childNodes]
+  } finally {
+    stage.remove()
+  }
+}

@@ -1,0 +1,46 @@
+import { CLASS_NAMES } from '../../config/classNames'
+import type { Engine } from '../../engine'
+import { element } from '../../inline/renderer/element'
+import type { FootnoteState } from '../../state/blockState'
+import { Block } from '../base/block'
+
+/** Back to the reference: an arrow, in the form that is text and not an emoji. */
+const BACKLINK = '\u21a9\ufe0e'
+
+/** The definition of a footnote: blocks behind its label. */
+export class Footnote extends Block<Block> {
+  static readonly blockName = 'footnote'
+
+  static create(kivo: Engine, state: FootnoteState): Footnote {
+    const footnote = new Footnote(kivo, state.meta)
+    footnote.loadChildren(state.children)
+    return footnote
+  }
+
+  private readonly backlink = element('i', CLASS_NAMES.PK_FOOTNOTE_BACKLINK, [BACKLINK])
+
+  constructor(
+    kivo: Engine,
+    readonly meta: FootnoteState['meta'],
+  ) {
+    super(kivo, 'figure', CLASS_NAMES.PK_FOOTNOTE)
+    const label = element('span', CLASS_NAMES.PK_FOOTNOTE_INPUT, [meta.identifier])
+    for (const part of [label, this.backlink]) part.contentEditable = 'false'
+    this.domNode.append(label, this.backlink)
+    this.backlink.addEventListener('click', (event) => this.showReference(event))
+  }
+
+  override getState(): FootnoteState {
+    return { name: 'footnote', meta: this.meta, children: this.map((child) => child.getState()) }
+  }
+
+  protected override placeElement(child: HTMLElement, before: HTMLElement | null): void {
+    super.placeElement(child, before ?? this.backlink)
+  }
+
+  private showReference(event: MouseEvent): void {
+    event.preventDefault()
+    event.stopPropagation()
+    document.getElementById(`noteref-${this.meta.identifier}`)?.scrollIntoView({ behavior: 'smooth' })
+  }
+}

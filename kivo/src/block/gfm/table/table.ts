@@ -1,0 +1,159 @@
+import type { Engine } from '../../../engine'
+import {
+  type BlockState,
+  type CellAlignment,
+  emptyStates,
+  type TableCellState,
+  type TableState,
+} from '../../../state/blockState'
+import { namespace } from '../../../utils/logger'
+import { Block } from '../../base/block'
+import { createBlock } from '../../base/blockTypes'
+import type { Content } from '../../base/content'
+import type { Parent } from '../../base/parent'
+import { TableBodyCell } from './tableCell'
+import { TableInner } from './tableInner'
+import { TableRow } from './tableRow'
+
+const log = namespace('table:')
+
+const emptyCell = (align: CellAlignment): TableCellState => ({
+  name: 'table.cell',
+  meta: { align },
+  text: '',
+})
+
+/**
+ * A table, whose first row is the header. What adds or removes rows and columns answers the text in which the caret goes
+ * on; null where nothing was changed.
+ */
+export class Table extends Block<TableInner> {
+  static readonly blockName = 'table'
+
+  static create(kivo: Engine, state: TableState): Table {
+    const table = new Table(kivo)
+    table.inner.load(state.children)
+    return table
+  }
+
+  private readonly inner: TableInner
+
+  constructor(kivo: Engine) {
+    super(kivo, 'figure', 'pk-table')
+    this.inner = new TableInner(kivo)
+    this.append(this.inner)
+    this.domNode.addEventListener('mousedown', (event) => this.clickBeside(event))
+  }
+
+  get rows(): readonly TableRow[] {
+    return this.inner.children
+  }
+
+  get rowCount(): number {
+    return this.rows.length
+  }
+
+  get columnCount(): number {
+    return this.rows[0]?.length() ?? 0
+  }
+
+  cellAt(row: number, column: number): TableBodyCell | null {
+    return this.rows[row]?.find(column) ?? null
+  }
+
+  isEmpty(): boolean {
+    return this.rows.every((row) => row.children.every((cell) => cell.firstChild?.text === ''))
+  }
+
+  override getState(): TableState {
+    return { name: 'table', children: this.rows.map((row) => row.getState()) }
+  }
+
+  /** The cells between two corners as a table of their own. */
+  getSubTableState(startRow: number, startColumn: number, endRow: number, endColumn: number): TableState {
+    const between = <T>(items: readonly T[], a: number, b: number): readonly T[] =>
+      items.slice(Math.max(0, Math.min(a, b)), Math.max(a, b) + 1)
+    return {
+      name: 'table',
+      children: between(this.rows, startRow, endRow).map((row) => ({
+        name: 'table.row',
+        children: between(row.children, startColumn, endColumn).map((cell) => cell.getState()),
+      })),
+    }
+  }
+
+  /** Adds an empty row, aligned like the header; at 0 it becomes the header. */
+  insertRow(offset: number): Content | null {
+    if (!this.kivo.canMutate) return null
+    const cells = this.rows[0]?.map(({ align }) => emptyCell(align)) ?? []
+    const row = TableRow.create(this.kivo, { name: 'table.row', children: cells })
+    return this.inner.insertBefore(row, this.inner.find(offset)).firstContentInDescendant()
+  }
+
+  insertColumn(offset: number, align: CellAlignment = 'none'): Content | null {
+    if (!this.kivo.canMutate) return null
+    for (const row of this.rows)
+      row.insertBefore(TableBodyCell.create(this.kivo, emptyCell(align)), row.find(offset))
+    this.inner.fitColumns()
+    return this.cellAt(0, offset)?.firstChild ?? null
+  }
+
+  removeRow(offset: number): Content | null {
+    const row = this.inner.find(offset)
+    if (!row || !this.kivo.canMutate) return null
+    if (this.rowCount === 1) return this.removeAll()
+    const neighbour = this.inner.find(offset + 1) ?? this.inner.find(offset - 1)
+    row.remove()
+    return neighbour?.firstContentInDescendant() ?? null
+  }
+
+  removeColumn(offset: number): Content | null {
+    if (!this.hasColumn(offset) || !this.kivo.canMutate) return null
+    if (this.columnCount === 1) return this.removeAll()
+    const neighbour = this.cellAt(0, offset + 1) ?? this.cellAt(0, offset - 1)
+    for (const row of this.rows) row.find(offset)?.remove()
+    this.inner.fitColumns()
+    return neighbour?.firstChild ?? null
+  }
+
+  /** Aligns the cells of a column; those that are aligned so already lose their alignment. */
+  alignColumn(offset: number, value: CellAlignment): void {
+    if (!this.hasColumn(offset)) return
+    for (const row of this.rows) {
+      const cell = row.find(offset)
+      if (cell) cell.align = cell.align === value ? 'none' : value
+    }
+  }
+
+  override follow(before: BlockState, after: BlockState): boolean {
+    const isFollowed = super.follow(before, after)
+    this.inner.fitColumns()
+    return isFollowed
+  }
+
+  protected override get body(): Parent {
+    return this.inner
+  }
+
+  private hasColumn(offset: number): boolean {
+    const isThere = offset >= 0 && offset < this.columnCount
+    if (!isThere) log.warn(`Column at ${offset} is not existed.`)
+    return isThere
+  }
+
+  /** Without rows or columns there is no table. A block or a document that held nothing else keeps a paragraph. */
+  private removeAll(): Content | null {
+    if (this.isOnlyChild()) return this.replaceWith(createBlock(this.kivo, emptyStates.paragraph)).content
+    const neighbour = this.nextContentInContext() ?? this.previousContentInContext()
+    this.remove()
+    return neighbour
+  }
+
+  /** A click into the space beside the cells goes to the last of them. */
+  private clickBeside(event: MouseEvent): void {
+    if (event.target !== this.domNode || this.kivo.isReadOnly) return
+    event.preventDefault()
+    const content = this.lastContentInDescendant()
+    content?.setCursor(content.text.length, content.text.length, true)
+  }
+}

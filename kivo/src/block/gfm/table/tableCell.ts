@@ -1,0 +1,69 @@
+import type { Engine } from '../../../engine'
+import type { BlockState, CellAlignment, TableCellState } from '../../../state/blockState'
+import { Block } from '../../base/block'
+import { TableCellContent } from '../../content/tableCellContent'
+import { Table } from './table'
+import { TableRow } from './tableRow'
+
+export class TableBodyCell extends Block<TableCellContent> {
+  static readonly blockName = 'table.cell'
+
+  static create(kivo: Engine, state: TableCellState): TableBodyCell {
+    const cell = new TableBodyCell(kivo, state.meta)
+    cell.append(new TableCellContent(kivo, state.text))
+    return cell
+  }
+
+  private meta: TableCellState['meta']
+
+  constructor(kivo: Engine, meta: TableCellState['meta']) {
+    super(kivo, 'td', 'pk-table-cell')
+    this.meta = meta
+    this.domNode.dataset.align = meta.align
+  }
+
+  /** Null, like the table, once the cell has been removed. */
+  get row(): TableRow | null {
+    return this.parent instanceof TableRow ? this.parent : null
+  }
+
+  get table(): Table | null {
+    const table = this.closestBlock('table')
+    return table instanceof Table ? table : null
+  }
+
+  get rowOffset(): number {
+    return this.row?.parent?.offset(this.row) ?? -1
+  }
+
+  get columnOffset(): number {
+    return this.row?.offset(this) ?? -1
+  }
+
+  get align(): CellAlignment {
+    return this.meta.align
+  }
+
+  set align(align: CellAlignment) {
+    const before = this.align
+    if (align === before || !this.kivo.canMutate) return
+    this.transactions.captureSelection()
+    this.showAlignment({ align })
+    this.transactions.replaceOperation([...this.path, 'meta', 'align'], before, align)
+  }
+
+  override getState(): TableCellState {
+    return { name: 'table.cell', meta: this.meta, text: this.firstChild?.text ?? '' }
+  }
+
+  protected override followProperties(state: BlockState): boolean {
+    if (state.name !== 'table.cell') return false
+    this.showAlignment(state.meta)
+    return true
+  }
+
+  private showAlignment(meta: TableCellState['meta']): void {
+    this.meta = meta
+    this.domNode.dataset.align = meta.align
+  }
+}

@@ -1,0 +1,176 @@
+import type { Engine, Path, RootBlock } from '../engine'
+import { normalizeReferenceLabel } from '../inline/references'
+import { type BlockState, emptyStates } from '../state/blockState'
+import { getBlock } from '../utils/dom'
+import { ActiveBlocks } from './activeBlocks'
+import type { Block } from './base/block'
+import { createBlock } from './base/blockTypes'
+import { CaretColumn } from './base/caretColumn'
+import type { Content } from './base/content'
+import { Parent } from './base/parent'
+import type { TreeNode } from './base/treeNode'
+import { BlockGroups } from './blockGroups'
+import { refreshFoldVisibility } from './folding'
+
+/** From this many new blocks on, not all of them can be in sight. */
+const MANY = 50
+
+const LABEL_IN_USE = /\[((?:\\[\s\S]|[^[\]\\])+)\](?!:)/g
+
+/** The root of the block tree: the document as the page shows it. */
+export class ScrollPage extends Parent<Block> implements RootBlock {
+  static readonly blockName = 'scrollpage'
+
+  /** Raised when texts have to be drawn anew, though they did not change. */
+  viewRevision = 0
+  readonly caretColumn = new CaretColumn(this.kivo)
+  private readonly activeBlocks = new ActiveBlocks()
+  private readonly groups = new BlockGroups(this.domNode, (elements) => this.renderElements(elements))
+
+  static create(kivo: Engine): ScrollPage {
+    const page = new ScrollPage(kivo)
+    kivo.domNode.append(page.domNode)
+    return page
+  }
+
+  constructor(kivo: Engine) {
+    super(kivo, 'div', 'pk-container')
+    kivo.eventCenter.attachDOMEvent(this.domNode, 'click', (event: MouseEvent) =>
+      this.clickBelowBlocks(event),
+    )
+  }
+
+  override get path(): Path {
+    return []
+  }
+
+  override get childrenPath(): Path {
+    return []
+  }
+
+  /** The top-level blocks of the whole document, also when a long one is still being opened. */
+  override get children(): readonly Block[] {
+    this.kivo.editor.finishOpening()
+    return this.nodes
+  }
+
+  override length(): number {
+    return this.children.length
+  }
+
+  override find(offset: number): Block | null {
+    return this.nodes[offset] ?? this.children[offset] ?? null
+  }
+
+  /** Builds the whole tree anew. `remainder` is the part of the document, from 1 to 0, that is still to come. */
+  updateState(states: readonly BlockState[], remainder = 0): void {
+    if (!this.kivo.canMutate) return
+    this.kivo.ui.hideAllFloatTools()
+    for (const block of this.nodes) block.parent = null
+    this.nodes.length = 0
+    this.groups.clear()
+    this.appendState(states, remainder)
+  }
+
+  /** Adds the next part of a document that is being opened. */
+  appendState(states: readonly BlockState[], remainder: number): void {
+    this.insertAll(states, null)
+    this.groups.reserveSpace(remainder)
+  }
+
+  override insertRecords(states: readonly BlockState[], reference: TreeNode | null): void {
+    if (states.length < MANY) super.insertRecords(states, reference)
+    else this.insertAll(states, reference)
+  }
+
+  /** Puts blocks made from the records in the place of `block`, as one undo step; the caller restores the selection. */
+  replaceBlock(block: Block, states: readonly BlockState[]): Block[] {
+    return this.kivo.transact(() => {
+      this.kivo.ui.hideAllFloatTools()
+      const blocks = states.map((state) => this.insertBefore(createBlock(this.kivo, state), block))
+      block.remove()
+      return blocks
+    })
+  }
+
+  handleFocusFromContent(content: Content): void {
+    this.activeBlocks.focus(content)
+  }
+
+  handleBlurFromContent(content: Content): void {
+    this.activeBlocks.blur(content)
+  }
+
+  /** Whether the browser lays the block out now. Far blocks show their text plain. */
+  isNearWindow(block: TreeNode): boolean {
+    return this.groups.isNear(block.domNode)
+  }
+
+  /** Draws the affected texts near the window anew; every other text follows when it comes near. */
+  renderAgain(isAffected: (content: Content) => boolean = () => true): void {
+    this.viewRevision++
+    for (const block of this.blocksOf(this.groups.nearElements()))
+      for (const node of block.descendants()) if (node.isContent() && isAffected(node)) node.renderAgain()
+  }
+
+  /** Draws the texts anew that refer to changed reference definitions. */
+  updateRefLinkAndImage(...labels: readonly string[]): void {
+    const changed = new Set(labels.map(normalizeReferenceLabel))
+    this.renderAgain(({ text }) =>
+      [...text.matchAll(LABEL_IN_USE)].some(([, label = '']) => changed.has(normalizeReferenceLabel(label))),
+    )
+  }
+
+  /** Adds blocks for many records at once; those that are out of sight are drawn when they come near. */
+  private insertAll(states: readonly BlockState[], reference: TreeNode | null): void {
+    const blocks = states.map((state) => createBlock(this.kivo, state))
+    const following = reference ? this.nodes.splice(this.offset(reference)) : []
+    for (const block of blocks) {
+      block.parent = this
+      block.position = this.nodes.push(block) - 1
+    }
+    for (const block of following) this.nodes.push(block)
+    this.groups.insertAll(
+      blocks.map(({ domNode }) => domNode),
+      states,
+      reference?.domNode,
+    )
+    refreshFoldVisibility(this)
+  }
+
+  protected override placeElement(element: HTMLElement, before: HTMLElement | null): void {
+    this.groups.insert(element, before)
+  }
+
+  protected override removeElement(element: HTMLElement): void {
+    this.groups.remove(element)
+  }
+
+  private renderElements(elements: Iterable<Element> | null): void {
+    if (!elements) {
+      this.kivo.editor.finishOpening()
+      return
+    }
+    for (const block of this.blocksOf(elements)) block.ensureRendered()
+  }
+
+  private *blocksOf(elements: Iterable<Element>): Generator<Parent> {
+    for (const element of elements) {
+      const block = getBlock(element)
+      if (block?.isParent()) yield block
+    }
+  }
+
+  /** A click in the empty space below the document goes to an empty last paragraph, made if there is none. */
+  private clickBelowBlocks(event: MouseEvent): void {
+    const last = this.lastChild
+    if (this.kivo.isReadOnly || event.target !== this.domNode || !last) return
+    if (event.clientY <= last.domNode.getBoundingClientRect().bottom) return
+    const lastText = last.blockName === 'paragraph' ? last.firstContentInDescendant() : null
+    const content =
+      lastText?.text === ''
+        ? lastText
+        : this.insertBefore(createBlock(this.kivo, emptyStates.paragraph)).firstContentInDescendant()
+    content?.setCursor(0, 0, true)
+  }
+}

@@ -1,0 +1,85 @@
+import type { BlockNode, Engine } from '../engine'
+import { DEFAULT_FEATURES, parseInline } from '../inline/parseInline'
+import { tokensToInlineHtml, tokensToPlainText } from '../inline/projections'
+import type { InlineLabels } from '../inline/token'
+import {
+  type AtxHeadingState,
+  type BlockState,
+  type HeadingLevel,
+  isAtxHeadingState,
+  isSetextHeadingState,
+  type SetextHeadingState,
+} from '../state/blockState'
+import { getUniqueId } from '../utils/uniqueId'
+import { generateGithubSlug } from './commonMark/headingSlug'
+
+type HeadingState = AtxHeadingState | SetextHeadingState
+
+/** A heading of the document's outline. */
+export interface TocItem {
+  /** The text as it is read. */
+  readonly content: string
+  /** The same with its emphasis, as HTML. */
+  readonly contentHtml: string
+  readonly lvl: HeadingLevel
+  /** Names the heading's block as long as that lives. */
+  readonly slug: string
+  /** What links in the document refer to; neither unique nor always there. */
+  readonly githubSlug: string
+}
+
+interface OutlineEntry {
+  readonly item: TocItem
+  /** What the text depends on beside the record. */
+  readonly labels: InlineLabels
+  readonly features: string
+}
+
+const slugs = new WeakMap<BlockNode, string>()
+
+export function stableSlug(heading: BlockNode): string {
+  const slug = slugs.get(heading) ?? getUniqueId()
+  slugs.set(heading, slug)
+  return slug
+}
+
+const entries = new WeakMap<HeadingState, OutlineEntry>()
+
+/** The top-level headings in order. Those that did not change are the same objects as the last time. */
+export function getTOC(kivo: Engine): TocItem[] {
+  const { scrollPage, transactions, inlineEngine } = kivo.editor
+  if (!scrollPage) return []
+  const labels = inlineEngine.collectReferenceDefinitions()
+  const features = featuresOf(kivo)
+  const items: TocItem[] = []
+  for (const [index, state] of transactions.candidateState.entries()) {
+    const heading = isHeading(state) ? scrollPage.find(index) : null
+    if (!isHeading(state) || !heading) continue
+    const slug = stableSlug(heading)
+    let entry = entries.get(state)
+    if (entry?.labels !== labels || entry.features !== features || entry.item.slug !== slug) {
+      entry = { item: readHeading(kivo, state, slug, labels), labels, features }
+      entries.set(state, entry)
+    }
+    items.push(entry.item)
+  }
+  return items
+}
+
+const isHeading = (state: BlockState): state is HeadingState =>
+  isAtxHeadingState(state) || isSetextHeadingState(state)
+
+/** The options that decide what a text means. */
+const featuresOf = ({ options }: Engine): string => JSON.stringify(options, Object.keys(DEFAULT_FEATURES))
+
+function readHeading({ options }: Engine, state: HeadingState, slug: string, labels: InlineLabels): TocItem {
+  const tokens = parseInline(state.text, { profile: state.name, labels, options })
+  const content = tokensToPlainText(tokens).trim()
+  return {
+    content,
+    contentHtml: tokensToInlineHtml(tokens).trim(),
+    lvl: state.meta.level,
+    slug,
+    githubSlug: generateGithubSlug(content),
+  }
+}

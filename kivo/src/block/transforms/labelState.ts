@@ -1,0 +1,50 @@
+import type { KivoOptions } from '../../config/options'
+import { type BlockState, emptyStates, type HeadingLevel } from '../../state/blockState'
+import { createDiagramState, diagramTypeOfLang } from '../../utils/diagram/diagramState'
+import { isListName, type ListOptions, listState } from './listState'
+
+const LEVELS: readonly HeadingLevel[] = [1, 2, 3, 4, 5, 6]
+
+/** The level that a label such as "atx-heading 2" names. */
+export const headingLevelOfLabel = (label: string): HeadingLevel | null =>
+  LEVELS.find((level) => label === `atx-heading ${level}`) ?? null
+
+/**
+ * The record of the block that a label of the menus names, with `text` in it where it can hold some. Front matter, tables
+ * and alerts are made in other ways; they and unknown labels have none.
+ */
+export function stateOfLabel(label: string, text: string, options: ListOptions): BlockState | null {
+  const paragraph = { ...emptyStates.paragraph, text }
+  const level = headingLevelOfLabel(label)
+  if (level)
+    return {
+      name: 'atx-heading',
+      meta: { level },
+      text: `${'#'.repeat(level)} ${text.replaceAll('\n', ' ')}`,
+    }
+  if (isListName(label)) return listState(label, [[paragraph]], options)
+  if (label.startsWith('diagram '))
+    return createDiagramState(diagramTypeOfLang(label.slice('diagram '.length)) ?? 'mermaid')
+  switch (label) {
+    case 'paragraph':
+      return paragraph
+    case 'block-quote':
+      return { name: label, children: [paragraph] }
+    case 'thematic-break':
+    case 'code-block':
+    case 'math-block':
+    case 'html-block':
+      return emptyStates[label]
+    default:
+      return null
+  }
+}
+
+/** Whether the document's syntax has the block that a label names. */
+export function canInsertLabel(
+  label: string,
+  { options }: { readonly options: Pick<KivoOptions, 'githubAlerts' | 'texMathDollars'> },
+): boolean {
+  if (label.startsWith('github-alert ')) return options.githubAlerts
+  return label !== 'math-block' || options.texMathDollars
+}

@@ -1,0 +1,175 @@
+import type {} from '@vitest/browser-playwright'
+import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
+import { cdp, userEvent } from 'vitest/browser'
+import type { KivoOptions } from '../config/options'
+import { TestPage } from '../testing/press'
+import { CopyType } from './types'
+
+let page: TestPage
+afterEach(() => {
+  page.close()
+  document.body.replaceChildren()
+})
+
+const open = (markdown: string, options: Partial<KivoOptions> = {}): TestPage => {
+  page = new TestPage(markdown, options)
+  return page
+}
+
+/** The clipboard of the system, on which other programs look. */
+async function clipboard(): Promise<Record<string, string>> {
+  const [item] = await navigator.clipboard.read()
+  const formats = (item?.types ?? []).map(async (type) => [type, await (await item?.getType(type))?.text()])
+  return Object.fromEntries(await Promise.all(formats))
+}
+
+beforeAll(async () => {
+  const { targetInfo } = await cdp().send('Target.getTargetInfo')
+  await cdp().send('Browser.grantPermissions', {
+    permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite'],
+    ...(targetInfo.browserContextId && { browserContextId: targetInfo.browserContextId }),
+  })
+})
+
+test('what is cut is pasted as it was, here and into another document', async () => {
+  open('a\n\n- |b **c**\n  1. d\n- e|f\n\ng')
+  await page.press('Control+x')
+  expect(page.shown).toBe('a\n\n- |f\n\ng')
+  expect(await clipboard()).toEqual({ 'text/plain': '- b **c**\n  1. d\n- e\n' })
+  await page.press('Control+v')
+  expect(page.shown).toBe('a\n\n- b **c**\n  1. d\n- e|f\n\ng')
+  page.expectAllCanBeUndone()
+  page.close()
+  open('|')
+  await page.press('Control+v')
+  expect(page.shown).toBe('- b **c**\n  1. d\n- e|')
+})
+
+test('HTML from another program is pasted as Markdown', async () => {
+  open('a|')
+  const html = new Blob(['<p>x <b>y</b></p><ul><li>z</li></ul>'], { type: 'text/html' })
+  await navigator.clipboard.write([new ClipboardItem({ 'text/html': html, 'text/plain': 'x y\nz' })])
+  await page.press('Control+v')
+  expect(page.shown).toBe('ax **y**\n\n- z|')
+})
+
+describe('a copy', () => {
+  test('goes to the clipboard in the form that was asked for', async () => {
+    open('|a **b**|')
+    page.kivo.copyAsHtml()
+    expect(await clipboard()).toEqual({ 'text/plain': '<p>a <strong>b</strong></p>\n' })
+    page.kivo.copyAsRich()
+    const rich = await clipboard()
+    expect(rich).toMatchObject({ 'text/plain': 'a **b**' })
+    expect(rich['text/html']).toContain('<p>a <strong>b</strong></p>')
+    const block = page.kivo.editor.scrollPage?.find(0)
+    expect(block && (await page.kivo.editor.clipboard.copyBlockAs(block, CopyType.COPY_AS_MARKDOWN))).toBe(
+      true,
+    )
+    expect(await clipboard()).toEqual({ 'text/plain': 'a **b**\n' })
+  })
+
+  test('without anything selected leaves the clipboard as it is', async () => {
+    await navigator.clipboard.writeText('before')
+    open('a|b')
+    await page.press('Control+c Control+x')
+    expect([await clipboard(), page.shown]).toEqual([{ 'text/plain': 'before' }, 'a|b'])
+  })
+
+  test('works for readers, who cut nothing', async () => {
+    open('a|b\n\nc|d', { readOnly: true })
+    await page.press('Control+c')
+    expect(await clipboard()).toEqual({ 'text/plain': 'b\n\nc\n' })
+    await page.press('Control+x Control+v Delete')
+    expect(page.shown).toBe('a|b\n\nc|d')
+  })
+
+  test('of cells is a table, of one cell its text', async () => {
+    open('| a¦ | b |\n| --- | --- |\n| c | d |\n\ne')
+    const { table } = page.kivo.editor.selection
+    const cells = (column: number, lastRow: number) =>
+      page.kivo.setSelection({
+        kind: 'table',
+        tablePath: [0],
+        anchor: { row: 0, column },
+        focus: { row: lastRow, column: 1 },
+      })
+    cells(1, 0)
+    await userEvent.keyboard('{Control>}c{/Control}')
+    expect(await clipboard()).toEqual({ 'text/plain': 'b' })
+    cells(1, 1)
+    page.kivo.copyAsHtml()
+    expect((await clipboard())['text/plain']).toContain('<td>d</td>')
+    await userEvent.keyboard('{Control>}x{/Control}')
+    expect(await clipboard()).toEqual({ 'text/plain': '| b   |\n| --- |\n| d   |\n' })
+    expect(page.shown).toBe('| a   | ¦   |\n| --- | --- |\n| c   |     |\n\ne')
+    expect(table.hasSelection).toBe(false)
+    cells(0, 1)
+    await userEvent.keyboard('{Control>}x{/Control}')
+    expect(page.shown).toBe('¦e')
+  })
+})
+
+describe('a copied image', () => {
+  const IMAGE = '<img src="a b.png" alt="&quot;x&quot;" width="20">'
+  const copyImage = async (options: Partial<KivoOptions>) => {
+    open(`a${IMAGE}|`, options)
+    const range = { start: 1, end: 1 + IMAGE.length }
+    expect(page.kivo.setSelection({ kind: 'image', path: [0, 'text'], range, raw: IMAGE })).toBe(true)
+    await userEvent.keyboard('{Control>}c{/Control}')
+  }
+
+  test('is a picture for other programs, and its own source here', async () => {
+    globalThis.DIRNAME = '/docs'
+    const clipboardWriteImage = vi.fn(async () => true)
+    await copyImage({ clipboardWriteImage })
+    const copied = await clipboard()
+    expect(copied['text/plain']).toBe(IMAGE)
+    await expect.poll(() => clipboardWriteImage.mock.calls.length).toBe(1)
+    expect(clipboardWriteImage).toHaveBeenCalledWith(
+      expect.objectContaining({
+        src: 'file:///docs/a b.png',
+        text: IMAGE,
+        marker: expect.stringMatching(/^pk-/),
+      }),
+    )
+    await userEvent.keyboard('{Control>}x{/Control}')
+    expect(page.shown).toBe('a|')
+    page.close()
+    open('b|')
+    await page.press('Control+v')
+    expect(page.shown).toBe(`b${IMAGE}|`)
+  })
+
+  test('takes its file along into another document, while the user goes on', async () => {
+    globalThis.DIRNAME = '/docs'
+    await copyImage({ documentId: () => 'one' })
+    page.close()
+    let store = (_src: string): void => {}
+    const clipboardImageAction = vi.fn(() => new Promise<string>((resolve) => (store = resolve)))
+    open('b|c', { documentId: () => 'two', clipboardImageAction })
+    await page.press('Control+v "d"')
+    expect(clipboardImageAction).toHaveBeenCalledWith('file:///docs/a b.png')
+    store('images/1.png')
+    await expect.poll(() => page.shown).toBe(`b${IMAGE.replace('a b.png', 'images/1.png')}d|c`)
+  })
+})
+
+test('a field beside the editor keeps its keys and its clipboard', async () => {
+  open('|a\n\nb|')
+  const field = document.body.appendChild(document.createElement('input'))
+  field.value = 'text'
+  field.select()
+  await userEvent.keyboard('{Control>}x{/Control}y{Control>}v{/Control}')
+  expect([field.value, page.kivo.getMarkdown()]).toEqual(['ytext', 'a\n\nb\n'])
+})
+
+test('of two editors on a page, only the one that is used copies and pastes', async () => {
+  const other = new TestPage('|x|')
+  open('|a|')
+  await page.press('Control+x')
+  expect(await clipboard()).toEqual({ 'text/plain': 'a' })
+  await page.press('Control+v Control+v')
+  expect([page.shown, other.kivo.getMarkdown()]).toEqual(['aa|', 'x\n'])
+  other.close()
+})

@@ -1,0 +1,247 @@
+import type { Block } from '../block/base/block'
+import type { Engine } from '../engine'
+import { imageClipboardData, readClipboardImage } from './clipboardImage'
+import { copyBlock, copySelection } from './copy'
+import { cutSelection, typeText } from './cut'
+import { deleteCells } from './cutCells'
+import { pasteText } from './paste'
+import { readPaste, toLines } from './pastedMarkdown'
+import { canInsertImage, insertImage, mayBeImage, pasteOwnImage, readImageSource } from './pasteImage'
+import { StoredImages } from './storedImages'
+import { type ClipboardData, CopyType, PasteType } from './types'
+
+/** Input that other handlers take care of. */
+const FOREIGN_INPUT_TYPES = new Set([
+  'deleteByCut',
+  'deleteByDrag',
+  'deleteCompositionText',
+  'insertCompositionText',
+  'insertFromDrop',
+  'insertFromPaste',
+  'insertFromPasteAsQuotation',
+  'insertLineBreak',
+  'insertParagraph',
+])
+
+/** What an input puts in the place of a selection across blocks; null when it does not concern the selection. */
+export function crossBlockReplacement(inputType: string, data: string | null): string | null {
+  if (FOREIGN_INPUT_TYPES.has(inputType)) return null
+  if (inputType.startsWith('delete')) return ''
+  return inputType.startsWith('insert') ? (data ?? '') : null
+}
+
+/** Whether a key takes away what is selected, or puts something in its place. */
+export function shouldCrossBlockCut(key: string, metaKey: boolean, ctrlKey: boolean): boolean {
+  if (metaKey || ctrlKey) return false
+  return key === 'Backspace' || key === 'Delete' || key === 'Enter' || [...key].length === 1
+}
+
+/**
+ * The page's clipboard events, as far as they are meant for this engine, and the keys that replace a selection which the
+ * page could only tear apart: one across blocks, an image or cells.
+ */
+export class Clipboard {
+  copyType: CopyType = CopyType.NORMAL
+  /** What a copy of a given text writes. */
+  copyInfo = ''
+  readonly images: StoredImages
+
+  constructor(readonly kivo: Engine) {
+    this.images = new StoredImages(kivo)
+    const { eventCenter, domNode } = kivo
+    eventCenter.attachDOMEvent(document, 'copy', (event: ClipboardEvent) => this.hearCopy(event))
+    eventCenter.attachDOMEvent(document, 'cut', (event: ClipboardEvent) => this.hearCopy(event))
+    eventCenter.attachDOMEvent(document, 'paste', (event: ClipboardEvent) => this.hearPaste(event))
+    eventCenter.attachDOMEvent(document, 'keydown', (event: KeyboardEvent) => this.press(event))
+    eventCenter.attachDOMEvent(document, 'beforeinput', (event: InputEvent) => this.replace(event))
+    eventCenter.attachDOMEvent(domNode, 'compositionstart', () => this.makeRoomForInput(), true)
+  }
+
+  getClipboardData(): ClipboardData {
+    return this.copyType === CopyType.COPY_CODE_CONTENT
+      ? { html: '', text: this.copyInfo }
+      : copySelection(this.kivo, this.copyType)
+  }
+
+  copyAsMarkdown(): void {
+    this.copy(CopyType.COPY_AS_MARKDOWN)
+  }
+
+  copyAsHtml(): void {
+    this.copy(CopyType.COPY_AS_HTML)
+  }
+
+  copyAsRich(): void {
+    this.copy(CopyType.COPY_AS_RICH)
+  }
+
+  /** Lets the page copy; its event comes before this returns. */
+  copy(type: CopyType, text = ''): void {
+    this.copyType = type
+    this.copyInfo = text
+    document.execCommand('copy')
+    this.copyType = CopyType.NORMAL
+  }
+
+  /** Copies a whole block; false when the page may not write to the clipboard. */
+  async copyBlockAs(block: Block, type: CopyType): Promise<boolean> {
+    const { html, text } = copyBlock(block, type)
+    const formats = { 'text/plain': text, ...(html && { 'text/html': html }) }
+    const blobs = Object.entries(formats).map(([format, data]) => [
+      format,
+      new Blob([data], { type: format }),
+    ])
+    return navigator.clipboard.write([new ClipboardItem(Object.fromEntries(blobs))]).then(
+      () => true,
+      () => false,
+    )
+  }
+
+  /** Pastes the text of the clipboard alone, which is still read as Markdown. */
+  async pasteAsPlainText(): Promise<void> {
+    const text = await this.keepPlace(this.readText())
+    if (text && this.kivo.canMutate)
+      pasteText(this.kivo, { text: toLines(text), html: '', pasteType: PasteType.PASTE_AS_PLAIN_TEXT })
+  }
+
+  async pasteImage(src: string): Promise<void> {
+    if (src && this.kivo.canMutate && canInsertImage(this.kivo))
+      await insertImage(this.kivo, this.images, src)
+  }
+
+  copyHandler(event: ClipboardEvent): boolean {
+    const { clipboardData } = event
+    const image = this.kivo.editor.selection.image
+    const { html, text } = image ? this.copyImage(image.imageInfo.token.raw) : this.getClipboardData()
+    // Without anything to copy, the clipboard keeps what it has.
+    if (!clipboardData || !text) return false
+    clipboardData.setData('text/html', html)
+    clipboardData.setData('text/plain', text)
+    return true
+  }
+
+  cutHandler(): void {
+    if (this.kivo.canMutate) this.kivo.transact(() => cutSelection(this.kivo))
+  }
+
+  /** Text and HTML take the place of what the event brings. Nothing waits, unless an image has to be read. */
+  async pasteHandler(event: ClipboardEvent, text?: string, html?: string): Promise<void> {
+    const { kivo } = this
+    if (!event.clipboardData || !kivo.canMutate) return
+    const data = readPaste(event.clipboardData, text, html)
+    const image = readClipboardImage(data.html, data.text)
+    if (!canInsertImage(kivo)) {
+      pasteText(kivo, image ? { ...data, html: '' } : data)
+    } else if (image) {
+      await pasteOwnImage(kivo, image)
+    } else if (!mayBeImage(data) || !(data.imageFile || kivo.options.clipboardFilePath)) {
+      pasteText(kivo, data)
+    } else {
+      const src = await this.keepPlace(readImageSource(kivo, data.imageFile))
+      if (!kivo.canMutate) return
+      if (src) await insertImage(kivo, this.images, src)
+      else pasteText(kivo, data)
+    }
+  }
+
+  /** Whether an event is meant for this engine. In a document that is read, only the selection tells. */
+  private get isAddressed(): boolean {
+    const { kivo } = this
+    if (kivo.hasFocus() || this.copyType !== CopyType.NORMAL) return true
+    const focused = document.activeElement
+    const isInField =
+      focused instanceof HTMLElement && focused.matches('input, textarea, [contenteditable="true"]')
+    return kivo.isReadOnly && !isInField && kivo.domNode.contains(document.getSelection()?.anchorNode ?? null)
+  }
+
+  private hearPaste(event: ClipboardEvent): void {
+    if (event.defaultPrevented || !this.isAddressed || !event.clipboardData) return
+    event.preventDefault()
+    event.stopPropagation()
+    void this.pasteHandler(event)
+  }
+
+  /** Selects again what was selected when the wait began, unless the document has lost it. */
+  private async keepPlace(wait: Promise<string>): Promise<string> {
+    const { selection } = this.kivo.editor
+    const place = selection.getSelectionState()
+    const result = await wait
+    if (place && this.kivo.canMutate) selection.setSelection(place)
+    return result
+  }
+
+  private async readText(): Promise<string> {
+    const { clipboardText } = this.kivo.options
+    return (clipboardText ? clipboardText() : navigator.clipboard.readText()).catch(() => '')
+  }
+
+  private hearCopy(event: ClipboardEvent): void {
+    if (event.defaultPrevented || !this.isAddressed) return
+    const isCut = event.type === 'cut'
+    if (isCut && this.kivo.isReadOnly) {
+      event.preventDefault()
+      return
+    }
+    if (!this.copyHandler(event)) return
+    event.preventDefault()
+    event.stopPropagation()
+    if (isCut) this.cutHandler()
+  }
+
+  /** A copied image is text for editors of text, and a picture for all others. */
+  private copyImage(text: string): ClipboardData {
+    const data = this.copyType === CopyType.NORMAL ? imageClipboardData(this.kivo) : null
+    const { clipboardWriteImage } = this.kivo.options
+    // The host adds the picture itself once the event has written the rest.
+    if (data && clipboardWriteImage) setTimeout(() => clipboardWriteImage(data).catch(() => {}))
+    return { html: data?.html ?? '', text }
+  }
+
+  private press(event: KeyboardEvent): void {
+    const { kivo } = this
+    const { selection } = kivo.editor
+    const { key, metaKey, ctrlKey, shiftKey } = event
+    if (event.defaultPrevented || event.isComposing || kivo.isReadOnly || !kivo.hasFocus()) return
+    const { tableContext } = selection
+    if (tableContext) {
+      if (metaKey || (key !== 'Backspace' && key !== 'Delete')) return
+      event.preventDefault()
+      kivo.transact(() => deleteCells(kivo, tableContext))
+      return
+    }
+    if (!this.isTorn() || !shouldCrossBlockCut(key, metaKey, ctrlKey)) return
+    // A character is typed by the page, where the cut leaves the caret.
+    if (key.length > 1 && /^[A-Z]/.test(key)) event.preventDefault()
+    kivo.transact(() => {
+      cutSelection(kivo)
+      if (key === 'Enter' && !shiftKey) kivo.editor.activeContentBlock?.keydownHandler(event)
+    })
+  }
+
+  /** Input that no key press has announced: deleted words, corrections, dictation. */
+  private replace(event: InputEvent): void {
+    const { kivo } = this
+    const text = crossBlockReplacement(event.inputType, event.data)
+    const ends = kivo.editor.selection.getTextSelection()
+    if (kivo.isReadOnly || !kivo.hasFocus() || !event.cancelable || text === null) return
+    if (!ends || ends.isSelectionInSameBlock) return
+    event.preventDefault()
+    kivo.transact(() => {
+      cutSelection(kivo)
+      const block = kivo.editor.activeContentBlock
+      const caret = block?.getCursor()
+      if (block && caret && text) typeText({ block, start: caret.start.offset, end: caret.end.offset }, text)
+    })
+  }
+
+  /** An input method writes where the caret is when it begins. */
+  private makeRoomForInput(): void {
+    if (!this.kivo.isReadOnly && this.isTorn()) this.cutHandler()
+  }
+
+  /** Whether the page itself cannot replace what is selected. */
+  private isTorn(): boolean {
+    const { selection } = this.kivo.editor
+    return selection.image !== null || selection.getTextSelection()?.isSelectionInSameBlock === false
+  }
+}

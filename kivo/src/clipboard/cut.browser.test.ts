@@ -1,0 +1,61 @@
+import { describe, expect, test } from 'vitest'
+import { press, TestPage } from '../testing/press'
+
+describe('a selection across blocks', () => {
+  test.each([
+    ['Delete', 'a|b\n\nc\n\nd|e', 'a|e'],
+    ['Backspace', 'a|b\n\n- c\n- d|e\n- f', 'a|e\n\n- f'],
+    ['Control+Backspace', 'a|b\n\nc|d', 'a|d'],
+    ['"x"', 'a|b\n\nc|d', 'ax|d'],
+    ['Enter', 'a|b\n\nc|d', 'a\n\n|d'],
+    ['Shift+Enter', 'a|b\n\nc|d', 'a|d'],
+    ['Enter', '```\na|b\n```\n\nc|d', '```\na\n|\n```\n\nd'],
+    ['<n に 日>', 'a|b\n\nc|d', 'a日|d'],
+    ['"x"', '|a\n\n- b|', 'x|'],
+  ])('%s: %j', async (keys, before, after) => {
+    expect(await press(keys, before)).toBe(after)
+  })
+})
+
+describe('a selected image', () => {
+  test.each([
+    ['"x"', 'ax|b'],
+    ['<n に 日>', 'a日|b'],
+    ['" "', 'a![](c.png)b'],
+  ])('%s', async (keys, after) => {
+    const page = new TestPage('a![](c.png)b|')
+    page.kivo.setSelection({
+      kind: 'image',
+      path: [0, 'text'],
+      range: { start: 1, end: 11 },
+      raw: '![](c.png)',
+    })
+    await page.press(keys)
+    expect(page.shown).toBe(after)
+    page.kivo.setSelection(null)
+    page.close()
+  })
+})
+
+describe('selected cells', () => {
+  const TABLE = '| a¦   | b   |\n| --- | --- |\n| c   | d   |\n\ne'
+  const EMPTY = '| a   |     |\n| --- | --- |\n| c   |     |\n\ne'
+  test.each([
+    ['Backspace', EMPTY, 'table'],
+    ['Backspace Backspace', '| a   |\n| --- |\n| c   |\n\ne', 'text'],
+    ['"x"', TABLE.replace('¦', ''), 'table'],
+  ])('%s', async (keys, after, kind) => {
+    const page = new TestPage(TABLE)
+    page.kivo.setSelection({
+      kind: 'table',
+      tablePath: [0],
+      anchor: { row: 0, column: 1 },
+      focus: { row: 1, column: 1 },
+    })
+    await page.press(keys)
+    expect(page.kivo.getMarkdown().trimEnd()).toBe(after)
+    expect(page.kivo.getSelectionState()?.kind).toBe(kind)
+    page.kivo.undo()
+    page.close()
+  })
+})

@@ -1,0 +1,64 @@
+import {
+  type AnyListItemState,
+  type AnyListState,
+  type BlockState,
+  isAnyListState,
+  markdownListMarker,
+} from '../state/blockState'
+import { type Position, type Records, recordAt, replaceAt, withChildren } from './recordTree'
+
+export const isItem = (record: BlockState | undefined): record is AnyListItemState =>
+  record?.name === 'list-item' || record?.name === 'task-list-item'
+
+export const beginsWithList = (record: BlockState): boolean =>
+  isItem(record) && record.children[0] !== undefined && isAnyListState(record.children[0])
+
+/** Whether two lists read as one when they stand side by side. */
+export const isSameList = (a: BlockState, b: BlockState): b is AnyListState =>
+  isAnyListState(a) &&
+  isAnyListState(b) &&
+  a.name === b.name &&
+  markdownListMarker(a) === markdownListMarker(b)
+
+/** An item with more blocks at its end. Where two lists meet, the first takes in the items of the second. */
+export function withMore(item: AnyListItemState, blocks: Records): AnyListItemState {
+  const last = item.children.at(-1)
+  const [first, ...others] = blocks
+  if (!last || !first || !isAnyListState(last) || !isSameList(last, first))
+    return withChildren(item, item.children.concat(blocks))
+  const joined = withChildren(last, [...last.children, ...first.children])
+  return withChildren(item, [...item.children.slice(0, -1), joined, ...others])
+}
+
+/**
+ * Takes out a block. An item that would then begin with a list gives its place to the items of that list: it would be seen
+ * as a mark without a text.
+ */
+export function takeOut(records: Records, at: Position): Records {
+  const itemAt = at.slice(0, -1)
+  const item = recordAt(records, itemAt)
+  return at.at(-1) === 0 && isItem(item) && item.children.length > 1
+    ? replaceAt(records, itemAt, withoutEmptyMark(withChildren(item, item.children.slice(1))))
+    : replaceAt(records, at, [])
+}
+
+/** Takes out a text that has joined one above. The rest of its item goes to the item that holds the text now. */
+export function takeOutJoined(records: Records, at: Position): Records {
+  const itemAt = at.slice(0, -1)
+  const item = recordAt(records, itemAt)
+  if (at.at(-1) !== 0 || !isItem(item)) return takeOut(records, at)
+  const aboveAt = itemAt.with(-1, (itemAt.at(-1) ?? 0) - 1)
+  const above = recordAt(records, aboveAt)
+  if (!isItem(above)) return takeOut(records, at)
+  const left = replaceAt(records, itemAt, [])
+  return replaceAt(left, aboveAt, [withMore(above, item.children.slice(1))])
+}
+
+/** An item, or the items that take its place because it begins with their list. */
+export function withoutEmptyMark(item: AnyListItemState): Records {
+  const [list, ...others] = item.children
+  if (!list || !isAnyListState(list)) return [item]
+  const last = list.children.at(-1)
+  if (!last || last.name !== item.name) return [item]
+  return [...list.children.slice(0, -1), others.length > 0 ? withMore(last, others) : last]
+}

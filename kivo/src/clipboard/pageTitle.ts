@@ -1,0 +1,40 @@
+import { parseInline } from '../inline/parseInline'
+import { encodeLinkDestination } from '../utils/markdownEscape'
+import { parseHtml } from './markedHtml'
+
+/** Milliseconds after which an address keeps its own text. */
+const TIMEOUT = 1500
+
+/** The address that a text is, and nothing else. */
+export function singleHttpUrl(text: string): string | null {
+  const address = text.trim()
+  if (!/^https?:\/\/\S+$/i.test(address) || !URL.canParse(address)) return null
+  return new URL(address).hostname ? address : null
+}
+
+/** The title of a web page; nothing when it does not come in time. */
+export async function getPageTitle(
+  address: string,
+  fetchLinkHtml?: (address: string) => Promise<string>,
+): Promise<string> {
+  if (!fetchLinkHtml && !navigator.onLine) return ''
+  const timeout = AbortSignal.timeout(TIMEOUT)
+  const isLate = new Promise<string>((resolve) => timeout.addEventListener('abort', () => resolve('')))
+  const page = fetchLinkHtml ? fetchLinkHtml(address) : loadPage(address, timeout)
+  return parseHtml(await Promise.race([page, isLate]).catch(() => '')).title
+}
+
+async function loadPage(address: string, signal: AbortSignal): Promise<string> {
+  const response = await fetch(address, { mode: 'cors', credentials: 'omit', signal })
+  const isHtml = /text\/html/i.test(response.headers.get('content-type') ?? '')
+  return response.status === 200 && isHtml ? response.text() : ''
+}
+
+export const linkTo = (address: string, label: string): string =>
+  `[${label}](${encodeLinkDestination(address)})`
+
+/** A text from elsewhere as the label of a link. */
+export function escapeLabel(text: string): string {
+  const isPlain = parseInline(text).every(({ type }) => type === 'text') && !/[[\]\\|]/.test(text)
+  return isPlain ? text : text.replace(/[\\`*_[\]<&~$^:=|]/g, '\\$&')
+}

@@ -1,0 +1,61 @@
+import { describe, expect, test } from 'vitest'
+import { TestPage } from '../testing/press'
+import { type Offer, offer, paste } from './testing'
+
+describe('pasted text', () => {
+  test.each<[string, Offer | string, string, string]>([
+    ['one line into a text', 'x', 'a|b', 'ax|b'],
+    ['over a selection', 'x', 'a|b|c', 'ax|c'],
+    ['over blocks', 'x\r\n\r\ny', 'a|b\n\n- c|d', 'ax\n\ny|d'],
+    ['Markdown into a list', '- x\n- y', '- a|\n- b', '- ax\n- y|\n- b'],
+    ['blanks', '  ', 'a|b', 'a  |b'],
+    ['code into code', '- x\n\n- y', '```\na|b\n```', '```\na- x\n\n- y|b\n```'],
+    ['into a language', 'js \nlet', '```|\na\n```', '```js |\na\n```'],
+    ['a link into a link', '[x](http://y.z/w)', '[a](|)', '[a](http://y.z/w|)'],
+    ['one element', '<ul>\n<li>x\n\n</li></ul>', 'a|', 'a\n\n<ul>\n<li>x\n\n</li></ul>|'],
+    ['HTML without text', { html: '<p>x <i>y</i></p>' }, 'a|', 'ax *y*|'],
+    ['HTML over a list', { html: '<ol><li>x<li>y</ol>', text: 'x\ny' }, '- |a\n- b|', '1. x\n2. y|'],
+    [
+      'code from an editor',
+      { text: 'a {\n  b\n}', html: '<div>a</div>', other: ['vscode-editor-data', '{"mode":"css"}'] },
+      '|',
+      '```css\na {\n  b\n}|\n```',
+    ],
+    [
+      'Markdown from an editor',
+      { text: '- a\n- b', html: '<div>- a</div>', other: ['vscode-editor-data', '{"mode":"markdown"}'] },
+      '|',
+      '- a\n- b|',
+    ],
+    ['front matter at the start', '---\na: b\n---\n\nc', '|', '---\na: b\n---\n\nc|'],
+    ['a table', '<table><tr><td>x</td><td>y</td></tr></table>', '|', '| x   | y|  |\n| --- | --- |'],
+  ])('%s', async (_, offered, before, after) => {
+    expect(await paste(offered, before)).toBe(after)
+  })
+})
+
+const CELLS = '| x | y |\n| --- | --- |\n| z | w |'
+
+describe('pasted into a table', () => {
+  test.each<[string, Offer | string, string, string]>([
+    ['lines', 'x\n\ny', '| a¦b |\n| --- |', '| ax<br/><br/>y¦b |\n| --------------- |'],
+    ['cells', CELLS, '| a¦ |\n| --- |', '| x   | y   |\n| --- | --- |\n| z   | w¦  |'],
+  ])('%s', async (_, offered, before, after) => {
+    expect(await paste(offered, before)).toBe(after)
+  })
+})
+
+test('selected cells give way to what is pasted', () => {
+  const page = new TestPage('| a¦ | b |\n| --- | --- |\n| c | d |')
+  page.kivo.setSelection({
+    kind: 'table',
+    tablePath: [0],
+    anchor: { row: 0, column: 1 },
+    focus: { row: 1, column: 1 },
+  })
+  offer({ text: 'x' })
+  expect(page.shown).toBe('| a   | x¦  |\n| --- | --- |\n| c   |     |')
+  page.kivo.undo()
+  expect(page.kivo.getSelectionState()).toMatchObject({ kind: 'table' })
+  page.close()
+})

@@ -1,0 +1,67 @@
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { TestPage } from '../testing/press'
+import { offer, paste } from './testing'
+
+const ADDRESS = 'https://a.b/c_(d)?e=1&f|g'
+const LINK = 'https://a.b/c_\\(d\\)?e=1&f%7Cg'
+
+describe('an address over selected text makes a link of it', () => {
+  test.each([
+    ['a word', 'a ¦b¦ c', `a [b](${LINK})¦ c`],
+    ['brackets', '¦a]\\*¦', `[a\\]\\*](${LINK})¦`],
+    ['a whole format', '¦**a** b¦', `[**a** b](${LINK})¦`],
+    ['a part of a format', '**a ¦b¦**', `**a [b](${LINK})¦**`],
+  ])('%s', async (_, before, after) => {
+    expect(await paste(ADDRESS, before)).toBe(after)
+  })
+
+  test.each([
+    ['half a format', '**a ¦b** c¦', `**a ${ADDRESS}¦`],
+    ['half a link', '[a¦b](c)¦', `[a${ADDRESS}¦`],
+    ['code', '`¦a¦`', `\`${ADDRESS}¦\``],
+  ])('but not of %s', async (_, before, after) => {
+    expect(await paste(ADDRESS, before)).toBe(after)
+  })
+})
+
+test('an address that would be no link where it is pasted stays the link that it was', async () => {
+  const html = '<a href="http://a.bc/d">http://a.bc/d</a>'
+  expect(await paste({ text: 'http://a.bc/d', html }, 'a|')).toBe('a[http://a.bc/d](http://a.bc/d)|')
+  expect(await paste({ text: 'http://a.bc/d', html }, 'a |')).toBe('a http://a.bc/d|')
+  expect(await paste({ text: 'http://a.bc/d' }, 'a|')).toBe('ahttp://a.bc/d|')
+})
+
+describe('the title of a page', () => {
+  let page: TestPage
+  afterEach(() => page.close())
+
+  const open = (markdown: string, html: string) => {
+    let load = (_html: string): void => {}
+    const fetchLinkHtml = vi.fn(() => new Promise<string>((resolve) => (load = resolve)))
+    page = new TestPage(markdown, { fetchLinkHtml })
+    offer({ text: 'http://a.bc/d' })
+    return { fetchLinkHtml, load: () => load(html) }
+  }
+
+  test('comes into the text when it is there, and is a part of the paste', async () => {
+    const { load } = open('x |y', '<title>A *b*\n  [c]</title>')
+    expect(page.shown).toBe('x http://a.bc/d|y')
+    await userEvent.keyboard(' d')
+    load()
+    await expect.poll(() => page.shown).toBe('x [A \\*b\\* \\[c\\]](http://a.bc/d) d|y')
+    page.kivo.undo()
+    expect(page.shown).toBe('x [A \\*b\\* \\[c\\]](http://a.bc/d)|y')
+    page.kivo.undo()
+    expect(page.shown).toBe('x |y')
+    page.expectAllCanBeUndone()
+  })
+
+  test('stays out when the address has been changed', async () => {
+    const { load } = open('x |', '<title>A</title>')
+    await userEvent.keyboard('d')
+    load()
+    await new Promise((resolve) => setTimeout(resolve, 50))
+    expect(page.shown).toBe('x http://a.bc/dd|')
+  })
+})

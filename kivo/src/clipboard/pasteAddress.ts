@@ -1,0 +1,96 @@
+import type { Content } from '../block/base/content'
+import { Format } from '../block/content/format'
+import { tokenEvents } from '../inline/projections'
+import type { InlineToken, SourceRange } from '../inline/token'
+import type { TextRange } from './cut'
+import { replaceLater } from './lateChange'
+import { escapeLabel, getPageTitle, linkTo } from './pageTitle'
+
+const LINKABLE = new Set([
+  'paragraph.content',
+  'atxheading.content',
+  'setextheading.content',
+  'table.cell.content',
+])
+
+/** The selected text as a link to an address; null when a link there would tear other syntax apart. */
+export function linkSelection({ block, start, end }: TextRange, address: string): string | null {
+  if (!(block instanceof Format) || !LINKABLE.has(block.blockName)) return null
+  const label = block.text.slice(start, end)
+  const tokens = block.parse()
+  if (!label.trim() || /[\r\n]/.test(label) || !isLinkable(tokens, { start, end })) return null
+  return linkTo(address, labelOf(block.text, tokens, { start, end }))
+}
+
+/**
+ * An address as it is written into a text. Behind a letter it would be no link by itself: then it is written as one if it
+ * was one where it comes from.
+ */
+export function addressInText({ block, start, end }: TextRange, address: string, wasLink: boolean): string {
+  if (!wasLink || !(block instanceof Format)) return address
+  const tokens = block.parse(block.text.slice(0, start) + address + block.text.slice(end))
+  const isLink = [...tokenEvents(tokens)].some(
+    ({ token }) =>
+      token.type === 'auto_link_extension' && token.range.start === start && token.raw === address,
+  )
+  return isLink || /\]\($/.test(block.text.slice(0, start)) ? address : linkTo(address, address)
+}
+
+/** The address alone, if a whole link is pasted where another link has its address. */
+export function addressForLink({ block, start, end }: TextRange, markdown: string): string | null {
+  const { text } = block
+  const isInLink = text.slice(0, start).endsWith('](') && text.slice(end).startsWith(')')
+  return isInLink ? (/^\[[^\n]*\]\(([^\s()]+)\)$/.exec(markdown.trim())?.[1] ?? null) : null
+}
+
+/** Whether a selection holds only plain text and whole formats, or lies within one format. */
+export function isLinkable(tokens: readonly InlineToken[], { start, end }: SourceRange): boolean {
+  return tokens.every((token) => {
+    const { range } = token
+    if (range.end <= start || range.start >= end) return true
+    const isWhole = start <= range.start && range.end <= end
+    switch (token.type) {
+      case 'text':
+        return true
+      case 'backlash':
+      case 'html_escape':
+        return isWhole
+      case 'strong':
+      case 'em':
+      case 'del':
+      case 'mark': {
+        const { length } = token.marker
+        const isInside = range.start + length <= start && end <= range.end - length
+        return (isWhole || isInside) && isLinkable(token.children, { start, end })
+      }
+      default:
+        return false
+    }
+  })
+}
+
+/** The selected source; brackets in its plain text would end the label. */
+function labelOf(text: string, tokens: readonly InlineToken[], { start, end }: SourceRange): string {
+  let label = ''
+  let offset = start
+  for (const { token, exiting } of tokenEvents(tokens)) {
+    const [from, to] = [Math.max(offset, token.range.start), Math.min(end, token.range.end)]
+    if (exiting || token.type !== 'text' || from >= to) continue
+    label += text.slice(offset, from) + text.slice(from, to).replace(/[[\]\\]/g, '\\$&')
+    offset = to
+  }
+  return label + text.slice(offset, end)
+}
+
+/** Gives an address that has just been pasted the title of its page, if it still stands there as it was. */
+export async function titleAddress(block: Content, start: number, address: string): Promise<void> {
+  const { kivo } = block
+  const step = kivo.editor.history.lastStep
+  const title = await getPageTitle(address, kivo.options.fetchLinkHtml)
+  if (!title || !(block instanceof Format) || !kivo.canMutate || !kivo.isBlockInDocument(block)) return
+  const addresses = [...tokenEvents(block.parse())]
+    .filter(({ token, exiting }) => !exiting && token.type === 'auto_link_extension' && token.raw === address)
+    .map(({ token }) => token.range)
+  const [place] = addresses.sort((a, b) => Math.abs(a.start - start) - Math.abs(b.start - start))
+  if (place) replaceLater(block, place, linkTo(address, escapeLabel(title)), step)
+}

@@ -1,0 +1,120 @@
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import type { KivoOptions } from '../config/options'
+import { TestPage } from '../testing/press'
+import { offer } from './testing'
+
+const PNG = Uint8Array.from(
+  atob('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='),
+  (character) => character.charCodeAt(0),
+)
+const picture = (name = 'photo.png'): File => new File([PNG], name, { type: 'image/png' })
+
+let page: TestPage
+afterEach(() => page.close())
+
+const open = (markdown: string, options: Partial<KivoOptions> = {}): TestPage => {
+  page = new TestPage(markdown, options)
+  return page
+}
+
+/** A host that stores images when it is told to. */
+function slowHost() {
+  let resolve = (_src: string): void => {}
+  let reject = (_error: unknown): void => {}
+  const stored = new Promise<string>((...settle) => {
+    ;[resolve, reject] = settle
+  })
+  return { resolve, reject, imageAction: vi.fn(() => stored) }
+}
+
+const shown = (text: string | RegExp) =>
+  expect.poll(() => page.shown.replace(/loading-pk-\d+/, 'loading')).toMatch(text)
+
+test('a picture is pasted as itself, but only when there is no text beside it', async () => {
+  open('a|b')
+  offer({ file: picture() })
+  await shown(/^a!\[\]\(data:image\/png;base64,iVB[^)]+\)\|b$/)
+  offer({ file: picture(), text: 'photo.png' })
+  await shown(/^a!\[\][^!]+!\[\]\(data:[^)]+\)\|b$/)
+  offer({ file: picture(), text: 'text' })
+  await shown(/\)text\|b$/)
+  page.expectAllCanBeUndone()
+})
+
+describe('an image that the host stores', () => {
+  const clipboardFilePath = async () => '/home/a b.png'
+
+  test('is there at once, gets its address while the user types on, and goes with one undo', async () => {
+    const host = slowHost()
+    open('a|b', { ...host, clipboardFilePath })
+    offer({})
+    await shown('a![loading](/home/a%20b.png)|b')
+    expect(host.imageAction).toHaveBeenCalledWith({ src: '/home/a b.png', alt: '', title: '' })
+    await userEvent.keyboard('cd{Home}e')
+    host.resolve('images/1.png')
+    await shown(/^e\|a!\[\]\(images\/1.png\)cdb$/)
+    page.kivo.undo()
+    page.kivo.undo()
+    expect(page.shown).toBe('a![](images/1.png)|b')
+    page.kivo.undo()
+    expect(page.shown).toBe('a|b')
+    page.expectAllCanBeUndone()
+  })
+
+  test('keeps its own source when it cannot be stored, and the host hears of it', async () => {
+    const host = slowHost()
+    open('a|b', { ...host, clipboardFilePath })
+    const failed = vi.fn()
+    page.kivo.on('image-drop-error', failed)
+    offer({})
+    await shown('loading')
+    host.reject('disk full')
+    await shown('a![](/home/a%20b.png)|b')
+    expect(failed).toHaveBeenCalledWith('disk full')
+  })
+
+  test('gets its address when it comes back after it was deleted', async () => {
+    const host = slowHost()
+    open('a\n\n|b', { ...host, clipboardFilePath })
+    offer({})
+    await shown('loading')
+    page.kivo.editor.scrollPage?.lastChild?.remove()
+    page.kivo.flush()
+    host.resolve('1.png')
+    await new Promise((resolve) => setTimeout(resolve, 50))
+    expect(page.kivo.getMarkdown()).toBe('a\n')
+    page.kivo.undo()
+    await shown('a\n\n![](1.png)')
+    page.kivo.undo()
+    expect(page.kivo.getMarkdown()).toBe('a\n\nb\n')
+  })
+
+  test('is finished for somebody who has begun to read', async () => {
+    const host = slowHost()
+    open('a|b', { ...host, clipboardFilePath })
+    offer({})
+    await shown('loading')
+    page.kivo.setReadOnly(true)
+    host.resolve('1.png')
+    await expect.poll(() => page.kivo.getMarkdown()).toBe('a![](1.png)b\n')
+  })
+})
+
+describe('over a selected image', () => {
+  const selectImage = async (markdown: string, options?: Partial<KivoOptions>) => {
+    open(markdown, options)
+    const range = { start: 1, end: 11 }
+    expect(page.kivo.setSelection({ kind: 'image', path: [0, 'text'], range, raw: '![](a.png)' })).toBe(true)
+  }
+
+  test.each([
+    ['text takes its place', { text: 'y' }, 'ay|b'],
+    ['a picture takes its place', { file: picture() }, /^a!\[\]\(data:[^)]+\)b$/],
+  ])('%s', async (_, offered, after) => {
+    await selectImage('a![](a.png)|b')
+    offer(offered)
+    await shown(after)
+    page.expectAllCanBeUndone()
+  })
+})

@@ -1,0 +1,68 @@
+import { Format } from '../block/content/format'
+import { IMAGE_EXT_REG } from '../config/constants'
+import type { Engine } from '../engine'
+import { type ImageClipboardRecord, withImageSource } from './clipboardImage'
+import { putText } from './cut'
+import { replaceLater } from './lateChange'
+import { makeRoom, textForPaste } from './paste'
+import type { PasteData } from './pastedMarkdown'
+import type { StoredImages } from './storedImages'
+
+/** Whether an image is what a paste is about: file managers put the name of a file beside it, all others a text. */
+export function mayBeImage({ text, imageFile }: PasteData): boolean {
+  const name = text.trim().split(/[\\/]/).at(-1)
+  return !name || name === imageFile?.name || name === encodeURI(imageFile?.name ?? '')
+}
+
+/** The source of the image on the clipboard: the path of a copied file, or the picture itself; nothing without one. */
+export async function readImageSource(kivo: Engine, file: File | undefined): Promise<string> {
+  const path = (await kivo.options.clipboardFilePath?.().catch(() => '')) ?? ''
+  if (IMAGE_EXT_REG.test(path)) return path
+  return file ? readDataUrl(file) : ''
+}
+
+/** A file as an address that holds all of it; nothing when it cannot be read. */
+export function readDataUrl(file: File): Promise<string> {
+  const reader = new FileReader()
+  return new Promise((resolve) => {
+    reader.onload = () => resolve(String(reader.result))
+    reader.onerror = () => resolve('')
+    reader.readAsDataURL(file)
+  })
+}
+
+/** Only formatted text shows images. */
+export const canInsertImage = (kivo: Engine): boolean => textForPaste(kivo) instanceof Format
+
+/** Puts an image in the place of whatever is selected. One that replaces another image is selected like that was. */
+export function insertImage(kivo: Engine, images: StoredImages, src: string): Promise<void> {
+  return images.add({ src }, (markdown) => insertSource(kivo, markdown))
+}
+
+function insertSource(kivo: Engine, markdown: string): void {
+  const replacesImage = kivo.editor.selection.image !== null
+  const range = makeRoom(kivo)
+  if (!(range?.block instanceof Format)) return
+  const { block, start } = range
+  putText(range, markdown)
+  const token = block.parse().find((image) => image.range.start === start)
+  if (replacesImage && token) kivo.editor.selection.selectImage({ block, token })
+}
+
+/** Pastes an image as it was written where it was copied. From another document, its file has to come along. */
+export async function pasteOwnImage(
+  kivo: Engine,
+  { markdown, src, documentId }: ImageClipboardRecord,
+): Promise<void> {
+  const { clipboardImageAction } = kivo.options
+  const isForeign = documentId !== (kivo.options.documentId?.() ?? '') && /^file:/i.test(src)
+  const source = isForeign ? withImageSource(markdown, src) : markdown
+  kivo.transact(() => insertSource(kivo, source))
+  const block = kivo.editor.selection.image?.block ?? kivo.editor.activeContentBlock
+  const step = kivo.editor.history.lastStep
+  const stored = isForeign ? await clipboardImageAction?.(src).catch(() => '') : ''
+  const start = stored && kivo.isBlockInDocument(block) ? (block?.text.indexOf(source) ?? -1) : -1
+  if (!block || !stored || start < 0) return
+  const range = { start, end: start + source.length }
+  kivo.runDocumentUpdate(() => replaceLater(block, range, withImageSource(markdown, stored), step))
+}

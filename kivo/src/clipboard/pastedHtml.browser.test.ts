@@ -1,0 +1,108 @@
+import { describe, expect, test, vi } from 'vitest'
+import { HtmlToMarkdown } from '../utils/htmlToMarkdown'
+import { normalizePastedHtml } from './pastedHtml'
+
+const toMarkdown = (html: string, text = ''): string =>
+  new HtmlToMarkdown().generate(normalizePastedHtml(html, text))
+
+describe('what other programs put on the clipboard', () => {
+  test.each([
+    [
+      'a word processor',
+      `<html xmlns:o="urn:schemas-microsoft-com:office:office"><head><meta name=Generator content="Word 15">
+<style><!-- p.MsoNormal {margin:0cm} --></style></head><body lang=EN-US style='tab-interval:36.0pt'>
+<!--StartFragment--><h2>Minutes <span style='font-weight:normal'>of June</span><o:p></o:p></h2>
+<p class=MsoNormal>We met on a <b style='mso-bidi-font-weight:normal'>Monday</b> and
+talked a lot.<o:p></o:p></p>
+<p class=MsoListParagraphCxSpFirst style='text-indent:-18.0pt;mso-list:l0 level1 lfo1'><![if !supportLists]><span
+style='font-family:Symbol'><span style='mso-list:Ignore'>·<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp;
+</span></span></span><![endif]>First<o:p></o:p></p>
+<p class=MsoListParagraphCxSpMiddle style='mso-list:l0 level2 lfo1'><span style='mso-list:Ignore'>1.<span>&nbsp;
+</span></span>Nested<o:p></o:p></p>
+<p class=MsoListParagraphCxSpLast style='mso-list:l0 level1 lfo1'><span style='mso-list:Ignore'>·<span>&nbsp;
+</span></span>Second<o:p></o:p></p>
+<p class=MsoNormal><o:p>&nbsp;</o:p></p><!--EndFragment--></body></html>`,
+      'Minutes of June\nWe met on a Monday and talked a lot.\n· First\n1. Nested\n· Second\n',
+      '## Minutes of June\n\nWe met on a **Monday** and talked a lot.\n\n- First\n  1. Nested\n- Second',
+    ],
+    [
+      'a word processor in the browser',
+      `<meta charset='utf-8'><b style="font-weight:normal;" id="docs-internal-guid-1"><p dir="ltr"><span style="font-weight:400">
+</span><span style="font-weight:700;font-style:italic">Both</span><span style="font-weight:400"> and </span><span
+style="font-weight:700">bo</span><span style="font-weight:700;color:#f00">ld</span><span
+style="text-decoration:line-through">gone</span></p><ul><li dir="ltr" aria-level="1"><p dir="ltr"><span>one</span></p></li><ul><li
+aria-level="2"><p><span>two</span></p></li></ul></ul></b><br class="Apple-interchange-newline">`,
+      '',
+      '***Both*** and **bold**~~gone~~\n\n- one\n  - two',
+    ],
+    [
+      'a spreadsheet',
+      `<html><body link=blue><table border=0 width=192 style='border-collapse:collapse'><!--StartFragment--><col width=64 span=3>
+<tr height=20><td colspan=2 class=xl65>Sales</td><td align=right>Sum</td></tr>
+<tr><td rowspan=2>North</td><td>a|b</td><td align=right>12</td></tr><tr><td>c<br>d</td><td>3</td></tr>
+<!--EndFragment--></table></body></html>`,
+      'Sales\t\tSum\nNorth\ta|b\t12\n\tc d\t3\n',
+      '| Sales |  | Sum |\n| --- | --- | ---: |\n| North | a\\|b | 12 |\n|  | c<br/>d | 3 |',
+    ],
+    [
+      'one cell of a spreadsheet',
+      '<table><tr><td style="height:15pt">12 %</td></tr></table>',
+      '12 %',
+      '12 %',
+    ],
+    [
+      'a newsletter',
+      `<table role="presentation"><tr><td><h1>News</h1></td></tr><tr><td><table><tr><td>Left</td><td><p>Right</p></td></tr></table></td></tr></table>`,
+      '',
+      '# News\n\n| Left | Right |\n| --- | --- |',
+    ],
+    [
+      'a mail',
+      '<div dir="ltr"><div>Hello,</div><div><br></div><div>see <a href="http://a.b/c">http://a.b/c</a></div></div><blockquote class="quote"><div>Old</div></blockquote>',
+      '',
+      'Hello,\n\nsee http://a.b/c\n\n> Old',
+    ],
+    [
+      'a code editor',
+      '<pre style="background:#2b2b2b;font-family:monospace">if (a &lt; b) {<br>  <span style="color:#cc7832">return </span>a<br>}<br></pre>',
+      '',
+      '```\nif (a < b) {\n  return a\n}\n```',
+    ],
+    [
+      'a web page',
+      `<h2>Use of <code>List&lt;T&gt;</code>
+<a href="#use"></a><br>and <i>more</i></h2><p>Write <b>&lt;div&gt;</b> or
+<a href="https://a.b/x_(y)" title="A &quot;b&quot;"><span>x</span></a><sup class="ref" style="top:0">2</sup>.</p>
+<div class="highlight highlight-source-js"><pre><span>let</span> a
+
+a++</pre></div><ul><li class="task"><input type="checkbox" checked disabled> done</li><li><input type="checkbox"><p>open</p></li></ul><hr><ol start="3"><li>c</li></ol>`,
+      '',
+      '## Use of `List<T>` and *more*\n\nWrite **\\<div>** or [x](https://a.b/x_\\(y\\) "A \\"b\\"")<sup>2</sup>.\n\n```js\nlet a\n\na++\n```\n\n- [x] done\n- [ ] open\n\n---\n\n3. c',
+    ],
+    [
+      'a page with formulas',
+      '<p>So <span class="katex"><span class="katex-mathml"><math><semantics><mi>x</mi><annotation encoding="application/x-tex">a&lt;b</annotation></semantics></math></span><span class="katex-html">x</span></span></p>',
+      '',
+      'So $a<b$',
+    ],
+  ])('%s', (_, html, text, markdown) => {
+    expect(toMarkdown(html, text)).toBe(markdown)
+  })
+})
+
+test('only line feeds that were seen break lines', () => {
+  expect(toMarkdown('<p>one\ntwo\nthree</p>', 'one\ntwo three')).toBe('one\ntwo three')
+})
+
+test('nothing in pasted HTML runs or is loaded', async () => {
+  const run = vi.fn()
+  Object.assign(window, { run })
+  const html = `<img src="/no-such-image-${Date.now()}" onerror="run()"><svg onload="run()"></svg><a href="javascript:run()">a</a>
+    <iframe srcdoc="<script>parent.run()</script>"></iframe><script>run()</script><style>body { display: none }</style>`
+  const before = performance.getEntriesByType('resource').length
+  const markdown = toMarkdown(html)
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  expect(run).not.toHaveBeenCalled()
+  expect(performance.getEntriesByType('resource').length).toBe(before)
+  expect(markdown).not.toMatch(/javascript|script|display/)
+})

@@ -1,0 +1,64 @@
+import { PREVIEW_SANITIZE_CONFIG } from '../config/sanitizeConfig'
+import { sanitizer } from '../utils/sanitize'
+import { parseHtml } from './markedHtml'
+import { restoreLists } from './pastedLists'
+import { straightenTables } from './pastedTables'
+
+const INVISIBLE = 'style, script, noscript, title, template, meta, link'
+
+/** Elements that are written as HTML. Their attributes are about the page that they come from. */
+const WRITTEN_AS_HTML = 'u, mark, ruby, rt, sub, sup'
+
+const BLOCKS = 'body, p, div, li, td, th, h1, h2, h3, h4, h5, h6, blockquote'
+
+/**
+ * HTML from elsewhere in the form that Markdown can be made of. `text` is what the other program shows of it. Nothing in the
+ * HTML runs or is loaded: it lives in a page of its own.
+ */
+export function normalizePastedHtml(html: string, text: string): HTMLElement {
+  const page = parseHtml(html)
+  for (const element of page.querySelectorAll(INVISIBLE)) element.remove()
+  for (const source of page.querySelectorAll('annotation[encoding="application/x-tex"]'))
+    restoreFormula(source)
+  const body = sanitizer.sanitize(page.body, { ...PREVIEW_SANITIZE_CONFIG, RETURN_DOM: true })
+  if (!(body instanceof HTMLElement)) return parseHtml('').body
+
+  for (const element of body.querySelectorAll(WRITTEN_AS_HTML))
+    for (const name of element.getAttributeNames()) element.removeAttribute(name)
+  for (const link of body.querySelectorAll('a'))
+    if (link.textContent === link.getAttribute('href')) link.replaceWith(link.textContent)
+  // At the end of a block it breaks no line.
+  for (const lineBreak of body.querySelectorAll(`:is(${BLOCKS}) > br:last-child`))
+    if (!lineBreak.nextSibling?.textContent?.trim()) lineBreak.remove()
+  restoreLists(body)
+  straightenTables(body)
+  joinWrappedLines(body, text)
+  return body
+}
+
+/** A typeset formula has its source with it. */
+function restoreFormula(source: Element): void {
+  const formula =
+    source.closest('.katex-display, mjx-container, .mwe-math-element') ??
+    source.closest('.katex') ??
+    source.closest('math')
+  const isBlock = formula?.matches('.katex-display') || source.closest('math[display=block]') !== null
+  const plain = source.ownerDocument.createElement(isBlock ? 'pre' : 'code')
+  plain.className = isBlock ? 'multiple-math' : 'inline-math'
+  plain.textContent = source.textContent.trim()
+  formula?.replaceWith(plain)
+}
+
+/** Lines of HTML mostly end where its writer liked. Only the line feeds that the text has too were ever seen. */
+function joinWrappedLines(body: Element, text: string): void {
+  const seen = new Set<string>()
+  for (const [, before, after] of text.matchAll(/(\S+)[^\S\n]*\n\s*(?=(\S+))/g))
+    seen.add(`${before}\n${after}`)
+  const texts = body.ownerDocument.createTreeWalker(body, NodeFilter.SHOW_TEXT)
+  for (let node = texts.nextNode(); node instanceof Text; node = texts.nextNode()) {
+    if (!node.data.includes('\n') || node.parentElement?.closest('pre, code')) continue
+    node.data = node.data.replace(/(\S*)\s*\n\s*(?=(\S*))/g, (gap, before: string, after: string) =>
+      seen.has(`${before}\n${after}`) ? gap : `${before} `,
+    )
+  }
+}

@@ -1,0 +1,43 @@
+/** Makes lists of what other programs write in their place. */
+export function restoreLists(body: Element): void {
+  const restored = new Set<Element>()
+  for (const paragraph of body.querySelectorAll('p[style*="mso-list:"]')) restoreItem(paragraph, restored)
+  for (const list of body.querySelectorAll('ul > ul, ul > ol, ol > ul, ol > ol')) {
+    const owner = list.previousElementSibling
+    if (owner?.localName === 'li') owner.append(list)
+  }
+  // The one paragraph of an item is its text.
+  for (const paragraph of body.querySelectorAll('li > p:first-child:not(:has(~ p))'))
+    paragraph.replaceWith(...paragraph.childNodes)
+}
+
+/** Office programs write an item as a paragraph, with its level in the style and its mark in the text. */
+function restoreItem(paragraph: Element, restored: Set<Element>): void {
+  const level = Number(/mso-list:[^;]*\blevel(\d)/.exec(paragraph.getAttribute('style') ?? '')?.[1])
+  const mark = paragraph.querySelector('[style*="mso-list:Ignore"]')
+  if (!level || !mark) return
+  const number = /^\(?([\da-z]+)[.)]/i.exec(mark.textContent.trim())?.[1]
+  mark.remove()
+
+  const { ownerDocument: page, previousElementSibling: before } = paragraph
+  const name = number ? 'ol' : 'ul'
+  const addList = (place: (list: Element) => void): Element => {
+    const list = page.createElement(name)
+    if (number && Number(number) > 1) list.setAttribute('start', number)
+    restored.add(list)
+    place(list)
+    return list
+  }
+  const isContinued = before && restored.has(before) && (level > 1 || before.localName === name)
+  let list = isContinued ? before : addList((top) => paragraph.before(top))
+  for (let depth = 2; depth <= level && list.lastElementChild; depth++) {
+    const owner: Element = list.lastElementChild
+    const last = owner.lastElementChild
+    const goesOn = last && restored.has(last) && (depth < level || last.localName === name)
+    list = goesOn ? last : addList((nested) => owner.append(nested))
+  }
+  const item = page.createElement('li')
+  item.append(...paragraph.childNodes)
+  list.append(item)
+  paragraph.remove()
+}

@@ -1,0 +1,95 @@
+import { PARAGRAPH_TYPES } from '../config/htmlTags'
+import type { KivoOptions } from '../config/options'
+import type { BlockState } from '../state/blockState'
+import { codeToMarkdown } from '../state/leafMarkdown'
+import { MarkdownToState } from '../state/markdownToState'
+import { HtmlToMarkdown } from '../utils/htmlToMarkdown'
+import { isMarkedAsMarkdown, parseHtml } from './markedHtml'
+import { normalizePastedHtml } from './pastedHtml'
+import { PasteType } from './types'
+
+/** An element with its start tag on one line. */
+const SINGLE_ELEMENT = /^<([a-z\d-]+)(?: [^\n>]*)?>[\s\S]+<\/[^<>]+>$/i
+
+/** What a paste brings, in the forms in which the other program offers it. */
+export interface PasteData {
+  readonly text: string
+  readonly html: string
+  readonly pasteType: PasteType
+  /** The language of the text, if it comes from an editor of code. */
+  readonly language?: string | undefined
+  readonly imageFile?: File | undefined
+}
+
+/** What an event brings. `text` and `html` take the place of its own. */
+export function readPaste(
+  data: DataTransfer,
+  text = data.getData('text/plain'),
+  html = data.getData('text/html'),
+): PasteData {
+  const files = [...data.files, ...Array.from(data.items, (item) => item.getAsFile())]
+  return {
+    text: toLines(text),
+    html,
+    pasteType: PasteType.NORMAL,
+    language: languageOf(data.getData('vscode-editor-data')),
+    imageFile: files.find((file) => file?.type.startsWith('image/')) ?? undefined,
+  }
+}
+
+export const toLines = (text: string): string => text.replace(/\r\n?/g, '\n')
+
+/** Editors of code tell the language of what they copy. */
+function languageOf(json: string): string | undefined {
+  try {
+    const { mode }: { mode?: unknown } = JSON.parse(json)
+    return typeof mode === 'string' ? mode : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** The Markdown of a paste. What is Markdown already stays as it is; HTML tells more than the text beside it. */
+export function pastedMarkdown(data: PasteData, { bulletListMarker }: KivoOptions): string {
+  const { text, html, language, pasteType } = data
+  if (pasteType === PasteType.PASTE_AS_PLAIN_TEXT) return text
+  if (language !== undefined) return isProse(language) || !text.includes('\n') ? text : asCode(text, language)
+  if (text && isMarkedAsMarkdown(html)) return text
+  const source = html || (isTable(text) ? text : '')
+  const marker = bulletListMarker === '*' || bulletListMarker === '+' ? bulletListMarker : '-'
+  const converter = new HtmlToMarkdown({ bulletListMarker: marker })
+  return (source && converter.generate(normalizePastedHtml(source, text))) || text
+}
+
+/** The blocks that pasted Markdown is. A single HTML element is one of them, whatever blank lines it holds. */
+export function pastedBlocks(
+  markdown: string,
+  { html, pasteType }: PasteData,
+  options: KivoOptions,
+): readonly BlockState[] {
+  const element = html ? null : SINGLE_ELEMENT.exec(markdown.trim())
+  if (!element || !PARAGRAPH_TYPES.has(element[1]?.toLowerCase() ?? ''))
+    return new MarkdownToState(options).generate(markdown)
+  const [source] = element
+  if (pasteType === PasteType.NORMAL) return [{ name: 'html-block', text: source }]
+  const [line = '', ...lines] = source.split('\n')
+  const below = lines.length > 0 ? [{ name: 'html-block', text: lines.join('\n') } as const] : []
+  return [{ name: 'paragraph', text: line }, ...below]
+}
+
+const isProse = (language: string): boolean => language === 'markdown' || language === 'plaintext'
+
+const asCode = (text: string, lang: string): string =>
+  codeToMarkdown({
+    name: 'code-block',
+    meta: { type: 'fenced', lang, fenceChar: '`' },
+    text: text.replace(/\n$/, ''),
+  })
+
+/** Whether a text is the HTML of one table. */
+function isTable(text: string): boolean {
+  const html = text.trim()
+  return (
+    /^<table[\s>]/i.test(html) && /<\/table>$/i.test(html) && parseHtml(html).body.childElementCount === 1
+  )
+}

@@ -1,0 +1,64 @@
+/** Beyond this many columns, a span is no longer meant for readers. */
+const MAX_SPAN = 100
+
+/** Gives tables the plain grid that Markdown knows, with a header. Tables that only arrange a page are dissolved. */
+export function straightenTables(body: Element): void {
+  // The innermost come first.
+  for (const table of [...body.querySelectorAll('table')].reverse()) {
+    const cells = table.querySelectorAll('td, th')
+    if (cells.length < 2) table.replaceWith(...(cells[0]?.childNodes ?? []))
+    else if (table.matches('[role=presentation], [role=none]') || table.querySelector('table'))
+      dissolve(table)
+    else straighten(table)
+  }
+}
+
+function dissolve(table: HTMLTableElement): void {
+  const parts = [...table.rows]
+    .flatMap((row) => [...row.cells])
+    .map((cell) => {
+      const part = table.ownerDocument.createElement('div')
+      part.append(...cell.childNodes)
+      return part
+    })
+  table.replaceWith(...parts)
+}
+
+function straighten(table: HTMLTableElement): void {
+  const { ownerDocument: page, caption, rows } = table
+  const grid = gridOf([...rows])
+  const width = Math.max(...grid.map((cells) => cells.length))
+  for (const [index, row] of [...rows].entries()) {
+    const cells = Array.from({ length: width }, (_, column) => {
+      const cell = page.createElement(index === 0 ? 'th' : 'td')
+      const source = grid[index]?.[column]
+      if (source?.align || source?.style.textAlign) cell.align = source.align || source.style.textAlign
+      cell.append(...(source?.childNodes ?? []))
+      return cell
+    })
+    row.replaceChildren(...cells)
+  }
+  if (caption) {
+    const title = page.createElement('p')
+    title.append(...caption.childNodes)
+    caption.remove()
+    table.before(title)
+  }
+}
+
+/** The cells by row and column. A cell that spans several places stands in the first of them. */
+function gridOf(rows: readonly HTMLTableRowElement[]): (HTMLTableCellElement | null)[][] {
+  const grid = rows.map((): (HTMLTableCellElement | null)[] => [])
+  for (const [index, row] of rows.entries()) {
+    let column = 0
+    for (const cell of row.cells) {
+      while (grid[index]?.[column] !== undefined) column++
+      for (const spanned of grid.slice(index, index + Math.max(1, cell.rowSpan)))
+        for (let offset = 0; offset < Math.min(cell.colSpan, MAX_SPAN); offset++)
+          spanned[column + offset] ??= null
+      const places = grid[index]
+      if (places) places[column] = cell
+    }
+  }
+  return grid
+}

@@ -1,0 +1,140 @@
+import { expect, test } from 'vitest'
+import type { Content } from '../block/base/content'
+import { seededRandom } from '../editor/testing'
+import { createTextSelectionState } from '../selection/state'
+import { TestPage } from '../testing/press'
+import { offer } from './testing'
+
+const START = `---
+title: a
+---
+
+# Heading one #
+
+Para **bold** [link](http://a.b/c)
+second line¦
+
+Heading two
+===
+
+- one
+
+  more
+  - nested
+    - deeper
+  - last
+- two
+
+1. first
+2. second
+
+- [ ] open
+  - [x] done
+
+> quote
+>
+> - in it
+
+> [!NOTE]
+> alert
+
+\`\`\`js
+let a
+let b
+\`\`\`
+
+    indented
+
+$$
+x^2
+$$
+
+| a | b |
+| --- | --- |
+| c | d |
+
+<div>
+
+html</div>
+
+---
+
+[^1]: note
+
+    goes on
+
+end`
+
+const SNIPPETS = [
+  'word',
+  'two\nlines',
+  'one\n\ntwo',
+  '# Title',
+  '- x\n  - y\n- z',
+  '1. x\n2. y',
+  '- [x] task',
+  '> quoted\n>\n> twice',
+  '```\ncode\n```',
+  '---',
+  '| x | y |\n| --- | --- |\n| z | w |',
+  '$$\ny\n$$',
+  'http://a.b/c',
+  '  ',
+]
+
+test.each(Array.from({ length: 24 }, (_, index) => index * 37 + 5))(
+  'random cuts and pastes %i leave tree, page and document equal, and all can be undone',
+  { timeout: 60_000 },
+  (seed) => {
+    const random = seededRandom(seed)
+    const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
+    const options = { githubAlerts: true, footnote: true }
+    const page = new TestPage(START, options)
+    const { kivo } = page
+    const { selection, clipboard } = kivo.editor
+    const done: string[] = []
+    /** Two places near each other, as what lies between them may go. */
+    const places = (): readonly { block: Content; offset: number }[] => {
+      const texts = [...(kivo.editor.scrollPage?.descendants() ?? [])].filter((node) => node.isContent())
+      const near = Math.floor(random() * texts.length)
+      return [0, 1].map(() => {
+        const block = pick(texts.slice(near, near + 6))
+        return { block, offset: pick([0, Math.floor(random() * block.text.length), block.text.length]) }
+      })
+    }
+    let copied = 'copied'
+    try {
+      for (let round = 0; round < 60; round++) {
+        const [anchor, focus] = places()
+        if (!anchor || !focus) throw new Error('The document has no text')
+        const isRange = random() < 0.7
+        selection.setSelection(createTextSelectionState(anchor, isRange ? focus : anchor))
+        const choice = random()
+        const before = page.shown
+        if (choice < 0.35) {
+          copied = clipboard.getClipboardData().text || copied
+          clipboard.cutHandler()
+          done.push(`cut ${JSON.stringify(before)}`)
+        } else if (choice < 0.9) {
+          const text = random() < 0.3 ? copied : pick(SNIPPETS)
+          done.push(`paste ${JSON.stringify(text)} into ${JSON.stringify(before)}`)
+          offer({ text })
+        } else if (choice < 0.95) {
+          done.push('undo')
+          kivo.undo()
+        } else {
+          done.push('redo')
+          kivo.redo()
+        }
+        page.expectTreeShowsDocument()
+        expect(kivo.getState().length).toBeGreaterThan(0)
+        expect(selection.getTextSelection()).not.toBe(null)
+      }
+      page.expectAllCanBeUndone()
+    } catch (error) {
+      throw new Error(`After ${done.at(-1)}: ${error}`, { cause: error })
+    } finally {
+      page.close()
+    }
+  },
+)

@@ -1,0 +1,100 @@
+import { recordChanges } from '../block/base/recordChanges'
+import { Format } from '../block/content/format'
+import { withAttributes } from '../block/content/inlineImage'
+import type { Engine } from '../engine'
+import { tokenEvents } from '../inline/projections'
+import type { HtmlTagToken, ImageToken } from '../inline/token'
+import { getImageSrc, imageToMarkdown, isImageToken } from '../utils/image'
+import { replaceLater } from './lateChange'
+import { escapeLabel } from './pageTitle'
+import type { Records } from './recordTree'
+
+interface NewImage {
+  readonly src: string
+  readonly alt?: string
+}
+
+/** An image that the host has stored. */
+interface StoredImage extends NewImage {
+  /** The name under which it stands in the document until then. */
+  readonly id: string
+  /** The step of the history that put it there. */
+  readonly step: number | undefined
+}
+
+/**
+ * New images stand in the document at once, while the host still stores them. When it has, they get their address, wherever
+ * they are by then; an image that is gone gets it when an undo brings it back.
+ */
+export class StoredImages {
+  /** Stored images that were gone when they should have got their address. */
+  private missed: readonly StoredImage[] = []
+  /** The document in which they were not found. */
+  private searched: Records = []
+
+  constructor(private readonly kivo: Engine) {
+    kivo.eventCenter.on('selection-change', ({ docChanged }: { docChanged: boolean }) => {
+      if (docChanged && this.missed.length > 0) requestAnimationFrame(() => this.finishMissed())
+    })
+  }
+
+  /** `insert` puts the Markdown of the image into the document. The promise ends when the image is stored. */
+  async add({ src, alt: name = '' }: NewImage, insert: (markdown: string) => void): Promise<void> {
+    const { kivo } = this
+    const { imageAction } = kivo.options
+    const { images } = kivo.editor.inlineEngine
+    const alt = escapeLabel(name)
+    if (!imageAction) {
+      kivo.transact(() => insert(imageToMarkdown({ src, alt })))
+      return
+    }
+    const id = images.startUpload()
+    kivo.transact(() => insert(imageToMarkdown({ src, alt: id })))
+    const step = kivo.editor.history.lastStep
+    const stored = await imageAction({ src, alt: name, title: '' }).catch((error: unknown) => {
+      kivo.eventCenter.emit('image-drop-error', error)
+      return ''
+    })
+    images.endUpload(id)
+    const preview = getImageSrc(src).src
+    if (stored && preview) images.setPreview(getImageSrc(stored).src, preview)
+    this.finish({ id, step, alt, src: stored || src })
+  }
+
+  /** Only what has changed since the last search can have brought them back. */
+  private finishMissed(): void {
+    const { missed, searched } = this
+    this.searched = this.kivo.editor.transactions.candidateState
+    const changed = JSON.stringify([...recordChanges(searched, this.searched)].map(({ after }) => after))
+    this.missed = missed.filter(({ id }) => !changed.includes(id))
+    for (const image of missed) if (changed.includes(image.id)) this.finish(image)
+  }
+
+  private finish(image: StoredImage): void {
+    const { kivo } = this
+    const place = this.find(image.id)
+    if (!place) {
+      this.missed = [...this.missed, image]
+      this.searched = kivo.editor.transactions.candidateState
+      return
+    }
+    const { content, token } = place
+    const { src, alt = '' } = image
+    const text =
+      token.type === 'image' ? imageToMarkdown({ src, alt }) : withAttributes(token.raw, { src, alt })
+    const isSelected = kivo.editor.selection.selectedImageIn(content)?.start === token.range.start
+    // Whoever has begun to read in the meantime is not left with half an image.
+    kivo.runDocumentUpdate(() => replaceLater(content, token.range, text, image.step))
+    const stored = isSelected && content.parse().find(({ range }) => range.start === token.range.start)
+    if (stored) kivo.editor.selection.selectImage({ block: content, token: stored })
+  }
+
+  private find(id: string): { content: Format; token: ImageToken | HtmlTagToken } | null {
+    for (const content of this.kivo.editor.scrollPage?.descendants() ?? []) {
+      if (!(content instanceof Format) || !content.text.includes(id)) continue
+      for (const { token } of tokenEvents(content.parse()))
+        if (isImageToken(token) && token.attrs.alt === id) return { content, token }
+    }
+    return null
+  }
+}

@@ -1,0 +1,18 @@
+/** What a copy writes: the Markdown that is selected, HTML as a text, both side by side, or a given text. */
+export const CopyType = {
+  NORMAL: 'normal',
+  COPY_AS_MARKDOWN: 'copyAsMarkdown',
+  COPY_AS_HTML: 'copyAsHtml',
+  COPY_AS_RICH: 'copyAsRich',
+  COPY_CODE_CONTENT: 'copyCodeContent',
+} as const
+export type CopyType = (typeof CopyType)[keyof typeof CopyType]
+
+export const PasteType = { NORMAL: 'normal', PASTE_AS_PLAIN_TEXT: 'pasteAsPlainText' } as const
+export type PasteType = (typeof PasteType)[keyof typeof PasteType]
+
+/** A copy as it goes to the clipboard; without HTML, other programs take the text. */
+export interface ClipboardData {
+  readonly html: string
+  readonly text: string
+}

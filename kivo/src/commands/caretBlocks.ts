@@ -1,0 +1,48 @@
+import { Block } from '../block/base/block'
+import type { Content } from '../block/base/content'
+import { atxHeadingBody } from '../block/commonMark/headingLine'
+import { isAtxHeading } from '../block/folding'
+import type { Engine } from '../engine'
+
+/** Blocks that are more than their text: they are not made into others in place. */
+const WHOLE_BLOCKS: ReadonlySet<string> = new Set([
+  'table',
+  'code-block',
+  'html-block',
+  'math-block',
+  'diagram',
+  'frontmatter',
+])
+
+export const isWholeBlock = ({ blockName }: Block): boolean => WHOLE_BLOCKS.has(blockName)
+
+/** The text that a command is meant for: that of the caret, also while a menu has the focus. */
+export function textAtCaret({ editor }: Engine): Content | null {
+  return editor.activeContentBlock ?? editor.selection.getTextSelection()?.anchor.block ?? null
+}
+
+export function topBlockAtCaret(kivo: Engine): Block | null {
+  const top = textAtCaret(kivo)?.outMostBlock
+  return top instanceof Block ? top : null
+}
+
+/** The paragraph, heading or other block at the caret whose text that is; for a cell, the table. */
+export function blockAtCaret(kivo: Engine): Block | null {
+  const content = textAtCaret(kivo)
+  if (!content?.outMostBlock) return null
+  const owner = content.closestBlock('table') ?? content.getAncestors().find((node) => node instanceof Block)
+  return owner instanceof Block ? owner : null
+}
+
+/** The first text of a block, of a heading without its marks. */
+export function leadingText(block: Block): string {
+  const text = block.firstContentInDescendant()?.text ?? ''
+  return isAtxHeading(block) ? atxHeadingBody(text) : text
+}
+
+/** What a paragraph holds that takes the place of the block. */
+export function paragraphText(block: Block): string {
+  if (block.blockName === 'thematic-break') return ''
+  // Above the code stands its language.
+  return block.blockName === 'code-block' ? (block.content?.text ?? '') : leadingText(block)
+}

@@ -1,0 +1,120 @@
+import { describe, expect, test } from 'vitest'
+import type { Kivo } from '../kivo'
+import { runCommand } from './testing'
+
+const CODE = '```\n\n```'
+
+describe('a paragraph command', () => {
+  test.each([
+    ['heading 1', 'ab|cde', '# ab|cde'],
+    ['heading 1', '## ab|c ##', '# ab|c ##'],
+    ['heading 2', '## ab|c ##', 'ab|c'],
+    ['heading 2', 'a\nb|', '## a b|'],
+    ['heading 2', '> - a|b', '> - ## a|b'],
+    ['heading 7', 'a|', 'a|'],
+    ['upgrade heading', 'a|b', '###### a|b'],
+    ['upgrade heading', '# a|', '# a|'],
+    ['upgrade heading', 'a|b\n---', '# a|b'],
+    ['degrade heading', '###### a|b', 'a|b'],
+    ['degrade heading', 'a|', 'a|'],
+    ['paragraph', '> # a|b', '> a|b'],
+    ['paragraph', 'a|b\n===', 'a|b'],
+    ['paragraph', '---|\n\na', '|\n\na'],
+    ['blockquote', 'a|b', '> a|b'],
+    ['blockquote', '# a|b', '# ab\n\n> |'],
+    ['blockquote', '> a|b\n>\n> c', 'a|b\n\nc'],
+    ['blockquote', '> > a|b', '> a|b'],
+    ['blockquote', '- a|b', '- > a|b'],
+    ['blockquote', 'a|\n\n- b\n\nc|d', '> |a\n>\n> - b\n>\n> cd|'],
+    ['blockquote', '- a|a\n- b|b\n\nc', '> - |aa\n> - bb|\n\nc'],
+    ['blockquote', '> a|a\n>\n> b|b\n>\n> c', 'a|a\n\nb|b\n\nc'],
+    ['ul-bullet', 'a|b', '- a|b'],
+    ['ul-bullet', '- a\n- b|b\n- c', 'a\n\nb|b\n\nc'],
+    ['ul-bullet', '- a\n  - b|b', '- a\n\n  b|b'],
+    ['ul-bullet', '1. a\n2. b|b', '- a\n- b|b'],
+    ['ul-bullet', '- a\n  1. b|b', '- a\n  - b|b'],
+    ['ol-order', '> - a|b\n> - c', '> 1. a|b\n> 2. c'],
+    ['ol-order', '- a|a\n- b|b', '1. a|a\n2. b|b'],
+    ['ul-task', '3. a|\n\n4. b', '- [ ] a|\n\n- [ ] b'],
+    ['ol-order', '- [x] a|\n- [ ] b', '1. a|\n2. b'],
+    ['ul-task', 'a|\n\n# b\n\nc|', '- [ ] |a\n- [ ] \n  # b\n- [ ] c|'],
+    ['ol-order', '> a|\n>\n> b|', '> 1. |a\n> 2. b|'],
+    ['pre', 'a|b', `ab\n\n${CODE.replace('```', '```|')}`],
+    ['pre', '|', CODE.replace('```', '```|')],
+    ['pre', 'a|\n\n- b|', '```|\na\n\n- b\n```'],
+    ['pre', '```js\na|b\n```', 'a|b'],
+    ['hr', 'a|', 'a\n\n---\n\n|'],
+    ['hr', '# |', '---\n\n|'],
+    ['html', '|', '<div>\n|\n</div>'],
+    ['mathblock', '|', '$$\n|\n$$'],
+    ['vega-lite', 'a|', 'a\n\n```vega-lite\n|\n```'],
+    ['front-matter', 'a|', '---\n|\n---\n\na'],
+    ['front-matter', '---\na: 1\n---\n\nb|', '---\na: 1\n---\n\nb|'],
+    ['table', 'a|', 'a|'],
+    ['loose-list-item', '- a|\n- b', '- a|\n\n- b'],
+    ['loose-list-item', '> - a\n>\n>   - b|\n>\n> - c', '> - a\n>   - b|\n> - c'],
+    ['reset-to-paragraph', '- [x] a\n- [ ] b|b\n  - c', 'a\n\nb|b\n\n- c'],
+    ['reset-to-paragraph', '[^1]: a|\n\n    b', 'a|\n\nb'],
+  ])('%s in %j', (type, before, expected) => {
+    expect(runCommand(before, (kivo) => kivo.updateParagraph(type), { footnote: true })).toBe(expected)
+  })
+
+  test.each([
+    ['github-alert TIP', 'a|b', '> [!TIP]\n> a|b'],
+    ['github-alert TIP', '- a|', '- a|'],
+    ['paragraph', '> [!NOTE]\n> a|b\n>\n> c', 'a|b\n\nc'],
+    ['paragraph', '> # a|b', '> a|b'],
+    ['blockquote', '> [!NOTE]\n> - a|b', '> - a|b'],
+    ['blockquote', 'a|\n\n> [!NOTE]\n> b|', '> |a\n>\n> > [!NOTE]\n> > b|'],
+  ])('%s in %j, with alerts', (type, before, expected) => {
+    expect(runCommand(before, (kivo) => kivo.updateParagraph(type), { githubAlerts: true })).toBe(expected)
+  })
+})
+
+test.each([
+  ['strong', 'a|b|c', 'a**|b|**c'],
+  ['strong', 'a|b\n\nc|d', 'a**|b**\n\n**c|**d'],
+  ['strong', '> a|b\n>\n> **c**|d', '> a**|b**\n>\n> c|d'],
+  ['strong', '|## ab|', '## **|ab|**'],
+  ['em', '- a|b\n\n---\n\n```\nc\n```\n\nd|e', '- a*|b*\n\n---\n\n```\nc\n```\n\n*d|*e'],
+  ['link', 'a|b\n\nc|d', 'a|b\n\nc|d'],
+  ['link', 'a|b|c', 'a[b](|)c'],
+] as const)('%s in %j', (type, before, expected) => {
+  expect(runCommand(before, (kivo) => kivo.format(type))).toBe(expected)
+})
+
+test.each<[string, string, (kivo: Kivo) => void, string]>([
+  ['duplicate', '- a|\n- b', (kivo) => kivo.duplicate(), '- a\n- b\n- a\n- |b'],
+  ['insertParagraph', '- a|\n- b', (kivo) => kivo.insertParagraph('before', 'x'), '- |x\n\n  a\n\n- b'],
+  ['insertParagraph', '- a|\n- b', (kivo) => kivo.insertParagraph('after', 'x', true), '- a\n- b\n\n|x'],
+  [
+    'insertParagraph',
+    '---\na: 1|\n---\n\nb',
+    (kivo) => kivo.insertParagraph('before'),
+    '---\na: 1|\n---\n\nb',
+  ],
+  ['deleteParagraph', '- a\n- b\n\nc|', (kivo) => kivo.deleteParagraph(), '- a\n- |b'],
+  ['deleteParagraph', 'a|', (kivo) => kivo.deleteParagraph(), '|'],
+  [
+    'createTable',
+    'a¦',
+    (kivo) => kivo.createTable({ rows: 1, columns: 0 }),
+    'a\n\n| ¦   |\n| --- |\n|     |',
+  ],
+  [
+    'createTable',
+    '> ¦',
+    (kivo) => kivo.createTable({ rows: Number.NaN, columns: 1.5 }),
+    '> | ¦   |\n> | --- |\n> |     |',
+  ],
+  ['insertImage', 'a|b', (kivo) => kivo.insertImage({ src: '/x y/sea.png' }), 'a![|sea|](/x%20y/sea.png)b'],
+  [
+    'insertImage',
+    'a|b|',
+    (kivo) => kivo.insertImage({ src: 'http://x.org/%20ü' }),
+    'a![|b|](http://x.org/%20%C3%BC)',
+  ],
+  ['a correction', 'a teh| b', (kivo) => kivo.replaceCurrentWordInlineUnsafe('the', 'x'), 'a teh| b'],
+])('%s in %j', (_, before, command, expected) => {
+  expect(runCommand(before, command)).toBe(expected)
+})

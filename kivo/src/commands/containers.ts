@@ -1,0 +1,78 @@
+import type { Block } from '../block/base/block'
+import { createBlock } from '../block/base/blockTypes'
+import { isListBlock, type ListBlock } from '../block/base/listBlock'
+import { blocksOf } from '../block/content/blockMoves'
+import { type ListName, listState } from '../block/transforms/listState'
+import { ChangeSource } from '../config/constants'
+import type { KivoOptions } from '../config/options'
+import { type BlockState, emptyStates } from '../state/blockState'
+import { ExportMarkdown } from '../state/exportMarkdown'
+import { githubAlertMarker } from '../utils/githubAlert'
+
+/**
+ * Puts the blocks of a quote, or of a list's items, in its place. They stay the same blocks, so that a selection in them
+ * can be put back.
+ */
+export function unwrap(holder: Block): void {
+  const { parent } = holder
+  const body = isListBlock(holder) ? blocksOf(holder).flatMap(blocksOf) : blocksOf(holder)
+  if (!parent || body.length === 0) return
+  for (const block of takeOut(body)) parent.insertBefore(block, holder)
+  holder.remove()
+}
+
+/** Makes a list of another kind, with the same blocks in its items. */
+export function convertList(list: ListBlock, name: ListName): void {
+  const { kivo, meta } = list
+  const bodies = blocksOf(list).map(blocksOf)
+  const emptyItems = bodies.map(() => [])
+  const made = createBlock(kivo, listState(name, emptyItems, kivo.options, meta.loose))
+  for (const [index, item] of blocksOf(made).entries()) item.append(...takeOut(bodies[index] ?? []))
+  list.replaceWith(made)
+}
+
+/** The holder is removed as a whole: nothing else has to be recorded. */
+const takeOut = (blocks: readonly Block[]): Block[] => blocks.map((block) => block.remove(ChangeSource.Api))
+
+export type WrapperName = ListName | 'block-quote' | 'code-block'
+
+/** Puts neighbouring blocks into a new one: each as an item of a list, all into a quote, or their Markdown into code. */
+export function wrap(blocks: readonly Block[], name: WrapperName): Block | null {
+  const [first] = blocks
+  if (!first?.parent) return null
+  const { kivo, parent } = first
+  const states = blocks.map((block) => block.getState())
+  const wrapper = parent.insertBefore(createBlock(kivo, wrapperState(name, states, kivo.options)), first)
+  for (const block of blocks) block.remove()
+  return wrapper
+}
+
+function wrapperState(name: WrapperName, states: readonly BlockState[], options: KivoOptions): BlockState {
+  switch (name) {
+    case 'code-block':
+      return {
+        ...emptyStates[name],
+        text: new ExportMarkdown(options).generate(states).replace(/\n+$/, ''),
+      }
+    case 'block-quote':
+      return { name, children: states.map(nested) }
+    default:
+      return listState(
+        name,
+        states.map((state) => [nested(state)]),
+        options,
+      )
+  }
+}
+
+/** Alerts stand at the top level alone; elsewhere they are quotes that begin with the marker. */
+function nested(state: BlockState): BlockState {
+  if (state.name !== 'github-alert') return state
+  const marker = githubAlertMarker(state.meta)
+  const [first, ...others] = state.children
+  const children: BlockState[] =
+    first?.name === 'paragraph' && !state.meta.blankLineAfterMarker
+      ? [{ ...first, text: `${marker}\n${first.text}` }, ...others]
+      : [{ name: 'paragraph', text: marker }, ...state.children]
+  return { name: 'block-quote', children }
+}

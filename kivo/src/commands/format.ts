@@ -1,0 +1,68 @@
+import type { Content } from '../block/base/content'
+import { atxHeadingBodyRange } from '../block/commonMark/headingLine'
+import { Format } from '../block/content/format'
+import { type FormatType, toggled } from '../block/content/inlineFormat'
+import { isAtxHeading } from '../block/folding'
+import type { Engine, SelectionEndpoint } from '../engine'
+import type { SourceRange } from '../inline/token'
+import { createTextSelectionState } from '../selection/state'
+import { SelectionDirection } from '../selection/types'
+
+type Place = Pick<SelectionEndpoint, 'block' | 'offset'>
+
+/** Switches an inline format on or off in what is selected, in each text for itself. */
+export function format(kivo: Engine, type: FormatType): void {
+  const selection = kivo.canMutate ? kivo.editor.selection.getTextSelection() : null
+  if (!selection) return
+  const { anchor, focus, direction, isSelectionInSameBlock } = selection
+  const [start, end] = direction === SelectionDirection.BACKWARD ? [focus, anchor] : [anchor, focus]
+  if (isSelectionInSameBlock) formatText(start.block, { start: start.offset, end: end.offset }, type)
+  // A link has one address, and an image one source.
+  else if (type !== 'link' && type !== 'image') formatTexts(kivo, start, end, type)
+}
+
+function formatText(content: Content, selected: SourceRange, type: FormatType): void {
+  const range = formattablePart(content, selected)
+  const isCaret = selected.start === selected.end
+  if (!range || !isFormattable(content) || (range.start === range.end && !isCaret)) return
+  content.setCursor(range.start, range.end)
+  content.format(type)
+}
+
+function formatTexts(kivo: Engine, start: Place, end: Place, type: FormatType): void {
+  const formatted: { readonly block: Content; readonly start: number; readonly end: number }[] = []
+  for (let block: Content | null = start.block; block; block = block.nextContentInContext()) {
+    const range = formattablePart(block, {
+      start: block === start.block ? start.offset : 0,
+      end: block === end.block ? end.offset : block.text.length,
+    })
+    const changed =
+      range && range.start < range.end && isFormattable(block) ? toggled(block, range, type) : null
+    if (changed) {
+      block.text = changed.text
+      block.update()
+      formatted.push({ block, start: changed.start, end: changed.end })
+    }
+    if (block === end.block) break
+  }
+  const [first] = formatted
+  const last = formatted.at(-1)
+  if (first && last)
+    kivo.editor.selection.setSelection(
+      createTextSelectionState(
+        { block: first.block, offset: first.start },
+        { block: last.block, offset: last.end },
+      ),
+    )
+}
+
+/** A rule is drawn from its marks and would be none with others. */
+export const isFormattable = (content: Content): content is Format =>
+  content instanceof Format && content.blockName !== 'thematicbreak.content'
+
+/** The part of a selection that is text: in a heading, what lies between its marks. */
+function formattablePart({ text, parent }: Content, { start, end }: SourceRange): SourceRange | null {
+  const body = isAtxHeading(parent) ? atxHeadingBodyRange(text) : { start: 0, end: text.length }
+  const range = { start: Math.max(start, body.start), end: Math.min(end, body.end) }
+  return range.start > range.end || (isAtxHeading(parent) && body.start === body.end) ? null : range
+}

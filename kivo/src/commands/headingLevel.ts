@@ -1,0 +1,20 @@
+import { isHeading } from '../block/folding'
+import { replaceBlockByLabel } from '../block/transforms/turnInto'
+import type { Engine } from '../engine'
+import { blockAtCaret, leadingText } from './caretBlocks'
+import { keepingSelection } from './keepSelection'
+
+/** Raises or lowers the heading at the caret by one level. Below the sixth comes the paragraph, as level 0. */
+export function shiftHeadingLevel(kivo: Engine, direction: 'up' | 'down'): void {
+  const block = blockAtCaret(kivo)
+  if (!block || (block.blockName !== 'paragraph' && !isHeading(block))) return
+  const before = isHeading(block) ? block.meta.level : 0
+  const level = direction === 'up' ? higher(before) : lower(before)
+  if (level === before) return
+  const label = level === 0 ? 'paragraph' : `atx-heading ${level}`
+  keepingSelection(kivo, () => replaceBlockByLabel({ kivo, block, label, text: leadingText(block) }))
+}
+
+const higher = (level: number): number => (level === 0 ? 6 : Math.max(1, level - 1))
+
+const lower = (level: number): number => (level === 0 ? 0 : (level + 1) % 7)

@@ -1,0 +1,40 @@
+import type { Content } from '../block/base/content'
+import { atxHeadingBodyRange } from '../block/commonMark/headingLine'
+import { isAtxHeading } from '../block/folding'
+import type { Engine, SelectionEndpoint } from '../engine'
+import { createTextSelectionState } from '../selection/state'
+
+/**
+ * Runs a command that turns blocks into others; the selection stays at the same characters. A text that is gone has its
+ * successor in the one where the command left the caret.
+ */
+export function keepingSelection(kivo: Engine, command: () => void): void {
+  const selection = kivo.editor.selection.getTextSelection()
+  const ends = selection && [selection.anchor, selection.focus].map(remember)
+  command()
+  const successor = kivo.editor.activeContentBlock
+  const [anchor, focus] = ends?.map((end) => end.find(successor)) ?? []
+  if (!anchor || !focus) return
+  if (anchor.block === focus.block) anchor.block.setCursor(anchor.offset, focus.offset, true)
+  else kivo.editor.selection.setSelection(createTextSelectionState(anchor, focus))
+}
+
+type Place = Pick<SelectionEndpoint, 'block' | 'offset'>
+
+function remember({ block, offset }: SelectionEndpoint): { find(successor: Content | null): Place | null } {
+  const body = bodyOf(block)
+  const inBody = Math.min(Math.max(0, offset - body.start), body.end - body.start)
+  return {
+    find: (successor) => {
+      if (block.outMostBlock) return { block, offset: Math.min(offset, block.text.length) }
+      if (!successor) return null
+      const { start, end } = bodyOf(successor)
+      return { block: successor, offset: Math.min(start + inBody, end) }
+    },
+  }
+}
+
+/** The text of a heading without its marks, and all of any other. */
+function bodyOf({ text, parent }: Content): { readonly start: number; readonly end: number } {
+  return isAtxHeading(parent) ? atxHeadingBodyRange(text) : { start: 0, end: text.length }
+}

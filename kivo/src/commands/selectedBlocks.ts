@@ -1,0 +1,40 @@
+import type { Block } from '../block/base/block'
+import type { Parent } from '../block/base/parent'
+import { blocksOf, isListItem, isQuote } from '../block/content/blockMoves'
+import type { Engine } from '../engine'
+import { textAtCaret } from './caretBlocks'
+
+const holdsAnyBlock = (node: Parent): boolean =>
+  node.isScrollPage || isQuote(node) || isListItem(node) || node.blockName === 'footnote'
+
+/** The blocks around the whole selection, from the inside out. */
+function ancestorsOfSelection(kivo: Engine): Parent[] {
+  const ancestors = textAtCaret(kivo)?.getAncestors() ?? []
+  const selection = kivo.editor.selection.getTextSelection()
+  if (!selection || selection.isSelectionInSameBlock) return ancestors
+  const around = new Set(selection.focus.block.getAncestors())
+  return ancestors.filter((node) => around.has(node))
+}
+
+/** The nearest block of a kind that holds the whole selection. */
+export function blockAroundSelection<B extends Block = Block>(
+  kivo: Engine,
+  isMeant: (block: Parent) => block is B,
+): B | null {
+  return ancestorsOfSelection(kivo).find(isMeant) ?? null
+}
+
+/** The neighbouring blocks that a selection across several texts covers, whole; none for any other selection. */
+export function selectedBlocks(kivo: Engine): Block[] {
+  const selection = kivo.editor.selection.getTextSelection()
+  const holder = ancestorsOfSelection(kivo).find(holdsAnyBlock)
+  if (!selection || selection.isSelectionInSameBlock || !holder) return []
+  const [start = 0, end = 0] = [selection.anchor, selection.focus]
+    .map(({ block }) => block.getAncestors().find(({ parent }) => parent === holder))
+    .map((child) => (child ? holder.offset(child) : 0))
+    .sort((a, b) => a - b)
+  // Front matter begins the document and goes nowhere else.
+  return blocksOf(holder)
+    .slice(start, end + 1)
+    .filter(({ blockName }) => blockName !== 'frontmatter')
+}

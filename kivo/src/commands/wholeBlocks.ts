@@ -1,0 +1,39 @@
+import { createBlock } from '../block/base/blockTypes'
+import type { Engine } from '../engine'
+import { emptyStates } from '../state/blockState'
+import { blockAtCaret, topBlockAtCaret } from './caretBlocks'
+
+/** Puts a copy of the top-level block at the caret below it. There is no more than one front matter. */
+export function duplicate(kivo: Engine): void {
+  const block = topBlockAtCaret(kivo)
+  if (!kivo.canMutate || !block?.parent || block.blockName === 'frontmatter') return
+  block.parent.insertAfter(block.clone(), block).lastContentInDescendant()?.setCursor(0, 0, true)
+}
+
+/** Adds a paragraph beside the block at the caret, or with `outMost` beside the top-level block that holds it. */
+export function insertParagraph(
+  kivo: Engine,
+  location: 'before' | 'after' = 'after',
+  text = '',
+  outMost = false,
+): void {
+  const block = outMost ? topBlockAtCaret(kivo) : blockAtCaret(kivo)
+  const isAbove = location === 'before'
+  // Front matter begins the document.
+  if (!kivo.canMutate || !block?.parent || (isAbove && block.blockName === 'frontmatter')) return
+  const paragraph = createBlock(kivo, { ...emptyStates.paragraph, text })
+  block.parent.insertBefore(paragraph, isAbove ? block : block.next)
+  paragraph.content?.setCursor(0, 0, true)
+}
+
+/** Removes the top-level block at the caret. */
+export function deleteParagraph(kivo: Engine): void {
+  const block = topBlockAtCaret(kivo)
+  const page = block?.parent
+  if (!kivo.canMutate || !block || !page) return
+  if (block.isOnlyChild()) page.insertBefore(createBlock(kivo, emptyStates.paragraph))
+  const above = block.prev?.isParent() ? block.prev.lastContentInDescendant() : null
+  const below = block.next?.isParent() ? block.next.firstContentInDescendant() : null
+  block.remove()
+  ;(above ?? below)?.setCursor(0, 0, true)
+}

@@ -1,0 +1,83 @@
+/** Who changed the document: the person who edits it, or a program call. Only the former is recorded as it happens. */
+export const ChangeSource = { User: 'user', Api: 'api' } as const
+export type ChangeSource = (typeof ChangeSource)[keyof typeof ChangeSource]
+
+/** Values of a keyboard event's `key` that the engine handles. */
+export const EVENT_KEYS = {
+  Enter: 'Enter',
+  Backspace: 'Backspace',
+  Space: 'Space',
+  Delete: 'Delete',
+  ArrowUp: 'ArrowUp',
+  ArrowDown: 'ArrowDown',
+  ArrowLeft: 'ArrowLeft',
+  ArrowRight: 'ArrowRight',
+  Tab: 'Tab',
+  Escape: 'Escape',
+} as const
+
+/** Closing character by its opener. */
+export const BRACKET_HASH: Readonly<Record<string, string>> = {
+  '{': '}',
+  '[': ']',
+  '(': ')',
+  '*': '*',
+  _: '_',
+  '"': '"',
+  "'": "'",
+  $: '$',
+  '~': '~',
+}
+
+/** Opening character by its closer. */
+export const BACK_HASH: Readonly<Record<string, string>> = Object.fromEntries(
+  Object.entries(BRACKET_HASH).map(([opener, closer]) => [closer, opener]),
+)
+
+/** Markdown written on both sides of a text to format it. */
+export const FORMAT_MARKER_MAP = {
+  em: '*',
+  inline_code: '`',
+  strong: '**',
+  del: '~~',
+  inline_math: '$',
+} as const
+
+/** Formats that Markdown has no marker for. */
+export const FORMAT_TAG_MAP = {
+  u: { open: '<u>', close: '</u>' },
+  sub: { open: '<sub>', close: '</sub>' },
+  sup: { open: '<sup>', close: '</sup>' },
+  mark: { open: '<mark>', close: '</mark>' },
+} as const
+
+/** The inline tokens that count as formats. */
+export const FORMAT_TYPES = [
+  'strong',
+  'em',
+  'del',
+  'mark',
+  'inline_diff',
+  'inline_code',
+  'link',
+  'image',
+  'inline_math',
+] as const
+
+export const PARAGRAPH_STATE = { name: 'paragraph', text: 'paragraph example' } as const
+export const THEMATIC_BREAK_STATE = { name: 'thematic-break', text: '---' } as const
+
+export const DEFAULT_SEARCH_OPTIONS = {
+  isCaseSensitive: false,
+  isWholeWord: false,
+  isRegexp: false,
+  selectHighlight: false,
+  highlightIndex: -1,
+}
+
+export const IMAGE_EXT_REG = /\.(?:jpeg|jpg|png|gif|svg|webp)(?=\?|$)/i
+
+/** The start of a web address that has a path: a bare host does not count. */
+export const URL_REG = /^https?:\/\/(?:[\w.~-]+\.[a-z]{2,}|[\d.]+|localhost|\[[\da-f.:]+\])(?::\d{1,5})?\/\S/i
+
+export const DATA_URL_REG = /^data:image\/[\w+-]+(?:;[\w-]+=[\w-]+|;base64)*,[A-Za-z0-9+/]+={0,2}$/

@@ -1,0 +1,159 @@
+import type { BlockState } from '../state/blockState'
+import { ENGLISH, type LocaleDictionary } from './locale'
+
+/** An image as it goes to the system clipboard. */
+export interface ImageClipboardData {
+  readonly src: string
+  /** The image's Markdown. */
+  readonly text: string
+  readonly html: string
+  /** Tells this copy from whatever else is on the clipboard by the time the host writes to it. */
+  readonly marker: string
+}
+
+/** Syntax beyond plain CommonMark and GFM that a document may use. */
+export interface SyntaxOptions {
+  /** Front matter at the start of the document. */
+  frontMatter: boolean
+  /** Emphasis next to Chinese, Japanese and Korean characters needs no blanks around it. */
+  cjkEmphasis: boolean
+  /** `^superscript^` and `~subscript~`. */
+  superSubScript: boolean
+  footnote: boolean
+  /** `$…$`, and blocks between `$$` lines. */
+  texMathDollars: boolean
+  /** `` $`…`$ ``, and fenced code with the language "math". */
+  texMathGfm: boolean
+  /** `\(…\)` and `\[…\]`. */
+  texMathSingleBackslash: boolean
+  /** `\\(…\\)` and `\\[…\\]`. */
+  texMathDoubleBackslash: boolean
+  /** `==mark==`. */
+  highlightSyntax: boolean
+  /** `{+added+}` and `{-removed-}`, or the same in square brackets. */
+  inlineDiff: boolean
+  /** Quotes between `>>>` lines. */
+  multilineBlockquote: boolean
+  githubAlerts: boolean
+  /** Ordered lists counted with letters, roman numerals or "#". */
+  fancyLists: boolean
+}
+
+/** Everything that has a default. */
+export interface KivoDefaults extends SyntaxOptions {
+  readOnly: boolean
+  /** In pixels. */
+  fontSize: number
+  lineHeight: number
+  focusMode: boolean
+  /** The text to start with. */
+  markdown: string
+  /** Line feeds at the start and the end of a code block are dropped when Markdown is read. */
+  trimUnnecessaryCodeBlockEmptyLines: boolean
+  /** Lists made by editing start loose. */
+  preferLooseListItem: boolean
+  autoPairBracket: boolean
+  autoPairMarkdownSyntax: boolean
+  autoPairQuote: boolean
+  /** Marker of the bullet lists that editing makes. */
+  bulletListMarker: string
+  /** What follows the number in the ordered lists that editing makes: ".", ")" or "()". */
+  orderListDelimiter: string
+  /** Spaces that a Tab inserts; "tab" inserts the character itself. */
+  tabSize: number | 'tab'
+  codeBlockLineNumbers: boolean
+  wrapCodeBlocks: boolean
+  /** Indentation of what a list item holds, in written Markdown: 1 to 4 spaces, or one of two schemes. */
+  listIndentation: number | 'tab' | 'dfm'
+  /** Delimiters of an inserted front matter: "-" YAML, "+" TOML, ";" or "{" JSON. */
+  frontmatterType: string
+  mermaidTheme: string
+  vegaTheme: string
+  plantumlServer: string
+  sequenceTheme: string
+  hideQuickInsertHint: boolean
+  hideLinkPopup: boolean
+  /** Checking a task also checks the tasks below it and, when all are done, the one above. */
+  autoCheck: boolean
+  spellcheckEnabled: boolean
+  spellcheckHideMarks: boolean
+  softNewlineAsSpace: boolean
+  autoMoveCheckedToEnd: boolean
+  /** HTML blocks are shown as source, never rendered. */
+  disableHtml: boolean
+  locale: LocaleDictionary
+}
+
+/** What only the host can give. Without a function the engine does with what the page offers, or skips the step. */
+export interface KivoHostOptions {
+  /** The document to start with in place of `markdown`. */
+  json?: readonly BlockState[]
+  editorFontFamily?: string
+  /** In pixels. */
+  codeFontSize?: number
+  codeFontFamily?: string
+  /** Identity of the open document, empty when there is none. */
+  documentId?(): string
+  clipboardText?(): Promise<string>
+  clipboardWriteText?(text: string): Promise<unknown>
+  clipboardWriteImage?(image: ImageClipboardData): Promise<unknown>
+  /** Path of the image file on the system's clipboard. */
+  clipboardFilePath?(): Promise<string>
+  /** Stores a local image that came from another document; answers the source to write. */
+  clipboardImageAction?(src: string): Promise<string>
+  /** The page behind a pasted address, from which the link takes its title. */
+  fetchLinkHtml?(url: string): Promise<string>
+  /** Stores an inserted image; answers the source to write. */
+  imageAction?(image: { src: string; alt: string; title: string }): Promise<string>
+  /** Asked before a dropped image is stored; a promise of false drops nothing. */
+  beforeImageDrop?(): Promise<boolean> | undefined
+  getPathForFile?(file: File): string
+}
+
+export type KivoOptions = KivoDefaults & KivoHostOptions
+
+export const KIVO_DEFAULT_OPTIONS: Readonly<KivoDefaults> = {
+  readOnly: false,
+  fontSize: 16,
+  lineHeight: 1.6,
+  focusMode: false,
+  markdown: '',
+  trimUnnecessaryCodeBlockEmptyLines: false,
+  preferLooseListItem: true,
+  autoPairBracket: true,
+  autoPairMarkdownSyntax: true,
+  autoPairQuote: true,
+  bulletListMarker: '-',
+  orderListDelimiter: '.',
+  tabSize: 4,
+  codeBlockLineNumbers: false,
+  wrapCodeBlocks: false,
+  listIndentation: 1,
+  frontmatterType: '-',
+  mermaidTheme: 'default',
+  vegaTheme: 'latimes',
+  plantumlServer: 'https://www.plantuml.com/plantuml',
+  sequenceTheme: 'hand',
+  hideQuickInsertHint: false,
+  hideLinkPopup: false,
+  autoCheck: false,
+  spellcheckEnabled: false,
+  spellcheckHideMarks: false,
+  frontMatter: true,
+  cjkEmphasis: true,
+  superSubScript: true,
+  footnote: false,
+  texMathDollars: true,
+  texMathGfm: false,
+  texMathSingleBackslash: false,
+  texMathDoubleBackslash: false,
+  highlightSyntax: false,
+  inlineDiff: false,
+  multilineBlockquote: false,
+  githubAlerts: false,
+  fancyLists: false,
+  softNewlineAsSpace: false,
+  autoMoveCheckedToEnd: false,
+  disableHtml: false,
+  locale: ENGLISH,
+}

@@ -1,0 +1,341 @@
+import type { JSONOp } from 'ot-json1'
+import { followRecords } from '../block/base/block'
+import type { Content } from '../block/base/content'
+import { showCaret } from '../block/base/showCaret'
+import { registerBlocks } from '../block/registry'
+import { ScrollPage } from '../block/scrollPage'
+import { Clipboard } from '../clipboard/clipboard'
+import { ChangeSource } from '../config/constants'
+import type { KivoOptions } from '../config/options'
+import type { EditorCore, Engine } from '../engine'
+import { History, type HistoryRecord } from '../history/history'
+import { InlineEngine } from '../inline/inlineEngine'
+import { Search } from '../search/search'
+import { Selection } from '../selection/selection'
+import { resolveTextSelectionEndpoints } from '../selection/state'
+import type { SelectionState } from '../selection/types'
+import type { BlockState } from '../state/blockState'
+import { createChangePayload } from '../state/changePayload'
+import { JSONState } from '../state/jsonState'
+import { replacementOf } from '../state/operations'
+import { namespace } from '../utils/logger'
+import { attachForeignTextDrop } from './foreignTextDrop'
+import { attachImageDrop } from './imageDrop'
+import { InputDispatch } from './inputDispatch'
+import { attachLinkMouseHandlers } from './linkMouseEvents'
+import { MarkdownParts } from './markdownParts'
+import { Opening } from './opening'
+import { ReferenceUpdates } from './referenceUpdates'
+import { TextDrag } from './textDrag'
+import { type ApplyOptions, EditTransactions, type Transaction, type TransactionHost } from './transactions'
+
+const log = namespace('editor:')
+
+/** From this many top-level blocks on, it matters how they are taken out. */
+const MANY = 1000
+
+/** The engine's working core: the document, the tree that shows it, and everything that brings one in line with the other. */
+export class Editor implements EditorCore, TransactionHost {
+  readonly transactions = new EditTransactions(this)
+  readonly inlineEngine: InlineEngine
+  readonly selection: Selection
+  readonly searchModule: Search
+  readonly clipboard: Clipboard
+  readonly history: History
+  scrollPage: ScrollPage | null = null
+  textDrag: TextDrag | null = null
+  isUpdating = false
+  private readonly input: InputDispatch
+  private readonly references: ReferenceUpdates
+  private activeContent: Content | null = null
+  private readonly document: JSONState
+  private opening: Opening | null = null
+  private afterOpening: (() => void)[] = []
+
+  constructor(private readonly kivo: Engine) {
+    this.document = new JSONState(kivo, [])
+    this.read(kivo.options.json ?? kivo.options.markdown)
+    this.inlineEngine = new InlineEngine(kivo)
+    this.selection = new Selection(kivo)
+    this.searchModule = new Search(kivo)
+    this.clipboard = new Clipboard(kivo)
+    this.history = new History(kivo)
+    this.input = new InputDispatch(kivo)
+    this.references = new ReferenceUpdates(kivo)
+  }
+
+  init({ focus = true } = {}): void {
+    registerBlocks()
+    this.scrollPage = ScrollPage.create(this.kivo)
+    this.build()
+    this.input.attach()
+    attachLinkMouseHandlers(this.kivo)
+    this.textDrag = new TextDrag(this.kivo)
+    attachImageDrop(this.kivo, this.clipboard.images)
+    attachForeignTextDrop(this.kivo)
+    if (focus) this.focus()
+  }
+
+  destroy(): void {
+    this.opening?.cancel()
+    this.inlineEngine.dispose()
+    this.selection.cancel()
+    this.transactions.cancel()
+  }
+
+  get isComposing(): boolean {
+    return this.input.isComposing
+  }
+
+  /** The text that holds the caret. */
+  get activeContentBlock(): Content | null {
+    return this.activeContent
+  }
+
+  set activeContentBlock(content: Content | null) {
+    const previous = this.activeContent
+    if (content === previous) return
+    this.activeContent = content
+    previous?.blurHandler()
+    content?.focusHandler()
+  }
+
+  /** The whole document. What is still being opened is read first. */
+  get jsonState(): JSONState {
+    this.finishOpening()
+    return this.document
+  }
+
+  /** The records that the tree shows: fewer than the document has, while it is still being opened. */
+  get shownState(): readonly BlockState[] {
+    return this.opening?.records ?? this.document.rawState
+  }
+
+  finishOpening(): void {
+    this.opening?.finish()
+  }
+
+  get committedState(): readonly BlockState[] {
+    return this.jsonState.rawState
+  }
+
+  preview(operation: JSONOp): readonly BlockState[] {
+    return this.jsonState.preview(operation)
+  }
+
+  get options(): KivoOptions {
+    return this.kivo.options
+  }
+
+  getSelectionState(): SelectionState | null {
+    return this.selection.getSelectionState()
+  }
+
+  /** Runs `command` as one change, or as a part of the one that is open; if it throws, nothing of the change remains. */
+  transact<T>(command: () => T, isIsolated = false, recordSelection?: SelectionState | null): T {
+    this.transactions.flush()
+    const selection = recordSelection === undefined ? this.getSelectionState() : recordSelection
+    const result = this.transactions.run(command, isIsolated, selection)
+    this.selection.notify()
+    return result
+  }
+
+  updateContents(operation: JSONOp, selection: SelectionState | null, source: ChangeSource): void {
+    this.applyContents(operation, { selection, source })
+  }
+
+  /** Replaces the document as one step of the history. */
+  replaceContents(
+    operation: JSONOp,
+    selection: SelectionState | null,
+    recordSelection: SelectionState | null,
+  ): void {
+    this.applyContents(operation, {
+      selection,
+      recordSelection,
+      source: ChangeSource.Api,
+      history: 'separate',
+    })
+  }
+
+  /** Takes a step of the history back or forth. The focus stays where it was, also outside the editor. */
+  replayContents(operation: JSONOp, selection: SelectionState | null): void {
+    const focused = document.activeElement
+    try {
+      this.applyContents(operation, { selection, history: 'ignore' })
+      if (this.activeContent && this.kivo.hasFocus()) showCaret(this.activeContent)
+    } finally {
+      const isOutside = focused !== document.body && !this.kivo.domNode.contains(focused)
+      if (isOutside && focused instanceof HTMLElement && focused.isConnected)
+        focused.focus({ preventScroll: true })
+    }
+  }
+
+  undo(): void {
+    this.finishOpening()
+    if (!this.isComposing) this.history.undo()
+  }
+
+  redo(): void {
+    this.finishOpening()
+    if (!this.isComposing) this.history.redo()
+  }
+
+  /** Puts the history of a document back. It fits no other document: elsewhere the history starts anew. */
+  restoreHistory(history: HistoryRecord, document: readonly BlockState[]): void {
+    this.whenOpened(() => {
+      if (replacementOf(this.document.rawState, document)) this.history.clear()
+      else this.history.setHistory(history)
+    })
+  }
+
+  /** Ends a composition before something changes the text around it. */
+  acceptComposition(): void {
+    this.input.acceptComposition()
+  }
+
+  /** Loads another document: no step of the history, no "json-change". */
+  setContent(content: string | readonly BlockState[], autoFocus = false): void {
+    this.transactions.assertStandalone()
+    this.transactions.cancel()
+    this.textDrag?.cancel(false)
+    this.selection.cancel()
+    this.input.forgetInput()
+    this.update(() => {
+      this.selection.clear()
+      this.read(content)
+      this.kivo.runDocumentUpdate(() => this.build())
+      this.history.clear()
+      this.searchModule.reset()
+      if (autoFocus) this.focus()
+    })
+    this.selection.notify({ docChanged: true })
+  }
+
+  /** Puts the caret where it was last, or at the start of the document. */
+  focus(): void {
+    const { anchorBlock, anchor, focus } = this.selection
+    this.kivo.domNode.focus({ preventScroll: true })
+    if (anchorBlock?.outMostBlock && anchor && focus) anchorBlock.setCursor(anchor.offset, focus.offset, true)
+    else this.focusStart()
+  }
+
+  commit({ operation, source, history, shown, selection, recordSelection }: Transaction): void {
+    const before = this.committedState
+    if (history === 'isolated') this.history.cutoff(recordSelection)
+    try {
+      this.update(() => {
+        this.jsonState.apply(operation)
+        if (history === 'separate') this.history.recordRebuild(operation, before, recordSelection)
+        if (shown) this.show(shown, this.committedState, selection)
+        const isRecorded = history === 'merge' || history === 'isolated'
+        this.kivo.eventCenter.emit(
+          'json-change',
+          createChangePayload(operation, source, before, this.committedState, isRecorded, recordSelection),
+        )
+      })
+    } finally {
+      if (history === 'isolated') this.history.cutoff()
+      this.selection.notify({ docChanged: operation !== null })
+    }
+  }
+
+  show(shown: readonly BlockState[], next: readonly BlockState[], selection?: SelectionState | null): void {
+    const { scrollPage } = this
+    if (!scrollPage) return
+    this.kivo.runDocumentUpdate(() => {
+      try {
+        // Where most blocks go, the few that stay are built anew before the others are taken out one by one.
+        if (shown.length > MANY && next.length < shown.length / 2) scrollPage.updateState(next)
+        else followRecords(scrollPage, shown, next)
+      } catch (error) {
+        log.error('The tree could not follow a change and is built anew:', error)
+        scrollPage.updateState(next)
+      }
+    })
+    if (selection) this.restoreSelection(selection)
+    else if (selection === null) this.selection.clear()
+  }
+
+  rollBack(selection: SelectionState | null): void {
+    this.rebuild()
+    if (selection) this.restoreSelection(selection)
+    else this.selection.clear()
+  }
+
+  /** Builds the tree anew from the committed document. */
+  rebuild(): void {
+    this.finishOpening()
+    this.kivo.runDocumentUpdate(() => this.build())
+  }
+
+  /** Takes in a document; of a long one, the first part. */
+  private read(content: string | readonly BlockState[]): void {
+    this.opening?.cancel()
+    this.opening = null
+    this.afterOpening = []
+    const parts = typeof content === 'string' ? MarkdownParts.of(content, this.options) : null
+    if (!parts) {
+      this.document.setContent(content)
+      return
+    }
+    this.opening = new Opening(
+      parts,
+      (records, remainder) => this.scrollPage?.appendState(records, remainder),
+      (records) => this.endOpening(records),
+    )
+  }
+
+  private endOpening(records: readonly BlockState[]): void {
+    this.opening = null
+    this.document.apply([{ r: true, i: records }])
+    // Definitions at the end of the document turn text at its start into links.
+    this.references.update()
+    for (const task of this.afterOpening.splice(0)) task()
+    // Whoever needed the rest of the document may be in the middle of a change.
+    queueMicrotask(() => this.kivo.eventCenter.emit('document-opened'))
+  }
+
+  /** Runs `task` when the whole document is there, but does not hurry it. */
+  private whenOpened(task: () => void): void {
+    if (this.opening) this.afterOpening.push(task)
+    else task()
+  }
+
+  private build(): void {
+    this.scrollPage?.updateState(this.shownState, this.opening?.remainder)
+    this.references.reset()
+  }
+
+  private applyContents(operation: JSONOp, options: ApplyOptions): void {
+    if (this.kivo.canMutate) this.transactions.apply(operation, options)
+  }
+
+  private update(change: () => void): void {
+    const wasUpdating = this.isUpdating
+    this.isUpdating = true
+    try {
+      change()
+    } finally {
+      this.isUpdating = wasUpdating
+    }
+  }
+
+  /** Selects again, with the syntax shown around the caret; when the selection is gone, the caret goes to the start. */
+  private restoreSelection(selection: SelectionState): void {
+    const endpoints = resolveTextSelectionEndpoints(this.kivo, selection)
+    if (endpoints) {
+      const { anchor, focus } = endpoints
+      if (anchor.block === focus.block) {
+        anchor.block.setCursor(anchor.offset, focus.offset, true)
+        return
+      }
+      for (const { block, offset } of [anchor, focus]) block.update({ start: { offset }, end: { offset } })
+    }
+    if (!this.selection.setSelection(selection)) this.focusStart()
+  }
+
+  private focusStart(): void {
+    this.scrollPage?.firstContentInDescendant()?.setCursor(0, 0, true)
+  }
+}

@@ -1,0 +1,19 @@
+import { pasteText } from '../clipboard/paste'
+import { readPaste } from '../clipboard/pastedMarkdown'
+import type { Engine } from '../engine'
+import { caretAt, resolveEndpoint } from '../selection/dom'
+
+/** Text that is dragged here from another program is pasted where it is dropped. */
+export function attachForeignTextDrop(kivo: Engine): void {
+  kivo.eventCenter.attachDOMEvent(kivo.domNode, 'drop', (event: DragEvent) => {
+    const { dataTransfer, clientX, clientY } = event
+    const data = event.defaultPrevented || !dataTransfer ? null : readPaste(dataTransfer)
+    if (!data || !(data.text || data.html)) return
+    event.preventDefault()
+    const caret = caretAt(document, clientX, clientY)
+    const place = caret && resolveEndpoint(caret.node, caret.offset)
+    if (!place || !kivo.canMutate || !kivo.isBlockInDocument(place.block)) return
+    place.block.setCursor(place.offset, place.offset, true)
+    pasteText(kivo, data)
+  })
+}

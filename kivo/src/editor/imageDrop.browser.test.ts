@@ -1,0 +1,117 @@
+import type {} from '@vitest/browser-playwright'
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import { cdp } from 'vitest/browser'
+import type { KivoOptions } from '../config/options'
+import { TestPage } from '../testing/press'
+
+let page: TestPage
+afterEach(() => page.close())
+
+const open = (markdown: string, options: Partial<KivoOptions> = {}) => {
+  page = new TestPage(markdown, options)
+}
+
+const ghost = () => document.getElementById('pk-dragover-ghost')
+
+interface DragData {
+  readonly items: { mimeType: string; data: string }[]
+  readonly files?: string[]
+}
+
+/** Drags something from outside over a paragraph, and drops it there. */
+async function dragTo(
+  text: string,
+  half: 'up' | 'down',
+  data: DragData,
+  types: readonly ('dragEnter' | 'dragOver' | 'drop')[] = ['dragEnter', 'dragOver', 'drop'],
+) {
+  const block = [...page.kivo.domNode.querySelectorAll('p')].find((element) => element.textContent === text)
+  if (!block) throw new Error(`No paragraph reads ${text}`)
+  const { left, top, height } = block.getBoundingClientRect()
+  const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect()
+  const scale = frame.width / window.innerWidth
+  const y = half === 'up' ? top + 2 : top + height - 2
+  for (const type of types)
+    await cdp().send('Input.dispatchDragEvent', {
+      type,
+      x: frame.left + (left + 1) * scale,
+      y: frame.top + y * scale,
+      data: { ...data, dragOperationsMask: 1 },
+    })
+}
+
+const WEB_IMAGE: DragData = {
+  items: [
+    { mimeType: 'text/uri-list', data: '# picture\nhttps://a.bc/d e\r\nhttps://a.bc/d' },
+    { mimeType: 'text/html', data: '<img src="https://a.bc/d">' },
+  ],
+}
+
+test('an image of a web page gets a paragraph of its own', async () => {
+  open('a|\n\nb')
+  await dragTo('b', 'up', WEB_IMAGE, ['dragEnter', 'dragOver'])
+  const paragraph = page.kivo.editor.scrollPage?.find(1)?.domNode.getBoundingClientRect()
+  expect(ghost()?.getBoundingClientRect().width).toBe(paragraph?.width)
+  await dragTo('b', 'up', WEB_IMAGE, ['drop'])
+  await expect.poll(() => page.shown).toBe('a\n\n|![](https://a.bc/d%20e)\n\nb')
+  expect(ghost()).toBe(null)
+  page.expectAllCanBeUndone()
+})
+
+test('text of another program is pasted where it is dropped', async () => {
+  open('a|\n\nbc')
+  await dragTo('bc', 'down', { items: [{ mimeType: 'text/plain', data: '- x\n- y' }] })
+  await expect.poll(() => page.shown).toBe('a\n\n- x\n- y|bc')
+  page.expectAllCanBeUndone()
+})
+
+test('readers drop nothing', async () => {
+  open('a|\n\nb', { readOnly: true })
+  await dragTo('b', 'up', WEB_IMAGE)
+  expect(page.kivo.getMarkdown()).toBe('a\n\nb\n')
+})
+
+describe('a file', () => {
+  /** Real files cannot be dragged into a page by the protocol; the event is the same. */
+  const drop = (options: Partial<KivoOptions>) => {
+    open('a|\n\nb', options)
+    const dataTransfer = new DataTransfer()
+    dataTransfer.items.add(new File(['x'], 'a [1].png', { type: 'image/png' }))
+    const target = page.kivo.editor.scrollPage?.find(1)?.content?.domNode
+    const { bottom } = target?.getBoundingClientRect() ?? new DOMRect()
+    target?.dispatchEvent(
+      new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true, clientY: bottom - 1 }),
+    )
+  }
+  const getPathForFile = () => '/home/a 1.png'
+
+  test('is there at once under its name', () => {
+    drop({ getPathForFile })
+    expect(page.shown).toBe('a\n\nb\n\n|![a \\[1\\].png](/home/a%201.png)')
+  })
+
+  test('gets the address under which the host stores it', async () => {
+    drop({ getPathForFile, imageAction: async () => 'images/1.png' })
+    expect(page.kivo.getMarkdown()).toContain('![loading-')
+    await expect.poll(() => page.shown).toContain('![a \\[1\\].png](images/1.png)')
+    page.kivo.undo()
+    expect(page.kivo.getMarkdown()).toBe('a\n\nb\n')
+  })
+
+  test.each([
+    ['waits for the host', async () => true, 'a\n\nb\n\n|![a \\[1\\].png](/home/a%201.png)'],
+    ['stays out when the host says so', async () => false, 'a|\n\nb'],
+  ])('%s', async (_, beforeImageDrop, after) => {
+    drop({ getPathForFile, beforeImageDrop })
+    expect(page.shown).toBe('a|\n\nb')
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    expect(page.shown).toBe(after)
+  })
+
+  test('is told of when the host fails', async () => {
+    const failed = vi.fn()
+    drop({ getPathForFile, beforeImageDrop: () => Promise.reject('no') })
+    page.kivo.on('image-drop-error', failed)
+    await expect.poll(() => failed.mock.calls).toEqual([['no']])
+  })
+})

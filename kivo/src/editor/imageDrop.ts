@@ -1,0 +1,142 @@
+import { createBlock } from '../block/base/blockTypes'
+import type { Parent } from '../block/base/parent'
+import { readDataUrl } from '../clipboard/pasteImage'
+import type { StoredImages } from '../clipboard/storedImages'
+import { IMAGE_EXT_REG, URL_REG } from '../config/constants'
+import type { Engine } from '../engine'
+import { element } from '../inline/renderer/element'
+import { findContentDOM } from '../selection/dom'
+import { getBlock } from '../utils/dom'
+import { verticalPositionInRect } from '../utils/events'
+import { checkImageContentType, imageToMarkdown } from '../utils/image'
+import { namespace } from '../utils/logger'
+
+const log = namespace('editor:dragDropImage:')
+
+const GHOST_ID = 'pk-dragover-ghost'
+const GHOST_HEIGHT = 3
+
+/** The top-level block beside which a dropped image gets a paragraph of its own. */
+interface ImageDropTarget {
+  readonly anchor: Parent
+  readonly position: 'up' | 'down'
+}
+
+/** Takes in images from file managers and web pages; a bar shows where they would go. */
+export function attachImageDrop(kivo: Engine, images: StoredImages): void {
+  const { eventCenter, domNode } = kivo
+  eventCenter.attachDOMEvent(domNode, 'dragstart', (event: DragEvent) => {
+    if (event.target instanceof HTMLImageElement) event.preventDefault()
+  })
+  eventCenter.attachDOMEvent(domNode, 'dragover', (event: DragEvent) => {
+    const { dataTransfer } = event
+    if (!dataTransfer || !(isImageFileDrag(dataTransfer) || isWebImageDrag(dataTransfer))) return
+    const target = findTarget(event)
+    if (!target) {
+      removeGhost()
+      return
+    }
+    event.preventDefault()
+    dataTransfer.dropEffect = 'copy'
+    drawGhost(target)
+  })
+  eventCenter.attachDOMEvent(document, 'dragleave', removeGhost)
+  eventCenter.attachDOMEvent(domNode, 'drop', (event: DragEvent) => {
+    removeGhost()
+    const { dataTransfer } = event
+    const target = dataTransfer && findTarget(event)
+    if (!target) return
+    const isTaken = dropFile(kivo, images, dataTransfer, target) || dropWebImage(kivo, dataTransfer, target)
+    if (isTaken) event.preventDefault()
+  })
+}
+
+/** What is dragged can be read only once it is dropped; until then there are only its types. */
+const typesOf = ({ items }: DataTransfer): string[] => Array.from(items, ({ type }) => type)
+
+function isImageFileDrag(data: DataTransfer): boolean {
+  const [type, ...others] = typesOf(data)
+  return others.length === 0 && type?.includes('image') === true
+}
+
+function isWebImageDrag(data: DataTransfer): boolean {
+  const types = typesOf(data)
+  return types.includes('text/uri-list') && types.includes('text/html') && !types.includes('text/plain')
+}
+
+function findTarget(event: DragEvent): ImageDropTarget | null {
+  const content = event.target instanceof Node ? getBlock(findContentDOM(event.target)) : null
+  const anchor = content?.isContent() ? content.outMostBlock : null
+  if (!anchor) return null
+  return { anchor, position: verticalPositionInRect(event, anchor.domNode.getBoundingClientRect()) }
+}
+
+/** Takes what it needs of the file at once: after the event, its path cannot be asked for. */
+function dropFile(kivo: Engine, images: StoredImages, data: DataTransfer, target: ImageDropTarget): boolean {
+  const file = [...data.files].find(({ type }) => type.includes('image'))
+  if (!file) return false
+  const { getPathForFile, beforeImageDrop } = kivo.options
+  void insertFile(kivo, images, file, getPathForFile?.(file) ?? '', beforeImageDrop?.(), target)
+  return true
+}
+
+async function insertFile(
+  kivo: Engine,
+  images: StoredImages,
+  file: File,
+  path: string,
+  isReady: Promise<boolean> | undefined,
+  target: ImageDropTarget,
+): Promise<void> {
+  try {
+    if (isReady && !(await isReady)) return
+    const src = path || (await readDataUrl(file))
+    if (src && canInsert(kivo, target))
+      await images.add({ src, alt: file.name }, (markdown) => insertParagraph(kivo, markdown, target))
+  } catch (error) {
+    log.warn('Unexpected error on image drop: ', String(error))
+    kivo.eventCenter.emit('image-drop-error', error)
+  }
+}
+
+function dropWebImage(kivo: Engine, data: DataTransfer, target: ImageDropTarget): boolean {
+  if (!isWebImageDrag(data)) return false
+  const lines = data.getData('text/uri-list').split('\n')
+  const address = lines.map((line) => line.trim()).find((line) => line && !line.startsWith('#')) ?? ''
+  void insertWebImage(kivo, address, /<img\b/i.test(data.getData('text/html')), target)
+  return true
+}
+
+async function insertWebImage(
+  kivo: Engine,
+  address: string,
+  isShownAsImage: boolean,
+  target: ImageDropTarget,
+): Promise<void> {
+  if (!URL_REG.test(address)) return
+  const isImage = isShownAsImage || IMAGE_EXT_REG.test(address) || (await checkImageContentType(address))
+  if (isImage && canInsert(kivo, target))
+    kivo.transact(() => insertParagraph(kivo, imageToMarkdown({ src: address }), target))
+}
+
+const canInsert = (kivo: Engine, { anchor }: ImageDropTarget): boolean =>
+  kivo.canMutate && kivo.isBlockInDocument(anchor)
+
+function insertParagraph(kivo: Engine, text: string, { anchor, position }: ImageDropTarget): void {
+  const paragraph = createBlock(kivo, { name: 'paragraph', text })
+  anchor.parent?.insertBefore(paragraph, position === 'up' ? anchor : anchor.next)
+  paragraph.content?.setCursor(0, 0, true)
+}
+
+function drawGhost({ anchor, position }: ImageDropTarget): void {
+  const ghost = document.getElementById(GHOST_ID) ?? document.body.appendChild(element('div', ''))
+  const { left, top, bottom, width } = anchor.domNode.getBoundingClientRect()
+  ghost.id = GHOST_ID
+  Object.assign(ghost.style, {
+    left: `${left}px`,
+    top: `${position === 'up' ? top - GHOST_HEIGHT : bottom}px`,
+    width: `${width}px`,
+  })
+}
+
+const removeGhost = (): void => document.getElementById(GHOST_ID)?.remove()

@@ -1,0 +1,117 @@
+import type { Block } from '../block/base/block'
+import type { Content } from '../block/base/content'
+import { isListBlock } from '../block/base/listBlock'
+import type { Parent } from '../block/base/parent'
+import { moveListItems } from '../block/commonMark/listItemMoves'
+import { convertIndentedParagraphs } from '../block/commonMark/paragraphIndentation'
+import { isListItem } from '../block/content/blockMoves'
+import { selectBetween } from '../block/content/selectBetween'
+import { editTab, insertTab, isIndentShortcut, isTabKey } from '../block/content/tabEdit'
+import type { Engine, ResolvedTextSelection, SelectionEndpoint } from '../engine'
+import { SelectionDirection } from '../selection/types'
+import { isKeyboardEvent } from '../utils/events'
+
+/** Keys that indent or outdent: each press is an undo step of its own. */
+export const isIndentationKey = (event: Event): boolean =>
+  isKeyboardEvent(event) && (isTabKey(event) || isIndentShortcut(event))
+
+/** Indents what the selection covers; false when the key is left to the text that holds the caret. */
+export function handleIndentation(
+  kivo: Engine,
+  event: KeyboardEvent,
+  selection: ResolvedTextSelection,
+): boolean {
+  const isShortcut = isIndentShortcut(event)
+  if (!isShortcut && !(isTabKey(event) && isBeyondOneText(selection))) return false
+  event.preventDefault()
+  const unindent = isShortcut ? event.key === '[' : event.shiftKey
+  const { anchor, focus, isSelectionInSameBlock } = selection
+  if (isSelectionInSameBlock && anchor.block.blockName === 'codeblock.content')
+    insertTab(anchor.block, unindent, true)
+  else if (!isShortcut || [anchor, focus].every(({ block }) => isParagraphText(block)))
+    indentSelection(kivo, selection, unindent)
+  return true
+}
+
+/** Whether Tab concerns more than the text that holds the selection: several texts, or the item that one belongs to. */
+function isBeyondOneText({ anchor, isCollapsed, isSelectionInSameBlock }: ResolvedTextSelection): boolean {
+  const isInItem = isParagraphText(anchor.block) && isListItem(anchor.block.parent?.parent ?? null)
+  return !isSelectionInSameBlock || (!isCollapsed && isInItem)
+}
+
+const isParagraphText = ({ blockName }: Content): boolean => blockName === 'paragraph.content'
+
+function indentSelection(kivo: Engine, selection: ResolvedTextSelection, unindent: boolean): void {
+  const { anchor, focus, direction, isCollapsed } = selection
+  const [start, end] = direction === SelectionDirection.BACKWARD ? [focus, anchor] : [anchor, focus]
+  const first = itemOf(start.block)
+  let last = itemOf(end.block)
+  // A selection that ends before an item's text does not mean the item.
+  const isBeforeText =
+    !isCollapsed && end.offset === 0 && (!last || last.firstContentInDescendant() === end.block)
+  if (first && isBeforeText) {
+    const previous = end.block.previousContentInContext()
+    last = previous && itemOf(previous, first.parent)
+  }
+  if (first && last) {
+    const items = itemsBetween(first, last)
+    if (items && moveListItems(items, unindent ? 'outdent' : 'indent')) selectBetween(anchor, focus)
+  } else if (!first && !last) {
+    indentParagraphs(kivo, selection, start, end, unindent)
+  }
+}
+
+/** The nearest list item around a text, or the one that is in the given list. */
+function itemOf(content: Content, list?: Parent | null): Block | null {
+  for (let node = content.parent; node; node = node.parent)
+    if (isListItem(node) && (!list || node.parent === list)) return node
+  return null
+}
+
+/** Null for items of different lists. */
+function itemsBetween(first: Block, last: Block): Block[] | null {
+  const list = first.parent
+  if (!isListBlock(list) || last.parent !== list) return null
+  return list.children.slice(list.offset(first), list.offset(last) + 1)
+}
+
+/** Indents each line that the selection touches; nothing happens when it holds anything but neighbouring paragraphs. */
+function indentParagraphs(
+  kivo: Engine,
+  { anchor, focus }: ResolvedTextSelection,
+  start: SelectionEndpoint,
+  end: SelectionEndpoint,
+  unindent: boolean,
+): void {
+  const contents = paragraphsBetween(start.block, end.block)
+  if (!contents) return
+  const points = new Map<SelectionEndpoint, number>()
+  for (const content of contents) {
+    const from = content === start.block ? start.offset : 0
+    const to = content === end.block ? end.offset : content.text.length
+    if (content === end.block && content !== start.block && to === 0) continue
+    const edit = editTab(content.text, from, to, kivo.options.tabSize, unindent, true)
+    content.text = edit.text
+    content.update()
+    if (content === start.block) points.set(start, edit.anchor)
+    if (content === end.block) points.set(end, edit.focus)
+  }
+  const [newAnchor, newFocus] = [anchor, focus].map((point) => ({
+    block: point.block,
+    offset: points.get(point) ?? point.offset,
+  }))
+  if (!newAnchor || !newFocus) return
+  selectBetween(newAnchor, newFocus)
+  convertIndentedParagraphs(contents, { anchor: newAnchor, focus: newFocus })
+}
+
+function paragraphsBetween(first: Content, last: Content): Content[] | null {
+  const holder = first.parent?.parent
+  const contents: Content[] = []
+  for (let content: Content | null = first; content; content = content.nextContentInContext()) {
+    if (!isParagraphText(content) || content.parent?.parent !== holder) return null
+    contents.push(content)
+    if (content === last) return contents
+  }
+  return null
+}

@@ -1,0 +1,174 @@
+import type { Content } from '../block/base/content'
+import { showCaret } from '../block/base/showCaret'
+import { CLASS_NAMES } from '../config/classNames'
+import type { EditorCore, Engine } from '../engine'
+import { findContentDOM } from '../selection/dom'
+import { createTextSelectionState } from '../selection/state'
+import type { SelectionState } from '../selection/types'
+import { getBlock } from '../utils/dom'
+import { isKeyboardEvent } from '../utils/events'
+import { isOsx } from '../utils/platform'
+import { moveToDocumentEdge } from './documentEdge'
+import { handleIndentation, isIndentationKey } from './indentation'
+
+const PAGE_STRUCTURE = /^(format|history|insert(Paragraph|OrderedList|UnorderedList|HorizontalRule|Link)$)/
+
+/** Whether the page may do it by itself: anything else would change elements behind the back of their blocks. */
+function changesOneText(event: InputEvent): boolean {
+  if (PAGE_STRUCTURE.test(event.inputType)) return false
+  const isDeletion = event.inputType.startsWith('delete')
+  return event.getTargetRanges().every(
+    ({ startContainer, endContainer, collapsed }) =>
+      // With nothing to delete beside the caret, the page would join the text to the one next to it.
+      !(isDeletion && collapsed) && findContentDOM(startContainer) === findContentDOM(endContainer),
+  )
+}
+
+/** The page has nothing to redo, as it never undoes anything itself, so these keys cannot be left to it. */
+function historyStepOf({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): 'undo' | 'redo' | null {
+  if (altKey || (isOsx ? !metaKey || ctrlKey : !ctrlKey || metaKey)) return null
+  if (key.toLowerCase() === 'z') return shiftKey ? 'redo' : 'undo'
+  return key === 'y' && !isOsx ? 'redo' : null
+}
+
+const RENDERED_SYNTAX = `.${CLASS_NAMES.PK_MATH_RENDER}, .${CLASS_NAMES.PK_RUBY_RENDER}`
+
+/** Brings the page's events to the text that holds the caret, each inside one edit transaction. */
+export class InputDispatch {
+  /** The text in which an input method composes. */
+  private composed: Content | null = null
+  /** The selection from before the running input: when the page reports the input, it has moved. */
+  private selectionBefore: SelectionState | null | undefined
+
+  constructor(private readonly kivo: Engine) {}
+
+  get isComposing(): boolean {
+    return this.composed?.isComposed === true
+  }
+
+  private get editor(): EditorCore {
+    return this.kivo.editor
+  }
+
+  attach(): void {
+    const { domNode, eventCenter } = this.kivo
+    eventCenter.attachDOMEvent(domNode, 'beforeinput', (event: InputEvent) => this.beforeInput(event), true)
+
+    const route = <E extends Event>(name: string, deliver: (content: Content, event: E) => void): void => {
+      eventCenter.attachDOMEvent(domNode, name, (event: E) =>
+        this.receive(event, (content) => deliver(content, event)),
+      )
+    }
+    route<MouseEvent>('click', (content, event) => content.clickHandler(event))
+    eventCenter.attachDOMEvent(domNode, 'keydown', (event: KeyboardEvent) => this.replay(event), true)
+    route<KeyboardEvent>('keydown', (content, event) => content.keydownHandler(event))
+    route<KeyboardEvent>('keyup', (content, event) => content.keyupHandler(event))
+    route<InputEvent>('input', (content, event) => content.inputHandler(event))
+    route<CompositionEvent>('compositionstart', (content, event) => content.composeHandler(event))
+    route<CompositionEvent>('compositionend', (content, event) => content.composeHandler(event))
+  }
+
+  /** Takes what is composed into the document, as if the user had accepted it. */
+  acceptComposition(): void {
+    if (!this.isComposing) return
+    const { domNode } = this.kivo
+    domNode.blur()
+    domNode.focus({ preventScroll: true })
+    this.forgetInput()
+  }
+
+  /** Forgets what is under way. */
+  forgetInput(): void {
+    this.composed?.forgetComposition()
+    this.composed = null
+    this.selectionBefore = undefined
+  }
+
+  private beforeInput(event: InputEvent): void {
+    const { inputType } = event
+    this.noticeLostComposition(event)
+    if (!changesOneText(event)) event.preventDefault()
+    if (inputType.startsWith('format')) event.stopImmediatePropagation()
+    if (inputType === 'historyUndo') this.editor.undo()
+    if (inputType === 'historyRedo') this.editor.redo()
+    if (this.kivo.isReadOnly || this.isComposing) return
+    this.editor.transactions.flush()
+    this.selectionBefore = this.editor.selection.getSelectionState()
+    // While an image or cells are selected, the page has its caret somewhere else.
+    if (this.selectionBefore?.kind !== 'text') event.preventDefault()
+  }
+
+  /** When the element in which it composes is drawn anew, the browser drops a composition without a word. */
+  private noticeLostComposition(event: InputEvent | KeyboardEvent): void {
+    if (this.isComposing && !event.isComposing) this.forgetInput()
+  }
+
+  private replay(event: KeyboardEvent): void {
+    this.noticeLostComposition(event)
+    const step = historyStepOf(event)
+    if (!step) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    this.editor[step]()
+  }
+
+  private receive(event: Event, deliver: (content: Content) => void): void {
+    if (event.type === 'compositionstart') {
+      this.selectionBefore = this.editor.selection.getSelectionState()
+      this.leaveCells()
+      this.composed = this.editor.selection.getTextSelection()?.anchor.block ?? null
+    }
+    const endsInput = event.type === 'input' || event.type === 'compositionend'
+    try {
+      this.editor.transact(
+        () => this.dispatch(event, deliver),
+        isIndentationKey(event),
+        endsInput ? this.selectionBefore : undefined,
+      )
+    } finally {
+      if (event.type === 'compositionend') this.composed = null
+      if (endsInput && !this.isComposing) {
+        this.selectionBefore = undefined
+        this.editor.selection.notify()
+      }
+    }
+    // The page scrolls only for the moves of the caret that it makes itself.
+    const { activeContentBlock } = this.editor
+    if (event.type === 'keydown' && event.defaultPrevented && activeContentBlock)
+      showCaret(activeContentBlock)
+  }
+
+  /** An input method cannot be kept from writing: over selected cells it writes into the one where they begin. */
+  private leaveCells(): void {
+    const cell = this.editor.selection.tableContext?.anchorCell.firstChild
+    cell?.setCursor(cell.text.length, cell.text.length, true)
+  }
+
+  private dispatch(event: Event, deliver: (content: Content) => void): void {
+    const { kivo, editor } = this
+    if (kivo.isReadOnly || !(event.target instanceof Element)) return
+    const content = getBlock(findContentDOM(event.target))
+    if (event.target !== kivo.domNode && !content) return
+
+    if (event.type === 'click' && event.target.closest(RENDERED_SYNTAX) && content?.isContent()) {
+      editor.activeContentBlock = content
+      deliver(content)
+      return
+    }
+    const selection = editor.selection.getTextSelection()
+    if (isKeyboardEvent(event) && selection && !this.isComposing)
+      if (moveToDocumentEdge(kivo, event, selection) || handleIndentation(kivo, event, selection)) return
+
+    if (selection?.isSelectionInSameBlock) {
+      const { block } = selection.anchor
+      // A text that loses the caret while it is composed in takes over by itself what stands there.
+      editor.activeContentBlock = block
+      if (event.type !== 'compositionend' || !this.composed || this.composed === block) deliver(block)
+      return
+    }
+    editor.activeContentBlock = null
+    // Keeps a selection that the keyboard has extended across blocks.
+    if (selection && event.type === 'keyup')
+      editor.selection.setSelection(createTextSelectionState(selection.anchor, selection.focus))
+  }
+}

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import { KIVO_DEFAULT_OPTIONS } from '../config/options'
+import type { BlockState } from '../state/blockState'
+import { MarkdownToState } from '../state/markdownToState'
+import { MarkdownParts } from './markdownParts'
+
+const filler = (lines: number): string => 'Some text that goes on for a while.\n\n'.repeat(lines)
+
+/** Blocks that swallow a blank line and the heading behind it, or may look as if they did. */
+const BLOCKS = [
+  '```js\ncode\n\n# not a heading\n\n```',
+  '<!-- comment\n\n# not a heading\n\n-->',
+  '<pre>\n\n# not a heading\n\n</pre>',
+  '$$\nx\n\n# not a heading\n\n$$',
+  'text\n$$\nx\n\n# not a heading\n\n$$',
+  '- item\n\n  ```\n  code\n\n# a heading after all',
+  '> quote',
+  '| a |\n|---|\n| b |',
+  '    indented\n\n    # code',
+  '```\n```',
+]
+
+test.each(BLOCKS)('parts are the records of the whole around %j', (block) => {
+  // A part ends somewhere in here; each round shifts the block a little against that place.
+  for (let lines = 780; lines < 840; lines += 4) {
+    const markdown = `---\nfront: matter\n---\n\n${filler(lines)}${block}\n\n# Heading\n\n${filler(1000)}# End\n\n---\n\na\n\n---`
+    const parts = MarkdownParts.of(markdown, KIVO_DEFAULT_OPTIONS)
+    const records: BlockState[] = []
+    let count = 0
+    for (; parts && parts.remainder > 0; count++) records.push(...parts.read())
+    expect(count).toBeGreaterThan(1)
+    expect(records).toEqual(new MarkdownToState(KIVO_DEFAULT_OPTIONS).generate(markdown))
+  }
+})

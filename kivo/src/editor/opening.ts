@@ -1,0 +1,59 @@
+import type { BlockState } from '../state/blockState'
+import type { MarkdownParts } from './markdownParts'
+
+/** Milliseconds that must be left of an idle period for another part. */
+const TIME_FOR_A_PART = 20
+
+/**
+ * A long document on its way into the editor. Its first part is there at once and is shown; the others follow while the
+ * page has nothing else to do, or all together as soon as somebody needs them.
+ */
+export class Opening {
+  /** The records read so far. */
+  records: readonly BlockState[]
+  private request = 0
+  private isReading = false
+
+  constructor(
+    private readonly parts: MarkdownParts,
+    private readonly onPart: (records: readonly BlockState[], remainder: number) => void,
+    private readonly onEnd: (records: readonly BlockState[]) => void,
+  ) {
+    this.records = parts.read()
+    this.readWhenIdle()
+  }
+
+  /** The part of the document that is still to be read, from 1 to 0. */
+  get remainder(): number {
+    return this.parts.remainder
+  }
+
+  finish(): void {
+    // Whoever builds a part gets no further than that part.
+    if (this.isReading) return
+    this.cancel()
+    while (this.remainder > 0) this.readPart()
+    this.onEnd(this.records)
+  }
+
+  cancel(): void {
+    cancelIdleCallback(this.request)
+  }
+
+  private readWhenIdle(): void {
+    this.request = requestIdleCallback((deadline) => {
+      do this.readPart()
+      while (this.remainder > 0 && deadline.timeRemaining() > TIME_FOR_A_PART)
+      if (this.remainder > 0) this.readWhenIdle()
+      else this.onEnd(this.records)
+    })
+  }
+
+  private readPart(): void {
+    this.isReading = true
+    const records = this.parts.read()
+    this.records = this.records.concat(records)
+    this.onPart(records, this.remainder)
+    this.isReading = false
+  }
+}

@@ -1,0 +1,38 @@
+import type {} from '@vitest/browser-playwright'
+import type { KivoOptions } from '../config/options'
+import { Kivo } from '../kivo'
+import type { BlockState } from '../state/blockState'
+
+document.head.appendChild(document.createElement('style')).textContent =
+  '.pk-content { display: block; min-height: 1.6em; line-height: 1.6; white-space: pre-wrap; font-family: monospace }'
+
+/** Opens an editor on the test page and focuses it. */
+export function openEditor(markdown: string, options: Partial<KivoOptions> = {}): Kivo {
+  const element = document.body.appendChild(document.createElement('div'))
+  const kivo = new Kivo(element, { markdown, ...options })
+  kivo.init()
+  return kivo
+}
+
+/** The records as the block tree has them, which must equal the committed document at all times. */
+export const treeState = (kivo: Kivo): BlockState[] =>
+  kivo.editor.scrollPage?.map((block) => block.getState()) ?? []
+
+/** Numbers from 0 to 1, the same in every run. */
+export function seededRandom(seed: number): () => number {
+  let state = seed
+  return () => {
+    state = (state * 48271) % 2147483647
+    return state / 2147483647
+  }
+}
+
+/** The text of the block that holds the selection, with "|" at its ends. */
+export function textWithCaret(kivo: Kivo): string {
+  const selection = kivo.editor.selection.getTextSelection()
+  if (!selection) return ''
+  const { text } = selection.anchor.block
+  const [start, end] = [selection.anchor.offset, selection.focus.offset].sort((a, b) => a - b)
+  const selected = text.slice(start, end)
+  return `${text.slice(0, start)}|${selected ? `${selected}|` : ''}${text.slice(end)}`
+}

@@ -1,0 +1,84 @@
+import type { Content } from '../block/base/content'
+import { atxHeadingBodyRange } from '../block/commonMark/headingLine'
+import { Format } from '../block/content/format'
+import type { Engine } from '../engine'
+import { isLegalOffset } from '../selection/state'
+import type { TextSelectionState } from '../selection/types'
+
+/** The texts between which selected text can be dragged. */
+const TEXT_BLOCKS = new Set([
+  'paragraph.content',
+  'atxheading.content',
+  'setextheading.content',
+  'table.cell.content',
+  'codeblock.content',
+])
+
+/** Selected text on its way to another place. */
+export interface TextDragSource {
+  readonly block: Content
+  readonly start: number
+  readonly end: number
+  /** The text of the block when the drag began. */
+  readonly original: string
+  readonly selection: TextSelectionState
+}
+
+export interface TextDropPlace {
+  readonly block: Content
+  readonly offset: number
+}
+
+export const isTextPlace = ({ block, offset }: TextDropPlace): boolean =>
+  TEXT_BLOCKS.has(block.blockName) && isLegalOffset(block.text, offset)
+
+/** Whether a text can be dropped at a place. It cannot be moved to where it is, or copied into itself. */
+export function canDropText(
+  kivo: Engine,
+  source: TextDragSource,
+  place: TextDropPlace,
+  isCopy: boolean,
+): boolean {
+  const { block, start, end, original } = source
+  const { offset } = place
+  const isCurrent =
+    block.text === original && [block, place.block].every((text) => kivo.isBlockInDocument(text))
+  if (kivo.isReadOnly || kivo.editor.isComposing || !isCurrent || !isTextPlace(place)) return false
+  if (place.block.blockName === 'atxheading.content') {
+    const title = atxHeadingBodyRange(place.block.text)
+    if (offset < title.start || offset > title.end) return false
+  }
+  if (place.block !== block) return true
+  return isCopy ? offset <= start || offset >= end : offset < start || offset > end
+}
+
+/** Moves or copies a text, as a step of the history of its own, and selects it where it is now. */
+export function dropText(kivo: Engine, source: TextDragSource, place: TextDropPlace, isCopy: boolean): void {
+  if (!canDropText(kivo, source, place, isCopy)) return
+  kivo.editor.transact(() => moveText(kivo, source, place, isCopy), true, source.selection)
+}
+
+function moveText(kivo: Engine, source: TextDragSource, place: TextDropPlace, isCopy: boolean): void {
+  const { block, start, end, original } = source
+  const isOneLine = ['atxheading.content', 'table.cell.content'].includes(place.block.blockName)
+  const moved = original.slice(start, end)
+  const text = isOneLine ? moved.replace(/\r\n?|\n/g, '<br>') : moved
+
+  if (!isCopy) {
+    block.text = original.slice(0, start) + original.slice(end)
+    block.update()
+  }
+  const isBehind = !isCopy && place.block === block && place.offset > end
+  const offset = isBehind ? place.offset - moved.length : place.offset
+  const { text: before } = place.block
+  place.block.text = before.slice(0, offset) + text + before.slice(offset)
+  place.block.setCursor(offset, offset + text.length, true)
+  if (place.block instanceof Format) place.block.checkInlineUpdate(before)
+  if (isCopy || place.block === block || !(block instanceof Format)) return
+
+  // What is left may read as another block now; the selection stays with the text that was dropped.
+  const dropped = kivo.editor.selection.getTextSelection()
+  block.checkInlineUpdate(original)
+  if (!dropped?.anchor.block.outMostBlock) throw new Error('The place of the dropped text is gone')
+  dropped.anchor.block.setCursor(dropped.anchor.offset, dropped.focus.offset, true)
+}

@@ -1,0 +1,241 @@
+import type { Doc, JSONOp } from 'ot-json1'
+import type { TextOp } from 'ot-text-unicode'
+import type { Content } from './block/base/content'
+import type { Parent } from './block/base/parent'
+import type { ScrollPage } from './block/scrollPage'
+import type { ChangeSource } from './config/constants'
+import type { KivoOptions } from './config/options'
+import type { ReadingSpan } from './inline/readingSpans'
+import type { InlineLabels, InlineToken, SourceRange } from './inline/token'
+import type { ImageSelectionContext, TableSelectionContext } from './selection/resolved'
+import type { SelectionDirection, SelectionState } from './selection/types'
+import type { BlockState, TableState } from './state/blockState'
+
+/**
+ * The engine as its own parts see it: each receives the `Engine` first and reaches everything else through it. `Kivo` is
+ * the one class behind it. Parts depend on these interfaces, never on each other's classes, so none has to be loaded
+ * before another.
+ */
+
+/** Where a value stands in the document: indexes into lists of records, names of a record's fields. */
+export type Path = (number | string)[]
+
+export interface Engine {
+  readonly options: KivoOptions
+  /** The editor's root element; all editable text lies inside. */
+  readonly domNode: HTMLElement
+  readonly isReadOnly: boolean
+  /** False while the document is read-only, except during a document update of the host. */
+  readonly canMutate: boolean
+  readonly editor: EditorCore
+  readonly eventCenter: Events
+  readonly ui: FloatingTools
+  readonly i18n: { t(key: string): string }
+  hasFocus(): boolean
+  isBlockInDocument(block: BlockNode | null | undefined): boolean
+  /** Runs `update` with the read-only lock lifted. */
+  runDocumentUpdate<T>(update: () => T): T
+  /** Runs `command` as one undo step. */
+  transact<T>(command: () => T): T
+  replaceContent(content: string | readonly BlockState[], recordSelection?: SelectionState | null): boolean
+  createTable(size: { rows: number; columns: number }, place: { replace?: boolean; block: BlockNode }): void
+}
+
+export interface EditorCore {
+  readonly jsonState: DocumentState
+  readonly transactions: Transactions
+  readonly history: UndoHistory
+  readonly inlineEngine: InlineRendering
+  readonly selection: SelectionAccess
+  readonly clipboard: { copy(type: 'copyCodeContent', text: string): void }
+  readonly searchModule: { renderedHighlights(content: TextBlock): readonly SearchHighlight[] }
+  /** The root of the block tree; null before `init`. */
+  readonly scrollPage: ScrollPage | null
+  readonly textDrag: { readonly isDragging: boolean } | null
+  /** Reads what is left of a long document, of which only the start is there right after it was opened. */
+  finishOpening(): void
+  /** True while a commit or a load brings the tree in line with the document. */
+  readonly isUpdating: boolean
+  readonly isComposing: boolean
+  activeContentBlock: Content | null
+  transact<T>(command: () => T, isolated?: boolean, recordSelection?: SelectionState | null): T
+  updateContents(operation: JSONOp, selection: SelectionState | null, source: ChangeSource): void
+  replayContents(operation: JSONOp, selection: SelectionState | null, rebuild?: boolean): void
+  setContent(content: string | readonly BlockState[], autoFocus?: boolean): void
+  focus(): void
+  undo(): void
+  redo(): void
+}
+
+export interface DocumentState {
+  /** The committed records: shared, never written to. */
+  readonly rawState: readonly BlockState[]
+  readonly revision: number
+  getState(): BlockState[]
+  preview(operation: JSONOp): readonly BlockState[]
+  getMarkdown(): string
+}
+
+export interface Transactions {
+  /** The document with the edits that are not committed yet; the same array while nothing changes. */
+  readonly candidateState: readonly BlockState[]
+  readonly isActive: boolean
+  captureSelection(): void
+  insertOperation(path: Path, state: BlockState): void
+  removeOperation(path: Path): void
+  /** Replaces a whole list of records: for many changes in it, which would each copy the list. */
+  replaceRecordsOperation(path: Path, before: readonly BlockState[], after: readonly BlockState[]): void
+  replaceOperation(path: Path, before: Doc, after: Doc): void
+  editOperation(path: Path, change: TextOp): void
+  insertValueOperation(path: Path, value: Doc): void
+  flush(): void
+  cancel(): void
+  assertStandalone(): void
+}
+
+export interface UndoHistory {
+  undo(): void
+  redo(): void
+  clear(): void
+  /** Ends the current undo group; the given selection is restored when the next one is undone. */
+  cutoff(selection?: SelectionState | null): void
+  /** The id of the step that would be undone next. */
+  readonly lastStep: number | undefined
+  /** Makes the last step a part of an earlier one. */
+  joinLastStep(id: number | undefined): void
+  markInputBoundary(inputType: string, data: string | null): void
+}
+
+export interface Events {
+  on(event: string, listener: (...values: never[]) => void): void
+  off(event: string, listener: (...values: never[]) => void): void
+  once(event: string, listener: (...values: never[]) => void): void
+  emit(event: string, ...values: unknown[]): void
+  /**
+   * Adds a page listener that ends with the engine; the id detaches it earlier. Listeners on a block's own element need
+   * none of this: they go with the element.
+   */
+  attachDOMEvent(
+    target: EventTarget,
+    event: string,
+    listener: (event: never) => void,
+    capture?: boolean | AddEventListenerOptions,
+  ): string
+  detachDOMEvent(id: string): void
+}
+
+export interface FloatingTools {
+  hideAllFloatTools(): void
+  /** True when a shown tool took the key. */
+  handleContentKeydown(event: KeyboardEvent): boolean
+}
+
+/** A caret or a range inside one content block, in UTF-16 units of its text. */
+export interface BlockCursor {
+  readonly start: { readonly offset: number }
+  readonly end: { readonly offset: number }
+}
+
+export interface SearchHighlight {
+  readonly start: number
+  readonly end: number
+  readonly active: boolean
+}
+
+/** Images that are shown before they are stored. */
+export interface ImageUploads {
+  /** The alt text under which an image stands in the document meanwhile. */
+  startUpload(): string
+  endUpload(id: string): void
+  /** Shows `preview` for a source until that has been loaded itself. */
+  setPreview(source: string, preview: string): void
+}
+
+export interface InlineRendering {
+  readonly labels: InlineLabels
+  readonly images: ImageUploads
+  patch(content: TextBlock, cursor?: BlockCursor | null, highlights?: readonly SearchHighlight[]): void
+  collectReferenceDefinitions(): InlineLabels
+  getLabelInfo(block: TextBlock): { readonly label: string | null }
+  /** The inline Markdown of a text. It is read once and shared, so never write to it. */
+  tokensOf(content: TextBlock): readonly InlineToken[]
+  /** What a text shows when it is read, as a search finds it there. */
+  readingSpansOf(content: TextBlock): readonly ReadingSpan[]
+}
+
+export interface SelectionEndpoint<Block = Content> {
+  readonly path: Path
+  readonly offset: number
+  readonly block: Block
+}
+
+export interface ResolvedTextSelection<Block = Content> {
+  readonly anchor: SelectionEndpoint<Block>
+  readonly focus: SelectionEndpoint<Block>
+  readonly isCollapsed: boolean
+  readonly isSelectionInSameBlock: boolean
+  readonly direction: SelectionDirection
+}
+
+/** Cells selected as such; nothing happens when there are none. */
+export interface SelectedCells {
+  getStateForCopy(): TableState | null
+  /** True when there was anything in the cells. */
+  emptySelectedCells(): boolean
+  clearSelectedCells(): void
+  clear(): void
+}
+
+export interface SelectionAccess {
+  readonly anchor: { readonly offset: number } | null
+  readonly focus: { readonly offset: number } | null
+  readonly anchorBlock: Content | null
+  readonly focusBlock: Content | null
+  /** The selected image, and the selected cells: then there is no text selection. */
+  readonly image: ImageSelectionContext | null
+  readonly table: SelectedCells
+  readonly tableContext: TableSelectionContext | null
+  getSelectionState(): SelectionState | null
+  getTextSelection(): ResolvedTextSelection | null
+  /** False, and nothing changes, when the state does not fit the document. */
+  setSelection(state: SelectionState | null): boolean
+  selectImage(image: { block: TextBlock; token: InlineToken }): void
+  /** Where the selected image stands in the block's text; null when it is elsewhere. */
+  selectedImageIn(block: TextBlock): SourceRange | null
+  selectAll(): void
+  clear(): void
+  /** Tells the listeners of "selection-change" what is selected now. */
+  notify(change?: { docChanged?: boolean }): void
+}
+
+/** What is common to all nodes of the block tree. */
+export interface BlockNode {
+  readonly blockName: string
+  readonly path: Path
+  readonly domNode: HTMLElement | null
+  readonly parent: BlockNode | null
+  readonly prev: BlockNode | null
+  readonly next: BlockNode | null
+  readonly outMostBlock: BlockNode | null
+  isContent(): this is Content
+  isParent(): this is Parent
+  closestBlock(name: string): BlockNode | null
+}
+
+/** A node that holds editable text; the only kind in which the caret stands. */
+export interface TextBlock extends BlockNode {
+  text: string
+  /** The formats around the selection, where the text can have any. */
+  getFormatsInRange?(): { readonly formats: readonly InlineToken[] }
+  /** An input method is composing in it. */
+  readonly isComposed: boolean
+  update(cursor?: BlockCursor | null, highlights?: readonly SearchHighlight[]): void
+  setCursor(begin: number, end: number, render?: boolean): void
+  blurHandler(): void
+  focusHandler(): void
+}
+
+export interface RootBlock extends BlockNode {
+  updateState(states: readonly BlockState[]): void
+  queryBlock(path: Path): BlockNode | null
+}

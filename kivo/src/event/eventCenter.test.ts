@@ -1,0 +1,45 @@
+import { expect, test, vi } from 'vitest'
+import { EventCenter } from './eventCenter'
+
+test('an event reaches those who listened when it was sent, in their order', () => {
+  const events = new EventCenter()
+  const heard: string[] = []
+  const leaving = () => {
+    heard.push('leaving')
+    events.off('save', staying)
+    events.on('save', () => heard.push('new'))
+  }
+  const staying = () => heard.push('staying')
+  events.once('save', leaving)
+  events.on('save', staying)
+  events.emit('save')
+  expect(heard).toEqual(['leaving', 'staying'])
+  events.emit('save')
+  expect(heard).toEqual(['leaving', 'staying', 'new'])
+})
+
+test('a listener that throws does not silence the others; its error comes out at the end', () => {
+  const events = new EventCenter()
+  const other = vi.fn()
+  events.on('save', () => {
+    throw new Error('first')
+  })
+  events.on('save', other)
+  expect(() => events.emit('save', 1, 2)).toThrow('first')
+  expect(other).toHaveBeenCalledExactlyOnceWith(1, 2)
+})
+
+test('page listeners are attached once and end together', () => {
+  const [events, others] = [new EventCenter(), new EventCenter()]
+  const page = new EventTarget()
+  const listener = vi.fn()
+  const id = events.attachDOMEvent(page, 'click', listener)
+  expect(events.attachDOMEvent(page, 'click', listener)).toBe('')
+  expect(events.attachDOMEvent(page, 'click', listener, true)).not.toBe('')
+  expect(others.attachDOMEvent(page, 'click', listener)).not.toBe(id)
+  page.dispatchEvent(new Event('click'))
+  expect(listener).toHaveBeenCalledTimes(3)
+  events.detachAllDomEvents()
+  page.dispatchEvent(new Event('click'))
+  expect(listener).toHaveBeenCalledTimes(4)
+})

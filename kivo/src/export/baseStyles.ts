@@ -1,0 +1,39 @@
+import { articleStyle } from './articleStyle'
+import { embedExportFonts } from './fontEmbedding'
+import { readStyleSheet } from './packageFiles'
+
+/** The looks of the article, of formulas and of code, for a page that needs nothing beside it. */
+export async function readBaseStyles(): Promise<string[]> {
+  const [formulas = '', code = ''] = await Promise.all(
+    [
+      new URL('katex/dist/katex.css', import.meta.url),
+      new URL('prismjs/themes/prism.css', import.meta.url),
+    ].map(readStyleSheet),
+  )
+  return [articleStyle, await embedExportFonts(formulas), code]
+}
+
+/** The same from a public server, for a small page. */
+export const CDN_STYLESHEET_LINKS = [
+  {
+    home: 'https://github.com/sindresorhus/github-markdown-css',
+    file: 'github-markdown-css@5.9.0/github-markdown-light.css',
+    integrity: 'sha384-4+yp2IvYOqcJcR9WCGb7S9CwgoCBD4qxmEMxnXjwpM54P0M/z05F3YkC+NFunWrc',
+    referrerPolicy: ' referrerpolicy="no-referrer"',
+  },
+  {
+    home: 'https://katex.org',
+    file: 'katex@0.16.47/dist/katex.min.css',
+    integrity: 'sha384-nH0MfJ44wi1dd7w6jinlyBgljjS8EJAh2JBoRad8a3VDw2K69vfaaqm4WnR+gXtA',
+    referrerPolicy: '',
+  },
+  {
+    home: 'https://prismjs.com',
+    file: 'prismjs@1.30.0/themes/prism.min.css',
+    integrity: 'sha384-rCCjoCPCsizaAAYVoz1Q0CmCTvnctK0JkfCSjx7IIxexTBg+uCKtFYycedUjMyA2',
+    referrerPolicy: ' referrerpolicy="no-referrer"',
+  },
+].flatMap(({ home, file, integrity, referrerPolicy }) => [
+  `<!-- ${home} -->`,
+  `<link rel="stylesheet" href="https://cdn.jsdelivr.net/npm/${file}" integrity="${integrity}" crossorigin="anonymous"${referrerPolicy}>`,
+])

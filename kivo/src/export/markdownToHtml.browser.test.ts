@@ -1,0 +1,141 @@
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import { KIVO_DEFAULT_OPTIONS, type KivoOptions } from '../config/options'
+import { loadRenderer } from '../utils/diagram/renderDiagram'
+import { sanitizer } from '../utils/sanitize'
+import { MarkdownToHtml } from './markdownToHtml'
+
+vi.mock('../utils/diagram/renderDiagram', { spy: true })
+
+const exporter = (markdown: string, options: Partial<KivoOptions> = {}): MarkdownToHtml =>
+  new MarkdownToHtml(markdown, { options: { ...KIVO_DEFAULT_OPTIONS, ...options } })
+
+const parse = (html: string): Document => new DOMParser().parseFromString(html, 'text/html')
+
+afterEach(() => {
+  globalThis.DIRNAME = undefined
+  expect(document.querySelector('.pk-render-container')).toBeNull()
+})
+
+test('an article names its headings, each once', async () => {
+  const { html, headings } = await exporter(
+    '# Hi **you**\n\n> ## Hi you\n\n<h2 id="intro">x</h2>\n\n# Intro\n\n# !\n\n# $x^2$',
+  ).renderHtmlWithHeadings()
+  expect(html).toMatch(/^<article class="markdown-body"><h1 id="hi-you">Hi <strong>you<\/strong><\/h1>/)
+  expect(headings.map(({ slug }) => slug).slice(0, 5)).toEqual([
+    'hi-you',
+    'hi-you-1',
+    'intro',
+    'intro-1',
+    'heading',
+  ])
+  expect(headings[0]).toEqual({
+    lvl: 1,
+    content: 'Hi you',
+    contentHtml: 'Hi <strong>you</strong>',
+    slug: 'hi-you',
+  })
+  expect(headings.at(-1)?.contentHtml).toContain('aria-label="x^2"')
+})
+
+test('images are found from the folder of the document, and only during an export', async () => {
+  globalThis.DIRNAME = '/docs'
+  const article = parse(await exporter('![](a.png) <img src="b/c.png"> ![](https://d.e/f.png)').renderHtml())
+  expect([...article.images].map((image) => image.getAttribute('src'))).toEqual([
+    'file:///docs/a.png',
+    'file:///docs/b/c.png',
+    'https://d.e/f.png',
+  ])
+  expect(sanitizer.sanitize('<img src="a.png">')).toBe('<img src="a.png">')
+})
+
+test('nothing of a document runs', async () => {
+  const article = parse(
+    await exporter(
+      '<img src=x onerror=alert(1)> [a](javascript:alert(1)) a[^"><img onerror=alert(1)>]\n\n<script>alert(1)</script>',
+      { footnote: true },
+    ).renderHtml(),
+  )
+  expect(article.querySelector('script, [onerror], [href^="javascript"]')).toBeNull()
+  expect(article.body.textContent).toContain('<script>alert(1)</script>')
+})
+
+test('diagrams are drawn, and one with a mistake says so', async () => {
+  const chart = { data: { values: [{ a: 'bar', b: 2 }] }, mark: 'bar', encoding: { x: { field: 'a' } } }
+  const flow = '```flowchart\na=>start: first\nb=>end: second\na->b\n```'
+  const article = parse(
+    await exporter(
+      [
+        '```mermaid\ngraph LR\n  A[one] --> B[two]\n```',
+        '<div class="mermaid">graph LR; C[three]</div>',
+        '```mermaid\nno diagram\n```',
+        `\`\`\`vega-lite\n${JSON.stringify(chart)}\n\`\`\``,
+        '```vega-lite\n{\n```',
+        flow,
+        flow,
+        '```sequence\na->b: c\n```',
+        '```plantuml\na -> b\n```',
+        '```js\nlet a\n```',
+      ].join('\n\n'),
+      { plantumlServer: 'http://localhost:1' },
+    ).renderHtml(),
+  )
+  const drawings = [...article.querySelectorAll('article > div')]
+  expect(
+    drawings.map((drawing) => [
+      drawing.classList[0],
+      drawing.querySelector('svg, img')?.localName ?? drawing.textContent,
+    ]),
+  ).toEqual([
+    ['mermaid', 'svg'],
+    ['mermaid', 'svg'],
+    ['mermaid', '< Invalid Diagram >'],
+    ['vega-lite', 'svg'],
+    ['vega-lite', '< Invalid Diagram >'],
+    ['flowchart', 'svg'],
+    ['flowchart', 'svg'],
+    ['sequence', 'svg'],
+    ['plantuml', 'img'],
+  ])
+  for (const use of article.querySelectorAll('.flowchart use')) {
+    const id = use.getAttribute('href') ?? use.getAttribute('xlink:href') ?? ''
+    expect(article.getElementById(id.slice(1))).not.toBeNull()
+  }
+  expect(article.querySelector('code.language-js .token.keyword')?.textContent).toBe('let')
+})
+
+test('an export without its renderers fails, and leaves nothing behind', async () => {
+  vi.mocked(loadRenderer).mockRejectedValueOnce(new Error('not there'))
+  await expect(exporter('```mermaid\na\n```').renderHtml()).rejects.toThrow('not there')
+})
+
+describe('a page', () => {
+  test('holds all that it shows', async () => {
+    const html = await exporter('$x$', {
+      softNewlineAsSpace: true,
+      codeFontFamily: 'Mine; } </style><b>',
+    }).generate({
+      title: 'a < b & "c"',
+      extraCSS: 'p::after { content: "</style><b>" }',
+      dir: 'rtl',
+    })
+    const page = parse(html)
+    expect([page.title, page.dir, page.querySelector('b'), page.querySelector('link')]).toEqual([
+      'a < b & "c"',
+      'rtl',
+      null,
+      null,
+    ])
+    expect(html.match(/<\/?body>/g)).toEqual(['<body>', '</body>'])
+    const styles = [...page.querySelectorAll('style')].map((style) => style.textContent ?? '')
+    expect(styles.at(-1)).toBe('p::after { content: "<\\/style><b>" }')
+    const [, formulas = '', code = ''] = styles
+    expect(formulas.match(/url\((?!data:font\/woff2;base64,d09GM)/g)).toBeNull()
+    expect(formulas.match(/url\(data:/g)).toHaveLength(20)
+    expect(code).toContain('.token.comment')
+  })
+
+  test('can take its basic looks from public servers', async () => {
+    const page = parse(await exporter('a').generate({ inlineStyles: false }))
+    expect(page.querySelectorAll('link[rel="stylesheet"][integrity]')).toHaveLength(3)
+  })
+})

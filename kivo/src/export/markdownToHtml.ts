@@ -1,0 +1,152 @@
+import { generateGithubSlug } from '../block/commonMark/headingSlug'
+import { KIVO_DEFAULT_OPTIONS, type KivoOptions } from '../config/options'
+import { escapeHTML } from '../utils/escape'
+import { loadLanguage } from '../utils/highlight/loadLanguage'
+import { namespace } from '../utils/logger'
+import { getHighlightHtml } from '../utils/markdown/html'
+import { drawDiagrams } from './diagrams'
+import { exportStyle, SOFT_NEWLINE_AS_SPACE_OVERRIDE } from './exportStyle'
+import { transformFootnotes } from './footnotes'
+import { sanitizeExportHtml } from './sanitizeExport'
+
+const log = namespace('export:')
+
+/** A heading of an exported article. */
+export interface ExportHeading {
+  readonly lvl: number
+  readonly content: string
+  readonly contentHtml: string
+  /** The id of its element. */
+  readonly slug: string
+}
+
+export interface ExportPageOptions {
+  readonly title?: string
+  /** Style sheets of the caller, which have the last word. */
+  readonly extraCSS?: string
+  /** Without it, the basic looks come from public servers. */
+  readonly inlineStyles?: boolean
+  /** "rtl" and "auto" are written into the page. */
+  readonly dir?: string
+}
+
+/**
+ * Turns Markdown into a page of its own that reads the same everywhere. It works in a page, where diagrams are measured.
+ *
+ * ```ts
+ * const html = await new MarkdownToHtml(kivo.getMarkdown(), kivo).generate({ title: 'Notes' })
+ * ```
+ */
+export class MarkdownToHtml {
+  private readonly options: KivoOptions
+
+  constructor(
+    readonly markdown: string,
+    engine?: { readonly options: KivoOptions },
+  ) {
+    this.options = { ...KIVO_DEFAULT_OPTIONS, ...engine?.options }
+  }
+
+  async renderHtml(): Promise<string> {
+    return (await this.renderHtmlWithHeadings()).html
+  }
+
+  /** The article alone, with its headings in order. */
+  async renderHtmlWithHeadings(): Promise<{ html: string; headings: ExportHeading[] }> {
+    const { markdown, options } = this
+    await loadLanguages(markdown)
+    const html = getHighlightHtml(markdown, { ...options, frontMatter: true })
+    const container = document.createElement('div')
+    container.className = 'pk-render-container'
+    // Laid out like the rest of the page, but out of its sight and its flow.
+    container.style.cssText = 'position: fixed; inset: 0 -10000px auto; max-width: 100%'
+    container.innerHTML = sanitizeExportHtml(options.footnote ? transformFootnotes(html) : html)
+    document.body.append(container)
+    try {
+      await drawDiagrams(container, options)
+      const headings = nameHeadings(container)
+      return { html: `<article class="markdown-body">${container.innerHTML}</article>`, headings }
+    } finally {
+      container.remove()
+    }
+  }
+
+  async generate(options: ExportPageOptions = {}): Promise<string> {
+    return (await this.generateWithHeadings(options)).html
+  }
+
+  /** The whole page, with the headings of its article. */
+  async generateWithHeadings({
+    title = '',
+    extraCSS = '',
+    inlineStyles = true,
+    dir,
+  }: ExportPageOptions = {}): Promise<{ html: string; headings: ExportHeading[] }> {
+    const { html: article, headings } = await this.renderHtmlWithHeadings()
+    const [{ embedExportFonts }, { CDN_STYLESHEET_LINKS, readBaseStyles }] = await Promise.all([
+      import('./fontEmbedding'),
+      import('./baseStyles'),
+    ])
+    const baseStyles = inlineStyles ? (await readBaseStyles()).map(styleElement) : CDN_STYLESHEET_LINKS
+    const html = [
+      '<!DOCTYPE html>',
+      dir === 'rtl' || dir === 'auto' ? `<html lang="en" dir="${dir}">` : '<html lang="en">',
+      '<head>',
+      '  <meta charset="UTF-8">',
+      '  <meta name="viewport" content="width=device-width, initial-scale=1">',
+      `  <title>${escapeHTML(title)}</title>`,
+      ...baseStyles.map((line) => `  ${line}`),
+      `  ${styleElement(await embedExportFonts(this.style))}`,
+      `  ${styleElement(extraCSS)}`,
+      '</head>',
+      '<body>',
+      `  ${article}`,
+      '</body>',
+      '</html>',
+    ].join('\n')
+    return { html, headings }
+  }
+
+  private get style(): string {
+    const { softNewlineAsSpace, codeFontFamily } = this.options
+    // The page leaves out a value that would end the rule.
+    const { style } = document.createElement('span')
+    if (codeFontFamily) style.setProperty('--pk-code-font-family', codeFontFamily)
+    return [
+      exportStyle,
+      softNewlineAsSpace ? SOFT_NEWLINE_AS_SPACE_OVERRIDE : '',
+      style.cssText && `.markdown-body { ${style.cssText} }\n`,
+    ].join('')
+  }
+}
+
+/** Whatever the style sheet holds, it does not end the element. */
+const styleElement = (css: string): string => `<style>${css.replaceAll('</', '<\\/')}</style>`
+
+/** Code is coloured only in languages that are there. */
+async function loadLanguages(markdown: string): Promise<void> {
+  const fences = markdown.matchAll(/(?:`{3,}|~{3,})[ \t]*([^\s`~]+)/g)
+  const languages = new Set(Array.from(fences, ([, language = '']) => language))
+  const loads = await Promise.allSettled([...languages].map((language) => loadLanguage(language)))
+  for (const load of loads)
+    if (load.status === 'rejected') log.warn('A grammar could not be loaded:', load.reason)
+}
+
+/** Gives each heading an id to link to, unless it has one, and no id twice. */
+function nameHeadings(container: HTMLElement): ExportHeading[] {
+  const headings = [...container.querySelectorAll('h1, h2, h3, h4, h5, h6')]
+  const taken = new Set(headings.map(({ id }) => id))
+  const counts = new Map<string, number>()
+  return headings.map((heading) => {
+    const content = heading.textContent ?? ''
+    if (!heading.id) {
+      const base = generateGithubSlug(content) || 'heading'
+      let count = counts.get(base) ?? 0
+      while (taken.has(count ? `${base}-${count}` : base)) count++
+      counts.set(base, count)
+      heading.id = count ? `${base}-${count}` : base
+      taken.add(heading.id)
+    }
+    return { lvl: Number(heading.tagName[1]), content, contentHtml: heading.innerHTML, slug: heading.id }
+  })
+}

@@ -1,0 +1,259 @@
+import { type JSONOp, type } from 'ot-json1'
+import { ChangeSource } from '../config/constants'
+import type { EditorCore, Events, Transactions, UndoHistory } from '../engine'
+import { copySelectionState, equalSelections } from '../selection/state'
+import type { SelectionState, TextPoint } from '../selection/types'
+import type { BlockState } from '../state/blockState'
+import {
+  type ChangePayload,
+  getPreviousDoc,
+  getRecordSelection,
+  isHistorySuppressed,
+} from '../state/changePayload'
+import { applyOperation, invertOn } from '../state/operations'
+
+/** One step back or forth. Entries are never written to, so they are shared and not copied. */
+export interface HistoryEntry {
+  /** Stays the same while other changes join the step, and while it is undone and redone. */
+  readonly id: number
+  readonly operation: JSONOp
+  /** What to select once the operation is applied. */
+  readonly selection: SelectionState | null
+  /** The step replaces the document as a whole, and the tree of blocks is built anew. */
+  readonly rebuild?: true
+}
+
+/** Everything that can be undone and redone in a document, for a host that shows several in one editor. */
+export interface HistoryRecord {
+  readonly stack: {
+    /** Oldest first. */
+    readonly undo: readonly HistoryEntry[]
+    readonly redo: readonly HistoryEntry[]
+  }
+  /** When the current group of changes began, in milliseconds since the epoch; 0 when none is open. */
+  readonly lastRecorded?: number
+}
+
+export const DEFAULT_OPTIONS = {
+  /** Changes within this many milliseconds of a group's first one join it. */
+  delay: 1000,
+  maxStack: 100,
+  /** Record only what the user changes; undo then leaves all other changes in place. */
+  userOnly: false,
+}
+
+/** The engine as the history needs it. */
+export interface HistoryHost {
+  readonly canMutate: boolean
+  readonly eventCenter: Pick<Events, 'on'>
+  readonly editor: Pick<EditorCore, 'replayContents'> & {
+    readonly jsonState: { readonly rawState: readonly BlockState[] }
+    readonly transactions: Pick<Transactions, 'assertStandalone' | 'flush'>
+    readonly selection: { getSelectionState(): SelectionState | null }
+  }
+}
+
+type InputKind = 'insert' | 'delete'
+
+const isEmpty = (operation: JSONOp): boolean => !operation || operation.length === 0
+
+function inputKindOf(inputType: string): InputKind | null {
+  if (inputType.startsWith('insert')) return 'insert'
+  return inputType.startsWith('delete') ? 'delete' : null
+}
+
+export class History implements UndoHistory {
+  private readonly undoStack: HistoryEntry[] = []
+  private readonly redoStack: HistoryEntry[] = []
+  private lastId = 0
+  private groupStart = 0
+  private lastInput: InputKind | null = null
+  /** Set when the next entry is to restore another selection than the one before its change. */
+  private pendingSelection: SelectionState | null = null
+  /** The selection right after the last change: when it differs at the next one, the caret was moved in between. */
+  private lastSelection: SelectionState | null = null
+  private readonly options: typeof DEFAULT_OPTIONS
+
+  constructor(
+    private readonly kivo: HistoryHost,
+    options: Partial<typeof DEFAULT_OPTIONS> = {},
+  ) {
+    this.options = { ...DEFAULT_OPTIONS, ...options }
+    kivo.eventCenter.on('json-change', (change: ChangePayload) => this.hear(change))
+  }
+
+  canUndo(): boolean {
+    return this.undoStack.length > 0
+  }
+
+  canRedo(): boolean {
+    return this.redoStack.length > 0
+  }
+
+  undo(): void {
+    this.replay(this.undoStack, this.redoStack)
+  }
+
+  redo(): void {
+    this.replay(this.redoStack, this.undoStack)
+  }
+
+  clear(): void {
+    this.setHistory({ stack: { undo: [], redo: [] } })
+  }
+
+  cutoff(selection: SelectionState | null = null): void {
+    this.groupStart = 0
+    if (selection) this.pendingSelection = copySelectionState(selection)
+  }
+
+  /** Called before typed input is applied: a word, a line and a run of deletions are steps of their own. */
+  markInputBoundary(inputType: string, data: string | null): void {
+    const kind = inputKindOf(inputType)
+    if (!kind) return
+    const startsWord = kind === 'insert' && /\s/.test(data ?? '')
+    if (startsWord || kind !== this.lastInput) this.cutoff()
+    this.lastInput = kind
+  }
+
+  /** Records a replacement of the document, before it is applied, as a step that nothing joins. */
+  recordRebuild(operation: JSONOp, before: readonly BlockState[], selection: SelectionState | null): void {
+    if (isEmpty(operation)) return
+    const inverse = invertOn(operation, before)
+    if (isEmpty(inverse)) return
+    this.redoStack.length = 0
+    this.push({ id: ++this.lastId, operation: inverse, selection, rebuild: true })
+    this.cutoff()
+  }
+
+  /** The id of the step that would be undone next. */
+  get lastStep(): number | undefined {
+    return this.undoStack.at(-1)?.id
+  }
+
+  /**
+   * Makes the last step a part of an earlier one, as if both had been done at once: what had to wait for the host belongs to
+   * what the user did, whatever was done since.
+   */
+  joinLastStep(id: number | undefined): void {
+    if (id === this.lastStep || !this.undoStack.some((entry) => entry.id === id)) return
+    let undo = this.undoStack.pop()?.operation ?? null
+    let document = this.kivo.editor.jsonState.rawState
+    const later: HistoryEntry[] = []
+    for (let entry = this.undoStack.pop(); entry; entry = this.undoStack.pop()) {
+      if (entry.id === id) {
+        this.undoStack.push({ ...entry, operation: type.compose(undo, entry.operation) })
+        break
+      }
+      const change = invertOn(undo, document)
+      const earlierChange = type.transform(change, entry.operation, 'right') ?? null
+      const before = applyOperation(applyOperation(document, undo), entry.operation)
+      const operation = type.transform(entry.operation, change, 'left') ?? null
+      undo = invertOn(earlierChange, before)
+      document = applyOperation(document, operation)
+      const selection = movedSelection(entry.selection, earlierChange)
+      if (!isEmpty(operation)) later.push({ ...entry, operation, selection })
+    }
+    this.undoStack.push(...later.reverse())
+    this.cutoff()
+  }
+
+  getHistory(): HistoryRecord {
+    return { stack: { undo: [...this.undoStack], redo: [...this.redoStack] }, lastRecorded: this.groupStart }
+  }
+
+  setHistory({ stack, lastRecorded = 0 }: HistoryRecord): void {
+    replaceEntries(this.undoStack, stack.undo)
+    replaceEntries(this.redoStack, stack.redo)
+    this.groupStart = lastRecorded
+    this.pendingSelection = null
+    this.lastSelection = null
+  }
+
+  private hear(change: ChangePayload): void {
+    if (isHistorySuppressed(change) || !change.op) return
+    if (this.options.userOnly && change.source !== ChangeSource.User) {
+      for (const stack of [this.undoStack, this.redoStack])
+        replaceEntries(stack, transformed(stack, change.op))
+    } else {
+      this.record(change.op, getPreviousDoc(change), getRecordSelection(change))
+    }
+  }
+
+  private record(
+    operation: JSONOp,
+    before: readonly BlockState[],
+    selectionBefore: SelectionState | null,
+  ): void {
+    if (isEmpty(operation)) return
+    let selection = this.pendingSelection ?? selectionBefore
+    this.pendingSelection = null
+    if (!equalSelections(selection, this.lastSelection)) this.cutoff()
+    this.lastSelection = this.currentSelection()
+    this.redoStack.length = 0
+
+    let inverse = invertOn(operation, before)
+    const now = Date.now()
+    const group = this.groupStart + this.options.delay > now ? this.undoStack.pop() : undefined
+    if (group) {
+      inverse = type.compose(inverse, group.operation)
+      selection = group.selection
+    } else {
+      this.groupStart = now
+    }
+    // Changes that cancel each other out leave nothing to undo.
+    if (!isEmpty(inverse)) this.push({ id: group?.id ?? ++this.lastId, operation: inverse, selection })
+  }
+
+  private push(entry: HistoryEntry): void {
+    this.undoStack.push(entry)
+    if (this.undoStack.length > this.options.maxStack) this.undoStack.shift()
+  }
+
+  /** Takes the last step of one stack and leaves its inverse on the other. */
+  private replay(from: HistoryEntry[], to: HistoryEntry[]): void {
+    if (!this.kivo.canMutate) return
+    const { editor } = this.kivo
+    editor.transactions.assertStandalone()
+    editor.transactions.flush()
+    const entry = from.at(-1)
+    if (!entry) return
+    const inverse = invertOn(entry.operation, editor.jsonState.rawState)
+    from.pop()
+    to.push({ ...entry, operation: inverse, selection: this.currentSelection() })
+    this.cutoff()
+    editor.replayContents(entry.operation, entry.selection, entry.rebuild)
+    this.lastSelection = this.currentSelection()
+  }
+
+  private currentSelection(): SelectionState | null {
+    return this.kivo.editor.selection.getSelectionState()
+  }
+}
+
+const replaceEntries = (stack: HistoryEntry[], entries: readonly HistoryEntry[]): void => {
+  stack.splice(0, stack.length, ...entries)
+}
+
+/** A text selection as it is after a change. */
+function movedSelection(selection: SelectionState | null, change: JSONOp): SelectionState | null {
+  if (selection?.kind !== 'text') return selection
+  const [anchor, focus] = [selection.anchor, selection.focus].map(({ path, offset }): TextPoint => {
+    // Half a character on: a caret behind a text stays behind what is added to it.
+    const moved = type.transformPosition([...path, offset + 0.5], change)
+    return moved ? { path: moved.slice(0, -1), offset: Math.floor(Number(moved.at(-1))) } : { path, offset }
+  })
+  return anchor && focus ? { kind: 'text', anchor, focus } : selection
+}
+
+/** The entries as they are after a change that the history does not undo. */
+function transformed(stack: readonly HistoryEntry[], change: JSONOp): HistoryEntry[] {
+  const entries: HistoryEntry[] = []
+  let incoming = change
+  for (const entry of stack.toReversed()) {
+    const operation = type.transform(entry.operation, incoming, 'left') ?? null
+    incoming = type.transform(incoming, entry.operation, 'right') ?? null
+    if (!isEmpty(operation)) entries.push({ ...entry, operation })
+  }
+  return entries.reverse()
+}

@@ -1,0 +1,146 @@
+import '../assets/style.css'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { cdp, userEvent } from 'vitest/browser'
+import { openEditor, textWithCaret } from '../editor/testing'
+import type { Kivo } from '../kivo'
+import { getTextContent } from '../selection/dom'
+import { graphemeClusters } from '../utils/grapheme'
+
+const PICTURE = '![p](data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==)'
+
+/** In the tables a picture is written as "P". */
+const withPictures = (text: string): string => text.replaceAll('P', PICTURE)
+
+let kivo: Kivo
+beforeEach(() => {
+  kivo = openEditor('', { autoPairBracket: false, autoPairMarkdownSyntax: false, autoPairQuote: false })
+})
+afterEach(() => kivo.destroy())
+
+async function select(text: string, anchor: number, focus = anchor): Promise<void> {
+  kivo.setContent([{ name: 'paragraph', text }], true)
+  kivo.editor.activeContentBlock?.setCursor(anchor, focus, true)
+  await new Promise(requestAnimationFrame)
+}
+
+async function compose(text: string): Promise<void> {
+  await cdp().send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 })
+  await cdp().send('Input.insertText', { text })
+}
+
+/** Where the caret stands, and where it comes to with each press of the key. */
+async function placesOnTheWay(key: string, presses: number): Promise<(number | undefined)[]> {
+  const place = () => kivo.editor.selection.getTextSelection()?.focus.offset
+  const places = [place()]
+  for (let press = 0; press < presses; press++) {
+    await userEvent.keyboard(key)
+    places.push(place())
+  }
+  return places
+}
+
+const TEXTS = [
+  'a **b** c',
+  '*a* `b` ~~c~~',
+  'a [b](c) d',
+  'a $x$ b',
+  ':smile: &amp; \\* a',
+  '<u>a</u> b',
+  'www.a.de x',
+]
+
+test.each([...TEXTS, '![a](b) c', 'a<br>b'])('typing %j letter by letter gives just that', async (text) => {
+  let typed = ''
+  for (const key of text) {
+    typed += key
+    await userEvent.keyboard(key === '[' || key === '{' ? key + key : key)
+    expect(textWithCaret(kivo)).toBe(`${typed}|`)
+    expect(getTextContent(kivo.domNode)).toBe(typed)
+  }
+})
+
+test.each([
+  ...TEXTS,
+  '**a**\n**b**',
+  'a\n\n`b`\n',
+  '$x$',
+  '<ruby>字<rt>ji</rt></ruby>a',
+  '👩‍👩‍👧 **e\u0301** 𝒳',
+  'P',
+  'aPb',
+  'PP',
+  'a\nP\nPb',
+  '**P**',
+])('the arrows come to every place of %j once', async (marked) => {
+  const places = [
+    0,
+    ...Array.from(graphemeClusters(marked), ({ end }) => withPictures(marked.slice(0, end)).length),
+  ]
+  await select(withPictures(marked), 0)
+  expect(await placesOnTheWay('{ArrowRight}', places.length - 1)).toEqual(places)
+  expect(await placesOnTheWay('{ArrowLeft}', places.length - 1)).toEqual(places.toReversed())
+})
+
+test.each([
+  '|P',
+  'P|',
+  'P|P',
+  'a\n|P',
+  'P|\nb',
+  'a|P',
+  'P|a',
+  '**|P**',
+  'a\n|',
+  '|',
+  'a<br>|',
+  '<u>P|P</u>',
+  '$x|$',
+  '|$x$',
+  '$x$|',
+  '$x$| b',
+  '$$x$$|',
+  'a $x$|\nb',
+  '<ruby>字<rt>j</rt></ruby>|b',
+])('what is typed or composed at the caret of %j stands there', async (marked) => {
+  const [before = '', after = ''] = marked.split('|').map(withPictures)
+  await select(before + after, before.length)
+  await userEvent.keyboard('xy')
+  expect(textWithCaret(kivo)).toBe(`${before}xy|${after}`)
+  kivo.undo()
+  expect(textWithCaret(kivo)).toBe(`${before}|${after}`)
+  await compose('你')
+  await userEvent.keyboard('z')
+  expect(textWithCaret(kivo)).toBe(`${before}你z|${after}`)
+})
+
+test.each([
+  'a|\n|',
+  '|a\n|',
+  'a|P|',
+  '|P|P',
+  'P|P|',
+  'a\n|P|',
+  'a|\n|P',
+  '|a P|b',
+  'a|P\n|',
+  '**|a|**',
+  'a $x|$|',
+])('what is typed or composed over the selection in %j takes its place', async (marked) => {
+  const [before = '', selected = '', after = ''] = marked.split('|').map(withPictures)
+  const [start, end] = [before.length, before.length + selected.length]
+  for (const [anchor, focus] of [[start, end] as const, [end, start] as const]) {
+    await select(before + selected + after, anchor, focus)
+    await userEvent.keyboard('xy')
+    expect(textWithCaret(kivo)).toBe(`${before}xy|${after}`)
+    await select(before + selected + after, anchor, focus)
+    await compose('你')
+    expect(textWithCaret(kivo)).toBe(`${before}你|${after}`)
+  }
+})
+
+test('a composition over the last mark of a formula, beside the result that floats there, takes its place', async () => {
+  await select('a $x$', 5)
+  await userEvent.keyboard('{Shift>}{ArrowLeft}{/Shift}')
+  await compose('你')
+  expect(textWithCaret(kivo)).toBe('a $x你|')
+})

@@ -1,0 +1,46 @@
+import { escapeHTML } from '../utils/escape'
+
+/** Text and background colour of a `<span style="…">` that does nothing else. */
+export interface ColorStyle {
+  readonly color: string | null
+  readonly backgroundColor: string | null
+}
+
+export const COLOR_SPAN_CLOSE_TAG = '</span>'
+
+const PROPERTIES = { color: 'color', bg_color: 'background-color' } as const
+
+/** The style property of a colour format. */
+export const colorPropertyOf = (format: keyof typeof PROPERTIES): string => PROPERTIES[format]
+
+/** Reads a style attribute; null when it sets anything but colours. */
+export function parseColorStyle(styleText: string | null | undefined): ColorStyle | null {
+  let color: string | null = null
+  let backgroundColor: string | null = null
+  for (const declaration of (styleText ?? '').split(';')) {
+    if (declaration.trim() === '') continue
+    const colon = declaration.indexOf(':')
+    const property = declaration.slice(0, colon).trim().toLowerCase()
+    const value = declaration
+      .slice(colon + 1)
+      .trim()
+      .toLowerCase()
+    if (colon < 0 || (property !== 'color' && property !== 'background-color')) return null
+    if (value === '') continue
+    if (property === 'color') color = value
+    else backgroundColor = value
+  }
+  return color || backgroundColor ? { color, backgroundColor } : null
+}
+
+export const isColorStyleEmpty = ({ color, backgroundColor }: ColorStyle): boolean =>
+  !color && !backgroundColor
+
+export function serializeColorStyle({ color, backgroundColor }: ColorStyle): string {
+  return [color && `color:${color}`, backgroundColor && `background-color:${backgroundColor}`]
+    .filter(Boolean)
+    .join(';')
+}
+
+export const colorSpanOpenTag = (style: ColorStyle): string =>
+  `<span style="${escapeHTML(serializeColorStyle(style))}">`

@@ -1,0 +1,70 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { Content } from '../block/base/content'
+import { openEditor } from '../editor/testing'
+import type { InlineEngine } from '../inline/inlineEngine'
+import type { Kivo } from '../kivo'
+
+const svg = (width: number, height: number) =>
+  `data:image/svg+xml;base64,${btoa(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"/>`)}`
+
+let kivo: Kivo
+let inlineEngine: InlineEngine
+let content: Content
+beforeEach(() => {
+  kivo = openEditor('text')
+  inlineEngine = kivo.editor.inlineEngine
+  const first = kivo.editor.scrollPage?.firstContentInDescendant()
+  if (!first) throw new Error('The document has no text')
+  content = first
+})
+afterEach(() => kivo.destroy())
+
+function show(text: string): Element {
+  content.text = text
+  content.update()
+  const picture = content.domNode.querySelector('.pk-inline-image')
+  if (!picture) throw new Error('There is no picture')
+  return picture
+}
+const state = (picture: Element) => [...picture.classList].slice(1).join(' ')
+
+test.each([
+  [`![a](${svg(200, 120)})`, 'pk-image-success'],
+  [`![a](${svg(200, 20)})`, 'pk-image-success pk-small-image'],
+  [`<img src="${svg(200, 120)}" data-align="center" width="50">`, 'center pk-image-success'],
+  ['![a](http://localhost:1/a.png)', 'pk-image-fail'],
+  ['![a](javascript:alert(1))', 'pk-empty-image'],
+  ['<img src="x" data-align="pk-content">', 'pk-empty-image'],
+  [`![loading-pk-1](${svg(200, 120)})`, 'pk-image-success'],
+])('%j ends as %j', async (text, expected) => {
+  const picture = show(text)
+  await expect.poll(() => state(picture)).toBe(expected)
+  expect(state(show(text))).toBe(expected)
+})
+
+test('a picture is there at once when it is drawn again, until its file may have changed', async () => {
+  const source = `![a](${svg(30, 150)})`
+  const first = show(source)
+  await expect.poll(() => first.querySelector('img')?.style.width).toBe('30px')
+  show(`**b** ${source}`)
+  expect(content.domNode.querySelector('img')?.isConnected).toBe(true)
+  inlineEngine.invalidateImageCache()
+  expect(content.domNode.querySelector('img')).toBe(null)
+  await expect.poll(() => content.domNode.querySelector('img')).not.toBe(null)
+})
+
+test('an upload shows its preview until the stored image has been loaded', async () => {
+  const id = inlineEngine.images.startUpload()
+  const [local, stored] = [svg(100, 100), svg(101, 101)]
+  inlineEngine.setImagePreview(id, local)
+  const uploading = show(`![${id}](http://localhost:1/a.png)`)
+  expect(uploading.matches(`.pk-image-uploading[data-id="${id}"]`)).toBe(true)
+  expect(uploading.querySelector('img')?.src).toBe(local)
+
+  inlineEngine.images.endUpload(id)
+  inlineEngine.setImagePreview(stored, local)
+  expect(show(`![a](${stored})`).querySelector('img')?.src).toBe(local)
+  await inlineEngine.images.request(stored)
+  kivo.editor.scrollPage?.renderAgain()
+  expect(content.domNode.querySelector('img')?.src).toBe(stored)
+})

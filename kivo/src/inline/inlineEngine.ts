@@ -1,0 +1,133 @@
+import { prepareReadingLinks } from '../editor/readingLinks'
+import type { BlockCursor, Engine, InlineRendering, SearchHighlight, TextBlock } from '../engine'
+import { findContentDOM } from '../selection/dom'
+import { ImageResources } from './imageResources'
+import { InlineView } from './inlineView'
+import { parseInline, profileForBlock } from './parseInline'
+import { type ReadingSpan, readingSpans } from './readingSpans'
+import { getReferenceDefinition, ReferenceDefinitionIndex } from './references'
+import { holdsOnlyDisplayMath } from './renderer/math'
+import type { InlineLabels, InlineToken } from './token'
+
+/** The tokens of a text, with what they depend on. */
+interface ParsedText {
+  readonly text: string
+  readonly labels: InlineLabels
+  readonly view: number | undefined
+  readonly tokens: readonly InlineToken[]
+}
+
+/** Shows the inline Markdown of texts as what it means, and knows what their references and images stand for. */
+export class InlineEngine implements InlineRendering {
+  readonly images = new ImageResources()
+  labels: InlineLabels = new Map()
+  private readonly definitions = new ReferenceDefinitionIndex()
+  private readonly parsed = new WeakMap<TextBlock, ParsedText>()
+  private views = new WeakMap<Element, InlineView>()
+  /** While the user types, the page edits the drawn texts by itself. */
+  private readonly pageEdits = new MutationObserver((edits) => this.noticePageEdits(edits))
+
+  constructor(private readonly kivo: Engine) {
+    this.pageEdits.observe(kivo.domNode, { childList: true, characterData: true, subtree: true })
+  }
+
+  /**
+   * Draws a text, with the marks of the syntax that the cursor or a search match touches. While an input method composes
+   * in it, the text stays as it is.
+   */
+  patch(
+    content: TextBlock,
+    cursor?: BlockCursor | null,
+    highlights: readonly SearchHighlight[] = this.kivo.editor.searchModule.renderedHighlights(content),
+  ): void {
+    const { domNode, text, blockName } = content
+    if (!domNode || content.isComposed) return
+    const { options, isReadOnly, i18n, editor } = this.kivo
+    const references = this.collectReferenceDefinitions()
+    const tokens = this.tokensOf(content)
+
+    this.noticePageEdits(this.pageEdits.takeRecords())
+    this.viewOf(domNode).draw(tokens, {
+      text,
+      caret: cursor && !isReadOnly ? [cursor.start.offset, cursor.end.offset] : [],
+      highlights,
+      isReading: isReadOnly,
+      softNewlineAsSpace: options.softNewlineAsSpace,
+      references,
+      selectedImage: editor.selection.selectedImageIn(content),
+      isDisplayMath: blockName === 'paragraph.content' && holdsOnlyDisplayMath(tokens),
+      images: this.images,
+      translate: (key) => i18n.t(key),
+    })
+    if (isReadOnly) prepareReadingLinks(domNode)
+    // What this has changed is known.
+    this.pageEdits.takeRecords()
+  }
+
+  /** The inline Markdown of a text. It is read once and shared, so never write to it. */
+  tokensOf(content: TextBlock): readonly InlineToken[] {
+    const { text, blockName } = content
+    const { labels } = this
+    const view = this.kivo.editor.scrollPage?.viewRevision
+    const known = this.parsed.get(content)
+    if (known?.text === text && known.labels === labels && known.view === view) return known.tokens
+    const tokens = parseInline(text, {
+      profile: profileForBlock(blockName),
+      labels,
+      options: this.kivo.options,
+    })
+    this.parsed.set(content, { text, labels, view, tokens })
+    return tokens
+  }
+
+  /** What a text shows when it is read, as a search finds it there. */
+  readingSpansOf(content: TextBlock): readonly ReadingSpan[] {
+    return readingSpans(this.tokensOf(content), this.kivo.options)
+  }
+
+  /** The document's reference definitions, with the edits that are still to be committed. */
+  collectReferenceDefinitions(): InlineLabels {
+    this.labels = this.definitions.collect(this.kivo.editor.transactions.candidateState)
+    return this.labels
+  }
+
+  /** The label that a text defines, if it is a reference definition. */
+  getLabelInfo(block: TextBlock): { readonly label: string | null } {
+    return getReferenceDefinition(block)
+  }
+
+  /** Shows `preview` for images with this source until the source itself has been loaded. */
+  setImagePreview(source: string, preview: string): void {
+    this.images.setPreview(source, preview)
+  }
+
+  /** Ends the work for a page that is no longer there. */
+  dispose(): void {
+    this.pageEdits.disconnect()
+    this.images.invalidate()
+  }
+
+  /** Loads all images again: their files may have changed, or have moved with the document. */
+  invalidateImageCache(): void {
+    this.images.invalidate()
+    this.views = new WeakMap()
+    this.kivo.editor.scrollPage?.renderAgain()
+  }
+
+  private viewOf(element: HTMLElement): InlineView {
+    let view = this.views.get(element)
+    if (!view) {
+      view = new InlineView(element)
+      this.views.set(element, view)
+    }
+    return view
+  }
+
+  private noticePageEdits(edits: readonly MutationRecord[]): void {
+    for (const edit of edits) {
+      const content = findContentDOM(edit.target)
+      const view = content && this.views.get(content)
+      if (view) view.notice(edit)
+    }
+  }
+}

@@ -1,0 +1,135 @@
+import { keepSelection } from '../selection/keepSelection'
+import { findCounterparts } from './counterparts'
+import { reconcile } from './reconcile'
+import { caretPlace, needsCaretPlace, needsCaretPlaceBehind } from './renderer/caretPlace'
+import { Drawing, type DrawingSettings } from './renderer/drawing'
+import { render } from './renderer/render'
+import type { InlineToken } from './token'
+
+/** A top-level token as it stands in the page. */
+interface Piece {
+  readonly token: InlineToken
+  /** The caret or a search match touches it. */
+  readonly isRevealed: boolean
+  /** A place for the caret stands before it, or behind it. */
+  readonly placeBefore: boolean
+  readonly placeBehind: boolean
+  /** None until it is drawn. */
+  nodes: readonly ChildNode[]
+}
+
+/**
+ * The inline view of one text. It is drawn from its tokens, and what a change leaves as it was stays untouched: the cost
+ * of a key press must not grow with the paragraph, and the caret, a spelling mark or an image would suffer.
+ */
+export class InlineView {
+  private pieces: readonly Piece[] = []
+  private settings: DrawingSettings | null = null
+  /** Nodes near which the page has changed something by itself. */
+  private readonly touched = new Set<Node>()
+
+  constructor(private readonly element: HTMLElement) {}
+
+  /** Takes note of a change that the page has made. */
+  notice({ target, addedNodes, removedNodes, previousSibling, nextSibling }: MutationRecord): void {
+    let node: Node | null = target
+    while (node && node !== this.element && node.parentNode !== this.element) node = node.parentNode
+    const nodes =
+      node === this.element ? [...addedNodes, ...removedNodes, previousSibling, nextSibling] : [node]
+    for (const touched of nodes) if (touched) this.touched.add(touched)
+  }
+
+  draw(tokens: readonly InlineToken[], settings: DrawingSettings): void {
+    const drawing = new Drawing(settings)
+    const pieces = this.matchPieces(tokens, drawing)
+    this.pieces = pieces
+    this.settings = settings
+    this.touched.clear()
+    keepSelection(this.element, () => this.place(pieces, drawing))
+  }
+
+  /** The pieces for the tokens; those that can stay as they are have their nodes. */
+  private matchPieces(tokens: readonly InlineToken[], drawing: Drawing): Piece[] {
+    const wanted = tokens.map(
+      (token, index): Piece => ({
+        token,
+        isRevealed: drawing.isRevealed(token.range),
+        placeBefore: needsCaretPlace(tokens[index - 1], token, drawing),
+        placeBehind: index === tokens.length - 1 && needsCaretPlaceBehind(token, drawing),
+        nodes: [],
+      }),
+    )
+    const shown = this.looksAsBefore(drawing.settings) ? this.pieces : []
+    for (const [index, counterpart] of findCounterparts(shown, wanted, isSameText).entries()) {
+      const piece = wanted[index]
+      if (piece && counterpart && this.isStillRight(counterpart, piece)) piece.nodes = counterpart.nodes
+    }
+    return wanted
+  }
+
+  /** Whether nothing has changed that bears on the whole text. */
+  private looksAsBefore(settings: DrawingSettings): boolean {
+    const { settings: before } = this
+    const all = ['isReading', 'softNewlineAsSpace', 'isDisplayMath', 'references'] as const
+    return all.every((name) => before?.[name] === settings[name])
+  }
+
+  private isStillRight(shown: Piece, wanted: Piece): boolean {
+    return (
+      !shown.isRevealed &&
+      !wanted.isRevealed &&
+      shown.placeBefore === wanted.placeBefore &&
+      shown.placeBehind === wanted.placeBehind &&
+      !shown.nodes.some((node) => this.touched.has(node))
+    )
+  }
+
+  /** Draws the pieces that have no nodes yet, between those that stay. */
+  private place(pieces: readonly Piece[], drawing: Drawing): void {
+    let missing: Piece[] = []
+    let next = this.element.firstChild
+    for (const piece of pieces) {
+      const [first] = piece.nodes
+      if (!first) {
+        missing.push(piece)
+        continue
+      }
+      this.fill(missing, next, first, drawing)
+      missing = []
+      next = piece.nodes.at(-1)?.nextSibling ?? null
+    }
+    this.fill(missing, next, null, drawing)
+  }
+
+  /** Puts pieces in the place of whatever stands from `start` up to `end`. */
+  private fill(
+    pieces: readonly Piece[],
+    start: ChildNode | null,
+    end: ChildNode | null,
+    drawing: Drawing,
+  ): void {
+    if (pieces.length === 0 && start === end) return
+    const shown: ChildNode[] = []
+    for (let node = start; node && node !== end; node = node.nextSibling) shown.push(node)
+    const drawn = pieces.map((piece) => draw(piece, drawing))
+    const placed = reconcile(this.element, shown, drawn.flat(), end)
+    let position = 0
+    for (const [index, piece] of pieces.entries()) {
+      const count = drawn[index]?.length ?? 0
+      piece.nodes = placed.slice(position, position + count)
+      position += count
+    }
+  }
+}
+
+const draw = ({ token, placeBefore, placeBehind }: Piece, drawing: Drawing): HTMLElement[] => [
+  ...(placeBefore ? [caretPlace()] : []),
+  ...render(token, drawing),
+  ...(placeBehind ? [caretPlace()] : []),
+]
+
+/** Whether two pieces stand for the same text and read it in the same way. */
+function isSameText({ token: a }: Piece, { token: b }: Piece): boolean {
+  if (a.type !== b.type || a.raw !== b.raw) return false
+  return a.type !== 'text' || b.type !== 'text' || a.content === b.content
+}

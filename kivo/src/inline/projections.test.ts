@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { colorSpanOpenTag, parseColorStyle } from './colorStyle'
+import { parseInline } from './parseInline'
+import { generator, tokenEvents, tokensToInlineHtml, tokensToPlainText } from './projections'
+
+const SOURCE = '**a & `b`**  \n[c *d*](e) x^2^ ![f](g) :smile: :none: &lt;\\* <h@i.jk>'
+
+test('the text that a reader sees', () => {
+  expect(tokensToPlainText(parseInline(SOURCE))).toBe('a & b c d x2 f 😄 :none: <* h@i.jk')
+  expect(tokensToPlainText(parseInline('a\\\nb'), '\n')).toBe('a\nb')
+})
+
+test('a label as HTML keeps its emphasis and escapes its text', () => {
+  expect(tokensToInlineHtml(parseInline(SOURCE))).toBe(
+    '<strong>a &amp; <code>b</code></strong> c <em>d</em> x<sup>2</sup> f 😄 :none: &lt;* h@i.jk',
+  )
+})
+
+test('an edited tree is written with the formats that are left', () => {
+  const tokens = parseInline('a **b *c\\\\*** <u>d</u>')
+  expect(generator(tokens, 'rebuild-wrappers')).toBe('a **b *c\\\\*** <u>d</u>')
+  const unformatted = tokens.flatMap((token) => (token.type === 'strong' ? token.children : [token]))
+  expect(generator(unformatted, 'rebuild-wrappers')).toBe('a b *c\\\\* <u>d</u>')
+})
+
+test('a walk visits children between entering and leaving their token', () => {
+  const steps = (descend?: () => boolean) =>
+    Array.from(
+      tokenEvents(parseInline('*a*'), descend),
+      ({ token, exiting }) => (exiting ? '/' : '') + token.type,
+    )
+  expect(steps()).toEqual(['em', 'text', '/text', '/em'])
+  expect(steps(() => false)).toEqual(['em', '/em'])
+})
+
+test.each([
+  [' COLOR : Red ; background-color:#FFF;', { color: 'red', backgroundColor: '#fff' }],
+  ['color:red;color:blue', { color: 'blue', backgroundColor: null }],
+  ['color:red;font-weight:bold', null],
+  ['color:', null],
+])('the colours of the style %j', (style, expected) => {
+  expect(parseColorStyle(style)).toEqual(expected)
+})
+
+test('a colour span is written without blanks', () => {
+  expect(colorSpanOpenTag({ color: 'red', backgroundColor: '#fff' })).toBe(
+    '<span style="color:red;background-color:#fff">',
+  )
+})

@@ -1,0 +1,148 @@
+import { emojiDisplayText } from '../utils/emoji'
+import { escapeHTML } from '../utils/escape'
+import type { InlineToken } from './token'
+
+/** A step of a walk through a tree: each token is entered once and left once, its children in between. */
+export interface TokenEvent {
+  readonly token: InlineToken
+  readonly exiting: boolean
+}
+
+/** Walks through a tree in document order, without recursion. `descend` tells whether to visit a token's children. */
+export function* tokenEvents(
+  tokens: readonly InlineToken[],
+  descend: (token: InlineToken) => boolean = () => true,
+): Generator<TokenEvent> {
+  const levels: { readonly list: readonly InlineToken[]; next: number; readonly owner?: InlineToken }[] = [
+    { list: tokens, next: 0 },
+  ]
+  for (let level = levels.at(-1); level; level = levels.at(-1)) {
+    const token = level.list[level.next++]
+    if (!token) {
+      if (level.owner) yield { token: level.owner, exiting: true }
+      levels.pop()
+      continue
+    }
+    yield { token, exiting: false }
+    if ('children' in token && descend(token)) levels.push({ list: token.children, next: 0, owner: token })
+    else yield { token, exiting: true }
+  }
+}
+
+/** What a reader sees of a token that holds no others. */
+export function leafTokenToPlainText(token: InlineToken): string {
+  switch (token.type) {
+    case 'text':
+    case 'inline_code':
+    case 'inline_diff':
+    case 'inline_math':
+    case 'super_sub_script':
+    case 'footnote_identifier':
+    case 'html_escape':
+      return token.content
+    case 'emoji':
+      return emojiDisplayText(token)
+    case 'image':
+    case 'reference_image':
+      return token.attrs.alt
+    case 'html_tag':
+      return token.content ?? ''
+    case 'backlash':
+      return token.raw.slice(1)
+    case 'auto_link':
+      return token.raw.slice(1, -1)
+    case 'auto_link_extension':
+      return token.raw
+    case 'soft_line_break':
+    case 'hard_line_break':
+      return ' '
+    default:
+      return ''
+  }
+}
+
+const isLineBreak = ({ type }: InlineToken): boolean =>
+  type === 'soft_line_break' || type === 'hard_line_break'
+
+export function tokensToPlainText(tokens: readonly InlineToken[], lineBreak = ' '): string {
+  let text = ''
+  for (const { token, exiting } of tokenEvents(tokens)) {
+    if (exiting || 'children' in token) continue
+    text += isLineBreak(token) ? lineBreak : leafTokenToPlainText(token)
+  }
+  return text
+}
+
+export function inlineDiffHtml(marker: string, content: string): string {
+  const [tag, kind] = marker[1] === '+' ? ['ins', 'addition'] : ['del', 'deletion']
+  return `<${tag} class="idiff ${kind}">${escapeHTML(content)}</${tag}>`
+}
+
+/** A label that keeps its emphasis; links and tags contribute their text only. */
+export function tokensToInlineHtml(tokens: readonly InlineToken[]): string {
+  let html = ''
+  for (const { token, exiting } of tokenEvents(tokens)) {
+    switch (token.type) {
+      case 'strong':
+      case 'em':
+      case 'del':
+      case 'mark':
+        html += exiting ? `</${token.type}>` : `<${token.type}>`
+        break
+      default:
+        if (!exiting) html += leafHtml(token)
+    }
+  }
+  return html
+}
+
+function leafHtml(token: InlineToken): string {
+  switch (token.type) {
+    case 'link':
+    case 'reference_link':
+    case 'html_tag':
+      return ''
+    case 'inline_diff':
+      return inlineDiffHtml(token.marker, token.content)
+    case 'inline_code':
+      return `<code>${escapeHTML(token.content)}</code>`
+    case 'super_sub_script': {
+      const tag = token.marker === '^' ? 'sup' : 'sub'
+      return `<${tag}>${escapeHTML(token.content)}</${tag}>`
+    }
+    default:
+      return escapeHTML(leafTokenToPlainText(token))
+  }
+}
+
+export type SourceGenerationMode = 'preserve-source' | 'rebuild-wrappers'
+
+/** The source on both sides of a token's children; null for tokens that are written as they stand. */
+export function wrapperParts(token: InlineToken): readonly [opening: string, closing: string] | null {
+  switch (token.type) {
+    case 'strong':
+    case 'em':
+    case 'del':
+    case 'mark':
+      return [token.marker, token.backlash + token.marker]
+    case 'html_tag':
+      return token.closeTag === undefined ? null : [token.openTag, token.closeTag]
+    default:
+      return null
+  }
+}
+
+/** The Markdown of a list of tokens; with "rebuild-wrappers", formats are written anew around what they hold now. */
+export function generator(
+  tokens: readonly InlineToken[],
+  mode: SourceGenerationMode = 'preserve-source',
+): string {
+  if (mode === 'preserve-source') return tokens.map(({ raw }) => raw).join('')
+  let source = ''
+  for (const { token, exiting } of tokenEvents(tokens, (token) => wrapperParts(token) !== null)) {
+    const parts = wrapperParts(token)
+    if (parts) source += parts[exiting ? 1 : 0]
+    else if (!exiting) source += token.raw
+  }
+  return source
+}

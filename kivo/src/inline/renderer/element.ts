@@ -1,0 +1,16 @@
+export type Child = Node | string
+
+/** Makes an element of the inline view. Strings become text, never markup. */
+export function element(tagName: string, className: string, children: readonly Child[] = []): HTMLElement {
+  const made = document.createElement(tagName)
+  if (className) made.className = className
+  for (const child of children)
+    made.appendChild(typeof child === 'string' ? document.createTextNode(child) : child)
+  return made
+}
+
+/** For text that is no prose: a spell checker would only mark it. */
+export function withoutSpellcheck(made: HTMLElement): HTMLElement {
+  made.spellcheck = false
+  return made
+}

@@ -1,0 +1,96 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { openEditor, textWithCaret, treeState } from './editor/testing'
+import { Kivo } from './kivo'
+
+let kivo: Kivo
+afterEach(() => kivo.destroy())
+
+const caretAt = (block: number, offset: number) => {
+  const point = { path: [block, 'text'], offset }
+  return { kind: 'text', anchor: point, focus: point } as const
+}
+
+test('the editor takes the place and the attributes of its element, and leaves nothing behind', () => {
+  const element = document.body.appendChild(document.createElement('section'))
+  element.id = 'note'
+  element.className = 'wide'
+  kivo = new Kivo(element, { editorFontFamily: 'Georgia', wrapCodeBlocks: true })
+  const root = document.getElementById('note')
+  expect(root).toBe(kivo.domNode)
+  expect(root?.className.split(' ')).toEqual(expect.arrayContaining(['wide', 'pk-editor', 'pk-code-wrap']))
+  expect(root?.style.getPropertyValue('--pk-font-size')).toBe('16px')
+  kivo.setOptions({ fontSize: 18, hideQuickInsertHint: true })
+  expect(root?.style.getPropertyValue('--pk-font-size')).toBe('18px')
+  expect(root?.classList.contains('pk-show-quick-insert-hint')).toBe(false)
+  kivo.destroy()
+  expect(document.getElementById('note')).toBe(null)
+})
+
+test('a read-only document is changed by its host alone', async () => {
+  kivo = openEditor('one')
+  await userEvent.keyboard('x')
+  kivo.setReadOnly(true)
+  await userEvent.keyboard('y')
+  kivo.undo()
+  kivo.transact(() => kivo.editor.scrollPage?.firstChild?.remove())
+  expect(kivo.getMarkdown()).toBe('xone\n')
+  expect(kivo.replaceContent('two')).toBe(true)
+  expect(treeState(kivo)).toEqual([{ name: 'paragraph', text: 'two' }])
+})
+
+test('a replaced document is one step, with the selection that its host names', () => {
+  kivo = openEditor('one\n\ntwo')
+  const changed = vi.fn()
+  kivo.on('json-change', changed)
+  expect(kivo.replaceContent('one\n\ntwo')).toBe(false)
+  expect(kivo.replaceContent('one\n\n2\n\n3', caretAt(1, 2))).toBe(true)
+  expect(changed).toHaveBeenCalledOnce()
+  kivo.undo()
+  expect(kivo.getMarkdown()).toBe('one\n\ntwo\n')
+  expect(textWithCaret(kivo)).toBe('tw|o')
+})
+
+test('a history comes back with its own document only', () => {
+  kivo = openEditor('one')
+  kivo.replaceContent('two')
+  const history = kivo.getHistory()
+  kivo.setContent('other')
+  kivo.setHistory(history)
+  kivo.undo()
+  expect(kivo.getMarkdown()).toBe('other\n')
+  kivo.setContent('two')
+  kivo.setHistory(history)
+  kivo.undo()
+  expect(kivo.getMarkdown()).toBe('one\n')
+})
+
+test('the caret goes to the source and back without touching the document', () => {
+  kivo = openEditor('one\n\ntwo')
+  const changed = vi.fn()
+  kivo.on('json-change', changed)
+  expect(kivo.setCursorByOffset({ anchor: { line: 2, ch: 1 }, focus: { line: 2, ch: 1 } })).toBe(true)
+  expect(textWithCaret(kivo)).toBe('t|wo')
+  expect(kivo.getCursorOffset()).toEqual({ anchor: { line: 2, ch: 1 }, focus: { line: 2, ch: 1 } })
+  expect(kivo.setCursorByOffset({ anchor: { line: 9, ch: 0 }, focus: { line: 9, ch: 0 } })).toBe(false)
+  expect(changed).not.toHaveBeenCalled()
+})
+
+test('options that make other blocks of the same text are one step of the history', () => {
+  kivo = openEditor('> [!NOTE]\n> text')
+  const names = () => treeState(kivo).map(({ name }) => name)
+  kivo.setOptions({ githubAlerts: true })
+  expect(names()).toEqual(['block-quote'])
+  kivo.setOptions({ githubAlerts: true }, true)
+  expect(names()).toEqual(['github-alert'])
+  kivo.undo()
+  expect(names()).toEqual(['block-quote'])
+  expect(kivo.getState()).toEqual(treeState(kivo))
+})
+
+test('a host may close the editor from inside a change', async () => {
+  kivo = openEditor('one')
+  kivo.once('json-change', () => kivo.destroy())
+  await userEvent.keyboard('xy')
+  expect(document.querySelector('.pk-editor')).toBe(null)
+})

@@ -1,0 +1,483 @@
+import { applyAppearance, getContainer } from './appearance'
+import type { Block } from './block/base/block'
+import { showCaret } from './block/base/showCaret'
+import { TreeNode } from './block/base/treeNode'
+import type { FormatType } from './block/content/inlineFormat'
+import { replaceCurrentWordInlineUnsafe } from './block/content/word'
+import { getHeadingFoldState, type HeadingFoldState, revealBlock, setHeadingFoldState } from './block/folding'
+import { getTOC, type TocItem } from './block/tableOfContents'
+import { createTable, type TablePlace, type TableSize } from './commands/createTable'
+import { format } from './commands/format'
+import { insertImage } from './commands/insertImage'
+import { keepingSelection } from './commands/keepSelection'
+import { resetToParagraph, updateParagraph } from './commands/updateParagraph'
+import { deleteParagraph, duplicate, insertParagraph } from './commands/wholeBlocks'
+import { CLASS_NAMES } from './config/classNames'
+import type { LocaleDictionary } from './config/locale'
+import { KIVO_DEFAULT_OPTIONS, type KivoDefaults, type KivoOptions } from './config/options'
+import { Editor } from './editor/editor'
+import { ReadingMode } from './editor/readingMode'
+import type { BlockNode, Engine } from './engine'
+import { EventCenter } from './event/eventCenter'
+import type { HistoryRecord } from './history/history'
+import { I18n } from './i18n/i18n'
+import type { Search, SearchOptions } from './search/search'
+import { type IndexCursor, pointAtSource, sourceOfPoint } from './selection/sourcePosition'
+import type { SelectionState } from './selection/types'
+import type { BlockState } from './state/blockState'
+import { Ui } from './ui/ui'
+import { getBlock } from './utils/dom'
+
+declare const KIVO_VERSION: string | undefined
+
+/** A kind of floating tool. Every engine makes one of each when it starts. */
+export interface PluginClass<Options extends object> {
+  readonly pluginName: string
+  new (kivo: Kivo, options: Options): PluginInstance
+}
+
+interface PluginInstance {
+  destroy?(): void
+}
+
+/** Options that change how Markdown is read. */
+const PARSE_AFFECTING_OPTIONS = new Set<string>([
+  'texMathGfm',
+  'texMathDollars',
+  'footnote',
+  'frontMatter',
+  'trimUnnecessaryCodeBlockEmptyLines',
+  'multilineBlockquote',
+  'githubAlerts',
+  'fancyLists',
+] satisfies (keyof KivoDefaults)[])
+
+/** The undo history of a document, with the document that its steps apply to. */
+export interface DocumentHistory extends HistoryRecord {
+  readonly document: readonly BlockState[]
+}
+
+/**
+ * The editor on an element of the page:
+ *
+ * ```ts
+ * const kivo = new Kivo(element, { markdown: '# Hello' })
+ * kivo.init()
+ * kivo.on('json-change', () => save(kivo.getMarkdown()))
+ * ```
+ */
+export class Kivo implements Engine {
+  private static readonly plugins = new Map<string, (kivo: Kivo) => PluginInstance>()
+
+  /** Registers a floating tool for the engines to come, in the place of one with the same name. */
+  static use<Options extends object>(Plugin: PluginClass<Options>, options: Options): void {
+    Kivo.plugins.set(Plugin.pluginName, (kivo) => new Plugin(kivo, options))
+  }
+
+  readonly version = typeof KIVO_VERSION === 'string' ? KIVO_VERSION : 'dev'
+  readonly options: KivoOptions
+  readonly eventCenter = new EventCenter()
+  readonly domNode: HTMLElement
+  readonly editor: Editor
+  readonly ui: Ui
+  readonly i18n: I18n
+  private readonly reading: ReadingMode
+  private tools: PluginInstance[] = []
+  /** Document updates under way: while there are any, a read-only document may change. */
+  private documentUpdates = 0
+
+  /** Takes the place of `element` in the page; nothing is shown before `init`. */
+  constructor(element: HTMLElement, options: Partial<KivoOptions> = {}) {
+    this.options = { ...KIVO_DEFAULT_OPTIONS, ...options }
+    this.domNode = getContainer(element, this.options)
+    // First of all: it keeps events of a reader from the other listeners.
+    this.reading = new ReadingMode(this)
+    this.editor = new Editor(this)
+    this.ui = new Ui(this)
+    this.i18n = new I18n(this.options.locale)
+    this.eventCenter.attachDOMEvent(this.domNode, 'focus', () => this.eventCenter.emit('focus'))
+    this.eventCenter.attachDOMEvent(this.domNode, 'blur', () => this.eventCenter.emit('blur'))
+  }
+
+  init({ focus = true } = {}): void {
+    this.runDocumentUpdate(() => this.editor.init({ focus: focus && !this.isReadOnly }))
+    this.refreshPresentation()
+    this.tools = [...Kivo.plugins.values()].map((create) => create(this))
+  }
+
+  /** Lets go of the page. Edits that are not committed yet are lost: `flush` before, to keep them. */
+  destroy(): void {
+    this.ui.hideAllFloatTools()
+    for (const tool of this.tools) tool.destroy?.()
+    this.reading.cancel()
+    this.editor.destroy()
+    this.eventCenter.detachAllDomEvents()
+    this.eventCenter.unsubscribeAll()
+    this.domNode.remove()
+  }
+
+  on(event: string, listener: (...values: never[]) => void): void {
+    this.eventCenter.on(event, listener)
+  }
+
+  off(event: string, listener: (...values: never[]) => void): void {
+    this.eventCenter.off(event, listener)
+  }
+
+  once(event: string, listener: (...values: never[]) => void): void {
+    this.eventCenter.once(event, listener)
+  }
+
+  get isReadOnly(): boolean {
+    return this.options.readOnly
+  }
+
+  get canMutate(): boolean {
+    return !this.isReadOnly || this.documentUpdates > 0
+  }
+
+  runDocumentUpdate<T>(update: () => T): T {
+    this.documentUpdates++
+    try {
+      return update()
+    } finally {
+      this.documentUpdates--
+    }
+  }
+
+  isBlockInDocument(block: BlockNode | null | undefined): boolean {
+    return block?.domNode != null && this.domNode.isConnected && this.domNode.contains(block.domNode)
+  }
+
+  /** Merges further options; with `forceRender` the whole document follows them at once. */
+  setOptions(options: Partial<KivoOptions>, forceRender = false): void {
+    if (forceRender) this.prepareRebuild()
+    const markdown =
+      forceRender && Object.keys(options).some((key) => PARSE_AFFECTING_OPTIONS.has(key))
+        ? this.getMarkdown()
+        : null
+    if (options.readOnly !== undefined) this.setReadOnly(options.readOnly)
+    Object.assign(this.options, options)
+    applyAppearance(this.domNode, options)
+    if (!forceRender) return
+    // The same text may read as other blocks now; the step back to the old ones stays open.
+    if (markdown !== null) this.replaceContent(markdown)
+    this.renderAnew()
+  }
+
+  setListIndentation(listIndentation: KivoOptions['listIndentation']): void {
+    this.setOptions({ listIndentation }, true)
+  }
+
+  setFocusMode(focusMode: boolean): void {
+    this.options.focusMode = focusMode
+    this.domNode.classList.toggle(CLASS_NAMES.PK_FOCUS_MODE, focusMode)
+  }
+
+  /** Switches between editing and reading. A text selection stays when the editor has the focus. */
+  setReadOnly(readOnly: boolean): void {
+    if (readOnly === this.isReadOnly) return
+    this.editor.acceptComposition()
+    this.flush()
+    const selection = this.getSelectionState()
+    const hadFocus = this.hasFocus()
+    this.editor.activeContentBlock = null
+    this.options.readOnly = readOnly
+    this.hideAllFloatTools()
+    this.refreshPresentation()
+    this.editor.scrollPage?.renderAgain()
+    if (selection?.kind !== 'text') this.setSelection(null)
+    else if (hadFocus) this.setSelection(selection)
+    this.eventCenter.emit('read-only-changed', readOnly)
+  }
+
+  /** Switches the language of the engine's own texts. */
+  locale(dictionary: LocaleDictionary): void {
+    if (this.editor.scrollPage) this.prepareRebuild()
+    this.i18n.locale(dictionary)
+    if (this.editor.scrollPage) this.renderAnew()
+  }
+
+  /** The keys behind the shortcuts have changed: open tools show the new ones. */
+  refreshShortcutHints(): void {
+    this.eventCenter.emit('shortcut-hints-change')
+  }
+
+  /** Loads a document: the history and the search start anew, and no "json-change" is sent. */
+  setContent(content: string | readonly BlockState[], autoFocus = false): void {
+    this.runDocumentUpdate(() => this.editor.setContent(content, autoFocus && !this.isReadOnly))
+    this.refreshPresentation()
+  }
+
+  /** Replaces the document as one undo step; false when it is the same already. */
+  replaceContent(content: string | readonly BlockState[], recordSelection?: SelectionState | null): boolean {
+    this.prepareRebuild()
+    const operation = this.editor.jsonState.buildReplaceOp(content)
+    if (!operation) return false
+    const selection = this.getSelectionState()
+    this.runDocumentUpdate(() =>
+      this.editor.replaceContents(
+        operation,
+        this.isReadOnly ? null : selection,
+        recordSelection === undefined ? selection : recordSelection,
+      ),
+    )
+    return true
+  }
+
+  /** The Markdown of the committed document; `flush` before, to have everything in it. */
+  getMarkdown(): string {
+    return this.editor.jsonState.getMarkdown()
+  }
+
+  getState(): BlockState[] {
+    return this.editor.jsonState.getState()
+  }
+
+  flush(): void {
+    this.editor.transactions.flush()
+  }
+
+  transact<T>(command: () => T): T {
+    return this.editor.transact(command, true)
+  }
+
+  undo(): void {
+    this.editor.undo()
+  }
+
+  redo(): void {
+    this.editor.redo()
+  }
+
+  getHistory(): DocumentHistory {
+    return { ...this.editor.history.getHistory(), document: this.editor.jsonState.rawState }
+  }
+
+  /** Puts a document's history back, which fits no other document: elsewhere the history starts anew. */
+  setHistory(history: DocumentHistory): void {
+    this.editor.restoreHistory(history, history.document)
+  }
+
+  clearHistory(): void {
+    this.editor.history.clear()
+  }
+
+  /** The outline: the top-level headings in order. */
+  getTOC(): TocItem[] {
+    return getTOC(this)
+  }
+
+  /** Runs `command` as one undo step; the selection stays in its text when that becomes another block. */
+  withPreservedSelection(command: () => void): void {
+    this.run(() => keepingSelection(this, command))
+  }
+
+  /** Makes what is selected another kind of block, or a paragraph again. `type` is a word of the host's menus. */
+  updateParagraph(type: string): void {
+    this.run(() => updateParagraph(this, type))
+  }
+
+  resetToParagraph(block: Block): void {
+    resetToParagraph(this, block)
+  }
+
+  /** Switches an inline format on or off in what is selected. */
+  format(type: FormatType): void {
+    this.run(() => format(this, type))
+  }
+
+  duplicate(): void {
+    this.run(() => duplicate(this))
+  }
+
+  insertParagraph(location?: 'before' | 'after', text?: string, outMost?: boolean): void {
+    this.run(() => insertParagraph(this, location, text, outMost))
+  }
+
+  deleteParagraph(): void {
+    this.run(() => deleteParagraph(this))
+  }
+
+  createTable(size: TableSize, place?: TablePlace): void {
+    this.run(() => createTable(this, size, place))
+  }
+
+  insertImage(image: { readonly src?: string; readonly alt?: string }): void {
+    this.run(() => insertImage(this, image))
+  }
+
+  /** Corrects the word at the caret; false when another one stands there by now. */
+  replaceCurrentWordInlineUnsafe(word: string, replacement: string): boolean {
+    const content = this.canMutate ? this.editor.activeContentBlock : null
+    return content !== null && this.transact(() => replaceCurrentWordInlineUnsafe(content, word, replacement))
+  }
+
+  /** What is selected, with the blocks, formats and rectangles around it. */
+  getSelection(): ReturnType<Editor['selection']['getSelection']> {
+    return this.editor.selection.getSelection()
+  }
+
+  getSelectionState(): SelectionState | null {
+    return this.editor.selection.getSelectionState()
+  }
+
+  setSelection(selection: SelectionState | null): boolean {
+    return this.editor.selection.setSelection(selection)
+  }
+
+  getSelectedText(): string {
+    return this.editor.selection.getSelectedText()
+  }
+
+  /** Selects the text around the caret; called again, all of the document. */
+  selectAll(): void {
+    this.editor.selection.selectAll()
+  }
+
+  /** The text to look for when a search begins: what is selected, if it lies in one block. */
+  getSearchSelection(): string {
+    const selection = this.editor.selection.getTextSelection()
+    return selection?.isSelectionInSameBlock ? this.getSelectedText() : ''
+  }
+
+  search(value: string, options: Partial<SearchOptions> = {}): Search {
+    return this.editor.searchModule.search(value, options)
+  }
+
+  find(action: 'next' | 'previous'): Search {
+    return this.editor.searchModule.find(action)
+  }
+
+  /** Shows or hides the matches; the search itself stays. */
+  setSearchVisible(isVisible: boolean): Search {
+    return this.editor.searchModule.setVisible(isVisible)
+  }
+
+  replace(replacement: string, options: Parameters<Search['replace']>[1] = {}): Search | undefined {
+    return this.canMutate ? this.editor.searchModule.replace(replacement, options) : undefined
+  }
+
+  copyAsMarkdown(): void {
+    this.editor.clipboard.copyAsMarkdown()
+  }
+
+  copyAsHtml(): void {
+    this.editor.clipboard.copyAsHtml()
+  }
+
+  copyAsRich(): void {
+    this.editor.clipboard.copyAsRich()
+  }
+
+  async pasteAsPlainText(): Promise<void> {
+    if (this.canMutate) await this.editor.clipboard.pasteAsPlainText()
+  }
+
+  async pasteImage(src: string): Promise<void> {
+    if (this.canMutate) await this.editor.clipboard.pasteImage(src)
+  }
+
+  /** Reloads images whose files have changed. */
+  invalidateImageCache(): void {
+    this.editor.inlineEngine.invalidateImageCache()
+  }
+
+  getHeadingFoldState(): HeadingFoldState {
+    const { scrollPage } = this.editor
+    return scrollPage ? getHeadingFoldState(scrollPage) : []
+  }
+
+  /** Folds headings again in the document that they were folded in. */
+  setHeadingFoldState(state: HeadingFoldState): void {
+    const { scrollPage } = this.editor
+    if (scrollPage) setHeadingFoldState(scrollPage, state)
+  }
+
+  /** Unfolds the headings that hide an element of the document, so that it can be scrolled to. */
+  revealElement(element: Element): void {
+    if (!this.domNode.contains(element)) return
+    for (let owner: Element | null = element; owner; owner = owner.parentElement) {
+      const block = getBlock(owner)
+      if (!(block instanceof TreeNode)) continue
+      revealBlock(block)
+      return
+    }
+  }
+
+  /** The selection's place in the document's Markdown, for an editor of the source. */
+  getCursorOffset(): IndexCursor | null {
+    const { jsonState, selection } = this.editor
+    const ends = selection.getTextSelection()
+    if (!ends) return null
+    const write = (records: readonly BlockState[]): string => jsonState.getMarkdownFromState(records)
+    const anchor = sourceOfPoint(jsonState.rawState, ends.anchor, write)
+    const focus = ends.isCollapsed ? anchor : sourceOfPoint(jsonState.rawState, ends.focus, write)
+    return anchor && focus && { anchor, focus }
+  }
+
+  /** Selects what is selected in the document's Markdown; false when it has no such place. */
+  setCursorByOffset(cursor: IndexCursor): boolean {
+    const { jsonState, scrollPage } = this.editor
+    if (!scrollPage || this.isReadOnly) return false
+    const markdown = this.getMarkdown()
+    const read = (text: string): readonly BlockState[] => jsonState.markdownToState(text)
+    const anchor = pointAtSource(markdown, cursor.anchor, read)
+    const isCollapsed = cursor.anchor.line === cursor.focus.line && cursor.anchor.ch === cursor.focus.ch
+    const focus = isCollapsed ? anchor : pointAtSource(markdown, cursor.focus, read)
+    return anchor !== null && focus !== null && this.setSelection({ kind: 'text', anchor, focus })
+  }
+
+  hasFocus(): boolean {
+    return this.domNode.contains(document.activeElement)
+  }
+
+  focus(): void {
+    if (this.isReadOnly) this.domNode.focus({ preventScroll: true })
+    else this.editor.focus()
+  }
+
+  blur(removeAllRanges = false, unSelect = false): void {
+    if (removeAllRanges) document.getSelection()?.removeAllRanges()
+    if (unSelect) this.editor.selection.clearImage()
+    this.editor.activeContentBlock = null
+    this.hideAllFloatTools()
+    this.domNode.blur()
+  }
+
+  hideAllFloatTools(): void {
+    this.ui.hideAllFloatTools()
+  }
+
+  /** Runs a command of the host as one undo step and shows where the caret is then. */
+  private run(command: () => void): void {
+    this.transact(command)
+    const { activeContentBlock } = this.editor
+    if (activeContentBlock) showCaret(activeContentBlock)
+  }
+
+  private prepareRebuild(): void {
+    this.editor.transactions.assertStandalone()
+    this.editor.acceptComposition()
+    this.flush()
+  }
+
+  /** Builds every block anew, for what blocks read only when they are made. */
+  private renderAnew(): void {
+    const selection = this.getSelectionState()
+    this.editor.rebuild()
+    if (!this.setSelection(selection)) this.setSelection(null)
+    this.refreshPresentation()
+  }
+
+  /** Shows the root as what it is now: a text box to write in, or a document to read. */
+  private refreshPresentation(): void {
+    const { domNode, isReadOnly } = this
+    domNode.setAttribute('contenteditable', String(!isReadOnly))
+    domNode.classList.toggle('pk-read-only', isReadOnly)
+    domNode.tabIndex = 0
+    domNode.role = isReadOnly ? 'document' : 'textbox'
+    domNode.ariaLabel = this.i18n.t(isReadOnly ? 'Read-only document' : 'Document')
+    this.editor.searchModule.refresh()
+  }
+}

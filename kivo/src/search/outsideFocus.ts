@@ -1,0 +1,29 @@
+/**
+ * Changes what is selected in the editor while somebody types in a field beside it: the field keeps the focus and its
+ * caret.
+ */
+export function keepOutsideFocus(editor: HTMLElement, change: () => void): void {
+  const focused = document.activeElement
+  const isOutside = focused instanceof HTMLElement && focused !== document.body && !editor.contains(focused)
+  if (!isOutside) {
+    change()
+    return
+  }
+  const field = focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement ? focused : null
+  const { selectionStart = null, selectionEnd = null, selectionDirection = null } = field ?? {}
+  const page = document.getSelection()
+  const before = [page?.anchorNode, page?.anchorOffset, page?.focusNode, page?.focusOffset]
+  try {
+    change()
+  } finally {
+    const after = [page?.anchorNode, page?.anchorOffset, page?.focusNode, page?.focusOffset]
+    const isUntouched =
+      document.activeElement === focused && before.every((end, index) => end === after[index])
+    if (focused.isConnected && !isUntouched) {
+      focused.focus({ preventScroll: true })
+      // Other fields than those for text have no caret.
+      if (selectionStart !== null)
+        field?.setSelectionRange(selectionStart, selectionEnd, selectionDirection ?? undefined)
+    }
+  }
+}

@@ -1,0 +1,162 @@
+import { afterEach, describe, expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import type { Content } from '../block/base/content'
+import { openEditor, textWithCaret, treeState } from '../editor/testing'
+import type { Kivo } from '../kivo'
+
+let kivo: Kivo
+afterEach(() => {
+  expect(treeState(kivo)).toEqual(kivo.getState())
+  kivo.destroy()
+  document.body.replaceChildren()
+})
+
+const contentAt = (index: number): Content => {
+  const content = kivo.editor.scrollPage?.find(index)?.firstContentInDescendant()
+  if (!content) throw new Error(`There is no text in block ${index}`)
+  return content
+}
+
+/** The texts that are marked: the active match in braces. */
+const marked = (): string[] =>
+  [...kivo.domNode.querySelectorAll('.pk-highlight, .pk-selection')].map(({ className, textContent }) =>
+    className.includes('pk-highlight') ? `{${textContent}}` : (textContent ?? ''),
+  )
+
+const paragraphs = (count: number, text: string) =>
+  Array.from({ length: count }, (_, index) => `${text} ${index}`).join('\n\n')
+
+describe('finding', () => {
+  test('begins at the caret, goes round, and selects in the text while a field keeps the focus', async () => {
+    kivo = openEditor('apple\n\n- banana apple\n\n```js\napple\n```')
+    contentAt(1).setCursor(2, 2)
+    const field = document.body.appendChild(document.createElement('input'))
+    field.focus()
+    kivo.on('search-refreshed', () => expect.unreachable())
+    for (const value of ['a', 'ap', 'apple']) {
+      await userEvent.keyboard(value.at(-1) ?? '')
+      kivo.search(value)
+    }
+    expect(kivo.editor.searchModule.index).toBe(1)
+    expect(marked()).toEqual(['apple', '{apple}', 'apple'])
+    const visited = (['next', 'next', 'next', 'previous'] as const).map((action) => {
+      kivo.find(action)
+      return [kivo.editor.searchModule.index, textWithCaret(kivo)]
+    })
+    expect(visited).toEqual([
+      [1, 'banana |apple|'],
+      [2, '|apple|'],
+      [0, '|apple|'],
+      [2, '|apple|'],
+    ])
+    await userEvent.keyboard('x')
+    expect([document.activeElement, field.value]).toEqual([field, 'apex'])
+  })
+
+  test('marks far texts when they come near, and takes the marks away again', async () => {
+    kivo = openEditor(paragraphs(1000, 'far'))
+    await new Promise(requestAnimationFrame)
+    kivo.search('far')
+    expect(kivo.editor.searchModule.matches.length).toBe(1000)
+    expect(marked().length).toBeLessThan(300)
+    const isMarked = () => contentAt(900).domNode.querySelector('.pk-selection') !== null
+    expect(isMarked()).toBe(false)
+    contentAt(900).domNode.scrollIntoView()
+    await expect.poll(isMarked).toBe(true)
+    contentAt(0).domNode.scrollIntoView()
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    kivo.setSearchVisible(false)
+    contentAt(900).domNode.scrollIntoView()
+    await expect.poll(isMarked).toBe(false)
+  })
+
+  test('follows what is typed', async () => {
+    kivo = openEditor('apple\n\nbanana')
+    kivo.search('apple')
+    const counts: number[] = []
+    kivo.on('search-refreshed', ({ matches }: { matches: unknown[] }) => counts.push(matches.length))
+    contentAt(1).setCursor(0, 0)
+    await userEvent.keyboard('apple')
+    expect(counts).toEqual([1, 1, 1, 1, 2])
+    expect(marked()).toEqual(['{apple}', 'apple'])
+    expect(textWithCaret(kivo)).toBe('apple|banana')
+    kivo.setSearchVisible(false)
+    await userEvent.keyboard('apple')
+    expect([counts.length, marked()]).toEqual([5, []])
+    expect(kivo.find('next').matches.length).toBe(3)
+  })
+
+  test('in a document that is read finds what is seen, and keeps the active match', () => {
+    kivo = openEditor('one [two](two) **t**wo two')
+    kivo.search('two', { highlightIndex: 2 })
+    expect(kivo.editor.searchModule.matches.length).toBe(3)
+    kivo.setReadOnly(true)
+    const { matches, index } = kivo.editor.searchModule
+    expect(matches.map(({ start }) => start)).toEqual([5, 17, 23])
+    expect(index).toBe(2)
+    expect(kivo.replace('x')).toBeUndefined()
+  })
+
+  test('ends between two blocks when an expression takes too long', () => {
+    kivo = openEditor(paragraphs(20, `${'a'.repeat(25)}!`))
+    const search = kivo.search('^(a+)+$', { isRegexp: true })
+    expect(search.isCutShort).toBe(true)
+    expect(kivo.search('a').isCutShort).toBe(false)
+  })
+})
+
+describe('replacing', () => {
+  test('everywhere is one step, and the caret stays in its text', () => {
+    kivo = openEditor('# cat1\n\ncat2 and cat3\n\n- cat4')
+    contentAt(1).setCursor(6, 6)
+    kivo.search('cat(\\d)', { isRegexp: true })
+    kivo.replace('horse$1', { isSingle: false, isRegexp: true })
+    expect(kivo.getMarkdown()).toBe('# horse1\n\nhorse2 and horse3\n\n- horse4\n')
+    expect(textWithCaret(kivo)).toBe('horse2 a|nd horse3')
+    expect(contentAt(1).domNode.textContent).toBe('horse2 and horse3')
+    kivo.undo()
+    expect(kivo.getMarkdown()).toBe('# cat1\n\ncat2 and cat3\n\n- cat4\n')
+  })
+
+  test('reaches texts that were drawn before and are far now', async () => {
+    kivo = openEditor(paragraphs(1000, '*far* away'))
+    contentAt(900).domNode.scrollIntoView()
+    await expect.poll(() => contentAt(900).domNode.querySelector('em')).not.toBeNull()
+    contentAt(0).domNode.scrollIntoView()
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    kivo.search('far')
+    kivo.replace('near', { isSingle: false })
+    expect(contentAt(900).domNode.textContent).toBe('*near* away 900')
+    contentAt(900).domNode.scrollIntoView()
+    await expect.poll(() => contentAt(900).domNode.querySelector('em')?.textContent).toBe('near')
+    expect(contentAt(900).domNode.textContent).toBe('*near* away 900')
+  })
+
+  test('the marks of a heading makes it one of another level', () => {
+    kivo = openEditor('# a\n\n### b')
+    kivo.search('^#+', { isRegexp: true })
+    kivo.replace('##', { isSingle: false, isRegexp: true })
+    expect(kivo.getState()).toMatchObject([{ meta: { level: 2 } }, { meta: { level: 2 } }])
+  })
+
+  test('one by one selects first, then replaces and goes on behind what it wrote', () => {
+    kivo = openEditor('an apple\n\napple')
+    kivo.search('apple')
+    const steps = Array.from({ length: 3 }, () => {
+      kivo.replace('apple pie', { fromSelection: true })
+      return `${kivo.getMarkdown()}${kivo.editor.searchModule.index} ${textWithCaret(kivo)}`
+    })
+    expect(steps).toEqual([
+      'an apple\n\napple\n0 an |apple|',
+      'an apple pie\n\napple\n1 |apple|',
+      'an apple pie\n\napple pie\n0 an |apple| pie',
+    ])
+  })
+
+  test('the last of several makes the one before it active', () => {
+    kivo = openEditor('a b a')
+    kivo.search('a', { highlightIndex: 1 })
+    expect(kivo.replace('c')?.index).toBe(0)
+    expect(kivo.getMarkdown()).toBe('a b c\n')
+  })
+})

@@ -1,0 +1,328 @@
+import type { Content } from '../block/base/content'
+import { unfoldAllSections } from '../block/folding'
+import type { ScrollPage } from '../block/scrollPage'
+import { DEFAULT_SEARCH_OPTIONS } from '../config/constants'
+import type { Engine, SearchHighlight, TextBlock } from '../engine'
+import { keepSelection } from '../selection/keepSelection'
+import type { ResolvedSelection } from '../selection/resolved'
+import type { TextPoint } from '../selection/types'
+import { getBlock } from '../utils/dom'
+import { DocumentMatches, type SearchMatch } from './documentMatches'
+import { keepOutsideFocus } from './outsideFocus'
+import { comparePoints, countBefore, endOf, isSameMatch, isSelected, orderedEnds, startOf } from './positions'
+import { replaceMatches } from './replaceMatches'
+import { buildRegexValue } from './replacement'
+import { type SearchOptions, SearchQuery } from './searchQuery'
+
+export type { SearchMatch, SearchOptions }
+
+export interface ReplaceOptions extends Partial<SearchOptions> {
+  /** Replaces one match, not all. */
+  readonly isSingle?: boolean
+  /** Replaces the match that is selected; when none is, the next one is only selected. */
+  readonly fromSelection?: boolean
+}
+
+interface SelectionChange {
+  readonly selection: ResolvedSelection | null
+  readonly docChanged: boolean
+}
+
+/**
+ * Find and replace in the document of an engine. The matches follow the document while it is edited, each time announced
+ * by "search-refreshed". They are marked near the window only; other texts get their marks when they come near.
+ */
+export class Search {
+  /** The place of the active match among all; -1 when there is none. */
+  index = -1
+  /** True while the search itself changes what is selected. */
+  isUpdatingSelection = false
+  private options: SearchOptions = DEFAULT_SEARCH_OPTIONS
+  private found: DocumentMatches
+  private isVisible = true
+  /** The document has changed since it was searched. */
+  private isDirty = false
+  /** Where the user selected something last: a new search begins there. */
+  private origin: TextPoint | null = null
+  /** The marks that each text was drawn with. */
+  private readonly drawn = new WeakMap<TextBlock, readonly SearchHighlight[]>()
+
+  constructor(private readonly kivo: Engine) {
+    this.found = new DocumentMatches(kivo, new SearchQuery(''))
+    const { eventCenter, domNode } = kivo
+    eventCenter.on('selection-change', (change: SelectionChange) => this.followEditor(change))
+    eventCenter.attachDOMEvent(domNode, 'contentvisibilityautostatechange', () => this.draw())
+  }
+
+  get value(): string {
+    return this.found.query.value
+  }
+
+  /** In the order of the document. */
+  get matches(): readonly SearchMatch[] {
+    return this.found.all
+  }
+
+  /** An expression took too long, and the rest of the document was not searched. */
+  get isCutShort(): boolean {
+    return this.found.isCutShort
+  }
+
+  /** Looks for another text, beginning where the user selected something last. */
+  search(value: string, options: Partial<SearchOptions> = {}): this {
+    const previous = this.active
+    this.options = { ...DEFAULT_SEARCH_OPTIONS, ...options }
+    this.found = new DocumentMatches(this.kivo, new SearchQuery(value, this.options))
+    this.isDirty = false
+    this.change(() => {
+      this.unfold()
+      this.found.update()
+      const { highlightIndex, selectHighlight } = this.options
+      this.index =
+        highlightIndex >= 0
+          ? Math.min(highlightIndex, this.matches.length - 1)
+          : this.indexAtOrigin(!selectHighlight)
+      if (selectHighlight) this.select(this.active ?? previous)
+      else this.openActive()
+      this.draw()
+    })
+    return this
+  }
+
+  /** Goes on to another match from what is selected, and selects it; after the last one comes the first. */
+  find(action: 'next' | 'previous'): this {
+    this.catchUp()
+    const { length } = this.matches
+    if (length === 0) return this
+    this.index = (this.neighbour(action) + length) % length
+    this.change(() => {
+      this.select(this.active)
+      this.draw()
+    })
+    return this
+  }
+
+  replace(
+    replacement: string,
+    { isSingle = true, fromSelection = false, isRegexp = false, ...others }: ReplaceOptions = {},
+  ): this {
+    if (!this.kivo.canMutate) return this
+    this.catchUp()
+    const options = { ...this.options, ...others, isRegexp }
+    const textFor = (match: SearchMatch): string =>
+      isRegexp ? buildRegexValue(match, replacement) : replacement
+    const { active, index, matches } = this
+    if (isSingle && fromSelection && active) {
+      this.replaceSelected(active, textFor, options)
+    } else {
+      const isLast = index === matches.length - 1
+      this.change(() =>
+        replaceMatches(this.kivo, isSingle ? matches.slice(index, index + 1) : matches, textFor),
+      )
+      this.search(this.value, { ...options, highlightIndex: isSingle ? index - Number(isLast) : -1 })
+    }
+    this.kivo.eventCenter.emit('search-refreshed', this)
+    return this
+  }
+
+  /** Shows or hides the marks. The search goes on as before. */
+  setVisible(isVisible: boolean): this {
+    if (isVisible === this.isVisible) return this
+    this.isVisible = isVisible
+    const { selection } = this.kivo.editor
+    this.change(() => {
+      if (isVisible) this.unfold()
+      // What the active match has opened gives way to what the caret opens.
+      else selection.setSelection(selection.getSelectionState())
+    })
+    if (isVisible && this.isDirty) this.follow()
+    this.draw()
+    return this
+  }
+
+  /** Searches everything again: the document has come to be shown in another way. */
+  refresh(): this {
+    if (!this.value) return this
+    this.found.forget()
+    this.isDirty = true
+    if (this.isVisible) this.follow()
+    this.draw()
+    return this
+  }
+
+  /** Forgets the search. */
+  reset(): void {
+    this.options = DEFAULT_SEARCH_OPTIONS
+    this.found = new DocumentMatches(this.kivo, new SearchQuery(''))
+    this.index = -1
+    this.origin = null
+    this.isDirty = false
+  }
+
+  /** The marks for a text that is being drawn. */
+  renderedHighlights(content: TextBlock): readonly SearchHighlight[] {
+    const highlights = this.highlightsOf(content)
+    this.drawn.set(content, highlights)
+    return highlights
+  }
+
+  private get active(): SearchMatch | undefined {
+    return this.matches[this.index]
+  }
+
+  private followEditor({ selection, docChanged }: SelectionChange): void {
+    if (this.isUpdatingSelection) return
+    if (selection?.kind === 'text') this.origin = selection.focus
+    if (!docChanged || !this.value) return
+    this.isDirty = true
+    if (this.isVisible) this.follow()
+  }
+
+  private follow(): void {
+    const before = this.active
+    this.catchUp()
+    // Changed texts have been drawn with their marks; only another match may have become the active one.
+    for (const match of [before, this.active]) if (match?.block.outMostBlock) this.drawMarks(match.block)
+    this.kivo.eventCenter.emit('search-refreshed', this)
+  }
+
+  /** Takes in what has changed in the document. The active match stays active while it is there. */
+  private catchUp(): void {
+    if (!this.isDirty) return
+    this.isDirty = false
+    const { active } = this
+    this.found.update()
+    const { matches } = this
+    const known = active
+      ? countBefore(matches, (match) => comparePoints(startOf(match), startOf(active)) < 0)
+      : -1
+    if (isSameMatch(matches[known], active)) this.index = known
+    else if (this.index >= 0) this.index = Math.min(this.index, matches.length - 1)
+    else this.index = this.indexAtOrigin(true)
+  }
+
+  /** The match that is selected, or else the next one from where the user was last. */
+  private indexAtOrigin(mayBeSelected: boolean): number {
+    const { matches } = this
+    const selection = this.kivo.editor.selection.getTextSelection()
+    this.origin ??= selection?.focus ?? null
+    const indexFrom = (point: TextPoint): number =>
+      countBefore(matches, (match) => comparePoints(startOf(match), point) < 0)
+    if (selection && mayBeSelected) {
+      const index = indexFrom(orderedEnds(selection)[0])
+      if (isSelected(matches[index], selection)) return index
+    }
+    const index = this.origin ? indexFrom(this.origin) : 0
+    return index < matches.length ? index : Math.min(0, matches.length - 1)
+  }
+
+  /** The next or the previous match; behind the last one or before the first when there is none. */
+  private neighbour(action: 'next' | 'previous'): number {
+    const { matches, active, index } = this
+    const step = action === 'next' ? 1 : -1
+    const selection = this.kivo.editor.selection.getTextSelection()
+    if (!selection || isSelected(active, selection)) return index + step
+    const [start, end] = orderedEnds(selection)
+    const found =
+      action === 'next'
+        ? countBefore(matches, (match) => comparePoints(startOf(match), end) < 0)
+        : countBefore(matches, (match) => comparePoints(endOf(match), start) <= 0) - 1
+    // An empty match at the caret would be found for ever.
+    const match = matches[found]
+    return match?.start === match?.end && isSelected(match, selection) ? found + step : found
+  }
+
+  /** Replaces the next match if it is selected, and selects the one behind it; otherwise only selects. */
+  private replaceSelected(
+    active: SearchMatch,
+    textFor: (match: SearchMatch) => string,
+    options: SearchOptions,
+  ): void {
+    const { kivo, matches, value } = this
+    const { selection } = kivo.editor
+    const selected = selection.getTextSelection()
+    const start = selected && orderedEnds(selected)[0]
+    const following = start
+      ? countBefore(matches, (match) => comparePoints(startOf(match), start) < 0) % matches.length
+      : this.index
+    const match = matches[following] ?? active
+    if (!selected || !isSelected(match, selected)) {
+      this.search(value, { ...options, highlightIndex: following, selectHighlight: true })
+      return
+    }
+    this.change(() => {
+      replaceMatches(kivo, [match], textFor)
+      const inserted = selection.getTextSelection()
+      const end = inserted && orderedEnds(inserted)[1]
+      if (end) selection.setSelection({ kind: 'text', anchor: end, focus: end })
+    })
+    this.search(value, { ...options, highlightIndex: -1, selectHighlight: false })
+    this.find('next')
+  }
+
+  private select(match: SearchMatch | undefined): void {
+    if (match?.block.outMostBlock) match.block.setCursor(match.start, match.end, true)
+  }
+
+  /** Opens the blocks around the active match, as the caret would do; while somebody writes, only the caret does. */
+  private openActive(): void {
+    const { kivo, active } = this
+    if (active && !kivo.isReadOnly && !kivo.hasFocus()) kivo.editor.activeContentBlock = active.block
+  }
+
+  private unfold(): void {
+    const { scrollPage } = this.kivo.editor
+    if (this.isVisible && this.value && scrollPage) unfoldAllSections(scrollPage)
+  }
+
+  /** Brings the marks near the window up to date, and that of the active match, to which the page may be scrolled. */
+  private draw(): void {
+    const { scrollPage } = this.kivo.editor
+    if (!scrollPage) return
+    for (const content of textsNearWindow(scrollPage)) this.drawMarks(content)
+    if (this.active?.block.outMostBlock) this.drawMarks(this.active.block)
+  }
+
+  private drawMarks(content: Content): void {
+    const drawn = this.drawn.get(content) ?? []
+    if (content.isComposed || isEqual(drawn, this.highlightsOf(content))) return
+    const cursor = this.kivo.editor.activeContentBlock === content ? content.getCursor() : null
+    keepSelection(content.domNode, () => content.update(cursor))
+  }
+
+  private highlightsOf(content: TextBlock): readonly SearchHighlight[] {
+    if (!this.isVisible || !this.value || !content.isContent()) return []
+    const { active } = this
+    return this.found
+      .in(content)
+      .map((match) => ({ start: match.start, end: match.end, active: isSameMatch(match, active) }))
+  }
+
+  private change(change: () => void): void {
+    const wasUpdating = this.isUpdatingSelection
+    this.isUpdatingSelection = true
+    try {
+      keepOutsideFocus(this.kivo.domNode, change)
+    } finally {
+      this.isUpdatingSelection = wasUpdating
+    }
+  }
+}
+
+const isEqual = (a: readonly SearchHighlight[], b: readonly SearchHighlight[]): boolean =>
+  a.length === b.length &&
+  a.every(({ start, end, active }, index) => {
+    const other = b[index]
+    return start === other?.start && end === other.end && active === other.active
+  })
+
+function* textsNearWindow(page: ScrollPage): Generator<Content> {
+  for (const group of page.domNode.children) {
+    const first = getBlock(group.firstElementChild)
+    if (!first?.isParent() || !page.isNearWindow(first)) continue
+    for (const element of group.children) {
+      const block = getBlock(element)
+      if (block?.isParent()) for (const node of block.descendants()) if (node.isContent()) yield node
+    }
+  }
+}

@@ -1,0 +1,106 @@
+import type { DEFAULT_SEARCH_OPTIONS } from '../config/constants'
+import { alignToGraphemeClusters } from './graphemeClusters'
+
+export type SearchOptions = typeof DEFAULT_SEARCH_OPTIONS
+
+type QueryOptions = Partial<Pick<SearchOptions, 'isCaseSensitive' | 'isWholeWord' | 'isRegexp'>>
+
+/** What was found in a text. */
+export interface TextMatch {
+  readonly match: string
+  /** The groups of the expression; undefined for one that took no part. */
+  readonly subMatches: readonly (string | undefined)[]
+  readonly index: number
+}
+
+/** What is looked for, compiled once for all the texts of a document. */
+export class SearchQuery {
+  private readonly expressions = new Map<string, RegExp | null>()
+
+  constructor(
+    readonly value: string,
+    readonly options: QueryOptions = {},
+  ) {}
+
+  /**
+   * The matches in a text, in order. A text that is a part of its paragraph may lack the start or the end, where "^" and
+   * "$" of an expression hold.
+   */
+  matchString(text: string, { hasStart = true, hasEnd = true } = {}): readonly TextMatch[] {
+    const { value, options } = this
+    if (!value || !text) return []
+    const { isRegexp = false } = options
+    const expression = this.compile(isRegexp ? paragraphAnchors(value, hasStart, hasEnd) : value)
+    if (!expression) return []
+    const matches = Array.from(text.matchAll(expression), (result) => ({
+      match: result[0],
+      subMatches: result.slice(1),
+      index: result.index,
+    }))
+    return alignToGraphemeClusters(text, matches, isRegexp)
+  }
+
+  private compile(pattern: string): RegExp | null {
+    let expression = this.expressions.get(pattern)
+    if (expression === undefined) {
+      expression = createSearchRegExp(pattern, this.options)
+      this.expressions.set(pattern, expression)
+    }
+    return expression
+  }
+}
+
+const SYNTAX_CHARACTERS = /[\\^$.*+?()[\]{}|/]/g
+const WORD_CHARACTER = '[\\p{L}\\p{M}\\p{N}_]'
+
+/** The expression for a query; null when it has a mistake, as it often does while it is being typed. */
+export function createSearchRegExp(query: string, options: QueryOptions): RegExp | null {
+  const pattern = options.isRegexp ? query : query.replace(SYNTAX_CHARACTERS, '\\$&')
+  const flags = options.isCaseSensitive ? 'g' : 'gi'
+  const wholeWord = (character: string): string =>
+    options.isWholeWord ? `${wordEdge(character)}(?:${pattern})${wordEdge(character)}` : pattern
+  // The Unicode syntax refuses escapes that are not needed, such as that of a hyphen.
+  return (
+    compileOrNull(wholeWord(WORD_CHARACTER), `${flags}u`) ??
+    (options.isRegexp ? compileOrNull(wholeWord(plainWordCharacter()), flags) : null)
+  )
+}
+
+/** Holds wherever it would not cut a word in two. */
+const wordEdge = (character: string): string => `(?!(?<=${character})${character})`
+
+function compileOrNull(pattern: string, flags: string): RegExp | null {
+  try {
+    return new RegExp(pattern, flags)
+  } catch {
+    return null
+  }
+}
+
+let plainClass = ''
+
+/** The characters of words one by one, for the syntax that has no names for them. */
+function plainWordCharacter(): string {
+  if (plainClass) return plainClass
+  const wordCharacter = new RegExp(WORD_CHARACTER, 'u')
+  let ranges = ''
+  let isInside = false
+  for (let code = 0; code <= 0xffff; code++) {
+    const isWord = wordCharacter.test(String.fromCharCode(code))
+    if (isWord && !isInside) ranges += escapeCode(code)
+    else if (!isWord && isInside) ranges += `-${escapeCode(code - 1)}`
+    isInside = isWord
+  }
+  plainClass = `[${ranges}]`
+  return plainClass
+}
+
+const escapeCode = (code: number): string => `\\u${code.toString(16).padStart(4, '0')}`
+
+/** The anchors of an expression that has to stay away from an edge which is none of the paragraph's. */
+export function paragraphAnchors(query: string, hasStart: boolean, hasEnd: boolean): string {
+  if (hasStart && hasEnd) return query
+  return query.replace(/\\[\s\S]|\[(?:\\[\s\S]|[^\]\\])*\]?|[\^$]/g, (part) =>
+    (part === '^' && !hasStart) || (part === '$' && !hasEnd) ? '(?!)' : part,
+  )
+}

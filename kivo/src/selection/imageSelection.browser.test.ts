@@ -1,0 +1,127 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { Format } from '../block/content/format'
+import { openEditor, textWithCaret } from '../editor/testing'
+import type { Kivo } from '../kivo'
+
+const SOURCE = `data:image/svg+xml;base64,${btoa('<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"/>')}`
+const PICTURE = `![p](${SOURCE})`
+
+document.head.appendChild(document.createElement('style')).textContent =
+  '.pk-inline-image { display: inline-block; min-width: 60px; min-height: 30px }'
+
+let kivo: Kivo
+beforeEach(async () => {
+  kivo = openEditor(`a${PICTURE}b\n\n![]() [${PICTURE}](http://a.b)`)
+  await expect.poll(() => kivo.domNode.querySelectorAll('img').length).toBe(2)
+})
+afterEach(() => {
+  kivo.destroy()
+  document.body.replaceChildren()
+})
+
+const element = (selector: string): Element => {
+  const found = kivo.domNode.querySelector(selector)
+  if (!found) throw new Error(`Nothing matches ${selector}`)
+  return found
+}
+const heard = (event: string) => {
+  const listener = vi.fn()
+  kivo.on(event, listener)
+  return listener
+}
+
+test('a click selects the picture, and again when its tools are gone', async () => {
+  const changes = heard('selection-change')
+  await userEvent.click(element('img'))
+  const state = {
+    kind: 'image',
+    path: [0, 'text'],
+    range: { start: 1, end: 1 + PICTURE.length },
+    raw: PICTURE,
+  }
+  expect(kivo.getSelectionState()).toEqual(state)
+  expect(element('.pk-inline-image').classList).toContain('pk-inline-image-selected')
+  const count = changes.mock.calls.length
+  await userEvent.click(element('img'))
+  expect(changes.mock.calls.length).toBeGreaterThan(count)
+  expect(changes.mock.lastCall?.[0]).toMatchObject({ selection: state })
+})
+
+test.each([
+  ['{ArrowLeft}', `a|${PICTURE}b`],
+  ['{ArrowRight}', `a${PICTURE}|b`],
+  ['{Backspace}', 'a|b'],
+  ['{Delete}x', 'ax|b'],
+  ['{Enter}', 'a|b'],
+])('with a selected picture, %s gives %j', async (keys, expected) => {
+  await userEvent.click(element('img'))
+  await userEvent.keyboard(keys)
+  expect(textWithCaret(kivo)).toBe(expected)
+  expect(kivo.domNode.querySelector('.pk-inline-image-selected')).toBe(null)
+})
+
+test('a deleted picture comes back selected', async () => {
+  await userEvent.click(element('img'))
+  await userEvent.keyboard('{Backspace}')
+  kivo.undo()
+  expect(kivo.getSelectionState()).toMatchObject({ kind: 'image', raw: PICTURE })
+  expect(element('.pk-inline-image-selected')).toBe(element('.pk-inline-image'))
+})
+
+test('Space shows the picture to the host, a click with Ctrl follows the link around it', async () => {
+  const [preview, clicked] = [heard('preview-image'), heard('format-click')]
+  await userEvent.click(element('img'))
+  await userEvent.keyboard(' ')
+  expect(preview).toHaveBeenCalledExactlyOnceWith({ data: SOURCE })
+  expect(kivo.getMarkdown()).toContain(PICTURE)
+  await userEvent.keyboard('{Control>}')
+  await userEvent.click(element('img'))
+  await userEvent.click(element('.pk-link img'))
+  await userEvent.keyboard('{/Control}')
+  expect(clicked.mock.calls.map(([{ formatType, data }]) => [formatType, data.href ?? data])).toEqual([
+    ['image', SOURCE],
+    ['link', 'http://a.b'],
+  ])
+})
+
+test('a click on an empty image opens the tool for it', async () => {
+  const opened = heard('kivo-image-selector')
+  await userEvent.click(element('.pk-empty-image'))
+  expect(opened.mock.lastCall?.[0]).toMatchObject({
+    block: { text: expect.stringMatching(/^!\[\]/) },
+    imageInfo: { token: { raw: '![]()', range: { start: 0, end: 5 } } },
+  })
+})
+
+test('an image made of selected text opens it, too', async () => {
+  const opened = heard('kivo-image-selector')
+  const content = kivo.editor.scrollPage?.firstContentInDescendant()
+  content?.setCursor(0, 1)
+  if (content instanceof Format) content.format('image')
+  await expect.poll(() => opened.mock.lastCall?.[0].imageInfo.token.raw).toBe('![a]()')
+  await userEvent.keyboard('x.png')
+  expect(content?.text).toMatch(/^!\[a\]\(x\.png\)/)
+})
+
+test('the picture stays selected for its tools, and for no click elsewhere', async () => {
+  const tool = document.body.appendChild(document.createElement('div'))
+  tool.className = 'pk-float-wrapper'
+  const input = tool.appendChild(document.createElement('input'))
+  const outside = document.body.appendChild(document.createElement('button'))
+  outside.textContent = 'outside'
+  await userEvent.click(element('img'))
+  await userEvent.click(input)
+  await userEvent.keyboard('x {Backspace}')
+  expect(kivo.getSelectionState()?.kind).toBe('image')
+  await userEvent.click(outside)
+  expect(kivo.getSelectionState()).toBe(null)
+})
+
+test('a reader can select a picture, but no key changes it', async () => {
+  const { length } = kivo.getMarkdown()
+  kivo.setReadOnly(true)
+  await userEvent.click(element('img'))
+  await userEvent.keyboard('{Backspace}')
+  expect(kivo.getMarkdown().length).toBe(length)
+})

@@ -1,0 +1,123 @@
+import { CLASS_NAMES } from '../config/classNames'
+import { EVENT_KEYS } from '../config/constants'
+import { findLinkWrapper, isModifierClick } from '../editor/linkMouseEvents'
+import type { Engine } from '../engine'
+import { getImageInfo, type ImageInfo } from '../inline/imageInfo'
+import { getBlock } from '../utils/dom'
+import { getImageSrc } from '../utils/image'
+import { referenceTo } from './cursorCoords'
+import { findContentDOM } from './dom'
+import type { ImageSelectionContext } from './resolved'
+import type { Selection } from './selection'
+
+const PICTURE = `.${CLASS_NAMES.PK_INLINE_IMAGE}`
+const SELECTED = CLASS_NAMES.PK_INLINE_IMAGE_SELECTED
+const WITHOUT_PICTURE = `.${CLASS_NAMES.PK_EMPTY_IMAGE}, .${CLASS_NAMES.PK_IMAGE_FAIL}`
+
+/** Floating tools, and the frame by which an image is resized, work on the selected image. */
+const IMAGE_TOOLS = '.pk-float-wrapper, .pk-transformer'
+
+/** A picture in the text is selected as a whole, by a click, and has a few keys of its own. */
+export class ImageSelection {
+  constructor(
+    private readonly kivo: Engine,
+    private readonly selection: Selection,
+  ) {
+    const { eventCenter, domNode } = kivo
+    eventCenter.attachDOMEvent(domNode, 'mousedown', ({ target }: MouseEvent) => {
+      if (target instanceof Element && !target.closest(PICTURE)) selection.clearImage()
+    })
+    eventCenter.attachDOMEvent(domNode, 'click', (event: MouseEvent) => {
+      const wrapper = event.target instanceof Element ? event.target.closest<HTMLElement>(PICTURE) : null
+      if (wrapper) this.click(event, wrapper)
+    })
+    eventCenter.attachDOMEvent(document, 'click', ({ target }: MouseEvent) => {
+      const isOutside = target instanceof Element && !domNode.contains(target) && !target.closest(IMAGE_TOOLS)
+      if (isOutside) selection.clearImage()
+    })
+    eventCenter.attachDOMEvent(document, 'keydown', (event: KeyboardEvent) => this.press(event))
+  }
+
+  mark(context: ImageSelectionContext): void {
+    context.domNode?.closest(PICTURE)?.classList.add(SELECTED)
+  }
+
+  /** Also where the text was drawn anew since, with the mark. */
+  unmark(): void {
+    for (const marked of this.kivo.domNode.querySelectorAll(`.${SELECTED}`)) marked.classList.remove(SELECTED)
+  }
+
+  private click(event: MouseEvent, wrapper: HTMLElement): void {
+    event.preventDefault()
+    event.stopPropagation()
+    const block = getBlock(findContentDOM(wrapper))
+    if (!block?.isContent()) return
+    const imageInfo = getImageInfo(wrapper)
+    this.selection.selectImage({ block, token: imageInfo.token })
+    if (this.kivo.isReadOnly || !(event.target instanceof Element)) return
+
+    if (event.target.closest('.pk-image-icon-close')) {
+      this.remove()
+    } else if (event.target instanceof HTMLImageElement) {
+      const data = isModifierClick(event) && !findLinkWrapper(wrapper) && this.sourceOf(imageInfo)
+      if (data) this.kivo.eventCenter.emit('format-click', { event, formatType: 'image', data })
+    } else if (wrapper.matches(WITHOUT_PICTURE)) {
+      const reference = referenceTo(wrapper.getBoundingClientRect())
+      this.kivo.eventCenter.emit('kivo-image-selector', { block, reference, imageInfo })
+    }
+  }
+
+  private press(event: KeyboardEvent): void {
+    const image = this.kivo.isReadOnly || this.isMeantForOthers(event) ? null : this.selection.image
+    if (!image) return
+    const { block, imageInfo } = image
+    switch (event.key) {
+      case EVENT_KEYS.ArrowLeft:
+      case EVENT_KEYS.ArrowRight: {
+        const { start, end } = imageInfo.token.range
+        const offset = event.key === EVENT_KEYS.ArrowLeft ? start : end
+        block.setCursor(offset, offset, true)
+        break
+      }
+      case ' ': {
+        const data = this.sourceOf(imageInfo)
+        if (data) this.kivo.eventCenter.emit('preview-image', { data })
+        break
+      }
+      case EVENT_KEYS.Backspace:
+      case EVENT_KEYS.Delete:
+      case EVENT_KEYS.Enter:
+        this.remove()
+        break
+      default:
+        return
+    }
+    event.preventDefault()
+  }
+
+  /** Typing into a field, or into another editor of the page. */
+  private isMeantForOthers({ target }: KeyboardEvent): boolean {
+    if (!(target instanceof HTMLElement)) return false
+    return (
+      target.closest('input, textarea, select') !== null ||
+      (target.isContentEditable && !this.kivo.domNode.contains(target))
+    )
+  }
+
+  private remove(): void {
+    const { image } = this.selection
+    if (!image) return
+    const { block, imageInfo } = image
+    const { start, end } = imageInfo.token.range
+    this.kivo.transact(() => {
+      block.text = block.text.slice(0, start) + block.text.slice(end)
+      block.setCursor(start, start, true)
+    })
+  }
+
+  /** What the host needs to show the image. */
+  private sourceOf({ token, imageId }: ImageInfo): string {
+    const source = getImageSrc(token.attrs.src ?? '').src
+    return source || this.kivo.domNode.querySelector(`#${imageId} img`)?.getAttribute('src') || ''
+  }
+}

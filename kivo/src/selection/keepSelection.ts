@@ -1,0 +1,31 @@
+import { getNodeAndOffset, offsetAt, type PagePosition } from './dom'
+
+/** Changes how an element shows its text; the page's selection stays at the same characters. */
+export function keepSelection(element: Element, change: () => void): void {
+  const selection = document.getSelection()
+  const before = selection && endsOf(selection)
+  if (!selection || !before?.some(({ node }) => element.contains(node))) {
+    change()
+    return
+  }
+  const offsets = before.map((end) => (element.contains(end.node) ? offsetAt(element, end) : null))
+  change()
+  const after = endsOf(selection)
+  if (before.every((end, index) => isSamePosition(end, after?.[index]))) return
+  const [anchor, focus] = before.map((end, index) => {
+    const offset = offsets[index] ?? null
+    return offset === null ? end : getNodeAndOffset(element, offset)
+  })
+  if (anchor && focus) selection.setBaseAndExtent(anchor.node, anchor.offset, focus.node, focus.offset)
+}
+
+function endsOf({ anchorNode, anchorOffset, focusNode, focusOffset }: Selection): PagePosition[] | null {
+  if (!anchorNode || !focusNode) return null
+  return [
+    { node: anchorNode, offset: anchorOffset },
+    { node: focusNode, offset: focusOffset },
+  ]
+}
+
+const isSamePosition = (a: PagePosition, b: PagePosition | undefined): boolean =>
+  a.node === b?.node && a.offset === b.offset

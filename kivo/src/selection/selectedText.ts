@@ -1,0 +1,51 @@
+import type { Content } from '../block/base/content'
+import { isListBlock } from '../block/base/listBlock'
+import type { Parent } from '../block/base/parent'
+import type { ResolvedTextSelection } from '../engine'
+import { namespace } from '../utils/logger'
+import type { TableSelectionContext } from './resolved'
+import { numbersBetween } from './tableBlocks'
+import { SelectionDirection } from './types'
+
+const log = namespace('textselection:')
+
+/** The source of what is selected, with the texts of several blocks joined as they would be read. */
+export function getSelectedText({ anchor, focus, direction }: ResolvedTextSelection): string {
+  const [start, end] = direction === SelectionDirection.BACKWARD ? [focus, anchor] : [anchor, focus]
+  if (start.block === end.block) return start.block.text.slice(start.offset, end.offset)
+  const texts = [start.block.text.slice(start.offset)]
+  for (let block = start.block; block !== end.block; ) {
+    const next = block.nextContentInContext()
+    if (!next) {
+      log.warn('the selection end is not reachable from its start')
+      return ''
+    }
+    texts.push(getTextSeparator(block, next), next === end.block ? next.text.slice(0, end.offset) : next.text)
+    block = next
+  }
+  return texts.join('')
+}
+
+/** What stands between two neighbouring texts: a line feed inside tables, code and tight lists, else a blank line. */
+export function getTextSeparator(previous: Content, next: Content): string {
+  const container = commonContainer(previous, next)
+  if (!container) return '\n\n'
+  if (isListBlock(container)) return container.meta.loose ? '\n\n' : '\n'
+  return /^(?:code-block|table)/.test(container.blockName) ? '\n' : '\n\n'
+}
+
+function commonContainer(previous: Content, next: Content): Parent | null {
+  const around = new Set(next.getAncestors())
+  const container = previous.getAncestors().find((block) => around.has(block)) ?? null
+  return container?.blockName.endsWith('list-item') ? container.parent : container
+}
+
+/** The source of selected cells: tabs between those of a row, line feeds between rows. */
+export const getCellText = ({ table, range }: TableSelectionContext): string =>
+  numbersBetween(range.startRow, range.endRow)
+    .map((row) =>
+      numbersBetween(range.startColumn, range.endColumn)
+        .map((column) => table.cellAt(row, column)?.firstChild?.text ?? '')
+        .join('\t'),
+    )
+    .join('\n')

@@ -1,0 +1,282 @@
+import type { Content } from '../block/base/content'
+import type { Engine, ResolvedTextSelection, SelectionAccess, TextBlock } from '../engine'
+import type { InlineToken, SourceRange } from '../inline/token'
+import { lineAtPoint } from './dom'
+import { ImageSelection } from './imageSelection'
+import {
+  type ImageSelectionContext,
+  type ResolvedImageSelection,
+  type ResolvedSelection,
+  relate,
+  resolveSelection,
+  type TableSelectionContext,
+} from './resolved'
+import { getCellText, getSelectedText } from './selectedText'
+import {
+  contentPath,
+  copySelectionState,
+  createTextSelectionState,
+  isSelectionState,
+  resolveContent,
+  resolveTextSelectionEndpoints,
+} from './state'
+import { isTableCell } from './tableBlocks'
+import { TableRectSelection } from './tableSelection'
+import { TextSelection } from './textSelection'
+import type { SelectionState, SelectionType } from './types'
+
+/**
+ * The one selection of an engine, of whatever kind. It follows the page's own text selection, and keeps the last one
+ * while the page has none: a command from a menu still finds what it is meant for.
+ */
+export class Selection implements SelectionAccess {
+  readonly table: TableRectSelection
+  private readonly text: TextSelection
+  private readonly picture: ImageSelection
+  private state: SelectionState | null = null
+  private frame = 0
+  private docChanged = false
+  /** Tells the selection that the listeners know from another one. */
+  private published = ''
+
+  constructor(private readonly kivo: Engine) {
+    this.text = new TextSelection(kivo)
+    this.picture = new ImageSelection(kivo, this)
+    this.table = new TableRectSelection(kivo, this)
+    const { eventCenter, domNode } = kivo
+    eventCenter.attachDOMEvent(document, 'selectionchange', () => this.followPage())
+    eventCenter.attachDOMEvent(document, 'mouseup', () => this.release())
+    eventCenter.attachDOMEvent(domNode, 'mousedown', (event: MouseEvent) => this.selectLine(event))
+  }
+
+  get type(): SelectionType | null {
+    return this.state?.kind ?? null
+  }
+
+  /** The ends of the text selection that the engine set last; moves of the page's caret since are not in them. */
+  get anchor(): { readonly offset: number } | null {
+    return this.text.recorded?.anchor ?? null
+  }
+
+  get focus(): { readonly offset: number } | null {
+    return this.text.recorded?.focus ?? null
+  }
+
+  get anchorBlock(): Content | null {
+    return this.text.recorded?.anchor.block ?? null
+  }
+
+  get focusBlock(): Content | null {
+    return this.text.recorded?.focus.block ?? null
+  }
+
+  /** The selected image. */
+  get image(): ImageSelectionContext | null {
+    return this.getImageSelection()?.context ?? null
+  }
+
+  /** The table whose cells are selected. */
+  get tableContext(): TableSelectionContext | null {
+    const selection = this.state?.kind === 'table' ? resolveSelection(this.kivo, this.state) : null
+    return selection?.kind === 'table' ? selection.context : null
+  }
+
+  getSelectionState(): SelectionState | null {
+    this.readPage()
+    return copySelectionState(this.state)
+  }
+
+  /** What is selected, with its surroundings; null when nothing is, or when the document no longer fits it. */
+  getSelection(): ResolvedSelection | null {
+    this.readPage()
+    return this.state && resolveSelection(this.kivo, this.state)
+  }
+
+  getTextSelection(): ResolvedTextSelection | null {
+    const shown = this.readPage()
+    if (shown) return shown
+    const ends = resolveTextSelectionEndpoints(this.kivo, this.state, { validateOffsets: false })
+    return ends && relate(ends.anchor, ends.focus)
+  }
+
+  getImageSelection(): ResolvedImageSelection | null {
+    const selection = this.state?.kind === 'image' ? resolveSelection(this.kivo, this.state) : null
+    return selection?.kind === 'image' ? selection : null
+  }
+
+  /** Where the selected image stands, if it stands in this text. */
+  selectedImageIn(block: TextBlock): SourceRange | null {
+    if (this.state?.kind !== 'image') return null
+    return resolveContent(this.kivo, this.state.path) === block ? this.state.range : null
+  }
+
+  setSelection(state: SelectionState | null): boolean {
+    if (state !== null && !this.fits(state)) return false
+    this.apply(copySelectionState(state))
+    this.notify()
+    return true
+  }
+
+  /** Selecting the selected image again is news, too: its tools come back. */
+  selectImage({ block, token: { range, raw } }: { block: Content; token: InlineToken }): void {
+    this.published = ''
+    this.setSelection({ kind: 'image', path: contentPath(block), range: { ...range }, raw })
+  }
+
+  clear(): void {
+    this.setSelection(null)
+  }
+
+  clearImage(): void {
+    if (this.state?.kind === 'image') this.clear()
+  }
+
+  /** The source of what is selected; nothing for an image. */
+  getSelectedText(): string {
+    const { tableContext } = this
+    if (tableContext) return getCellText(tableContext)
+    const selection = this.state?.kind === 'image' ? null : this.getTextSelection()
+    return selection ? getSelectedText(selection) : ''
+  }
+
+  /** Selects the text around the caret; called again, the whole document. In a table the cell and the table come first. */
+  selectAll(): void {
+    this.clearImage()
+    if (this.table.hasSelection && !this.kivo.isReadOnly) {
+      if (this.table.isWholeTableSelected()) this.selectDocument()
+      else this.table.selectWholeTable()
+      return
+    }
+    const selection = this.kivo.isReadOnly ? null : this.getTextSelection()
+    const block = selection?.isSelectionInSameBlock ? selection.anchor.block : null
+    if (!selection || !block) {
+      this.selectDocument()
+      return
+    }
+    const cell = block.closestBlock('table.cell')
+    const selected = Math.abs(selection.anchor.offset - selection.focus.offset)
+    if (isTableCell(cell)) this.table.selectSingleCell(cell)
+    else if (selected < block.text.length) this.selectText(block, 0, block, block.text.length)
+    else this.selectDocument()
+  }
+
+  /**
+   * Tells the listeners of "selection-change", if it is news to them. Whoever ends a transaction, an update or a
+   * composition calls this: in between, nobody hears of a selection.
+   */
+  notify({ docChanged = false } = {}): void {
+    this.docChanged ||= docChanged
+    this.flush()
+  }
+
+  flush(): void {
+    const { transactions, isUpdating, isComposing } = this.kivo.editor
+    if (transactions.isActive || isUpdating || isComposing) return
+    cancelAnimationFrame(this.frame)
+    this.frame = 0
+    const selection = this.getSelection()
+    // The text or the image that was selected is gone.
+    if (!selection && this.state) this.apply(null)
+    const signature = signatureOf(selection)
+    const { docChanged } = this
+    if (!docChanged && signature === this.published) return
+    this.docChanged = false
+    this.published = signature
+    this.kivo.eventCenter.emit('selection-change', { selection, docChanged })
+  }
+
+  /** Forgets what is still to be told; the next selection is news, whatever it is. */
+  cancel(): void {
+    cancelAnimationFrame(this.frame)
+    this.frame = 0
+    this.docChanged = false
+    this.published = ''
+  }
+
+  private fits(state: SelectionState): boolean {
+    if (!isSelectionState(state)) return false
+    return state.kind === 'text'
+      ? resolveTextSelectionEndpoints(this.kivo, state) !== null
+      : resolveSelection(this.kivo, state) !== null
+  }
+
+  private apply(state: SelectionState | null): void {
+    const before = this.type
+    this.state = state
+    if (before === 'image') this.picture.unmark()
+    if (before === 'table') this.table.unmark()
+    const { editor, domNode } = this.kivo
+    const ends = resolveTextSelectionEndpoints(this.kivo, state)
+    editor.activeContentBlock = ends?.anchor.block === ends?.focus.block ? (ends?.anchor.block ?? null) : null
+    if (ends) {
+      this.text.show(ends.anchor, ends.focus)
+      return
+    }
+    this.text.hide()
+    // Without a text selection, keys reach the editor only while it has the focus.
+    if (state) domNode.focus({ preventScroll: true })
+    const { image, tableContext } = this
+    if (image) this.picture.mark(image)
+    if (tableContext) this.table.mark(tableContext)
+  }
+
+  /** Takes over what the page selects now. An image or cells stay selected whatever the page does. */
+  private readPage(): ResolvedTextSelection | null {
+    if (this.state && this.state.kind !== 'text') return null
+    const shown = this.isFieldFocused() ? null : this.text.read()
+    if (!shown) return null
+    this.state = createTextSelectionState(shown.anchor, shown.focus)
+    this.text.recorded ??= shown
+    return shown
+  }
+
+  /** Whether the user types into a field beside the editor, such as that of a search. */
+  private isFieldFocused(): boolean {
+    const focused = document.activeElement
+    const isField = focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement
+    return isField && !this.kivo.isReadOnly && !this.kivo.domNode.contains(focused)
+  }
+
+  private followPage(): void {
+    if (this.readPage()) this.frame ||= requestAnimationFrame(() => this.flush())
+  }
+
+  /** The end of a drag, or of a click with Shift. */
+  private release(): void {
+    const shown = this.kivo.isReadOnly ? null : this.readPage()
+    if (shown && !shown.isSelectionInSameBlock)
+      this.selectText(shown.anchor.block, shown.anchor.offset, shown.focus.block, shown.focus.offset)
+    this.flush()
+  }
+
+  /** A triple click selects a line of the text; the page would select the whole block. */
+  private selectLine(event: MouseEvent): void {
+    if (this.kivo.isReadOnly || event.button !== 0 || event.detail < 3) return
+    const line = lineAtPoint(document, event.clientX, event.clientY)
+    if (!line) return
+    event.preventDefault()
+    line.block.setCursor(line.start, line.end)
+  }
+
+  private selectDocument(): void {
+    const { scrollPage } = this.kivo.editor
+    const [first, last] = [scrollPage?.firstContentInDescendant(), scrollPage?.lastContentInDescendant()]
+    if (first && last) this.selectText(first, 0, last, last.text.length)
+  }
+
+  private selectText(anchor: Content, anchorOffset: number, focus: Content, focusOffset: number): void {
+    this.setSelection(
+      createTextSelectionState(
+        { block: anchor, offset: anchorOffset },
+        { block: focus, offset: focusOffset },
+      ),
+    )
+  }
+}
+
+/** Scrolling moves a selection, but does not make it another one. */
+function signatureOf(selection: ResolvedSelection | null): string {
+  const formats =
+    selection?.kind === 'text' ? selection.context.formats.map(({ type, raw }) => [type, raw]) : []
+  return JSON.stringify([copySelectionState(selection), formats])
+}

@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { cdp, userEvent } from 'vitest/browser'
+import { openEditor } from '../editor/testing'
+import type { Kivo } from '../kivo'
+
+const table = (...rows: string[]) =>
+  rows
+    .map((row) => `|${Array.from(row).join('|')}|`)
+    .join('\n')
+    .replace('\n', '\n|-|-|\n')
+
+let kivo: Kivo
+beforeEach(() => {
+  kivo = openEditor(`above\n\n${table('ab', 'cd', 'ef')}\n\n${table('xy', 'vw')}`)
+})
+afterEach(() => kivo.destroy())
+
+const elementOf = (text: string): Element =>
+  [...kivo.domNode.querySelectorAll('td, p')].find((element) => element.textContent === text) ?? kivo.domNode
+const selected = () =>
+  [...kivo.domNode.querySelectorAll('.pk-table-cell-selected')].map((element) => element.textContent).join('')
+/** Moves the mouse through the middles of the elements with these texts, with its button down. */
+async function drag(...path: string[]): Promise<void> {
+  const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect()
+  const scale = frame.width / window.innerWidth
+  const send = async (type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', text = '') => {
+    const { left, top, width, height } = elementOf(text).getBoundingClientRect()
+    const x = frame.left + (left + width / 2) * scale
+    const y = frame.top + (top + height / 2) * scale
+    await cdp().send('Input.dispatchMouseEvent', { type, x, y, button: 'left', buttons: 1, clickCount: 1 })
+  }
+  await send('mousePressed', path[0])
+  for (const text of path.slice(1)) await send('mouseMoved', text)
+  await send('mouseReleased', path.at(-1))
+}
+
+test.each([
+  ['abcd', ['a', 'd']],
+  ['abcdef', ['f', 'a']],
+  ['a', ['a', 'b', 'a']],
+  ['', ['a', 'a']],
+  ['', ['a', 'x']],
+  ['', ['a', 'd', 'above']],
+  ['ac', ['a', 'd', 'above', 'c']],
+])('selects the cells %j by dragging through %j', async (expected, path) => {
+  await drag(...path)
+  expect(selected()).toBe(expected)
+  expect(kivo.getSelectionState()?.kind === 'table').toBe(expected !== '')
+})
+
+test('select-all takes the cell, the table and then the document', async () => {
+  kivo.editor.scrollPage?.find(1)?.firstContentInDescendant()?.setCursor(0, 0)
+  const texts = Array.from({ length: 3 }, () => {
+    kivo.selectAll()
+    return kivo.getSelectedText()
+  })
+  expect(texts).toEqual(['a', 'a\tb\nc\td\ne\tf', 'above\n\na\nb\nc\nd\ne\nf\n\nx\ny\nv\nw'])
+  expect(selected()).toBe('')
+})
+
+test('the cells are emptied, and a press elsewhere ends the selection', async () => {
+  await drag('b', 'd')
+  const state = kivo.getSelectionState()
+  const { table: cells } = kivo.editor.selection
+  kivo.transact(() => expect(cells.emptySelectedCells()).toBe(true))
+  expect(kivo.domNode.textContent).toBe('aboveacefxyvw')
+  expect(kivo.getSelectionState()).toEqual(state)
+  expect(cells.emptySelectedCells()).toBe(false)
+  kivo.undo()
+  expect(selected()).toBe('bd')
+  await userEvent.click(elementOf('above'))
+  expect(selected()).toBe('')
+})

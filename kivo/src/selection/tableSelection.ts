@@ -1,0 +1,152 @@
+import type { Table } from '../block/gfm/table/table'
+import type { TableBodyCell } from '../block/gfm/table/tableCell'
+import { CLASS_NAMES } from '../config/classNames'
+import type { Engine } from '../engine'
+import type { TableState } from '../state/blockState'
+import { getBlock } from '../utils/dom'
+import type { TableSelectionContext } from './resolved'
+import type { Selection } from './selection'
+import { isTableCell, numbersBetween } from './tableBlocks'
+import type { CellPoint } from './types'
+
+const SELECTED = CLASS_NAMES.PK_TABLE_CELL_SELECTED
+const {
+  PK_TABLE_CELL_BORDER_TOP: TOP,
+  PK_TABLE_CELL_BORDER_RIGHT: RIGHT,
+  PK_TABLE_CELL_BORDER_BOTTOM: BOTTOM,
+  PK_TABLE_CELL_BORDER_LEFT: LEFT,
+} = CLASS_NAMES
+
+/** Whole cells of one table, selected by dragging from one into another or by select-all. */
+export class TableRectSelection {
+  /** The cell in which the mouse went down, while it is held; the drag selects cells once it has left this one. */
+  private drag: { readonly table: Table; readonly cell: TableBodyCell; hasLeft: boolean } | null = null
+
+  constructor(
+    private readonly kivo: Engine,
+    private readonly selection: Selection,
+  ) {
+    const { eventCenter, domNode } = kivo
+    eventCenter.attachDOMEvent(domNode, 'mousedown', (event: MouseEvent) => this.press(event))
+    eventCenter.attachDOMEvent(document, 'mousemove', (event: MouseEvent) => this.move(event))
+    eventCenter.attachDOMEvent(document, 'mouseup', () => {
+      this.drag = null
+    })
+  }
+
+  get hasSelection(): boolean {
+    return this.current !== null
+  }
+
+  isSingleCellSelected(): boolean {
+    const { current } = this
+    return current !== null && current.anchorCell === current.focusCell
+  }
+
+  isWholeTableSelected(): boolean {
+    if (!this.current) return false
+    const { table, range } = this.current
+    const isFromStart = range.startRow === 0 && range.startColumn === 0
+    return isFromStart && range.endRow === table.rowCount - 1 && range.endColumn === table.columnCount - 1
+  }
+
+  selectTable(table: Table): void {
+    this.select(table, { row: 0, column: 0 }, { row: table.rowCount - 1, column: table.columnCount - 1 })
+  }
+
+  selectWholeTable(): void {
+    if (this.current) this.selectTable(this.current.table)
+  }
+
+  selectSingleCell(cell: TableBodyCell): void {
+    if (cell.table) this.select(cell.table, placeOf(cell), placeOf(cell))
+  }
+
+  /** The selected cells as a table of their own, whose first row is the header. */
+  getStateForCopy(): TableState | null {
+    if (!this.current) return null
+    const { table, range } = this.current
+    return table.getSubTableState(range.startRow, range.startColumn, range.endRow, range.endColumn)
+  }
+
+  /** True when there was anything in the cells. */
+  emptySelectedCells(): boolean {
+    const filled = this.current ? cellsOf(this.current).flatMap(({ firstChild }) => firstChild ?? []) : []
+    const contents = filled.filter(({ text }) => text !== '')
+    for (const content of contents) {
+      content.text = ''
+      content.update()
+    }
+    return contents.length > 0
+  }
+
+  /** Empties the cells and puts the caret into the one where the selection began. */
+  clearSelectedCells(): void {
+    const first = this.current?.anchorCell.firstChild
+    this.emptySelectedCells()
+    first?.setCursor(0, 0, true)
+  }
+
+  clear(): void {
+    if (this.hasSelection) this.selection.clear()
+  }
+
+  mark({ table, range }: TableSelectionContext): void {
+    for (const row of numbersBetween(range.startRow, range.endRow))
+      for (const column of numbersBetween(range.startColumn, range.endColumn)) {
+        const classes = table.cellAt(row, column)?.domNode?.classList
+        classes?.add(SELECTED)
+        classes?.toggle(TOP, row === range.startRow)
+        classes?.toggle(BOTTOM, row === range.endRow)
+        classes?.toggle(LEFT, column === range.startColumn)
+        classes?.toggle(RIGHT, column === range.endColumn)
+      }
+  }
+
+  unmark(): void {
+    for (const cell of this.kivo.domNode.querySelectorAll(`.${SELECTED}`))
+      cell.classList.remove(SELECTED, TOP, RIGHT, BOTTOM, LEFT)
+  }
+
+  private get current(): TableSelectionContext | null {
+    return this.selection.tableContext
+  }
+
+  private select(table: Table, anchor: CellPoint, focus: CellPoint): void {
+    this.selection.setSelection({ kind: 'table', tablePath: table.path, anchor, focus })
+  }
+
+  private press({ button, target }: MouseEvent): void {
+    if (button === 2) return
+    this.clear()
+    const cell = cellAround(target)
+    this.drag = cell?.table ? { table: cell.table, cell, hasLeft: false } : null
+  }
+
+  private move({ target }: MouseEvent): void {
+    const { drag } = this
+    if (!drag) return
+    const cell = cellAround(target)
+    const isInside = cell?.table === drag.table
+    if (isInside && cell !== drag.cell) drag.hasLeft = true
+    if (!drag.hasLeft) return
+    if (isInside && cell) this.select(drag.table, placeOf(drag.cell), placeOf(cell))
+    else this.selection.clear()
+  }
+}
+
+function cellAround(target: EventTarget | null): TableBodyCell | null {
+  const element = target instanceof Element ? target.closest('td.pk-table-cell') : null
+  const block = getBlock(element)
+  return isTableCell(block) ? block : null
+}
+
+const placeOf = ({ rowOffset, columnOffset }: TableBodyCell): CellPoint => ({
+  row: rowOffset,
+  column: columnOffset,
+})
+
+const cellsOf = ({ table, range }: TableSelectionContext): TableBodyCell[] =>
+  numbersBetween(range.startRow, range.endRow).flatMap((row) =>
+    numbersBetween(range.startColumn, range.endColumn).flatMap((column) => table.cellAt(row, column) ?? []),
+  )

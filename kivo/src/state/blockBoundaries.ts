@@ -1,0 +1,189 @@
+import { Lexer, Marked } from 'marked'
+import { continuesList, type ListMarker } from '../utils/listMarker'
+import { isBlank } from '../utils/markdown/blanks'
+import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
+import { type AnyListState, type BlockState, isAnyListState, type OrderListMeta } from './blockState'
+
+/**
+ * How a block is set off from the one above it: on the very next line, below a blank one, or in another form, because the
+ * two as they are would be read as one whatever stands between them.
+ */
+export type Boundary = 'adjacent' | 'blank-line' | 'rewrite-required'
+
+/**
+ * What a block does to a line that follows without a blank one. An open paragraph takes in all that begins no block; at
+ * the end of a list or a quote it is "lazy", and only text continues it.
+ */
+type Ending = 'closed' | 'definition' | 'paragraph' | 'lazy' | 'table' | 'html'
+
+const PROBE = 'kivo-block-boundary'
+
+/** Asks the lexer how an HTML block begins and ends. */
+export function getHtmlBlockBoundary(html: string): {
+  interruptsParagraph: boolean
+  endsWithoutBlankLine: boolean
+} {
+  const lex = (text: string) => new Lexer(new Marked().defaults).blockTokens(text, [])
+  const isProbe = (token?: { type: string; raw: string }) =>
+    token?.type === 'paragraph' && token.raw.trimEnd() === PROBE
+  const below = lex(`${PROBE}\n${html}\n`)
+  const above = lex(`${html}\n${PROBE}\n`)
+  return {
+    interruptsParagraph: isProbe(below[0]) && below[1]?.type === 'html',
+    endsWithoutBlankLine: above[0]?.type === 'html' && isProbe(above.at(-1)),
+  }
+}
+
+/** The marker that the numbering of a list gives the item at `index`. */
+export const markerAt = ({ start, style, delimiter }: OrderListMeta, index = 0): ListMarker => ({
+  value: start + index,
+  style: style ?? 'decimal',
+  delimiter,
+})
+
+/** Whether two lists, one right below the other, are read as one. */
+export function wouldMergeAdjacentLists(previous: AnyListState['meta'], next: AnyListState['meta']): boolean {
+  if ('delimiter' in previous && 'delimiter' in next)
+    return continuesList(markerAt(previous), markerAt(next), next.sourceMarkers?.[0])
+  return 'marker' in previous && 'marker' in next && previous.marker === next.marker
+}
+
+/** Whether a record is nothing but an empty line. */
+export const isBlankParagraph = (state: BlockState | undefined): boolean =>
+  state?.name === 'paragraph' && isBlank(state.text)
+
+export const isIndentedCode = (state: BlockState) =>
+  state.name === 'code-block' && state.meta.type === 'indented'
+const isDefinition = (state: BlockState) => state.name === 'paragraph' && isReferenceDefinition(state.text)
+const isQuote = (state: BlockState) => state.name === 'block-quote' || state.name === 'github-alert'
+
+/** Whether a list can begin right below a line of text: with a first item that has content and, if any, the number 1. */
+function interruptsText(list: AnyListState): boolean {
+  const { meta, children } = list
+  const first = children[0]?.children[0]
+  if (list.name !== 'task-list' && (!first || isBlankParagraph(first) || startsOnOwnLine(first))) return false
+  if (!('delimiter' in meta) || meta.style || meta.delimiter === '()') return true
+  const [marker] = meta.sourceMarkers ?? []
+  return marker ? Number.parseInt(marker, 10) === 1 : meta.start === 1
+}
+
+/** Whether a block would change its meaning or its indentation beside the marker of the item that it begins. */
+export const startsOnOwnLine = (state: BlockState): boolean =>
+  state.name === 'thematic-break' || state !== withoutIndent(state)
+
+/** The block without blanks of its own before its text. */
+export function withoutIndent(state: BlockState): BlockState {
+  switch (state.name) {
+    case 'atx-heading':
+    case 'setext-heading':
+    case 'thematic-break':
+    case 'html-block':
+    case 'paragraph':
+      return /^[ \t]/.test(state.text) ? { ...state, text: state.text.replace(/^[ \t]+/, '') } : state
+    default:
+      return state
+  }
+}
+
+/** Whether a block is read as part of the one above it, whatever stands between them. */
+const mergesWith = (previous: BlockState, next: BlockState) =>
+  isIndentedCode(next) &&
+  (isIndentedCode(previous) || isAnyListState(previous) || previous.name === 'footnote')
+
+/** `state` in the form in which it can stand below `previous`: not by its own indentation in a list that ends there. */
+export function writtenBelow(previous: BlockState, state: BlockState): BlockState {
+  if (state.name === 'code-block' && mergesWith(previous, state))
+    return { ...state, meta: { type: 'fenced', lang: '', fenceChar: '`' } }
+  return isAnyListState(previous) ? withoutIndent(state) : state
+}
+
+/** Decides between neighbours what keeps them apart and changes nothing else: a blank line makes a tight list loose. */
+export class BlockBoundaryResolver {
+  readonly #html = new Map<string, ReturnType<typeof getHtmlBlockBoundary>>()
+
+  reset(): void {
+    this.#html.clear()
+  }
+
+  resolve(previous: BlockState, next: BlockState, context: { readonly tightListItem: boolean }): Boundary {
+    if (mergesWith(previous, next)) return 'rewrite-required'
+    // Definitions stand in a block of lines, as everybody writes them.
+    if (isDefinition(previous) && isDefinition(next)) return 'adjacent'
+    return context.tightListItem && this.#canFollow(previous, next) ? 'adjacent' : 'blank-line'
+  }
+
+  #canFollow(previous: BlockState, next: BlockState): boolean {
+    if (next.name === 'github-alert' || (isQuote(previous) && isQuote(next))) return false
+    const ending = this.#endingOf(previous)
+    switch (ending) {
+      case 'closed':
+        return true
+      case 'html':
+        return false
+      case 'definition':
+        if (next.name === 'paragraph') return !/^\s*["'(]/.test(next.text)
+    }
+    return this.#interrupts(next, ending)
+  }
+
+  #endingOf(state: BlockState | undefined): Ending {
+    switch (state?.name) {
+      case 'paragraph':
+        return isBlankParagraph(state) ? 'closed' : isDefinition(state) ? 'definition' : 'paragraph'
+      case 'table':
+        return 'table'
+      case 'html-block':
+        return this.#probe(state.text).endsWithoutBlankLine ? 'closed' : 'html'
+      case 'block-quote':
+        if (state.meta?.style === 'fenced') return 'closed'
+        break
+      case 'bullet-list':
+      case 'order-list':
+      case 'task-list':
+      case 'list-item':
+      case 'task-list-item':
+      case 'github-alert':
+      case 'footnote':
+        break
+      default:
+        return 'closed'
+    }
+    const last = this.#endingOf(state.children.at(-1))
+    return last === 'paragraph' || last === 'definition' || last === 'lazy' ? 'lazy' : 'closed'
+  }
+
+  #interrupts(next: BlockState, ending: Ending): boolean {
+    switch (next.name) {
+      case 'atx-heading':
+      case 'block-quote':
+      case 'diagram':
+        return true
+      case 'code-block':
+        return next.meta.type === 'fenced' || ending === 'table'
+      case 'math-block':
+        return next.meta.mathStyle === 'gfm' || ending === 'paragraph'
+      case 'thematic-break':
+        return ending === 'lazy' || !/^ {0,3}-+[ \t]*$/.test(next.text)
+      case 'html-block':
+        return this.#probe(next.text).interruptsParagraph
+      case 'bullet-list':
+      case 'order-list':
+      case 'task-list':
+        return ending !== 'paragraph' || interruptsText(next)
+      case 'table':
+      case 'footnote':
+        return ending === 'paragraph'
+      default:
+        return false
+    }
+  }
+
+  #probe(html: string) {
+    let boundary = this.#html.get(html)
+    if (!boundary) {
+      boundary = getHtmlBlockBoundary(html)
+      this.#html.set(html, boundary)
+    }
+    return boundary
+  }
+}

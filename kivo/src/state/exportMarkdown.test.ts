@@ -1,0 +1,148 @@
+import { describe, expect, test } from 'vitest'
+import type { BlockState } from './blockState'
+import { ExportMarkdown, type ExportOptions } from './exportMarkdown'
+import { MarkdownToState } from './markdownToState'
+
+const paragraph = (text: string): BlockState => ({ name: 'paragraph', text })
+const indentedCode = (text: string): BlockState => ({
+  name: 'code-block',
+  text,
+  meta: { type: 'indented', lang: '' },
+})
+const list = (loose: boolean, ...items: BlockState[][]): BlockState => ({
+  name: 'bullet-list',
+  meta: { marker: '-', loose },
+  children: items.map((children) => ({ name: 'list-item', children })),
+})
+
+const write = (states: BlockState[], options?: ExportOptions) => new ExportMarkdown(options).generate(states)
+
+describe('records are written so that they are read the same', () => {
+  test.each<[string, BlockState[], string]>([
+    ['an empty document', [paragraph('')], '\n'],
+    ['empty paragraphs', [paragraph('a'), paragraph(''), paragraph('b'), paragraph('')], 'a\n\nb\n'],
+    [
+      'code below code and lists',
+      [indentedCode('a'), indentedCode('b'), list(false, [paragraph('c')]), indentedCode('d')],
+      '    a\n\n```\nb\n```\n\n- c\n\n```\nd\n```\n',
+    ],
+    ['a rule first in an item', [list(false, [{ name: 'thematic-break', text: '---' }])], '-\n  ---\n'],
+    [
+      'a list below an empty paragraph',
+      [list(false, [paragraph(''), list(false, [paragraph('a')])])],
+      '- - a\n',
+    ],
+    [
+      'blocks in a tight item',
+      [list(false, [paragraph('a'), { name: 'thematic-break', text: '***' }, list(false, [paragraph('b')])])],
+      '- a\n  ***\n  - b\n',
+    ],
+    [
+      'a tight item that needs a blank line',
+      [list(false, [paragraph('a'), paragraph('b')], [paragraph('c')])],
+      '- a\n\n  b\n\n- c\n',
+    ],
+    [
+      'a rule that would open front matter',
+      [{ name: 'thematic-break', text: '---' }, paragraph('key: a'), { name: 'thematic-break', text: '---' }],
+      ' ---\n\nkey: a\n\n---\n',
+    ],
+    [
+      'a fence inside code',
+      [{ name: 'code-block', text: '````', meta: { type: 'fenced', lang: 'a`b', fenceChar: '`' } }],
+      '~~~a`b\n````\n~~~\n',
+    ],
+    [
+      'a formula with its own delimiter',
+      [{ name: 'math-block', text: 'a\n$$', meta: { mathStyle: '' } }],
+      '$$\na\n    $$\n$$\n',
+    ],
+    [
+      'a footnote without a body',
+      [{ name: 'footnote', meta: { identifier: '1' }, children: [] }, paragraph('a')],
+      '[^1]:\n\na\n',
+    ],
+    [
+      'pipes and wide characters in a table',
+      [
+        {
+          name: 'table',
+          children: [
+            {
+              name: 'table.row',
+              children: [{ name: 'table.cell', text: '加粗', meta: { align: 'center' } }],
+            },
+            { name: 'table.row', children: [{ name: 'table.cell', text: 'a|b', meta: { align: 'center' } }] },
+          ],
+        },
+      ],
+      '| 加粗 |\n|:----:|\n| a\\|b |\n',
+    ],
+  ])('%s', (_, states, markdown) => {
+    expect(write(states)).toBe(markdown)
+  })
+})
+
+test.each<[string, BlockState, BlockState]>([
+  [
+    'a heading that ends in an empty line',
+    { name: 'setext-heading', text: 'a\n\nb\n', meta: { level: 2 }, syntax: { underline: '---' } },
+    { name: 'setext-heading', text: 'a\nb', meta: { level: 2 }, syntax: { underline: '---' } },
+  ],
+  [
+    'an underlined heading without a text',
+    { name: 'setext-heading', text: '', meta: { level: 2 }, syntax: { underline: '---' } },
+    { name: 'atx-heading', text: '## ', meta: { level: 2 } },
+  ],
+  [
+    'an empty alert',
+    { name: 'github-alert', meta: { type: 'TIP' }, children: [paragraph('')] },
+    { name: 'github-alert', meta: { type: 'TIP' }, children: [paragraph('')] },
+  ],
+])('%s is still one when it is read again', (_, written, expected) => {
+  const reader = new MarkdownToState({ githubAlerts: true })
+  expect(reader.generate(write([written, paragraph('below')]))).toEqual([expected, paragraph('below')])
+})
+
+test.each<[ExportOptions['listIndentation'], string]>([
+  [1, '- a\n  - b\n1. c\n   - d\n\n> - e\n>   - f\n>     g\n'],
+  [4, '- a\n     - b\n1. c\n      - d\n\n> - e\n>      - f\n>        g\n'],
+  ['dfm', '- a\n    - b\n1. c\n    - d\n\n> - e\n>     - f\n>       g\n'],
+  ['tab', '- a\n\t- b\n1. c\n\t- d\n\n> - e\n> \t- f\n> \t  g\n'],
+])('lists inside lists are indented by %s', (listIndentation, markdown) => {
+  const states = new MarkdownToState().generate('- a\n  - b\n1. c\n   - d\n\n> - e\n>   - f\n>     g')
+  expect(write(states, { listIndentation })).toBe(markdown)
+})
+
+test('numbered lists stay apart where they can be kept so', () => {
+  const numbered: BlockState = {
+    name: 'order-list',
+    meta: { start: 1, loose: false, delimiter: '.' },
+    children: [{ name: 'list-item', children: [paragraph('a')] }],
+  }
+  expect(write([numbered, numbered], { fancyLists: true })).toBe('1. a\n\n<!-- -->\n\n1. a\n')
+  expect(write([numbered, numbered])).toBe('1. a\n1. a\n')
+})
+
+test('numbers stay as they were written until the items change', () => {
+  const [numbered] = new MarkdownToState().generate('3. a\n3. b')
+  if (numbered?.name !== 'order-list') throw new Error('No list')
+  expect(write([numbered])).toBe('3. a\n3. b\n')
+  const [first, ...others] = numbered.children
+  const added = { name: 'list-item', children: [paragraph('new')] } as const
+  expect(write([{ ...numbered, children: first ? [first, added, ...others] : [] }])).toBe(
+    '3. a\n4. new\n5. b\n',
+  )
+})
+
+test('after edits a long document is written as if for the first time', () => {
+  const blocks = ['text', '- a\n- b', '* c', '1. d', '    code', '[a]: b', '***']
+  const read = (markdown: string) => new MarkdownToState().generate(markdown)
+  let states = read(Array.from({ length: 200 }, (_, index) => blocks[(index * 5) % 7]).join('\n\n'))
+  for (let step = 0; step < 80; step++) {
+    const place = (step * 7919) % states.length
+    const inserted = step % 3 === 0 ? [] : read(blocks[step % 7] ?? '')
+    states = states.toSpliced(place, step % 2, ...inserted)
+    expect(write(states)).toBe(write(structuredClone(states)))
+  }
+})

@@ -1,0 +1,247 @@
+import type { KivoOptions } from '../config/options'
+import { githubAlertMarker } from '../utils/githubAlert'
+import { namespace } from '../utils/logger'
+import { getFrontMatterInfo } from '../utils/markdown/frontMatter'
+import {
+  BlockBoundaryResolver,
+  isBlankParagraph,
+  startsOnOwnLine,
+  wouldMergeAdjacentLists,
+  writtenBelow,
+} from './blockBoundaries'
+import {
+  type AnyListItemState,
+  type AnyListState,
+  type BlockState,
+  type FootnoteState,
+  type GithubAlertState,
+  isAnyListState,
+} from './blockState'
+import { currentMeta, type ItemMarker, itemMarkers } from './itemMarkers'
+import {
+  codeToMarkdown,
+  diagramToMarkdown,
+  frontMatterToMarkdown,
+  mathToMarkdown,
+  paragraphToMarkdown,
+  setextHeadingToMarkdown,
+} from './leafMarkdown'
+import { Margin } from './margin'
+import { tableToMarkdown } from './tableToMarkdown'
+import { WrittenSegments } from './writtenSegments'
+
+const log = namespace('export markdown: ')
+
+const RULE = /^(?:(?:-[ \t]*){3,}|(?:\*[ \t]*){3,})$/
+const TAB_STOP = 4
+const FOOTNOTE_INDENT = '    '
+
+export type ExportOptions = Partial<Pick<KivoOptions, 'listIndentation' | 'fancyLists'>>
+
+/** Where a sequence of blocks is written. */
+interface Place {
+  readonly margin: Margin
+  /** Directly in an item of a tight list, which a blank line would make loose. */
+  readonly isTight: boolean
+  /** How far lists stand to the right of the other blocks. */
+  readonly listIndent: number
+}
+
+/** Whether a block, first in the document, could be taken for the start of front matter; a blank before it prevents that. */
+const beginsWithDelimiter = (state: BlockState) =>
+  (state.name === 'thematic-break' || state.name === 'paragraph') &&
+  /^(?:---|\+\+\+|;;;|\{)(?:\n|$)/.test(state.text)
+
+/** The box of a task, as the paragraph that it is where no text stands beside it. */
+const BOX: BlockState = { name: 'paragraph', text: '[ ]' }
+
+/** What an item holds besides empty lines. */
+function blocksOf({ name, children }: AnyListItemState): BlockState[] {
+  const blocks = children.filter((child) => !isBlankParagraph(child))
+  const [first] = blocks
+  return name === 'task-list-item' && first && first.name !== 'paragraph' ? [BOX, ...blocks] : blocks
+}
+
+const unindented = (margin: Margin): Place => ({ margin, isTight: false, listIndent: 0 })
+
+/** What has been written, by the settings that decide how. */
+const segmentsBySettings = new Map<string, WrittenSegments>()
+
+function segmentsFor(settings: string): WrittenSegments {
+  const segments = segmentsBySettings.get(settings) ?? new WrittenSegments()
+  segmentsBySettings.set(settings, segments)
+  return segments
+}
+
+/** Writes the records of a document as Markdown, each detail as it was read where the record holds it. */
+export class ExportMarkdown {
+  readonly #boundaries = new BlockBoundaryResolver()
+  readonly #indentation: 'tab' | 'dfm' | number
+  readonly #fancyLists: boolean
+  readonly #segments: WrittenSegments
+
+  constructor({ listIndentation = 1, fancyLists = false }: ExportOptions = {}) {
+    const isScheme = listIndentation === 'tab' || listIndentation === 'dfm'
+    this.#indentation = isScheme ? listIndentation : Math.min(4, Math.max(1, listIndentation || 1))
+    this.#fancyLists = fancyLists
+    this.#segments = segmentsFor(`${this.#indentation} ${fancyLists}`)
+  }
+
+  /** After an edit this costs no more than the change, provided the other records are still the same objects. */
+  generate(states: readonly BlockState[]): string {
+    this.#boundaries.reset()
+    const place = unindented(new Margin(this.#indentation === 'tab'))
+    const markdown = this.#segments.join(states, (state, previous) => this.#next(previous, state, place))
+    if (!markdown) return states.length > 0 ? '\n' : ''
+    const first = states.find((state) => !isBlankParagraph(state))
+    return first && beginsWithDelimiter(first) && getFrontMatterInfo(markdown).token
+      ? ` ${markdown}`
+      : markdown
+  }
+
+  #sequence(states: readonly BlockState[], place: Place, above?: BlockState): string {
+    const written = states.filter((state) => !isBlankParagraph(state))
+    if (written.length === 0) return states.length > 0 ? `${place.margin.blankLine}\n` : ''
+    return written.map((state, index) => this.#next(written[index - 1] ?? above, state, place)).join('')
+  }
+
+  /** A block with what sets it off from the one above it. */
+  #next(previous: BlockState | undefined, state: BlockState, place: Place): string {
+    if (!previous) return this.#block(state, place)
+    return this.#separator(previous, state, place) + this.#block(writtenBelow(previous, state), place)
+  }
+
+  /** Nothing where the blocks can stand on neighbouring lines. */
+  #separator(
+    previous: BlockState,
+    next: BlockState,
+    { margin, isTight }: Pick<Place, 'margin' | 'isTight'>,
+  ): string {
+    const blankLine = `${margin.blankLine}\n`
+    if (!isAnyListState(previous) || !isAnyListState(next)) {
+      const boundary = this.#boundaries.resolve(previous, next, { tightListItem: isTight })
+      return boundary === 'adjacent' || (boundary === 'rewrite-required' && isTight) ? '' : blankLine
+    }
+    if (!wouldMergeAdjacentLists(currentMeta(previous), currentMeta(next))) return ''
+    if (this.#fancyLists && previous.name === next.name && 'delimiter' in next.meta)
+      return blankLine + margin.lines('<!-- -->') + blankLine
+    return previous.meta.loose || next.meta.loose ? blankLine : ''
+  }
+
+  #block(state: BlockState, place: Place): string {
+    const { margin } = place
+    switch (state.name) {
+      case 'frontmatter':
+        return `${frontMatterToMarkdown(state)}\n`
+      case 'paragraph':
+        return margin.lines(paragraphToMarkdown(state))
+      case 'atx-heading':
+      case 'thematic-break':
+      case 'html-block':
+        return margin.lines(state.text)
+      case 'setext-heading':
+        return margin.lines(setextHeadingToMarkdown(state))
+      case 'code-block':
+        return margin.lines(codeToMarkdown(state))
+      case 'math-block':
+        return margin.lines(mathToMarkdown(state))
+      case 'diagram':
+        return margin.lines(diagramToMarkdown(state))
+      case 'table':
+        return margin.lines(tableToMarkdown(state))
+      case 'block-quote': {
+        if (state.meta?.style !== 'fenced')
+          return this.#sequence(state.children, unindented(margin.marked('> ')))
+        const fence = margin.lines('>>>')
+        return fence + this.#sequence(state.children, unindented(margin)) + fence
+      }
+      case 'github-alert':
+        return this.#alert(state, margin.marked('> '))
+      case 'footnote':
+        return this.#footnote(state, margin)
+      case 'bullet-list':
+      case 'order-list':
+      case 'task-list':
+        return this.#list(state, place)
+      default:
+        log.warn('convertStatesToMarkdown: Unknown state type:', state.name)
+        return ''
+    }
+  }
+
+  #alert({ meta, children }: GithubAlertState, inside: Margin): string {
+    const marker = githubAlertMarker(meta)
+    const body = this.#sequence(children, unindented(inside))
+    const first = children.find((child) => !isBlankParagraph(child))
+    // The empty line tells it from a quote that holds nothing but the marker's text.
+    if (!first) return inside.lines(`${marker}\n`)
+    const isSeparate =
+      meta.blankLineAfterMarker ||
+      (first.name !== 'paragraph' &&
+        this.#separator({ name: 'paragraph', text: marker }, first, { margin: inside, isTight: true }))
+    return inside.lines(marker) + (isSeparate ? `${inside.text}\n` : '') + body
+  }
+
+  #footnote({ meta, children }: FootnoteState, margin: Margin): string {
+    const label = `${margin.text}[^${meta.identifier}]:`
+    const inside = margin.marked(FOOTNOTE_INDENT)
+    const body = this.#sequence(children, unindented(inside))
+    const text = body.slice(inside.text.length)
+    return body.startsWith(inside.text) && /^[^ \t]/.test(text) ? `${label} ${text}` : `${label}\n${body}`
+  }
+
+  #list(list: AnyListState, { margin, listIndent }: Place): string {
+    const markers = itemMarkers(list, this.#indentation === 'dfm')
+    const itemMargin = margin.indented(listIndent)
+    const isTight = !list.meta.loose && list.children.every((item) => this.#isTight(item, itemMargin))
+    return markers
+      .map((marker, index) => this.#item(list.children[index], marker, itemMargin, isTight))
+      .join(isTight ? '' : `${margin.blankLine}\n`)
+  }
+
+  /** Whether no block of an item needs a blank line above it, which would make the list loose when it is read. */
+  #isTight(item: AnyListItemState, margin: Margin): boolean {
+    const blocks = blocksOf(item)
+    return blocks.every((block, index) => {
+      const previous = blocks[index - 1]
+      // What stands between lists is part of the one list that they are read as.
+      if (!previous || (isAnyListState(previous) && isAnyListState(block))) return true
+      return !this.#separator(previous, block, { margin, isTight: true })
+    })
+  }
+
+  #item(item: AnyListItemState | undefined, marker: ItemMarker, margin: Margin, isTight: boolean): string {
+    const [first, ...others] = item ? blocksOf(item) : []
+    const box = item?.name === 'task-list-item' ? (item.meta.checked ? '[x] ' : '[ ] ') : ''
+    const gap = marker.gapBefore(first)
+    const start = margin.text + marker.text + ' '.repeat(gap) + box
+    if (!first) return `${start}\n`
+
+    const inside = margin.indented(marker.text.length + gap)
+    const listIndent = isAnyListState(first) ? 0 : this.#listIndent(inside, marker.text.length + gap)
+    const place = { margin: inside, isTight, listIndent }
+    if (first === BOX) return `${start}\n${this.#sequence(others, place, BOX)}`
+
+    const body = this.#sequence([first, ...others], place)
+    const text = body.slice(inside.text.length)
+    const isOnMarkerLine =
+      body.startsWith(inside.text) &&
+      !startsOnOwnLine(first) &&
+      (box || !RULE.test(`${marker.text} ${text.slice(0, text.indexOf('\n'))}`))
+    return isOnMarkerLine ? start + text : `${start.trimEnd()}\n${body}`
+  }
+
+  /** How far lists inside an item stand to the right of its other content, which begins at `content`. */
+  #listIndent({ quoteColumn, indent }: Margin, markerWidth: number): number {
+    switch (this.#indentation) {
+      case 'dfm':
+        return Math.max(0, TAB_STOP - markerWidth)
+      case 'tab':
+        return quoteColumn > 0
+          ? Math.max(0, 2 - (quoteColumn % TAB_STOP))
+          : (TAB_STOP - (indent % TAB_STOP)) % TAB_STOP
+      default:
+        return this.#indentation - 1
+    }
+  }
+}

@@ -1,0 +1,51 @@
+import { formatListMarker, minSpacesAfterMarker, parseListMarker } from '../utils/listMarker'
+import { isIndentedCode, markerAt, startsOnOwnLine } from './blockBoundaries'
+import type { AnyListState, BlockState } from './blockState'
+
+/** Numbers beyond these begin again at 1: no reader takes longer ones, and the "dfm" layout has room for two digits. */
+const HIGHEST_NUMBER = 999_999_999
+const HIGHEST_SHORT_NUMBER = 99
+
+/** The marker of an item as written, and the blanks between it and the item's first block. */
+export interface ItemMarker {
+  readonly text: string
+  gapBefore(first: BlockState | undefined): number
+}
+
+/** The markers as they were read, as long as they still belong to the items that the list holds. */
+function sourceMarkersOf({ meta, children }: AnyListState): readonly string[] | undefined {
+  if (!('delimiter' in meta) || meta.sourceMarkers?.length !== children.length) return undefined
+  const isUnchanged = meta.sourceMarkers.every((marker, index) => {
+    const item = children[index]?.meta
+    return item && 'orderMarker' in item && item.orderMarker === marker
+  })
+  return isUnchanged ? meta.sourceMarkers : undefined
+}
+
+/** The properties of a list as far as they still hold for its items. */
+export function currentMeta(list: AnyListState): AnyListState['meta'] {
+  const { meta } = list
+  if (!('delimiter' in meta) || !meta.sourceMarkers || sourceMarkersOf(list)) return meta
+  const { sourceMarkers: _, ...current } = meta
+  return current
+}
+
+export function itemMarkers(list: AnyListState, hasShortNumbers: boolean): ItemMarker[] {
+  const { meta, children } = list
+  if (!('delimiter' in meta)) return children.map(() => ({ text: meta.marker, gapBefore: () => 1 }))
+  const sources = sourceMarkersOf(list)
+  const highest = hasShortNumbers ? HIGHEST_SHORT_NUMBER : HIGHEST_NUMBER
+  return children.map((_, index) => {
+    const source = sources?.[index]
+    const counted = markerAt(meta, index)
+    const marker = counted.style === 'decimal' && counted.value > highest ? { ...counted, value: 1 } : counted
+    const read = source === undefined ? null : parseListMarker(source, marker.style)
+    return {
+      text: source ?? formatListMarker(marker, index === 0 ? 'first' : 'continuation'),
+      gapBefore: (first) =>
+        first && (isIndentedCode(first) || startsOnOwnLine(first))
+          ? 1
+          : minSpacesAfterMarker(read ?? marker, first?.name === 'paragraph' ? first.text : ''),
+    }
+  })
+}

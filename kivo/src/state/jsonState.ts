@@ -1,0 +1,89 @@
+import { type JSONOp, type } from 'ot-json1'
+import type { DocumentState, Engine } from '../engine'
+import { deepClone } from '../utils/clone'
+import type { BlockState } from './blockState'
+import { ExportMarkdown } from './exportMarkdown'
+import { MarkdownToState } from './markdownToState'
+import { applyOperation, replacementOf } from './operations'
+
+type Records = readonly BlockState[]
+
+/**
+ * The document of one editor. It changes by operations only, and every version is immutable: a change makes new records
+ * along its path and shares all others with the version before.
+ */
+export class JSONState implements DocumentState {
+  static readonly invert = type.invert
+  static readonly compose = type.compose
+  static readonly transform = type.transform
+
+  /** Rises with every change, so that work that had to wait can tell whether its document is still the same. */
+  revision = 0
+  private state: Records = []
+  private lastPreview: {
+    readonly before: Records
+    readonly operation: JSONOp
+    readonly result: Records
+  } | null = null
+
+  constructor(
+    private readonly kivo: Pick<Engine, 'options'>,
+    content: string | Records,
+  ) {
+    this.setContent(content)
+  }
+
+  /** The records themselves, for readers. */
+  get rawState(): Records {
+    return this.state
+  }
+
+  setContent(content: string | Records): void {
+    this.state = this.read(content)
+    this.revision++
+  }
+
+  markdownToState(markdown: string): BlockState[] {
+    return new MarkdownToState(this.kivo.options).generate(markdown)
+  }
+
+  /** The document as `operation` would leave it. Applying the same operation afterwards costs nothing more. */
+  preview(operation: JSONOp): Records {
+    if (!operation) return this.state
+    const { lastPreview, state: before } = this
+    if (lastPreview?.before === before && lastPreview.operation === operation) return lastPreview.result
+    const result = applyOperation(before, operation)
+    this.lastPreview = { before, operation, result }
+    return result
+  }
+
+  apply(operation: JSONOp): void {
+    if (!operation) return
+    this.state = this.preview(operation)
+    this.lastPreview = null
+    this.revision++
+  }
+
+  /** The operation that replaces the document by `content`; null when that changes nothing. */
+  buildReplaceOp(content: string | Records): JSONOp {
+    return replacementOf(this.state, this.read(content))
+  }
+
+  /** A copy for callers that write to it. */
+  getState(): BlockState[] {
+    return deepClone([...this.state])
+  }
+
+  getMarkdown(): string {
+    return this.getMarkdownFromState(this.state)
+  }
+
+  getMarkdownFromState(states: Records): string {
+    const { listIndentation, fancyLists } = this.kivo.options
+    return new ExportMarkdown({ listIndentation, fancyLists }).generate(states)
+  }
+
+  private read(content: string | Records): Records {
+    return typeof content === 'string' ? this.markdownToState(content) : deepClone(content)
+  }
+}

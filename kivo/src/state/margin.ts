@@ -1,0 +1,44 @@
+import { indentationWidth, indentWithTabs } from '../utils/indentation'
+
+/**
+ * What the lines of a block begin with: the markers of the quotes around it, and the indentation of the lists inside the
+ * innermost quote.
+ */
+export class Margin {
+  /** The margin as written. */
+  readonly text: string
+  /** The same for a line that is otherwise empty. */
+  readonly blankLine: string
+
+  constructor(
+    private readonly hasTabs: boolean,
+    private readonly quote = '',
+    /** The column at which the indentation begins. */
+    readonly quoteColumn = 0,
+    /** The columns that the indentation takes. */
+    readonly indent = 0,
+  ) {
+    this.text = quote + (hasTabs ? indentWithTabs(indent, quoteColumn) : ' '.repeat(indent))
+    this.blankLine = this.text.trimEnd()
+  }
+
+  /** The margin of what stands `columns` further to the right. */
+  indented(columns: number): Margin {
+    return columns > 0 ? new Margin(this.hasTabs, this.quote, this.quoteColumn, this.indent + columns) : this
+  }
+
+  /** The margin of what stands behind `marker` on each of its lines. */
+  marked(marker: string): Margin {
+    const column = this.quoteColumn + this.indent
+    return new Margin(this.hasTabs, this.text + marker, column + indentationWidth(marker, column))
+  }
+
+  /** A text that may hold several lines, each behind the margin and ended. */
+  lines(text: string): string {
+    if (!this.text) return `${text}\n`
+    return `${text
+      .split('\n')
+      .map((line) => (line ? this.text + line : this.blankLine))
+      .join('\n')}\n`
+  }
+}

@@ -1,0 +1,161 @@
+import { describe, expect, test } from 'vitest'
+import type { BlockState } from './blockState'
+import { type ImportOptions, MarkdownToState } from './markdownToState'
+
+const read = (markdown: string, options?: ImportOptions) => new MarkdownToState(options).generate(markdown)
+const paragraph = (text: string): BlockState => ({ name: 'paragraph', text })
+
+/** The records as lines: names, indented by depth, with their texts. */
+const outline = (states: readonly BlockState[], depth = 0): string =>
+  states
+    .map((state) => {
+      const line = '  '.repeat(depth) + state.name
+      return 'children' in state
+        ? `${line}\n${outline(state.children, depth + 1)}`
+        : `${line} ${JSON.stringify(state.text)}`
+    })
+    .join('\n')
+
+describe('a block keeps what its source tells', () => {
+  test.each<[string, string, BlockState[], ImportOptions?]>([
+    ['nothing', ' \n\n', [paragraph('')]],
+    ['a closed heading', '## a ##', [{ name: 'atx-heading', meta: { level: 2 }, text: '## a ##' }]],
+    [
+      'an underlined heading',
+      'a\nb\n --- ',
+      [{ name: 'setext-heading', meta: { level: 2 }, text: 'a\nb', syntax: { underline: ' --- ' } }],
+    ],
+    [
+      'a long fence with a blank last line',
+      '````js  title\na\n\n````',
+      [
+        {
+          name: 'code-block',
+          text: 'a\n',
+          meta: { type: 'fenced', lang: 'js  title', fenceLength: 4, fenceChar: '`' },
+        },
+      ],
+    ],
+    [
+      'a diagram with words after its type',
+      '~~~ mermaid x="1"\ng\n~~~',
+      [{ name: 'diagram', text: 'g', meta: { type: 'mermaid', lang: 'yaml', meta: 'x="1"' } }],
+    ],
+    [
+      'indented JSON in front matter',
+      '{\n  "a": 1\n}\n',
+      [{ name: 'frontmatter', text: '  "a": 1', meta: { lang: 'json', style: '{' } }],
+    ],
+    ['an image alone', '<img src="a">', [paragraph('<img src="a">')]],
+    [
+      'math in a fence',
+      '```math\nx\n```',
+      [{ name: 'math-block', text: 'x', meta: { mathStyle: 'gfm' } }],
+      { texMathGfm: true },
+    ],
+    ['a quote between fences, where it is off', '>>>\na\n\n>>>', [paragraph('>>>\na\n\n>>>')]],
+    [
+      'an alert in lower case, set off by a blank line',
+      '> [!note]\n>\n> a',
+      [
+        {
+          name: 'github-alert',
+          meta: { type: 'NOTE', marker: '[!note]', blankLineAfterMarker: true },
+          children: [paragraph('a')],
+        },
+      ],
+      { githubAlerts: true },
+    ],
+    [
+      'numbers and the box of a task',
+      '3) a\n4) [x] b',
+      [
+        {
+          name: 'order-list',
+          meta: { start: 3, loose: false, delimiter: ')', sourceMarkers: ['3)'] },
+          children: [{ name: 'list-item', meta: { orderMarker: '3)' }, children: [paragraph('a')] }],
+        },
+        {
+          name: 'task-list',
+          meta: { ordered: true, start: 4, loose: false, delimiter: ')', sourceMarkers: ['4)'] },
+          children: [
+            {
+              name: 'task-list-item',
+              meta: { checked: true, orderMarker: '4)' },
+              children: [paragraph('b')],
+            },
+          ],
+        },
+      ],
+    ],
+  ])('%s', (_, markdown, states, options) => {
+    expect(read(markdown, options)).toEqual(states)
+  })
+})
+
+describe('blocks are told apart', () => {
+  test.each<[string, string, string, ImportOptions?]>([
+    ['a second definition of a label', '[a]: b\n[a]: c', 'paragraph "[a]: b"\nparagraph "[a]: c"'],
+    [
+      'a rule at the start from front matter',
+      '---\n\nProse here.\n\nMore.\n\n---\n\na',
+      'thematic-break "---"\nparagraph "Prose here."\nparagraph "More."\nthematic-break "---"\nparagraph "a"',
+    ],
+    [
+      'a footnote of several paragraphs from what follows it',
+      '[^1]: a\nlazy\n\n\n\tb\n\n  c\n[^2]:',
+      'footnote\n  paragraph "a\\nlazy"\n  paragraph "b"\nparagraph "c"\nfootnote\n',
+      { footnote: true },
+    ],
+    [
+      'the levels of an outline',
+      'I.  a\n    A.  b\n        1. c\n\n(a) d',
+      [
+        'order-list\n  list-item\n    paragraph "a"',
+        '    order-list\n      list-item\n        paragraph "b"',
+        '        order-list\n          list-item\n            paragraph "c"',
+        'order-list\n  list-item\n    paragraph "d"',
+      ].join('\n'),
+      { fancyLists: true },
+    ],
+    [
+      'names and pages from numbers',
+      'A. Smith\n\np. 5',
+      'paragraph "A. Smith"\nparagraph "p. 5"',
+      { fancyLists: true },
+    ],
+    [
+      'alerts from links and from quotes inside HTML',
+      '> [!TIP]\n> a\n\n[!tip]: b\n\n<div>\n\n> [!NOTE]\n> c\n\n</div>\n\n> [!NOTE]\n> d',
+      [
+        'block-quote\n  paragraph "[!TIP]\\na"\nparagraph "[!tip]: b"\nhtml-block "<div>"',
+        'block-quote\n  paragraph "[!NOTE]\\nc"\nhtml-block "</div>"\ngithub-alert\n  paragraph "d"',
+      ].join('\n'),
+      { githubAlerts: true },
+    ],
+    [
+      'text outside a quote from the list that it continues',
+      '> II. a\nb',
+      'block-quote\n  order-list\n    list-item\n      paragraph "a\\nb"',
+      { fancyLists: true },
+    ],
+    ['money from math', 'a\n$5\nb\n$\nc', 'paragraph "a\\n$5\\nb\\n$\\nc"'],
+    [
+      'tabs in nested code from indentation',
+      '> a) - ```\n>      \tx\n>      \t\ty\n>      ```',
+      'block-quote\n  order-list\n    list-item\n      bullet-list\n        list-item\n          code-block "\\tx\\n\\t\\ty"',
+      { fancyLists: true },
+    ],
+    ['a lazy underline from a heading', '> a\n===', 'block-quote\n  paragraph "a\\n    ==="'],
+  ])('%s', (_, markdown, expected, options) => {
+    expect(outline(read(markdown, options))).toBe(expected)
+  })
+})
+
+test.each([
+  ['quotes', '>'.repeat(5_000)],
+  ['lists', Array.from({ length: 300 }, (_, depth) => `${'  '.repeat(depth)}- a`).join('\n')],
+])('what nests too deeply stays text: %s', (_, markdown) => {
+  const states = read(`before\n\n${markdown}\n\nafter`)
+  expect(states).toEqual([paragraph('before'), paragraph(markdown), paragraph('after')])
+})

@@ -1,0 +1,80 @@
+import { type JSONOp, type JSONOpComponent, type } from 'ot-json1'
+import type { BlockState } from './blockState'
+
+type Records = readonly BlockState[]
+
+/** Each change of a single block copies the list of blocks: how many entries that may come to. */
+const MAX_COPIED_ENTRIES = 1_000_000
+
+function isEqualJson(a: unknown, b: unknown): boolean {
+  if (a === b) return true
+  if (typeof a !== 'object' || typeof b !== 'object' || a === null || b === null) return false
+  const entries = Object.entries(a)
+  return (
+    entries.length === Object.keys(b).length &&
+    entries.every(([key, value]) => isEqualJson(value, Reflect.get(b, key)))
+  )
+}
+
+/** `records`, with an equal one of `known` in place of each that has one. */
+function reuseRecords(records: Records, known: Records): Records {
+  const byText = new Map<string, BlockState[]>()
+  for (const record of known.toReversed()) {
+    const text = JSON.stringify(record)
+    const equals = byText.get(text)
+    if (equals) equals.push(record)
+    else byText.set(text, [record])
+  }
+  return records.map((record) => byText.get(JSON.stringify(record))?.pop() ?? record)
+}
+
+/**
+ * The operation that makes `after` of `before`, null when they are equal. Blocks that did not change keep their records.
+ */
+export function replacementOf(before: Records, after: Records): JSONOp {
+  const shorter = Math.min(before.length, after.length)
+  let start = 0
+  while (start < shorter && isEqualJson(before[start], after[start])) start++
+  let tail = 0
+  while (tail < shorter - start && isEqualJson(before.at(-1 - tail), after.at(-1 - tail))) tail++
+
+  const removed = before.slice(start, before.length - tail)
+  const inserted = after.slice(start, after.length - tail)
+  const changes: [number, JSONOpComponent][] = []
+  for (let index = 0; index < Math.max(removed.length, inserted.length); index++) {
+    const [r, i] = [removed[index], inserted[index]]
+    if (isEqualJson(r, i)) continue
+    changes.push([start + index, { ...(r && { r }), ...(i && { i }) }])
+  }
+  if (changes.length * before.length > MAX_COPIED_ENTRIES) {
+    const kept = before.slice(0, start)
+    return [
+      { r: before, i: kept.concat(reuseRecords(inserted, removed), before.slice(before.length - tail)) },
+    ]
+  }
+  return changes.length > 1 ? changes : (changes[0] ?? null)
+}
+
+/** Whether an operation replaces the document as a whole, does nothing else, and holds what it replaced. */
+function holdsWholeDocument(operation: JSONOp): boolean {
+  const [component, ...others] = operation ?? []
+  return (
+    others.length === 0 &&
+    typeof component === 'object' &&
+    !Array.isArray(component) &&
+    Array.isArray(component.r)
+  )
+}
+
+// The library's types know neither read-only lists nor interfaces, hence the indirect calls.
+
+/** The document after `operation`; what the operation does not touch is shared with the document before. */
+export const applyOperation = (records: Records, operation: JSONOp): Records =>
+  Reflect.apply(type.apply, type, [records, operation])
+
+/** The operation that takes `operation` back, which was made for the document `before`. */
+export const invertOn = (operation: JSONOp, before: Records): JSONOp =>
+  // The library copies what was removed, which here would be the document.
+  holdsWholeDocument(operation)
+    ? type.invert(operation)
+    : Reflect.apply(type.invertWithDoc, type, [operation, before])

@@ -1,0 +1,23 @@
+import type { SourceRange } from '../inline/token'
+
+let segmenter: Intl.Segmenter | undefined
+
+function segmentsOf(text: string): Intl.Segments {
+  segmenter ??= new Intl.Segmenter(undefined, { granularity: 'grapheme' })
+  return segmenter.segment(text)
+}
+
+/** The characters of a text as a reader counts them, one after the other. */
+export function* graphemeClusters(text: string): Generator<SourceRange> {
+  for (const { index, segment } of segmentsOf(text)) yield { start: index, end: index + segment.length }
+}
+
+/** UTF-16 length of the first character; 0 for an empty text. */
+export function firstGraphemeLength(text: string): number {
+  return segmentsOf(text).containing(0)?.segment.length ?? 0
+}
+
+/** UTF-16 length of the last character; 0 for an empty text. */
+export function lastGraphemeLength(text: string): number {
+  return segmentsOf(text).containing(text.length - 1)?.segment.length ?? 0
+}

@@ -1,0 +1,45 @@
+import { readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { describe, expect, test } from 'vitest'
+import { plainLines, readLines } from './codeLines'
+import { ColouredCode } from './colouredCode'
+
+const source = readFileSync(createRequire(import.meta.url).resolve('prismjs'), 'utf8')
+
+function colourAll(code: ColouredCode, language = 'javascript'): void {
+  while (code.colour(language, code.lines.length));
+}
+
+const lengths = (lines: ColouredCode['lines']) => lines.map(({ length }) => length)
+const withoutState = (lines: ColouredCode['lines']) => lines.map(({ length, runs }) => ({ length, runs }))
+
+describe('colours', () => {
+  test('read in steps are those of the whole text', () => {
+    const code = new ColouredCode(source)
+    colourAll(code)
+    expect(code.lines.length).toBeGreaterThan(1500)
+    expect(withoutState(code.lines)).toEqual(withoutState(readLines(source, 'javascript')))
+  })
+
+  test('follow every edit, and are as before when it is taken back', () => {
+    const code = new ColouredCode(source)
+    colourAll(code)
+    const before = withoutState(code.lines)
+    let seed = 7
+    const random = (below: number): number => {
+      seed = (seed * 48271) % 2147483647
+      return seed % below
+    }
+    for (let round = 0; round < 60; round++) {
+      const start = random(code.text.length)
+      const removed = random(4) ? random(3) : random(3000)
+      const inserted = ['x', '\n', '`', '/*', '*/', '', 'a\nb\n', '"'][random(8)] ?? ''
+      code.replaceText(source.slice(0, start) + inserted + source.slice(start + removed))
+      expect(lengths(code.lines)).toEqual(lengths(plainLines(code.text)))
+      colourAll(code)
+      code.replaceText(source)
+      colourAll(code)
+      expect(withoutState(code.lines)).toEqual(before)
+    }
+  })
+})

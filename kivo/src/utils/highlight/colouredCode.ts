@@ -1,0 +1,170 @@
+import { type CodeLine, type CodeRun, isSameLine, plainLines, readLines, splitLines } from './codeLines'
+
+/** How far ahead code is read before its colours count: what begins in a line has to end there to be recognised. */
+const LOOKAHEAD = 100
+/** What is read in one step, which must be over before anybody notices. */
+const MOST_LINES = 400
+const MOST_CHARACTERS = 20_000
+/** How many lines lie at least between two places where reading can begin. */
+const STRIDE = 50
+
+/** Lines that have taken the place of others. */
+export interface LineChange {
+  readonly first: number
+  readonly removed: number
+  readonly added: number
+}
+
+/**
+ * A text with the colours of its lines. An edit keeps the colours around it; they are read anew in short steps, from the
+ * top down and only as far as they are wanted.
+ */
+export class ColouredCode {
+  lines: readonly CodeLine[]
+  /** Lines at which nothing from before is open, in order. The last one is where the next step begins. */
+  private starts: readonly number[] = [0]
+
+  constructor(public text: string) {
+    this.lines = plainLines(text)
+  }
+
+  /** Where a line begins in the text. */
+  offsetOf(line: number): number {
+    let offset = 0
+    for (let index = 0; index < line; index++) offset += this.lines[index]?.length ?? 0
+    return offset
+  }
+
+  replaceText(text: string): LineChange {
+    const { text: before, lines } = this
+    const shorter = Math.min(before.length, text.length)
+    const start = commonStart(before, text, shorter)
+    const tail = commonEnd(before, text, shorter - start)
+    const end = before.length - tail
+
+    let first = 0
+    let firstOffset = 0
+    for (let line = lines[0]; line && firstOffset + line.length <= start; line = lines[first]) {
+      const isUnfinished = firstOffset + line.length === before.length && !before.endsWith('\n')
+      if (isUnfinished) break
+      firstOffset += line.length
+      first++
+    }
+    let next = first
+    let nextOffset = firstOffset
+    for (let line = lines[next]; line && nextOffset <= end; line = lines[next]) {
+      nextOffset += line.length
+      next++
+    }
+
+    const runs = replaceRuns(
+      lines.slice(first, next).flatMap((line) => line.runs),
+      start - firstOffset,
+      end - firstOffset,
+      text.slice(start, text.length - tail),
+    )
+    const added = splitLines(text.slice(firstOffset, text.length - before.length + nextOffset), runs)
+    this.text = text
+    this.lines = [...lines.slice(0, first), ...added, ...lines.slice(next)]
+    this.starts = this.starts.filter((line) => line === 0 || line + LOOKAHEAD <= first)
+    return { first, removed: next - first, added: added.length }
+  }
+
+  /** Has all lines read again, in another language. */
+  forgetColours(): void {
+    this.lines = plainLines(this.text)
+    this.starts = [0]
+  }
+
+  /**
+   * Reads some of the lines before `end` that have to be read, and answers which of them look different now; null when
+   * there are none to read. The grammar of the language must be there.
+   */
+  colour(language: string, end: number): number[] | null {
+    const first = this.starts.at(-1) ?? 0
+    if (first >= Math.min(end, this.lines.length)) return null
+    const { count, length } = this.stepFrom(first, end + LOOKAHEAD)
+    const start = this.offsetOf(first)
+    // A line that is longer than a step keeps its colours.
+    const read = length > MOST_CHARACTERS ? [] : readLines(this.text.slice(start, start + length), language)
+
+    const isLast = first + count === this.lines.length
+    let settled = isLast ? count : Math.max(count - LOOKAHEAD, Math.ceil(count / 2))
+    while (settled > 1 && read[settled - 1]?.isOpen) settled--
+    // What is open over the whole step is cut.
+    if (read[settled - 1]?.isOpen) settled = count
+    const starts = [...this.starts]
+    for (let line = STRIDE; line < settled; line++)
+      if (first + line >= (starts.at(-1) ?? 0) + STRIDE && !read[line - 1]?.isOpen) starts.push(first + line)
+    this.starts = [...starts, first + settled]
+    return this.takeColours(first, read.slice(0, settled))
+  }
+
+  /** The lines of one step, and their length. */
+  private stepFrom(first: number, end: number): { count: number; length: number } {
+    let count = 0
+    let length = 0
+    for (const line of this.lines.slice(first, Math.min(end, first + MOST_LINES))) {
+      if (count > 0 && length + line.length > MOST_CHARACTERS) break
+      length += line.length
+      count++
+    }
+    return { count, length }
+  }
+
+  private takeColours(first: number, read: readonly CodeLine[]): number[] {
+    const lines = [...this.lines]
+    const changed = [...read.keys()]
+      .map((index) => first + index)
+      .filter((index) => {
+        const line = read[index - first]
+        const shown = lines[index]
+        // Some grammars lose characters of broken code.
+        if (!line || line.length !== shown?.length || isSameLine(line, shown)) return false
+        lines[index] = line
+        return true
+      })
+    this.lines = lines
+    return changed
+  }
+}
+
+/** Puts a text into a line in place of another. It takes the colour of what stands before it. */
+function replaceRuns(runs: readonly CodeRun[], start: number, end: number, inserted: string): CodeRun[] {
+  const before = cutRuns(runs, 0, start)
+  const after = cutRuns(runs, end, Number.POSITIVE_INFINITY)
+  const classes = inserted.includes('\n') ? '' : ((before.at(-1) ?? after[0])?.classes ?? '')
+  return [...before, { length: inserted.length, classes }, ...after]
+}
+
+function cutRuns(runs: readonly CodeRun[], start: number, end: number): CodeRun[] {
+  const cut: CodeRun[] = []
+  let offset = 0
+  for (const { length, classes } of runs) {
+    const inside = Math.min(end, offset + length) - Math.max(start, offset)
+    if (inside > 0) cut.push({ length: inside, classes })
+    offset += length
+  }
+  return cut
+}
+
+const CHUNK = 4096
+
+/** How many characters, at most `limit`, two texts have in common at their start. */
+function commonStart(a: string, b: string, limit: number): number {
+  let length = 0
+  while (length + CHUNK <= limit && a.slice(length, length + CHUNK) === b.slice(length, length + CHUNK))
+    length += CHUNK
+  while (length < limit && a.charCodeAt(length) === b.charCodeAt(length)) length++
+  return length
+}
+
+/** How many characters, at most `limit`, two texts have in common at their end. */
+function commonEnd(a: string, b: string, limit: number): number {
+  let length = 0
+  const chunk = (text: string): string => text.slice(text.length - length - CHUNK, text.length - length)
+  while (length + CHUNK <= limit && chunk(a) === chunk(b)) length += CHUNK
+  while (length < limit && a.charCodeAt(a.length - 1 - length) === b.charCodeAt(b.length - 1 - length))
+    length++
+  return length
+}

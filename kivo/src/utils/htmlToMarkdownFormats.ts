@@ -1,0 +1,60 @@
+/** Inline formats that Markdown writes, with the elements that stand for them. */
+const FORMATS = { del: 'del, s, strike', strong: 'strong, b', em: 'em, i' } as const
+type Format = keyof typeof FORMATS
+const NAMES: readonly Format[] = ['del', 'strong', 'em']
+
+const BLOCKS = 'p, div, h1, h2, h3, h4, h5, h6, ul, ol, table, pre, blockquote, hr, section, article'
+
+/**
+ * Makes inline formats such as Markdown can write them. Other programs format by style, take formats back by style, cut one
+ * format into many pieces and put it around whole paragraphs.
+ */
+export function normalizeFormats(root: HTMLElement): void {
+  for (const element of root.querySelectorAll<HTMLElement>('[style]')) followStyle(element)
+  for (const elements of Object.values(FORMATS)) {
+    for (const element of root.querySelectorAll(elements))
+      if (element.parentElement?.closest(elements) || element.querySelector(BLOCKS)) unwrap(element)
+    for (const element of root.querySelectorAll(elements)) joinNeighbours(element, elements)
+  }
+}
+
+/** A styled span gives way to elements of its formats, and so does an element whose own format its style takes back. */
+function followStyle(element: HTMLElement): void {
+  const own = NAMES.find((name) => element.matches(FORMATS[name]))
+  const styled = formatsOf(element.style)
+  if (element.localName !== 'span' && (!own || styled[own] !== false)) return
+  let content: Node[] = [...element.childNodes]
+  for (const name of NAMES.toReversed()) {
+    if (!styled[name] || element.parentElement?.closest(FORMATS[name])) continue
+    const wrapper = element.ownerDocument.createElement(name)
+    wrapper.append(...content)
+    content = [wrapper]
+  }
+  element.replaceWith(...content)
+}
+
+/** What a style says of each format; undefined where it says nothing. */
+function formatsOf(style: CSSStyleDeclaration): Record<Format, boolean | undefined> {
+  const weight = style.fontWeight.trim().toLowerCase()
+  const slant = style.fontStyle.trim().toLowerCase()
+  const isBold = /^bold/.test(weight) || Number.parseInt(weight, 10) >= 600
+  return {
+    strong: weight === '' || weight === 'inherit' ? undefined : isBold,
+    em: /^(?:italic|oblique)/.test(slant) || (slant === 'normal' ? false : undefined),
+    del: style.textDecorationLine.includes('line-through') || undefined,
+  }
+}
+
+/** One format cut into pieces would be written with markers between them. */
+function joinNeighbours(element: Element, elements: string): void {
+  for (
+    let next = element.nextSibling;
+    next instanceof Element && next.matches(elements);
+    next = element.nextSibling
+  ) {
+    element.append(...next.childNodes)
+    next.remove()
+  }
+}
+
+const unwrap = (element: Element): void => element.replaceWith(...element.childNodes)

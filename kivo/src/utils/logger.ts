@@ -1,0 +1,39 @@
+/** From the gravest to the most talkative. */
+const LEVELS = ['error', 'warn', 'log', 'info'] as const
+
+export type LogLevel = (typeof LEVELS)[number]
+export type LogSink = (level: LogLevel, namespace: string, ...message: unknown[]) => void
+export type Logger = Readonly<Record<LogLevel, (...message: unknown[]) => void>>
+
+let currentLevel: LogLevel = 'log'
+let currentSink: LogSink | undefined
+
+function write(level: LogLevel, name: string, message: unknown[]): void {
+  if (LEVELS.indexOf(level) > LEVELS.indexOf(currentLevel)) return
+  try {
+    currentSink?.(level, name, ...message)
+  } catch {
+    // Whoever logs must not fail because the log does.
+  }
+}
+
+/**
+ * The engine's logger: `namespace('table:').warn(…)`. Nothing is printed; messages up to the page-wide level go to the
+ * one page-wide sink, and are lost without one.
+ */
+export function namespace(name: string): Logger {
+  return {
+    error: (...message) => write('error', name, message),
+    warn: (...message) => write('warn', name, message),
+    log: (...message) => write('log', name, message),
+    info: (...message) => write('info', name, message),
+  }
+}
+
+namespace.level = (level: LogLevel): void => {
+  currentLevel = level
+}
+
+namespace.setSink = (sink?: LogSink): void => {
+  currentSink = sink
+}

@@ -1,0 +1,35 @@
+import type { SyntaxOptions } from '../../config/options'
+import { frontMatterMeta } from '../../state/blockState'
+import type { FrontMatterToken } from './tokens'
+
+const FRONT_MATTER =
+  /^(?:---\n([\s\S]+?)---|\+\+\+\n([\s\S]+?)\+\+\+|;;;\n([\s\S]+?);;;|\{\n([\s\S]+?)\})(?:\n{2,}|\n$)/
+
+/** A blank line below the first delimiter and then no key: the document begins with a rule. */
+const PROSE_BELOW_A_RULE = /^[ \t]*\n\s*(?!["']?[\w-]+["']?:(?:\s|$)|\s|$)/
+
+/** Takes the front matter from the start of a document. `src` is what follows it. */
+export function getFrontMatterInfo(text: string): { token: FrontMatterToken | null; src: string } {
+  const match = FRONT_MATTER.exec(text)
+  if (!match) return { token: null, src: text }
+  const [raw, yaml, toml, json, braces] = match
+  if (yaml !== undefined && PROSE_BELOW_A_RULE.test(yaml)) return { token: null, src: text }
+  const token = {
+    type: 'frontmatter',
+    raw,
+    text: yaml ?? toml ?? json ?? braces ?? '',
+    ...frontMatterMeta(raw.charAt(0)),
+  } as const
+  return { token, src: text.slice(raw.length) }
+}
+
+/** A document's front matter, where the syntax has any, and the text that follows it, with line feeds only. */
+export function splitDocument(
+  src: string,
+  { frontMatter }: Pick<SyntaxOptions, 'frontMatter'>,
+): { frontMatter: FrontMatterToken | null; text: string } {
+  const text = src.replace(/\r\n?/g, '\n')
+  if (!frontMatter) return { frontMatter: null, text }
+  const info = getFrontMatterInfo(text)
+  return { frontMatter: info.token, text: info.src }
+}

@@ -1,0 +1,37 @@
+import type { Config } from 'dompurify'
+import createSanitizer from 'dompurify'
+import { escapeHTML } from './escape'
+
+/** The engine's own instance: hooks that other libraries of the page add to the common one stay out. */
+export const sanitizer = createSanitizer()
+
+const OPENING_TAG = /<(style|script|title)(?=[\s/>])[^<>]*>/gi
+
+/**
+ * Shows the tags of style sheets, scripts and titles as text. The sanitiser would drop these elements, and with them
+ * what the author sees in the source.
+ */
+export function escapeInBlockHtml(html: string): string {
+  const unclosed = new Set<string>()
+  let result = ''
+  let end = 0
+  for (const { 0: openTag, 1: tagName = '', index } of html.matchAll(OPENING_TAG)) {
+    const name = tagName.toLowerCase()
+    if (index < end || unclosed.has(name)) continue
+    const closing = new RegExp(`</${name}\\s*>`, 'gi')
+    closing.lastIndex = index + openTag.length
+    const closeTag = closing.exec(html)
+    if (!closeTag) {
+      unclosed.add(name)
+      continue
+    }
+    const content = html.slice(index + openTag.length, closeTag.index)
+    result += html.slice(end, index) + escapeHTML(openTag) + content + escapeHTML(closeTag[0])
+    end = closing.lastIndex
+  }
+  return result + html.slice(end)
+}
+
+/** Makes a document's HTML safe to show; with `disableHtml` all of it is text. */
+export const sanitize = (html: string, config: Config, disableHtml: boolean): string =>
+  sanitizer.sanitize(disableHtml ? escapeHTML(html) : escapeInBlockHtml(html), config).toString()

@@ -1,0 +1,176 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { closeSync, openSync, readFileSync } from 'node:fs'
+import { readlink } from 'node:fs/promises'
+import { connect } from 'node:net'
+import { join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { setTimeout as wait } from 'node:timers/promises'
+import { BrowserError } from '../desktop'
+import { findBrowser } from '../findBrowser'
+import { prepareProfile } from './profile'
+import { Connection } from './protocol'
+
+/** The oldest release that has everything the pages and the shell use. */
+const OLDEST_RELEASE = 140
+const START_LIMIT = 30_000
+const END_LIMIT = 3000
+
+const SWITCHES = [
+  '--remote-debugging-pipe',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--hide-crash-restore-bubble',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--disable-quic',
+  '--disable-pinch',
+  // Edits are committed on animation frames, whatever covers the window.
+  '--disable-renderer-backgrounding',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-background-timer-throttling',
+  // Pages are opened from their files and load their modules and local images.
+  '--allow-file-access-from-files',
+]
+
+/** Root can only run the browser without its sandbox, and shall not read about that above every page. */
+const ROOT_SWITCHES = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
+
+export interface BrowserOptions {
+  readonly program: string | undefined
+  readonly profile: string
+  readonly switches: readonly string[]
+}
+
+/** The running browser. It ends with this process, however this process ends: it watches the debugging pipe. */
+export class Browser {
+  readonly connection: Connection
+  readonly release: string
+  readonly ended: Promise<void>
+  readonly #process: ChildProcess
+  readonly #program: string
+  readonly #profile: string
+  #hasEnded = false
+
+  constructor(
+    child: ChildProcess,
+    connection: Connection,
+    release: string,
+    program: string,
+    profile: string,
+  ) {
+    this.#process = child
+    this.connection = connection
+    this.release = release
+    this.#program = program
+    this.#profile = profile
+    this.ended = new Promise((resolve) => {
+      child.once('exit', () => {
+        this.#hasEnded = true
+        resolve()
+      })
+    })
+  }
+
+  /**
+   * Opens a window without any control of the browser. That can only be asked for by another start of the same program,
+   * which hands its arguments over to the running one; where its way of doing so is known, no process is needed.
+   */
+  async openWindow(address: string): Promise<void> {
+    const parameters = [...ROOT_SWITCHES, `--app=${address}`]
+    if (process.platform !== 'win32' && (await this.#handOver(parameters))) return
+    if (this.#hasEnded) throw new Error('The browser has ended')
+    const messenger = spawn(this.#program, [`--user-data-dir=${this.#profile}`, ...parameters], {
+      stdio: 'ignore',
+    })
+    messenger.on('error', () => {})
+    // Without a running browser to speak to it would become one itself, which nobody watches over.
+    void this.ended.then(() => messenger.kill('SIGKILL'))
+  }
+
+  /** Ends all of its processes. The profile is written first when there is time for it. */
+  async end(): Promise<void> {
+    if (this.#hasEnded) return
+    this.connection.browser.tell('Browser.close')
+    await Promise.race([this.ended, wait(END_LIMIT, undefined, { ref: false })])
+    killGroup(this.#process)
+  }
+
+  async #handOver(parameters: readonly string[]): Promise<boolean> {
+    const address = await readlink(join(this.#profile, 'SingletonSocket')).catch(() => null)
+    if (!address) return false
+    return new Promise((resolve) => {
+      const socket = connect(address)
+      socket.on('error', () => resolve(false))
+      socket.on('close', () => resolve(false))
+      socket.on('data', (answer) => {
+        resolve(answer.toString().startsWith('ACK'))
+        socket.destroy()
+      })
+      socket.write(['START', '/', this.#program, ...parameters].join('\0'))
+    })
+  }
+}
+
+export async function startBrowser({ program, profile, switches }: BrowserOptions): Promise<Browser> {
+  const path = program ?? findBrowser()
+  if (!path) throw new BrowserError(missingBrowser())
+  await prepareProfile(profile)
+  const logFile = join(profile, 'browser.log')
+  const log = openSync(logFile, 'w', 0o600)
+  const child = spawn(path, [`--user-data-dir=${profile}`, ...SWITCHES, ...ROOT_SWITCHES, ...switches], {
+    stdio: ['ignore', 'ignore', log, 'pipe', 'pipe'],
+    // A group of its own: what a terminal sends to the application does not end the browser before it.
+    detached: process.platform !== 'win32',
+  })
+  closeSync(log)
+  const [commands, answers] = [child.stdio[3] as Writable, child.stdio[4] as Readable]
+  const connection = new Connection(commands, answers)
+  const failed = new Promise<string>((resolve) => {
+    child.once('error', (error) => resolve(`it cannot be run (${error.message})`))
+    child.once('exit', (code, signal) => resolve(describeEnd(code ?? signal, logFile)))
+    setTimeout(resolve, START_LIMIT, `it did not answer within ${START_LIMIT / 1000} seconds`).unref()
+  })
+  const answer = await Promise.race([
+    connection.browser.send('Browser.getVersion').catch(() => failed),
+    failed,
+  ])
+  const release = typeof answer === 'string' ? '' : (answer.product.split('/')[1] ?? '')
+  const problem = typeof answer === 'string' ? answer : findOldRelease(release)
+  if (problem) {
+    killGroup(child)
+    throw new BrowserError(`The browser ${path} could not be used: ${problem}.`)
+  }
+  return new Browser(child, connection, release, path, profile)
+}
+
+function missingBrowser(): string {
+  const { QUIRELLE_BROWSER: chosen } = process.env
+  return chosen
+    ? `QUIRELLE_BROWSER names no program: ${chosen}`
+    : 'No Chromium-based browser was found: install Chromium, Chrome, Edge or Brave, or name one in QUIRELLE_BROWSER.'
+}
+
+function findOldRelease(release: string): string | null {
+  if (Number.parseInt(release, 10) >= OLDEST_RELEASE) return null
+  return `it is release ${release}, and ${OLDEST_RELEASE} or later is needed`
+}
+
+/** The usual reasons, as the browser names them among much else. */
+const REASONS = /X server|\$DISPLAY|sandbox/i
+
+function describeEnd(code: number | string | null, logFile: string): string {
+  const lines = readFileSync(logFile, 'utf8').split('\n')
+  const lastWords = lines.map((line) => line.replace(/^\[[^\]]*\]\s*/, '').trim()).filter(Boolean)
+  const reason = lastWords.find((line) => REASONS.test(line)) ?? lastWords.at(-1)
+  return `it ended at its start with ${code}${reason ? ` (${reason.slice(0, 200)})` : ''}`
+}
+
+function killGroup(child: ChildProcess): void {
+  if (!child.pid) return
+  try {
+    process.kill(process.platform === 'win32' ? child.pid : -child.pid, 'SIGKILL')
+  } catch {
+    // Nobody is left.
+  }
+}

@@ -1,0 +1,7 @@
+/// <reference lib="esnext.typedarrays" />
+import type { BytesAsText } from '../values'
+
+export const pageBytes: BytesAsText = {
+  toText: (bytes) => bytes.toBase64(),
+  toBytes: (text) => Uint8Array.fromBase64(text),
+}

@@ -1,0 +1,41 @@
+import { afterPage } from './afterPage'
+
+const BACK_AND_FORWARD = [3, 4]
+
+/**
+ * Keeps the window on its one page: nothing in it leads anywhere else, opens a window or takes the place of the page.
+ */
+export function keepPage(): void {
+  // Only the main side lets the page go; it hears of every attempt by this question.
+  window.addEventListener('beforeunload', (event) => event.preventDefault())
+  window.open = () => null
+  navigation.addEventListener('navigate', (event) => {
+    if (!event.hashChange && !event.destination.sameDocument) event.preventDefault()
+  })
+  // A link with a modifier, the middle button or a target of its own opens a window without navigating.
+  for (const name of ['click', 'auxclick'] as const) {
+    afterPage(name, (event) => leadsAway(event) && event.preventDefault())
+  }
+  for (const name of ['mousedown', 'mouseup'] as const) {
+    window.addEventListener(name, (event) => {
+      if (BACK_AND_FORWARD.includes(event.button)) event.preventDefault()
+    })
+  }
+  for (const name of ['dragover', 'drop'] as const) {
+    afterPage(name, (event) => {
+      const hasFiles = event.dataTransfer?.types.includes('Files')
+      if (event.defaultPrevented || (!hasFiles && isTextField(event.target))) return
+      event.preventDefault()
+      if (event.dataTransfer) event.dataTransfer.dropEffect = 'none'
+    })
+  }
+}
+
+function leadsAway(event: MouseEvent): boolean {
+  const link = event.composedPath().find((part) => part instanceof HTMLAnchorElement)
+  return !!link && (event.button !== 0 || !link.getAttribute('href')?.startsWith('#'))
+}
+
+function isTextField(target: EventTarget | null): boolean {
+  return target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
+}

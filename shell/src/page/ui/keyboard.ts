@@ -1,0 +1,90 @@
+/**
+ * Lends the keyboard of a page to the shell's frames. The page stays unaware of it: its focused element, caret and
+ * selection are as they were, and the focus events that would tell it otherwise are stopped before it hears them.
+ */
+
+import { canFocus } from './dom'
+
+export interface KeyboardHolder {
+  readonly host: Element
+  focus(): void
+}
+
+/** The last one has the keyboard. */
+const holders: KeyboardHolder[] = []
+let focusedByPage: Element | null = null
+let isReturning = false
+let windowIsBlurred = false
+/** Keys that went down in a frame. When the frame closes meanwhile, their release is none of the page's business. */
+const heldKeys = new Set<string>()
+
+/** To be called before any other script of the page runs: only the first listener hears an event before the others. */
+export function guardPageFocus(): void {
+  for (const type of ['blur', 'focusout', 'focus', 'focusin'] as const) {
+    window.addEventListener(type, keepFromPage, true)
+  }
+  const keepRelease = (event: KeyboardEvent) => {
+    if (!heldKeys.delete(event.code)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+  window.addEventListener('keyup', keepRelease, true)
+}
+
+export function takeKeyboard(holder: KeyboardHolder): void {
+  if (holders.length === 0) {
+    focusedByPage = focusedElement()
+    windowIsBlurred = false
+  }
+  if (!holders.includes(holder)) holders.push(holder)
+  holder.focus()
+}
+
+export function giveKeyboardBack(holder: KeyboardHolder): void {
+  const at = holders.indexOf(holder)
+  if (at < 0) return
+  if (holders.length === 1 && canFocus(focusedByPage)) {
+    isReturning = true
+    focusedByPage.focus({ preventScroll: true })
+    isReturning = false
+  }
+  holders.splice(at, 1)
+  holders.at(-1)?.focus()
+}
+
+/**
+ * Keeps account of what only the focused frame is told: which keys are down, and that the whole window lost or got the
+ * focus, which the page must still learn.
+ */
+export function followFrame(frame: Window): void {
+  frame.addEventListener('keydown', ({ code }) => heldKeys.add(code), true)
+  frame.addEventListener('keyup', ({ code }) => heldKeys.delete(code), true)
+  frame.addEventListener('blur', () => {
+    if (document.hasFocus()) return
+    heldKeys.clear()
+    windowIsBlurred = true
+    window.dispatchEvent(new FocusEvent('blur'))
+  })
+  frame.addEventListener('focus', () => {
+    if (!windowIsBlurred) return
+    windowIsBlurred = false
+    window.dispatchEvent(new FocusEvent('focus'))
+  })
+}
+
+function keepFromPage(event: FocusEvent): void {
+  const holder = holders.at(-1)
+  if (!holder || !event.isTrusted) return
+  event.stopImmediatePropagation()
+  if (isReturning || event.type !== 'focus' || !(event.target instanceof Element)) return
+  if (holders.some(({ host }) => host === event.target)) return
+  // A script of the page moved the focus. Its wish is granted when the keyboard comes back.
+  focusedByPage = event.target
+  holder.focus()
+}
+
+function focusedElement(): Element | null {
+  let focused = document.activeElement
+  while (focused?.shadowRoot?.activeElement) focused = focused.shadowRoot.activeElement
+  return focused
+}

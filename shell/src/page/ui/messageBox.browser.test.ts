@@ -1,0 +1,27 @@
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import type { DrawnMessage } from '../../drawn'
+import { showMessageBox } from './messageBox'
+
+const BOX: DrawnMessage = {
+  type: 'warning',
+  title: '',
+  message: 'Save <b>changes</b>?',
+  detail: '',
+  buttons: ['Save', 'Discard', 'Cancel'],
+  defaultButton: 0,
+  cancelButton: 2,
+  checkbox: { label: 'Do not ask again', checked: false },
+  isAlone: false,
+}
+
+test.each([
+  ['Enter chooses the default button', '{Enter}', { button: 0, checked: false }],
+  ['Escape cancels', '{Escape}', { button: 2, checked: false }],
+  ['arrows go from button to button', '{ArrowLeft}{Enter}', { button: 1, checked: false }],
+  ['Tab stays in the box', '{Tab}{Tab}{Tab} {Shift>}{Tab}{/Shift}{Enter}', { button: 2, checked: true }],
+])('%s', async (_, keys, answer) => {
+  const answered = showMessageBox(BOX, vi.fn())
+  await userEvent.keyboard(keys)
+  expect(await answered).toEqual(answer)
+})

@@ -1,0 +1,78 @@
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { Misspellings } from './misspellings'
+
+const WRONG = new Set(['wrold', 'speling', 'teh', 'splitt'])
+let checker: Misspellings
+
+/** What is underlined, in the order of the document. */
+function underlines(): Range[] {
+  const ranges = [...(CSS.highlights.get('misspelling') ?? [])].map((mark) => {
+    const range = new Range()
+    range.setStart(mark.startContainer, mark.startOffset)
+    range.setEnd(mark.endContainer, mark.endOffset)
+    return range
+  })
+  return ranges.sort((a, b) => a.compareBoundaryPoints(Range.START_TO_START, b))
+}
+const underlined = () => underlines().map(String)
+
+function edit(html: string): HTMLElement {
+  document.body.innerHTML = `<div contenteditable spellcheck="true">${html}</div>`
+  const editor = document.body.firstElementChild as HTMLElement
+  checker = new Misspellings(async (words) => words.filter((word) => WRONG.has(word)))
+  editor.focus()
+  return editor
+}
+
+const expectUnderlined = (...words: string[]) => vi.waitFor(() => expect(underlined()).toEqual(words))
+
+afterEach(() => checker.stop())
+
+describe('misspelt words', () => {
+  test('are underlined without a change to the document', async () => {
+    const html =
+      '<p>Hello wr<b>old</b></p><ul><li>a speling<ul><li>splitt</li></ul></li></ul><p spellcheck="false">teh</p>'
+    const editor = edit(html)
+    await expectUnderlined('wrold', 'speling', 'splitt')
+    expect(editor.innerHTML).toBe(html)
+  })
+
+  test('are left alone while they are typed, and marked once the caret has left them', async () => {
+    edit('<p>good</p>')
+    await userEvent.keyboard('{End} teh')
+    await new Promise((resolve) => setTimeout(resolve, 600))
+    expect(underlined()).toEqual([])
+    await userEvent.keyboard(' ')
+    await expectUnderlined('teh')
+  })
+
+  test('are looked for near the window only, also after scrolling', async () => {
+    const filler = '<p>some words</p>'.repeat(400)
+    edit(`<p>wrold</p>${filler}<p>speling</p>`)
+    await expectUnderlined('wrold')
+    document.scrollingElement?.scrollTo(0, 1e6)
+    await expectUnderlined('speling')
+  })
+
+  test('are replaced by one edit that can be undone', async () => {
+    const editor = edit('<p>hello wrold again</p>')
+    await expectUnderlined('wrold')
+    const { x = 0, y = 0 } = underlines()[0]?.getBoundingClientRect() ?? {}
+    expect(checker.wordAt(x + 8, y + 8)).toBe('wrold')
+    const edits: string[] = []
+    editor.addEventListener('input', (event) => edits.push((event as InputEvent).inputType))
+    checker.replace('world')
+    expect(editor.textContent).toBe('hello world again')
+    expect(edits).toEqual(['insertText'])
+    await userEvent.keyboard('{Control>}z{/Control}')
+    expect(editor.textContent).toBe('hello wrold again')
+  })
+
+  test('are forgotten when spell checking is switched off for the element', async () => {
+    const editor = edit('<p>wrold</p>')
+    await expectUnderlined('wrold')
+    editor.spellcheck = false
+    await expectUnderlined()
+  })
+})

@@ -1,0 +1,220 @@
+import {
+  offsetIn,
+  type ParagraphText,
+  paragraphOf,
+  paragraphsNear,
+  rangeOf,
+  readParagraph,
+} from './paragraphs'
+import { wordsIn } from './textWords'
+
+/** Pages can style it, for example to hide it: `::highlight(misspelling)`. */
+const HIGHLIGHT = 'misspelling'
+const PAUSE = 250
+const MARGIN = 150
+/** More changes than this at once are a new document, not typing. */
+const MANY_CHANGES = 40
+const MOVING_KEYS = /^(Arrow|Home|End|Page)/
+
+/**
+ * Underlines misspelt words in the editable elements of the page that have `spellcheck` on. Nothing in the document
+ * changes for it. What has just been typed is looked up among the words that are known already; unknown words, and text
+ * that has come near the window, wait until the page has nothing else to do.
+ */
+export class Misspellings {
+  private readonly highlight = new Highlight()
+  private readonly styles = new CSSStyleSheet()
+  private readonly marks = new Map<Element, readonly StaticRange[]>()
+  /** True for a misspelt word. */
+  private verdicts = new Map<string, boolean>()
+  private readonly unknown = new Set<string>()
+  private readonly hosts = new Set<HTMLElement>()
+  private readonly observer = new MutationObserver((changes) => this.follow(changes))
+  private readonly abort = new AbortController()
+  private timer = 0
+  private isTyping = false
+  private found: Range | null = null
+
+  /** `findMisspelled` gives those of the words that are misspelt. */
+  constructor(private readonly findMisspelled: (words: readonly string[]) => Promise<readonly string[]>) {
+    this.styles.replaceSync(`::highlight(${HIGHLIGHT}) { text-decoration-line: spelling-error; }`)
+    CSS.highlights.set(HIGHLIGHT, this.highlight)
+    this.listen()
+    this.watch(document.activeElement)
+  }
+
+  stop(): void {
+    this.abort.abort()
+    this.observer.disconnect()
+    clearTimeout(this.timer)
+    CSS.highlights.delete(HIGHLIGHT)
+    document.adoptedStyleSheets = document.adoptedStyleSheets.filter((sheet) => sheet !== this.styles)
+  }
+
+  /** The dictionary or the user's words have changed. */
+  forget(): void {
+    this.verdicts = new Map()
+    this.checkSoon()
+  }
+
+  /** The misspelt word at a point; it is the one that `replace` replaces. */
+  wordAt(x: number, y: number): string | null {
+    this.check()
+    const caret = document.caretPositionFromPoint(x, y)
+    const ranges = [...this.marks.values()].flat().map(liveRange)
+    this.found =
+      (caret && ranges.find((range) => range.isPointInRange(caret.offsetNode, caret.offset))) ?? null
+    return this.found?.toString() ?? null
+  }
+
+  replace(replacement: string): void {
+    const range = this.found
+    if (!range || range.toString() === replacement) return
+    getSelection()?.setBaseAndExtent(
+      range.startContainer,
+      range.startOffset,
+      range.endContainer,
+      range.endOffset,
+    )
+    const isOurs = document.activeElement?.dispatchEvent(
+      new InputEvent('beforeinput', {
+        inputType: 'insertReplacementText',
+        data: replacement,
+        bubbles: true,
+        cancelable: true,
+        composed: true,
+      }),
+    )
+    // The one way to change text that the browser's own undo knows and that raises real input events.
+    if (isOurs) document.execCommand('insertText', false, replacement)
+  }
+
+  private listen(): void {
+    const options = { capture: true, passive: true, signal: this.abort.signal }
+    window.addEventListener('focusin', ({ target }) => this.watch(target), options)
+    window.addEventListener('input', () => (this.isTyping = true), options)
+    window.addEventListener('pointerdown', () => this.endTyping(), options)
+    window.addEventListener('keydown', ({ key }) => MOVING_KEYS.test(key) && this.endTyping(), options)
+    window.addEventListener('scroll', () => this.checkSoon(), options)
+    window.addEventListener('resize', () => this.checkSoon(), options)
+  }
+
+  private watch(target: EventTarget | null): void {
+    if (!(target instanceof HTMLElement) || !target.isContentEditable) return
+    let host = target
+    while (host.parentElement?.isContentEditable) host = host.parentElement
+    if (this.hosts.has(host)) return
+    this.hosts.add(host)
+    this.observer.observe(host, {
+      childList: true,
+      characterData: true,
+      subtree: true,
+      attributes: true,
+      attributeFilter: ['spellcheck'],
+    })
+    this.checkSoon()
+  }
+
+  /** Runs before the next frame is painted, so that underlines stay while their paragraph is drawn anew. */
+  private follow(changes: readonly MutationRecord[]): void {
+    this.checkSoon()
+    if (changes.length > MANY_CHANGES) return
+    const changed = new Set<Element>()
+    for (const { target } of changes) {
+      for (const host of this.hosts) {
+        const paragraph = host.spellcheck && host.contains(target) ? paragraphOf(target, host) : null
+        if (paragraph && this.marks.has(paragraph)) changed.add(paragraph)
+      }
+    }
+    for (const paragraph of changed) this.mark(paragraph)
+  }
+
+  /** The word at the caret has been left. */
+  private endTyping(): void {
+    if (!this.isTyping) return
+    this.isTyping = false
+    this.checkSoon()
+  }
+
+  private checkSoon(): void {
+    clearTimeout(this.timer)
+    this.timer = window.setTimeout(() => requestIdleCallback(() => this.check(), { timeout: 1000 }), PAUSE)
+  }
+
+  private check(): void {
+    if (this.abort.signal.aborted) return
+    const near = new Set<Element>()
+    for (const host of this.hosts) {
+      if (!host.isConnected) this.hosts.delete(host)
+      else if (host.spellcheck) for (const paragraph of paragraphsNear(host, MARGIN)) near.add(paragraph)
+    }
+    for (const paragraph of this.marks.keys()) if (!near.has(paragraph)) this.unmark(paragraph)
+    for (const paragraph of near) this.mark(paragraph)
+    if (near.size > 0 && !document.adoptedStyleSheets.includes(this.styles)) {
+      document.adoptedStyleSheets = [...document.adoptedStyleSheets, this.styles]
+    }
+  }
+
+  /** Underlines what is known to be misspelt in a paragraph; the other words are looked up. */
+  private mark(paragraph: Element): void {
+    const read = readParagraph(paragraph)
+    const caret = this.isTyping ? caretIn(read) : -1
+    const ranges: StaticRange[] = []
+    for (const { text, start, end } of wordsIn(read.text)) {
+      const isBeingTyped = start <= caret && caret <= end
+      const isMisspelled = this.verdicts.get(text)
+      if (isBeingTyped) continue
+      if (isMisspelled === undefined) this.lookUp(text)
+      const range = isMisspelled ? rangeOf(read, start, end) : null
+      if (range) ranges.push(range)
+    }
+    // Each range that is drawn anew costs a key press some time, and each live one more than a static one.
+    const old = this.marks.get(paragraph) ?? []
+    const kept = ranges.map((range) => old.find((other) => coverSame(range, other)) ?? range)
+    for (const range of old) if (!kept.includes(range)) this.highlight.delete(range)
+    for (const range of kept) if (!old.includes(range)) this.highlight.add(range)
+    this.marks.set(paragraph, kept)
+  }
+
+  private unmark(paragraph: Element): void {
+    for (const range of this.marks.get(paragraph) ?? []) this.highlight.delete(range)
+    this.marks.delete(paragraph)
+  }
+
+  private lookUp(word: string): void {
+    this.unknown.add(word)
+    if (this.unknown.size === 1) requestIdleCallback(() => this.lookUpUnknown(), { timeout: 500 })
+  }
+
+  private async lookUpUnknown(): Promise<void> {
+    const words = [...this.unknown]
+    this.unknown.clear()
+    const { verdicts } = this
+    const answer = await this.findMisspelled(words).catch(() => null)
+    if (!answer) return
+    const misspelled = new Set(answer)
+    for (const word of words) verdicts.set(word, misspelled.has(word))
+    if (misspelled.size > 0) for (const paragraph of [...this.marks.keys()]) this.mark(paragraph)
+  }
+}
+
+function coverSame(one: StaticRange, other: StaticRange): boolean {
+  return (
+    one.startContainer === other.startContainer &&
+    one.startOffset === other.startOffset &&
+    one.endContainer === other.endContainer &&
+    one.endOffset === other.endOffset
+  )
+}
+
+function liveRange({ startContainer, startOffset, endContainer, endOffset }: StaticRange): Range {
+  const range = new Range()
+  range.setStart(startContainer, startOffset)
+  range.setEnd(endContainer, endOffset)
+  return range
+}
+
+function caretIn(paragraph: ParagraphText): number {
+  const selection = getSelection()
+  return selection ? offsetIn(paragraph, selection.focusNode, selection.focusOffset) : -1
+}

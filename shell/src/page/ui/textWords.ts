@@ -1,0 +1,28 @@
+export interface TextWord {
+  readonly text: string
+  readonly start: number
+  readonly end: number
+}
+
+const CHUNK = /\S+/g
+const WORD = /\p{L}[\p{L}\p{M}]*(?:['’]\p{L}[\p{L}\p{M}]*)*/gu
+/** Addresses, paths, file names, identifiers and whatever has a digit in it. */
+const TECHNICAL = /\p{N}|[\p{L}\p{M}][@_\\/:.]+\p{L}/u
+/** Abbreviations and names such as README and JavaScript. */
+const UNUSUAL_CAPITALS = /\p{Ll}\p{M}*\p{Lu}|\p{Lu}\p{M}*\p{Lu}/u
+
+/** The words of a text that can be spelt right or wrong. */
+export function wordsIn(text: string): TextWord[] {
+  const words: TextWord[] = []
+  for (const chunk of text.matchAll(CHUNK)) {
+    if (TECHNICAL.test(chunk[0])) continue
+    for (const [word, index] of [...chunk[0].matchAll(WORD)].map(
+      (match) => [match[0], match.index] as const,
+    )) {
+      if (word.length < 2 || UNUSUAL_CAPITALS.test(word)) continue
+      const start = chunk.index + index
+      words.push({ text: word, start, end: start + word.length })
+    }
+  }
+  return words
+}

@@ -1,0 +1,101 @@
+import type { Edge, PageSettings } from '../pageReports'
+import type { Report } from './index'
+
+/** How near to an edge, in pixels, the pointer takes hold of it. */
+const REACH = 4
+/** A corner is easier to hit. */
+const CORNER = 12
+/** A hand that only clicks is not still. */
+const SLACK = 4
+
+const CURSORS: Readonly<Record<Edge, string>> = {
+  n: 'ns-resize',
+  s: 'ns-resize',
+  e: 'ew-resize',
+  w: 'ew-resize',
+  ne: 'nesw-resize',
+  sw: 'nesw-resize',
+  nw: 'nwse-resize',
+  se: 'nwse-resize',
+}
+
+/**
+ * Moves a window without a frame by the regions that the page marks with `app-region: drag`, and resizes it at its edges.
+ */
+export class WindowDragging {
+  readonly #report: Report
+  readonly #cursor = new CSSStyleSheet()
+  #moves = false
+  #resizes = false
+  #edge: Edge | null = null
+  #start: { x: number; y: number } | null = null
+  #hasMoved = false
+
+  constructor(report: Report) {
+    this.#report = report
+  }
+
+  use({ movesWindow, resizesWindow }: PageSettings): void {
+    if (movesWindow && !this.#moves) this.#listen()
+    this.#moves = movesWindow
+    this.#resizes = resizesWindow
+    if (!resizesWindow) this.#pointAt(null)
+  }
+
+  #listen(): void {
+    document.adoptedStyleSheets.push(this.#cursor)
+    window.addEventListener('mousedown', (event) => this.#press(event), true)
+    window.addEventListener('mousemove', (event) => this.#move(event), true)
+    window.addEventListener('mouseup', () => (this.#start = null), true)
+    window.addEventListener('dblclick', (event) => {
+      if (event.button === 0 && isHandle(event.target)) this.#report('toggleMaximized')
+    })
+  }
+
+  #press(event: MouseEvent): void {
+    if (event.button !== 0 || !(this.#edge || isHandle(event.target))) return
+    // The page learns of the press, so that what is open closes, but it selects and drags nothing.
+    event.preventDefault()
+    if (this.#edge) event.stopImmediatePropagation()
+    this.#start = { x: event.screenX, y: event.screenY }
+    this.#hasMoved = false
+    this.#report('dragWindow', this.#edge, 'start', event.clientX, event.clientY)
+  }
+
+  #move(event: MouseEvent): void {
+    // The button can have been released where no event comes from.
+    if (event.buttons !== 1) this.#start = null
+    if (this.#start) {
+      const x = event.screenX - this.#start.x
+      const y = event.screenY - this.#start.y
+      this.#hasMoved ||= Math.hypot(x, y) > SLACK
+      if (this.#hasMoved) this.#report('dragWindow', this.#edge, 'move', x, y)
+      event.stopImmediatePropagation()
+    } else if (this.#resizes) this.#pointAt(event.buttons === 0 ? edgeAt(event.clientX, event.clientY) : null)
+  }
+
+  #pointAt(edge: Edge | null): void {
+    if (edge === this.#edge) return
+    this.#edge = edge
+    this.#cursor.replaceSync(edge ? `* { cursor: ${CURSORS[edge]} !important }` : '')
+  }
+}
+
+function edgeAt(x: number, y: number): Edge | null {
+  const right = innerWidth - 1 - x
+  const bottom = innerHeight - 1 - y
+  if (Math.min(x, y, right, bottom) >= REACH) return null
+  const vertical = y < CORNER ? 'n' : bottom < CORNER ? 's' : ''
+  const horizontal = x < CORNER ? 'w' : right < CORNER ? 'e' : ''
+  if (vertical && horizontal) return `${vertical}${horizontal}`
+  return vertical || horizontal || null
+}
+
+/** The nearest element that says whether it moves the window decides. */
+function isHandle(target: EventTarget | null): boolean {
+  for (let element = target; element instanceof Element; element = element.parentElement) {
+    const region = getComputedStyle(element).getPropertyValue('-webkit-app-region')
+    if (region === 'drag' || region === 'no-drag') return region === 'drag'
+  }
+  return false
+}

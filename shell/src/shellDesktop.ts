@@ -1,0 +1,296 @@
+import { resolve } from 'node:path'
+import manifest from '../package.json'
+import { type Backstage, startBackstage } from './backstage'
+import type {
+  ColorScheme,
+  Desktop,
+  DesktopEvents,
+  DesktopOptions,
+  Display,
+  Folder,
+  LaunchRequest,
+  Unsubscribe,
+} from './desktop'
+import { createDialogs } from './dialogs'
+import { Emitter, RefusableRequest } from './emitter'
+import { findFolder } from './folders'
+import { claimInstance, type Instance } from './instance'
+import { createMenus, type Menu, type MenuItem } from './menus'
+import type { Menus, Overlay, OverlayHost, PageSpelling } from './overlay'
+import { PageClipboard } from './pageClipboard'
+import { createSpelling } from './spelling'
+import { SystemActions } from './systemActions'
+import { BrowserWindow, type WindowHost } from './window/browserWindow'
+import { MessageRegistry } from './window/messageRegistry'
+import type { DesktopWindow, WindowOptions } from './windows'
+
+const HEADLESS = '--headless'
+const OWN_PORT = '--remote-debugging-port='
+
+export class ShellDesktop implements Desktop, OverlayHost {
+  readonly messages = new MessageRegistry()
+  readonly clipboard = new PageClipboard(() => this.#running().hiddenPage())
+  readonly system = new SystemActions()
+  readonly dialogs = createDialogs(this)
+  readonly spelling: PageSpelling
+  readonly resources: string
+  readonly isHeadless: boolean
+  readonly #options: DesktopOptions
+  readonly #events = new Emitter<DesktopEvents>()
+  readonly #overlays = new Emitter<{ started: [window: DesktopWindow, overlay: Overlay] }>()
+  readonly #menus: Menus
+  readonly #switches: string[]
+  readonly #windows = new Set<BrowserWindow>()
+  readonly #ownWindows = new Set<BrowserWindow>()
+  #userDataFolder: string
+  #instance: Instance | null = null
+  #backstage: Backstage | null = null
+  #starting: Promise<Backstage> | null = null
+  #focused: BrowserWindow | null = null
+  #applicationMenu: Menu | null = null
+  #colorScheme: 'system' | ColorScheme = 'system'
+  #lastId = 0
+  #isEnding = false
+
+  constructor(options: DesktopOptions) {
+    this.#options = options
+    this.resources = options.resources
+    this.isHeadless = options.argv.includes(HEADLESS)
+    this.#switches = options.argv.filter((argument) => argument.startsWith(OWN_PORT))
+    this.#userDataFolder = findFolder('userData', options.name)
+    this.#menus = createMenus(this)
+    this.spelling = createSpelling(this)
+  }
+
+  get desktop(): Desktop {
+    return this
+  }
+
+  get versions(): Desktop['versions'] {
+    const engine = this.#backstage?.parts.browser.release ?? ''
+    return { runtime: process.versions.node, shell: manifest.version, engine }
+  }
+
+  get locale(): string {
+    return Intl.DateTimeFormat().resolvedOptions().locale
+  }
+
+  on<Name extends keyof DesktopEvents>(
+    event: Name,
+    listener: (...values: DesktopEvents[Name]) => void,
+  ): Unsubscribe {
+    return this.#events.on(event, listener)
+  }
+
+  folder(name: Folder): string {
+    return name === 'userData' ? this.#userDataFolder : findFolder(name, this.#options.name)
+  }
+
+  setUserDataFolder(path: string): void {
+    if (this.#instance) throw new Error('The user-data folder is settled already')
+    this.#userDataFolder = resolve(path)
+  }
+
+  async claim(): Promise<boolean> {
+    const request: LaunchRequest = { arguments: this.#options.argv, workingFolder: process.cwd() }
+    const again = (launch: LaunchRequest) => this.#events.emit('launchedAgain', launch)
+    this.#instance = await claimInstance(this.#userDataFolder, request, again)
+    return this.#instance !== null
+  }
+
+  addSwitch(name: string, value?: string): void {
+    this.#switches.push(value === undefined ? `--${name}` : `--${name}=${value}`)
+  }
+
+  async start(): Promise<void> {
+    const { name: application, resources, bridgeFile, browser: program } = this.#options
+    const { isHeadless } = this
+    const options = { application, resources, bridgeFile, program, isHeadless }
+    this.#starting = startBackstage(
+      { ...options, userData: this.#userDataFolder, switches: this.#switches },
+      () => {
+        if (this.#backstage) this.#events.emit('colorSchemeChanged')
+      },
+    )
+    const backstage = await this.#starting
+    this.#backstage = backstage
+    this.#watch(backstage)
+    this.#events.emit('ready')
+  }
+
+  quit(): void {
+    const request = new RefusableRequest()
+    this.#events.emit('beforeQuit', request)
+    if (request.refused) return
+    for (const window of this.windows) window.close()
+    if (this.#windows.size === 0) this.exit(0)
+  }
+
+  exit(code: number): void {
+    if (this.#isEnding) return
+    this.#isEnding = true
+    // Whoever starts now is not to be handed over to a process that has no time left for it.
+    this.#instance?.release()
+    if (!this.#starting) process.exit(code)
+    const ended = this.#starting.then((backstage) => backstage.end())
+    ended.catch(() => {}).then(() => process.exit(code))
+  }
+
+  createWindow(options: WindowOptions): DesktopWindow {
+    const window = this.#makeWindow(options, this.#windows)
+    this.#events.emit('windowCreated', window)
+    return window
+  }
+
+  openOwnWindow(options: WindowOptions): DesktopWindow {
+    const window = this.#makeWindow(options, this.#ownWindows)
+    window.page.load(this.#running().parts.blankAddress)
+    return window
+  }
+
+  get windows(): readonly DesktopWindow[] {
+    return [...this.#windows]
+  }
+
+  get focusedWindow(): DesktopWindow | null {
+    return this.#focused && this.#windows.has(this.#focused) ? this.#focused : null
+  }
+
+  createMenu(items: readonly MenuItem[]): Menu {
+    return this.#menus.create(items)
+  }
+
+  get applicationMenu(): Menu | null {
+    return this.#applicationMenu
+  }
+  set applicationMenu(menu: Menu | null) {
+    this.#applicationMenu = menu
+    for (const window of this.#windows) if (!window.menu) this.#showMenu(window)
+  }
+
+  overlayOf(window: DesktopWindow): Overlay {
+    if (!(window instanceof BrowserWindow)) throw new TypeError('This window is not of this desktop')
+    return window.page.overlay
+  }
+
+  onOverlayStarted(listener: (window: DesktopWindow, overlay: Overlay) => void): Unsubscribe {
+    return this.#overlays.on('started', listener)
+  }
+
+  get systemColorScheme(): ColorScheme {
+    return this.#backstage?.systemColorScheme ?? 'light'
+  }
+
+  get colorScheme(): 'system' | ColorScheme {
+    return this.#colorScheme
+  }
+  set colorScheme(scheme: 'system' | ColorScheme) {
+    if (scheme === this.#colorScheme) return
+    this.#colorScheme = scheme
+    for (const { page } of [...this.#windows, ...this.#ownWindows]) page.showColorScheme(this.#shownScheme)
+    this.#events.emit('colorSchemeChanged')
+  }
+
+  displays(): readonly Display[] {
+    const backstage = this.#running()
+    backstage.refreshDisplays().catch(() => {})
+    return backstage.displays
+  }
+
+  displayNearestToPointer(): Display {
+    const backstage = this.#running()
+    return backstage.displayNearestTo(backstage.pointer)
+  }
+
+  get #shownScheme(): ColorScheme | null {
+    return this.#colorScheme === 'system' ? null : this.#colorScheme
+  }
+
+  #running(): Backstage {
+    if (!this.#backstage) throw new Error('The desktop has not started')
+    return this.#backstage
+  }
+
+  #makeWindow(options: WindowOptions, group: Set<BrowserWindow>): BrowserWindow {
+    const window = new BrowserWindow(this.#hostOf(group), ++this.#lastId, options)
+    group.add(window)
+    window.page.signals.on('overlayStarted', () => {
+      this.#overlays.emit('started', window, window.page.overlay)
+      this.#showMenu(window)
+    })
+    return window
+  }
+
+  #hostOf(group: Set<BrowserWindow>): WindowHost {
+    const backstage = this.#running()
+    const { browser, display, spool, scripts, ownScripts } = backstage.parts
+    const shownScheme = () => this.#shownScheme
+    return {
+      browser: browser.connection.browser,
+      isHeadless: this.isHeadless,
+      messages: this.messages,
+      spool,
+      scripts: group === this.#ownWindows ? ownScripts : scripts,
+      canRemoveFrame: this.isHeadless || display !== null,
+      get colorScheme() {
+        return shownScheme()
+      },
+      openWindow: (address, plan) => backstage.openWindow(address, plan),
+      misspellingAt: (window, x, y) => this.spelling.wordAt(window, x, y).catch(() => null),
+      replaceMisspelling: (window, replacement) => this.spelling.replace(window, replacement),
+      focusChanged: (window, isFocused) => this.#focusChanged(window, isFocused),
+      isFocused: (window) => this.#focused === window,
+      menuChanged: (window) => this.#showMenu(window),
+      pointerSeen: (x, y) => {
+        backstage.pointer = { x, y }
+      },
+      closed: (window) => this.#closed(window),
+    }
+  }
+
+  #showMenu(window: BrowserWindow): void {
+    if (!window.hasFrame || !this.#windows.has(window)) return
+    this.#menus.showBar(window, window.menu ?? this.#applicationMenu)
+  }
+
+  #focusChanged(window: BrowserWindow, isFocused: boolean): void {
+    if (isFocused === (this.#focused === window)) return
+    const before = this.#focused
+    this.#focused = isFocused ? window : null
+    before?.focusChanged(false)
+    if (isFocused) window.focusChanged(true)
+  }
+
+  #closed(window: BrowserWindow): void {
+    if (this.#focused === window) this.#focused = null
+    const wasLast = this.#windows.delete(window) && this.#windows.size === 0
+    this.#ownWindows.delete(window)
+    // After the listeners of the window itself.
+    if (wasLast) queueMicrotask(() => this.#windows.size === 0 && this.#events.emit('allWindowsClosed'))
+  }
+
+  /** Notices what happens to pages without the shell's doing. */
+  #watch({ parts: { browser } }: Backstage): void {
+    const session = browser.connection.browser
+    const affected = (target?: string) => {
+      if (this.#isEnding) return []
+      const windows = [...this.#ownWindows, ...this.#windows]
+      return windows.filter(({ page }) => target === undefined || page.target === target)
+    }
+    session.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
+      for (const { page } of affected(targetId)) page.crashed(reasonOf(status), errorCode)
+    })
+    session.on('Target.targetDestroyed', ({ targetId }) => {
+      for (const window of affected(targetId)) window.vanish()
+    })
+    void browser.ended.then(() => {
+      for (const window of affected()) window.vanish()
+    })
+    session.tell('Target.setDiscoverTargets', { discover: true })
+  }
+}
+
+function reasonOf(status: string): 'crashed' | 'killed' | 'outOfMemory' {
+  if (status === 'killed') return 'killed'
+  return status === 'oom' ? 'outOfMemory' : 'crashed'
+}

@@ -1,0 +1,341 @@
+import type { Rectangle, Unsubscribe } from '../desktop'
+import { Emitter, RefusableRequest } from '../emitter'
+import type { Menu } from '../menus'
+import type { Edge, PageSettings } from '../pageReports'
+import type { DesktopWindow, KeyPress, Shortcut, WindowEvents, WindowOptions } from '../windows'
+import { BrowserPage, type PageHost } from './browserPage'
+import { draggedBounds } from './dragging'
+import type { NativeWindow, WindowPlan, WindowState } from './nativeWindow'
+import type { OpenedWindow } from './opener'
+import { WindowFacts } from './windowFacts'
+
+/** What a window needs of the desktop. */
+export interface WindowHost extends PageHost {
+  readonly canRemoveFrame: boolean
+  openWindow(address: string, plan: WindowPlan): Promise<OpenedWindow>
+  focusChanged(window: BrowserWindow, isFocused: boolean): void
+  isFocused(window: BrowserWindow): boolean
+  menuChanged(window: BrowserWindow): void
+  pointerSeen(x: number, y: number): void
+  closed(window: BrowserWindow): void
+}
+
+/** A drag by the person: where the window was, and how far along its width the pointer took hold of it. */
+interface Dragged {
+  from: Rectangle
+  readonly grip: number
+}
+
+const DEFAULT_SIZE = { width: 800, height: 600 }
+const SMALLEST = { width: 100, height: 60 }
+
+/** A page that is slow to paint does not keep its window away for longer than this, in milliseconds. */
+const PAINT_PATIENCE = 400
+const RESIZE_END = 100
+
+export class BrowserWindow implements DesktopWindow {
+  readonly id: number
+  readonly options: WindowOptions
+  readonly hasFrame: boolean
+  readonly page: BrowserPage
+  readonly #host: WindowHost
+  readonly #events = new Emitter<WindowEvents>()
+  readonly #facts: WindowFacts
+  #native: NativeWindow | null = null
+  #isDestroyed = false
+  #isVisible: boolean
+  #title: string
+  #menu: Menu | null = null
+  #normalBounds: Rectangle
+  #shortcuts: readonly Shortcut[] = []
+  #revision = 0
+  #dragged: Dragged | null = null
+  #resizeEnd: NodeJS.Timeout | undefined
+
+  constructor(host: WindowHost, id: number, options: WindowOptions) {
+    const { x = 0, y = 0, width = DEFAULT_SIZE.width, height = DEFAULT_SIZE.height } = options
+    this.#host = host
+    this.id = id
+    this.options = options
+    this.hasFrame = options.frame !== false || !host.canRemoveFrame
+    this.#title = options.title ?? ''
+    this.#normalBounds = { x, y, width, height }
+    this.#facts = new WindowFacts({
+      bounds: this.#normalBounds,
+      maximized: false,
+      minimized: false,
+      fullScreen: options.fullScreen ?? false,
+      alwaysOnTop: false,
+    })
+    this.#isVisible = options.show !== false
+    this.page = new BrowserPage(this, host)
+    this.#listen()
+  }
+
+  get isDestroyed(): boolean {
+    return this.#isDestroyed
+  }
+
+  on<Name extends keyof WindowEvents>(
+    event: Name,
+    listener: (...values: WindowEvents[Name]) => void,
+  ): Unsubscribe {
+    const unsubscribe = this.#events.on(event, listener)
+    if (event === 'keyPress') this.#tellPage()
+    return unsubscribe
+  }
+
+  show(): void {
+    if (this.#isVisible) return
+    this.#isVisible = true
+    this.#native?.show()
+    this.#native?.focus()
+  }
+
+  hide(): void {
+    this.#isVisible = false
+    this.#native?.hide()
+    this.#host.focusChanged(this, false)
+  }
+
+  focus(): void {
+    this.#native?.focus()
+    if (this.#host.isHeadless) this.#host.focusChanged(this, true)
+  }
+
+  raise(): void {
+    this.#native?.raise()
+  }
+
+  minimize(): void {
+    if (this.options.minimizable !== false) this.#change({ minimized: true })
+  }
+
+  restore(): void {
+    this.#change({ minimized: false })
+  }
+
+  maximize(): void {
+    this.#change({ maximized: true })
+  }
+
+  unmaximize(): void {
+    this.#change({ maximized: false })
+  }
+
+  get fullScreen(): boolean {
+    return this.#facts.get('fullScreen')
+  }
+  set fullScreen(fullScreen: boolean) {
+    if (this.options.fullScreenable !== false) this.#change({ fullScreen })
+  }
+
+  get alwaysOnTop(): boolean {
+    return this.#facts.get('alwaysOnTop')
+  }
+  set alwaysOnTop(alwaysOnTop: boolean) {
+    this.#change({ alwaysOnTop })
+  }
+
+  get title(): string {
+    return this.#title
+  }
+  set title(title: string) {
+    this.#title = title
+    this.page.run(`document.title = ${JSON.stringify(title)}`)
+  }
+
+  get bounds(): Rectangle {
+    return this.#facts.get('bounds')
+  }
+  set bounds(bounds: Rectangle) {
+    this.#normalBounds = bounds
+    this.#change({ bounds })
+  }
+
+  get normalBounds(): Rectangle {
+    return this.#normalBounds
+  }
+
+  get isVisible(): boolean {
+    return !this.#isDestroyed && this.#isVisible
+  }
+
+  get isFocused(): boolean {
+    return this.#host.isFocused(this)
+  }
+
+  get isMinimized(): boolean {
+    return this.#facts.get('minimized')
+  }
+
+  get isMaximized(): boolean {
+    return this.#facts.get('maximized')
+  }
+
+  get menu(): Menu | null {
+    return this.#menu
+  }
+  set menu(menu: Menu | null) {
+    this.#menu = menu
+    this.#host.menuChanged(this)
+  }
+
+  setShortcuts(shortcuts: readonly Shortcut[]): void {
+    this.#shortcuts = shortcuts
+    this.#revision++
+    this.#tellPage()
+  }
+
+  close(): void {
+    if (this.#isDestroyed) return
+    const request = new RefusableRequest()
+    this.#events.emit('close', request)
+    if (!request.refused) this.destroy()
+  }
+
+  destroy(): void {
+    if (this.#isDestroyed) return
+    this.#isDestroyed = true
+    clearTimeout(this.#resizeEnd)
+    this.#host.browser.tell('Target.closeTarget', { targetId: this.page.target })
+    this.#host.closed(this)
+    this.#events.emit('closed')
+    this.page.destroy()
+  }
+
+  /** The window went without the shell: its browser has ended, or somebody has taken it away. */
+  vanish(): void {
+    if (this.#isDestroyed) return
+    this.page.crashed('killed', 0)
+    this.destroy()
+  }
+
+  focusChanged(isFocused: boolean): void {
+    this.#events.emit(isFocused ? 'focus' : 'blur')
+  }
+
+  #listen(): void {
+    const { signals } = this.page
+    signals.on('firstLoad', (address) => this.#open(address))
+    signals.on('painted', () => this.#events.emit('readyToShow'))
+    signals.on('closeRequested', () => this.close())
+    signals.on('overlayStarted', () => this.#tellPage())
+    // A page that names itself keeps its name.
+    this.page.on('loaded', () => this.page.run(`document.title ||= ${JSON.stringify(this.#title)}`))
+    signals.on('focus', () => this.#host.focusChanged(this, true))
+    signals.on('blur', () => this.#host.focusChanged(this, false))
+    signals.on('resize', () => this.#native?.refresh())
+    signals.on('pointer', (x, y) => {
+      this.#host.pointerSeen(x, y)
+      this.#native?.refresh()
+    })
+    signals.on('keyPress', (press) => this.#events.emit('keyPress', press))
+    signals.on('shortcut', (revision, index, press) => this.#runShortcut(revision, index, press))
+    signals.on('toggleMaximized', () => this.#toggleMaximized())
+    signals.on('dragWindow', (edge, phase, x, y) => this.#drag(edge, phase, x, y))
+  }
+
+  async #open(address: string): Promise<void> {
+    const plan = { options: this.options, frame: this.hasFrame, bounds: this.bounds }
+    const opened = await this.#host.openWindow(address, plan).catch(() => null)
+    if (this.#isDestroyed && opened) {
+      this.#host.browser.tell('Target.closeTarget', { targetId: opened.target })
+      return
+    }
+    if (!opened) return this.vanish()
+    this.page.attach(opened.session, opened.target, address, this.options.backgroundColor)
+    const native = await opened.native.catch(() => null)
+    if (!native || this.#isDestroyed) return this.vanish()
+    this.#native = native
+    for (const state of ['maximized', 'fullScreen', 'alwaysOnTop'] as const) {
+      if (this.#facts.get(state)) native.change({ [state]: true })
+    }
+    native.watch((state) => this.#observe(state))
+    if (this.#isVisible) this.#showWhenPainted(native)
+  }
+
+  #showWhenPainted(native: NativeWindow): void {
+    const show = () => {
+      clearTimeout(patience)
+      stopWaiting()
+      if (!this.isVisible) return
+      native.show()
+      native.focus()
+    }
+    const stopWaiting = this.page.signals.on('painted', show)
+    const patience = setTimeout(show, this.page.hasPainted ? 0 : PAINT_PATIENCE)
+  }
+
+  #change(change: Partial<WindowState>): void {
+    if (!this.#native) {
+      this.#facts.settle(change)
+      return
+    }
+    this.#facts.wish(change)
+    this.#native.change(change)
+  }
+
+  #observe(state: WindowState): void {
+    if (this.#isDestroyed) return
+    const before = this.#facts.observe(state)
+    const isNormal = !state.maximized && !state.minimized && !state.fullScreen
+    if (isNormal) this.#normalBounds = state.bounds
+    const { bounds } = state
+    if (bounds.x !== before.bounds.x || bounds.y !== before.bounds.y) this.#events.emit('move')
+    if (bounds.width !== before.bounds.width || bounds.height !== before.bounds.height) this.#resized()
+    if (state.maximized !== before.maximized) this.#events.emit(state.maximized ? 'maximize' : 'unmaximize')
+    if (state.fullScreen !== before.fullScreen) {
+      this.#events.emit(state.fullScreen ? 'enterFullScreen' : 'leaveFullScreen')
+    }
+    if (state.maximized !== before.maximized || state.fullScreen !== before.fullScreen) this.#tellPage()
+  }
+
+  #resized(): void {
+    this.page.fit()
+    this.#events.emit('resize')
+    clearTimeout(this.#resizeEnd)
+    this.#resizeEnd = setTimeout(() => this.#events.emit('resizeEnd'), RESIZE_END)
+  }
+
+  #tellPage(): void {
+    const isFixed = this.isMaximized || this.fullScreen
+    const settings: PageSettings = {
+      shortcuts: this.#shortcuts.map(({ run, ...keys }) => keys),
+      revision: this.#revision,
+      reportsKeys: this.#events.hears('keyPress'),
+      movesWindow: !this.hasFrame,
+      resizesWindow: !this.hasFrame && !isFixed && this.options.resizable !== false,
+    }
+    this.page.use(settings)
+  }
+
+  #runShortcut(revision: number, index: number, press: KeyPress): void {
+    if (revision === this.#revision) this.#shortcuts[index]?.run(press)
+  }
+
+  #toggleMaximized(): void {
+    if (this.isMaximized) this.unmaximize()
+    else if (this.options.resizable !== false) this.maximize()
+  }
+
+  #drag(edge: Edge | null, phase: 'start' | 'move', x: number, y: number): void {
+    if (phase === 'start') {
+      this.#dragged = { from: this.bounds, grip: x / this.bounds.width }
+      return
+    }
+    if (!this.#dragged || this.fullScreen) return
+    if (this.isMaximized) this.#comeLoose(this.#dragged)
+    const { minimumWidth = SMALLEST.width, minimumHeight = SMALLEST.height } = this.options
+    const minimum = { width: minimumWidth, height: minimumHeight }
+    this.#change({ bounds: draggedBounds(this.#dragged.from, edge, x, y, minimum) })
+  }
+
+  /** A maximised window takes its normal size again, with the pointer on the same part of its title bar. */
+  #comeLoose(dragged: Dragged): void {
+    const { width, height } = this.#normalBounds
+    const x = dragged.from.x + dragged.grip * (dragged.from.width - width)
+    dragged.from = { x: Math.round(x), y: dragged.from.y, width, height }
+    this.unmaximize()
+  }
+}

@@ -1,0 +1,49 @@
+import type { Unsubscribe } from '../desktop'
+import { runListener } from '../emitter'
+import type { Messages, MessageValue } from '../messages'
+import type { Page } from '../pages'
+
+type Listener = (sender: Page, ...values: never[]) => void
+type Handler = (sender: Page, ...values: never[]) => unknown
+
+/** Brings the messages of all pages to the application. */
+export class MessageRegistry implements Messages {
+  readonly #listeners = new Map<string, Set<Listener>>()
+  readonly #handlers = new Map<string, Handler>()
+  readonly #blockingHandlers = new Map<string, Handler>()
+
+  on(name: string, listener: Listener): Unsubscribe {
+    const listeners = this.#listeners.get(name) ?? new Set()
+    const own: Listener = (sender, ...values) => listener(sender, ...values)
+    this.#listeners.set(name, listeners.add(own))
+    return () => listeners.delete(own)
+  }
+
+  handle(name: string, handler: Handler): Unsubscribe {
+    return register(this.#handlers, name, handler)
+  }
+
+  handleBlocking(name: string, handler: (sender: Page, ...values: never[]) => MessageValue): Unsubscribe {
+    return register(this.#blockingHandlers, name, handler)
+  }
+
+  hear(sender: Page, name: string, values: readonly MessageValue[]): void {
+    for (const listener of [...(this.#listeners.get(name) ?? [])]) {
+      runListener(() => listener(sender, ...(values as never[])))
+    }
+  }
+
+  answer(sender: Page, name: string, values: readonly MessageValue[], blocking: boolean): unknown {
+    const handler = (blocking ? this.#blockingHandlers : this.#handlers).get(name)
+    if (!handler) throw new Error(`Nothing answers the request "${name}"`)
+    return handler(sender, ...(values as never[]))
+  }
+}
+
+function register(handlers: Map<string, Handler>, name: string, handler: Handler): Unsubscribe {
+  if (handlers.has(name)) throw new Error(`The request "${name}" has a handler already`)
+  handlers.set(name, handler)
+  return () => {
+    if (handlers.get(name) === handler) handlers.delete(name)
+  }
+}

@@ -1,0 +1,31 @@
+import type { Rectangle } from '../desktop'
+import type { WindowOptions } from '../windows'
+
+/** Where a window stands on the screen. */
+export interface WindowState {
+  readonly bounds: Rectangle
+  readonly maximized: boolean
+  readonly minimized: boolean
+  readonly fullScreen: boolean
+  readonly alwaysOnTop: boolean
+}
+
+/** How a window is to be made. */
+export interface WindowPlan {
+  readonly options: WindowOptions
+  readonly frame: boolean
+  readonly bounds: Rectangle
+}
+
+/** The browser's window, reached over the window system or over the browser itself. */
+export interface NativeWindow {
+  change(change: Partial<WindowState>): void
+  show(): void
+  hide(): void
+  focus(): void
+  raise(): void
+  /** Hears where the window stands, each time that something about it may have changed. */
+  watch(listener: (state: WindowState) => void): void
+  /** The page has noticed something that can concern the window. Not every window system tells by itself. */
+  refresh(): void
+}

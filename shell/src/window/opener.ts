@@ -1,0 +1,123 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Protocol } from 'devtools-protocol'
+import type { Browser } from '../browser/browser'
+import type { Session } from '../browser/protocol'
+import type { X11Display } from '../x11/display'
+import { X11Window } from '../x11/window'
+import type { NativeWindow, WindowPlan } from './nativeWindow'
+import { ProtocolWindow } from './protocolWindow'
+
+/** A page that the browser has made and that waits: no script of it has run yet. */
+export interface OpenedWindow {
+  readonly session: Session
+  readonly target: string
+  readonly native: Promise<NativeWindow>
+}
+
+export interface WindowSystem {
+  /** Null without a display, and where the shell cannot reach into it. */
+  readonly display: X11Display | null
+  readonly isHeadless: boolean
+  readonly application: string
+  /** Stands in the class of every window that this browser makes. */
+  readonly mark: string
+  /** Somebody else drives the browser too, and may open pages of their own. */
+  readonly isShared: boolean
+}
+
+type Attached = Protocol.Target.AttachedToTargetEvent
+
+/** A window that has not come by then, in milliseconds, does not come. */
+const LIMIT = 20_000
+
+/**
+ * Opens the browser's windows, one after another: the browser does not tell which of its windows on the display belongs
+ * to which page.
+ */
+export class WindowOpener {
+  readonly #browser: Browser
+  readonly #system: WindowSystem
+  #last: Promise<unknown> = Promise.resolve()
+  #expect: ((page: Attached) => void) | null = null
+
+  constructor(browser: Browser, system: WindowSystem) {
+    this.#browser = browser
+    this.#system = system
+    const { browser: session } = browser.connection
+    session.on('Target.attachedToTarget', (page) => this.#welcome(page))
+    session.tell('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'page' }],
+    })
+  }
+
+  open(address: string, plan: WindowPlan): Promise<OpenedWindow> {
+    const opened = this.#last.then(() => this.#open(address, plan))
+    this.#last = opened.then(({ native }) => native).catch(() => {})
+    return opened
+  }
+
+  async #open(address: string, plan: WindowPlan): Promise<OpenedWindow> {
+    const { display, isHeadless, application, mark } = this.#system
+    const caught = display && withinLimit(display.catchWindow(mark))
+    const attached = withinLimit(
+      new Promise<Attached>((resolve) => {
+        this.#expect = resolve
+      }),
+    )
+    if (isHeadless) await this.#openUnseen(address, plan)
+    else await this.#browser.openWindow(address)
+    const { sessionId, targetInfo } = await attached
+    const session = this.#browser.connection.session(sessionId)
+    const native = caught
+      ? caught.then((window) => new X11Window(display, window, plan, application))
+      : this.#reachByProtocol(session, plan)
+    return { session, target: targetInfo.targetId, native }
+  }
+
+  async #openUnseen(url: string, { bounds }: WindowPlan): Promise<void> {
+    const { browser } = this.#browser.connection
+    const { x: left, y: top, width, height } = bounds
+    await browser.send('Target.createTarget', { url, newWindow: true, left, top, width, height })
+  }
+
+  async #reachByProtocol(session: Session, plan: WindowPlan): Promise<NativeWindow> {
+    const { x: left, y: top, width, height } = plan.bounds
+    const { windowId } = await session.send('Browser.getWindowForTarget')
+    await session.send('Browser.setContentsSize', { windowId, width, height })
+    if (plan.options.x !== undefined) {
+      session.tell('Browser.setWindowBounds', { windowId, bounds: { left, top } })
+    }
+    const { bounds } = await session.send('Browser.getWindowBounds', { windowId })
+    return new ProtocolWindow(session, windowId, (bounds.height ?? height) - height)
+  }
+
+  #welcome(page: Attached): void {
+    const { sessionId, targetInfo } = page
+    const session = this.#browser.connection.session(sessionId)
+    const isOpenedByPage = targetInfo.openerId !== undefined || targetInfo.openerFrameId !== undefined
+    if (this.#expect && !isOpenedByPage) {
+      this.#expect(page)
+      this.#expect = null
+    } else if (isOpenedByPage || !(this.#system.isShared || targetInfo.url.startsWith('devtools:'))) {
+      this.#browser.connection.browser.tell('Target.closeTarget', { targetId: targetInfo.targetId })
+    } else {
+      session.tell('Runtime.runIfWaitingForDebugger')
+    }
+  }
+}
+
+async function withinLimit<Value>(coming: Promise<Value>): Promise<Value> {
+  const limit = new AbortController()
+  const tooLate = wait(LIMIT, undefined, { ref: false, signal: limit.signal }).then(() => {
+    throw new Error('The browser opened no window')
+  })
+  tooLate.catch(() => {})
+  try {
+    return await Promise.race([coming, tooLate])
+  } finally {
+    limit.abort()
+  }
+}

@@ -1,0 +1,166 @@
+import { randomUUID } from 'node:crypto'
+import { rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import type { Protocol } from 'devtools-protocol'
+import type { Session } from '../browser/protocol'
+import { Channel, type ChannelEnd, GREETING, PIECE, RECEIVER } from '../channel'
+import type { BytesAsText } from '../values'
+
+export const nodeBytes: BytesAsText = {
+  toText: (bytes) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64'),
+  toBytes: (text) => {
+    const { buffer, byteOffset, byteLength } = Buffer.from(text, 'base64')
+    return new Uint8Array(buffer, byteOffset, byteLength)
+  },
+}
+
+/** The page reads a batch at one go: more of it at once would be felt while typing. */
+const BATCH_LENGTH = 200_000
+/** From here on a file is several times faster. */
+const FILE_LENGTH = 500_000
+
+/** Which script of which page speaks. */
+export interface LinkedScript {
+  /** The function that the browser puts into the script's world, for speaking to the main side. */
+  readonly binding: string
+  /** The name of an isolated world, or null for the page's own. */
+  readonly world: string | null
+  /** The page's top frame. */
+  readonly frame: string
+  /** Takes the batches that are too long for the browser's own road, for the moment until the page has read them. */
+  readonly spool: string
+}
+
+/**
+ * The main side's end of the channel to one script of a page. It listens to nobody but that script's world in the page's
+ * top frame. Messages to the page leave at once; those that come while the page is still busy with earlier ones wait and
+ * travel together.
+ */
+export class PageLink {
+  readonly channel: Channel
+  readonly #session: Session
+  readonly #script: LinkedScript
+  readonly #opened: () => void
+  #context: number | null = null
+  #receiver: string | null = null
+  #outbox: string[] = []
+  #pieces: string[] = []
+  #isSending = false
+
+  constructor(
+    session: Session,
+    script: LinkedScript,
+    end: Omit<ChannelEnd, 'post' | 'bytes'>,
+    opened: () => void = () => {},
+  ) {
+    this.#session = session
+    this.#script = script
+    this.#opened = opened
+    this.channel = new Channel({
+      bytes: nodeBytes,
+      post: (message) => this.#post(message),
+      hear: (name, values) => end.hear(name, values),
+      answer: (name, values, blocks) => end.answer(name, values, blocks),
+      release: (id, answer) => end.release?.(id, answer),
+    })
+    session.on('Runtime.executionContextCreated', ({ context }) => {
+      if (this.#isOwn(context)) this.#context = context.id
+    })
+    session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
+      if (executionContextId === this.#context) this.close()
+    })
+    // What waits for a document that has not begun yet is still to be delivered.
+    session.on('Runtime.executionContextsCleared', () => this.#context !== null && this.close())
+    session.on('Runtime.bindingCalled', (call) => this.#hear(call))
+  }
+
+  get isOpen(): boolean {
+    return this.#receiver !== null
+  }
+
+  /** The page's document is gone, with everything that was on its way to it. */
+  close(): void {
+    this.#context = null
+    this.#receiver = null
+    this.#outbox = []
+    this.#pieces = []
+    this.channel.abandon('The page has gone')
+  }
+
+  /** Evaluates an expression in the script's world, as if the person had asked for it. */
+  async evaluate(expression: string): Promise<Protocol.Runtime.RemoteObject> {
+    if (this.#context === null) throw new Error('The page has gone')
+    const { result, exceptionDetails } = await this.#session.send('Runtime.evaluate', {
+      contextId: this.#context,
+      expression,
+      userGesture: true,
+    })
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    return result
+  }
+
+  #isOwn({ name, auxData }: Protocol.Runtime.ExecutionContextDescription): boolean {
+    if (auxData?.frameId !== this.#script.frame) return false
+    return this.#script.world === null ? auxData.isDefault === true : name === this.#script.world
+  }
+
+  #hear({ name, payload, executionContextId }: Protocol.Runtime.BindingCalledEvent): void {
+    if (name !== this.#script.binding || executionContextId !== this.#context) return
+    if (payload === GREETING) void this.#open()
+    else if (payload.startsWith(PIECE)) this.#pieces.push(payload.slice(PIECE.length))
+    else this.channel.receive(this.#pieces.splice(0).join('') + payload)
+  }
+
+  async #open(): Promise<void> {
+    const take = `(() => { const own = ${RECEIVER}; delete globalThis.${RECEIVER}; return own })()`
+    const { objectId } = await this.evaluate(take).catch(() => ({ objectId: undefined }))
+    if (!objectId) return
+    this.#receiver = objectId
+    this.#opened()
+    await this.#deliver()
+  }
+
+  #post(message: string): void {
+    this.#outbox.push(message)
+    void this.#deliver()
+  }
+
+  async #deliver(): Promise<void> {
+    if (this.#isSending) return
+    this.#isSending = true
+    while (this.#receiver && this.#outbox.length > 0) {
+      const batch = this.#nextBatch()
+      const sent = batch.length < FILE_LENGTH ? this.#hand(batch) : this.#handFile(batch)
+      await sent.catch(() => {})
+    }
+    this.#isSending = false
+  }
+
+  /** Resolves when the page has worked the batch off. */
+  async #hand(batch: string): Promise<void> {
+    await this.#session.send('Runtime.callFunctionOn', {
+      objectId: this.#receiver ?? '',
+      functionDeclaration: 'function (batch) { return this(batch) }',
+      arguments: [{ value: batch }],
+      awaitPromise: true,
+      // Without a gesture the page could neither copy nor print nor open anything on a message's behalf.
+      userGesture: true,
+    })
+  }
+
+  async #handFile(batch: string): Promise<void> {
+    const file = join(this.#script.spool, randomUUID())
+    await writeFile(file, batch, { mode: 0o600 })
+    await this.#hand(pathToFileURL(file).href).finally(() => rm(file, { force: true }))
+  }
+
+  #nextBatch(): string {
+    let length = 0
+    const end = this.#outbox.findIndex((message) => {
+      length += message.length
+      return length > BATCH_LENGTH
+    })
+    return `[${this.#outbox.splice(0, end < 0 ? this.#outbox.length : Math.max(1, end)).join(',')}]`
+  }
+}

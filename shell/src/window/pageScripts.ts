@@ -1,0 +1,53 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Session } from '../browser/protocol'
+
+/** The name of the world in which the shell's overlay runs, apart from the page's own. */
+export const OVERLAY_WORLD = 'shell'
+
+/** What runs in every page before the page's own code. */
+export interface PageScripts {
+  readonly overlay: string
+  readonly page: string
+}
+
+export async function readPageScripts(resources: string, bridgeFile: string | null): Promise<PageScripts> {
+  const [overlay, page, bridge] = await Promise.all([
+    readFile(join(resources, 'overlay.js'), 'utf8'),
+    readFile(join(resources, 'page.js'), 'utf8'),
+    bridgeFile ? readFile(bridgeFile, 'utf8') : '',
+  ])
+  return { overlay: inPageOnly(overlay), page: inPageOnly(withBridge(page, bridge)) }
+}
+
+/** The bridge sees the constant `shell`; the page sees neither that nor anything else of the two scripts. */
+function withBridge(page: string, bridge: string): string {
+  return `const shell = (() => {
+let provided
+const provideShell = (shell) => { provided = shell }
+${page}
+return provided
+})();
+(() => {
+${bridge}
+})()`
+}
+
+/**
+ * Frames inside a page are no pages of the application: they lose the connection that the browser gives every frame. The
+ * document that a window has before its first load is none either.
+ */
+function inPageOnly(script: string): string {
+  return `(() => {
+if (window !== window.top || location.protocol === 'about:') return delete window.shellPage;
+${script}
+})()`
+}
+
+/**
+ * Puts a script into every document that a page will have, and into the one it has: a page that has just been made may
+ * have got that far already, though no script of it has run.
+ */
+export function addScript(session: Session, source: string, worldName?: string): void {
+  session.tell('Page.addScriptToEvaluateOnNewDocument', { source, worldName, runImmediately: true })
+}

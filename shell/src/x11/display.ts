@@ -1,0 +1,171 @@
+/// <reference path="./x11.d.ts" />
+import x11, { type XAttributes, type XClient, type XDisplay, type XEvent } from 'x11'
+
+const ATOMS = [
+  'ATOM',
+  'CARDINAL',
+  'STRING',
+  'WM_CHANGE_STATE',
+  'WM_CLASS',
+  'WM_NORMAL_HINTS',
+  'WM_SIZE_HINTS',
+  'WM_STATE',
+  '_MOTIF_WM_HINTS',
+  '_NET_ACTIVE_WINDOW',
+  '_NET_WM_ICON',
+  '_NET_WM_STATE',
+  '_NET_WM_STATE_ABOVE',
+  '_NET_WM_STATE_FULLSCREEN',
+  '_NET_WM_STATE_MAXIMIZED_HORZ',
+  '_NET_WM_STATE_MAXIMIZED_VERT',
+] as const
+
+export type AtomName = (typeof ATOMS)[number]
+
+/** For a display with another client's windows: what is asked of one that has gone meanwhile has no answer. */
+export class X11Display {
+  readonly client: XClient
+  readonly root: number
+  readonly atoms: Readonly<Record<AtomName, number>>
+  /** Pixels of this display for one of the application's. */
+  scale = 1
+  /** Never on the screen, and neither is what is put into it. */
+  readonly #wings: number
+  readonly #listeners = new Map<number, (event: XEvent) => void>()
+
+  constructor(display: XDisplay, root: number, atoms: Record<AtomName, number>) {
+    this.client = display.client
+    this.root = root
+    this.atoms = atoms
+    this.#wings = this.client.AllocID()
+    this.client.CreateWindow(this.#wings, root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 })
+    this.client.on('event', (event) => {
+      this.#listeners.get(event.name === 'CreateNotify' ? this.root : event.wid)?.(event)
+    })
+    // Somebody else's window can vanish at any time, and the whole display with the person's session.
+    this.client.on('error', () => {})
+  }
+
+  listen(window: number, listener: (event: XEvent) => void): void {
+    this.#listeners.set(window, listener)
+    this.watch(window, { eventMask: x11.eventMask.StructureNotify | x11.eventMask.PropertyChange })
+  }
+
+  watch(window: number, attributes: XAttributes): void {
+    this.client.ChangeWindowAttributes(window, attributes)
+  }
+
+  ignore(window: number): void {
+    this.#listeners.delete(window)
+    this.watch(window, { eventMask: 0 })
+  }
+
+  /**
+   * Catches the next window whose class has `mark` in it before it is mapped, and keeps it out of sight: its page runs
+   * and paints as if it were shown. It is seen when it is put back on the root window.
+   */
+  catchWindow(mark: string): Promise<number> {
+    const candidates = new Set<number>()
+    return new Promise((resolve) => {
+      const look = async (window: number) => {
+        if (!(await this.property(window, 'WM_CLASS')).includes(mark) || !candidates.delete(window)) return
+        this.client.ReparentWindow(window, this.#wings, 0, 0)
+        for (const other of [this.root, ...candidates]) this.ignore(other)
+        candidates.clear()
+        resolve(window)
+      }
+      this.#listeners.set(this.root, ({ name, wid, parent, overrideRedirect }) => {
+        if (name !== 'CreateNotify' || parent !== this.root || overrideRedirect) return
+        candidates.add(wid)
+        // It gets its class a moment after it is made, which can be before or after we listen.
+        this.listen(wid, ({ atom }) => atom === this.atoms.WM_CLASS && look(wid))
+        void look(wid)
+      })
+      this.watch(this.root, { eventMask: x11.eventMask.SubstructureNotify })
+    })
+  }
+
+  async property(window: number, name: AtomName): Promise<Buffer> {
+    const { data } = await this.#ask<{ data: Buffer }>({ data: Buffer.alloc(0) }, (reply) =>
+      this.client.GetProperty(0, window, this.atoms[name], 0, 0, 1024, reply),
+    )
+    return data
+  }
+
+  setProperty(window: number, name: AtomName, type: AtomName, data: string | readonly number[]): void {
+    const bits = typeof data === 'string' ? 8 : 32
+    this.client.ChangeProperty(0, window, this.atoms[name], this.atoms[type], bits, data)
+  }
+
+  /** Asks the window manager to do something with a window. */
+  askManager(window: number, request: AtomName, ...data: readonly number[]): void {
+    this.client.SendClientMessage(this.root, window, this.atoms[request], 32, data)
+  }
+
+  /** Takes a window from the screen as if its owner had done so. */
+  withdraw(window: number): void {
+    this.client.UnmapWindow(window)
+    const mask = x11.eventMask.SubstructureNotify | x11.eventMask.SubstructureRedirect
+    const event = { name: 'UnmapNotify', event: this.root, wid: window, fromConfigure: 0 }
+    this.client.SendEvent(this.root, 0, mask, event)
+  }
+
+  async geometry(window: number): Promise<{ x: number; y: number; width: number; height: number } | null> {
+    const size = await this.#ask<{ width: number; height: number } | null>(null, (reply) =>
+      this.client.GetGeometry(window, reply),
+    )
+    const corner = await this.#ask<{ destX: number; destY: number } | null>(null, (reply) =>
+      this.client.TranslateCoordinates(window, this.root, 0, 0, reply),
+    )
+    return size && corner && { x: corner.destX, y: corner.destY, width: size.width, height: size.height }
+  }
+
+  async pointer(): Promise<{ x: number; y: number }> {
+    const { rootX, rootY } = await this.#ask({ rootX: 0, rootY: 0 }, (reply) =>
+      this.client.QueryPointer(this.root, reply),
+    )
+    return { x: rootX / this.scale, y: rootY / this.scale }
+  }
+
+  close(): void {
+    this.client.terminate()
+  }
+
+  #ask<Value>(
+    none: Value,
+    request: (reply: (error: Error | null, value: Value) => boolean) => void,
+  ): Promise<Value> {
+    return new Promise((resolve) => {
+      request((error, value) => {
+        resolve(error ? none : value)
+        return true
+      })
+    })
+  }
+}
+
+/** Null where there is no such display, or none that lets us in. */
+export async function connectToDisplay(name: string | undefined): Promise<X11Display | null> {
+  if (!name || process.platform !== 'linux') return null
+  const display = await new Promise<XDisplay>((resolve, reject) => {
+    const client = x11.createClient({ display: name }, (error, connected) => {
+      if (error) reject(error)
+      else resolve(connected)
+      return true
+    })
+    client.on('error', reject)
+  }).catch(() => null)
+  const root = display?.screen[0]?.root
+  if (!display || root === undefined) return null
+  const atoms = await Promise.all(ATOMS.map((atom) => internAtom(display.client, atom)))
+  return new X11Display(display, root, Object.fromEntries(atoms) as Record<AtomName, number>)
+}
+
+function internAtom(client: XClient, name: AtomName): Promise<[AtomName, number]> {
+  return new Promise((resolve) => {
+    client.InternAtom(false, name, (_error, atom) => {
+      resolve([name, atom])
+      return true
+    })
+  })
+}

@@ -1,0 +1,224 @@
+import type { XEvent } from 'x11'
+import { parseColor } from '../colors'
+import type { Rectangle } from '../desktop'
+import type { NativeWindow, WindowPlan, WindowState } from '../window/nativeWindow'
+import type { AtomName, X11Display } from './display'
+
+const STATES = {
+  maximized: ['_NET_WM_STATE_MAXIMIZED_HORZ', '_NET_WM_STATE_MAXIMIZED_VERT'],
+  fullScreen: ['_NET_WM_STATE_FULLSCREEN'],
+  alwaysOnTop: ['_NET_WM_STATE_ABOVE'],
+} as const satisfies Record<string, readonly AtomName[]>
+
+type ManagedState = keyof typeof STATES
+
+const MANAGED_STATES = ['maximized', 'fullScreen', 'alwaysOnTop'] as const satisfies readonly ManagedState[]
+
+// The flags and places of the property WM_NORMAL_HINTS.
+const HAS_POSITION = 1 | 4
+const HAS_MINIMUM = 16
+const HAS_MAXIMUM = 32
+const HAS_GRAVITY = 512
+const STATIC_GRAVITY = 10
+
+const ICONIC = 3
+
+/** One of the browser's windows on an X11 display, caught before anybody saw it. */
+export class X11Window implements NativeWindow {
+  readonly #display: X11Display
+  readonly #id: number
+  /** What the browser would like to write otherwise. */
+  readonly #insistedOn = new Map<number, () => void>()
+  /** As they are, or as they will be when the window is shown: only then does a window manager look after them. */
+  readonly #states = new Set<ManagedState>()
+  readonly #plan: WindowPlan
+  /** Otherwise the window manager finds a place when the window is first shown. */
+  #isPlaced: boolean
+  #listener: (state: WindowState) => void = () => {}
+  #isShown = false
+  #wasReleased = false
+  /** Until the window manager has it, it stands here and there. */
+  #isArriving = false
+  #wantsFocus = false
+  #reading = false
+  #changedMeanwhile = false
+
+  /** `application` is the name under which the desktop knows the window. */
+  constructor(display: X11Display, id: number, plan: WindowPlan, application: string) {
+    this.#display = display
+    this.#id = id
+    this.#plan = plan
+    display.listen(id, (event) => this.#notice(event))
+    display.setProperty(id, 'WM_CLASS', 'STRING', `${application.toLowerCase()}\0${application}\0`)
+    if (!plan.frame) display.setProperty(id, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', [2, 0, 0, 0, 0])
+    const color = parseColor(plan.options.backgroundColor)
+    if (color) {
+      const opaque = 0xff
+      display.watch(id, { backgroundPixel: (opaque * 256 + color.r) * 65536 + color.g * 256 + color.b })
+    }
+    this.#isPlaced = plan.options.x !== undefined
+    this.#moveTo(plan.bounds)
+  }
+
+  /** Width and height, then one number for each pixel. */
+  setIcon(pixels: readonly number[]): void {
+    this.#insistOn('_NET_WM_ICON', 'CARDINAL', pixels)
+  }
+
+  change({ bounds, minimized, ...managed }: Partial<WindowState>): void {
+    if (bounds) {
+      this.#isPlaced = true
+      this.#moveTo(bounds)
+    }
+    for (const state of MANAGED_STATES) {
+      const wanted = managed[state]
+      if (wanted !== undefined) this.#changeManaged(state, wanted)
+    }
+    if (minimized === true) this.#display.askManager(this.#id, 'WM_CHANGE_STATE', ICONIC)
+    if (minimized === false && this.#isShown) this.#display.client.MapWindow(this.#id)
+  }
+
+  show(): void {
+    if (this.#isShown) return
+    this.#isShown = true
+    this.#isArriving = true
+    const names = [...this.#states].flatMap((state) => STATES[state])
+    const atoms = names.map((name) => this.#display.atoms[name])
+    this.#display.setProperty(this.#id, '_NET_WM_STATE', 'ATOM', atoms)
+    if (this.#wasReleased) this.#display.client.MapWindow(this.#id)
+    else void this.#release()
+  }
+
+  hide(): void {
+    if (!this.#isShown) return
+    this.#isShown = false
+    this.#display.withdraw(this.#id)
+  }
+
+  focus(): void {
+    this.#wantsFocus = this.#isArriving
+    const asThePerson = 2
+    this.#display.askManager(this.#id, '_NET_ACTIVE_WINDOW', asThePerson, 0, 0)
+  }
+
+  raise(): void {
+    this.#display.client.ConfigureWindow(this.#id, { stackMode: 0 })
+  }
+
+  watch(listener: (state: WindowState) => void): void {
+    this.#listener = listener
+    void this.#update()
+  }
+
+  refresh(): void {}
+
+  async #update(): Promise<void> {
+    if (this.#isArriving) return
+    if (this.#reading) {
+      this.#changedMeanwhile = true
+      return
+    }
+    this.#reading = true
+    let state: WindowState | null
+    do {
+      // What changes while it is read would be half old and half new.
+      this.#changedMeanwhile = false
+      state = await this.#read()
+    } while (this.#changedMeanwhile)
+    this.#reading = false
+    if (state) this.#listener(state)
+  }
+
+  async #read(): Promise<WindowState | null> {
+    const { atoms, scale } = this.#display
+    const [geometry, states, managerState] = await Promise.all([
+      this.#display.geometry(this.#id),
+      this.#display.property(this.#id, '_NET_WM_STATE'),
+      this.#display.property(this.#id, 'WM_STATE'),
+    ])
+    if (!geometry) return null
+    const current = new Set(numbersIn(states))
+    const has = (state: ManagedState) => STATES[state].every((name) => current.has(atoms[name]))
+    if (this.#isShown) {
+      this.#states.clear()
+      for (const state of MANAGED_STATES) if (has(state)) this.#states.add(state)
+    }
+    return {
+      bounds: {
+        x: Math.round(geometry.x / scale),
+        y: Math.round(geometry.y / scale),
+        width: Math.round(geometry.width / scale),
+        height: Math.round(geometry.height / scale),
+      },
+      maximized: this.#states.has('maximized'),
+      fullScreen: this.#states.has('fullScreen'),
+      alwaysOnTop: this.#states.has('alwaysOnTop'),
+      minimized: numbersIn(managerState)[0] === ICONIC,
+    }
+  }
+
+  #notice({ name, atom }: XEvent): void {
+    const { WM_STATE, _NET_WM_STATE } = this.#display.atoms
+    if (name === 'DestroyNotify') this.#display.ignore(this.#id)
+    else if (atom === undefined || atom === WM_STATE || atom === _NET_WM_STATE) {
+      if (name === 'MapNotify') this.#arrive()
+      void this.#update()
+    } else this.#insistedOn.get(atom)?.()
+  }
+
+  #arrive(): void {
+    this.#isArriving = false
+    if (this.#wantsFocus) this.focus()
+  }
+
+  #changeManaged(state: ManagedState, on: boolean): void {
+    if (on) this.#states.add(state)
+    else this.#states.delete(state)
+    if (!this.#isShown) return
+    const [first, second = 0] = STATES[state].map((name) => this.#display.atoms[name])
+    this.#display.askManager(this.#id, '_NET_WM_STATE', on ? 1 : 0, first ?? 0, second, 2)
+  }
+
+  #moveTo({ x, y, width, height }: Rectangle): void {
+    const { client, scale } = this.#display
+    const size = {
+      width: Math.max(1, Math.round(width * scale)),
+      height: Math.max(1, Math.round(height * scale)),
+    }
+    const isSettled = this.#wasReleased && this.#plan.options.resizable !== false
+    if (!isSettled) this.#insistOn('WM_NORMAL_HINTS', 'WM_SIZE_HINTS', this.#sizeHints(size))
+    client.ConfigureWindow(this.#id, { x: Math.round(x * scale), y: Math.round(y * scale), ...size })
+  }
+
+  async #release(): Promise<void> {
+    this.#wasReleased = true
+    const place = await this.#display.geometry(this.#id)
+    this.#display.client.ReparentWindow(this.#id, this.#display.root, place?.x ?? 0, place?.y ?? 0)
+  }
+
+  #sizeHints(size: { readonly width: number; readonly height: number }): readonly number[] {
+    const { resizable, minimumWidth = 1, minimumHeight = 1 } = this.#plan.options
+    const { scale } = this.#display
+    const isFixed = resizable === false
+    const width = isFixed ? size.width : Math.round(minimumWidth * scale)
+    const height = isFixed ? size.height : Math.round(minimumHeight * scale)
+    const position = this.#isPlaced ? HAS_POSITION : 0
+    const flags = HAS_GRAVITY | HAS_MINIMUM | position | (isFixed ? HAS_MAXIMUM : 0)
+    return [flags, 0, 0, 0, 0, width, height, width, height, 0, 0, 0, 0, 0, 0, 0, 0, STATIC_GRAVITY]
+  }
+
+  #insistOn(name: AtomName, type: AtomName, data: readonly number[]): void {
+    const write = () => this.#display.setProperty(this.#id, name, type, data)
+    this.#insistedOn.set(this.#display.atoms[name], async () => {
+      const current = numbersIn(await this.#display.property(this.#id, name))
+      if (current.length === 0 || current.some((value, index) => data[index] !== value)) write()
+    })
+    write()
+  }
+}
+
+function numbersIn(property: Buffer): number[] {
+  return Array.from({ length: Math.floor(property.length / 4) }, (_, index) =>
+    property.readUInt32LE(index * 4),
+  )
+}

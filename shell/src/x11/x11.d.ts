@@ -1,0 +1,98 @@
+/** The part of the package that the shell uses. */
+declare module 'x11' {
+  export type Reply<Value> = (error: Error | null, value: Value) => boolean | undefined
+
+  export interface XEvent {
+    readonly name: string
+    /** The window that the event is about. */
+    readonly wid: number
+    readonly parent?: number
+    readonly atom?: number
+    readonly overrideRedirect?: boolean | number
+  }
+
+  export interface XAttributes {
+    readonly eventMask?: number
+    readonly overrideRedirect?: 0 | 1
+    readonly backgroundPixel?: number
+  }
+
+  export interface XClient {
+    on(event: 'event', listener: (event: XEvent) => void): void
+    on(event: 'error' | 'end', listener: (error?: Error) => void): void
+    AllocID(): number
+    CreateWindow(
+      window: number,
+      parent: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      borderWidth: number,
+      depth: number,
+      windowClass: number,
+      visual: number,
+      attributes: XAttributes,
+    ): void
+    ChangeWindowAttributes(window: number, attributes: XAttributes): void
+    ReparentWindow(window: number, parent: number, x: number, y: number): void
+    MapWindow(window: number): void
+    UnmapWindow(window: number): void
+    ConfigureWindow(
+      window: number,
+      changes: { x?: number; y?: number; width?: number; height?: number; stackMode?: 0 },
+    ): void
+    GetGeometry(
+      window: number,
+      reply: Reply<{ xPos: number; yPos: number; width: number; height: number }>,
+    ): void
+    TranslateCoordinates(
+      from: number,
+      to: number,
+      x: number,
+      y: number,
+      reply: Reply<{ destX: number; destY: number }>,
+    ): void
+    QueryPointer(window: number, reply: Reply<{ rootX: number; rootY: number }>): void
+    InternAtom(onlyExisting: boolean, name: string, reply: Reply<number>): void
+    ChangeProperty(
+      mode: 0,
+      window: number,
+      name: number,
+      type: number,
+      bits: 8 | 32,
+      data: string | readonly number[],
+    ): void
+    GetProperty(
+      remove: 0,
+      window: number,
+      name: number,
+      type: number,
+      offset: number,
+      length: number,
+      reply: Reply<{ data: Buffer }>,
+    ): void
+    SendClientMessage(
+      destination: number,
+      window: number,
+      type: number,
+      bits: 32,
+      data: readonly number[],
+    ): void
+    SendEvent(destination: number, propagate: 0, mask: number, event: object): void
+    terminate(): void
+  }
+
+  export interface XDisplay {
+    readonly screen: readonly { readonly root: number }[]
+    readonly client: XClient
+  }
+
+  const x11: {
+    createClient(options: { display: string }, ready: Reply<XDisplay>): XClient
+    readonly eventMask: Readonly<
+      Record<'StructureNotify' | 'SubstructureNotify' | 'SubstructureRedirect' | 'PropertyChange', number>
+    >
+  }
+  export default x11
+}

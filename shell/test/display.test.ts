@@ -1,0 +1,155 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { DesktopWindow, Refusable } from '../src/index'
+import { ExampleDesktop, type ExampleWindow } from './exampleDesktop'
+import { canShowWindows, TestDisplay } from './testDisplay'
+
+const eventually = (assertion: () => void) => vi.waitFor(assertion, 5000)
+
+/** Does something until it has shown: a busy machine can miss a click, or take two for one. */
+const doUntil = (act: () => void, assertion: () => void) =>
+  vi.waitFor(async () => {
+    act()
+    await vi.waitFor(assertion, 1500)
+  }, 12_000)
+
+const happens = (
+  window: DesktopWindow,
+  event: 'maximize' | 'unmaximize' | 'enterFullScreen' | 'leaveFullScreen' | 'resizeEnd',
+) =>
+  new Promise<void>((resolve) => {
+    const unsubscribe = window.on(event, () => {
+      unsubscribe()
+      resolve()
+    })
+  })
+
+// Without a display, or a program to look at it with, there is nothing to be seen.
+if (!canShowWindows) test.skip('windows on a display', () => {})
+else {
+  let display: TestDisplay
+  let example: ExampleDesktop
+
+  beforeAll(async () => {
+    display = await TestDisplay.open()
+    example = new ExampleDesktop()
+    await example.start()
+  })
+  afterAll(async () => {
+    await example.end()
+    display.close()
+  })
+
+  test('a window stays out of sight until it is shown, though its page lives', async () => {
+    const { window, evaluate } = bound(await example.open({ width: 500, height: 300, show: false }))
+    await evaluate('new Promise(requestAnimationFrame)')
+    expect(await evaluate('[innerWidth, innerHeight]')).toEqual([500, 300])
+    expect([window.isVisible, display.titles().includes('Example')]).toEqual([false, false])
+    window.show()
+    await eventually(() => expect(display.titles()).toContain('Example'))
+    window.hide()
+    await eventually(() => expect(display.titles()).not.toContain('Example'))
+    window.destroy()
+  })
+
+  test('a window is where and how the application wants it', async () => {
+    const options = { x: 200, y: 100, width: 600, height: 400, frame: false, minimumWidth: 300 }
+    const { window, evaluate } = bound(await example.open(options))
+    expect(window.hasFrame).toBe(false)
+    await eventually(() => expect(window.isFocused).toBe(true))
+    expect(await evaluate('[screenX, screenY, outerWidth, innerHeight]')).toEqual([200, 100, 600, 400])
+
+    const moved = happens(window, 'resizeEnd')
+    window.bounds = { x: 250, y: 150, width: 700, height: 450 }
+    expect(window.bounds.x).toBe(250)
+    await moved
+    expect(await evaluate('[screenX, screenY, innerWidth, innerHeight]')).toEqual([250, 150, 700, 450])
+
+    const maximized = happens(window, 'maximize')
+    window.maximize()
+    await maximized
+    await eventually(() => expect(window.bounds.width).toBe(1400))
+    expect([window.isMaximized, window.normalBounds.width]).toEqual([true, 700])
+    const restored = happens(window, 'unmaximize')
+    window.unmaximize()
+    await restored
+    await eventually(() => expect(window.bounds).toEqual({ x: 250, y: 150, width: 700, height: 450 }))
+
+    const filled = happens(window, 'enterFullScreen')
+    window.fullScreen = true
+    await filled
+    await vi.waitFor(async () => expect(await evaluate('[innerWidth, innerHeight]')).toEqual([1400, 1000]))
+    display.run('xdotool', 'key', 'Escape')
+    const left = happens(window, 'leaveFullScreen')
+    window.fullScreen = false
+    await left
+    window.alwaysOnTop = true
+    const id = display.run('xdotool', 'search', '--name', 'Example').trim()
+    const state = () => display.run('xprop', '-id', id, '_NET_WM_STATE', 'WM_CLASS')
+    await eventually(() => expect(state()).toMatch(/_NET_WM_STATE_ABOVE[\s\S]*"example", "Example"/))
+    window.destroy()
+  })
+
+  test('every way to close a window asks first', async () => {
+    const { window } = await example.open({ width: 500, height: 300 })
+    await eventually(() => expect(window.isFocused).toBe(true))
+    const refuse = vi.fn((request: Refusable) => request.refuse())
+    const stopRefusing = window.on('close', refuse)
+    const pressKeys = () => display.run('xdotool', 'key', 'alt+F4')
+    const pressButton = () => {
+      const { x, y, width } = window.bounds
+      display.run('xdotool', 'mousemove', String(x + width - 8), String(y - 10), 'click', '1')
+    }
+    for (const way of [pressKeys, pressButton]) {
+      refuse.mockClear()
+      await doUntil(way, () => expect(refuse).toHaveBeenCalled())
+    }
+    stopRefusing()
+    await doUntil(pressKeys, () => expect(window.isDestroyed).toBe(true))
+  })
+
+  test('a window without a frame is moved by its title bar and resized at its edges', async () => {
+    const { window } = await example.open({ x: 300, y: 200, width: 500, height: 300, frame: false })
+    await eventually(() => expect(window.isFocused).toBe(true))
+    const drag = (x: number, y: number, toX: number, toY: number) => {
+      const steps = [x, y, toX - 10, toY, toX, toY].map(String)
+      const [fromX = '', fromY = '', ...to] = steps
+      display.run('xdotool', 'mousemove', fromX, fromY, 'sleep', '0.1', 'mousedown', '1', 'sleep', '0.1')
+      display.run(
+        'xdotool',
+        'mousemove',
+        ...to.slice(0, 2),
+        'sleep',
+        '0.1',
+        'mousemove',
+        ...to.slice(2),
+        'sleep',
+        '0.1',
+      )
+      display.run('xdotool', 'mouseup', '1')
+    }
+    drag(600, 210, 660, 250)
+    await eventually(() => expect(window.bounds).toEqual({ x: 360, y: 240, width: 500, height: 300 }))
+    drag(859, 400, 900, 400)
+    await eventually(() => expect(window.bounds).toEqual({ x: 360, y: 240, width: 541, height: 300 }))
+    const doubleClick = ['mousemove', '600', '250', 'click', '--repeat', '2', '--delay', '60', '1']
+    await doUntil(
+      () => display.run('xdotool', ...doubleClick),
+      () => expect(window.isMaximized).toBe(true),
+    )
+    window.destroy()
+  })
+
+  test('ten windows open and close together', async () => {
+    const windows = await Promise.all(
+      Array.from({ length: 10 }, () => example.open({ width: 300, height: 200 })),
+    )
+    expect(new Set(windows.map(({ window }) => window.id)).size).toBe(10)
+    for (const { window } of windows) window.close()
+    expect(windows.every(({ window }) => window.isDestroyed)).toBe(true)
+    await eventually(() => expect(display.titles()).not.toContain('Example'))
+  })
+}
+
+function bound(shown: ExampleWindow) {
+  return { window: shown.window, evaluate: shown.evaluate.bind(shown) }
+}

@@ -1,0 +1,1 @@
+declare const shell: import('../../src/page/connection').ShellConnection

@@ -1,0 +1,119 @@
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import type { MessageValue, Page } from '../src/index'
+import { ExampleDesktop, type ExampleWindow } from './exampleDesktop'
+
+const example = new ExampleDesktop('--headless')
+const { messages } = example.desktop
+let shown: ExampleWindow
+
+beforeAll(async () => {
+  await example.start()
+  messages.handle('echo', (_sender, ...values: MessageValue[]) => values)
+  messages.handleBlocking('echo', (_sender, ...values: MessageValue[]) => values)
+  messages.handle('fail', () => {
+    throw new Error('No such thing')
+  })
+  shown = await example.open()
+})
+afterAll(() => example.end())
+
+describe('a page and the main side', () => {
+  test('the bridge runs before the page, knows its window, and leaves no trace of the shell', async () => {
+    const started = vi.fn()
+    const unsubscribe = messages.on('started', (sender: Page, ...values: unknown[]) =>
+      started(sender.window.id, ...values),
+    )
+    const { window } = await example.open()
+    unsubscribe()
+    expect(started).toHaveBeenCalledExactlyOnceWith(window.id, `?window=${window.id}`, false)
+    const names = await shown.evaluate<string[]>(
+      `Object.getOwnPropertyNames(window).filter((n) => /shell/i.test(n))`,
+    )
+    expect(names).toEqual([])
+    window.destroy()
+  })
+
+  test('values arrive as they were sent, there and back', async () => {
+    const result = await shown.evaluate(`(async () => {
+      const map = new Map([['b', null], [2, new Date(7)], ['a', undefined]])
+      const sent = [undefined, { absent: undefined, bytes: new Uint8Array([1, 0, 255]) }, map, 5n, -0, 'ü\\ud800']
+      const describe = (values) => values.map((value) => value instanceof Map
+        ? ['map', ...[...value].map(([key, item]) => [key, item instanceof Date ? item.getTime() : item, item === undefined])]
+        : value?.bytes ? [Object.keys(value), value.bytes.constructor.name, ...value.bytes] : [typeof value, Object.is(value, -0), String(value)])
+      const replies = [await example.request('echo', ...sent), example.requestBlocking('echo', ...sent)]
+      return replies.map((reply) => JSON.stringify(describe(reply)) === JSON.stringify(describe(sent)))
+    })()`)
+    expect(result).toEqual([true, true])
+  })
+
+  test('a failure reaches the page with its message', async () => {
+    const failures =
+      await shown.evaluate(`Promise.allSettled([example.request('fail'), example.request('nobody')])
+      .then((results) => results.map((result) => result.reason.message))`)
+    expect(failures).toEqual(['No such thing', 'Nothing answers the request "nobody"'])
+    await expect(shown.evaluate(`example.requestBlocking('nobody')`)).rejects.toThrow('Nothing answers')
+  })
+
+  test('order is kept over all kinds', async () => {
+    const seen: MessageValue[] = []
+    messages.on('order', (_sender, value: MessageValue) => seen.push(value))
+    messages.handle('order', (_sender, value: MessageValue) => seen.push(value))
+    messages.handleBlocking('order', (_sender, value: MessageValue) => seen.push(value))
+    await shown.evaluate(`(async () => {
+      let last
+      for (let i = 0; i < 90; i += 3) {
+        example.send('order', i)
+        last = example.request('order', i + 1)
+        example.requestBlocking('order', i + 2)
+      }
+      await last
+    })()`)
+    expect(seen).toEqual(Array.from({ length: 90 }, (_, index) => index))
+  })
+
+  test('20 MB of bytes and a text of 10 MB pass', { timeout: 90_000 }, async () => {
+    const sizes =
+      await shown.evaluate(`example.request('echo', new Uint8Array(20_000_000).fill(7), 'Zeile ä\\n'.repeat(1_250_000))
+      .then(([bytes, text]) => [bytes.length, bytes.at(-1), text.length, text.slice(-2)])`)
+    expect(sizes).toEqual([20_000_000, 7, 10_000_000, 'ä\n'])
+  })
+
+  test('nobody but the page itself is heard: not its frames, and not its own code without the bridge', async () => {
+    const heard = vi.fn()
+    messages.on('intruder', heard)
+    const found = await shown.evaluate(`(async () => {
+      const frame = document.body.appendChild(document.createElement('iframe'))
+      frame.srcdoc = '<script>parent.found = [typeof shellPage, typeof shellOverlay, typeof example]</script>'
+      await new Promise((resolve) => { frame.onload = resolve })
+      const spoken = [frame.contentWindow.shellPage, window.shellPage].map((binding) => {
+        binding?.('["send","intruder",[]]')
+        return typeof binding
+      })
+      frame.remove()
+      return [...found, ...spoken]
+    })()`)
+    expect(found).toEqual(['undefined', 'undefined', 'undefined', 'undefined', 'undefined'])
+    expect(heard).not.toHaveBeenCalled()
+  })
+
+  test('typing goes on while ten thousand messages arrive', async () => {
+    await shown.click('#field')
+    await shown.evaluate(`(() => {
+      window.arrived = 0
+      window.worst = 0
+      example.on('flood', () => { arrived++; const end = performance.now() + 0.05; while (performance.now() < end); })
+      document.querySelector('#field').addEventListener('keydown', (event) => {
+        worst = Math.max(worst, performance.now() - event.timeStamp)
+        window.arrivedAtLastKey = arrived
+      })
+    })()`)
+    for (let index = 0; index < 10_000; index++) shown.window.page.push('flood', { index })
+    for (const letter of 'abcdef') await shown.press(letter)
+    const state = await shown.evaluate<{ text: string; worst: number; atLastKey: number }>(
+      `({ text: document.querySelector('#field').value, worst, atLastKey: arrivedAtLastKey })`,
+    )
+    expect(state.text).toBe('abcdef')
+    expect(state.atLastKey).toBeLessThan(10_000)
+    await vi.waitFor(async () => expect(await shown.evaluate('arrived')).toBe(10_000), 10_000)
+  })
+})

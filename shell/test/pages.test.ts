@@ -1,0 +1,242 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import type { KeyPress, Refusable } from '../src/index'
+import { ExampleDesktop, type ExampleWindow } from './exampleDesktop'
+
+const example = new ExampleDesktop('--headless')
+const { desktop } = example
+const folder = mkdtempSync(join(tmpdir(), 'shell-files-'))
+let shown: ExampleWindow
+
+beforeAll(async () => {
+  await example.start()
+  shown = await example.open()
+})
+afterAll(async () => {
+  await example.end()
+  rmSync(folder, { recursive: true })
+})
+
+describe('keys', () => {
+  test('a shortcut runs once and the page never sees its key; everything else arrives', async () => {
+    const run = vi.fn<(press: KeyPress) => void>()
+    const pressed = vi.fn<(press: KeyPress) => void>()
+    const unsubscribe = shown.window.on('keyPress', pressed)
+    shown.window.setShortcuts([
+      { key: 's', ctrl: true, run },
+      { code: 'F11', run },
+    ])
+    await shown.evaluate(`window.seen = []; addEventListener('keydown', ({ key }) => seen.push(key), true)`)
+    await shown.settle()
+    for (const keys of ['Control+s', 'Control+Shift+s', 'x', 'F11']) await shown.press(keys)
+    await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(2))
+    expect(run.mock.calls[0]?.[0]).toMatchObject({ key: 's', ctrlKey: true, repeat: false, altGraph: false })
+    expect(await shown.evaluate('seen')).toEqual(['s', 'x'])
+    expect(pressed.mock.calls.map(([{ key, shiftKey }]) => [key, shiftKey])).toEqual([
+      ['s', true],
+      ['x', false],
+    ])
+    unsubscribe()
+  })
+
+  test('the browser has no keys of its own, and text keeps its own', async () => {
+    const prevented = await shown.evaluate<string[]>(`(() => {
+      const editor = document.querySelector('#editor')
+      const tryKey = (init, target = editor) => {
+        const event = new KeyboardEvent('keydown', { bubbles: true, cancelable: true, ...init })
+        target.dispatchEvent(event)
+        return event.defaultPrevented
+      }
+      const ctrl = (key, more) => [key, { key, ctrlKey: true, ...more }]
+      const commands = [...'wtnpfzy'].map((key) => ctrl(key))
+      const keys = [...commands, ctrl('T', { shiftKey: true }), ctrl('Tab'), ['F12', { key: 'F12' }], ['alt d', { key: 'd', altKey: true }],
+        ctrl('c'), ctrl('v'), ctrl('ArrowLeft'), ctrl('Backspace'), ['a', { key: 'a' }], ['€', { key: '€', modifierAltGraph: true }]]
+      const stopped = (event) => event.stopPropagation()
+      editor.addEventListener('keydown', stopped)
+      const inEditor = keys.filter(([, init]) => tryKey(init)).map(([name]) => name)
+      editor.removeEventListener('keydown', stopped)
+      const undoInField = tryKey({ key: 'z', ctrlKey: true }, document.querySelector('#field'))
+      return [...inEditor, 'in a field: ' + undoInField]
+    })()`)
+    expect(prevented).toEqual([...'wtnpfzy', 'T', 'Tab', 'F12', 'alt d', 'in a field: false'])
+  })
+
+  test('a recorder gets every key until it ends', async () => {
+    const run = vi.fn()
+    shown.window.setShortcuts([{ key: 'k', ctrl: true, run }])
+    await shown.evaluate(`window.seen = []; window.resume = example.suspendShortcuts()`)
+    await shown.settle()
+    await shown.press('Control+k')
+    await shown.evaluate('resume()')
+    await shown.press('Control+k')
+    await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(1))
+    expect(await shown.evaluate('seen')).toEqual(['k'])
+  })
+})
+
+describe('editing', () => {
+  test('commands work with real events and the real clipboard', async () => {
+    const { page } = shown.window
+    await shown.evaluate(`(() => {
+      const field = document.querySelector('#field')
+      field.value = 'words'
+      field.focus()
+      window.events = []
+      for (const name of ['copy', 'paste', 'cut', 'keydown']) field.addEventListener(name, () => events.push(name))
+    })()`)
+    for (const command of ['selectAll', 'copy', 'paste', 'paste', 'selectAll', 'cut'] as const)
+      page.edit(command)
+    await vi.waitFor(async () =>
+      expect(await shown.evaluate('events')).toEqual(['copy', 'paste', 'paste', 'cut']),
+    )
+    expect(await desktop.clipboard.readText()).toBe('wordswords')
+  })
+
+  test('the clipboard holds a picture, text and HTML as one item, as they were written', async () => {
+    const png = Buffer.from(
+      'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+      'base64',
+    )
+    const html = '<p data-example="7">Text</p>'
+    await desktop.clipboard.write({ png, text: 'Text', html })
+    const items = await desktop.clipboard.read()
+    expect(items).toHaveLength(1)
+    expect([...(items[0]?.keys() ?? [])].sort()).toEqual(['image/png', 'text/html', 'text/plain'])
+    expect(items[0]?.get('text/html')).toContain(html)
+    expect(items[0]?.get('image/png')).toBeInstanceOf(Uint8Array)
+  })
+
+  test('a context menu tells what it was opened on', async () => {
+    const asked = new Promise((resolve) => shown.window.page.once('contextMenu', resolve))
+    await shown.evaluate(`getSelection().selectAllChildren(document.querySelector('#editor'))`)
+    await shown.click('#editor', 'right')
+    expect(await asked).toMatchObject({
+      isEditable: true,
+      inputFieldType: '',
+      canEditRichly: true,
+      canCut: true,
+      hasImage: false,
+      selectedText: 'Some text',
+    })
+  })
+})
+
+describe('the one page of a window', () => {
+  test('dropped files arrive with their paths', async () => {
+    const path = join(folder, 'a note, #1.md')
+    writeFileSync(path, 'text')
+    await shown.evaluate(`(() => {
+      addEventListener('dragover', (event) => event.preventDefault())
+      addEventListener('drop', (event) => {
+        window.dropped = [event.dataTransfer.files[0].name, example.pathOf(event.dataTransfer.files[0]), event.clientX]
+      })
+    })()`)
+    const data = { items: [], files: [path], dragOperationsMask: 1 }
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+      await shown.session.send('Input.dispatchDragEvent', { type, x: 40, y: 60, data })
+    }
+    await vi.waitFor(async () => expect(await shown.evaluate('dropped')).toEqual(['a note, #1.md', path, 40]))
+    expect(await shown.evaluate(`example.pathOf(new File([], 'made.md'))`)).toBe('')
+  })
+
+  test('nothing in it leads elsewhere', async () => {
+    const address = await shown.evaluate('location.href')
+    const elsewhere = JSON.stringify(pathToFileURL(join(folder, 'other.html')).href)
+    writeFileSync(join(folder, 'other.html'), 'Other')
+    await shown.click('#link')
+    await shown.evaluate(`(() => {
+      const link = document.querySelector('#link')
+      link.target = '_blank'
+      link.click()
+      const frame = document.body.appendChild(document.createElement('iframe'))
+      frame.src = ${elsewhere}
+      window.opened = open(${elsewhere})
+      location.href = ${elsewhere}
+      location.reload()
+    })()`)
+    await new Promise((resolve) => setTimeout(resolve, 300))
+    expect(await shown.evaluate('[location.href, opened]')).toEqual([address, null])
+    const { frameTree } = await shown.session.send('Page.getFrameTree')
+    expect(frameTree.childFrames?.map(({ frame }) => frame.unreachableUrl)).toEqual([JSON.parse(elsewhere)])
+    expect(desktop.windows).toHaveLength(1)
+  })
+
+  test('a page that cannot be loaded says so, and another can be', async () => {
+    const missing = pathToFileURL(join(folder, 'missing.html')).href
+    const window = desktop.createWindow({})
+    const firstFailed = new Promise((resolve) => window.page.once('loadFailed', resolve))
+    window.page.load(missing)
+    expect(await firstFailed).toEqual({ code: -6, text: 'ERR_FILE_NOT_FOUND', address: missing })
+    window.destroy()
+
+    const failed = new Promise((resolve) => shown.window.page.once('loadFailed', resolve))
+    shown.window.page.load(missing)
+    expect(await failed).toMatchObject({ code: -6, text: 'ERR_FILE_NOT_FOUND' })
+    const loaded = new Promise<void>((resolve) => shown.window.page.once('loaded', resolve))
+    shown.window.page.load(pathToFileURL(join(folder, 'other.html')).href)
+    await loaded
+    expect(await shown.evaluate('document.body.textContent')).toBe('Other')
+  })
+
+  test('it sees the colours that the application wants', async () => {
+    const isDark = () => shown.evaluate(`matchMedia('(prefers-color-scheme: dark)').matches`)
+    const before = await isDark()
+    desktop.colorScheme = before ? 'light' : 'dark'
+    expect([await isDark(), desktop.systemColorScheme]).toEqual([!before, before ? 'dark' : 'light'])
+    desktop.colorScheme = 'system'
+    expect(await isDark()).toBe(before)
+  })
+
+  test('a killed page is reported and comes back', async () => {
+    const other = await example.open()
+    const gone = new Promise((resolve) => other.window.page.once('gone', resolve))
+    other.session.tell('Page.crash')
+    expect(await gone).toMatchObject({ reason: 'crashed' })
+    other.window.page.push('lost')
+    const loaded = new Promise<void>((resolve) => other.window.page.once('loaded', resolve))
+    other.window.page.reload()
+    await loaded
+    expect(await other.evaluate('typeof example.send')).toBe('function')
+    other.window.destroy()
+  })
+
+  test('its PDF is tagged and has the paper that was asked for', async () => {
+    const other = await example.open({ backgroundColor: '#123456' })
+    const pdf = Buffer.from(
+      await other.window.page.printToPdf({ paper: { width: 100, height: 50 } }),
+    ).toString('latin1')
+    expect(pdf.slice(0, 5)).toBe('%PDF-')
+    expect(pdf).toContain('/StructTreeRoot')
+    expect(
+      /\/MediaBox \[0 0 ([\d.]+) ([\d.]+)\]/
+        .exec(pdf)
+        ?.slice(1)
+        .map((size) => Math.round(Number(size))),
+    ).toEqual([284, 142])
+    other.window.destroy()
+  })
+})
+
+describe('closing', () => {
+  test('is refused as often as somebody wants, and happens once', async () => {
+    const { window } = await example.open()
+    const closed = vi.fn()
+    const refuse = vi.fn((request: Refusable) => request.refuse())
+    window.on('closed', closed)
+    const stopRefusing = window.on('close', refuse)
+    window.close()
+    window.close()
+    expect([refuse.mock.calls.length, closed.mock.calls.length, window.isDestroyed]).toEqual([2, 0, false])
+    stopRefusing()
+    window.close()
+    window.destroy()
+    expect([closed.mock.calls.length, window.isDestroyed, desktop.windows.includes(window)]).toEqual([
+      1,
+      true,
+      false,
+    ])
+  })
+})

@@ -1,0 +1,188 @@
+import type { Preferences } from '../preferences/schema'
+import type { PreferenceUpdateResult } from '../types/preferences'
+import type { ProjectRootsSnapshot } from '../types/projectRoots'
+import type {
+  DocumentContentState,
+  DocumentSnapshot,
+  DocumentViewState,
+  ProjectViewState,
+  SaveFormat,
+  WindowLayout,
+  WindowSnapshot,
+} from './records'
+
+/**
+ * The session protocol between the page of an editor window and the main process. The page owns the text, the layout
+ * and the view; the main process owns what a document is, where it lives and whether it is saved. Each request carries
+ * the token of the page's present context; one with an older token is refused and has no effect.
+ */
+
+/** What the page sends with a request and gets back. */
+export interface SessionRequests {
+  /** First thing a page asks for. The token in it makes every earlier one invalid. */
+  'lv::state::get-window-initialization'(): WindowInitialization
+  'lv::state::register-untitled'(request: RegisterUntitledRequest): RegisterUntitledResult
+  'lv::state::checkpoint'(request: WindowCheckpointRequest): CheckpointResult
+  'lv::state::save-document'(contextToken: string, documentId: string, saveAs: boolean): DocumentSaveResult
+  'lv::state::close-documents'(contextToken: string, documentIds: readonly string[]): CloseDocumentsResult
+  /** Opens windows with the unsaved text that `WindowInitialization` told of. */
+  'lv::state::restore-unsaved'(): void
+  'lv::preferences::get'(): Preferences
+  'lv::preferences::update'(patch: Partial<Preferences>): PreferenceUpdateResult
+  /** The chosen folder, or null. */
+  'lv::preferences::choose-directory'(): string | null
+}
+
+/** What the page tells without waiting for an answer. */
+export interface SessionMessages {
+  /** The page has applied its initialization: its window can be shown. */
+  'lv::window-initialized'(): void
+}
+
+/** What the main process tells a page. */
+export interface SessionPushes {
+  'lv::state::document-opened'(payload: DocumentOpenedPayload): void
+  /** The folders changed. Tabs, layout and view stay as they are. */
+  'lv::state::context-changed'(initialization: WindowInitialization): void
+  /** Asks for a checkpoint that carries the transaction id, within ten seconds. */
+  'lv::state::prepare-close'(request: PrepareCloseRequest): void
+  'lv::state::document-saved'(result: SavedDocument): void
+  'lv::state::document-relocated'(document: DocumentSnapshot, metadataRevision: number): void
+  'lv::state::documents-ended'(documentIds: readonly string[]): void
+  'lv::tab-save-failure'(documentId: string, message: string): void
+  'lv::switch-tab-by-file_path'(pathname: string, options: OpenFileOptions): void
+  'lv::show-notification'(notification: SessionNotification): void
+  'lv::preferences::changed'(preferences: Preferences): void
+}
+
+export interface SessionNotification {
+  readonly title: string
+  readonly type: 'error' | 'warning'
+  readonly message: string
+}
+
+export interface WindowInitialization {
+  readonly context: { readonly contextToken: string }
+  readonly snapshot: WindowSnapshot
+  /** One for each document of the snapshot, in its order. */
+  readonly documentContents: readonly DocumentBody[]
+  readonly preferences: Preferences
+  readonly projectRoots: ProjectRootsSnapshot
+  readonly documentStatuses: readonly DocumentDiskStatus[]
+  /** False when what was typed last could not be stored. */
+  readonly persistenceAvailable: boolean
+  /** Told to one page only, once. */
+  readonly startupWarning?: string
+  /**
+   * Titles of unsaved documents in windows that this start did not open. The page offers to restore them. Told to one
+   * page only, at every start until they are.
+   */
+  readonly unsavedElsewhere?: readonly string[]
+}
+
+/** The whole text of a document at one revision. */
+export interface DocumentBody {
+  readonly documentId: string
+  readonly contentRevision: number
+  readonly markdown: string
+}
+
+/** How the file of an unsaved document stands: gone, or changed since the text was based on it. */
+export interface DocumentDiskStatus {
+  readonly documentId: string
+  readonly diskMissing: boolean
+  readonly diskConflict: boolean
+}
+
+export interface OpenFileOptions {
+  readonly readOnly?: boolean
+  readonly allowMissing?: boolean
+  readonly preview?: boolean
+  readonly requestId?: number
+  readonly anchor?: string
+}
+
+export interface DocumentOpenedPayload {
+  readonly document: DocumentSnapshot
+  readonly markdown: string
+  readonly contentRevision: number
+  readonly selected: boolean
+  readonly options?: OpenFileOptions
+  /** Documents whose tabs this one replaces. */
+  readonly replacedDocumentIds?: readonly string[]
+}
+
+export interface RegisterUntitledRequest {
+  readonly contextToken: string
+  /** Empty for the next free number. */
+  readonly title: string
+  readonly markdown?: string
+  readonly selected?: boolean
+}
+
+export type RegisterUntitledResult =
+  | { readonly status: 'registered'; readonly document: DocumentSnapshot }
+  | { readonly status: 'failed'; readonly reason: 'stale-context' | 'invalid-data' }
+
+export interface WindowCheckpointRequest {
+  readonly contextToken: string
+  /** Counts from 1 in each context. A request that failed is repeated with its number. */
+  readonly sequence: number
+  /** That of the `prepare-close` push which this checkpoint answers. */
+  readonly closeTransactionId: string | null
+  readonly layout: WindowLayout
+  readonly projectView: ProjectViewState
+  /** All documents of the window, in tab order. Leaving one out does not close it. */
+  readonly documents: readonly RendererDocumentCheckpoint[]
+  readonly activeDocumentId: string | null
+  /** The texts that the main process has not acknowledged yet. */
+  readonly dirtyContents: readonly DocumentBody[]
+  readonly previewDocumentId: string | null
+}
+
+export interface RendererDocumentCheckpoint {
+  readonly id: string
+  /** Of the disk version that the user accepted. */
+  readonly acceptedDiskSha256?: string
+  /** `recovery` at the text's revision. Whether the text is in fact saved, the main process finds out. */
+  readonly content: DocumentContentState
+  readonly saveFormat: SaveFormat
+  readonly readOnly: boolean
+  readonly view: DocumentViewState | null
+}
+
+export type CheckpointFailure = 'invalid-data' | 'stale-context' | 'stale-sequence' | 'storage-unavailable'
+
+/** With `storage-unavailable`, the checkpoint was taken in but could not be written. */
+export type CheckpointResult =
+  | { readonly status: 'persisted'; readonly receipt: CheckpointReceipt }
+  | { readonly status: 'failed'; readonly reason: CheckpointFailure }
+
+export interface CheckpointReceipt {
+  readonly metadataRevision: number
+  readonly documents: readonly DocumentSnapshot[]
+}
+
+export interface SavedDocument {
+  readonly status: 'saved'
+  readonly document: DocumentSnapshot
+  readonly savedMarkdown: string
+  readonly savedFormat: SaveFormat
+  readonly metadataRevision: number
+}
+
+export type DocumentSaveResult = SavedDocument | { readonly status: 'canceled' | 'failed' }
+
+export interface CloseDocumentsResult {
+  readonly status: 'closed' | 'canceled' | 'failed'
+}
+
+export interface PrepareCloseRequest {
+  readonly contextToken: string
+  readonly transactionId: string
+}
+
+/** A checkpoint follows the last change by this long, */
+export const CHECKPOINT_DELAY_MS = 250
+/** but never the first unsent one by more than this: somebody who types without a pause loses no more either. */
+export const LONGEST_CHECKPOINT_DELAY_MS = 500

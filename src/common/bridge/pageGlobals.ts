@@ -1,0 +1,190 @@
+import type { Catalogue } from '../i18n'
+import type { PlatformPath } from '../platformPath'
+import type { BootInfo } from './bootInfo'
+
+/**
+ * The global constants of every page, in the order in which it gets them: its only way to the main process. What returns
+ * a promise asks the main process; the promise rejects with the message of what failed there.
+ */
+export interface PageGlobals {
+  readonly desktopBridge: DesktopBridge
+  readonly process: PageProcess
+  /** The folder search program; empty when it is not known. */
+  readonly rgPath: string
+  readonly fileUtils: FileUtils
+  readonly path: PlatformPath
+  readonly commandExists: { exists(command: string): Promise<boolean> }
+  readonly i18nUtils: { loadTranslations(language: string): Promise<Catalogue | null> }
+  readonly ripgrep: FolderSearch
+  readonly uploader: { uploadImage(request: UploadRequest): Promise<string> }
+  readonly fonts: { list(): Promise<string[]> }
+  readonly diagram: {
+    fetchPlantuml(server: string, encoded: string, format: 'svg' | 'png'): Promise<FetchResult>
+  }
+}
+
+type Unsubscribe = () => void
+
+export interface DesktopBridge {
+  readonly messages: PageMessages
+  readonly shell: {
+    /** True when the system took the address. */
+    openExternal(url: string): Promise<boolean>
+    showItemInFolder(fullPath: string): void
+    /** The empty text, or why it failed. */
+    openPath(fullPath: string): Promise<string>
+  }
+  readonly clipboard: PageClipboard
+  /** The page behind a link, for its title; empty when it cannot be had. */
+  fetchLinkHtml(url: string): Promise<string>
+  readonly pageZoom: {
+    setZoomFactor(factor: number): void
+    setZoomLevel(level: number): void
+  }
+  /** The path of a `File` that came from a drop or a file chooser. */
+  readonly fileDrop: { getPathForFile(file: object): string }
+  readonly process: Omit<BootInfo, 'paths' | 'isUpdatable' | 'MARKDOWN_INCLUSIONS'> & {
+    readonly resourcesPath: string | undefined
+    readonly cwd: string | undefined
+  }
+  readonly paths: BootInfo['paths']
+  readonly isUpdatable: boolean
+  readonly windowControl: WindowControl
+  readonly dialog: { showSave(request: SaveRequest): Promise<string | null> }
+}
+
+/** Every other message, by its name. A listener's first argument stands for the event and says nothing. */
+export interface PageMessages {
+  send(name: string, ...values: unknown[]): void
+  /** Stands still until the main process has answered. */
+  sendSync(name: string, ...values: unknown[]): unknown
+  invoke(name: string, ...values: unknown[]): Promise<unknown>
+  on(name: string, listener: PushListener): Unsubscribe
+  once(name: string, listener: PushListener): Unsubscribe
+  removeAllListeners(name: string): void
+}
+
+export type PushListener = (event: unknown, ...values: never[]) => void
+
+export interface PageClipboard {
+  writeText(text: string): Promise<boolean>
+  readText(): Promise<string>
+  /** The path of the first file on the clipboard, or the empty text. */
+  guessFilePath(): Promise<string>
+  writeImage(png: Uint8Array, options?: ImageCopyOptions): Promise<boolean>
+  beginImageCopy(marker?: string): Promise<number | null>
+  cancelImageCopy(ticket: number): Promise<void>
+  readImageSource(src: string): Promise<FetchResult>
+}
+
+export interface ImageCopyOptions {
+  readonly ticket?: number
+  readonly text?: string
+  readonly html?: string
+}
+
+export type FetchResult =
+  | { readonly ok: true; readonly mime: string; readonly data: Uint8Array }
+  | { readonly ok: false; readonly error: string }
+
+/** Acts on the page's own window. */
+export interface WindowControl {
+  minimize(): void
+  maximize(): void
+  unmaximize(): void
+  toggleMaximize(): void
+  close(): void
+  setFullScreen(flag: boolean): void
+  toggleFullScreen(): void
+  isMaximized(): Promise<boolean>
+  isFullScreen(): Promise<boolean>
+  /** The chosen item comes back as the push "lv::menu::click", the end of the menu as "lv::menu::closed". */
+  popupMenu(template: readonly PopupMenuItem[], position?: Point): void
+  popupApplicationMenu(position?: Point): void
+}
+
+export interface Point {
+  readonly x: number
+  readonly y: number
+}
+
+export interface PopupMenuItem {
+  readonly id?: string
+  readonly label?: string
+  readonly type?: 'normal' | 'separator' | 'submenu' | 'checkbox' | 'radio'
+  /** Shown beside the label only. */
+  readonly accelerator?: string
+  readonly enabled?: boolean
+  readonly checked?: boolean
+  readonly submenu?: readonly PopupMenuItem[]
+}
+
+export interface SaveRequest {
+  readonly title?: string
+  readonly defaultPath?: string
+  readonly filters?: readonly { readonly name: string; readonly extensions: readonly string[] }[]
+}
+
+export interface PageProcess extends Omit<DesktopBridge['process'], 'cwd'> {
+  cwd(): string | undefined
+  /** Runs `task` after the current piece of code, before timers and events. */
+  nextTick<Values extends unknown[]>(task: (...values: Values) => void, ...values: Values): void
+}
+
+export interface FileUtils {
+  isFile(path: string): Promise<boolean>
+  isDirectory(path: string): Promise<boolean>
+  pathExists(path: string): Promise<boolean>
+  isExecutable(path: string): Promise<boolean>
+  isImageFile(path: string): Promise<boolean>
+  stat(path: string): Promise<FileStatus>
+  readFile(path: string): Promise<Uint8Array>
+  readFile(path: string, encoding: string): Promise<string>
+  readdir(path: string): Promise<string[]>
+  writeFile(path: string, data: string | Uint8Array): Promise<void>
+  /** Creates missing folders. */
+  outputFile(path: string, data: string | Uint8Array): Promise<void>
+  copy(source: string, destination: string): Promise<void>
+  move(source: string, destination: string): Promise<void>
+  /** The path of the copy, which is named by its content. */
+  copyWithContentHash(source: string, outputFolder: string): Promise<string>
+  ensureDir(path: string): Promise<void>
+  emptyDir(path: string): Promise<void>
+  unlink(path: string): Promise<void>
+  isChildOfDirectory(folder: string, path: string): boolean
+  hasMarkdownExtension(name: string): boolean
+  /** Asks the main process only where two paths differ in nothing but capitals. */
+  isSamePathSync(pathA: string, pathB: string, isNormalized?: boolean): boolean
+  readonly MARKDOWN_INCLUSIONS: readonly string[]
+}
+
+export interface FileStatus {
+  readonly size: number
+  readonly birthtimeMs: number
+  readonly mtimeMs: number
+  readonly ctimeMs: number
+  readonly isFile: boolean
+  readonly isDirectory: boolean
+  readonly isSymbolicLink: boolean
+}
+
+/** A search runs under the id that its request carries, and so do its results. */
+export interface FolderSearch {
+  start(request: unknown): Promise<unknown>
+  cancel(searchId: string): void
+  onMatch(handler: SearchHandler): Unsubscribe
+  onProgress(handler: SearchHandler): Unsubscribe
+  onDone(handler: SearchHandler): Unsubscribe
+  onError(handler: SearchHandler): Unsubscribe
+  onCancelled(handler: SearchHandler): Unsubscribe
+}
+
+type SearchHandler = (payload: never) => void
+
+export interface UploadRequest {
+  /** The document's own path; empty for an unsaved one. */
+  readonly pathname: string
+  /** A path, or the bytes with the name under which the page got them. */
+  readonly image: string | { readonly data: Uint8Array; readonly name: string }
+  readonly isPath: boolean
+}

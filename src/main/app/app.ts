@@ -1,0 +1,112 @@
+import type { LaunchRequest } from 'shell'
+import type { CommandLine } from '../cli'
+import { mainEvents } from '../events'
+import { normalizeMarkdownPath } from '../filesystem/markdownPath'
+import { EditorWindow, type WindowContent } from '../windows/editorWindow'
+import { SettingWindow } from '../windows/settingWindow'
+import type { Accessor } from './accessor'
+import { initializeLanguage } from './language'
+import { readLaunch, requestedPaths } from './launch'
+import { openPaths } from './openPaths'
+import { registerOpenRequests } from './openRequests'
+import { registerPageRequests } from './pageRequests'
+import { captureScreen } from './screenshot'
+import type { PathRequest, PreparedWindow } from './services'
+import { followTheme } from './theme'
+
+/** Files that the system opens in one go arrive one by one. */
+const OPEN_FILES_DELAY_MS = 100
+
+/** Opens windows: at the start, for files and folders from outside, and for whatever asks for one. */
+export class App {
+  readonly #accessor: Accessor
+  readonly #args: CommandLine
+  /** Settles when the session has made its first windows. Whoever wants to open something waits for it. */
+  readonly #started: Promise<void>
+  #sessionStarted: () => void = () => {}
+  #pathsToOpen: readonly PathRequest[] = []
+  #openTimer: NodeJS.Timeout | undefined
+
+  constructor(accessor: Accessor, args: CommandLine) {
+    this.#accessor = accessor
+    this.#args = args
+    this.#started = new Promise((resolve) => {
+      this.#sessionStarted = resolve
+    })
+    registerPageRequests(accessor)
+    registerOpenRequests(accessor, this.createEditorWindow)
+    mainEvents.on('app-create-editor-window', () => this.createEditorWindow())
+    mainEvents.on('app-create-settings-window', (category) => this.openSettingsWindow(category))
+    mainEvents.on('screen-capture', (window) => captureScreen(accessor, window))
+    const { desktop, windowManager } = accessor
+    desktop.on('allWindowsClosed', () => {
+      windowManager.closeWatcher()
+      if (process.platform !== 'darwin') desktop.quit()
+    })
+    desktop.on('activate', () => {
+      if (windowManager.windowCount === 0) this.createEditorWindow()
+    })
+  }
+
+  /** The desktop has started. Only now the system's language and colours are known, and windows begin with them. */
+  async ready(): Promise<void> {
+    const { desktop, preferences, sessionHost } = this.#accessor
+    initializeLanguage(desktop, preferences)
+    followTheme(desktop, preferences)
+    const paths = [...this.#takePathsToOpen(), ...requestedPaths(this.#args, process.cwd())]
+    const createWindow = (prepared: PreparedWindow) => this.createEditorWindow(undefined, prepared)
+    await sessionHost
+      .start(paths, createWindow, Boolean(this.#args['--new-window']))
+      .catch((error) => sessionHost.report(error))
+    this.#sessionStarted()
+  }
+
+  /** Somebody started Quirelle again: that start has ended, and what it was to open is opened here. */
+  async launchedAgain(request: LaunchRequest): Promise<void> {
+    const { paths, inNewWindow } = readLaunch(request)
+    await this.#started
+    if (inNewWindow || paths.length > 0) {
+      openPaths(this.#accessor, this.createEditorWindow, paths, inNewWindow)
+    } else {
+      this.#accessor.windowManager.getActiveWindow()?.bringToFront()
+    }
+  }
+
+  /** The system wants a file or folder opened. What comes before `ready` is opened with the first windows. */
+  openFromSystem(path: string): void {
+    const found = normalizeMarkdownPath(path)
+    if (found) this.#pathsToOpen = [...this.#pathsToOpen, found]
+    clearTimeout(this.#openTimer)
+    this.#openTimer = setTimeout(async () => {
+      await this.#started
+      openPaths(this.#accessor, this.createEditorWindow, this.#takePathsToOpen())
+    }, OPEN_FILES_DELAY_MS)
+  }
+
+  readonly createEditorWindow = (content?: WindowContent, prepared?: PreparedWindow): EditorWindow => {
+    const editor = new EditorWindow(this.#accessor, prepared)
+    editor.createWindow(content)
+    this.#accessor.windowManager.add(editor)
+    return editor
+  }
+
+  /** Shows the one preferences window, on the given page if there is one. */
+  openSettingsWindow(category?: string): void {
+    const { windowManager } = this.#accessor
+    const open = windowManager.settingWindow
+    if (open) {
+      open.nativeWindow?.page.push('settings::change-tab', category)
+      open.bringToFront()
+      return
+    }
+    const settings = new SettingWindow(this.#accessor)
+    settings.createWindow(category)
+    windowManager.add(settings)
+  }
+
+  #takePathsToOpen(): readonly PathRequest[] {
+    const paths = this.#pathsToOpen
+    this.#pathsToOpen = []
+    return paths
+  }
+}

@@ -1,0 +1,48 @@
+import { mainEvents } from '../events'
+import { normalizeMarkdownPath } from '../filesystem/markdownPath'
+import { normalizeAndResolvePath } from '../filesystem/paths'
+import type { Accessor } from './accessor'
+import type { CreateEditorWindow } from './openPaths'
+import type { OptionsByPath } from './services'
+
+/** What menus, dialogs and pages want to open, beside or instead of what their window shows. */
+export function registerOpenRequests(
+  { desktop, preferences, windowManager }: Accessor,
+  createWindow: CreateEditorWindow,
+): void {
+  const openFiles = (windowId: number, files: readonly string[], fileOptions: OptionsByPath = {}) => {
+    if (preferences.getItem('openFilesInNewWindow')) {
+      const closed = windowManager.showOpenFiles(files, fileOptions)
+      if (closed.length > 0) createWindow({ files: closed, fileOptions })
+      return
+    }
+    const editor = windowManager.getEditor(windowId)
+    if (editor) windowManager.openFiles(editor, files, fileOptions)
+  }
+  const openFolder = (windowId: number, path: string, inSameWindow = false) => {
+    const editor = windowManager.getEditor(windowId)
+    if (editor && (inSameWindow || !preferences.getItem('openFolderInNewWindow'))) editor.openFolder(path)
+    else createWindow({ rootDirectory: path })
+  }
+
+  mainEvents.on('app-open-file-by-id', (id, path, options = {}) => openFiles(id, [path], { [path]: options }))
+  mainEvents.on('app-open-files-by-id', (id, paths) => {
+    const files = paths
+      .map(normalizeMarkdownPath)
+      .flatMap((found) => (found && !found.isDir ? found.path : []))
+    openFiles(id, files)
+  })
+  mainEvents.on('app-open-directory-by-id', openFolder)
+  mainEvents.on('app-open-markdown-by-id', (id, markdown) => {
+    if (preferences.getItem('openFilesInNewWindow')) createWindow({ markdown: [markdown] })
+    else windowManager.getEditor(id)?.openUntitledTab(true, markdown)
+  })
+
+  // The window that a page names is not asked for: it is the page's own.
+  desktop.messages.on('lv::open-file-by-window-id', (sender, _windowId: unknown, path: string) => {
+    openFiles(sender.window.id, [normalizeAndResolvePath(path)])
+  })
+  desktop.messages.on('lv::open-directory-by-window-id', (sender, _windowId: unknown, path: string) => {
+    openFolder(sender.window.id, path)
+  })
+}

@@ -1,0 +1,162 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { OpenFileOptions, WindowInitialization } from '../../common/applicationState/protocol'
+import type { DocumentSnapshot } from '../../common/applicationState/records'
+import { blankDocument, lossyNotice, readDocument } from './documentFiles'
+import { createFileLocation, createWorkspaceDescriptor } from './identity'
+import type { ManagedWindow } from './managedWindow'
+import { isTakenIn, type PageCheckpoints } from './pageCheckpoints'
+import type { RunningSession } from './runningSession'
+import { storageFailure } from './sessionFailure'
+import { changeWindow } from './windowFollowing'
+
+/** Brings documents and folders into a window. What the page has is fetched first, so that nothing typed is passed by. */
+export class DocumentOpening {
+  constructor(
+    private readonly session: RunningSession,
+    private readonly checkpoints: PageCheckpoints,
+    private readonly initialize: (window: ManagedWindow) => Promise<WindowInitialization>,
+  ) {}
+
+  async openFile(window: ManagedWindow, pathname: string, options: OpenFileOptions, selected: boolean) {
+    const { requestId } = options
+    if (requestId !== undefined) window.previewRequest = requestId
+    // Of a row of clicks in the side bar only the last one opens a file.
+    const isObsolete = () =>
+      options.preview === true && requestId !== undefined && window.previewRequest !== requestId
+
+    await window.operations.run(async () => {
+      await window.editor.sessionReady
+      if (isObsolete()) return
+      const before = await this.checkpoints.request(window)
+      if (isObsolete()) return
+      const open = findFile(before.documents, pathname)
+      if (open) {
+        window.push('lv::switch-tab-by-file_path', open, options)
+        return
+      }
+      const { preferences } = this.session.services
+      const { document, markdown, isLossy } = await readDocument(preferences, pathname, options)
+      if (isObsolete()) return
+      const { documents, activeDocumentId } = await this.checkpoints.request(window)
+      if (isObsolete()) return
+
+      const isPreview = options.preview === true && preferences.getItem('openFilesInPreviewMode')
+      const retired = documents.filter(
+        ({ id, content, resource }) =>
+          (isPreview && id === window.previewId && content.kind === 'disk') ||
+          (selected && id === activeDocumentId && resource.kind === 'untitled' && content.kind === 'empty'),
+      )
+      if (retired.length > 0 && !isTakenIn(await this.endDocuments(window, retired, false, false))) {
+        throw new Error('Preview replacement was not committed')
+      }
+      await this.#add(window, document, markdown)
+      if (isPreview) window.previewId = document.id
+      const { resource } = document
+      if (resource.kind === 'file' && !resource.pendingCreation) {
+        window.editor.addToOpenedFiles(resource.location.path)
+      }
+      this.session.services.menu.addRecentlyUsedDocument(pathname)
+      window.push('lv::state::document-opened', {
+        document,
+        markdown,
+        contentRevision: 0,
+        selected,
+        options,
+        replacedDocumentIds: retired.map(({ id }) => id),
+      })
+      if (isLossy) window.push('lv::show-notification', lossyNotice(document))
+    })
+  }
+
+  newDocument(
+    window: ManagedWindow,
+    title: string,
+    markdown = '',
+    selected = true,
+  ): Promise<DocumentSnapshot> {
+    return window.operations.run(async () => {
+      const { documents } = this.session.snapshot(window.id)
+      const numbers = documents.map((document) => Number(/^Untitled-(\d+)$/.exec(document.title)?.[1] ?? 0))
+      window.lastUntitledNumber = Math.max(window.lastUntitledNumber, ...numbers) + 1
+      const name = title || `Untitled-${window.lastUntitledNumber}`
+      const document = blankDocument(this.session.services.preferences, name, markdown)
+      await this.#add(window, document, markdown)
+      const contentRevision = markdown ? 1 : 0
+      window.push('lv::state::document-opened', { document, markdown, contentRevision, selected })
+      return document
+    })
+  }
+
+  /** The document opens also when it cannot be stored; the user is told. */
+  async #add(window: ManagedWindow, document: DocumentSnapshot, markdown: string): Promise<void> {
+    const result = await this.session.service.addDocument(window.id, document, markdown)
+    if (result.status === 'failed') this.session.report(storageFailure(), window.id)
+  }
+
+  /** Closes documents and lets go of their files. Storage that fails does not keep them open. */
+  async endDocuments(
+    window: ManagedWindow,
+    documents: readonly DocumentSnapshot[],
+    discard: boolean,
+    tellPage = true,
+  ) {
+    const result = await this.session.service.endDocuments(window.id, documents, discard)
+    if (!isTakenIn(result)) return result
+    for (const { resource } of documents) {
+      if (resource.kind === 'file') window.editor.removeFromOpenedFiles(resource.location.path)
+    }
+    if (tellPage) {
+      const ids = documents.map(({ id }) => id)
+      window.push('lv::state::documents-ended', ids)
+    }
+    return result
+  }
+
+  async changeFolder(window: ManagedWindow, pathname: string, replace: boolean): Promise<void> {
+    await window.operations.run(async () => {
+      await this.checkpoints.request(window)
+      window.editor.projectRoots.add(pathname, replace)
+      await this.#synchronizeRoots(window)
+    })
+  }
+
+  removeRoot(window: ManagedWindow, key: string): Promise<boolean> {
+    return window.operations.run(async () => {
+      const { projectRoots } = window.editor
+      if (!projectRoots.roots.some((root) => root.key === key)) return false
+      await this.checkpoints.request(window)
+      projectRoots.remove(key)
+      await this.#synchronizeRoots(window)
+      return true
+    })
+  }
+
+  /** Stores the window's folders and gives its page a context in which they hold. */
+  async #synchronizeRoots(window: ManagedWindow): Promise<void> {
+    const workspace = createWorkspaceDescriptor(
+      window.editor.projectRoots.roots.map(({ pathname }) => pathname),
+    )
+    const { workspace: previous, projectView } = this.session.snapshot(window.id)
+    if (isDeepStrictEqual(workspace, previous)) return
+    const rootIds = workspace?.roots.map(({ id }) => id) ?? []
+    const roots = projectView.roots.filter(({ rootId }) => rootIds.includes(rootId))
+    // Between the two steps the page's context is void, so nobody may ask it for a checkpoint.
+    await window.checkpoints.run(async () => {
+      const change = async () => {
+        await changeWindow(this.session, window.id, { workspace, projectView: { roots } })
+        window.push('lv::state::context-changed', await this.initialize(window))
+      }
+      const changed = change()
+      window.contextChange = changed.catch(() => {})
+      await changed
+    })
+  }
+}
+
+function findFile(documents: readonly DocumentSnapshot[], pathname: string): string | undefined {
+  const { key } = createFileLocation(pathname)
+  for (const { resource } of documents) {
+    if (resource.kind === 'file' && resource.location.key === key) return resource.location.path
+  }
+  return undefined
+}

@@ -1,0 +1,76 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { build } from 'rolldown'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { Random } from './test/random'
+
+/** How often the application is killed; a long run sets more. */
+const ROUNDS = Number(process.env.QUIRELLE_KILLS ?? 40)
+/** Lives that go on beside each other, each with folders and a seed of its own. */
+const LIVES = 4
+const SEED = Number(process.env.QUIRELLE_SEED ?? Date.now() % 1_000_000)
+
+const root = join(import.meta.dirname, '..', '..', '..')
+let program: string
+beforeAll(async () => {
+  const cache = join(root, 'node_modules', '.cache')
+  mkdirSync(cache, { recursive: true })
+  program = mkdtempSync(join(cache, 'quirelle-kill-'))
+  await build({
+    input: { killed: join(import.meta.dirname, 'test', 'killed.ts') },
+    platform: 'node',
+    external: [/^@vscode\//, 'font-list', 'trash', 'open', /^dictionary-/],
+    logLevel: 'silent',
+    output: { dir: program, format: 'esm' },
+  })
+})
+afterAll(() => rmSync(program, { recursive: true }))
+
+describe.concurrent(`the application, killed ${ROUNDS} times`, () => {
+  test.each(Array.from({ length: LIVES }, (_, life) => SEED + life))(
+    'keeps everything that it had stored (seed %i)',
+    async (seed) => {
+      const random = new Random(seed)
+      const folder = mkdtempSync(join(tmpdir(), 'quirelle-kill-'))
+      for (let round = 1; round <= ROUNDS / LIVES; round += 1) {
+        expect(await live(folder, round, random), `Round ${round} of seed ${seed}, in ${folder}`).toBe(
+          'ready',
+        )
+      }
+      rmSync(folder, { recursive: true })
+    },
+    ROUNDS * 5000,
+  )
+})
+
+/** One start and one end of the application. Resolves to what it said. */
+async function live(folder: string, round: number, random: Random): Promise<string> {
+  const isDoneSoon = random.chance(0.15)
+  const seed = random.below(1_000_000)
+  const values = [folder, join(root, 'static', 'locales'), round, seed, isDoneSoon ? 40 : Infinity]
+  const child = spawn(process.execPath, [join(program, 'killed.js'), ...values.map(String)])
+  const ended = once(child, 'close')
+  let said = ''
+  child.stdout.on('data', (text) => {
+    said += text
+  })
+  let complained = ''
+  child.stderr.on('data', (text) => {
+    complained += text
+  })
+  // Some do not even live to see their windows.
+  if (random.chance(0.1)) {
+    await Promise.race([ended, wait(random.below(500))])
+    said ||= 'ready'
+  } else {
+    await Promise.race([ended, once(child.stdout, 'data')])
+    await (isDoneSoon ? ended : Promise.race([ended, wait(random.below(250))]))
+  }
+  child.kill('SIGKILL')
+  await ended
+  return said.trim() || complained
+}

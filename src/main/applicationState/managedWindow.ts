@@ -1,0 +1,44 @@
+import type { DesktopWindow } from 'shell'
+import type { SessionNotification, SessionPushes } from '../../common/applicationState/protocol'
+import { SerialQueue } from './serialQueue'
+import type { SessionEditor } from './services'
+
+/** An editor window of the session, with what is known of its page. */
+export class ManagedWindow {
+  readonly id: string
+  /** Opening, folder changes and moves: one after another. */
+  readonly operations = new SerialQueue()
+  /** Asking the page for its latest state. A task here may wait for the page, and never for `operations`. */
+  readonly checkpoints = new SerialQueue()
+  /** The token that the page was given last. */
+  pageToken: string | null = null
+  /** The page has applied what it was given. Until then the session's own state is the latest there is. */
+  isInitialized = false
+  /** The page is about to get a new context; it must not hear before that its old one is void. */
+  contextChange: Promise<void> = Promise.resolve()
+  /** The tab that the next preview replaces. */
+  previewId: string | null = null
+  /** The side bar's latest click. */
+  previewRequest: number | null = null
+  lastUntitledNumber = 0
+  /** What the user is told once the page can show it. */
+  notices: readonly SessionNotification[] = []
+  /** Stores where the window stands, when that is still to be done. */
+  storeGeometry: () => Promise<void> = async () => {}
+
+  constructor(readonly editor: SessionEditor) {
+    if (!editor.nativeWindow || !editor.sessionStateId) throw new Error('Missing editor identity')
+    this.id = editor.sessionStateId
+  }
+
+  get nativeWindow(): DesktopWindow {
+    const window = this.editor.nativeWindow
+    if (!window || window.isDestroyed) throw new Error('Window unavailable')
+    return window
+  }
+
+  push<Name extends keyof SessionPushes>(name: Name, ...values: Parameters<SessionPushes[Name]>): void {
+    const page: { push(name: string, ...values: unknown[]): void } = this.nativeWindow.page
+    page.push(name, ...values)
+  }
+}

@@ -1,0 +1,194 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { Refusable } from 'shell'
+import type { CloseDocumentsResult } from '../../common/applicationState/protocol'
+import type { DocumentSnapshot, WindowSnapshot } from '../../common/applicationState/records'
+import { t } from '../i18n'
+import { log } from '../utils/logger'
+import { askAboutDeadPage } from '../windows/deadPage'
+import { type CloseChoice, CloseCoordinator } from './closeCoordinator'
+import type { DocumentOpening } from './documentOpening'
+import { type DocumentSaving, pathOf } from './documentSaving'
+import type { ManagedWindow } from './managedWindow'
+import { isTakenIn, type PageCheckpoints, SilentPageError } from './pageCheckpoints'
+import type { RunningSession } from './runningSession'
+import { inWords } from './sessionFailure'
+import { StorageError } from './stateCommits'
+
+/** Closes tabs and windows, and quits. Unsaved text goes only when the user gave up exactly that text. */
+export class SessionClosing {
+  readonly #coordinator: CloseCoordinator
+  #isClosingTabs = false
+  #isQuitAllowed = false
+  #quitting: Promise<void> | null = null
+
+  constructor(
+    private readonly session: RunningSession,
+    private readonly checkpoints: PageCheckpoints,
+    private readonly opening: DocumentOpening,
+    private readonly saving: DocumentSaving,
+  ) {
+    this.#coordinator = new CloseCoordinator({
+      getSession: () => session.service.getState().session,
+      checkpoint: (windowId) => this.#capture(session.window(windowId)),
+      choose: (window) => this.#choose(window.id, window.documents),
+      save: (window) => this.#saveAll(session.window(window.id), window.documents),
+      commit: (windows, windowId) => this.#commit(windows, windowId),
+      destroy: (windowId) => this.destroy(session.window(windowId)),
+    })
+    session.services.desktop.on('beforeQuit', (request) => this.#beforeQuit(request))
+  }
+
+  get isQuitting(): boolean {
+    return this.#quitting !== null
+  }
+
+  async closeWindow(window: ManagedWindow): Promise<void> {
+    const { session } = this
+    // A window that never joined the session has nothing to lose.
+    if (session.hasStarted && session.service.getWindow(window.id))
+      await this.#coordinator.closeWindow(window.id)
+    else this.destroy(window)
+    if (session.windows.size > 0 || process.platform === 'darwin') return
+    // The desktop asks to quit as well when its last window goes, and was refused while this one was closing.
+    await this.#quitting
+    session.services.desktop.quit()
+  }
+
+  destroy(window: ManagedWindow): void {
+    const { editor } = window
+    this.session.windows.delete(window.id)
+    if (editor.id !== null) this.session.services.menu.removeWindowMenu(editor.id)
+    editor.destroy()
+  }
+
+  /** Closes tabs: one request at a time, whichever window it comes from. */
+  async closeDocuments(window: ManagedWindow, ids: readonly string[]): Promise<CloseDocumentsResult> {
+    if (this.#isClosingTabs) return { status: 'canceled' }
+    this.#isClosingTabs = true
+    try {
+      return await inWords('Unable to close', () => this.#closeDocuments(window, new Set(ids)))
+    } catch (error) {
+      this.session.report(error, window.id)
+      return { status: 'failed' }
+    } finally {
+      this.#isClosingTabs = false
+    }
+  }
+
+  async #closeDocuments(window: ManagedWindow, ids: ReadonlySet<string>): Promise<CloseDocumentsResult> {
+    const asked = ({ documents }: WindowSnapshot) => documents.filter(({ id }) => ids.has(id))
+    const before = asked(await this.checkpoints.request(window))
+    if (before.length !== ids.size) return { status: 'failed' }
+    const isUnsaved = before.some(({ content }) => content.kind === 'recovery')
+    const choice = isUnsaved ? await this.#choose(window.id, before) : 'discard'
+    if (choice === 'cancel') return { status: 'canceled' }
+    if (choice === 'save') {
+      const result = await this.#saveAll(window, before)
+      if (result !== 'saved') return { status: result }
+    }
+
+    const after = asked(await this.checkpoints.request(window))
+    const agreed = choice === 'discard' ? before : []
+    const isAgreed = (document: DocumentSnapshot) =>
+      document.content.kind !== 'recovery' ||
+      agreed.some(({ id, content }) => id === document.id && isDeepStrictEqual(content, document.content))
+    if (after.length !== ids.size || !after.every(isAgreed)) return { status: 'canceled' }
+    const result = await this.opening.endDocuments(window, after, choice === 'discard')
+    return { status: isTakenIn(result) ? 'closed' : 'canceled' }
+  }
+
+  async #saveAll(window: ManagedWindow, documents: readonly DocumentSnapshot[]) {
+    for (const { id, content } of documents) {
+      if (content.kind !== 'recovery') continue
+      const { status } = await this.saving.saveDocument(window, id, false, true)
+      if (status !== 'saved') return status
+    }
+    return 'saved'
+  }
+
+  /** Asks what becomes of the unsaved ones among the documents. */
+  async #choose(windowId: string, documents: readonly DocumentSnapshot[]): Promise<CloseChoice> {
+    const unsaved = documents.filter(({ content }) => content.kind === 'recovery')
+    const names = unsaved.map((document) => pathOf(document) || document.title)
+    const isLocked = unsaved.some(({ readOnly }) => readOnly)
+    const { button } = await this.session.services.desktop.dialogs.showMessage(
+      this.session.window(windowId).nativeWindow,
+      {
+        type: 'warning',
+        message: t('dialog.saveChanges'),
+        detail: [...names, '', t('dialog.changesWillBeLost')].join('\n'),
+        buttons: [
+          t(isLocked ? 'readingMode.closeSave' : 'dialog.save'),
+          t('dialog.dontSave'),
+          t('dialog.cancel'),
+        ],
+        defaultButton: 0,
+        cancelButton: 2,
+      },
+    )
+    return (['save', 'discard'] as const)[button] ?? 'cancel'
+  }
+
+  /** The window as its page has it. A page that no longer answers is closed as it was last known, if the user says so. */
+  async #capture(window: ManagedWindow): Promise<WindowSnapshot | null> {
+    try {
+      return await this.checkpoints.request(window)
+    } catch (error) {
+      if (!(error instanceof SilentPageError)) throw error
+      log.warn(error.message, window.id)
+      const { desktop } = this.session.services
+      const answer = await askAboutDeadPage(desktop, window.nativeWindow, error.message)
+      if (answer === 'reload') window.editor.reload()
+      if (answer !== 'close') return null
+      this.checkpoints.pageGone(window)
+      return this.checkpoints.request(window)
+    }
+  }
+
+  /** When nothing but storage is in the way, the user decides. */
+  async #commit(windows: readonly WindowSnapshot[], windowId?: string): Promise<boolean> {
+    const { service } = this.session
+    try {
+      return await service.closeWindows(windows, windowId, windows.length > 0)
+    } catch (error) {
+      if (!(error instanceof StorageError)) throw error
+      log.error('Session was not stored', error)
+      return (await this.#mayForget(windows)) && service.closeWindows(windows, windowId, false)
+    }
+  }
+
+  async #mayForget([first]: readonly WindowSnapshot[]): Promise<boolean> {
+    const parent = first ? this.session.window(first.id).nativeWindow : null
+    const { button } = await this.session.services.desktop.dialogs.showMessage(parent, {
+      type: 'warning',
+      message: t('sideBar.tree.sessionSaveFailed'),
+      detail: 'Saved documents are safe, but the next start will not know which ones were open.',
+      buttons: [t('dialog.close'), t('dialog.cancel')],
+      defaultButton: 1,
+      cancelButton: 1,
+    })
+    return button === 0
+  }
+
+  /** Holds a quit until the session is closed, and then asks for it again. */
+  #beforeQuit(request: Refusable): void {
+    const { session } = this
+    if (this.#isQuitAllowed || !session.hasStarted) return
+    // All windows are gone without having been closed: the next start brings them back.
+    if (session.windows.size === 0 && session.service.getState().session.windows.length > 0) return
+    request.refuse()
+    this.#quitting ??= this.#quit()
+      .catch((error) => session.report(error))
+      .finally(() => {
+        this.#quitting = null
+      })
+  }
+
+  async #quit(): Promise<void> {
+    await this.#coordinator.quit()
+    const { lifecycle } = this.session.service.getState().session
+    if (lifecycle !== 'closed' || this.session.windows.size > 0) return
+    this.#isQuitAllowed = true
+    this.session.services.desktop.quit()
+  }
+}

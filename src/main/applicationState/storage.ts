@@ -1,0 +1,135 @@
+import { readdir, rm, rmdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { createEmptyApplicationState } from '../../common/applicationState/defaults'
+import type { ApplicationState } from '../../common/applicationState/records'
+import { errorCode } from '../filesystem/errors'
+import { AtomicJsonFile, type LoadResult, type StorageHooks } from './atomicJsonFile'
+import { parseApplicationState } from './codec'
+import { createStateId } from './identity'
+import { parseRecoveryRecord, type RecoveryRecord } from './recoveryRecord'
+import { SerialQueue } from './serialQueue'
+import { encodeState } from './stateEncoding'
+import { validIdentity } from './values'
+
+/** The file that describes the session, its windows and the recent workspaces. It never holds a document's text. */
+export class ApplicationStateStore {
+  readonly #file: AtomicJsonFile<ApplicationState>
+
+  constructor(userDataPath: string, hooks?: StorageHooks) {
+    this.#file = new AtomicJsonFile(
+      join(userDataPath, 'state', 'application-state.json'),
+      parseApplicationState,
+      () => createEmptyApplicationState(createStateId(), Date.now()),
+      hooks,
+      encodeState,
+    )
+  }
+
+  load(): Promise<LoadResult<ApplicationState>> {
+    return this.#file.load()
+  }
+
+  write(state: ApplicationState): Promise<void> {
+    return this.#file.write(state)
+  }
+}
+
+/** The recovery records: a folder for each window, in it a file for each document that has something to recover. */
+export class RecoveryStore {
+  readonly #folder: string
+  readonly #files = new Map<string, AtomicJsonFile<RecoveryRecord, null>>()
+  /** Orders the writes and removals of all records, since the last one to go takes its window's folder along. */
+  readonly #queue = new SerialQueue()
+
+  constructor(
+    userDataPath: string,
+    private readonly hooks?: StorageHooks,
+  ) {
+    this.#folder = join(userDataPath, 'recovery')
+  }
+
+  /** The windows that have a folder here, open or not. */
+  async listWindows(): Promise<readonly string[]> {
+    return (await namesIn(this.#folder)).filter(validIdentity)
+  }
+
+  /** The valid records of a window, by file name. Whatever else lies in its folder is left alone. */
+  async readWindow(windowId: string): Promise<readonly RecoveryRecord[]> {
+    const records: RecoveryRecord[] = []
+    for (const name of await namesIn(this.#windowFolder(windowId))) {
+      const documentId = name.replace(/\.json$/, '')
+      if (documentId === name || !validIdentity(documentId)) continue
+      const result = await this.#file(windowId, documentId).load()
+      if (result.status === 'loaded') records.push(result.value)
+    }
+    return records
+  }
+
+  async write(record: RecoveryRecord): Promise<void> {
+    const checked = parseRecoveryRecord(record)
+    const file = this.#file(checked.ownerWindowId, checked.documentId)
+    await this.#queue.run(() => file.write(checked))
+  }
+
+  /** Deletes an end marker. A record that holds unsaved text is refused. */
+  async remove(windowId: string, documentId: string): Promise<void> {
+    const file = this.#file(windowId, documentId)
+    await this.#queue.run(async () => {
+      await file.remove((record) => {
+        if (record.status === 'dirty') throw new Error('Cannot delete a dirty recovery record')
+      })
+      await removeIfEmpty(this.#windowFolder(windowId))
+    })
+  }
+
+  /** Clears away what a window left that is gone for good: all but unsaved text and files that are not ours. */
+  async tidy(windowId: string): Promise<void> {
+    for (const record of await this.readWindow(windowId)) {
+      if (record.status !== 'dirty') await this.remove(windowId, record.documentId)
+    }
+    const folder = this.#windowFolder(windowId)
+    for (const name of await namesIn(folder)) {
+      if (name.endsWith('.json.tmp')) await rm(join(folder, name), { force: true })
+    }
+    await removeIfEmpty(folder)
+  }
+
+  #windowFolder(windowId: string): string {
+    if (!validIdentity(windowId)) throw new Error('Invalid recovery identity')
+    return join(this.#folder, windowId)
+  }
+
+  #file(windowId: string, documentId: string): AtomicJsonFile<RecoveryRecord, null> {
+    const folder = this.#windowFolder(windowId)
+    if (!validIdentity(documentId)) throw new Error('Invalid recovery identity')
+    const path = join(folder, `${documentId}.json`)
+    const known = this.#files.get(path)
+    // A disk that was away may be back; damaged content stays damaged.
+    if (known && known.protection !== 'unreadable') return known
+    const parse = (value: unknown) => {
+      const record = parseRecoveryRecord(value)
+      if (record.ownerWindowId === windowId && record.documentId === documentId) return record
+      throw new Error('Invalid recovery file ownership')
+    }
+    const file = new AtomicJsonFile<RecoveryRecord, null>(path, parse, () => null, this.hooks)
+    this.#files.set(path, file)
+    return file
+  }
+}
+
+async function namesIn(folder: string): Promise<readonly string[]> {
+  try {
+    return (await readdir(folder)).sort()
+  } catch (error) {
+    if (errorCode(error) === 'ENOENT') return []
+    throw error
+  }
+}
+
+async function removeIfEmpty(folder: string): Promise<void> {
+  try {
+    await rmdir(folder)
+  } catch (error) {
+    if (!['ENOENT', 'ENOTEMPTY', 'EEXIST'].includes(errorCode(error) ?? '')) throw error
+  }
+}

@@ -1,0 +1,217 @@
+import type { SessionNotification } from '../../common/applicationState/protocol'
+import type {
+  ApplicationState,
+  DocumentSnapshot,
+  WindowLayout,
+  WindowSnapshot,
+  WorkspaceDescriptor,
+} from '../../common/applicationState/records'
+import type { OptionsByPath } from '../app/services'
+import { log } from '../utils/logger'
+import type { DocumentContent } from './checkpointService'
+import { idAmong } from './codec'
+import { blankDocument, lossyNotice, type ReadDocument, readDocument } from './documentFiles'
+import { type RestoredDocument, restoreDocument } from './documentRestoration'
+import { createStateId, createWorkspaceDescriptor } from './identity'
+import type { RecoveryRecord } from './recoveryRecord'
+import type { SessionServices } from './services'
+import {
+  buildWorkspacePlan,
+  defaultLayout,
+  type RestorePlan,
+  type StartupPlan,
+  type StartupTarget,
+} from './startupPlan'
+
+/** A window that is ready to join the session. */
+export interface PreparedWindow {
+  readonly snapshot: WindowSnapshot
+  readonly contents: readonly DocumentContent[]
+  readonly restoreGeometry: boolean
+  /** For the list of recent documents. */
+  readonly rememberPaths: readonly string[]
+  /** What the user should know about its documents. */
+  readonly notices: readonly SessionNotification[]
+}
+
+interface OpenedFiles {
+  readonly documents: readonly RestoredDocument[]
+  readonly notices: readonly SessionNotification[]
+}
+
+/** Turns plans into windows: reads their files and puts unsaved text back. */
+export class WindowPreparation {
+  /** `state` answers the latest there is: what was stored, until the session has started. */
+  constructor(
+    private readonly preferences: SessionServices['preferences'],
+    private readonly state: () => Promise<ApplicationState>,
+  ) {}
+
+  /** A window for a folder, for files or for texts, and without any of them with a blank document. */
+  async prepareNewWindow(
+    root: string | null,
+    files: readonly string[] = [],
+    texts: readonly string[] = [],
+    options: OptionsByPath = {},
+    layout?: WindowLayout,
+  ): Promise<PreparedWindow> {
+    const workspace = createWorkspaceDescriptor(root === null ? [] : [root])
+    if (workspace) return this.#prepareWorkspace(workspace, files, options)
+    const { documents, notices } = await this.#read(files, options)
+    const texted = texts.map((markdown, index) =>
+      this.#blank(`Untitled-${documents.length + index + 1}`, markdown),
+    )
+    return this.#window([...documents, ...texted], {
+      ...(layout && { layout }),
+      rememberPaths: files,
+      notices,
+    })
+  }
+
+  /** Null when nothing is left of the window. */
+  async preparePlan(
+    plan: StartupPlan,
+    options: OptionsByPath,
+    records: readonly RecoveryRecord[],
+  ): Promise<PreparedWindow | null> {
+    switch (plan.kind) {
+      case 'explicit':
+        return this.#prepareTargets(plan.targets, options)
+      case 'empty':
+        return this.prepareNewWindow(null, [], [], {}, plan.layout)
+      case 'workspace':
+        return { ...(await this.#prepareWorkspace(plan.workspace, [], {})), rememberPaths: [] }
+      case 'restore':
+        return this.#restore(plan, records)
+    }
+  }
+
+  #prepareTargets(targets: readonly StartupTarget[], options: OptionsByPath): Promise<PreparedWindow> {
+    const files = targets.flatMap((target) => (target.kind === 'file' ? [target.pathname] : []))
+    const folders = targets.flatMap((target) => (target.kind === 'folder' ? target.workspace.roots : []))
+    const workspace = createWorkspaceDescriptor(folders.map(({ location }) => location.path))
+    return workspace
+      ? this.#prepareWorkspace(workspace, files, options)
+      : this.prepareNewWindow(null, files, [], options)
+  }
+
+  /** A workspace with the files that it had last, and with those that are asked for. */
+  async #prepareWorkspace(
+    workspace: WorkspaceDescriptor,
+    files: readonly string[],
+    options: OptionsByPath,
+  ): Promise<PreparedWindow> {
+    const plan = buildWorkspacePlan(workspace, await this.state(), this.preferences.getAll())
+    const asked = await this.#read(files, options)
+    const known = await this.#read(
+      plan.files.map(({ location }) => location.path),
+      Object.fromEntries(plan.files.map(({ location, readOnly }) => [location.path, { readOnly }])),
+    )
+    const views = new Map(plan.files.map(({ location, view }) => [location.key, view]))
+    const askedFor = new Map(asked.documents.map((restored) => [keyOf(restored), restored]))
+    const remembered = known.documents.map((restored) => {
+      const { document, content } = askedFor.get(keyOf(restored)) ?? restored
+      return { document: { ...document, view: views.get(keyOf(restored)) ?? null }, content }
+    })
+    const isRemembered = new Set(remembered.map(keyOf))
+    const documents = [
+      ...remembered,
+      ...asked.documents.filter((restored) => !isRemembered.has(keyOf(restored))),
+    ]
+    const lastAsked = asked.documents.at(-1)
+    const activeKey = lastAsked ? keyOf(lastAsked) : plan.activeFileKey
+    return this.#window(documents, {
+      workspace,
+      layout: plan.layout,
+      projectView: plan.projectView,
+      activeDocumentId: documents.find((restored) => keyOf(restored) === activeKey)?.document.id ?? null,
+      rememberPaths: [...workspace.roots.map(({ location }) => location.path), ...files],
+      notices: [...known.notices, ...asked.notices],
+    })
+  }
+
+  async #restore(plan: RestorePlan, records: readonly RecoveryRecord[]): Promise<PreparedWindow | null> {
+    const { snapshot, restoreGeometry } = plan
+    const restorations = await Promise.all(
+      snapshot.documents.map((document) => restoreDocument(this.preferences, document, records)),
+    )
+    const documents = restorations.flatMap(({ restored }) => restored ?? [])
+    const notices = restorations.flatMap(({ notice }) => notice ?? [])
+    if (documents.length === 0 && !snapshot.workspace && notices.length === 0) return null
+    const { workspace, layout, projectView } = snapshot
+    const active = snapshot.documents.findIndex(({ id }) => id === snapshot.activeDocumentId)
+    const activeDocumentId = restorations[active]?.restored?.document.id ?? null
+    const parts = { workspace, layout, projectView, activeDocumentId, rememberPaths: [], notices }
+    const prepared = this.#window(documents, parts)
+    const { id, lastActivatedAtMs, geometry } = snapshot
+    return {
+      ...prepared,
+      restoreGeometry,
+      snapshot: { ...prepared.snapshot, id, lastActivatedAtMs, geometry },
+    }
+  }
+
+  /** The files that can be read, each once. */
+  async #read(paths: readonly string[], options: OptionsByPath): Promise<OpenedFiles> {
+    const read = await Promise.all(
+      paths.map((path) =>
+        readDocument(this.preferences, path, options[path]).catch((error) => {
+          log.warn(`Cannot open "${path}"`, error)
+          return null
+        }),
+      ),
+    )
+    const byKey = new Map<string, ReadDocument>()
+    for (const file of read) if (file && !byKey.has(keyOf(file))) byKey.set(keyOf(file), file)
+    const files = [...byKey.values()]
+    return {
+      documents: files.map(({ document, markdown }) => ({
+        document,
+        content: { documentId: document.id, markdown },
+      })),
+      notices: files.flatMap((file) => (file.isLossy ? [lossyNotice(file.document)] : [])),
+    }
+  }
+
+  #blank(title?: string, markdown = ''): RestoredDocument {
+    const document = blankDocument(this.preferences, title, markdown)
+    return { document, content: { documentId: document.id, markdown } }
+  }
+
+  /** A window always has a document to write in. */
+  #window(given: readonly RestoredDocument[], parts: WindowParts): PreparedWindow {
+    const { rememberPaths, notices, activeDocumentId = null, ...changes } = parts
+    const all = given.length > 0 ? given : [this.#blank()]
+    const documents = all.map(({ document }) => document)
+    const now = Date.now()
+    return {
+      snapshot: {
+        id: createStateId(),
+        updatedAtMs: now,
+        lastActivatedAtMs: now,
+        workspace: null,
+        layout: defaultLayout(this.preferences.getAll()),
+        projectView: { roots: [] },
+        geometry: {
+          normalBounds: { x: 0, y: 0, width: 1200, height: 800 },
+          maximized: false,
+          displayId: null,
+        },
+        ...changes,
+        documents,
+        activeDocumentId: idAmong(documents, activeDocumentId),
+      },
+      contents: all.map(({ content }) => content),
+      restoreGeometry: false,
+      rememberPaths,
+      notices,
+    }
+  }
+}
+
+type WindowParts = Pick<PreparedWindow, 'rememberPaths' | 'notices'> &
+  Partial<Pick<WindowSnapshot, 'workspace' | 'layout' | 'projectView' | 'activeDocumentId'>>
+
+function keyOf({ document }: { readonly document: DocumentSnapshot }): string {
+  return document.resource.kind === 'file' ? document.resource.location.key : document.id
+}

@@ -1,0 +1,26 @@
+export type Command = (...values: never[]) => unknown
+
+/** The main process's commands by their ids. Filled once, while the services are built. */
+export class CommandManager {
+  readonly #commands = new Map<string, (...values: unknown[]) => unknown>()
+
+  add(id: string, command: Command): void {
+    if (this.#commands.has(id)) throw new Error(`Command with id="${id}" already exists.`)
+    // What a command is called with is fixed by its id; those who call pass a window first.
+    this.#commands.set(id, command as (...values: unknown[]) => unknown)
+  }
+
+  remove(id: string): boolean {
+    return this.#commands.delete(id)
+  }
+
+  has(id: string): boolean {
+    return this.#commands.has(id)
+  }
+
+  execute(id: string, ...values: unknown[]): unknown {
+    const command = this.#commands.get(id)
+    if (!command) throw new Error(`No command found with id="${id}".`)
+    return command(...values)
+  }
+}

@@ -1,0 +1,101 @@
+import { statSync } from 'node:fs'
+import type { Desktop, DesktopWindow } from 'shell'
+import { COMMANDS } from '../../common/commands'
+import { MARKDOWN_EXTENSIONS } from '../../common/filesystem/paths'
+import type { ManagedFileActionsOf } from '../app/services'
+import { documentWrites } from '../applicationState/documentWrites'
+import { mainEvents } from '../events'
+import { errorMessage } from '../filesystem/errors'
+import { normalizeAndResolvePath } from '../filesystem/paths'
+import { t } from '../i18n'
+import { log } from '../utils/logger'
+import type { CommandManager } from './commandManager'
+
+/** Commands that open and close, and the same requests when a page makes them for its own window. */
+export function loadFileCommands(
+  commands: CommandManager,
+  desktop: Desktop,
+  managedActions: ManagedFileActionsOf,
+): void {
+  const { messages } = desktop
+  const windowsChoosingFolder = new Set<number>()
+
+  const newEditorWindow = () => mainEvents.emit('app-create-editor-window')
+
+  const openFile = async (window?: DesktopWindow) => {
+    if (!window) return
+    const paths = await desktop.dialogs.showOpen(window, {
+      choose: 'files',
+      filters: [{ name: 'Markdown document', extensions: MARKDOWN_EXTENSIONS }],
+    })
+    if (paths.length > 0) mainEvents.emit('app-open-files-by-id', window.id, paths)
+  }
+
+  const openFolder = async (window?: DesktopWindow) => {
+    if (!window) return
+    const [folder] = await desktop.dialogs.showOpen(window, { choose: 'folder', canCreateFolder: true })
+    if (folder) openFileOrFolder(window, folder)
+  }
+
+  const addFolder = async (window?: DesktopWindow) => {
+    if (!window || windowsChoosingFolder.has(window.id)) return
+    const title = t('menu.file.addFolder')
+    windowsChoosingFolder.add(window.id)
+    try {
+      const [folder] = await desktop.dialogs.showOpen(window, {
+        title,
+        choose: 'folder',
+        canCreateFolder: true,
+      })
+      if (folder && !window.isDestroyed) mainEvents.emit('app-add-directory-by-id', window.id, folder)
+    } catch (error) {
+      log.error('Unable to choose a project folder:', error)
+      window.page.push('lv::show-notification', { title, type: 'error', message: errorMessage(error) })
+    } finally {
+      windowsChoosingFolder.delete(window.id)
+    }
+  }
+
+  const closeWindow = (window?: DesktopWindow) => window?.close()
+
+  commands.add(COMMANDS.FILE_NEW_FILE, newEditorWindow)
+  commands.add(COMMANDS.FILE_OPEN_FILE, openFile)
+  commands.add(COMMANDS.FILE_OPEN_FOLDER, openFolder)
+  commands.add(COMMANDS.FILE_ADD_FOLDER, addFolder)
+  commands.add(COMMANDS.FILE_EXPORT_FILE, (window: DesktopWindow | undefined, type: 'styledHtml' | 'pdf') =>
+    window?.page.push('lv::show-export-dialog', type),
+  )
+  commands.add(COMMANDS.FILE_CLOSE_WINDOW, closeWindow)
+  commands.add(COMMANDS.FILE_QUIT, () => desktop.quit())
+
+  messages.on('lv::cmd-open-file', ({ window }) => openFile(window))
+  messages.on('lv::cmd-open-folder', ({ window }) => openFolder(window))
+  messages.on('lv::cmd-add-folder', ({ window }) => addFolder(window))
+  messages.on('lv::cmd-new-editor-window', newEditorWindow)
+  messages.on('lv::cmd-close-window', ({ window }) => closeWindow(window))
+  messages.on('lv::rename', (page, { id, newPathname }: { id: string; newPathname: string }) =>
+    managedActions(page)?.rename(id, newPathname),
+  )
+  messages.handle('lv::set-document-read-only', ({ window }, documentId: unknown, readOnly: unknown) => {
+    if (typeof documentId !== 'string' || typeof readOnly !== 'boolean')
+      throw new Error('Invalid document mode')
+    return documentWrites.setReadOnly(window.id, documentId, readOnly)
+  })
+  messages.on('lv::forget-document', ({ window }, documentId: string) =>
+    documentWrites.forget(window.id, documentId),
+  )
+  messages.on('lv::response-file-move-to', (page, { id }: { id: string }) => managedActions(page)?.move(id))
+}
+
+/** Opens what the path leads to: a file as a tab of the window, a folder as its project. */
+export function openFileOrFolder(
+  window: DesktopWindow,
+  pathname: string,
+  options: { anchor?: string; readOnly?: boolean } = {},
+): void {
+  const path = normalizeAndResolvePath(pathname)
+  const target = path ? statSync(path, { throwIfNoEntry: false }) : undefined
+  if (target?.isFile()) mainEvents.emit('app-open-file-by-id', window.id, path, options)
+  else if (target?.isDirectory()) mainEvents.emit('app-open-directory-by-id', window.id, path)
+  else console.error(`[ERROR] Cannot open unknown file: "${path}"`)
+}

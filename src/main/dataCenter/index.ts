@@ -1,0 +1,113 @@
+import { existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { MessageValue } from 'shell'
+import type { EnvPaths } from '../../common/envPaths'
+import { accepts, isPlainObject, type Rule } from '../../common/preferences/schema'
+import { mainEvents } from '../events'
+import { replaceFileSync } from '../filesystem/replaceFile'
+import { log } from '../utils/logger'
+
+export type UserData = {
+  /** Where inserted images are copied. */
+  readonly imageFolderPath: string
+  readonly screenshotFolderPath: string
+  readonly webImages: readonly MessageValue[]
+  readonly cloudImages: readonly MessageValue[]
+  /** The program that uploads images: "picgo" or "cliScript". */
+  readonly currentUploader: string
+  /** The user's upload script. */
+  readonly cliScript?: string
+}
+
+const SCHEMA: Readonly<Record<string, Rule>> = {
+  imageFolderPath: { type: 'string' },
+  screenshotFolderPath: { type: 'string' },
+  webImages: { type: 'array' },
+  cloudImages: { type: 'array' },
+  currentUploader: { type: 'string' },
+}
+const RETIRED_UPLOADERS = ['none', 'github']
+
+/** What the user has chosen and is no preference. A file that cannot be used is left alone, and nothing is stored. */
+export class DataCenter {
+  readonly #path: string
+  #values: UserData
+  /** True for the whole run when the file cannot be used. */
+  readonly readOnly: boolean = false
+
+  constructor({ dataCenterPath, userDataPath }: EnvPaths) {
+    this.#path = join(dataCenterPath, 'dataCenter.json')
+    const defaults: UserData = {
+      imageFolderPath: join(userDataPath, 'images'),
+      screenshotFolderPath: join(userDataPath, 'screenshot'),
+      webImages: [],
+      cloudImages: [],
+      currentUploader: 'picgo',
+    }
+    this.#values = defaults
+    try {
+      const stored = readStore(this.#path)
+      const values = { ...defaults, ...stored }
+      if (RETIRED_UPLOADERS.includes(values.currentUploader))
+        values.currentUploader = defaults.currentUploader
+      if (!stored) mkdirSync(values.screenshotFolderPath, { recursive: true })
+      if (JSON.stringify(values) !== JSON.stringify(stored)) this.#write(values)
+      this.#values = values
+    } catch (error) {
+      log.error('DataCenter is unavailable; using read-only defaults', error)
+      this.readOnly = true
+    }
+  }
+
+  getAll(): UserData {
+    return structuredClone(this.#values)
+  }
+
+  getItem<Key extends keyof UserData>(key: Key): UserData[Key] {
+    return structuredClone(this.#values[key])
+  }
+
+  /** Stores and announces one value. Rejects when it is of the wrong type or cannot be written. */
+  async setItem(key: string, value: MessageValue): Promise<void> {
+    if (this.readOnly) {
+      log.error('Cannot update read-only DataCenter storage')
+      return
+    }
+    checkType(key, value)
+    if (key === 'screenshotFolderPath') mkdirSync(String(value), { recursive: true })
+    const values = { ...this.#values, [key]: value }
+    this.#write(values)
+    this.#values = values
+    mainEvents.emit('broadcast-user-data-changed', { [key]: value })
+  }
+
+  /** Stores each member by itself, so that one that fails keeps none of the others. True when all were stored. */
+  async setItems(patch: Readonly<Record<string, MessageValue>>): Promise<boolean> {
+    const results = await Promise.allSettled(
+      Object.entries(patch).map(([key, value]) => this.setItem(key, value)),
+    )
+    const failures = results.filter((result) => result.status === 'rejected')
+    for (const { reason } of failures) log.error('Cannot update DataCenter', reason)
+    return !this.readOnly && failures.length === 0
+  }
+
+  #write(values: UserData): void {
+    replaceFileSync(this.#path, JSON.stringify(values, null, 2))
+  }
+}
+
+/** The stored members, or null when there is no file yet. Throws for a file that is not ours to use. */
+function readStore(path: string): Partial<UserData> | null {
+  if (!existsSync(path)) return null
+  const stored: unknown = JSON.parse(readFileSync(path, 'utf8'))
+  if (!isPlainObject(stored)) throw new Error(`${path} holds no JSON object`)
+  for (const [key, value] of Object.entries(stored)) checkType(key, value)
+  return stored
+}
+
+/** Members that are not in the schema are kept as they are. */
+function checkType(key: string, value: unknown): void {
+  const rule = Object.hasOwn(SCHEMA, key) ? SCHEMA[key] : undefined
+  if (rule && !accepts(value, rule))
+    throw new Error(`Config schema violation: ${key} must be of type ${rule.type}`)
+}

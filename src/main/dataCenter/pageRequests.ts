@@ -1,0 +1,34 @@
+import type { MessageValue } from 'shell'
+import { IMAGE_EXTENSIONS } from '../../common/filesystem/paths'
+import { isPlainObject } from '../../common/preferences/schema'
+import type { Accessor } from '../app/accessor'
+import { tellRefusal } from '../preferences/pageRequests'
+
+/** These run a program of the user's: a page that shows documents must not choose them. */
+const runsProgram = (key: string) => key === 'currentUploader' || key === 'cliScript'
+
+export function registerDataCenterRequests({ dataCenter, desktop, windowManager }: Accessor): void {
+  const { dialogs, messages } = desktop
+  messages.on('lv::ask-for-user-data', (sender) => {
+    sender.push('lv::user-preference', dataCenter.getAll())
+  })
+  messages.on('lv::set-user-data', async (sender, patch: Readonly<Record<string, MessageValue>>) => {
+    const mayStore = (key: string) =>
+      !runsProgram(key) || windowManager.settingWindow?.id === sender.window.id
+    const allowed = isPlainObject(patch) && Object.keys(patch).every(mayStore)
+    if (!allowed || !(await dataCenter.setItems(patch))) tellRefusal(sender, dataCenter.getAll())
+  })
+  messages.on('lv::ask-for-modify-image-folder-path', async (sender, path?: string) => {
+    const [folder] = path
+      ? [path]
+      : await dialogs.showOpen(sender.window, { choose: 'folder', canCreateFolder: true })
+    if (folder) dataCenter.setItems({ imageFolderPath: folder })
+  })
+  messages.handle('lv::ask-for-image-path', async (sender) => {
+    const [image = ''] = await dialogs.showOpen(sender.window, {
+      choose: 'file',
+      filters: [{ name: 'Images', extensions: IMAGE_EXTENSIONS }],
+    })
+    return image
+  })
+}

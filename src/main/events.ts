@@ -1,0 +1,47 @@
+import type { DesktopWindow, MessageValue } from 'shell'
+import type { OpenFileOptions } from '../common/applicationState/protocol'
+import type { Preferences } from '../common/preferences/schema'
+import { TypedEmitter } from './utils/emitter'
+
+/** Which project root a folder watch belongs to, and who hears whether the watch runs. */
+export interface RootWatch {
+  readonly rootKey: string
+  readonly watchToken: string
+  readonly onStatus: (status: 'ready' | 'unavailable', error?: string) => void
+}
+
+/**
+ * What the parts of the main process tell one another by name. Raised inside the main process only; no page hears or
+ * raises them. Window ids are those of the native windows.
+ */
+export interface MainEvents {
+  'app-create-editor-window': []
+  'app-create-settings-window': [category?: string]
+  'app-open-file-by-id': [windowId: number, path: string, options?: OpenFileOptions]
+  'app-open-files-by-id': [windowId: number, paths: readonly string[]]
+  'app-open-markdown-by-id': [windowId: number, markdown: string]
+  'app-open-directory-by-id': [windowId: number, path: string, inSameWindow?: boolean]
+  'app-add-directory-by-id': [windowId: number, path: string]
+  'screen-capture': [window: DesktopWindow]
+
+  'watcher-watch-file': [window: DesktopWindow, path: string]
+  'watcher-watch-directory': [window: DesktopWindow, path: string, watch: RootWatch]
+  'watcher-unwatch-file': [window: DesktopWindow, path: string]
+  'watcher-unwatch-directory': [window: DesktopWindow, path: string]
+
+  /** The window's own save, which the watcher must not report back to it. */
+  'window-file-saved': [windowId: number, path: string]
+  'window-close-by-id': [windowId: number]
+  'window-reload-by-id': [windowId: number]
+  'window-toggle-always-on-top': [window: DesktopWindow]
+
+  'set-user-preference': [patch: Partial<Preferences>]
+  /** The persisted change, after the new values are in force. */
+  'broadcast-preferences-changed': [changed: Partial<Preferences>]
+  'broadcast-user-data-changed': [changed: Readonly<Record<string, MessageValue>>]
+  'language-changed': [language: string]
+
+  'menu-clear-recently-used': []
+}
+
+export const mainEvents = new TypedEmitter<MainEvents>()

@@ -1,0 +1,104 @@
+import { isUtf8 } from 'node:buffer'
+import { analyse } from 'chardet'
+import type { EncodingId } from '../../common/encoding'
+import { decode, encode, isKnownEncoding } from './codec'
+
+/** The detector's names for encodings that users can choose. */
+const DETECTOR_ENCODING_MAP: Readonly<Record<string, EncodingId>> = {
+  ASCII: 'cp1252',
+  'ISO-8859-1': 'ascii',
+  'ISO-8859-2': 'iso88592',
+  'ISO-8859-5': 'iso88595',
+  'ISO-8859-6': 'arabic',
+  'ISO-8859-7': 'greek',
+  'ISO-8859-8': 'hebrew',
+  'ISO-8859-9': 'latin5',
+  'windows-1250': 'windows1250',
+  'windows-1251': 'cp1251',
+  'windows-1252': 'cp1252',
+  'windows-1253': 'cp1253',
+  'windows-1254': 'cp1254',
+  'windows-1255': 'cp1255',
+  'windows-1256': 'cp1256',
+  'windows-1257': 'cp1257',
+  'KOI8-R': 'koi8r',
+  GB18030: 'gb18030',
+  Big5: 'big5',
+  Shift_JIS: 'shiftjis',
+  'EUC-JP': 'eucjp',
+  'EUC-KR': 'euckr',
+}
+
+const SAMPLE_BYTES = 64 * 1024
+
+/** The most likely encoding of a file without a byte-order mark that is not plain UTF-8. */
+export function detectEncoding(bytes: Buffer): string {
+  if (bytes.includes(0)) {
+    const wide = detectWideEncoding(bytes)
+    if (wide) return wide
+    if (isUtf8(bytes)) return 'utf8'
+  }
+  const sample = telltaleSample(bytes)
+  if (isDamagedUtf8(sample)) return 'utf8'
+  const guesses = analyse(sample)
+    .map(({ name }) => DETECTOR_ENCODING_MAP[name] ?? codecId(name))
+    .filter(isKnownEncoding)
+  // An encoding that knows every byte of the text is likelier than a better guess that does not.
+  return guesses.find((guess) => holdsEveryByte(guess, sample)) ?? guesses[0] ?? 'utf8'
+}
+
+/**
+ * UTF-16 and UTF-32, whose two byte orders differ in where the zeros stand. In UTF-32 every other pair of bytes is
+ * empty; in UTF-16 none is, and blanks and line ends, which every text has, tell.
+ */
+function detectWideEncoding(bytes: Buffer): EncodingId | null {
+  if (bytes.length % 2 !== 0) return null
+  const pairs = Math.min(bytes.length, SAMPLE_BYTES) / 2
+  const seen = { controls: 0, emptyFirst: 0, emptySecond: 0, littleBlanks: 0, bigBlanks: 0 }
+  for (let pair = 0; pair < pairs; pair += 1) {
+    const first = bytes[pair * 2] ?? 0
+    const second = bytes[pair * 2 + 1] ?? 0
+    if (first === 0 && second === 0) seen[pair % 2 === 0 ? 'emptyFirst' : 'emptySecond'] += 1
+    if (isControl(first) || isControl(second)) seen.controls += 1
+    if (second === 0 && isBlank(first)) seen.littleBlanks += 1
+    if (first === 0 && isBlank(second)) seen.bigBlanks += 1
+  }
+  if (seen.emptyFirst > pairs / 3) return 'utf32be'
+  if (seen.emptySecond > pairs / 3) return 'utf32le'
+  // A stray zero in a text of single bytes.
+  if (seen.controls < pairs / 4 && isUtf8(bytes)) return null
+  if (seen.littleBlanks === seen.bigBlanks) return null
+  return seen.littleBlanks > seen.bigBlanks ? 'utf16le' : 'utf16be'
+}
+
+function isBlank(byte: number): boolean {
+  return byte === 0x20 || byte === 0x0a || byte === 0x0d
+}
+
+function isControl(byte: number): boolean {
+  return byte < 0x20 && byte !== 0x09 && !isBlank(byte)
+}
+
+/** A text of another encoding holds what looks like a character of UTF-8 only by rare chance. */
+function isDamagedUtf8(sample: Buffer): boolean {
+  const beyondAscii = sample.toString().match(/[^\0-\x7f]/g) ?? []
+  const broken = beyondAscii.filter((character) => character === '\uFFFD')
+  return beyondAscii.length > broken.length * 2
+}
+
+function codecId(name: string): string {
+  return name.toLowerCase().replace(/[-_]/g, '')
+}
+
+/** The part of the file, from one line's end to another's, that begins with the first byte beyond ASCII. */
+function telltaleSample(bytes: Buffer): Buffer {
+  const first = bytes.findIndex((byte) => byte > 127)
+  const start = bytes.lastIndexOf('\n', Math.max(first, 0)) + 1
+  if (bytes.length - start <= SAMPLE_BYTES) return bytes.subarray(start)
+  const end = bytes.lastIndexOf('\n', start + SAMPLE_BYTES)
+  return bytes.subarray(start, end > start ? end : start + SAMPLE_BYTES)
+}
+
+function holdsEveryByte(encoding: string, sample: Buffer): boolean {
+  return encode(decode(sample, encoding), encoding).equals(sample)
+}

@@ -1,0 +1,19 @@
+/** The system's code of a failure ("ENOENT"), if it has one. */
+export function errorCode(error: unknown): string | undefined {
+  return error instanceof Error && 'code' in error && typeof error.code === 'string' ? error.code : undefined
+}
+
+/** Nothing stands at the path that a file operation was given. */
+export function isMissing(error: unknown): boolean {
+  const code = errorCode(error)
+  return code === 'ENOENT' || code === 'ENOTDIR'
+}
+
+export function errorMessage(error: unknown): string {
+  return error instanceof Error ? error.message : String(error)
+}
+
+/** A failure that callers can tell by its code, with a message of ours. */
+export function codedError(code: string, message: string): Error {
+  return Object.assign(new Error(message), { code })
+}

@@ -1,0 +1,187 @@
+import { type FSWatcher, type Stats, watch } from 'node:fs'
+import { realpath, stat } from 'node:fs/promises'
+import { basename, dirname, relative, sep } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { isMissing } from './errors'
+
+/** How long a file must stay the same before it counts as written. */
+export const WATCHER_STABILITY_THRESHOLD = 1000
+const STABILITY_CHECK_MS = 150
+/** Some programs save by deleting a file and writing it anew. */
+const DELETION_GRACE_MS = 100
+const POLLING_INTERVAL_MS = 1000
+
+export interface FileWatchOptions {
+  /** Looks at the file again and again, for file systems that do not report changes. */
+  readonly polling: boolean
+  onEvent(type: 'add' | 'change' | 'unlink'): void
+  onError(error: unknown): void
+}
+
+type FileMark = Pick<Stats, 'ino' | 'mtimeMs' | 'size'>
+
+/**
+ * Reports when one file is changed, deleted or made, but not that it is there at the start. It is the folders around the
+ * file that are watched: programs replace files rather than write into them, and a watch on the file would go with it.
+ */
+export class FileWatch {
+  readonly #path: string
+  readonly #options: FileWatchOptions
+  readonly #watchers = new Map<string, FSWatcher>()
+  readonly #polling: NodeJS.Timeout | null
+  /** What to mind in the watched folders: the file, or the missing folder on the way to it. In small letters. */
+  #names: readonly string[] = []
+  /** The file as it was reported last; null when it is missing. */
+  #known: FileMark | null = null
+  #isBusy = true
+  #mustLookAgain = false
+  #heldDeletions = 0
+  #isClosed = false
+
+  constructor(path: string, options: FileWatchOptions) {
+    this.#path = path
+    this.#options = options
+    this.#polling = options.polling ? setInterval(() => this.#look(), POLLING_INTERVAL_MS) : null
+    this.#start().catch(options.onError)
+  }
+
+  get isClosed(): boolean {
+    return this.#isClosed
+  }
+
+  close(): void {
+    this.#isClosed = true
+    if (this.#polling) clearInterval(this.#polling)
+    for (const watcher of this.#watchers.values()) watcher.close()
+  }
+
+  /**
+   * While a move is under way, the file's absence means nothing. The function that is returned ends this: after a move
+   * that succeeded the file is not missed; after one that failed its absence is reported at once.
+   */
+  holdDeletion(): (hasMoved: boolean) => Promise<void> {
+    this.#heldDeletions += 1
+    return async (hasMoved) => {
+      const mark = await readMark(this.#path)
+      this.#heldDeletions -= 1
+      if (mark !== null || !this.#known) return
+      this.#known = null
+      if (!hasMoved) this.#options.onEvent('unlink')
+    }
+  }
+
+  async #start(): Promise<void> {
+    this.#known = (await readMark(this.#path)) ?? null
+    this.#isBusy = false
+    // Sets up the watching, and finds what has happened until then.
+    this.#look()
+  }
+
+  #look(): void {
+    this.#mustLookAgain = true
+    if (this.#isBusy || this.#isClosed) return
+    this.#isBusy = true
+    this.#compare()
+      .catch(this.#options.onError)
+      .finally(() => {
+        this.#isBusy = false
+        if (this.#mustLookAgain) this.#look()
+      })
+  }
+
+  async #compare(): Promise<void> {
+    this.#mustLookAgain = false
+    await this.#watchAround()
+    const mark = await this.#settledMark()
+    // Undefined: nothing can be learned about the file at the moment.
+    if (this.#isClosed || mark === undefined || isSame(mark, this.#known)) return
+    if (!mark && this.#heldDeletions > 0) return
+    const type = mark ? (this.#known ? 'change' : 'add') : 'unlink'
+    this.#known = mark
+    this.#options.onEvent(type)
+  }
+
+  /** The file once it has stayed the same for long enough. */
+  async #settledMark(): Promise<FileMark | null | undefined> {
+    let mark = await readMark(this.#path)
+    if (mark === undefined || isSame(mark, this.#known)) return mark
+    let unchangedSince = performance.now()
+    while (!this.#isClosed) {
+      await wait(mark === null ? DELETION_GRACE_MS : STABILITY_CHECK_MS)
+      const next = await readMark(this.#path)
+      if (next === undefined) return next
+      const threshold = next === null ? DELETION_GRACE_MS : WATCHER_STABILITY_THRESHOLD
+      if (!isSame(next, mark)) unchangedSince = performance.now()
+      else if (performance.now() - unchangedSince >= threshold) return next
+      mark = next
+    }
+    return undefined
+  }
+
+  /** Watches the folder of the file, that of the file it leads to, and where one is missing, the nearest above it. */
+  async #watchAround(): Promise<void> {
+    if (this.#options.polling) return
+    const real = await realpath(this.#path).catch(() => this.#path)
+    const folders = new Set<string>()
+    const names: string[] = []
+    for (const path of [this.#path, real]) {
+      const folder = await nearestFolder(dirname(path))
+      folders.add(folder)
+      names.push(relative(folder, path).split(sep)[0] ?? '')
+    }
+    this.#names = names.map((name) => name.toLowerCase())
+    for (const folder of this.#watchers.keys()) if (!folders.has(folder)) this.#forget(folder)
+    for (const folder of folders) if (!this.#watchers.has(folder)) this.#tryToWatch(folder)
+  }
+
+  #tryToWatch(folder: string): void {
+    try {
+      if (!this.#isClosed) this.#watch(folder)
+    } catch (error) {
+      if (!isMissing(error)) throw error
+      // It was there a moment ago.
+      setTimeout(() => this.#look(), STABILITY_CHECK_MS)
+    }
+  }
+
+  #watch(folder: string): void {
+    const lookAnew = () => {
+      this.#forget(folder)
+      this.#look()
+    }
+    const watcher = watch(folder, (_, changed) => {
+      // The folder itself has gone, and the watch with it.
+      if (changed === basename(folder)) lookAnew()
+      else if (changed === null || this.#names.includes(changed.toLowerCase())) this.#look()
+    })
+    watcher.on('error', lookAnew)
+    this.#watchers.set(folder, watcher)
+  }
+
+  #forget(folder: string): void {
+    this.#watchers.get(folder)?.close()
+    this.#watchers.delete(folder)
+  }
+}
+
+function isSame(a: FileMark | null, b: FileMark | null): boolean {
+  return a === b || (a?.ino === b?.ino && a?.mtimeMs === b?.mtimeMs && a?.size === b?.size)
+}
+
+/** Null when there is no such file, undefined when that cannot be learned at the moment. */
+async function readMark(path: string): Promise<FileMark | null | undefined> {
+  try {
+    const stats = await stat(path)
+    return stats.isFile() ? stats : null
+  } catch (error) {
+    return isMissing(error) ? null : undefined
+  }
+}
+
+async function nearestFolder(path: string): Promise<string> {
+  const isThere = await stat(path).then(
+    (stats) => stats.isDirectory(),
+    (error) => !isMissing(error),
+  )
+  return isThere || dirname(path) === path ? path : nearestFolder(dirname(path))
+}

@@ -1,0 +1,321 @@
+import { type FSWatcher, lstat, type Stats, stat, watch } from 'node:fs'
+import { opendir, realpath } from 'node:fs/promises'
+import { join, sep } from 'node:path'
+import { promisify } from 'node:util'
+import { errorCode, isMissing } from './errors'
+import { isTemporaryName } from './temporary'
+
+/** Callbacks cost half of what the file system's own promises do, and there is one for every file of a project. */
+const readOwnStatus = promisify(lstat)
+const readStatus = promisify(stat)
+
+const FOLDERS_AT_ONCE = 2
+const ENTRIES_AT_ONCE = 64
+const EVENTS_AT_ONCE = 500
+/** Changes come in bursts, and a file that is written all the time need not be reported as often. */
+const BURST_MS = 30
+const POLLING_INTERVAL_MS = 1000
+/** Polling rests this many times as long as it works. */
+const POLLING_REST = 10
+
+/** Windows renames no folder while one below it is watched. There the root is, with all that it holds. */
+const WATCHES_WHOLE_TREE = process.platform === 'win32'
+
+export type FolderEvent =
+  | { readonly type: 'add' | 'change'; readonly path: string; readonly stats: Stats }
+  | { readonly type: 'unlink' | 'addDir' | 'unlinkDir'; readonly path: string }
+
+export interface FolderWatchOptions {
+  /** Looks at everything again and again, for file systems that do not report changes. */
+  readonly polling: boolean
+  ignores(path: string, isFolder: boolean): boolean
+  /** A folder comes before what it holds, and goes after it. */
+  onEvents(events: readonly FolderEvent[]): void
+  /** All that was there at the start has been reported. */
+  onReady(): void
+  /** The watched folder itself is gone, and the watch has ended. */
+  onRootRemoved(): void
+  onError(error: unknown): void
+}
+
+/** By these a changed file is known, and another one under the same name. */
+type FileMark = Pick<Stats, 'ino' | 'mtimeMs' | 'size'>
+
+class Folder {
+  readonly entries = new Map<string, FileMark | Folder>()
+  /** Names that have to be looked at. */
+  readonly pending = new Set<string>()
+  mustBeListed = true
+  isBusy = false
+  isGone = false
+  watcher: FSWatcher | null = null
+
+  constructor(
+    readonly path: string,
+    /** With every link resolved. */
+    readonly realPath: string,
+    readonly inode: number,
+    readonly parent: Folder | null,
+  ) {}
+
+  /** True when a link leads from this folder back to itself or to one that holds it. */
+  isBelow(realPath: string): boolean {
+    return this.realPath === realPath || (this.parent?.isBelow(realPath) ?? false)
+  }
+}
+
+/**
+ * Reports the files and folders below a folder: first all that are there, then every change. What the system tells is
+ * only a hint where to look; what counts is the difference between what is there and what was reported last.
+ */
+export class FolderWatch {
+  readonly #options: FolderWatchOptions
+  readonly #queue = new Set<Folder>()
+  /** Folders with news, waiting for the burst to end. */
+  readonly #noticed = new Set<Folder>()
+  #root: Folder | null = null
+  #events: FolderEvent[] = []
+  #busyFolders = 0
+  #timer: NodeJS.Timeout | null = null
+  #roundStart = performance.now()
+  #isReady = false
+  #isClosed = false
+  #canWatch = true
+
+  constructor(path: string, options: FolderWatchOptions) {
+    this.#options = options
+    this.#start(path).catch((error) => this.#fail(error))
+  }
+
+  close(): void {
+    this.#isClosed = true
+    this.#queue.clear()
+    if (this.#timer) clearTimeout(this.#timer)
+    if (this.#root) this.#stopWatching(this.#root)
+  }
+
+  async #start(path: string): Promise<void> {
+    const [realPath, stats] = await Promise.all([realpath(path), readStatus(path)])
+    this.#root = new Folder(path, realPath, stats.ino, null)
+    this.#enqueue([this.#root])
+  }
+
+  #enqueue(folders: Iterable<Folder>): void {
+    for (const folder of folders) this.#queue.add(folder)
+    this.#work()
+  }
+
+  #work(): void {
+    if (this.#isClosed) return
+    for (const folder of this.#queue) {
+      if (this.#busyFolders === FOLDERS_AT_ONCE) return
+      if (folder.isBusy) continue
+      this.#queue.delete(folder)
+      folder.isBusy = true
+      this.#busyFolders += 1
+      this.#lookThrough(folder)
+        .catch((error) => this.#fail(error))
+        .finally(() => {
+          folder.isBusy = false
+          this.#busyFolders -= 1
+          this.#work()
+        })
+    }
+    if (this.#busyFolders === 0) this.#endRound()
+  }
+
+  #endRound(): void {
+    this.#report()
+    if (!this.#isReady) {
+      this.#isReady = true
+      this.#options.onReady()
+    }
+    if (!this.#options.polling || this.#isClosed) return
+    const rest = Math.max(POLLING_INTERVAL_MS, (performance.now() - this.#roundStart) * POLLING_REST)
+    this.#timer = setTimeout(() => this.#poll(), rest)
+  }
+
+  #poll(): void {
+    this.#roundStart = performance.now()
+    const all: Folder[] = []
+    const collect = (folder: Folder) => {
+      folder.mustBeListed = true
+      all.push(folder)
+      for (const entry of folder.entries.values()) if (entry instanceof Folder) collect(entry)
+    }
+    if (this.#root) collect(this.#root)
+    this.#enqueue(all)
+  }
+
+  async #lookThrough(folder: Folder): Promise<void> {
+    if (!folder.parent && !(await isStillThere(folder))) return this.#endWithRoot(folder)
+    if (folder.mustBeListed) await this.#list(folder)
+    const names = [...folder.pending]
+    folder.pending.clear()
+    for (let start = 0; start < names.length; start += ENTRIES_AT_ONCE) {
+      const some = names.slice(start, start + ENTRIES_AT_ONCE)
+      const found = await Promise.all(some.map((name) => examine(join(folder.path, name))))
+      if (folder.isGone || this.#isClosed) return
+      for (const [index, name] of some.entries()) this.#compare(folder, name, found[index])
+      if (this.#events.length >= EVENTS_AT_ONCE) this.#report()
+    }
+  }
+
+  async #list(folder: Folder): Promise<void> {
+    folder.mustBeListed = false
+    // Before the names are read, so that nothing can come between.
+    this.#watch(folder)
+    for (const name of folder.entries.keys()) folder.pending.add(name)
+    try {
+      for await (const entry of await opendir(folder.path, { bufferSize: ENTRIES_AT_ONCE })) {
+        const isPlainFile = entry.isFile()
+        if (!isPlainFile || !this.#ignores(join(folder.path, entry.name), false))
+          folder.pending.add(entry.name)
+      }
+    } catch (error) {
+      // Whoever removed the folder is noticed by its parent. One that cannot be read is shown empty.
+      if (!folder.parent) throw error
+    }
+  }
+
+  /** Brings one entry up to date with what was found under its name. */
+  #compare(folder: Folder, name: string, found: Found | undefined): void {
+    if (!found) return
+    const path = join(folder.path, name)
+    const known = folder.entries.get(name)
+    const stats = found.stats && !this.#ignores(path, found.stats.isDirectory()) ? found.stats : null
+    if (known instanceof Folder) {
+      if (stats?.isDirectory() && stats.ino === known.inode) return
+      this.#remove(folder, name)
+    } else if (known && !stats?.isFile()) {
+      this.#remove(folder, name)
+    }
+    if (stats?.isDirectory()) {
+      const realPath = found.linkedPath ?? join(folder.realPath, name)
+      const child = new Folder(path, realPath, stats.ino, folder)
+      folder.entries.set(name, child)
+      this.#events.push({ type: 'addDir', path })
+      if (!folder.isBelow(realPath)) this.#queue.add(child)
+    } else if (stats?.isFile()) {
+      const { ino, mtimeMs, size } = stats
+      folder.entries.set(name, { ino, mtimeMs, size })
+      if (!known || known instanceof Folder) this.#events.push({ type: 'add', path, stats })
+      else if (known.ino !== ino || known.mtimeMs !== mtimeMs || known.size !== size) {
+        this.#events.push({ type: 'change', path, stats })
+      }
+    }
+  }
+
+  #remove(folder: Folder, name: string): void {
+    const known = folder.entries.get(name)
+    const path = join(folder.path, name)
+    folder.entries.delete(name)
+    if (known instanceof Folder) {
+      this.#removeContents(known)
+      this.#events.push({ type: 'unlinkDir', path })
+    } else {
+      this.#events.push({ type: 'unlink', path })
+    }
+  }
+
+  #removeContents(folder: Folder): void {
+    for (const name of [...folder.entries.keys()]) this.#remove(folder, name)
+    folder.isGone = true
+    folder.watcher?.close()
+    this.#queue.delete(folder)
+  }
+
+  #endWithRoot(root: Folder): void {
+    this.#removeContents(root)
+    this.#report()
+    if (this.#isClosed) return
+    this.close()
+    this.#options.onRootRemoved()
+  }
+
+  #watch(folder: Folder): void {
+    const isCovered = folder.watcher || (WATCHES_WHOLE_TREE && folder.parent)
+    if (this.#options.polling || isCovered || !this.#canWatch || folder.isGone || this.#isClosed) return
+    try {
+      folder.watcher = watch(folder.path, { recursive: WATCHES_WHOLE_TREE }, (_, name) =>
+        this.#notice(folder, name),
+      )
+      folder.watcher.on('error', () => this.#notice(folder, null))
+    } catch (error) {
+      // The listing that follows deals with a folder that is gone or closed to us.
+      if (['ENOENT', 'ENOTDIR', 'EACCES', 'EPERM'].includes(errorCode(error) ?? '')) return
+      this.#canWatch = false
+      this.#fail(error)
+    }
+  }
+
+  /** Something happened to an entry of the folder, or, without a name, to any of them. */
+  #notice(folder: Folder, relativePath: string | null): void {
+    const names = relativePath?.split(sep) ?? []
+    let nearest = folder
+    while (names.length > 1) {
+      const entry = nearest.entries.get(names[0] ?? '')
+      if (!(entry instanceof Folder)) break
+      nearest = entry
+      names.shift()
+    }
+    const [name] = names
+    if (name === undefined) nearest.mustBeListed = true
+    else nearest.pending.add(name)
+    this.#noticed.add(nearest)
+    this.#timer ??= setTimeout(() => this.#endBurst(), BURST_MS)
+  }
+
+  #endBurst(): void {
+    this.#timer = null
+    const noticed = [...this.#noticed].filter((folder) => !folder.isGone)
+    this.#noticed.clear()
+    this.#enqueue(noticed)
+  }
+
+  #ignores(path: string, isFolder: boolean): boolean {
+    return isTemporaryName(path.slice(path.lastIndexOf(sep) + 1)) || this.#options.ignores(path, isFolder)
+  }
+
+  #report(): void {
+    const events = this.#events
+    this.#events = []
+    if (events.length > 0 && !this.#isClosed) this.#options.onEvents(events)
+  }
+
+  #fail(error: unknown): void {
+    if (!this.#isClosed) this.#options.onError(error)
+  }
+
+  #stopWatching(folder: Folder): void {
+    folder.watcher?.close()
+    for (const entry of folder.entries.values()) if (entry instanceof Folder) this.#stopWatching(entry)
+  }
+}
+
+interface Found {
+  /** Of what a link leads to. Null when nothing is there. */
+  readonly stats: Stats | null
+  /** The real path of a linked folder. */
+  readonly linkedPath?: string
+}
+
+/** Undefined when nothing can be learned about the path at the moment: it counts as unchanged. */
+async function examine(path: string): Promise<Found | undefined> {
+  try {
+    const own = await readOwnStatus(path)
+    if (!own.isSymbolicLink()) return { stats: own }
+    const stats = await readStatus(path)
+    return stats.isDirectory() ? { stats, linkedPath: await realpath(path) } : { stats }
+  } catch (error) {
+    return isMissing(error) ? { stats: null } : undefined
+  }
+}
+
+async function isStillThere(root: Folder): Promise<boolean> {
+  try {
+    return (await readStatus(root.path)).ino === root.inode
+  } catch (error) {
+    return !isMissing(error)
+  }
+}

@@ -1,0 +1,41 @@
+import { lstatSync } from 'node:fs'
+import { dirname, resolve } from 'node:path'
+import { hasMarkdownExtension } from '../../common/filesystem/paths'
+import { log } from '../utils/logger'
+import { errorCode } from './errors'
+import { isDirectory2, isMarkdownFile } from './files'
+import { normalizeAndResolvePath } from './paths'
+
+export interface MarkdownPath {
+  readonly isDir: boolean
+  readonly path: string
+  /** The file is not there yet; its first save makes it. */
+  readonly allowMissing?: true
+}
+
+/** What a path opens: a folder or a Markdown file, a link resolved. Null for everything else. */
+export function normalizeMarkdownPath(pathname: string): MarkdownPath | null {
+  const isDir = isDirectory2(pathname)
+  if (!isDir && !isMarkdownFile(pathname)) return null
+  const path = normalizeAndResolvePath(pathname)
+  if (path) return { isDir, path }
+  console.error(`[ERROR] Cannot resolve "${pathname}".`)
+  return null
+}
+
+/** On the command line, a missing Markdown file in an existing folder is a document to be made. */
+export function normalizeCliMarkdownPath(pathname: string): MarkdownPath | null {
+  try {
+    lstatSync(pathname)
+  } catch (error) {
+    if (errorCode(error) === 'ENOENT') return missingMarkdownPath(resolve(pathname))
+    log.error(error)
+    return null
+  }
+  return normalizeMarkdownPath(pathname)
+}
+
+function missingMarkdownPath(path: string): MarkdownPath | null {
+  if (!hasMarkdownExtension(path) || !isDirectory2(dirname(path))) return null
+  return { isDir: false, path, allowMissing: true }
+}

@@ -1,0 +1,115 @@
+import { execFileSync } from 'node:child_process'
+import {
+  chmodSync,
+  chownSync,
+  lstatSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { replaceFileSync } from './replaceFile'
+import { writeFile } from './writeFile'
+
+let folder: string
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'quirelle-test-'))
+})
+afterEach(() => {
+  rmSync(folder, { recursive: true, force: true })
+})
+
+describe('writing a file', () => {
+  test('replaces it, keeps its permissions and leaves nothing beside it', async () => {
+    const path = join(folder, 'note.md')
+    writeFileSync(path, 'old')
+    chmodSync(path, 0o600)
+    await writeFile(path, 'new')
+    expect(readFileSync(path, 'utf8')).toBe('new')
+    expect(readdirSync(folder)).toEqual(['note.md'])
+    if (process.platform !== 'win32') expect(statSync(path).mode & 0o777).toBe(0o600)
+  })
+
+  test('makes missing folders', async () => {
+    await writeFile(join(folder, 'a', 'b', 'page.pdf'), Buffer.from([0, 255]))
+    expect(readFileSync(join(folder, 'a', 'b', 'page.pdf'))).toEqual(Buffer.from([0, 255]))
+  })
+
+  test('follows a link, also to a file that is not there yet', async () => {
+    for (const target of ['there.md', 'new.md']) {
+      const link = join(folder, `link-to-${target}`)
+      if (target === 'there.md') writeFileSync(join(folder, target), 'old')
+      symlinkSync(target, link)
+      await writeFile(link, target)
+      expect(lstatSync(link).isSymbolicLink()).toBe(true)
+      expect(readFileSync(join(folder, target), 'utf8')).toBe(target)
+    }
+  })
+
+  test('takes a name as long as the system allows', async () => {
+    const name = `${'n'.repeat(252)}.md`
+    await writeFile(join(folder, name), 'text')
+    expect(readdirSync(folder)).toEqual([name])
+  })
+
+  test('refuses a folder and leaves nothing behind', async () => {
+    await expect(writeFile(folder, 'text')).rejects.toMatchObject({ code: 'EISDIR' })
+    expect(readdirSync(folder)).toEqual([])
+  })
+
+  test.runIf(process.platform !== 'win32')('leaves a write-protected file alone', async () => {
+    const path = join(folder, 'note.md')
+    writeFileSync(path, 'old', { mode: 0o444 })
+    await asOrdinaryUser(() => expect(writeFile(path, 'new')).rejects.toMatchObject({ code: 'EACCES' }))
+    expect(readFileSync(path, 'utf8')).toBe('old')
+  })
+
+  test.runIf(process.platform === 'linux')(
+    'leaves the old file when the disk takes only a part',
+    async () => {
+      const path = join(folder, 'note.md')
+      writeFileSync(path, 'old')
+      await withFileSizeLimit(4096, async () => {
+        const text = 'n'.repeat(10_000)
+        await expect(writeFile(path, text)).rejects.toMatchObject({ code: 'EFBIG' })
+        expect(() => replaceFileSync(path, text)).toThrow('EFBIG')
+      })
+      expect(readFileSync(path, 'utf8')).toBe('old')
+      expect(readdirSync(folder)).toEqual(['note.md'])
+    },
+  )
+})
+
+/** Permissions mean nothing to the administrator. */
+async function asOrdinaryUser(work: () => Promise<void>): Promise<void> {
+  if (process.geteuid?.() !== 0) return work()
+  const nobody = 65534
+  chownSync(folder, nobody, nobody)
+  process.seteuid?.(nobody)
+  try {
+    await work()
+  } finally {
+    process.seteuid?.(0)
+  }
+}
+
+/** The system then takes the first bytes of a long write and refuses the rest, as a full disk does. */
+async function withFileSizeLimit(bytes: number, work: () => Promise<void>): Promise<void> {
+  const setLimit = (limit: string) =>
+    execFileSync('prlimit', [`--fsize=${limit}:`, '--pid', `${process.pid}`])
+  const ignore = () => {}
+  process.on('SIGXFSZ', ignore)
+  setLimit(`${bytes}`)
+  try {
+    await work()
+  } finally {
+    setLimit('unlimited')
+    process.off('SIGXFSZ', ignore)
+  }
+}

@@ -1,0 +1,41 @@
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { copyWithoutReplacing, moveWithoutReplacing } from './transfer'
+
+let folder: string
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'quirelle-test-'))
+  mkdirSync(join(folder, 'notes', 'deep'), { recursive: true })
+  writeFileSync(join(folder, 'notes', 'deep', 'a.md'), 'a')
+  mkdirSync(join(folder, 'empty'))
+  writeFileSync(join(folder, 'a.md'), 'first')
+  writeFileSync(join(folder, 'b.md'), 'second')
+})
+afterEach(() => rmSync(folder, { recursive: true, force: true }))
+
+test.each([
+  ['move', moveWithoutReplacing],
+  ['copy', copyWithoutReplacing],
+])('%s never replaces anything', async (name, transfer) => {
+  const before = readdirSync(folder, { recursive: true }).sort()
+  const conflicts = [
+    ['a.md', 'b.md'],
+    ['a.md', 'empty'],
+    ['notes', 'empty'],
+    ['notes', 'a.md'],
+  ] as const
+  for (const [from, to] of conflicts) {
+    await expect(transfer(join(folder, from), join(folder, to))).rejects.toMatchObject({ code: 'EEXIST' })
+  }
+  await expect(transfer(join(folder, 'notes'), join(folder, 'notes', 'deep', 'x'))).rejects.toThrow()
+  expect(readdirSync(folder, { recursive: true }).sort()).toEqual(before)
+  expect(readFileSync(join(folder, 'b.md'), 'utf8')).toBe('second')
+
+  await transfer(join(folder, 'notes'), join(folder, 'new'))
+  await transfer(join(folder, 'a.md'), join(folder, 'c.md'))
+  expect(readFileSync(join(folder, 'new', 'deep', 'a.md'), 'utf8')).toBe('a')
+  expect(readFileSync(join(folder, 'c.md'), 'utf8')).toBe('first')
+  expect(existsSync(join(folder, 'a.md'))).toBe(name === 'copy')
+})

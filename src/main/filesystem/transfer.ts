@@ -1,0 +1,76 @@
+import { cp, lstat, mkdir, open, realpath, rename, rm, rmdir } from 'node:fs/promises'
+import { dirname, resolve } from 'node:path'
+import { codedError, errorCode } from './errors'
+import { isSamePathSync } from './paths'
+import { namingFinalPath, temporaryName } from './temporary'
+
+/** Moving and copying that never replace anything: where the destination exists they fail with the code EEXIST. */
+
+/** Gives a file or folder another name on the same volume. */
+export async function renameWithoutReplacing(source: string, destination: string): Promise<void> {
+  const isFolder = (await lstat(source)).isDirectory()
+  // The same name in other letters, on a file system that does not tell them apart.
+  if (source !== destination && isSamePathSync(source, destination)) return rename(source, destination)
+  const release = await reserve(destination, isFolder)
+  try {
+    await rename(source, destination)
+  } catch (error) {
+    await release()
+    throw error
+  }
+}
+
+export async function moveWithoutReplacing(source: string, destination: string): Promise<void> {
+  try {
+    await renameWithoutReplacing(source, destination)
+  } catch (error) {
+    if (errorCode(error) !== 'EXDEV') throw error
+    await copyWhole(source, destination)
+    await rm(source, { recursive: true })
+  }
+}
+
+/** Copies a file, or a folder with its contents; of a link, what it leads to. */
+export async function copyWithoutReplacing(source: string, destination: string): Promise<void> {
+  await requireFree(destination)
+  await copyWhole(await realpath(source), destination)
+}
+
+/** The copy appears when it is complete. */
+async function copyWhole(source: string, destination: string): Promise<void> {
+  const temporary = temporaryName(dirname(resolve(destination)))
+  try {
+    await cp(source, temporary, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true })
+    await renameWithoutReplacing(temporary, destination)
+  } catch (error) {
+    await rm(temporary, { recursive: true, force: true })
+    throw namingFinalPath(error, temporary, destination)
+  }
+}
+
+/**
+ * A plain rename replaces what stands at its destination. So the name is taken first, by something empty of our own that
+ * the rename may then replace. Returns the way to give the name up again.
+ */
+async function reserve(path: string, forFolder: boolean): Promise<() => Promise<void>> {
+  await requireFree(path)
+  if (!forFolder) {
+    await (await open(path, 'wx')).close()
+    return () => rm(path, { force: true })
+  }
+  // There, a folder is never replaced.
+  if (process.platform === 'win32') return async () => {}
+  await mkdir(path)
+  return () => rmdir(path)
+}
+
+export async function requireFree(path: string): Promise<void> {
+  const isThere = await lstat(path).then(
+    () => true,
+    (error) => {
+      if (errorCode(error) === 'ENOENT') return false
+      throw error
+    },
+  )
+  if (isThere) throw codedError('EEXIST', `"${path}" exists already`)
+}

@@ -1,0 +1,197 @@
+import { mkdirSync, mkdtempSync, realpathSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { basename, join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { DesktopWindow } from 'shell'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { FileRecord, TreeUpdate } from '../../common/filesystem/watchRecords'
+import { preferenceDefaults } from '../preferences/preferenceFile'
+import * as markdown from './markdown'
+import { isUncPath, Watcher } from './watcher'
+
+let root: string
+let watcher: Watcher
+let settings: ReturnType<typeof preferenceDefaults>
+const observed: string[] = []
+beforeEach(() => {
+  root = realpathSync(mkdtempSync(join(tmpdir(), 'quirelle-test-')))
+  settings = { ...preferenceDefaults(), treePathExcludePatterns: ['drafts'] }
+  const preferences = {
+    getItem: <Key extends keyof typeof settings>(key: Key) => settings[key],
+    getPreferredEol: () => 'lf' as const,
+  }
+  observed.length = 0
+  watcher = new Watcher(preferences, (_, { type, change }) =>
+    observed.push(`${type} ${basename(change.pathname)}`),
+  )
+})
+afterEach(() => {
+  watcher.close()
+  rmSync(root, { recursive: true, force: true })
+})
+
+/** A window that keeps what is pushed to its page, as "type name" or "type name: text". */
+function openWindow(id = 1) {
+  const files: string[] = []
+  const tree: string[] = []
+  const notices: string[] = []
+  const push = (_: string, value: FileRecord | TreeUpdate | { title: string }) => {
+    if ('records' in value) {
+      tree.push(...value.records.map(({ type, change }) => `${type} ${basename(change.pathname)}`))
+    } else if ('title' in value) {
+      notices.push(value.title)
+    } else {
+      const text = 'data' in value.change ? `: ${value.change.data.markdown}` : ''
+      files.push(`${value.type} ${basename(value.change.pathname)}${text}`)
+    }
+  }
+  const window = { id, isDestroyed: false, page: { push } } as unknown as DesktopWindow
+  return { window, files, tree, notices }
+}
+
+async function watchRoot(window: DesktopWindow) {
+  const onStatus = vi.fn()
+  watcher.watch(window, root, 'dir', { rootKey: root, watchToken: 'token', onStatus })
+  await vi.waitFor(() => expect(onStatus).toHaveBeenCalled())
+  return onStatus
+}
+
+/** Waits for exactly these records, in whatever order and however often, and takes them away. */
+async function eventually(records: string[], expected: readonly string[]) {
+  await vi.waitFor(() => expect([...new Set(records)].sort()).toEqual(expected), 5000)
+  records.length = 0
+}
+
+const path = (...names: string[]) => join(root, ...names)
+
+describe.each([false, true])('a project folder, polling: %s', (polling) => {
+  beforeEach(() => {
+    settings = { ...settings, watcherUsePolling: polling }
+    mkdirSync(path('notes', 'deep'), { recursive: true })
+    writeFileSync(path('notes', 'deep', 'a.md'), 'a')
+    mkdirSync(path('drafts'))
+    for (const name of ['b.md', 'image.png', 'drafts/c.md']) writeFileSync(path(name), name)
+  })
+
+  test('reports what is there, then what changes', async () => {
+    const { window, tree } = openWindow()
+    expect(await watchRoot(window)).toHaveBeenCalledWith('ready')
+    expect(tree.splice(0).sort()).toEqual(['add a.md', 'add b.md', 'addDir deep', 'addDir notes'])
+
+    writeFileSync(path('notes', 'deep', 'a.md'), 'changed')
+    mkdirSync(path('new', 'er'), { recursive: true })
+    writeFileSync(path('new', 'er', 'd.md'), '')
+    await eventually(tree, ['add d.md', 'addDir er', 'addDir new', 'change a.md'])
+
+    rmSync(path('notes'), { recursive: true })
+    renameSync(path('b.md'), path('e.md'))
+    await eventually(tree, ['add e.md', 'unlink a.md', 'unlink b.md', 'unlinkDir deep', 'unlinkDir notes'])
+  })
+
+  test('becomes unavailable when it is removed', async () => {
+    const { window } = openWindow()
+    const onStatus = await watchRoot(window)
+    rmSync(root, { recursive: true })
+    await vi.waitFor(() => expect(onStatus).toHaveBeenLastCalledWith('unavailable', undefined), 5000)
+  })
+})
+
+test('links are followed, but not in circles', async () => {
+  mkdirSync(path('notes'))
+  writeFileSync(path('notes', 'a.md'), '')
+  symlinkSync('..', path('notes', 'up'))
+  symlinkSync('notes', path('linked'))
+  symlinkSync('missing', path('dangling.md'))
+  const { window, tree } = openWindow()
+  await watchRoot(window)
+  expect(tree.sort()).toEqual([
+    'add a.md',
+    'add a.md',
+    'addDir linked',
+    'addDir notes',
+    'addDir up',
+    'addDir up',
+  ])
+})
+
+describe('an open document', { timeout: 15_000 }, () => {
+  const names = ['written.md', 'replaced.md', 'deleted.md', 'linked.md', 'saved.md', 'closed.md', 'data.csv']
+
+  test('is read anew when its file changes', async () => {
+    for (const name of names) writeFileSync(path(name), 'old')
+    mkdirSync(path('elsewhere'))
+    renameSync(path('linked.md'), path('elsewhere', 'real.md'))
+    symlinkSync('elsewhere/real.md', path('linked.md'))
+    const { window, files } = openWindow()
+    watcher.watch(window, path('closed.md'), 'file')
+    for (const name of [...names, 'missing/new.md']) watcher.watch(window, path(name), 'file')
+    watcher.unwatch(window, path('closed.md'), 'file')
+    await wait(100)
+
+    for (const name of ['written.md', 'elsewhere/real.md', 'saved.md', 'closed.md', 'data.csv']) {
+      writeFileSync(path(name), 'new')
+    }
+    watcher.ignoreChangedEvent(window.id, path('saved.md'))
+    writeFileSync(path('.temporary'), 'new')
+    renameSync(path('.temporary'), path('replaced.md'))
+    rmSync(path('deleted.md'))
+    mkdirSync(path('missing'))
+    writeFileSync(path('missing', 'new.md'), 'new')
+    const expected = [
+      'add new.md',
+      'change linked.md',
+      'change replaced.md',
+      'change written.md',
+      'unlink deleted.md',
+    ]
+    await eventually(observed, expected)
+    expect(files.sort()).toEqual(
+      expected.map((record) => (record.startsWith('unlink') ? record : `${record}: new`)),
+    )
+
+    writeFileSync(path('saved.md'), 'newer')
+    writeFileSync(path('deleted.md'), 'back')
+    await eventually(observed, ['add deleted.md', 'change saved.md'])
+  })
+
+  test('is not missed when it moves, only when the move fails', async () => {
+    for (const name of ['a.md', 'b.md', 'c.md']) writeFileSync(path(name), '')
+    const [mover, other] = [openWindow(1), openWindow(2)]
+    for (const name of ['a.md', 'b.md', 'c.md']) watcher.watch(mover.window, path(name), 'file')
+    watcher.watch(other.window, path('a.md'), 'file')
+    await wait(100)
+
+    await watcher.withIgnoredFileDeletions(mover.window, [path('.', 'a.md')], async () =>
+      rmSync(path('a.md')),
+    )
+    const failedMove = watcher.withIgnoredFileDeletions(
+      mover.window,
+      [path('b.md'), path('c.md')],
+      async () => {
+        rmSync(path('b.md'))
+        await wait(300)
+        throw new Error('no move')
+      },
+    )
+    await expect(failedMove).rejects.toThrow('no move')
+    expect(mover.files).toEqual(['unlink b.md'])
+    await wait(300)
+    expect([mover.files, other.files]).toEqual([['unlink b.md'], ['unlink a.md']])
+  })
+
+  test('an unreadable change is told to the user, as text', async () => {
+    writeFileSync(path('a.md'), '')
+    const { window, files, notices } = openWindow()
+    watcher.watch(window, path('a.md'), 'file')
+    await wait(100)
+    vi.spyOn(markdown, 'loadMarkdownFile').mockRejectedValueOnce(new Error('EIO <b>'))
+    writeFileSync(path('a.md'), 'new')
+    await vi.waitFor(() => expect(notices).toEqual(['Watcher I/O error']), 5000)
+    expect(files).toEqual([])
+  })
+})
+
+test('paths of a server', () => {
+  const paths = ['\\\\server\\share\\project', '//server/share/project', 'C:\\project', '/home/me/project']
+  expect(paths.map(isUncPath)).toEqual([true, true, false, false])
+})

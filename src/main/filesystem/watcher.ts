@@ -1,0 +1,267 @@
+import type { Stats } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { basename, relative } from 'node:path'
+import type { DesktopWindow } from 'shell'
+import { hasMarkdownExtension } from '../../common/filesystem/paths'
+import type {
+  FileRecord,
+  TreeRecord,
+  TreeUpdate,
+  WatchedFile,
+  WatchedFolder,
+} from '../../common/filesystem/watchRecords'
+import type { FolderWatcher, WatchKind } from '../app/services'
+import { mainEvents, type RootWatch } from '../events'
+import type { Preference } from '../preferences'
+import { QUIRELLE_DEBUG_VERBOSE } from '../utils/flags'
+import { log } from '../utils/logger'
+import { errorCode, errorMessage, isMissing } from './errors'
+import { FileWatch, WATCHER_STABILITY_THRESHOLD } from './fileWatch'
+import { type FolderEvent, FolderWatch } from './folderWatch'
+import { loadMarkdownFile } from './markdown'
+import { OwnSaves } from './ownSaves'
+import { pathExcluder } from './paths'
+
+interface WatchEntry {
+  readonly window: DesktopWindow
+  readonly pathname: string
+  readonly kind: WatchKind
+  readonly watch: { close(): void }
+}
+
+/** A folder on a server: "\\server\share" or "//server/share". */
+export function isUncPath(path: string): boolean {
+  return /^(\\\\|\/\/)[^\\/]+[\\/][^\\/]+/.test(path)
+}
+
+/**
+ * Tells windows what happens on disk to the documents they have open and to the folders in their side bars, but not what
+ * they did themselves.
+ */
+export class Watcher implements FolderWatcher {
+  readonly #preferences: Pick<Preference, 'getItem' | 'getPreferredEol'>
+  readonly #onFileChange: (window: DesktopWindow, record: FileRecord) => void
+  readonly #entries = new Set<WatchEntry>()
+  readonly #ownSaves = new OwnSaves()
+  /** By window and path, the number of the latest reading: an earlier one that ends later brings old news. */
+  readonly #readings = new WeakMap<DesktopWindow, Map<string, number>>()
+  /** Windows that know that not everything can be watched. */
+  readonly #warned = new WeakSet<DesktopWindow>()
+  #isExcluded: (pathname: string) => boolean
+
+  constructor(
+    preferences: Pick<Preference, 'getItem' | 'getPreferredEol'>,
+    onFileChange: (window: DesktopWindow, record: FileRecord) => void = () => {},
+  ) {
+    this.#preferences = preferences
+    this.#onFileChange = onFileChange
+    this.#isExcluded = pathExcluder(preferences.getItem('treePathExcludePatterns'))
+    mainEvents.on('broadcast-preferences-changed', ({ treePathExcludePatterns: patterns }) => {
+      if (patterns) this.#isExcluded = pathExcluder(patterns)
+    })
+  }
+
+  watch(window: DesktopWindow, pathname: string, kind: WatchKind, root?: RootWatch): void {
+    const polling =
+      process.platform === 'darwin' || isUncPath(pathname) || this.#preferences.getItem('watcherUsePolling')
+    const watch =
+      kind === 'file'
+        ? this.#watchFile(window, pathname, polling)
+        : this.#watchFolder(window, pathname, polling, root)
+    this.#entries.add({ window, pathname, kind, watch })
+  }
+
+  /** Ends every such watch: a file that was opened twice is closed once. */
+  unwatch(window: DesktopWindow, pathname: string, kind: WatchKind): void {
+    for (const entry of this.#entries) {
+      if (entry.window === window && entry.pathname === pathname && entry.kind === kind) this.#close(entry)
+    }
+  }
+
+  unwatchByWindowId(windowId: number): void {
+    for (const entry of this.#entries) if (entry.window.id === windowId) this.#close(entry)
+  }
+
+  close(): void {
+    for (const entry of this.#entries) this.#close(entry)
+    this.#ownSaves.clear()
+  }
+
+  #close(entry: WatchEntry): void {
+    entry.watch.close()
+    this.#entries.delete(entry)
+  }
+
+  /** The window has just written the file itself. */
+  ignoreChangedEvent(windowId: number, pathname: string, duration = WATCHER_STABILITY_THRESHOLD + 300): void {
+    this.#ownSaves.add(windowId, pathname, duration)
+  }
+
+  /** Runs a move of open files. They are missed only if the move fails and they are gone all the same. */
+  async withIgnoredFileDeletions<Result>(
+    window: DesktopWindow,
+    pathnames: readonly string[],
+    operation: () => Promise<Result>,
+  ): Promise<Result> {
+    const releases = [...this.#entries].flatMap(({ window: owner, pathname, watch }) => {
+      const isMoving = owner === window && pathnames.some((moving) => relative(moving, pathname) === '')
+      return isMoving && watch instanceof FileWatch ? [watch.holdDeletion()] : []
+    })
+    let hasMoved = false
+    try {
+      const result = await operation()
+      hasMoved = true
+      return result
+    } finally {
+      await Promise.all(releases.map((release) => release(hasMoved)))
+    }
+  }
+
+  #watchFile(window: DesktopWindow, pathname: string, polling: boolean): FileWatch {
+    const watch = new FileWatch(pathname, {
+      polling,
+      onEvent: (type) => {
+        trace(type, pathname)
+        if (!hasMarkdownExtension(pathname)) return
+        const isLatest = this.#startReading(window, pathname)
+        const deliver = (record: FileRecord) => {
+          if (watch.isClosed || window.isDestroyed || !isLatest()) return
+          this.#onFileChange(window, record)
+          window.page.push('lv::update-file', record)
+        }
+        if (type === 'unlink') return deliver({ type, change: { pathname } })
+        this.#readFile(window, pathname, type, polling).then(
+          (record) => record && deliver(record),
+          (error) => {
+            // That the file has vanished is reported by itself.
+            if (!isMissing(error) && isLatest())
+              notify(window, 'error', 'Watcher I/O error', errorMessage(error))
+          },
+        )
+      },
+      onError: (error) => this.#reportError(window, error),
+    })
+    return watch
+  }
+
+  /** The returned function answers false as soon as a later reading of the same file has begun. */
+  #startReading(window: DesktopWindow, pathname: string): () => boolean {
+    const readings = this.#readings.get(window) ?? new Map<string, number>()
+    this.#readings.set(window, readings)
+    const number = (readings.get(pathname) ?? 0) + 1
+    readings.set(pathname, number)
+    return () => readings.get(pathname) === number
+  }
+
+  /** The file as it is now, or null when the change was the window's own save. */
+  async #readFile(
+    window: DesktopWindow,
+    pathname: string,
+    type: 'add' | 'change',
+    polling: boolean,
+  ): Promise<FileRecord | null> {
+    if (await this.#ownSaves.explain(window.id, pathname, polling)) return null
+    const data = await loadMarkdownFile(
+      pathname,
+      this.#preferences.getPreferredEol(),
+      this.#preferences.getItem('autoGuessEncoding'),
+      this.#preferences.getItem('trimTrailingNewline'),
+      this.#preferences.getItem('autoNormalizeLineEndings'),
+    )
+    const stats = await stat(pathname)
+    if (type === 'change') return { type, change: { pathname, data, mtimeMs: stats.mtimeMs } }
+    return { type, change: { ...watchedFile(pathname, stats), data } }
+  }
+
+  #watchFolder(window: DesktopWindow, pathname: string, polling: boolean, root?: RootWatch): FolderWatch {
+    let hasFailed = false
+    const fail = (message?: string) => {
+      hasFailed = true
+      root?.onStatus('unavailable', message)
+    }
+    return new FolderWatch(pathname, {
+      polling,
+      ignores: (path, isFolder) =>
+        basename(path).startsWith('node_modules') ||
+        this.#isExcluded(path) ||
+        (!isFolder && !hasMarkdownExtension(path)),
+      onEvents: (events) => {
+        for (const { type, path } of events) trace(type, path)
+        if (window.isDestroyed) return
+        const update: TreeUpdate = {
+          rootKey: root?.rootKey,
+          watchToken: root?.watchToken,
+          records: events.map(treeRecord),
+        }
+        window.page.push('lv::update-object-tree', update)
+      },
+      onReady: () => {
+        if (!hasFailed) root?.onStatus('ready')
+      },
+      onRootRemoved: () => fail(),
+      onError: (error) => {
+        fail(errorMessage(error))
+        this.#reportError(window, error)
+      },
+    })
+  }
+
+  #reportError(window: DesktopWindow, error: unknown): void {
+    if (errorCode(error) !== 'ENOSPC') {
+      log.error('Error while watching files:', error)
+      return
+    }
+    if (this.#warned.has(window)) return
+    this.#warned.add(window)
+    log.warn('inotify limit reached: Too many file descriptors are opened.')
+    const text = 'Cannot watch all files and file changes because too many file descriptors are opened.'
+    notify(window, 'warning', 'inotify limit reached', text)
+  }
+}
+
+function trace(...values: readonly string[]): void {
+  if (QUIRELLE_DEBUG_VERBOSE >= 3) console.log('watcher:', ...values)
+}
+
+function notify(window: DesktopWindow, type: 'warning' | 'error', title: string, message: string): void {
+  if (!window.isDestroyed) window.page.push('lv::show-notification', { title, type, message })
+}
+
+function treeRecord(event: FolderEvent): TreeRecord {
+  const pathname = event.path
+  switch (event.type) {
+    case 'add':
+      return { type: event.type, change: watchedFile(pathname, event.stats) }
+    case 'change':
+      return { type: event.type, change: { pathname, mtimeMs: event.stats.mtimeMs } }
+    case 'addDir':
+      return { type: event.type, change: watchedFolder(pathname) }
+    default:
+      return { type: event.type, change: { pathname } }
+  }
+}
+
+function watchedFile(pathname: string, { birthtimeMs, mtimeMs }: Stats): WatchedFile {
+  return {
+    pathname,
+    name: basename(pathname),
+    isFile: true,
+    isDirectory: false,
+    isMarkdown: true,
+    birthTime: birthtimeMs,
+    mtimeMs,
+  }
+}
+
+function watchedFolder(pathname: string): WatchedFolder {
+  return {
+    pathname,
+    name: basename(pathname),
+    isCollapsed: true,
+    isDirectory: true,
+    isFile: false,
+    isMarkdown: false,
+    folders: [],
+    files: [],
+  }
+}

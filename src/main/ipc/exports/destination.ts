@@ -1,0 +1,59 @@
+import { basename, dirname, extname, join, resolve } from 'node:path'
+import type { Desktop, DesktopWindow } from 'shell'
+import { exists } from '../../filesystem/files'
+import { isSameFile } from '../../filesystem/paths'
+import { t } from '../../i18n'
+
+export interface ExportedDocument {
+  /** Empty for an unsaved document. */
+  readonly pathname: string
+  readonly title: string
+}
+
+/** A name for the export, without an extension. Only `droppedExtension` is taken off, or any when it is not given. */
+export function exportName({ pathname, title }: ExportedDocument, droppedExtension?: string): string {
+  return sanitizeFilename(pathname ? basename(pathname, droppedExtension ?? extname(pathname)) : title)
+}
+
+/** Replaces what some system does not allow in a file's name. */
+export function sanitizeFilename(name: string): string {
+  return name.replace(/[/\\:*?"<>|]/g, '-').trim() || 'Untitled'
+}
+
+/**
+ * Asks where to export to. The answer has the format's extension, and the user has agreed to replace what is there. Null
+ * when they have not. Rejects when it is the exported document itself.
+ */
+export async function askForDestination(
+  { dialogs, folder }: Pick<Desktop, 'dialogs' | 'folder'>,
+  window: DesktopWindow,
+  { pathname }: ExportedDocument,
+  name: string,
+  format: { readonly label: string; readonly extension: string },
+): Promise<string | null> {
+  const start = pathname ? dirname(pathname) : folder('documents')
+  const chosen = await dialogs.showSave(window, {
+    defaultPath: join(start, name + format.extension),
+    filters: [{ name: format.label, extensions: [format.extension.slice(1)] }],
+  })
+  if (!chosen) return null
+  const path = chosen.toLowerCase().endsWith(format.extension) ? chosen : chosen + format.extension
+  assertExportDestination(pathname, path)
+  // The dialog has asked about the path as it was typed.
+  if (path === chosen || !(await exists(path))) return path
+  const { button } = await dialogs.showMessage(window, {
+    type: 'warning',
+    message: t('dialog.fileExists', { filename: path }),
+    buttons: [t('dialog.replace'), t('dialog.cancel')],
+    defaultButton: 1,
+    cancelButton: 1,
+  })
+  return button === 0 ? path : null
+}
+
+function assertExportDestination(source: string, destination: string): void {
+  if (!source) return
+  if (resolve(source) === resolve(destination) || isSameFile(source, destination)) {
+    throw new Error(t('readingMode.exportSource'))
+  }
+}

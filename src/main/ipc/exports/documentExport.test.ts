@@ -1,0 +1,118 @@
+import { linkSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Desktop, Page, SaveBox } from 'shell'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { ExportRequest } from '../../../common/exports'
+import { sanitizeFilename } from './destination'
+import { getPdfPageOptions, handleResponseForExport } from './documentExport'
+
+vi.mock('../../i18n', () => ({ t: (key: string) => key }))
+vi.mock('../../utils/logger', () => ({ log: { error: () => {} } }))
+
+let folder: string
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'quirelle-test-'))
+  writeFileSync(join(folder, 'note.md'), 'source')
+  linkSync(join(folder, 'note.md'), join(folder, 'same.html'))
+  writeFileSync(join(folder, 'old.html'), 'old')
+})
+afterEach(() => rmSync(folder, { recursive: true, force: true }))
+
+interface Answers {
+  readonly chosen?: string | null
+  readonly replace?: boolean
+  readonly printToPdf?: () => Promise<Uint8Array>
+}
+
+async function run(
+  request: Partial<ExportRequest>,
+  { chosen = 'out', replace = true, printToPdf }: Answers = {},
+) {
+  const pushed: unknown[][] = []
+  const boxes: SaveBox[] = []
+  const questions: unknown[] = []
+  const desktop = {
+    folder: () => join(folder, 'documents'),
+    dialogs: {
+      showSave: async (_: unknown, box: SaveBox) => {
+        boxes.push(box)
+        return chosen && join(folder, chosen)
+      },
+      showMessage: async (_: unknown, box: { message: string }) => {
+        questions.push(box.message)
+        return { button: replace ? 0 : 1, checked: false }
+      },
+    },
+  } as unknown as Desktop
+  const page = {
+    window: {},
+    push: (...message: unknown[]) => void pushed.push(message),
+    printToPdf: printToPdf ?? (async () => Buffer.from('%PDF')),
+  } as unknown as Page
+  const whole = {
+    type: 'styledHtml',
+    content: '<p>é',
+    pathname: join(folder, 'note.md'),
+    title: 'T',
+  } as const
+  await handleResponseForExport(desktop, page, { ...whole, ...request })
+  return { pushed, box: boxes[0], questions }
+}
+
+const clearUp = ['lv::print-service-clearup']
+const failure = (message: string) => [
+  'lv::show-notification',
+  { title: 'Export failure', type: 'error', message },
+]
+
+describe('an export', () => {
+  test('adds the extension and names the file that was written', async () => {
+    const { pushed, box } = await run({})
+    expect(box?.defaultPath).toBe(join(folder, 'note.html'))
+    expect(pushed).toEqual([
+      ['lv::export-success', { type: 'styledHtml', filePath: join(folder, 'out.html') }],
+    ])
+    expect(readFileSync(join(folder, 'out.html'), 'utf8')).toBe('<p>é')
+  })
+
+  test('asks before it replaces a file that the dialog did not see', async () => {
+    const { pushed, questions } = await run({}, { chosen: 'old', replace: false })
+    expect([pushed, questions]).toEqual([[], ['dialog.fileExists']])
+    expect(readFileSync(join(folder, 'old.html'), 'utf8')).toBe('old')
+  })
+
+  test.each([
+    ['the document itself', { chosen: 'same' }, [failure('readingMode.exportSource')]],
+    ['nothing', { chosen: null }, []],
+  ])('onto %s writes nothing', async (_, answers, pushed) => {
+    expect((await run({}, answers)).pushed).toEqual(pushed)
+    expect(readFileSync(join(folder, 'note.md'), 'utf8')).toBe('source')
+  })
+})
+
+test.each<[string, Answers, unknown[][]]>([
+  [
+    'written',
+    {},
+    [clearUp, ['lv::export-success', { type: 'pdf', filePath: expect.stringMatching(/out\.pdf$/) }]],
+  ],
+  ['cancelled', { chosen: null }, [clearUp]],
+  ['refused', { chosen: 'note.md/x' }, [clearUp, expect.anything()]],
+  ['not printed', { printToPdf: () => Promise.reject(new Error('no <b>')) }, [clearUp, failure('no <b>')]],
+])('a PDF that is %s clears the print view once', async (_, answers, pushed) => {
+  expect((await run({ type: 'pdf', content: '' }, answers)).pushed).toEqual(pushed)
+})
+
+test('names and papers', () => {
+  expect(['a/b: c?', ' ', ''].map(sanitizeFilename)).toEqual(['a-b- c-', 'Untitled', 'Untitled'])
+  expect(
+    getPdfPageOptions({ pageSize: 'custom', pageSizeWidth: 210, pageSizeHeight: 297, isLandscape: true }),
+  ).toEqual({
+    printBackground: true,
+    landscape: true,
+    paper: { width: 210, height: 297 },
+  })
+  expect(getPdfPageOptions({ pageSize: 'Legal' })).toMatchObject({ paper: 'Legal', landscape: false })
+  expect(getPdfPageOptions({ pageSize: 'custom' })).not.toHaveProperty('paper')
+})

@@ -1,0 +1,78 @@
+import type { Desktop, Page, PdfOptions } from 'shell'
+import type { ExportRequest, PdfPageOptions } from '../../../common/exports'
+import { errorMessage } from '../../filesystem/errors'
+import { writeFile } from '../../filesystem/writeFile'
+import { log } from '../../utils/logger'
+import { askForDestination, exportName } from './destination'
+
+const FORMATS = {
+  styledHtml: { label: 'Hypertext Markup Language', extension: '.html' },
+  pdf: { label: 'Portable Document Format', extension: '.pdf' },
+} as const
+
+const PAPERS = ['A3', 'A4', 'A5', 'Legal', 'Letter', 'Tabloid'] as const
+
+/** Writes what a page has prepared for an export, and tells it how that ended. */
+export async function handleResponseForExport(
+  desktop: Desktop,
+  page: Page,
+  request: ExportRequest,
+): Promise<void> {
+  const { type } = request
+  try {
+    const filePath = await (type === 'pdf' ? exportPdf : exportHtml)(desktop, page, request)
+    if (filePath) page.push('lv::export-success', { type, filePath })
+  } catch (error) {
+    log.error('Error while exporting:', error)
+    page.push('lv::show-notification', {
+      title: 'Export failure',
+      type: 'error',
+      message: errorMessage(error),
+    })
+  }
+}
+
+/** Prints the page, which shows nothing but its document by now. */
+export async function handleResponseForPrint(page: Page): Promise<void> {
+  try {
+    await page.print({ printBackground: true })
+  } catch (error) {
+    log.error('Error while printing:', error)
+  } finally {
+    page.push('lv::print-service-clearup')
+  }
+}
+
+async function exportHtml(desktop: Desktop, page: Page, request: ExportRequest): Promise<string | null> {
+  const path = await chooseDestination(desktop, page, request)
+  if (!path) return null
+  if (!request.content) throw new Error('No HTML content found.')
+  await writeFile(path, request.content)
+  return path
+}
+
+async function exportPdf(desktop: Desktop, page: Page, request: ExportRequest): Promise<string | null> {
+  let path: string | null
+  let bytes: Uint8Array
+  try {
+    path = await chooseDestination(desktop, page, request)
+    if (!path) return null
+    bytes = await page.printToPdf(getPdfPageOptions(request.pageOptions))
+  } finally {
+    // Until it hears this, the page shows its print view.
+    page.push('lv::print-service-clearup')
+  }
+  await writeFile(path, bytes)
+  return path
+}
+
+function chooseDestination(desktop: Desktop, page: Page, request: ExportRequest): Promise<string | null> {
+  return askForDestination(desktop, page.window, request, exportName(request, '.md'), FORMATS[request.type])
+}
+
+export function getPdfPageOptions(options: PdfPageOptions = {}): PdfOptions {
+  const { pageSize, pageSizeWidth: width, pageSizeHeight: height, isLandscape } = options
+  const paper =
+    pageSize === 'custom' && width && height ? { width, height } : PAPERS.find((name) => name === pageSize)
+  return { printBackground: true, landscape: Boolean(isLandscape), ...(paper ? { paper } : {}) }
+}

@@ -1,0 +1,132 @@
+import { createHash } from 'node:crypto'
+import type { Clipboard, ClipboardItem, Messages, Page } from 'shell'
+import type { ImageCopyOptions } from '../../common/bridge/pageGlobals'
+import { log } from '../utils/logger'
+import { readClipboardImageSource } from './network/imageSource'
+import type { Fetch } from './network/request'
+
+interface ImageCopy {
+  readonly ticket: number
+  readonly owner: Page
+  /** What was on the clipboard when the copy began; unknown until it has been read. */
+  fingerprint: string | null
+}
+
+/**
+ * Puts images on the clipboard. Making one ready takes a page time, and meanwhile the user may copy something else: an
+ * image gets there only if its copy is still the newest and the clipboard holds what it held when the copy began.
+ */
+export class ImageClipboard {
+  readonly #clipboard: Pick<Clipboard, 'read' | 'write'>
+  #lastTicket = 0
+  #active: ImageCopy | null = null
+  /** Settled when no write is under way. Never rejects. */
+  #written: Promise<unknown> = Promise.resolve()
+
+  constructor(clipboard: Pick<Clipboard, 'read' | 'write'>) {
+    this.#clipboard = clipboard
+  }
+
+  /**
+   * Begins a copy and gives its ticket; null when a newer one has taken its place. With a `marker`, the clipboard must
+   * still hold the HTML that the page has put there under it.
+   */
+  async begin(owner: Page, marker?: string): Promise<number | null> {
+    const copy = this.#activate(owner)
+    try {
+      await this.#written
+      const items = await this.#clipboard.read()
+      if (this.#active !== copy || (marker && !hasMarker(items, marker))) return null
+      copy.fingerprint = fingerprintOf(items)
+      return copy.ticket
+    } finally {
+      if (copy.fingerprint === null) this.#forget(copy)
+    }
+  }
+
+  cancel(owner: Page, ticket: number): void {
+    if (this.#active?.owner === owner && this.#active.ticket === ticket) this.#active = null
+  }
+
+  /** Resolves to whether the image, with its text and HTML, is on the clipboard. */
+  async write(owner: Page, png: Uint8Array, { ticket, text, html }: ImageCopyOptions = {}): Promise<boolean> {
+    if (!isPng(png)) return false
+    const copy = ticket === undefined ? this.#activate(owner) : await this.#confirm(owner, ticket)
+    if (!copy) return false
+    const write = this.#written.then(async () => {
+      if (this.#active !== copy) return false
+      try {
+        await this.#clipboard.write({ png, text, html })
+        return true
+      } finally {
+        this.#forget(copy)
+      }
+    })
+    this.#written = write.catch(() => {})
+    return write
+  }
+
+  /** The copy of that ticket, if nothing has come between. */
+  async #confirm(owner: Page, ticket: number): Promise<ImageCopy | null> {
+    const copy = this.#active
+    if (copy?.ticket !== ticket || copy.owner !== owner || copy.fingerprint === null) return null
+    await this.#written
+    if (this.#active !== copy) return null
+    const isUnchanged = fingerprintOf(await this.#clipboard.read()) === copy.fingerprint
+    return isUnchanged && this.#active === copy ? copy : null
+  }
+
+  #activate(owner: Page): ImageCopy {
+    this.#lastTicket += 1
+    this.#active = { ticket: this.#lastTicket, owner, fingerprint: null }
+    return this.#active
+  }
+
+  #forget(copy: ImageCopy): void {
+    if (this.#active === copy) this.#active = null
+  }
+}
+
+export function registerImageClipboardHandlers(
+  messages: Messages,
+  images: ImageClipboard,
+  fetch: Fetch,
+): void {
+  messages.handle('lv::clipboard::begin-image-copy', (sender, marker?: string) =>
+    images.begin(sender, marker).catch((error) => {
+      log.error('clipboard.read failed:', error)
+      return null
+    }),
+  )
+  messages.handle('lv::clipboard::cancel-image-copy', (sender, ticket: number) =>
+    images.cancel(sender, ticket),
+  )
+  messages.handle('lv::clipboard::read-image-source', (_, source: string) =>
+    readClipboardImageSource(source, fetch),
+  )
+}
+
+function hasMarker(items: readonly ClipboardItem[], marker: string): boolean {
+  const html = items.map((item) => item.get('text/html')).find((found) => found !== undefined) ?? ''
+  const text = typeof html === 'string' ? html : Buffer.from(html).toString()
+  return text.includes(`data-quirelle-copy="${marker}"`)
+}
+
+function fingerprintOf(items: readonly ClipboardItem[]): string {
+  const digest = createHash('sha256')
+  for (const item of items) {
+    for (const format of [...item.keys()].sort()) {
+      digest
+        .update(`${format}\0`)
+        .update(item.get(format) ?? '')
+        .update('\0')
+    }
+  }
+  return digest.digest('hex')
+}
+
+/** The clipboard decodes the image by itself; this keeps away what is none at all. */
+function isPng(bytes: Uint8Array): boolean {
+  const signature = Buffer.from('\x89PNG\r\n\x1a\n', 'latin1')
+  return bytes instanceof Uint8Array && signature.equals(bytes.subarray(0, signature.length))
+}

@@ -1,0 +1,47 @@
+import { TextDecoder } from 'node:util'
+import type { Messages } from 'shell'
+import { type Fetch, fetchWithin, readCapped } from './request'
+import { isWebAddress } from './webAddress'
+
+const TIMEOUT_MS = 1500
+const MAX_BYTES = 1024 * 1024
+/** Where a page has to declare its encoding. */
+const DECLARATION_BYTES = 1024
+
+export function registerLinkHtmlHandler(messages: Messages, fetch: Fetch): void {
+  messages.handle('lv::link::fetch-html', (_, address: string) => fetchLinkHtml(address, fetch))
+}
+
+/** The page behind a link, from which a pasted link gets its title; empty when it cannot be had quickly. */
+export async function fetchLinkHtml(address: string, fetch: Fetch): Promise<string> {
+  if (!isWebAddress(address)) return ''
+  try {
+    return await fetchWithin(TIMEOUT_MS, fetch, address, 'follow', async (response) => {
+      const type = response.headers.get('content-type') ?? ''
+      if (response.status !== 200 || !/^text\/html\b/i.test(type)) return ''
+      const bytes = await readCapped(response.body, MAX_BYTES)
+      return bytes ? decodeHtml(bytes, type) : ''
+    })
+  } catch {
+    return ''
+  }
+}
+
+/** The server's word counts more than the page's own. */
+function decodeHtml(bytes: Buffer, contentType: string): string {
+  const start = bytes.toString('latin1', 0, DECLARATION_BYTES)
+  const declared = charsetIn(contentType) ?? charsetIn(start.match(/<meta\b[^>]*charset[^>]*>/i)?.[0] ?? '')
+  return decoderFor(declared ?? 'utf-8').decode(bytes)
+}
+
+function charsetIn(text: string): string | undefined {
+  return text.match(/charset\s*=\s*["']?([\w.:-]+)/i)?.[1]
+}
+
+function decoderFor(charset: string): TextDecoder {
+  try {
+    return new TextDecoder(charset)
+  } catch {
+    return new TextDecoder()
+  }
+}

@@ -1,0 +1,132 @@
+import { spawn } from 'node:child_process'
+import { dirname, isAbsolute, join } from 'node:path'
+import { findOnPath, isBatchFile, resolveCommand } from '../resolveCommand'
+import { type Extensions, getPandocReader, type ReaderExtensions } from './reader'
+
+export interface ConversionOptions {
+  /** The folder that relative paths in the text count from. */
+  readonly cwd?: string
+  readonly reader?: string
+  readonly metadata?: Readonly<Record<string, string>>
+  readonly resourcePath?: string
+  /** Puts copies of the linked images beside the output. */
+  readonly mirrorMedia?: boolean
+}
+
+/** An installed pandoc is looked for once; a missing one may be installed at any time. */
+let foundCommand: string | null = null
+let foundExtensions: ReaderExtensions | null = null
+
+export async function findPandoc(): Promise<string | null> {
+  foundCommand ??= await locatePandoc()
+  return foundCommand
+}
+
+export async function pandocExists(): Promise<boolean> {
+  return (await findPandoc()) !== null
+}
+
+/** The program's file, for people to read. */
+export async function resolvePandocCommand(): Promise<{ command: string | null }> {
+  const command = await findPandoc()
+  if (command === null || isAbsolute(command)) return { command }
+  return { command: findOnPath(command) ?? command }
+}
+
+/** Converts a file and gives the result. Rejects with what pandoc said when it fails. */
+export async function pandoc(input: string, to: string, ...extra: string[]): Promise<string> {
+  const { output } = await run(['-s', input, '-t', to, ...extra])
+  return output
+}
+
+/** Converts a text into a file. Resolves to what pandoc found worth a warning. */
+export async function toFile(
+  to: string,
+  outputPath: string,
+  text: string,
+  options: ConversionOptions = {},
+): Promise<{ warnings: string }> {
+  const { cwd, reader = getPandocReader({}), metadata = {}, resourcePath, mirrorMedia } = options
+  const described = Object.entries(metadata).filter(([, value]) => value)
+  const parameters = [
+    ...['-f', reader, '-t', to, '-s'],
+    ...described.map(([name, value]) => `--metadata=${name}:${value}`),
+    ...(mirrorMedia ? ['--extract-media=.'] : []),
+    ...(mirrorMedia && resourcePath ? [`--resource-path=${resourcePath}`] : []),
+    ...['-o', outputPath],
+  ]
+  const { complaint } = await run(parameters, text, mirrorMedia ? dirname(outputPath) : cwd)
+  return { warnings: complaint }
+}
+
+/** Where the images of a Markdown text are, in their order. */
+export async function listLinkedMedia(text: string, reader: string): Promise<string[]> {
+  try {
+    const { output } = await run(['-f', reader, '-t', 'json'], text)
+    return imageTargets(JSON.parse(output))
+  } catch {
+    return []
+  }
+}
+
+/** What the installed pandoc can read, or null when it does not tell. */
+export async function getReaderExtensions(): Promise<ReaderExtensions | null> {
+  if (foundExtensions) return foundExtensions
+  const [gfm, markdown] = await Promise.all([listReaderExtensions('gfm'), listReaderExtensions('markdown')])
+  if (gfm && markdown) foundExtensions = { gfm, markdown }
+  return foundExtensions
+}
+
+async function listReaderExtensions(format: string): Promise<Extensions | null> {
+  try {
+    const { output } = await run([`--list-extensions=${format}`])
+    const lines = output.split('\n').map((line) => line.trim())
+    const extensions = lines.filter((line) => /^[+-]./.test(line))
+    return extensions.length > 0
+      ? new Map(extensions.map((line) => [line.slice(1), line.startsWith('+')]))
+      : null
+  } catch {
+    return null
+  }
+}
+
+async function locatePandoc(): Promise<string | null> {
+  const override = process.env.QUIRELLE_PANDOC
+  if (override && isBatchFile(override)) return null
+  const { ProgramFiles, 'ProgramFiles(x86)': ProgramFilesX86, LOCALAPPDATA } = process.env
+  const folders = process.platform === 'win32' ? [ProgramFiles, ProgramFilesX86, LOCALAPPDATA] : []
+  const preferred = folders.flatMap((folder) => (folder ? [join(folder, 'Pandoc', 'pandoc.exe')] : []))
+  return resolveCommand('pandoc', { override, preferred })
+}
+
+async function run(parameters: readonly string[], input = '', cwd?: string) {
+  // A missing program is started all the same, so that the system says what is wrong.
+  const child = spawn((await findPandoc()) ?? 'pandoc', parameters, { cwd, windowsHide: true })
+  return new Promise<{ output: string; complaint: string }>((resolve, reject) => {
+    let output = ''
+    let complaint = ''
+    child.stdout.setEncoding('utf8').on('data', (text: string) => {
+      output += text
+    })
+    child.stderr.setEncoding('utf8').on('data', (text: string) => {
+      complaint += text
+    })
+    child.on('error', reject)
+    child.on('close', (code, signal) => {
+      const said = complaint.trim()
+      if (code === 0) resolve({ output, complaint: said })
+      else reject(new Error(said || `pandoc exited with code ${code ?? signal}`))
+    })
+    // It may end before it has read everything.
+    child.stdin.on('error', () => {}).end(input)
+  })
+}
+
+/** Walks pandoc's document tree, in which an image is {t: "Image", c: [attributes, description, [address, title]]}. */
+function imageTargets(node: unknown): string[] {
+  if (Array.isArray(node)) return node.flatMap(imageTargets)
+  if (typeof node !== 'object' || node === null) return []
+  const own =
+    't' in node && node.t === 'Image' && 'c' in node && Array.isArray(node.c) ? node.c[2]?.[0] : undefined
+  return [...(typeof own === 'string' ? [own] : []), ...Object.values(node).flatMap(imageTargets)]
+}

@@ -1,0 +1,174 @@
+import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { basename, join } from 'node:path'
+import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
+import type { FileMatches, SearchOptions, SearchRequest } from '../../../common/filesystem/search'
+import { textSearchArguments } from './arguments'
+import { Search, type SearchEnd } from './search'
+
+let root: string
+beforeAll(() => {
+  root = mkdtempSync(join(tmpdir(), 'quirelle-test-'))
+  mkdirSync(join(root, 'notes', 'drafts'), { recursive: true })
+  mkdirSync(join(root, '.hidden'))
+  const files = {
+    'accents.md': 'é😀 word and word\nnext line\n',
+    'notes/drafts/a.md': 'a -- b\nC:\\x/y\n',
+    'notes/hyphen.txt': 'no word here? words!\n',
+    '.hidden/a.md': 'hidden\n',
+    'code.js': 'word\n',
+    'odd "name"\n$(x).md': 'odd\n',
+    'long.md': 'needle '.repeat(50_000),
+  }
+  for (const [name, text] of Object.entries(files)) writeFileSync(join(root, name), text)
+  writeFileSync(join(root, 'latin.md'), Buffer.from('caf\xe9 word\n', 'latin1'))
+})
+afterAll(() => rmSync(root, { recursive: true, force: true }))
+afterEach(() => {
+  delete process.env.QUIRELLE_RIPGREP_PATH
+})
+
+const MARKDOWN = { inclusions: ['*.md', '*.txt'] }
+
+async function search(request: Partial<SearchRequest>, whenFound?: (running: Search) => void) {
+  const results: (string | FileMatches)[] = []
+  const end = await new Promise<SearchEnd>((resolve) => {
+    const whole = {
+      searchId: '1',
+      mode: 'text',
+      directories: [root],
+      pattern: '',
+      options: MARKDOWN,
+      ...request,
+    } as const
+    const running = new Search(whole, {
+      onResult(result) {
+        results.push(result)
+        whenFound?.(running)
+      },
+      onEnd: resolve,
+    })
+    running.start()
+  })
+  return { results, end }
+}
+
+/** The matches by the names of their files, as "text@row:column-row:column". */
+async function find(pattern: string, options: SearchOptions = {}) {
+  const { results, end } = await search({ pattern, options: { ...MARKDOWN, ...options } })
+  expect(end).toEqual({ outcome: 'done' })
+  const found = results.flatMap((file) =>
+    typeof file === 'string'
+      ? []
+      : [
+          [
+            basename(file.filePath),
+            file.matches.map(({ matchText, range }) => `${matchText}@${range.join('-')}`),
+          ] as const,
+        ],
+  )
+  return Object.fromEntries(found)
+}
+
+describe('a text search', () => {
+  test.each<[string, SearchOptions, Record<string, string[]>]>([
+    [
+      'word',
+      { isWholeWord: true },
+      {
+        'accents.md': ['word@0,4-0,8', 'word@0,13-0,17'],
+        'hyphen.txt': ['word@0,3-0,7'],
+        'latin.md': ['word@0,5-0,9'],
+      },
+    ],
+    ['WORD', { isCaseSensitive: true }, {}],
+    ['hidden', {}, {}],
+    ['hidden', { includeHidden: true }, { 'a.md': ['hidden@0,0-0,6'] }],
+    ['--', { isRegexp: true }, { 'a.md': ['--@0,2-0,4'] }],
+    ['--', {}, { 'a.md': ['--@0,2-0,4'] }],
+    ['\\\\x\\/y', { isRegexp: true }, { 'a.md': ['\\x/y@1,2-1,6'] }],
+    ['word$\\nnext', { isRegexp: true }, { 'accents.md': ['word\nnext@0,13-1,4'] }],
+    ['odd', {}, { 'odd "name"\n$(x).md': ['odd@0,0-0,3'] }],
+    ['a', { exclusions: ['drafts', '*.md'] }, {}],
+  ])('for %j with %j', async (pattern, options, expected) => {
+    expect(await find(pattern, options)).toEqual(expected)
+  })
+
+  test('gives the lines of a match, without context', async () => {
+    const { results } = await search({ pattern: 'd\\nn', options: { isRegexp: true } })
+    expect(results).toMatchObject([
+      {
+        matches: [
+          { lineText: 'é😀 word and word\nnext line', leadingContextLines: [], trailingContextLines: [] },
+        ],
+      },
+    ])
+  })
+
+  test('does not drown in a line of megabytes', async () => {
+    const { results } = await search({ pattern: 'needle' })
+    expect(JSON.stringify(results).length).toBeLessThan(3_000_000)
+  })
+
+  test('names the root itself as a glob', () => {
+    const globs = textSearchArguments('/work/notes', 'x', { inclusions: ['notes', 'notes/a/', '**/b/**'] })
+    expect(globs.filter((_, index, all) => all[index - 1] === '--iglob')).toEqual([
+      '**/*',
+      '**/a',
+      '**/a/**',
+      '**/b/**',
+    ])
+  })
+})
+
+test('a file search lists paths, whatever characters they have', async () => {
+  const { results, end } = await search({ mode: 'files' })
+  expect(end).toEqual({ outcome: 'done' })
+  expect(results).toContain(join(root, 'odd "name"\n$(x).md'))
+  expect(results).toHaveLength(6)
+})
+
+describe('a search that does not reach its end', () => {
+  test('no folders', async () => {
+    expect((await search({ directories: [] })).end).toEqual({ outcome: 'done' })
+  })
+
+  test('a missing folder beside a good one', async () => {
+    const missing = join(root, 'missing')
+    const { results, end } = await search({ directories: [missing, root], pattern: 'odd' })
+    expect(results).toHaveLength(1)
+    expect(end).toEqual({ outcome: 'error', error: expect.stringContaining(missing) })
+  })
+
+  test('a pattern that is none', async () => {
+    const { end } = await search({ pattern: '(', options: { isRegexp: true } })
+    expect(end).toEqual({ outcome: 'error', error: expect.stringContaining('unclosed group') })
+  })
+
+  /** A search program that reports one file and then goes on as `ending` says. */
+  function pretend(ending: string) {
+    const program = join(root, 'program')
+    const output = '{"type":"begin","data":{"path":{"text":"a.md"}}}\n{"type":"end"}'
+    writeFileSync(program, `#!/bin/sh\necho '${output}'\n${ending}\n`)
+    chmodSync(program, 0o755)
+    process.env.QUIRELLE_RIPGREP_PATH = program
+  }
+
+  test.skipIf(process.platform === 'win32').each([
+    ['one unreadable file', 'echo "x.md: Permission denied" >&2; exit 2', { outcome: 'done' }],
+    ['a program that crashes', 'exit 101', { outcome: 'error', error: 'Ripgrep exited with code 101' }],
+    ['a program that is killed', 'kill -9 $$', { outcome: 'error', error: 'Ripgrep was ended by SIGKILL' }],
+  ])('%s', async (_, ending, expected) => {
+    pretend(ending)
+    const { results, end } = await search({ pattern: 'x' })
+    expect(results).toHaveLength(1)
+    expect(end).toEqual(expected)
+  })
+
+  test.skipIf(process.platform === 'win32')('a cancelled search', async () => {
+    pretend('exec sleep 60')
+    expect((await search({ pattern: 'x' }, (running) => running.cancel())).end).toEqual({
+      outcome: 'cancelled',
+    })
+  })
+})

@@ -1,0 +1,112 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import type { FileMatches, SearchRequest } from '../../../common/filesystem/search'
+import { errorMessage } from '../../filesystem/errors'
+import { isDirectory2 } from '../../filesystem/files'
+import { log } from '../../utils/logger'
+import { fileSearchArguments, textSearchArguments } from './arguments'
+import { createMatchReader, Splitter } from './output'
+import { resolveRgPath } from './program'
+
+/** How much the program may say about what went wrong before the rest is dropped. */
+const COMPLAINT_LIMIT = 10_000
+
+export type SearchEnd =
+  { readonly outcome: 'done' | 'cancelled' } | { readonly outcome: 'error'; readonly error: string }
+
+export interface SearchListener {
+  onResult(result: string | FileMatches): void
+  /** Called once. Nothing follows. */
+  onEnd(end: SearchEnd): void
+}
+
+/** One search in any number of folders, each with a process of its own. */
+export class Search {
+  readonly #request: SearchRequest
+  readonly #listener: SearchListener
+  readonly #processes: ChildProcess[] = []
+  readonly #errors: string[] = []
+  #openRoots = 0
+  #hasEnded = false
+
+  constructor(request: SearchRequest, listener: SearchListener) {
+    this.#request = request
+    this.#listener = listener
+  }
+
+  start(): void {
+    if (this.#hasEnded) return
+    const { directories } = this.#request
+    this.#openRoots = directories.length
+    if (directories.length === 0) this.#end({ outcome: 'done' })
+    for (const root of directories) this.#searchIn(root)
+  }
+
+  cancel(): void {
+    for (const child of this.#processes) child.kill()
+    this.#end({ outcome: 'cancelled' })
+  }
+
+  #searchIn(root: string): void {
+    const { mode, pattern, options } = this.#request
+    let hasResults = false
+    const report = (result: string | FileMatches) => {
+      hasResults = true
+      if (!this.#hasEnded) this.#listener.onResult(result)
+    }
+    const isListing = mode === 'files'
+    const output = isListing
+      ? new Splitter('\0', (path) => report(path.toString()))
+      : new Splitter('\n', createMatchReader(report))
+    const parameters = isListing
+      ? fileSearchArguments(root, options)
+      : textSearchArguments(root, pattern, options)
+
+    // Globs count from the working folder.
+    const child = spawn(resolveRgPath(), parameters, { cwd: root, windowsHide: true })
+    this.#processes.push(child)
+    let complaint = ''
+    child.stdin.on('error', () => {}).end()
+    child.stdout.on('data', (chunk: Buffer) => output.push(chunk))
+    child.stderr.setEncoding('utf8').on('data', (text: string) => {
+      if (complaint.length < COMPLAINT_LIMIT) complaint += text
+    })
+    child.once('error', (error) => {
+      this.#finishRoot(isDirectory2(root) ? errorMessage(error) : `There is no folder "${root}"`)
+    })
+    child.once('close', (code, signal) => {
+      if (child.pid === undefined) return
+      output.end()
+      this.#finishRoot(failureOf(code, signal, complaint.trim(), hasResults))
+    })
+  }
+
+  #finishRoot(failure: string | null): void {
+    if (failure !== null) this.#errors.push(failure)
+    this.#openRoots -= 1
+    if (this.#openRoots > 0) return
+    this.#end(
+      this.#errors.length > 0 ? { outcome: 'error', error: this.#errors.join('\n') } : { outcome: 'done' },
+    )
+  }
+
+  #end(end: SearchEnd): void {
+    if (this.#hasEnded) return
+    this.#hasEnded = true
+    this.#listener.onEnd(end)
+  }
+}
+
+/** Why a process did not search its whole folder, or null. */
+function failureOf(
+  code: number | null,
+  signal: NodeJS.Signals | null,
+  complaint: string,
+  hasResults: boolean,
+): string | null {
+  if (signal) return complaint || `Ripgrep was ended by ${signal}`
+  if (code === null || code <= 1) return null
+  if (complaint) log.warn(`Ripgrep finished with errors (exit code ${code}):`, complaint)
+  // One file that cannot be read is no reason to throw away what was found in all the others.
+  if (code === 2 && hasResults) return null
+  return complaint || `Ripgrep exited with code ${code}`
+}

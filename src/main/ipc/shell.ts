@@ -1,0 +1,60 @@
+import type { Desktop } from 'shell'
+import type { ImageCopyOptions } from '../../common/bridge/pageGlobals'
+import { errorMessage } from '../filesystem/errors'
+import { log } from '../utils/logger'
+import type { ImageClipboard } from './imageClipboard'
+import { isWebAddress } from './network/webAddress'
+
+/** What pages ask of the desktop. A failure is logged, and the page gets a neutral answer. */
+export function registerShellHandlers(desktop: Desktop, images: ImageClipboard): void {
+  const { clipboard, messages, system } = desktop
+  messages.handle('lv::shell::open-external', (_, address: string) => {
+    if (!isWebAddress(address)) return false
+    return succeeds(system.openAddress(address), 'shell.openExternal failed:')
+  })
+  messages.on('lv::shell::show-item', (_, path: string) => {
+    succeeds(system.showInFolder(path), 'shell.showItemInFolder failed:')
+  })
+  messages.handle('lv::shell::open-path', (_, path: string) =>
+    system.openPath(path).then(
+      () => '',
+      (error) => {
+        log.error('shell.openPath failed:', error)
+        return errorMessage(error)
+      },
+    ),
+  )
+  messages.handle('lv::clipboard::write-text', (_, text: string) =>
+    succeeds(clipboard.writeText(text), 'clipboard.writeText failed:'),
+  )
+  messages.handle('lv::clipboard::read-text', () => clipboard.readText().catch(() => ''))
+  messages.handle('lv::clipboard::guess-file-path', async () => {
+    try {
+      return (await clipboard.files())[0] ?? ''
+    } catch (error) {
+      log.error('clipboard.files failed:', error)
+      return ''
+    }
+  })
+  messages.handle(
+    'lv::clipboard::write-image',
+    async (sender, png: Uint8Array, options?: ImageCopyOptions) => {
+      try {
+        return await images.write(sender, png, options)
+      } catch (error) {
+        log.error('clipboard.write failed:', error)
+        return false
+      }
+    },
+  )
+}
+
+async function succeeds(action: Promise<void>, complaint: string): Promise<boolean> {
+  try {
+    await action
+    return true
+  } catch (error) {
+    log.error(complaint, error)
+    return false
+  }
+}

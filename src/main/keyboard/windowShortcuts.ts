@@ -1,0 +1,79 @@
+import type { Desktop, DesktopWindow } from 'shell'
+import { type Platform, toKeyEvent } from '../../common/keyboard/accelerator'
+import { equalKeyEvents, type KeyEvent } from '../../common/keyboard/keyEvent'
+import { type PageShortcut, SHORTCUT_CHANNELS } from '../../common/keyboard/pageShortcuts'
+
+interface Entry {
+  readonly id: number
+  readonly event: KeyEvent
+  readonly callback: () => void
+  readonly isWithheld: boolean
+}
+
+/**
+ * The shortcuts of each window. The first that equals a key press runs. Each window's page holds a copy of its table and
+ * matches there; what runs is decided here, by the number that the page reports.
+ */
+export class WindowShortcuts {
+  readonly #entries = new WeakMap<DesktopWindow, Entry[]>()
+  #lastId = 0
+
+  constructor(
+    { messages }: Pick<Desktop, 'messages'>,
+    private readonly platform: Platform,
+  ) {
+    messages.on(SHORTCUT_CHANNELS.request, ({ window }) => this.#tell(window))
+    messages.on(SHORTCUT_CHANNELS.pressed, ({ window }, id: number) =>
+      this.#entries
+        .get(window)
+        ?.find((entry) => entry.id === id)
+        ?.callback(),
+    )
+  }
+
+  /** Throws the parser's message for an accelerator that is none. */
+  register(window: DesktopWindow, accelerator: string, callback: () => void, isWithheld = true): void {
+    const event = toKeyEvent(accelerator, this.platform)
+    const entries = this.#entries.get(window) ?? []
+    this.#lastId += 1
+    entries.push({ id: this.#lastId, event, callback, isWithheld })
+    this.#entries.set(window, entries)
+    this.#tellSoon(window)
+  }
+
+  unregister(window: DesktopWindow, accelerator: string): void {
+    const event = toKeyEvent(accelerator, this.platform)
+    const entries = this.#entries.get(window)
+    if (!entries || window.isDestroyed) return
+    this.#entries.set(
+      window,
+      entries.filter((entry) => !equalKeyEvents(entry.event, event)),
+    )
+    this.#tellSoon(window)
+  }
+
+  readonly #changed = new Set<DesktopWindow>()
+
+  /** A window gets a hundred shortcuts in a row; its page hears of them once. */
+  #tellSoon(window: DesktopWindow): void {
+    if (this.#changed.size === 0) {
+      queueMicrotask(() => {
+        for (const changed of this.#changed) this.#tell(changed)
+        this.#changed.clear()
+      })
+    }
+    this.#changed.add(window)
+  }
+
+  #tell(window: DesktopWindow): void {
+    const shortcuts: PageShortcut[] = (this.#entries.get(window) ?? []).map(({ id, event, isWithheld }) => ({
+      id,
+      event,
+      isWithheld,
+    }))
+    window.page.push(
+      SHORTCUT_CHANNELS.changed,
+      shortcuts.map((shortcut) => ({ ...shortcut, event: { ...shortcut.event } })),
+    )
+  }
+}

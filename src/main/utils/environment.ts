@@ -1,0 +1,51 @@
+import { accessSync, constants, mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Desktop } from 'shell'
+import { EnvPaths } from '../../common/envPaths'
+import type { CommandLine } from '../cli'
+import { patchEnvPath } from './envPath'
+import { setProcessFlags } from './flags'
+import { StartError } from './startError'
+
+/** The user's folders, which the shell uses from here on as well. */
+export class AppPaths extends EnvPaths {
+  constructor(desktop: Pick<Desktop, 'folder' | 'setUserDataFolder'>, userDataPath = '') {
+    super(userDataPath || desktop.folder('userData'), join)
+    desktop.setUserDataFolder(this.userDataPath)
+  }
+}
+
+/** How this run was started. */
+export interface AppEnvironment {
+  readonly paths: AppPaths
+  readonly debug: boolean
+  readonly verbose: boolean
+  readonly safeMode: boolean
+  /** Editor windows are created with spell checking off. */
+  readonly disableSpellcheck: boolean
+}
+
+export function setupEnvironment(desktop: Desktop, args: CommandLine): AppEnvironment {
+  patchEnvPath()
+  const verbosity = args['--verbose'] ?? 0
+  const environment: AppEnvironment = {
+    paths: new AppPaths(desktop, args['--user-data-dir']),
+    debug: Boolean(args['--debug'] || process.env.QUIRELLE_DEBUG),
+    verbose: verbosity > 0,
+    safeMode: Boolean(args['--safe']),
+    disableSpellcheck: Boolean(args['--disable-spellcheck']),
+  }
+  ensureAppDirectories(environment.paths)
+  setProcessFlags({ debug: environment.debug, verbosity, safeMode: environment.safeMode })
+  return environment
+}
+
+function ensureAppDirectories({ userDataPath, logPath }: AppPaths): void {
+  try {
+    mkdirSync(logPath, { recursive: true })
+    accessSync(userDataPath, constants.W_OK)
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : String(error)
+    throw new StartError(`The user data folder cannot be written: ${userDataPath} (${reason})`)
+  }
+}

@@ -1,0 +1,99 @@
+import { arch, release, type } from 'node:os'
+import type { Desktop } from 'shell'
+import { t } from '../i18n'
+import { VERSION_STRING } from '../version'
+import { log } from './logger'
+import { writeToOutput } from './output'
+
+/** For unattended runs: end at the first unexpected error, or show no dialogs. */
+const EXIT_ON_ERROR = Boolean(process.env.QUIRELLE_EXIT_ON_ERROR)
+const SHOW_ERROR_DIALOG = !process.env.QUIRELLE_ERROR_INTERACTION
+
+/** An error of a page arrives as its texts. */
+interface ErrorReport {
+  readonly message: string
+  readonly stack?: string
+}
+
+/** Takes every error that nobody has caught, in the main process or in a page. */
+export class ErrorHandler {
+  readonly #desktop: Desktop
+  #isReady = false
+  #isShowing = false
+  #write: (text: string) => void = (text) => process.stderr.write(text)
+
+  constructor(desktop: Desktop) {
+    this.#desktop = desktop
+    desktop.on('ready', () => {
+      this.#isReady = true
+    })
+    for (const stream of [process.stdout, process.stderr]) stream.on('error', ignoreClosedReader)
+    process.on('uncaughtException', (error) => {
+      void this.handle(t('error.unexpectedMainProcess'), error, 'main')
+    })
+    desktop.messages.on('lv::handle-renderer-error', (_sender, error: ErrorReport) => {
+      void this.handle(t('error.unexpectedRendererProcess'), error, 'renderer')
+    })
+  }
+
+  /** From now on there is a log, which shows errors at the terminal as well. */
+  writeToLog(): void {
+    this.#write = (text) => log.error(text)
+  }
+
+  /** Settles when the dialog, if there is one, is closed. A page has logged its errors itself. */
+  async handle(title: string, error: ErrorReport, origin: 'main' | 'renderer'): Promise<void> {
+    if (origin === 'main') this.#write(exceptionToString(error, origin))
+    if (EXIT_ON_ERROR) {
+      await writeToOutput(`${t('error.terminatedDueToError')}\n`)
+      this.#desktop.exit(1)
+    } else if (!this.#isReady) {
+      if (SHOW_ERROR_DIALOG) await this.#desktop.dialogs.showError(title, error.stack ?? '')
+      this.#desktop.exit(1)
+    } else if (SHOW_ERROR_DIALOG && !this.#isShowing) {
+      this.#isShowing = true
+      await this.#show(title, error.stack ?? '').finally(() => {
+        this.#isShowing = false
+      })
+    }
+  }
+
+  /** For a service that could not be built: nothing works without it. */
+  async endWithStartupError(error: Error): Promise<void> {
+    const hint = error.message.includes('Config schema violation') ? t('error.configSchemaViolation') : ''
+    log.error(t('error.initializationFailed', { hint }), error)
+    if (!EXIT_ON_ERROR && SHOW_ERROR_DIALOG) {
+      const text = `${hint}${error.message}\n\n${error.stack ?? ''}`
+      await this.#desktop.dialogs.showError(t('error.startupError'), text)
+    }
+    this.#desktop.exit(1)
+  }
+
+  async #show(title: string, stack: string): Promise<void> {
+    const { button } = await this.#desktop.dialogs.showMessage(null, {
+      type: 'error',
+      message: title,
+      detail: stack,
+      buttons: [t('common.ok'), t('error.copyError')],
+      defaultButton: 0,
+      cancelButton: 0,
+    })
+    if (button === 1) await this.#desktop.clipboard.writeText(`${title}\n${stack}`)
+  }
+}
+
+function ignoreClosedReader(error: NodeJS.ErrnoException): void {
+  if (error.code !== 'EPIPE' && error.code !== 'EIO') throw error
+}
+
+function exceptionToString({ message, stack }: ErrorReport, origin: string): string {
+  return [
+    `Version: ${VERSION_STRING}`,
+    `OS: ${type()} ${arch()} ${release()} (${process.platform})`,
+    `Type: ${origin}`,
+    `Date: ${new Date().toUTCString()}`,
+    `Message: ${message}`,
+    `Stack: ${stack}`,
+    '',
+  ].join('\n')
+}

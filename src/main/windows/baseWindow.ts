@@ -1,0 +1,81 @@
+import type { DesktopWindow } from 'shell'
+import type { Accessor } from '../app/accessor'
+import { TypedEmitter } from '../utils/emitter'
+
+/** Also the "type" that the window's page reads from its address. */
+export const WindowType = { BASE: 'base', EDITOR: 'editor', SETTINGS: 'settings' } as const
+export type WindowType = (typeof WindowType)[keyof typeof WindowType]
+
+export const WindowLifecycle = {
+  /** No native window yet. */
+  NONE: 0,
+  LOADING: 1,
+  READY: 2,
+  /** Closed or destroyed: nothing more is started for it. */
+  QUITTED: 3,
+} as const
+export type WindowLifecycle = (typeof WindowLifecycle)[keyof typeof WindowLifecycle]
+
+interface BaseWindowEvents {
+  'window-ready': []
+  'window-focus': []
+  'window-blur': []
+  /** A close was asked for; the window may stay. */
+  'window-close': []
+  'window-closed': []
+}
+
+/** What all windows of the application share. The id of the native window is the window's key everywhere. */
+export class BaseWindow extends TypedEmitter<BaseWindowEvents> {
+  id: number | null = null
+  nativeWindow: DesktopWindow | null = null
+  lifecycle: WindowLifecycle = WindowLifecycle.NONE
+  readonly type: WindowType = WindowType.BASE
+  protected readonly accessor: Accessor
+
+  constructor(accessor: Accessor) {
+    super()
+    this.accessor = accessor
+  }
+
+  bringToFront(): void {
+    const window = this.nativeWindow
+    if (!window) return
+    if (window.isMinimized) window.restore()
+    if (!window.isVisible) window.show()
+    window.focus()
+    window.raise()
+  }
+
+  reload(): void {
+    this.nativeWindow?.page.reload()
+  }
+
+  /** Closes without asking. A window that has gone by itself is cleared away in the same manner. */
+  destroy(): void {
+    if (this.lifecycle === WindowLifecycle.QUITTED) return
+    this.lifecycle = WindowLifecycle.QUITTED
+    const window = this.nativeWindow
+    this.emit('window-closed')
+    this.removeAllListeners()
+    this.nativeWindow = null
+    this.id = null
+    if (window && !window.isDestroyed) window.destroy()
+  }
+
+  /** Tells the page and the window manager which window is in use. */
+  protected followFocus(window: DesktopWindow): void {
+    window.on('focus', () => {
+      this.emit('window-focus')
+      this.tellPage('lv::window-active-status', { status: true })
+    })
+    window.on('blur', () => {
+      this.emit('window-blur')
+      this.tellPage('lv::window-active-status', { status: false })
+    })
+  }
+
+  protected tellPage(...message: Parameters<DesktopWindow['page']['push']>): void {
+    this.nativeWindow?.page.push(...message)
+  }
+}

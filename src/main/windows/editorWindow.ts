@@ -1,0 +1,255 @@
+import { randomUUID } from 'node:crypto'
+import type { DesktopWindow, WindowOptions } from 'shell'
+import type { OpenFileOptions } from '../../common/applicationState/protocol'
+import type { ProjectRoot } from '../../common/types/projectRoots'
+import type { Accessor } from '../app/accessor'
+import { showEditorContextMenu } from '../app/providers'
+import type { OptionsByPath, PreparedWindow } from '../app/services'
+import { mainEvents } from '../events'
+import { log } from '../utils/logger'
+import { BaseWindow, WindowLifecycle, WindowType } from './baseWindow'
+import { askAboutDeadPage } from './deadPage'
+import { ALREADY_OPEN, type Candidate, scoreFile } from './filePlacement'
+import { ProjectRoots } from './projectRoots'
+import { windowAddress } from './windowAddress'
+import { appearanceOptions, editorWinOptions } from './windowOptions'
+import { zoomIn, zoomOut } from './zoom'
+
+/** What the window opens when no prepared session window says so. */
+export interface WindowContent {
+  readonly rootDirectory?: string | null
+  readonly files?: readonly string[]
+  readonly markdown?: readonly string[]
+  readonly fileOptions?: OptionsByPath
+}
+
+/**
+ * A window with documents. Its documents, its last checkpoint and its closing belong to the session host; the window
+ * stays hidden until its page has taken over what the session gave it.
+ */
+export class EditorWindow extends BaseWindow {
+  override readonly type = WindowType.EDITOR
+  /** The id of the window's record in the stored session. */
+  readonly sessionStateId: string
+  readonly projectRoots: ProjectRoots
+  /** Settles when the session has bound the window; everything the session does for it waits for this. */
+  sessionReady: Promise<void> = Promise.resolve()
+  #prepared: PreparedWindow | null
+  #openedFiles: readonly string[] = []
+
+  constructor(accessor: Accessor, prepared: PreparedWindow | null = null) {
+    super(accessor)
+    this.#prepared = prepared
+    this.sessionStateId = prepared?.snapshot.id ?? randomUUID()
+    this.projectRoots = new ProjectRoots({
+      publish: (snapshot) => this.tellPage('lv::project-roots-changed', snapshot),
+      watch: (root) => this.#watchRoot(root),
+      unwatch: ({ pathname }) => {
+        if (this.nativeWindow) mainEvents.emit('watcher-unwatch-directory', this.nativeWindow, pathname)
+      },
+      remember: (pathname) => accessor.menu.addRecentlyUsedDocument(pathname),
+    })
+  }
+
+  get openedFiles(): readonly string[] {
+    return this.#openedFiles
+  }
+
+  createWindow(content: WindowContent = {}, options: WindowOptions = {}): DesktopWindow {
+    const { desktop, env, menu, preferences, sessionHost } = this.accessor
+    log.verbose('Opening an editor window')
+    const window = desktop.createWindow({
+      ...editorWinOptions,
+      ...appearanceOptions(preferences),
+      ...options,
+      show: false,
+    })
+    this.nativeWindow = window
+    this.id = window.id
+    sessionHost.registerEditor(this)
+    this.sessionReady = this.#bindSession(content)
+    this.sessionReady.catch((error) => {
+      if (this.lifecycle === WindowLifecycle.QUITTED) return
+      this.#report(error)
+      // The page says what failed, and the user can close the window.
+      super.bringToFront()
+    })
+    this.#setUpSpelling()
+    menu.addEditorMenu(window, { sourceCodeModeEnabled: preferences.getItem('sourceCodeModeEnabled') })
+    this.#followPage(window)
+    this.#followWindow(window)
+    this.lifecycle = WindowLifecycle.LOADING
+    window.page.load(windowAddress({ env, preferences }, window, this.type))
+    return window
+  }
+
+  override bringToFront(): void {
+    if (this.accessor.sessionHost.isRendererInitialized(this.sessionStateId)) super.bringToFront()
+  }
+
+  override destroy(): void {
+    // Its watches are the window's, so they are stopped while it is known.
+    this.projectRoots.clear()
+    super.destroy()
+    this.#openedFiles = []
+  }
+
+  openTab(path: string, options: OpenFileOptions = {}, selected = true): void {
+    this.#ask((sessionHost) => sessionHost.openFile(this, path, options, selected))
+  }
+
+  /** The first file becomes the current tab. */
+  openTabsFromPaths(paths: readonly string[], options: OptionsByPath = {}): void {
+    paths.forEach((path, index) => {
+      this.openTab(path, options[path], index === 0)
+    })
+  }
+
+  openUntitledTab(selected = true, markdown = ''): void {
+    this.#ask(async (sessionHost) => {
+      await this.sessionReady
+      await sessionHost.newDocument(this.sessionStateId, '', markdown, selected)
+    })
+  }
+
+  /** Makes the folder the only one of the window. */
+  openFolder(path: string): void {
+    this.addFolder(path, true)
+  }
+
+  addFolder(path: string, replace = false): void {
+    if (path) this.#ask((sessionHost) => sessionHost.changeFolder(this, path, replace))
+  }
+
+  removeRoot(key: string): Promise<boolean> {
+    return this.accessor.sessionHost.removeRoot(this, key)
+  }
+
+  cancelPendingPreview(requestId: number): void {
+    this.accessor.sessionHost.cancelPreview(this.sessionStateId, requestId)
+  }
+
+  /** Lists and watches the file, once. */
+  addToOpenedFiles(path: string): void {
+    if (this.#openedFiles.includes(path) || !this.nativeWindow) return
+    this.#openedFiles = [...this.#openedFiles, path]
+    mainEvents.emit('watcher-watch-file', this.nativeWindow, path)
+  }
+
+  removeFromOpenedFiles(path: string): void {
+    this.#openedFiles = this.#openedFiles.filter((opened) => opened !== path)
+    if (this.nativeWindow) mainEvents.emit('watcher-unwatch-file', this.nativeWindow, path)
+  }
+
+  changeOpenedFilePath(path: string, oldPath: string): void {
+    this.removeFromOpenedFiles(oldPath)
+    this.addToOpenedFiles(path)
+  }
+
+  /** How well each file fits into this window; see `scoreFile`. */
+  getCandidateScores(files: readonly string[]): Candidate[] {
+    const keys = this.projectRoots.roots.map((root) => root.key)
+    return files.map((file) => ({ id: this.id, score: scoreFile(file, this.#openedFiles, keys) }))
+  }
+
+  hasOpen(file: string): boolean {
+    return this.getCandidateScores([file])[0]?.score === ALREADY_OPEN
+  }
+
+  async #bindSession({ rootDirectory = null, files = [], markdown = [], fileOptions = {} }: WindowContent) {
+    const { sessionHost } = this.accessor
+    const given = this.#prepared
+    this.#prepared = null
+    const prepared =
+      given ?? (await sessionHost.prepareNewWindow(rootDirectory, files, markdown, fileOptions))
+    prepared.snapshot.id = this.sessionStateId
+    await sessionHost.bindEditor(this, prepared)
+  }
+
+  #setUpSpelling(): void {
+    const { desktop, env, preferences } = this.accessor
+    const enabled = preferences.getItem('spellcheckerEnabled') && !env.disableSpellcheck
+    desktop.spelling.enabled = enabled
+    if (!enabled || process.platform === 'darwin') return
+    desktop.spelling.setLanguage(preferences.getItem('spellcheckerLanguage')).catch((error) => {
+      log.error('Unable to set spell checker language on startup:', error)
+    })
+  }
+
+  #followPage(window: DesktopWindow): void {
+    const { menu, preferences } = this.accessor
+    const { page } = window
+    page.on('contextMenu', (request) => {
+      showEditorContextMenu(this.accessor, window, request, preferences.getItem('spellcheckerEnabled'))
+    })
+    page.once('loaded', () => {
+      this.lifecycle = WindowLifecycle.READY
+      this.emit('window-ready')
+      this.bringToFront()
+      menu.updateLineEndingMenu(window.id, preferences.getPreferredEol())
+      page.on('zoomGesture', (direction) => (direction === 'in' ? zoomIn(window) : zoomOut(window)))
+    })
+    page.on('loadFailed', ({ code, text, address }) => {
+      log.error(`The window failed to load or was cancelled: ${code}; ${text}; @ ${address}`)
+      // A window without a page would stay hidden for ever.
+      super.bringToFront()
+    })
+    page.on('gone', ({ reason }) => {
+      if (reason !== 'clean') void this.#pageDied(window, reason)
+    })
+  }
+
+  #followWindow(window: DesktopWindow): void {
+    this.followFocus(window)
+    window.on('maximize', () => this.tellPage('lv::window-maximize'))
+    window.on('unmaximize', () => this.tellPage('lv::window-unmaximize'))
+    window.on('enterFullScreen', () => this.tellPage('lv::window-enter-full-screen'))
+    window.on('leaveFullScreen', () => this.tellPage('lv::window-leave-full-screen'))
+    window.on('close', (request) => {
+      this.emit('window-close')
+      request.refuse()
+      this.close()
+    })
+    window.on('closed', () => {
+      if (this.lifecycle === WindowLifecycle.QUITTED) return
+      // It went without asking: its last checkpoint is all there is, and nobody may wait for another.
+      this.accessor.sessionHost.rendererGone(this)
+      this.accessor.menu.removeWindowMenu(window.id)
+      this.destroy()
+    })
+  }
+
+  /** Closes through the session: a last checkpoint, the question about unsaved documents, then the window goes. */
+  close(): void {
+    this.accessor.sessionHost.closeWindow(this).catch((error) => this.#report(error))
+  }
+
+  async #pageDied(window: DesktopWindow, reason: string): Promise<void> {
+    this.accessor.sessionHost.rendererGone(this)
+    const detail = `The renderer process has crashed unexpected or is killed (${reason}).`
+    log.error(detail)
+    const answer = await askAboutDeadPage(this.accessor.desktop, window, detail)
+    if (this.nativeWindow !== window) return
+    if (answer === 'close') this.close()
+    if (answer === 'reload') this.reload()
+  }
+
+  #watchRoot({ key, pathname, watchToken }: ProjectRoot): void {
+    if (!this.nativeWindow) return
+    mainEvents.emit('watcher-watch-directory', this.nativeWindow, pathname, {
+      rootKey: key,
+      watchToken,
+      onStatus: (status, error) => this.projectRoots.setStatus(key, watchToken, status, error),
+    })
+  }
+
+  /** Has the session do something for this window; a failure is shown there. */
+  #ask(request: (sessionHost: Accessor['sessionHost']) => Promise<void>): void {
+    if (this.lifecycle === WindowLifecycle.QUITTED) return
+    request(this.accessor.sessionHost).catch((error) => this.#report(error))
+  }
+
+  #report(error: unknown): void {
+    this.accessor.sessionHost.report(error, this.sessionStateId)
+  }
+}

@@ -1,0 +1,94 @@
+import { mkdirSync, mkdtempSync, realpathSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { ProjectRoots } from './projectRoots'
+
+let folder: string
+let roots: ProjectRoots
+let happened: string[]
+let watchFails: boolean
+const at = (name: string) => join(folder, name)
+
+beforeEach(() => {
+  folder = realpathSync(mkdtempSync(join(tmpdir(), 'quirelle-roots-')))
+  for (const name of ['a', 'a/inside', 'a-sibling', 'b']) mkdirSync(at(name))
+  symlinkSync(at('a'), at('link'))
+  writeFileSync(at('file'), '')
+  happened = []
+  watchFails = false
+  const note = (what: string, path = '') => happened.push(`${what} ${path.slice(folder.length + 1)}`.trim())
+  roots = new ProjectRoots({
+    publish: ({ reason, targetKey }) => note(reason, targetKey),
+    watch: ({ pathname }) => {
+      if (watchFails) throw new Error('no watches left')
+      note('watch', pathname)
+    },
+    unwatch: ({ pathname }) => note('unwatch', pathname),
+    remember: (pathname) => note('remember', pathname),
+  })
+})
+afterEach(() => rmSync(folder, { recursive: true }))
+
+const listed = () => roots.roots.map(({ key, status }) => `${key.slice(folder.length + 1)} ${status}`)
+
+test('adds folders that do not overlap, each published before it is watched', () => {
+  roots.add(at('a'))
+  roots.add(at('a-sibling'))
+  roots.add(at('link'))
+  expect(listed()).toEqual(['a loading', 'a-sibling loading'])
+  expect(happened.slice(0, 3)).toEqual(['remember a', 'add a', 'watch a'])
+  expect(happened.at(-1)).toBe('reveal a')
+
+  for (const [name, message] of [
+    ['a/inside', 'overlap'],
+    ['', 'overlap'],
+    ['file', 'Not a directory'],
+    ['missing', 'ENOENT'],
+  ] as const) {
+    expect(() => roots.add(at(name))).toThrow(message)
+  }
+  expect(roots.snapshot()).toMatchObject({ revision: 3, reason: 'restore' })
+})
+
+test('a folder replaces the others only when it can be used', () => {
+  roots.add(at('a'))
+  expect(() => roots.add(at('missing'), true)).toThrow()
+  expect(happened).not.toContain('unwatch a')
+  roots.add(at('b'), true)
+  expect(listed()).toEqual(['b loading'])
+  expect(happened.slice(-4)).toEqual(['unwatch a', 'remember b', 'replace b', 'watch b'])
+})
+
+test('ignores what an older watch reports', () => {
+  roots.add(at('a'))
+  const old = roots.roots[0]?.watchToken ?? ''
+  roots.remove(at('a'))
+  roots.add(at('a'))
+  roots.setStatus(at('a'), old, 'unavailable')
+  expect(listed()).toEqual(['a loading'])
+})
+
+test('a folder that cannot be watched stays and can be tried again', () => {
+  watchFails = true
+  roots.add(at('a'))
+  expect(roots.roots[0]).toMatchObject({ status: 'unavailable', error: 'Error: no watches left' })
+  watchFails = false
+  expect(roots.retry(at('a'))).toBe(true)
+  expect(listed()).toEqual(['a loading'])
+  expect(roots.roots[0]).not.toHaveProperty('error')
+  renameSync(at('a'), at('moved'))
+  symlinkSync(at('moved'), at('a'))
+  roots.retry(at('a'))
+  expect(roots.roots[0]?.error).toBe('Error: Folder location changed')
+  expect(roots.retry(at('b'))).toBe(false)
+})
+
+test('restored folders are watched when the page is ready, once', () => {
+  roots.restore([{ pathname: at('a') }, { pathname: at('missing/b') }, { pathname: at('a/inside') }])
+  expect(listed()).toEqual(['a loading', 'missing/b unavailable'])
+  expect(happened).toEqual(['restore'])
+  roots.startRestored()
+  roots.startRestored()
+  expect(happened).toEqual(['restore', 'watch a'])
+})

@@ -1,0 +1,153 @@
+import { randomUUID } from 'node:crypto'
+import { resolve } from 'node:path'
+import type { ProjectRoot, ProjectRootsSnapshot } from '../../common/types/projectRoots'
+import { overlap, resolveRoot, resolveUnavailableRoot } from './rootPaths'
+
+/** How the roots reach the window's page, the folder watcher and the recent documents. */
+export interface ProjectRootsEffects {
+  publish(snapshot: ProjectRootsSnapshot): void
+  /** May throw; the root is then unavailable. */
+  watch(root: ProjectRoot): void
+  unwatch(root: ProjectRoot): void
+  remember(pathname: string): void
+}
+
+/** The folders of one window, none inside another, and whether each can be watched. */
+export class ProjectRoots {
+  readonly #effects: ProjectRootsEffects
+  /** Tokens of restored roots whose watch waits for the page, which could not take its events yet. */
+  #waiting = new Set<string>()
+  #roots: readonly ProjectRoot[] = []
+  #revision = 0
+
+  constructor(effects: ProjectRootsEffects) {
+    this.#effects = effects
+  }
+
+  get roots(): readonly ProjectRoot[] {
+    return this.#roots
+  }
+
+  snapshot(): ProjectRootsSnapshot {
+    return { revision: this.#revision, reason: 'restore', roots: this.#roots }
+  }
+
+  /** With `replace` the folder becomes the only root. Throws, and changes nothing, for a folder that cannot be one. */
+  add(pathname: string, replace = false): void {
+    const key = resolveRoot(pathname)
+    if (replace) {
+      this.clear()
+    } else if (this.#find(key)) {
+      this.#publish('reveal', key)
+      return
+    } else if (this.#roots.some((root) => overlap(root.key, key))) {
+      throw new Error('overlap')
+    }
+    const root: ProjectRoot = {
+      key,
+      pathname: resolve(pathname),
+      watchToken: randomUUID(),
+      status: 'loading',
+    }
+    this.#roots = [...this.#roots, root]
+    this.#effects.remember(root.pathname)
+    this.#publish(replace ? 'replace' : 'add', key)
+    this.#watch(root)
+  }
+
+  remove(key: string): boolean {
+    const root = this.#find(key)
+    if (!root) return false
+    this.#roots = this.#roots.filter((other) => other !== root)
+    this.#effects.unwatch(root)
+    this.#publish('remove', key)
+    return true
+  }
+
+  /** Tries again to reach and watch a folder. True when there is such a root, whatever the outcome. */
+  retry(key: string): boolean {
+    const root = this.#find(key)
+    if (!root) return false
+    this.#effects.unwatch(root)
+    const watchToken = randomUUID()
+    const fresh: ProjectRoot = { key, pathname: root.pathname, watchToken, status: 'loading' }
+    this.#replace(fresh)
+    try {
+      if (resolveRoot(root.pathname) !== key) throw new Error('Folder location changed')
+    } catch (error) {
+      this.setStatus(key, watchToken, 'unavailable', String(error))
+      return true
+    }
+    this.#publish('status', key)
+    this.#watch(fresh)
+    return true
+  }
+
+  /** Reports of a watch that is no longer the root's own are ignored. */
+  setStatus(key: string, watchToken: string, status: ProjectRoot['status'], error?: string): void {
+    const root = this.#find(key)
+    if (root?.watchToken !== watchToken) return
+    const { pathname } = root
+    this.#replace({ key, pathname, watchToken, status, ...(error === undefined ? {} : { error }) })
+    this.#publish('status', key)
+  }
+
+  /** Lists the folders of a stored window. Their watches start with `startRestored`. */
+  restore(entries: readonly { readonly pathname: string }[]): void {
+    this.clear()
+    for (const entry of entries) {
+      const root = restoredRoot(resolve(entry.pathname))
+      if (!this.#roots.some((other) => overlap(other.key, root.key))) this.#roots = [...this.#roots, root]
+    }
+    const reachable = this.#roots.filter((root) => root.status === 'loading')
+    this.#waiting = new Set(reachable.map((root) => root.watchToken))
+    this.#publish('restore')
+  }
+
+  startRestored(): void {
+    for (const root of this.#roots) if (this.#waiting.delete(root.watchToken)) this.#watch(root)
+  }
+
+  clear(): void {
+    const roots = this.#roots
+    this.#roots = []
+    this.#waiting.clear()
+    for (const root of roots) this.#effects.unwatch(root)
+  }
+
+  #find(key: string): ProjectRoot | undefined {
+    return this.#roots.find((root) => root.key === key)
+  }
+
+  #replace(root: ProjectRoot): void {
+    this.#roots = this.#roots.map((other) => (other.key === root.key ? root : other))
+  }
+
+  #watch(root: ProjectRoot): void {
+    try {
+      this.#effects.watch(root)
+    } catch (error) {
+      this.setStatus(root.key, root.watchToken, 'unavailable', String(error))
+    }
+  }
+
+  #publish(reason: ProjectRootsSnapshot['reason'], targetKey?: string): void {
+    this.#revision += 1
+    this.#effects.publish({
+      revision: this.#revision,
+      reason,
+      ...(targetKey === undefined ? {} : { targetKey }),
+      roots: this.#roots,
+    })
+  }
+}
+
+function restoredRoot(pathname: string): ProjectRoot {
+  const watchToken = randomUUID()
+  try {
+    return { key: resolveRoot(pathname), pathname, watchToken, status: 'loading' }
+  } catch (error) {
+    const key = resolveUnavailableRoot(pathname)
+    return { key, pathname, watchToken, status: 'unavailable', error: String(error) }
+  }
+}

@@ -1,0 +1,29 @@
+import type { Messages } from 'shell'
+import type { OpenFileOptions } from '../../common/applicationState/protocol'
+import { log } from '../utils/logger'
+import type { WindowManager } from './windowManager'
+
+/** What pages ask for their own window. The window is the one whose page sent the message. */
+export function registerWindowRequests(messages: Messages, windows: WindowManager): void {
+  messages.on('lv::open-file', (sender, path: string, options: OpenFileOptions = {}) => {
+    const editor = windows.getEditorForPage(sender)
+    if (editor) windows.openFiles(editor, [path], { [path]: options })
+    else log.error(`Cannot find window id "${sender.window.id}" to open file.`)
+  })
+  messages.on('lv::cancel-pending-preview', (sender, requestId: number) => {
+    windows.getEditorForPage(sender)?.cancelPendingPreview(requestId)
+  })
+  messages.on('lv::window-tab-closed', (sender, path: string) => {
+    windows.getEditorForPage(sender)?.removeFromOpenedFiles(path)
+  })
+  messages.on('lv::window-toggle-always-on-top', (sender) => windows.toggleAlwaysOnTop(sender.window))
+  messages.handle('lv::project-remove-root', (sender, key: string) => {
+    return windows.getEditorForPage(sender)?.removeRoot(key) ?? false
+  })
+  messages.handle('lv::project-retry-root', (sender, key: string) => {
+    return windows.getEditorForPage(sender)?.projectRoots.retry(key) ?? false
+  })
+  messages.on('lv::project-renderer-ready', (sender) => {
+    windows.getEditorForPage(sender)?.projectRoots.startRestored()
+  })
+}

@@ -1,0 +1,130 @@
+import type { KivoOptions } from 'kivo'
+import { watch } from 'vue'
+import { isDarkThemeId, resolveMermaidTheme } from '../../../../common/theme'
+import { DEFAULT_CODE_FONT_FAMILY, DEFAULT_EDITOR_FONT_FAMILY } from '../../config'
+import { useEditorStore } from '../../store/editor'
+import { usePreferencesStore } from '../../store/preferences'
+import { isLinux, together } from '../../util'
+import type { RenderedEditor } from './renderedEditor'
+
+/** Preferences that are options of the engine under the same name, and change only what comes after. */
+const PLAIN = [
+  'fontSize',
+  'lineHeight',
+  'preferLooseListItem',
+  'tabSize',
+  'frontmatterType',
+  'hideQuickInsertHint',
+  'wrapCodeBlocks',
+  'autoPairBracket',
+  'autoPairMarkdownSyntax',
+  'autoPairQuote',
+  'trimUnnecessaryCodeBlockEmptyLines',
+  'bulletListMarker',
+  'orderListDelimiter',
+  'hideLinkPopup',
+  'autoCheck',
+  'codeFontSize',
+] as const
+
+/** The same, but the document has to be drawn anew. */
+const DRAWN = [
+  'codeBlockLineNumbers',
+  'softNewlineAsSpace',
+  'sequenceTheme',
+  'plantumlServer',
+  'listIndentation',
+  'cjkEmphasis',
+  'superSubScript',
+  'footnote',
+  'texMathDollars',
+  'texMathGfm',
+  'texMathSingleBackslash',
+  'texMathDoubleBackslash',
+  'fancyLists',
+  'highlightSyntax',
+  'inlineDiff',
+  'githubAlerts',
+  'multilineBlockquote',
+] as const
+
+type Preferences = ReturnType<typeof usePreferencesStore>
+
+const pick = <Key extends keyof Preferences>(preferences: Preferences, keys: readonly Key[]) =>
+  Object.fromEntries(keys.map((key) => [key, preferences[key]])) as Pick<Preferences, Key>
+
+const fontStack = (family: string, usual: string) => (family ? `${family}, ${usual}` : usual)
+
+const plainOptions = (preferences: Preferences): Partial<KivoOptions> => ({
+  ...pick(preferences, PLAIN),
+  editorFontFamily: fontStack(preferences.editorFontFamily, DEFAULT_EDITOR_FONT_FAMILY),
+  codeFontFamily: fontStack(preferences.codeFontFamily, DEFAULT_CODE_FONT_FAMILY),
+  spellcheckEnabled: preferences.spellcheckerEnabled,
+  spellcheckHideMarks: preferences.spellcheckerNoUnderline,
+})
+
+const drawnOptions = (preferences: Preferences): Partial<KivoOptions> => ({
+  ...pick(preferences, DRAWN),
+  disableHtml: !preferences.isHtmlEnabled,
+  mermaidTheme: resolveMermaidTheme(
+    preferences.theme,
+    preferences.mermaidLightTheme,
+    preferences.mermaidDarkTheme,
+  ),
+  vegaTheme: isDarkThemeId(preferences.theme) ? 'dark' : 'latimes',
+})
+
+/** What the engine cannot do in a page by itself. */
+const hostOptions = (): Partial<KivoOptions> => {
+  const { clipboard, fetchLinkHtml, fileDrop } = desktopBridge
+  return {
+    documentId() {
+      const { currentFile } = useEditorStore()
+      return currentFile?.pathname || currentFile?.id || ''
+    },
+    clipboardText: () => clipboard.readText(),
+    clipboardWriteText: (text) => clipboard.writeText(text),
+    clipboardFilePath: async () => (isLinux ? '' : clipboard.guessFilePath().catch(() => '')),
+    fetchLinkHtml: (url) => fetchLinkHtml(url),
+    getPathForFile: (file) => fileDrop.getPathForFile(file),
+  }
+}
+
+/** How the user wants to write. */
+export function engineOptions(): Partial<KivoOptions> {
+  const preferences = usePreferencesStore()
+  const { currentFile } = useEditorStore()
+  return {
+    ...plainOptions(preferences),
+    ...drawnOptions(preferences),
+    ...hostOptions(),
+    focusMode: preferences.focus && !currentFile?.readOnly,
+    readOnly: currentFile?.readOnly ?? false,
+  }
+}
+
+/** Only the options that have changed reach the engine: some of them make it draw the document anew. */
+export function followPreferences({ engine }: RenderedEditor): () => void {
+  const preferences = usePreferencesStore()
+  const editor = useEditorStore()
+  const follow = (options: () => Partial<KivoOptions>, isDrawn: boolean) =>
+    watch(options, (now, before) => {
+      const old = new Map(Object.entries(before))
+      const changed = Object.entries(now).filter(([key, value]) => value !== old.get(key))
+      if (changed.length > 0) engine.setOptions(Object.fromEntries(changed), isDrawn)
+    })
+  const stops = [
+    follow(() => plainOptions(preferences), false),
+    follow(() => drawnOptions(preferences), true),
+    watch(
+      () => preferences.focus && !editor.currentFile?.readOnly,
+      (isFocused) => engine.setFocusMode(isFocused),
+    ),
+    watch(
+      () => editor.currentFile?.readOnly ?? false,
+      (readOnly) => engine.setReadOnly(readOnly),
+      { flush: 'sync' },
+    ),
+  ]
+  return together(stops)
+}

@@ -1,0 +1,43 @@
+import 'kivo/style.css'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { createDocumentState, useEditorStore } from '../../store/editor'
+import { beginPage } from '../../testing/fakeMain'
+import { followCaret } from './followCaret'
+import { RenderedEditor } from './renderedEditor'
+
+const HEIGHT = 400
+
+let editor: RenderedEditor
+
+beforeEach(() => {
+  beginPage()
+  const markdown = Array.from({ length: 40 }, (_, line) => `line ${line}\n`).join('\n')
+  useEditorStore().UPDATE_CURRENT_FILE(createDocumentState({ markdown }, 'a'))
+  const host = document.body.appendChild(document.createElement('div'))
+  host.style.cssText = `position: fixed; inset: 0 0 auto; height: ${HEIGHT}px; min-height: 0; overflow: auto`
+  editor = new RenderedEditor(host, {})
+  followCaret(editor)
+})
+afterEach(() => editor.destroy())
+
+const lines = () => [...editor.container.querySelectorAll('.pk-paragraph')]
+const top = (line = -1) => lines().at(line)?.getBoundingClientRect().top
+
+test('the line that is written stays in view, away from the edges', async () => {
+  await userEvent.keyboard('{Control>}{End}{/Control}{Enter}{Enter}{Enter}')
+  expect(lines()).toHaveLength(43)
+  await vi.waitFor(() => expect(top()).toBeCloseTo(HEIGHT - 100, -1))
+  await userEvent.keyboard('{Control>}{Home}{/Control}')
+  await vi.waitFor(() => expect(editor.container.scrollTop).toBe(0))
+})
+
+test('what is pointed at stays under the pointer until the next key', async () => {
+  const last = lines().findLast((line) => line.getBoundingClientRect().bottom < HEIGHT)
+  if (!last) throw new Error('No line is in view')
+  await userEvent.click(last)
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect(editor.container.scrollTop).toBe(0)
+  await userEvent.keyboard('x')
+  await vi.waitFor(() => expect(last.getBoundingClientRect().top).toBeCloseTo(HEIGHT - 100, -1))
+})

@@ -1,0 +1,72 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { createDocumentState, useEditorStore } from '../../store/editor'
+import { beginPage } from '../../testing/fakeMain'
+import { RenderedEditor } from './renderedEditor'
+
+let editor: RenderedEditor
+let store: ReturnType<typeof useEditorStore>
+
+const open = (id: string, markdown: string) => {
+  const tab = createDocumentState({ markdown, filename: id, pathname: `/${id}`, trimTrailingNewline: 1 }, id)
+  store.UPDATE_CURRENT_FILE(tab)
+}
+const show = (id: string) => {
+  const tab = store.findTab(id)
+  if (tab) store.UPDATE_CURRENT_FILE(tab)
+}
+const text = () => {
+  store.flushActiveEditor()
+  return store.currentFile?.markdown
+}
+
+beforeEach(() => {
+  beginPage()
+  store = useEditorStore()
+  open('a', '*one*  \ntwo\n')
+  editor = new RenderedEditor(document.body.appendChild(document.createElement('div')), {})
+})
+afterEach(() => editor.destroy())
+
+test('a key marks the tab at once; the text follows when it is asked for', async () => {
+  await userEvent.keyboard('x')
+  await vi.waitFor(() => expect(store.currentFile?.isSaved).toBe(false))
+  expect(store.currentFile?.markdown).toBe('*one*  \ntwo\n')
+  expect(text()).toMatch(/^x/)
+})
+
+test('undoing everything gives back the text as it was written', async () => {
+  const given = '* a list\n* written\n\n\n\nin its own way\n'
+  open('b', given)
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  await userEvent.keyboard('x')
+  expect(text()).not.toBe(given)
+  editor.engine.undo()
+  expect(text()).toBe(given)
+})
+
+test('each document comes back with its history, its caret and its place', async () => {
+  await userEvent.keyboard('x{ArrowRight}{ArrowRight}')
+  const selection = editor.engine.getSelectionState()
+  const typed = text()
+  open('b', 'other\n')
+  await userEvent.keyboard('y')
+  show('a')
+  expect(text()).toBe(typed)
+  expect(editor.engine.getSelectionState()).toEqual(selection)
+  editor.engine.undo()
+  expect(text()).toContain('two')
+  expect(text()).not.toMatch(/^x/)
+  show('b')
+  expect(text()).toBe('yother\n')
+})
+
+test('a document whose text changed while it was hidden starts anew', async () => {
+  await userEvent.keyboard('x')
+  open('b', 'other\n')
+  const hidden = store.findTab('a')
+  if (hidden) hidden.markdown = 'from disk\n'
+  show('a')
+  editor.engine.undo()
+  expect(text()).toBe('from disk\n')
+})

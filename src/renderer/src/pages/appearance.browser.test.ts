@@ -1,0 +1,62 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Catalogue } from '../../../common/i18n'
+import { i18n, setLanguage, t } from '../i18n'
+import { notification } from '../services/notification'
+import { useLayoutStore } from '../store/layout'
+import { beginPage } from '../testing/fakeMain'
+import { addCommonStyle, addCustomStyle, addThemeStyle, setEditorWidth } from '../util/theme'
+
+beforeEach(beginPage)
+
+test("the user's own rules win, whichever style came last", () => {
+  addCustomStyle({ customCss: 'body { color: rgb(1, 2, 3) }' })
+  addCommonStyle({ codeFontSize: 14, codeFontFamily: 'x;} body { display: none' })
+  addThemeStyle('dark')
+  addThemeStyle('no such theme')
+  setEditorWidth('80ch')
+  const styles = [...document.head.querySelectorAll('style[id]')].map(({ id }) => id)
+  expect(styles.at(-1)).toBe('custom-styles')
+  expect(getComputedStyle(document.body)).toMatchObject({ color: 'rgb(1, 2, 3)', display: 'block' })
+  const value = (name: string) => getComputedStyle(document.documentElement).getPropertyValue(name)
+  expect(value('--editorAreaWidth')).toBe('calc(100px + 80ch)')
+  setEditorWidth('80ch} body{display:none')
+  expect(value('--editorAreaWidth')).not.toContain('80ch')
+  addCustomStyle({})
+  expect(document.getElementById('custom-styles')).toBe(null)
+})
+
+test('a notice is text; a question that is dismissed is refused', async () => {
+  const message = '<img src=x onerror="alert(1)">\nsecond line'
+  const asked = notification.notify({ title: 'Sure?', message, showConfirm: true })
+  expect(notification.notify({ title: 'Sure?', message, showConfirm: true })).toBe(asked)
+  const notice = await vi.waitFor(() => document.querySelector('.lv-notification') ?? expect.fail())
+  expect(notice.querySelector('img')).toBe(null)
+  expect(notice.textContent).toContain(message)
+  notice.querySelector<HTMLElement>('.el-notification__closeBtn')?.click()
+  await expect(asked).rejects.toThrow('dismissed')
+})
+
+test('of two languages asked for at once the later one is shown', async () => {
+  const loaded = new Map<string, (catalogue: Catalogue) => void>()
+  vi.spyOn(i18nUtils, 'loadTranslations').mockImplementation(
+    (language) => new Promise((resolve) => loaded.set(language, resolve)),
+  )
+  const both = [setLanguage('de'), setLanguage('fr')]
+  loaded.get('fr')?.({ common: { ok: 'Bien' } })
+  loaded.get('de')?.({ common: { ok: 'Gut' } })
+  await Promise.all(both)
+  expect([i18n.locale, t('common.ok'), t('common.cancel')]).toEqual(['fr', 'Bien', 'Cancel'])
+})
+
+test('a layout comes back as it was; only what the user changes is told', () => {
+  const layout = useLayoutStore()
+  const changed = vi.fn()
+  const stored = structuredClone(layout.CAPTURE_WINDOW_LAYOUT())
+  const wanted = { ...stored, tabBar: { visible: true }, modes: { ...stored.modes, focus: true } }
+  layout.INITIALIZE_WINDOW_LAYOUT(wanted, changed)
+  expect(layout.CAPTURE_WINDOW_LAYOUT()).toEqual(wanted)
+  expect(changed).not.toHaveBeenCalled()
+  layout.SET_SIDE_BAR_WIDTH(1)
+  expect(changed).toHaveBeenCalledOnce()
+  expect(layout.sideBarWidth).toBeGreaterThan(100)
+})

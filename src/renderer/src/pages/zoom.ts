@@ -1,0 +1,23 @@
+import { watch } from 'vue'
+import { emitter } from '../bus'
+import { listen } from '../messages'
+import { usePreferencesStore } from '../store/preferences'
+import { together } from '../util'
+
+/** One zoom for all windows: whoever changes it changes the preference. */
+export function followZoom(): () => void {
+  const preferences = usePreferencesStore()
+  const store = (factor: number) => {
+    const value = Math.round(factor * 1000) / 1000
+    if (value !== preferences.zoom) preferences.SET_SINGLE_PREFERENCE({ type: 'zoom', value })
+  }
+  const stops = [
+    listen('lv::window-zoom', store),
+    emitter.on('lv::window-zoom', store),
+    watch(
+      () => preferences.zoom,
+      (factor) => desktopBridge.pageZoom.setZoomFactor(factor),
+    ),
+  ]
+  return together(stops)
+}

@@ -1,0 +1,55 @@
+import { afterEach, expect, test } from 'vitest'
+import { createDocumentState } from '../store/editor'
+import { captureDocumentView, registerSourceViewState, restoreDocumentView } from './documentViewState'
+
+const TEXT = 'one\ntwo\n'
+const at = (line: number, ch: number) => ({ anchor: { line, ch }, focus: { line, ch } })
+
+let stop = () => {}
+afterEach(() => stop())
+
+function showSource(markdown: string) {
+  const lines = markdown.split('\n')
+  let selection = at(0, 0)
+  const container = document.createElement('div')
+  stop = registerSourceViewState({
+    documentId: () => 'a',
+    markdown: () => markdown,
+    lineCount: lines.length,
+    getLine: (line) => lines[line] ?? '',
+    getSelection: () => selection,
+    setSelection: (wanted) => {
+      selection = { anchor: { ...wanted.anchor }, focus: { ...wanted.focus } }
+    },
+    container,
+  })
+  return () => selection
+}
+
+const tabWith = (
+  markdown: string,
+  viewState = null as Awaited<ReturnType<typeof captureDocumentView>> | null,
+) => createDocumentState({ markdown, viewState, tocCollapsedKeys: ['k'] }, 'a')
+
+test('a view is stored with the text that it belongs to', async () => {
+  const selection = showSource(TEXT)
+  await restoreDocumentView('a', TEXT, null, () => true)
+  const view = { ...(await captureDocumentView(tabWith(TEXT))), sourceSelection: at(1, 99) }
+  expect(await restoreDocumentView('a', TEXT, view, () => true)).toEqual(['k'])
+  expect(selection()).toEqual(at(1, 3))
+  // The outline of another text is another one; a caret that comes too late stays away.
+  expect(await restoreDocumentView('a', 'other\n', view, () => true)).toEqual([])
+  expect(await restoreDocumentView('a', TEXT, { ...view, sourceSelection: at(0, 1) }, () => false)).toEqual(
+    [],
+  )
+  expect(selection()).toEqual(at(1, 3))
+})
+
+test('what only the hidden view knows is kept for the same text', async () => {
+  showSource(TEXT)
+  const stored = { ...(await captureDocumentView(tabWith(TEXT))), renderedScrollTopPx: 40 }
+  expect((await captureDocumentView(tabWith(TEXT, stored))).renderedScrollTopPx).toBe(40)
+  stop()
+  showSource('other\n')
+  expect((await captureDocumentView(tabWith('other\n', stored))).renderedScrollTopPx).toBe(0)
+})

@@ -1,0 +1,168 @@
+import type { Kivo, SelectionState } from 'kivo'
+import {
+  type DocumentViewState,
+  type SourcePosition,
+  type SourceSelection,
+  STATE_LIMITS,
+} from '../../../common/applicationState/records'
+import { adjustTrailingNewlines } from '../../../common/filesystem/markdownFile'
+import type { IFileState } from '../store/editor'
+import { getHash } from '../util'
+
+/** The plain-text view, as far as its place in the document is concerned. */
+export interface SourceView {
+  documentId(): string | null
+  markdown(): string
+  readonly lineCount: number
+  getLine(line: number): string
+  getSelection(): SourceSelection
+  setSelection(selection: SourceSelection): void
+  readonly container: Element
+}
+
+export interface RenderedView {
+  documentId(): string | null
+  /** The text that is shown; null while it has edits that nobody has asked for. */
+  markdown(): string | null
+  readonly engine: Pick<Kivo, 'getSelectionState' | 'setSelection'>
+  readonly container: Element
+}
+
+interface Views {
+  readonly source: SourceView | null
+  readonly rendered: RenderedView | null
+}
+
+let source: SourceView | null = null
+let rendered: RenderedView | null = null
+let onChange: (() => void) | null = null
+
+/** A view registers while it is on the page; the answer ends that. */
+export function registerSourceViewState(view: SourceView): () => void {
+  source = view
+  return () => {
+    if (source === view) source = null
+  }
+}
+
+export function registerRenderedViewState(view: RenderedView): () => void {
+  rendered = view
+  return () => {
+    if (rendered === view) rendered = null
+  }
+}
+
+/** Sets who hears that a view has loaded a document or moved in it. */
+export function onDocumentViewChange(listener: (() => void) | null): void {
+  onChange = listener
+}
+
+export function documentViewChanged(): void {
+  onChange?.()
+}
+
+function viewsOf(id: string): Views {
+  return {
+    source: source?.documentId() === id ? source : null,
+    rendered: rendered?.documentId() === id ? rendered : null,
+  }
+}
+
+/** Whether a view shows exactly this text. */
+export function isDocumentViewReady(
+  id: string,
+  markdown: string,
+  trimTrailingNewline: IFileState['trimTrailingNewline'] = 2,
+): boolean {
+  const views = viewsOf(id)
+  const shown = (views.source ?? views.rendered)?.markdown()
+  return shown != null && isSameText(shown, markdown, trimTrailingNewline)
+}
+
+const isSameText = (a: string, b: string, mode: IFileState['trimTrailingNewline']) =>
+  a === b || adjustTrailingNewlines(a, mode) === adjustTrailingNewlines(b, mode)
+
+/** How the tab's document is viewed now. What only the hidden view knows stays as it was for the same text. */
+export async function captureDocumentView(
+  tab: Pick<IFileState, 'id' | 'markdown' | 'trimTrailingNewline' | 'tocCollapsedKeys' | 'viewState'>,
+): Promise<DocumentViewState> {
+  const { markdown, viewState: previous } = tab
+  const views = viewsOf(tab.id)
+  const isSourceCurrent =
+    views.source && isSameText(views.source.markdown(), markdown, tab.trimTrailingNewline)
+  const view = {
+    sourceSelection: isSourceCurrent && views.source ? clampSelection(views.source) : null,
+    sourceScrollTopPx: offset(views.source?.container.scrollTop),
+    kivoSelection: views.source ? null : (views.rendered?.engine.getSelectionState() ?? null),
+    renderedScrollTopPx: offset(views.rendered?.container.scrollTop),
+    collapsedOutlineKeys: outlineKeys(tab.tocCollapsedKeys),
+  }
+  const contentSha256 = await hashOf(markdown)
+  if (previous?.contentSha256 !== contentSha256) return { ...view, contentSha256 }
+  const { sourceSelection, sourceScrollTopPx, kivoSelection, renderedScrollTopPx } = previous
+  const kept = views.source ? { kivoSelection, renderedScrollTopPx } : { sourceSelection, sourceScrollTopPx }
+  return { ...view, ...kept, contentSha256 }
+}
+
+/**
+ * Puts a stored view back, unless `isCurrent` says that it comes too late. Answers the folded outline entries that fit
+ * the text. The focus stays where it is.
+ */
+export async function restoreDocumentView(
+  id: string,
+  markdown: string,
+  state: DocumentViewState | null,
+  isCurrent: () => boolean,
+  preserveCaret = false,
+): Promise<string[]> {
+  const isSame = state !== null && state.contentSha256 === (await hashOf(markdown))
+  if (!isCurrent()) return []
+  const focused = document.activeElement
+  const views = viewsOf(id)
+  if (views.source) {
+    const start = { line: 0, ch: 0 }
+    const selection = state?.sourceSelection ?? { anchor: start, focus: start }
+    if (!preserveCaret) views.source.setSelection(clampSelection(views.source, selection))
+    views.source.container.scrollTop = offset(state?.sourceScrollTopPx)
+  } else if (views.rendered) {
+    const { engine, container } = views.rendered
+    if (!preserveCaret && isSame && state.kivoSelection) {
+      // The engine checks what it is given, and leaves the caret where it is when that does not fit.
+      const selection: SelectionState = JSON.parse(JSON.stringify(state.kivoSelection))
+      engine.setSelection(selection)
+    }
+    container.scrollTop = offset(state?.renderedScrollTopPx)
+    if (focused instanceof HTMLElement && focused !== document.body && !container.contains(focused))
+      focused.focus({ preventScroll: true })
+  }
+  return isSame ? outlineKeys(state.collapsedOutlineKeys) : []
+}
+
+/** The selection within the text. */
+function clampSelection(
+  view: Pick<SourceView, 'lineCount' | 'getLine' | 'getSelection'>,
+  { anchor, focus } = view.getSelection(),
+): SourceSelection {
+  const clamp = (value: number, largest: number) => Math.max(0, Math.min(value, largest))
+  const inText = (position: SourcePosition) => {
+    const line = clamp(position.line, view.lineCount - 1)
+    return { line, ch: clamp(position.ch, view.getLine(line).length) }
+  }
+  return { anchor: inText(anchor), focus: inText(focus) }
+}
+
+function offset(value: unknown): number {
+  return typeof value === 'number' && Number.isFinite(value) ? Math.max(0, value) : 0
+}
+
+function outlineKeys(keys: readonly string[]): string[] {
+  return [...new Set(keys)].slice(0, STATE_LIMITS.collapsedOutlineKeysPerDocument)
+}
+
+/** A view is captured much more often than its text changes. */
+let lastHash: { readonly markdown: string; readonly hash: Promise<string> } | null = null
+
+function hashOf(markdown: string): Promise<string> {
+  if (lastHash?.markdown !== markdown) lastHash = { markdown, hash: getHash(markdown) }
+  return lastHash.hash
+}

@@ -1,0 +1,108 @@
+import type { DocumentOpenedPayload, SavedDocument } from '../../../../common/applicationState/protocol'
+import type { DocumentSnapshot } from '../../../../common/applicationState/records'
+import { emitter } from '../../bus'
+import { createDocumentState, getOptionsFromState, type IFileState, useEditorStore } from '../../store/editor'
+import { usePreferencesStore } from '../../store/preferences'
+import type { SaveResult } from './actions'
+import { type Checkpoints, formatKey } from './checkpoints'
+import { getProjectSession } from './project'
+import type { DocumentViews } from './views'
+
+/** Makes tabs of the session's documents, and takes over what the main process says of them. */
+export class SessionDocuments {
+  readonly #editor = useEditorStore()
+  readonly #preferences = usePreferencesStore()
+  /** Of the latest news about each document: what is older comes too late. */
+  readonly #revisions = new Map<string, number>()
+
+  constructor(
+    private readonly checkpoints: Checkpoints,
+    private readonly views: DocumentViews,
+  ) {}
+
+  createTab(document: DocumentSnapshot, markdown: string, contentRevision: number): IFileState {
+    const { id, resource, content, saveFormat, readOnly, title, view } = document
+    const tab = createDocumentState(
+      {
+        ...saveFormat,
+        encoding: { ...saveFormat.encoding },
+        filename: title,
+        pathname: resource.kind === 'file' ? resource.location.path : '',
+        markdown,
+        readOnly,
+        isPendingCreation: resource.kind === 'file' && resource.pendingCreation,
+        isSaved: content.kind !== 'recovery',
+        ...(content.kind === 'disk' && { lastSavedMarkdown: markdown }),
+        viewState: view,
+        kivoIndexCursor: view?.sourceSelection ?? null,
+        tocCollapsedKeys: [...(view?.collapsedOutlineKeys ?? [])],
+      },
+      id,
+    )
+    this.checkpoints.track(tab, contentRevision)
+    if (view) this.views.expect(id)
+    return tab
+  }
+
+  open({
+    document,
+    markdown,
+    contentRevision,
+    selected,
+    options,
+    replacedDocumentIds = [],
+  }: DocumentOpenedPayload): void {
+    if (this.#editor.findTab(document.id)) return
+    const tab = this.createTab(document, markdown, contentRevision)
+    const { pathname } = tab
+    const isPreview = this.#editor.PEEK_OPEN_INTENT(pathname)?.preview || options?.preview
+    tab.isPreview = this.#preferences.openFilesInPreviewMode && isPreview === true
+    if (options?.requestId !== undefined) this.#editor.SETTLE_SIDEBAR_OPEN(options.requestId, pathname)
+
+    const isRenaming = getProjectSession()?.isRenaming ?? false
+    if (selected && !isRenaming) this.#editor.UPDATE_CURRENT_FILE(tab)
+    else this.#editor.tabs.push(tab)
+    this.end(replacedDocumentIds)
+    if (isRenaming) this.#editor.DISCARD_OPEN_INTENT(pathname)
+    else this.#editor.focusAfterOpening(pathname)
+    if (options?.anchor) emitter.emit('scroll-to-anchor', options.anchor)
+    this.checkpoints.schedule()
+  }
+
+  end(documentIds: readonly string[]): void {
+    for (const id of documentIds) {
+      const tab = this.#editor.findTab(id)
+      if (tab) this.#editor.FORCE_CLOSE_TAB(tab)
+      this.checkpoints.forget(id)
+      this.#revisions.delete(id)
+    }
+  }
+
+  /** Where the document lives now, and what it is called. Answers its tab unless newer news has been there. */
+  update({ id, resource, title }: DocumentSnapshot, revision: number): IFileState | null {
+    const tab = this.#editor.findTab(id)
+    if (!tab || (this.#revisions.get(id) ?? 0) > revision) return null
+    this.#revisions.set(id, revision)
+    tab.filename = title
+    tab.pathname = resource.kind === 'file' ? resource.location.path : ''
+    tab.isPendingCreation = resource.kind === 'file' && resource.pendingCreation
+    return tab
+  }
+
+  /** A document was written. What was typed since then is not saved. */
+  saved({ document, savedMarkdown, savedFormat, metadataRevision }: SavedDocument): SaveResult {
+    const tab = document.resource.kind === 'file' ? this.update(document, metadataRevision) : null
+    if (tab) {
+      this.#editor.flushActiveEditor()
+      tab.diskConflict = false
+      tab.diskMissing = false
+      tab.notifications = tab.notifications.filter(({ exclusiveType }) => exclusiveType !== 'file_changed')
+      tab.lastSavedMarkdown = savedMarkdown
+      tab.isSaved =
+        tab.markdown === savedMarkdown && formatKey(getOptionsFromState(tab)) === formatKey(savedFormat)
+      this.checkpoints.schedule()
+    }
+    const pathname = document.resource.kind === 'file' ? document.resource.location.path : ''
+    return { status: 'saved', pathname, filename: document.title, savedMarkdown }
+  }
+}

@@ -1,0 +1,228 @@
+import { nextTick, watch } from 'vue'
+import type { PrepareCloseRequest, WindowInitialization } from '../../../../common/applicationState/protocol'
+import type { ProjectViewState, WorkspaceDescriptor } from '../../../../common/applicationState/records'
+import { t } from '../../i18n'
+import { log } from '../../log'
+import { listen, request, send } from '../../messages'
+import { useMainStore } from '../../store'
+import { useEditorStore } from '../../store/editor'
+import { useLayoutStore } from '../../store/layout'
+import { usePreferencesStore } from '../../store/preferences'
+import { documentViewChanged, onDocumentViewChange } from '../documentViewState'
+import { notification } from '../notification'
+import { requestWindowCheckpoint, type SaveResult, setSessionActions } from './actions'
+import { Checkpoints } from './checkpoints'
+import { SessionDocuments } from './documents'
+import { getProjectSession } from './project'
+import { DocumentViews } from './views'
+
+/** Resolves when the window shows its documents, with the function that ends the session. */
+export async function startWindowSession(): Promise<() => void> {
+  const session = new WindowSession()
+  await session.start()
+  return () => session.dispose()
+}
+
+/**
+ * The page's half of the session protocol. The main process decides what a document is, where it lives and whether it is
+ * saved; the page owns its text, the layout and the view.
+ */
+export class WindowSession {
+  readonly #editor = useEditorStore()
+  readonly #views = new DocumentViews()
+  readonly #checkpoints: Checkpoints = new Checkpoints({
+    captureView: () => this.#views.capture(),
+    captureProjectView: () => getProjectSession()?.captureView(this.#workspace) ?? this.#projectView,
+    received: ({ documents, metadataRevision }, isUnchanged) => {
+      this.#isFailing = false
+      for (const document of documents) {
+        const tab = this.#documents.update(document, metadataRevision)
+        if (tab && isUnchanged(tab)) tab.isSaved = document.content.kind !== 'recovery'
+      }
+    },
+    failed: (error) => this.#report(error),
+  })
+  readonly #documents = new SessionDocuments(this.#checkpoints, this.#views)
+  #workspace: WorkspaceDescriptor | null = null
+  #projectView: ProjectViewState = { roots: [] }
+  /** The user knows that nothing is stored at the moment. */
+  #isFailing = false
+  readonly #stops: (() => void)[] = []
+
+  async start(): Promise<void> {
+    // What comes before the window has its documents follows them.
+    let isReady = (): void => {}
+    const ready = new Promise<void>((resolve) => {
+      isReady = resolve
+    })
+    this.#stops.push(
+      listen('lv::state::document-opened', (payload) => void ready.then(() => this.#documents.open(payload))),
+      listen('lv::state::documents-ended', (ids) => void ready.then(() => this.#documents.end(ids))),
+      listen('lv::state::document-saved', (result) => this.#documents.saved(result)),
+      listen('lv::state::document-relocated', (document, revision) => {
+        this.#documents.update(document, revision)
+      }),
+      listen('lv::state::context-changed', (initialization) => this.#changeContext(initialization)),
+      listen('lv::state::prepare-close', (question) => this.#prepareClose(question)),
+      listen('lv::tab-save-failure', (tabId, reason) => {
+        const msg = t('store.editor.errorWhileSaving', { msg: reason })
+        this.#editor.pushTabNotification({ tabId, msg, style: 'crit' })
+      }),
+    )
+    setSessionActions({
+      checkpoint: (transactionId) => this.#checkpoints.run(transactionId),
+      scheduleCheckpoint: () => this.#checkpoints.schedule(),
+      captureView: () => void this.#views.capture().catch((error) => this.#report(error)),
+      save: (id, saveAs) => this.#save(id, saveAs),
+      saveAll: (closeTabs) => this.#saveAll(closeTabs),
+      create: (markdown, selected) => this.#create(markdown, selected),
+      close: (ids) => this.#close(ids),
+    })
+    const initialization = await request('lv::state::get-window-initialization')
+    await this.#initialize(initialization)
+    isReady()
+    this.#tellNews(initialization)
+  }
+
+  dispose(): void {
+    this.#checkpoints.cancel()
+    this.#views.dispose()
+    for (const stop of this.#stops.splice(0)) stop()
+    setSessionActions(null)
+    onDocumentViewChange(null)
+  }
+
+  /** Fills the window. It is shown when everything stands where it was left. */
+  async #initialize(initialization: WindowInitialization): Promise<void> {
+    const { snapshot, documentContents, documentStatuses } = initialization
+    const preferences = usePreferencesStore()
+    const layout = useLayoutStore()
+    preferences.SET_USER_PREFERENCE(initialization.preferences)
+    layout.INITIALIZE_WINDOW_LAYOUT(snapshot.layout, () => this.#checkpoints.schedule())
+    this.#workspace = snapshot.workspace
+    this.#projectView = snapshot.projectView
+    getProjectSession()?.applyRoots(initialization.projectRoots)
+    getProjectSession()?.restoreView(snapshot.workspace, snapshot.projectView)
+
+    const bodies = new Map(documentContents.map((body) => [body.documentId, body]))
+    const statuses = new Map(documentStatuses.map((status) => [status.documentId, status]))
+    this.#editor.tabs = snapshot.documents.flatMap((document) => {
+      const body = bodies.get(document.id)
+      if (!body) return []
+      const { diskMissing = false, diskConflict = false } = statuses.get(document.id) ?? {}
+      const tab = this.#documents.createTab(document, body.markdown, body.contentRevision)
+      return Object.assign(tab, { diskMissing, diskConflict })
+    })
+    const { tabs } = this.#editor
+    const active = tabs.find(({ id }) => id === snapshot.activeDocumentId) ?? tabs[0]
+    if (active) this.#editor.UPDATE_CURRENT_FILE(active)
+    useMainStore().SET_INITIALIZED()
+    this.#checkpoints.contextToken = initialization.context.contextToken
+    await nextTick()
+    await this.#views.restore()
+    this.#followChanges()
+    this.#tellReady()
+    layout.DISPATCH_LAYOUT_MENU_ITEMS()
+    const { sourceCode, focus, typewriter } = preferences
+    preferences.DISPATCH_EDITOR_VIEW_STATE({ sourceCode, focus, typewriter })
+  }
+
+  /** From now on the session stores whatever changes. */
+  #followChanges(): void {
+    const store = () => this.#checkpoints.schedule()
+    onDocumentViewChange(() => {
+      this.#views.restore().catch((error) => this.#report(error))
+      store()
+    })
+    this.#stops.push(
+      watch(() => this.#editor.tabs.map((tab) => [tab.markdown, tab.readOnly, tab.tocCollapsedKeys]), store),
+      watch(() => this.#editor.currentFile?.id, documentViewChanged, { flush: 'post' }),
+    )
+    store()
+  }
+
+  #tellReady(): void {
+    send('lv::window-initialized')
+    send('lv::project-renderer-ready')
+  }
+
+  /** The window's folders are others now. Everything else stays as the page has it. */
+  #changeContext({ context, snapshot, preferences, projectRoots }: WindowInitialization): void {
+    this.#checkpoints.contextToken = context.contextToken
+    this.#workspace = snapshot.workspace
+    this.#projectView = snapshot.projectView
+    usePreferencesStore().SET_USER_PREFERENCE(preferences)
+    getProjectSession()?.applyRoots(projectRoots)
+    this.#tellReady()
+    this.#checkpoints.schedule()
+  }
+
+  #tellNews({ persistenceAvailable, startupWarning, unsavedElsewhere = [] }: WindowInitialization): void {
+    if (startupWarning !== undefined) {
+      const title = t('sideBar.tree.unavailableFolder')
+      void notification.notify({ title, type: 'warning', message: startupWarning })
+    }
+    if (!persistenceAvailable) this.#report(new Error('Recovery storage unavailable'))
+    if (unsavedElsewhere.length === 0) return
+    const restore = () => {
+      request('lv::state::restore-unsaved').catch((error) => this.#report(error))
+    }
+    void notification.notify({
+      title: 'There are unsaved documents from before',
+      message: unsavedElsewhere.join('\n'),
+      type: 'info',
+      time: 0,
+      actions: [{ label: 'Open Them', onClick: restore }],
+    })
+  }
+
+  #prepareClose({ contextToken, transactionId }: PrepareCloseRequest): void {
+    if (contextToken !== this.#checkpoints.contextToken) return
+    requestWindowCheckpoint(transactionId).catch((error) => this.#report(error))
+  }
+
+  /** Saves what was typed up to now. When only the session cannot be stored, the file is written all the same. */
+  async #save(id: string, saveAs = false): Promise<SaveResult> {
+    const checkpoint = await this.#checkpoints.run()
+    const { contextToken } = this.#checkpoints
+    const isTakenIn = checkpoint.status === 'persisted' || checkpoint.reason === 'storage-unavailable'
+    if (contextToken === null || !isTakenIn) return { status: 'failed' }
+    const result = await request('lv::state::save-document', contextToken, id, saveAs)
+    return result.status === 'saved' ? this.#documents.saved(result) : result
+  }
+
+  async #saveAll(closeTabs: boolean): Promise<void> {
+    if (closeTabs) return this.#close(this.#editor.tabs.map(({ id }) => id))
+    for (const { id, isSaved, readOnly } of [...this.#editor.tabs]) {
+      if (!isSaved && !readOnly) await this.#save(id)
+    }
+  }
+
+  async #create(markdown: string, selected: boolean): Promise<void> {
+    const { contextToken } = this.#checkpoints
+    if (contextToken === null) return
+    const request_ = { contextToken, title: '', markdown, selected }
+    const { status } = await request('lv::state::register-untitled', request_)
+    if (status !== 'registered') throw new Error('New document was not registered')
+  }
+
+  /** The documents that may go are ended by the main process. */
+  async #close(ids: readonly string[]): Promise<void> {
+    const { contextToken } = this.#checkpoints
+    if (contextToken !== null && ids.length > 0)
+      await request('lv::state::close-documents', contextToken, ids)
+  }
+
+  /** Tells once that nothing can be stored, until something could be. */
+  #report(error: unknown): void {
+    log.error('Recovery operation did not complete', error)
+    if (this.#isFailing) return
+    this.#isFailing = true
+    void notification.notify({
+      title: t('sideBar.tree.sessionSaveFailed'),
+      message: 'Keep this window open and save your documents before quitting.',
+      type: 'error',
+      time: 0,
+    })
+  }
+}

@@ -1,0 +1,53 @@
+import { useEditorStore } from '../../store/editor'
+import { captureDocumentView, isDocumentViewReady, restoreDocumentView } from '../documentViewState'
+
+const INPUT_EVENTS = ['pointerdown', 'keydown', 'beforeinput', 'wheel']
+
+/** Brings documents back to where they were left, and keeps what the session stores of that up to date. */
+export class DocumentViews {
+  readonly #editor = useEditorStore()
+  /** Documents that came with a stored view and have not been shown yet. */
+  readonly #waiting = new Set<string>()
+  #inputCount = 0
+  readonly #countInput = () => {
+    this.#inputCount += 1
+  }
+
+  constructor() {
+    for (const name of INPUT_EVENTS)
+      document.addEventListener(name, this.#countInput, { capture: true, passive: true })
+  }
+
+  dispose(): void {
+    for (const name of INPUT_EVENTS) document.removeEventListener(name, this.#countInput, { capture: true })
+  }
+
+  /** The document is to be shown as it was stored. */
+  expect(documentId: string): void {
+    this.#waiting.add(documentId)
+  }
+
+  /** Puts the stored view of the current document back. The user's own input wins over it. */
+  async restore(): Promise<void> {
+    const tab = this.#editor.currentFile
+    if (!tab || !this.#waiting.has(tab.id)) return
+    const { id, markdown } = tab
+    if (!isDocumentViewReady(id, markdown, tab.trimTrailingNewline)) return
+    this.#waiting.delete(id)
+    const inputs = this.#inputCount
+    const isCurrent = () =>
+      this.#inputCount === inputs && this.#editor.currentFile?.id === id && tab.markdown === markdown
+    const collapsedKeys = await restoreDocumentView(id, markdown, tab.viewState, isCurrent)
+    if (isCurrent()) tab.tocCollapsedKeys = collapsedKeys
+  }
+
+  /** Reads the view of the current document. */
+  async capture(): Promise<void> {
+    const tab = this.#editor.currentFile
+    if (!tab || this.#waiting.has(tab.id)) return
+    const { id, markdown } = tab
+    if (!isDocumentViewReady(id, markdown, tab.trimTrailingNewline)) return
+    const view = await captureDocumentView(tab)
+    if (this.#editor.findTab(id) && tab.markdown === markdown) tab.viewState = view
+  }
+}

@@ -1,0 +1,184 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createDefaultLayout } from '../../../../common/applicationState/defaults'
+import type {
+  CheckpointResult,
+  WindowCheckpointRequest,
+  WindowInitialization,
+} from '../../../../common/applicationState/protocol'
+import type { DocumentSnapshot } from '../../../../common/applicationState/records'
+import type { Preferences } from '../../../../common/preferences/schema'
+import { useEditorStore } from '../../store/editor'
+import { beginPage, main, opened, savedFile } from '../../testing/fakeMain'
+import { notification } from '../notification'
+import { startWindowSession } from '.'
+import { getSessionActions, scheduleWindowCheckpoint } from './actions'
+
+const TEXT = 'saved text\n'
+
+let checkpoints: WindowCheckpointRequest[]
+let answer: (request: WindowCheckpointRequest) => CheckpointResult | Promise<CheckpointResult>
+let texts: Map<string, string>
+let stop = () => {}
+
+/** What the main process makes of a checkpoint: a text that is not the saved one is a recovery copy. */
+function accept({ documents, dirtyContents }: WindowCheckpointRequest): CheckpointResult {
+  for (const { documentId, markdown } of dirtyContents) texts.set(documentId, markdown)
+  const receipt = documents.map(({ id, saveFormat }): DocumentSnapshot => {
+    const saved = savedFile(id)
+    const isSaved = (texts.get(id) ?? TEXT) === TEXT && saveFormat.lineEnding === 'lf'
+    return { ...saved, saveFormat, ...(!isSaved && { content: { kind: 'recovery', contentRevision: 1 } }) }
+  })
+  return { status: 'persisted', receipt: { metadataRevision: checkpoints.length, documents: receipt } }
+}
+
+function initialization(documents: readonly DocumentSnapshot[]): WindowInitialization {
+  return {
+    context: { contextToken: 'first' },
+    snapshot: {
+      id: 'window',
+      updatedAtMs: 1,
+      lastActivatedAtMs: 1,
+      workspace: null,
+      layout: createDefaultLayout(),
+      projectView: { roots: [] },
+      geometry: { normalBounds: { x: 0, y: 0, width: 1, height: 1 }, maximized: false, displayId: null },
+      documents,
+      activeDocumentId: documents.at(-1)?.id ?? null,
+    },
+    documentContents: documents.map(({ id }) => ({ documentId: id, contentRevision: 0, markdown: TEXT })),
+    preferences: { language: 'en' } as Preferences,
+    projectRoots: { revision: 0, reason: 'restore', roots: [] },
+    documentStatuses: [],
+    persistenceAvailable: true,
+  }
+}
+
+async function start(...documents: readonly DocumentSnapshot[]) {
+  main.handlers['lv::state::get-window-initialization'] = () => initialization(documents)
+  stop = await startWindowSession()
+  await checkpointed()
+  return useEditorStore()
+}
+
+/** Waits for the checkpoint that is scheduled, and gives what it carried. */
+async function checkpointed(): Promise<WindowCheckpointRequest> {
+  const count = checkpoints.length
+  await vi.waitFor(() => expect(checkpoints.length).toBeGreaterThan(count))
+  await new Promise((resolve) => setTimeout(resolve))
+  const latest = checkpoints.at(-1)
+  if (!latest) throw new Error('There was no checkpoint')
+  return latest
+}
+
+beforeEach(() => {
+  stop()
+  beginPage()
+  checkpoints = []
+  texts = new Map()
+  answer = accept
+  main.handlers['lv::state::checkpoint'] = (request: WindowCheckpointRequest) => {
+    checkpoints.push(structuredClone(request))
+    return answer(request)
+  }
+})
+
+test('a window shows its documents, and what was opened meanwhile after them', async () => {
+  main.handlers['lv::state::get-window-initialization'] = () => {
+    main.push('lv::state::document-opened', opened(savedFile('early'), 'early\n'))
+    return initialization([savedFile('a'), savedFile('b')])
+  }
+  stop = await startWindowSession()
+  const editor = useEditorStore()
+  await vi.waitFor(() => expect(editor.tabs.map(({ id }) => id)).toEqual(['a', 'b', 'early']))
+  expect(editor.currentFile?.id).toBe('early')
+  expect(main.sent).toContainEqual(['lv::window-initialized'])
+})
+
+test('a new text travels once, and is marked as what the main process finds it to be', async () => {
+  const editor = await start(savedFile('a'))
+  editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', markdown: 'new text\n' })
+  expect(editor.currentFile?.isSaved).toBe(false)
+  const { dirtyContents, sequence } = await checkpointed()
+  expect(dirtyContents).toEqual([{ documentId: 'a', contentRevision: 1, markdown: 'new text\n' }])
+  scheduleWindowCheckpoint()
+  expect(await checkpointed()).toMatchObject({ dirtyContents: [], sequence: sequence + 1 })
+  expect(editor.currentFile?.isSaved).toBe(false)
+
+  editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', markdown: TEXT })
+  await checkpointed()
+  expect(editor.currentFile?.isSaved).toBe(true)
+})
+
+test('what is typed while a checkpoint is under way stays unsaved and goes with the next', async () => {
+  const editor = await start(savedFile('a'))
+  answer = (request) => {
+    editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', markdown: 'typed meanwhile\n' })
+    return accept(request)
+  }
+  scheduleWindowCheckpoint()
+  await checkpointed()
+  expect(editor.currentFile?.isSaved).toBe(false)
+  answer = accept
+  expect((await checkpointed()).dirtyContents[0]?.markdown).toBe('typed meanwhile\n')
+})
+
+test('somebody who never pauses is stored too', async () => {
+  const editor = await start(savedFile('a'))
+  const begin = performance.now()
+  const typing = setInterval(() => editor.MARK_EDITED('a'), 20)
+  await checkpointed()
+  clearInterval(typing)
+  expect(performance.now() - begin).toBeLessThan(1000)
+})
+
+test('a failure is told once, until something could be stored again', async () => {
+  const notify = vi.spyOn(notification, 'notify').mockResolvedValue()
+  const editor = await start(savedFile('a'))
+  answer = () => ({ status: 'failed', reason: 'storage-unavailable' })
+  for (const markdown of ['one\n', 'two\n']) {
+    editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', markdown })
+    expect((await checkpointed()).dirtyContents[0]?.markdown).toBe(markdown)
+  }
+  expect(notify).toHaveBeenCalledOnce()
+  notify.mockRestore()
+})
+
+test.each([
+  ['storage-unavailable', true],
+  ['invalid-data', false],
+] as const)('after a checkpoint that failed with %s, a save goes on: %s', async (reason, isWritten) => {
+  vi.spyOn(notification, 'notify').mockResolvedValue()
+  const editor = await start(savedFile('a'))
+  answer = () => ({ status: 'failed', reason })
+  const write = vi.fn(() => ({ status: 'canceled' }) as const)
+  main.handlers['lv::state::save-document'] = write
+  await editor.FILE_SAVE({ waitForResult: true })
+  expect(write).toHaveBeenCalledTimes(isWritten ? 1 : 0)
+  vi.restoreAllMocks()
+})
+
+test('news about a document that are older than what is known change nothing', async () => {
+  const editor = await start(savedFile('a'))
+  main.push('lv::state::document-relocated', savedFile('a', '/notes/new.md'), 50)
+  main.push('lv::state::document-relocated', savedFile('a', '/notes/old.md'), 49)
+  expect(editor.currentFile).toMatchObject({ filename: 'new.md', pathname: '/notes/new.md' })
+  expect(globalThis.DIRNAME).toBe('/notes')
+})
+
+test('other folders leave the tabs alone, and void the old context', async () => {
+  const editor = await start(savedFile('a'))
+  main.push('lv::state::context-changed', { ...initialization([]), context: { contextToken: 'second' } })
+  expect(editor.tabs).toHaveLength(1)
+  main.push('lv::state::prepare-close', { contextToken: 'first', transactionId: 'old' })
+  main.push('lv::state::prepare-close', { contextToken: 'second', transactionId: 'now' })
+  expect(await checkpointed()).toMatchObject({
+    contextToken: 'second',
+    sequence: 1,
+    closeTransactionId: 'now',
+  })
+})
+
+test('without a session nothing is saved', () => {
+  stop()
+  expect(getSessionActions()).toBe(null)
+})

@@ -1,0 +1,148 @@
+import type { LoadedMarkdownFile } from '../../../../common/filesystem/markdownFile'
+import type { FileRecord } from '../../../../common/filesystem/watchRecords'
+import { emitter } from '../../bus'
+import { t } from '../../i18n'
+import { log } from '../../log'
+import { listen } from '../../messages'
+import { notification } from '../../services/notification'
+import { scheduleWindowCheckpoint } from '../../services/windowSession/actions'
+import type { IFileState } from './documentState'
+import type { createTabNotices } from './notices'
+import type { createSaving } from './saving'
+import type { Tabs } from './tabs'
+
+/** The main process says the same of a file that it opens. */
+const LOSSY =
+  'Some of its bytes cannot be shown as text. It is open for reading only, since saving would damage it.'
+
+type DiskVersion = { readonly pathname: string; readonly data: LoadedMarkdownFile }
+
+/** What other programs do to the files of open documents. Unsaved text never gives way unasked. */
+export function createDiskChanges(
+  { tabs, currentFile, flushActiveEditor }: Tabs,
+  { cancelAutoSave }: ReturnType<typeof createSaving>,
+  { pushTabNotification }: ReturnType<typeof createTabNotices>,
+) {
+  const tabOf = (pathname: string) =>
+    tabs.value.find((tab) => fileUtils.isSamePathSync(tab.pathname, pathname))
+
+  function follow(record: FileRecord): void {
+    const tab = tabOf(record.change.pathname)
+    if (!tab) {
+      log.info(`LISTEN_FOR_FILE_CHANGE: Cannot find tab for path "${record.change.pathname}".`)
+      return
+    }
+    if (tab.id === currentFile.value?.id) flushActiveEditor()
+    if (record.type === 'unlink') fileRemoved(tab)
+    else fileChanged(tab, record.change)
+  }
+
+  function fileRemoved(tab: IFileState): void {
+    tab.diskMissing = true
+    if (!tab.readOnly) tab.isSaved = false
+    pushTabNotification({
+      tabId: tab.id,
+      msg: t('store.editor.fileRemovedOnDisk', { name: tab.filename }),
+      style: 'warn',
+      exclusiveType: 'file_changed',
+    })
+    scheduleWindowCheckpoint()
+  }
+
+  function fileChanged(tab: IFileState, change: DiskVersion): void {
+    const { markdown } = change.data
+    const { diskMissing, diskConflict } = tab
+    tab.diskMissing = false
+    if (markdown === tab.markdown || markdown === tab.lastSavedMarkdown) {
+      tab.diskConflict = false
+      tab.lastSavedMarkdown = markdown
+      if (!diskMissing && !diskConflict) return
+      tab.notifications = withoutFileNotices(tab)
+      // Whether the text is saved now, the main process finds out.
+      scheduleWindowCheckpoint()
+    } else if (tab.isSaved) {
+      cancelAutoSave(tab.id)
+      loadChange(change)
+    } else {
+      tab.diskConflict = true
+      pushTabNotification({
+        tabId: tab.id,
+        msg: t('store.editor.fileChangedOnDisk', { name: tab.filename }),
+        showConfirm: true,
+        exclusiveType: 'file_changed',
+        action: (isConfirmed) => isConfirmed && loadChange(change),
+      })
+      scheduleWindowCheckpoint()
+    }
+  }
+
+  /** Takes over the file as it is on disk. In the rendered view that is a step that can be undone. */
+  function loadChange({ pathname, data }: DiskVersion): void {
+    const tab = tabOf(pathname)
+    if (!tab) {
+      const title = t('store.editor.errorLoadingTabTitle')
+      void notification.notify({
+        title,
+        message: t('store.editor.errorLoadingTabMessage'),
+        type: 'error',
+        time: 20_000,
+      })
+      return
+    }
+    const { markdown, filename, encoding, lineEnding, adjustLineEndingOnSave, trimTrailingNewline } = data
+    Object.assign(tab, {
+      pathname,
+      filename,
+      markdown,
+      lastSavedMarkdown: markdown,
+      encoding: { ...encoding },
+      lineEnding,
+      adjustLineEndingOnSave,
+      trimTrailingNewline,
+      acceptedDiskSha256: data.rawBaseline.exists ? data.rawBaseline.rawSha256 : undefined,
+      isSaved: true,
+      readOnly: tab.readOnly || data.isLossy,
+      isPreview: false,
+      diskMissing: false,
+      diskConflict: false,
+      kivoIndexCursor: null,
+      notifications: withoutFileNotices(tab),
+    } satisfies Partial<IFileState>)
+    if (data.isLossy) pushTabNotification({ tabId: tab.id, msg: LOSSY, style: 'warn' })
+    if (data.isMixedLineEndings) {
+      const parameters = { name: filename, lineEnding: lineEnding.toUpperCase() }
+      pushTabNotification({ tabId: tab.id, msg: t('store.editor.mixedLineEndingsNormalized', parameters) })
+    }
+    if (tab.id === currentFile.value?.id)
+      emitter.emit('file-changed', { id: tab.id, markdown, isReload: true })
+    scheduleWindowCheckpoint()
+  }
+
+  return {
+    loadChange,
+
+    LISTEN_FOR_FILE_CHANGE() {
+      listen('lv::update-file', follow)
+    },
+
+    /** The side bar has renamed or moved a file. */
+    RENAME_IF_NEEDED({ src, dest }: { src: string; dest: string }) {
+      for (const tab of tabs.value) {
+        if (tab.pathname !== src) continue
+        tab.pathname = dest
+        tab.filename = path.basename(dest)
+      }
+      scheduleWindowCheckpoint()
+    },
+
+    /** The side bar's tree has seen a file go. */
+    SET_SAVE_STATUS_WHEN_REMOVE({ pathname }: { pathname: string }) {
+      const removed = tabs.value.filter((tab) => tab.pathname === pathname)
+      for (const tab of removed) tab.isSaved = false
+      if (removed.length > 0) scheduleWindowCheckpoint()
+    },
+  }
+}
+
+const withoutFileNotices = ({ notifications }: IFileState) =>
+  notifications.filter(({ exclusiveType }) => exclusiveType !== 'file_changed')

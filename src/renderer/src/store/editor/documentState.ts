@@ -1,0 +1,107 @@
+import { wordCount } from 'kivo'
+import type {
+  DocumentViewState,
+  SaveFormat,
+  SourceSelection,
+} from '../../../../common/applicationState/records'
+import { getUniqueId } from '../../util'
+
+/** A notice above the current document. */
+export interface TabNotification {
+  readonly msg: string
+  readonly showConfirm: boolean
+  readonly style: 'info' | 'warn' | 'crit'
+  /** Of a type that is not empty, a tab has one notice only. */
+  readonly exclusiveType: '' | 'file_changed' | 'reading_mode'
+  /** Hears whether the user agreed. */
+  readonly action: (isConfirmed: boolean) => void
+}
+
+/** The find state of a tab. */
+export interface SearchMatches {
+  readonly index: number
+  readonly matches: readonly { readonly start: number; readonly end: number; readonly match: string }[]
+  readonly value: string
+  readonly selectedText?: string
+}
+
+/** An open document of the window. */
+export interface IFileState extends Omit<Mutable<SaveFormat>, 'encoding'> {
+  /** The one that the main process gave it. */
+  readonly id: string
+  /** Absolute; empty for a document without a file. */
+  pathname: string
+  filename: string
+  /**
+   * The text as the views last gave it. The engine makes Markdown only when somebody needs it: whoever reads the text of
+   * the current tab calls `flushActiveEditor` first.
+   */
+  markdown: string
+  encoding: { encoding: string; isBom: boolean }
+  isSaved: boolean
+  readOnly: boolean
+  /** The tab gives way to the next file that is clicked in the side bar. */
+  isPreview: boolean
+  /** The file is made by the first save. */
+  isPendingCreation?: boolean
+  diskMissing?: boolean
+  /** The file has changed on disk while the tab had unsaved text. */
+  diskConflict?: boolean
+  /** The text that is known to be on disk. */
+  lastSavedMarkdown?: string
+  /** Which version on disk the user has accepted last. */
+  acceptedDiskSha256?: string
+  /** The tab is on its way into or out of reading mode. */
+  modeChanging?: boolean
+  /** The selection of the source view. */
+  kivoIndexCursor: SourceSelection | null
+  searchMatches: SearchMatches
+  notifications: TabNotification[]
+  tocCollapsedKeys: string[]
+  /** What the session stores of the view. */
+  viewState: DocumentViewState | null
+  /** Counted when it is read. */
+  readonly wordCount: ReturnType<typeof wordCount>
+}
+
+type Mutable<Record> = { -readonly [Name in keyof Record]: Record[Name] }
+
+/** A new tab's state: that of an empty document without a file, but for what is given. */
+export function createDocumentState(
+  given: Partial<Omit<IFileState, 'id' | 'isPreview' | 'wordCount'>> = {},
+  id = getUniqueId(),
+): IFileState {
+  return {
+    pathname: '',
+    filename: 'Untitled-1',
+    markdown: '',
+    encoding: { encoding: 'utf8', isBom: false },
+    lineEnding: 'lf',
+    trimTrailingNewline: 3,
+    adjustLineEndingOnSave: false,
+    isSaved: true,
+    readOnly: false,
+    kivoIndexCursor: null,
+    searchMatches: { index: -1, matches: [], value: '' },
+    notifications: [],
+    tocCollapsedKeys: [],
+    viewState: null,
+    ...given,
+    id,
+    isPreview: false,
+    get wordCount() {
+      return wordCount(this.markdown)
+    },
+  }
+}
+
+/** How the document becomes bytes. */
+export function getOptionsFromState(state: IFileState): SaveFormat {
+  const { encoding, isBom } = state.encoding
+  return {
+    encoding: { encoding, isBom },
+    lineEnding: state.lineEnding === 'crlf' ? 'crlf' : 'lf',
+    adjustLineEndingOnSave: state.adjustLineEndingOnSave,
+    trimTrailingNewline: state.trimTrailingNewline,
+  }
+}

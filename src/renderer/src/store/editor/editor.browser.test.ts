@@ -1,0 +1,161 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { LoadedMarkdownFile } from '../../../../common/filesystem/markdownFile'
+import { emitter } from '../../bus'
+import { notification } from '../../services/notification'
+import { setSessionActions } from '../../services/windowSession/actions'
+import { beginPage, main } from '../../testing/fakeMain'
+import { createDocumentState, useEditorStore } from '.'
+import { listToTree } from './outline'
+
+let store: ReturnType<typeof useEditorStore>
+const close = vi.fn(async (_: readonly string[]) => {})
+
+beforeEach(() => {
+  beginPage()
+  close.mockClear()
+  setSessionActions({
+    checkpoint: async () => ({ status: 'failed', reason: 'stale-context' }),
+    scheduleCheckpoint() {},
+    captureView() {},
+    save: async () => ({ status: 'canceled' }),
+    saveAll: async () => {},
+    create: async () => {},
+    close,
+  })
+  store = useEditorStore()
+  for (const id of ['a', 'b', 'c', 'd']) {
+    const text = { markdown: 'mine\n', lastSavedMarkdown: 'mine\n', trimTrailingNewline: 1 } as const
+    store.tabs.push(createDocumentState({ pathname: `/${id}.md`, filename: `${id}.md`, ...text }, id))
+  }
+  store.SWITCH_TAB_BY_INDEX(1)
+})
+
+const order = () => store.tabs.map(({ id }) => id).join('')
+const tab = (id: string) => store.findTab(id) ?? expect.fail(`No tab ${id}`)
+
+test.each([
+  ['b', 'a', 'bacd'],
+  ['a', 'c', 'bacd'],
+  ['a', null, 'bcda'],
+  ['c', 'c', 'abcd'],
+  ['a', 'gone', 'abcd'],
+])('tab %s moved before %s', (fromId, toId, expected) => {
+  store.EXCHANGE_TABS_BY_ID({ fromId, toId })
+  expect(order()).toBe(expected)
+  expect(store.currentFile?.id).toBe('b')
+})
+
+test('the tabs go round, and a neighbour takes the place of one that ends', () => {
+  store.SWITCH_TAB_BY_INDEX(3)
+  store.CYCLE_TABS(true)
+  expect(store.currentFile?.id).toBe('a')
+  store.CYCLE_TABS(false)
+  expect(store.currentFile?.id).toBe('d')
+  store.FORCE_CLOSE_TAB(tab('d'))
+  expect(store.currentFile?.id).toBe('c')
+  store.FORCE_CLOSE_TAB(tab('a'))
+  expect(store.currentFile?.id).toBe('c')
+})
+
+test('closing asks for documents to be ended; it ends none', () => {
+  store.MARK_EDITED('c')
+  store.CLOSE_SAVED_TABS()
+  store.CLOSE_OTHER_TABS(tab('a'))
+  store.CLOSE_TAB()
+  expect(close.mock.calls).toEqual([[['a', 'b', 'd']], [['b', 'c', 'd']], [['b']]])
+  expect(order()).toBe('abcd')
+})
+
+const onDisk = (markdown: string): LoadedMarkdownFile => ({
+  markdown,
+  filename: 'b.md',
+  pathname: '/b.md',
+  encoding: { encoding: 'utf8', isBom: false },
+  lineEnding: 'lf',
+  adjustLineEndingOnSave: false,
+  trimTrailingNewline: 1,
+  isMixedLineEndings: false,
+  isLossy: false,
+  rawBaseline: { exists: true, sizeBytes: 1, mtimeMs: 1, rawSha256: 'other' },
+})
+
+test.each([
+  ['a saved document follows its file', 'mine\n', 'other\n', { markdown: 'other\n', isSaved: true }, 0],
+  [
+    'unsaved text stays until the user agrees',
+    'typed\n',
+    'other\n',
+    { diskConflict: true, isSaved: false },
+    1,
+  ],
+  ['the same text is no change', 'typed\n', 'typed\n', { lastSavedMarkdown: 'typed\n' }, 0],
+  ['nor is a file that was only touched', 'typed\n', 'mine\n', { markdown: 'typed\n', isSaved: false }, 0],
+])('a file changes on disk: %s', (_, typed, written, expected, notices) => {
+  store.LISTEN_FOR_FILE_CHANGE()
+  store.LISTEN_FOR_CONTENT_CHANGE({ id: 'b', markdown: typed })
+  const change = { pathname: '/b.md', data: onDisk(written), mtimeMs: 2 }
+  main.push('lv::update-file', { type: 'change', change })
+  main.push('lv::update-file', { type: 'change', change })
+  expect(tab('b')).toMatchObject(expected)
+  expect(tab('b').notifications).toHaveLength(notices)
+  tab('b').notifications[0]?.action(true)
+  expect(tab('b')).toMatchObject(notices ? { markdown: written, isSaved: true } : expected)
+  expect(tab('b').notifications).toEqual([])
+})
+
+test('a file that is gone leaves its document unsaved until it is back', () => {
+  store.LISTEN_FOR_FILE_CHANGE()
+  main.push('lv::update-file', { type: 'unlink', change: { pathname: '/b.md' } })
+  expect(tab('b')).toMatchObject({ isSaved: false, diskMissing: true, markdown: 'mine\n' })
+  main.push('lv::update-file', {
+    type: 'change',
+    change: { pathname: '/b.md', data: onDisk('mine\n'), mtimeMs: 2 },
+  })
+  expect(tab('b')).toMatchObject({ diskMissing: false, notifications: [] })
+})
+
+test('a change for a tab that was closed meanwhile is told', () => {
+  const notify = vi.spyOn(notification, 'notify').mockResolvedValue()
+  store.loadChange({ pathname: '/closed.md', data: onDisk('other\n') })
+  expect(notify).toHaveBeenCalledOnce()
+  notify.mockRestore()
+})
+
+test('how a document is written changes for its own sake, and never while it is only read', () => {
+  store.LISTEN_FOR_FORMATS()
+  store.SET_LINE_ENDING('lf')
+  expect(tab('b').isSaved).toBe(true)
+  emitter.emit('lv::set-final-newline', 0)
+  expect(tab('b')).toMatchObject({ isSaved: false, markdown: 'mine', trimTrailingNewline: 0 })
+  store.SET_LINE_ENDING('crlf')
+  tab('b').readOnly = true
+  emitter.emit('lv::set-file-encoding', 'latin1')
+  expect(tab('b')).toMatchObject({ lineEnding: 'crlf', encoding: { encoding: 'utf8' } })
+})
+
+test('of a row of clicks in the side bar the last one counts', () => {
+  const first = store.BEGIN_SIDEBAR_OPEN('/x.md', true)
+  expect(store.BEGIN_SIDEBAR_OPEN('/x.md', true)).toBe(null)
+  const second = store.BEGIN_SIDEBAR_OPEN('/y.md', true)
+  store.SETTLE_SIDEBAR_OPEN(first ?? 0, '/x.md')
+  expect(store.BEGIN_SIDEBAR_OPEN('/y.md', true)).toBe(null)
+  store.CANCEL_PENDING_SIDEBAR_OPEN()
+  expect(main.sent).toContainEqual(['lv::cancel-pending-preview', second])
+  expect(store.TAKE_OPEN_INTENT('/y.md')).toBe(null)
+})
+
+test('the outline is a tree, whatever ranks are left out', () => {
+  const list = ([2, 3, 1, 3, 2, 2] as const).map((lvl, index) => {
+    const text = `${index}`
+    return { lvl, content: text, contentHtml: text, slug: text, githubSlug: text }
+  })
+  type Tree = { readonly content: string; readonly children: readonly Tree[] }
+  const shape = (nodes: readonly Tree[]): string =>
+    nodes.map(({ content, children }) => `${content}(${shape(children)})`).join('')
+  expect(shape(listToTree(list))).toBe('0(1())2(3()4()5())')
+  store.UPDATE_TOC(list)
+  expect(store.documentTitle).toBe('2')
+  store.SET_ACTIVE_HEADING('3')
+  store.REFRESH_TOC(list.map((item) => ({ ...item, slug: `new${item.slug}` })))
+  expect(store.activeHeadingSlug).toBe('new3')
+})

@@ -1,0 +1,147 @@
+import type { SaveFormat, SourceSelection } from '../../../../common/applicationState/records'
+import { adjustTrailingNewlines } from '../../../../common/filesystem/markdownFile'
+import { emitter } from '../../bus'
+import { log } from '../../log'
+import { listen } from '../../messages'
+import {
+  getSessionActions,
+  type SaveResult,
+  scheduleWindowCheckpoint,
+} from '../../services/windowSession/actions'
+import { usePreferencesStore } from '../preferences'
+import type { IFileState } from './documentState'
+import type { Tabs } from './tabs'
+
+export interface ContentChange {
+  readonly id: string
+  readonly markdown: string
+  readonly kivoIndexCursor?: SourceSelection | null
+}
+
+const isLocked = (tab: IFileState) => tab.readOnly || tab.modeChanging === true
+
+/** What is typed, and how it gets into its file. */
+export function createSaving({ currentFile, findTab, flushActiveEditor, UPDATE_LINE_ENDING_MENU }: Tabs) {
+  const preferences = usePreferencesStore()
+  const autoSaveTimers = new Map<string, ReturnType<typeof setTimeout>>()
+
+  function cancelAutoSave(id: string): void {
+    clearTimeout(autoSaveTimers.get(id))
+    autoSaveTimers.delete(id)
+  }
+
+  /** Saves the tab's file when nothing has changed for a while. */
+  function HANDLE_AUTO_SAVE({ id, pathname }: Pick<IFileState, 'id' | 'pathname'>): void {
+    if (!id || !pathname) throw new Error('HANDLE_AUTO_SAVE: Invalid tab.')
+    cancelAutoSave(id)
+    const save = () => {
+      autoSaveTimers.delete(id)
+      const tab = findTab(id)
+      if (tab && !tab.isSaved && !isLocked(tab) && !tab.diskConflict)
+        getSessionActions()?.save(id).catch(log.error)
+    }
+    autoSaveTimers.set(id, setTimeout(save, preferences.autoSaveDelay))
+  }
+
+  /** The document is no longer what is on disk. Its text follows with the next flush: a key press must not wait for it. */
+  function MARK_EDITED(id: string): void {
+    const tab = findTab(id)
+    if (!tab || tab.readOnly) return
+    tab.isSaved = false
+    tab.isPreview = false
+    if (tab.pathname && preferences.autoSave && !tab.modeChanging) HANDLE_AUTO_SAVE(tab)
+    scheduleWindowCheckpoint()
+  }
+
+  /** Takes over a text from one of the views. A view that only tells of its caret changes no text. */
+  function LISTEN_FOR_CONTENT_CHANGE({ id, markdown, kivoIndexCursor }: ContentChange): void {
+    if (!id) throw new Error('Listen for document change but id was not set!')
+    const tab = findTab(id)
+    if (!tab || tab.readOnly) return
+    if (kivoIndexCursor !== undefined) tab.kivoIndexCursor = kivoIndexCursor
+    const text = adjustTrailingNewlines(markdown, tab.trimTrailingNewline)
+    if (markdown !== tab.markdown && text !== tab.markdown) {
+      tab.markdown = text
+      MARK_EDITED(id)
+    } else {
+      scheduleWindowCheckpoint()
+    }
+  }
+
+  async function save(saveAs: boolean): Promise<SaveResult | undefined> {
+    const tab = currentFile.value
+    const session = getSessionActions()
+    if (!tab || isLocked(tab) || !session) return undefined
+    flushActiveEditor()
+    return session.save(tab.id, saveAs)
+  }
+
+  /** Changes how the current document is written, unless it is so already. */
+  function changeFormat(isSame: (tab: IFileState) => boolean, change: (tab: IFileState) => void): void {
+    const tab = currentFile.value
+    if (!tab || isLocked(tab) || isSame(tab)) return
+    change(tab)
+    tab.isSaved = false
+    scheduleWindowCheckpoint()
+  }
+
+  function SET_LINE_ENDING(lineEnding: SaveFormat['lineEnding']): void {
+    changeFormat(
+      (tab) => tab.lineEnding === lineEnding,
+      (tab) => {
+        tab.lineEnding = lineEnding
+        tab.adjustLineEndingOnSave = lineEnding !== 'lf'
+        UPDATE_LINE_ENDING_MENU()
+      },
+    )
+  }
+
+  function LISTEN_FOR_FORMATS(): void {
+    listen('lv::set-line-ending', SET_LINE_ENDING)
+    emitter.on('lv::set-line-ending', SET_LINE_ENDING)
+    emitter.on('lv::set-file-encoding', (encoding) =>
+      changeFormat(
+        (tab) => tab.encoding.encoding === encoding,
+        (tab) => {
+          tab.encoding = { encoding, isBom: false }
+        },
+      ),
+    )
+    emitter.on('lv::set-final-newline', (mode) =>
+      changeFormat(
+        (tab) => tab.trimTrailingNewline === mode,
+        (tab) => {
+          flushActiveEditor()
+          tab.trimTrailingNewline = mode
+          tab.markdown = adjustTrailingNewlines(tab.markdown, mode)
+        },
+      ),
+    )
+  }
+
+  return {
+    cancelAutoSave,
+    HANDLE_AUTO_SAVE,
+    MARK_EDITED,
+    LISTEN_FOR_CONTENT_CHANGE,
+    SET_LINE_ENDING,
+    LISTEN_FOR_FORMATS,
+
+    /** With `waitForResult` the caller learns what became of it. */
+    FILE_SAVE({ waitForResult = false } = {}): Promise<SaveResult | undefined> | undefined {
+      const result = save(false)
+      if (waitForResult) return result
+      result.catch(log.error)
+      return undefined
+    },
+
+    FILE_SAVE_AS() {
+      save(true).catch(log.error)
+    },
+
+    ASK_FOR_SAVE_ALL(closeTabs: boolean) {
+      flushActiveEditor()
+      getSessionActions()?.saveAll(closeTabs).catch(log.error)
+    },
+  }
+}

@@ -1,0 +1,84 @@
+import { emitter } from '../../bus'
+import { send } from '../../messages'
+import type { Tabs } from './tabs'
+
+interface OpenIntent {
+  /** Whether the editor takes the focus when the file is there. */
+  readonly focus: boolean
+  readonly preview: boolean
+}
+
+const isSamePath = (a: string, b: string) => fileUtils.isSamePathSync(a, b)
+
+/**
+ * Files that the side bar opens. Of a row of single clicks the last one counts; a double click makes a lasting tab and
+ * goes on in the editor.
+ */
+export function createSideBarOpens({ tabs, UPDATE_CURRENT_FILE }: Tabs) {
+  const intents = new Map<string, OpenIntent>()
+  let requestCount = 0
+  let latest: { readonly id: number; readonly pathname: string } | null = null
+
+  const intentFor = (pathname: string) =>
+    [...intents].find(([intended]) => isSamePath(intended, pathname)) ?? null
+
+  function SET_OPEN_INTENT(pathname: string, focus: boolean, preview = false): void {
+    intents.set(pathname, { focus, preview })
+  }
+
+  function DISCARD_OPEN_INTENT(pathname: string): void {
+    for (const intended of [...intents.keys()]) if (isSamePath(intended, pathname)) intents.delete(intended)
+  }
+
+  /** Whether the editor is to take the focus; null when nobody said. */
+  function TAKE_OPEN_INTENT(pathname: string): boolean | null {
+    const [intended, intent] = intentFor(pathname) ?? []
+    if (intended === undefined || !intent) return null
+    intents.delete(intended)
+    return intent.focus
+  }
+
+  /** The id for the request to the main process; null when the file is on its way already. */
+  function BEGIN_SIDEBAR_OPEN(pathname: string, preview: boolean): number | null {
+    if (latest && isSamePath(latest.pathname, pathname)) return null
+    requestCount += 1
+    latest = { id: requestCount, pathname }
+    SET_OPEN_INTENT(pathname, false, preview)
+    return requestCount
+  }
+
+  /** The file is there, or will not come: the next click on it asks again. */
+  function SETTLE_SIDEBAR_OPEN(requestId = latest?.id, pathname = latest?.pathname): void {
+    if (latest?.id === requestId && latest?.pathname === pathname) latest = null
+  }
+
+  return {
+    SET_OPEN_INTENT,
+    DISCARD_OPEN_INTENT,
+    TAKE_OPEN_INTENT,
+    BEGIN_SIDEBAR_OPEN,
+    SETTLE_SIDEBAR_OPEN,
+    PEEK_OPEN_INTENT: (pathname: string): OpenIntent | null => intentFor(pathname)?.[1] ?? null,
+
+    CANCEL_PENDING_SIDEBAR_OPEN() {
+      if (!latest) return
+      const { id, pathname } = latest
+      latest = null
+      DISCARD_OPEN_INTENT(pathname)
+      send('lv::cancel-pending-preview', id)
+    },
+
+    /** Goes on with the file in the editor, as soon as it is open. */
+    FOCUS_FILE(pathname: string) {
+      const tab = tabs.value.find((open) => isSamePath(open.pathname, pathname))
+      if (tab) {
+        tab.isPreview = false
+        UPDATE_CURRENT_FILE(tab)
+        emitter.emit('editor-focus')
+      } else {
+        DISCARD_OPEN_INTENT(pathname)
+        SET_OPEN_INTENT(pathname, true)
+      }
+    },
+  }
+}

@@ -1,0 +1,80 @@
+import { createPinia, setActivePinia } from 'pinia'
+import type { DocumentOpenedPayload, SessionRequests } from '../../../common/applicationState/protocol'
+import type { DocumentSnapshot } from '../../../common/applicationState/records'
+import { createPlatformPath } from '../../../common/platformPath'
+import type { Pushes } from '../messages'
+
+type Handlers = { [Name in keyof SessionRequests]?: (...values: never[]) => unknown }
+
+const listeners = new Map<string, Set<(event: unknown, ...values: unknown[]) => void>>()
+
+/** Stands where the main process would be. Import it before anything that reads the page's globals. */
+export const main = {
+  /** What the page has told, in its order. */
+  sent: [] as unknown[][],
+  /** Answers to the page's requests. */
+  handlers: {} as Handlers,
+
+  push<Name extends keyof Pushes>(name: Name, ...values: Parameters<Pushes[Name]>): void {
+    for (const listener of listeners.get(name) ?? []) listener({}, ...values)
+  },
+}
+
+Object.assign(globalThis, {
+  path: createPlatformPath(false),
+  rgPath: '',
+  fileUtils: { isSamePathSync: (a: string, b: string) => a !== '' && a === b },
+  i18nUtils: { loadTranslations: async () => null },
+  desktopBridge: {
+    process: { platform: 'linux', env: {} },
+    clipboard: {},
+    pageZoom: { setZoomFactor() {} },
+    messages: {
+      send: (...message: unknown[]) => main.sent.push(message),
+      async invoke(name: keyof SessionRequests, ...values: never[]) {
+        const handler = main.handlers[name]
+        if (!handler) throw new Error(`No handler for ${name}`)
+        return handler(...values)
+      },
+      on(name: string, listener: () => void) {
+        const ofName = listeners.get(name) ?? new Set()
+        listeners.set(name, ofName.add(listener))
+        return () => ofName.delete(listener)
+      },
+    },
+  },
+  quirelle: { env: { windowId: 7 }, initialState: {} },
+})
+
+/** A page as it begins: no listeners, no stores, nothing said. */
+export function beginPage(): void {
+  listeners.clear()
+  main.sent.length = 0
+  main.handlers = {}
+  setActivePinia(createPinia())
+}
+
+export function savedFile(id: string, pathname = `/notes/${id}.md`): DocumentSnapshot {
+  return {
+    id,
+    title: pathname.split('/').at(-1) ?? '',
+    resource: {
+      kind: 'file',
+      location: { path: pathname, canonicalPath: pathname, key: id },
+      pendingCreation: false,
+    },
+    content: { kind: 'disk', baseline: { exists: true, sizeBytes: 1, mtimeMs: 1, rawSha256: 'a' } },
+    readOnly: false,
+    saveFormat: {
+      encoding: { encoding: 'utf8', isBom: false },
+      lineEnding: 'lf',
+      adjustLineEndingOnSave: false,
+      trimTrailingNewline: 1,
+    },
+    view: null,
+  }
+}
+
+export function opened(document: DocumentSnapshot, markdown: string): DocumentOpenedPayload {
+  return { document, markdown, contentRevision: 0, selected: true }
+}

@@ -1,0 +1,18 @@
+import { Kivo } from '../../../../kivo/src/kivo'
+import { MIDDLE } from '../page'
+
+let kivo: Kivo
+
+window.editorPage = {
+  open(markdown) {
+    kivo = new Kivo(document.body.appendChild(document.createElement('div')), { markdown })
+    kivo.init()
+  },
+  whole: () => kivo.editor.finishOpening(),
+  goToMiddle() {
+    const paragraph = kivo.editor.scrollPage?.children.find((block) => block.content?.text === MIDDLE)
+    paragraph?.domNode.scrollIntoView({ block: 'center' })
+    paragraph?.content?.setCursor(MIDDLE.length, MIDDLE.length, true)
+  },
+  markdown: () => kivo.getMarkdown(),
+}

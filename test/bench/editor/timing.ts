@@ -1,0 +1,97 @@
+import { existsSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { type CDPSession, chromium, type Page } from 'playwright-core'
+import { build } from 'vite'
+import { findBrowser } from '../../../shell/src/findBrowser'
+import { MIDDLE } from './page'
+
+const TYPED = 'the quick brown fox '
+
+/** In milliseconds. */
+export interface Timing {
+  /** From the text to the second frame that shows it. */
+  readonly firstScreen: number
+  /** From the text to a document that can be edited everywhere. */
+  readonly whole: number
+  /** What the page's main thread does from one key press to the next, the median of many. */
+  readonly key: number
+}
+
+/** Bundles editor/pages/<name>.ts into a page of its own. */
+export async function buildPage(name: string, folder: string): Promise<void> {
+  await build({
+    configFile: false,
+    logLevel: 'error',
+    build: {
+      outDir: folder,
+      emptyOutDir: false,
+      target: 'esnext',
+      lib: {
+        entry: join(process.cwd(), 'test/bench/editor/pages', `${name}.ts`),
+        name: 'page',
+        formats: ['iife'],
+        fileName: () => `${name}.js`,
+        cssFileName: name,
+      },
+    },
+  })
+  const style = existsSync(join(folder, `${name}.css`)) ? `<link rel="stylesheet" href="${name}.css">` : ''
+  writeFileSync(
+    join(folder, `${name}.html`),
+    `<!doctype html><meta charset="utf-8">${style}<style>body { margin: 0 }</style><body><script src="${name}.js"></script>`,
+  )
+}
+
+/** Opens the document in a fresh browser and types in its middle. */
+export async function timeEditor(name: string, folder: string, text: string): Promise<Timing> {
+  const browser = await chromium.launch({
+    executablePath: findBrowser() ?? undefined,
+    args: ['--headless=new', '--blink-settings=imagesEnabled=false'],
+  })
+  try {
+    const page = await browser.newPage({ viewport: { width: 1280, height: 900 } })
+    await page.goto(pathToFileURL(join(folder, `${name}.html`)).href)
+    const opening = await page.evaluate(openDocument, text)
+    await page.waitForTimeout(500)
+    return { ...opening, key: await timeTyping(page) }
+  } finally {
+    await browser.close()
+  }
+}
+
+async function openDocument(text: string): Promise<Pick<Timing, 'firstScreen' | 'whole'>> {
+  const start = performance.now()
+  window.editorPage.open(text)
+  for (let frames = 0; frames < 2; frames += 1) await new Promise(requestAnimationFrame)
+  const firstScreen = performance.now() - start
+  window.editorPage.whole()
+  return { firstScreen, whole: performance.now() - start }
+}
+
+async function timeTyping(page: Page): Promise<number> {
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
+  await page.evaluate(() => window.editorPage.goToMiddle())
+  await page.waitForTimeout(500)
+  const times: number[] = []
+  for (const letter of TYPED) {
+    const before = await busyTime(devtools)
+    await page.keyboard.press(letter)
+    // Out of step with the frames, and long enough for work that an editor puts off.
+    await page.waitForTimeout(40 + Math.random() * 30)
+    times.push((await busyTime(devtools)) - before)
+  }
+  const markdown = await page.evaluate(() => window.editorPage.markdown())
+  if (!markdown.includes(MIDDLE + TYPED.trimEnd())) throw new Error('The typed text is not in the document')
+  return median(times)
+}
+
+async function busyTime(devtools: CDPSession): Promise<number> {
+  const { metrics } = await devtools.send('Performance.getMetrics')
+  return 1000 * (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0)
+}
+
+export function median(values: readonly number[]): number {
+  return values.toSorted((a, b) => a - b)[values.length >> 1] ?? Number.NaN
+}

@@ -1,0 +1,67 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { createServer } from 'node:net'
+import { join } from 'node:path'
+import { type Browser, chromium, type Page } from 'playwright-core'
+
+const root = join(import.meta.dirname, '..', '..')
+
+/** Quirelle as its user starts it, without a display. */
+export class Application {
+  readonly process: ChildProcess
+  /** The exit code, once there is one. */
+  readonly ended: Promise<number | null>
+  stdout = ''
+  stderr = ''
+  readonly #port: number
+  #browser: Browser | null = null
+
+  private constructor(port: number, userData: string, args: readonly string[], env: NodeJS.ProcessEnv) {
+    this.#port = port
+    const options = ['--headless', `--remote-debugging-port=${port}`, '--user-data-dir', userData]
+    this.process = spawn(process.execPath, ['scripts/start.js', ...options, ...args], {
+      cwd: root,
+      env: { ...process.env, ...env },
+    })
+    this.process.stdout?.on('data', (chunk) => (this.stdout += chunk))
+    this.process.stderr?.on('data', (chunk) => (this.stderr += chunk))
+    this.ended = once(this.process, 'close').then(([code]) => code)
+  }
+
+  static async start(
+    userData: string,
+    args: readonly string[] = [],
+    env: NodeJS.ProcessEnv = {},
+  ): Promise<Application> {
+    return new Application(await freePort(), userData, args, env)
+  }
+
+  /** The pages of the windows, as soon as there are `count` of them. */
+  async pages(count = 1): Promise<Page[]> {
+    for (;;) {
+      const pages = (await this.#connect())?.contexts().flatMap((context) => context.pages()) ?? []
+      const ofWindows = pages.filter((page) => page.url().includes('/pages/index.html'))
+      if (ofWindows.length >= count) return ofWindows
+      await new Promise((resolve) => setTimeout(resolve, 50))
+    }
+  }
+
+  async end(): Promise<void> {
+    await this.#browser?.close()
+    this.process.kill()
+    await this.ended
+  }
+
+  async #connect(): Promise<Browser | null> {
+    this.#browser ??= await chromium.connectOverCDP(`http://127.0.0.1:${this.#port}`).catch(() => null)
+    return this.#browser
+  }
+}
+
+async function freePort(): Promise<number> {
+  const server = createServer().listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const address = server.address()
+  server.close()
+  return typeof address === 'object' && address ? address.port : 0
+}

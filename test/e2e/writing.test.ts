@@ -1,0 +1,117 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Application } from './startApplication'
+
+let folder: string
+let file: string
+let application: Application
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'quirelle-writing-'))
+  file = join(folder, 'notes.md')
+  writeFileSync(file, '# Notes\n\none\n')
+})
+afterEach(async () => {
+  await application.end()
+  // The browser ends a moment after the process that started it.
+  await vi.waitFor(() => rmSync(folder, { recursive: true, force: true }), { timeout: 10_000 })
+})
+
+/** The window with its document, ready for the keyboard. */
+async function open(...files: readonly string[]): Promise<Page> {
+  application = await Application.start(join(folder, 'user'), files)
+  const [page] = await application.pages()
+  if (!page) throw new Error('There is no window')
+  await page.waitForSelector('[contenteditable=true]')
+  return page
+}
+
+const written = () => readFileSync(file, 'utf8')
+const eventually = (value: () => unknown) => expect.poll(value, { timeout: 15_000, interval: 50 })
+const isTitled = (page: Page, title: string) => eventually(() => page.title()).toBe(`${title} – Quirelle`)
+/** Questions stand in a frame of their own. */
+const asks = (page: Page) =>
+  eventually(() =>
+    Promise.all(page.frames().map((frame) => frame.locator('[role=alertdialog]').count())),
+  ).toContain(1)
+const shows = (page: Page, text: string) => eventually(() => page.innerText('body')).toContain(text)
+
+test('what is saved is in the file; what is not is there after a crash', { timeout: 60_000 }, async () => {
+  const page = await open(file)
+  await isTitled(page, 'notes.md')
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type(' two')
+  await isTitled(page, '● notes.md')
+  expect(written()).toBe('# Notes\n\none\n')
+  await page.keyboard.press('Control+s')
+  await isTitled(page, 'notes.md')
+  expect(written()).toBe('# Notes\n\none two\n')
+
+  await page.keyboard.type(' three')
+  await isTitled(page, '● notes.md')
+  await new Promise((resolve) => setTimeout(resolve, 1500))
+  application.process.kill('SIGKILL')
+  await application.end()
+
+  const restored = await open()
+  await isTitled(restored, '● notes.md')
+  await shows(restored, 'one two three')
+  await restored.keyboard.type(' four')
+  await shows(restored, 'one two three four')
+  expect(written()).toBe('# Notes\n\none two\n')
+})
+
+test('closing an unsaved document asks', async () => {
+  const page = await open(file)
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type(' two')
+  await isTitled(page, '● notes.md')
+  for (const [key, title, text] of [
+    ['Escape', '● notes.md', '# Notes\n\none\n'],
+    ['Enter', 'Quirelle', '# Notes\n\none two\n'],
+  ] as const) {
+    await page.keyboard.press('Control+w')
+    await asks(page)
+    await page.keyboard.press(key)
+    await eventually(() => page.title()).toContain(title)
+    await eventually(written).toBe(text)
+  }
+})
+
+test('each document has its own text and history', async () => {
+  const other = join(folder, 'other.md')
+  writeFileSync(other, 'other text\n')
+  const page = await open(file, other)
+  await isTitled(page, 'notes.md')
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type(' two')
+  await page.keyboard.press('Control+Tab')
+  await isTitled(page, 'other.md')
+  await page.keyboard.press('Control+z')
+  await shows(page, 'other text')
+  await page.keyboard.press('Control+Tab')
+  await shows(page, 'one two')
+  await page.keyboard.press('Control+z')
+  await isTitled(page, 'notes.md')
+  await page.keyboard.press('Control+t')
+  await isTitled(page, 'Untitled-1')
+})
+
+test('a file that changes on disk replaces saved text, and asks before it replaces other text', async () => {
+  const page = await open(file)
+  await isTitled(page, 'notes.md')
+  writeFileSync(file, 'from elsewhere\n')
+  await shows(page, 'from elsewhere')
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type(' and mine')
+  await isTitled(page, '● notes.md')
+  writeFileSync(file, 'elsewhere again\n')
+  await page.waitForSelector('.editor-notifications')
+  await shows(page, 'from elsewhere and mine')
+  await page.click('.editor-notifications .confirm')
+  await shows(page, 'elsewhere again')
+  await isTitled(page, 'notes.md')
+})
