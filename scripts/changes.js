@@ -8,8 +8,8 @@ export const buildFolder = join(root, 'build')
 const SOURCES = {
   shell: ['shell/src'],
   bridge: ['src/bridge', 'src/common'],
-  main: ['src/main', 'src/common', 'shell/src', 'kivo/src'],
-  pages: ['src/renderer', 'src/common', 'kivo/src'],
+  main: ['src/main', 'src/common', 'shell/src', 'kivo/src', 'static'],
+  pages: ['src/renderer', 'src/common', 'kivo/src', 'static'],
 }
 const ALWAYS = ['scripts', 'package-lock.json']
 

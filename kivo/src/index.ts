@@ -1,3 +1,4 @@
+export type { FormatType } from './block/content/inlineFormat'
 export type { HeadingFoldState } from './block/folding'
 export type { TocItem } from './block/tableOfContents'
 export { CLASS_NAMES } from './config/classNames'

@@ -1,6 +1,5 @@
 import type { Content } from '../block/base/content'
 import { unfoldAllSections } from '../block/folding'
-import type { ScrollPage } from '../block/scrollPage'
 import { DEFAULT_SEARCH_OPTIONS } from '../config/constants'
 import type { Engine, SearchHighlight, TextBlock } from '../engine'
 import { keepSelection } from '../selection/keepSelection'
@@ -51,7 +50,10 @@ export class Search {
     this.found = new DocumentMatches(kivo, new SearchQuery(''))
     const { eventCenter, domNode } = kivo
     eventCenter.on('selection-change', (change: SelectionChange) => this.followEditor(change))
-    eventCenter.attachDOMEvent(domNode, 'contentvisibilityautostatechange', () => this.draw())
+    const drawNear = ({ target, skipped }: ContentVisibilityAutoStateChangeEvent) => {
+      if (!skipped && target instanceof Element) this.drawMarksIn(target)
+    }
+    eventCenter.attachDOMEvent(domNode, 'contentvisibilityautostatechange', drawNear)
   }
 
   get value(): string {
@@ -279,8 +281,20 @@ export class Search {
   private draw(): void {
     const { scrollPage } = this.kivo.editor
     if (!scrollPage) return
-    for (const content of textsNearWindow(scrollPage)) this.drawMarks(content)
+    for (const group of scrollPage.domNode.children) {
+      const first = getBlock(group.firstElementChild)
+      if (first?.isParent() && scrollPage.isNearWindow(first)) this.drawMarksIn(group)
+    }
     if (this.active?.block.outMostBlock) this.drawMarks(this.active.block)
+  }
+
+  /** In a block, or in a group of blocks. */
+  private drawMarksIn(element: Element): void {
+    for (const part of getBlock(element) ? [element] : element.children) {
+      const block = getBlock(part)
+      if (block?.isParent())
+        for (const node of block.descendants()) if (node.isContent()) this.drawMarks(node)
+    }
   }
 
   private drawMarks(content: Content): void {
@@ -315,14 +329,3 @@ const isEqual = (a: readonly SearchHighlight[], b: readonly SearchHighlight[]): 
     const other = b[index]
     return start === other?.start && end === other.end && active === other.active
   })
-
-function* textsNearWindow(page: ScrollPage): Generator<Content> {
-  for (const group of page.domNode.children) {
-    const first = getBlock(group.firstElementChild)
-    if (!first?.isParent() || !page.isNearWindow(first)) continue
-    for (const element of group.children) {
-      const block = getBlock(element)
-      if (block?.isParent()) for (const node of block.descendants()) if (node.isContent()) yield node
-    }
-  }
-}

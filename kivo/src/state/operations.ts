@@ -46,7 +46,7 @@ export function replacementOf(before: Records, after: Records): JSONOp {
     if (isEqualJson(r, i)) continue
     changes.push([start + index, { ...(r && { r }), ...(i && { i }) }])
   }
-  if (changes.length * before.length > MAX_COPIED_ENTRIES) {
+  if (changes.length * Math.max(before.length, after.length) > MAX_COPIED_ENTRIES) {
     const kept = before.slice(0, start)
     return [
       { r: before, i: kept.concat(reuseRecords(inserted, removed), before.slice(before.length - tail)) },

@@ -25,10 +25,13 @@ export const preferencesWinOptions = {
   show: true,
 } satisfies WindowOptions
 
-/** How a window looks before its page paints: the system's frame or none, and the theme's background. */
+/**
+ * How a window looks before its page paints. Only macOS keeps its window buttons without a frame; elsewhere a page that draws
+ * no title bar would leave the user without any.
+ */
 export function appearanceOptions(preferences: Pick<Preference, 'getItem'>): WindowOptions {
   return {
-    frame: process.platform !== 'darwin' && preferences.getItem('titleBarStyle') === 'native',
+    frame: process.platform !== 'darwin',
     backgroundColor: getThemeBackgroundColor(preferences.getItem('theme')),
     ...(process.platform === 'linux' ? { icon: join(staticFolder, 'logo-96px.png') } : {}),
   }

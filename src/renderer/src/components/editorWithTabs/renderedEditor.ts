@@ -44,6 +44,7 @@ export class RenderedEditor {
     this.engine = new Kivo(element, { ...options, markdown: this.#markdown })
     this.engine.init({ focus: this.#store.TAKE_OPEN_INTENT(currentFile?.pathname ?? '') !== false })
     this.engine.on('json-change', () => this.#changed())
+    this.engine.on('document-opened', () => this.#studyWhenIdle())
     this.engine.on('selection-change', documentViewChanged)
     this.container.addEventListener('scroll', documentViewChanged, { passive: true })
     this.#stops = [
