@@ -1,6 +1,7 @@
 import { resolve } from 'node:path'
 import manifest from '../package.json'
 import { type Backstage, startBackstage } from './backstage'
+import { installedRelease } from './browser/installedRelease'
 import type {
   ColorScheme,
   Desktop,
@@ -13,6 +14,7 @@ import type {
 } from './desktop'
 import { createDialogs } from './dialogs'
 import { Emitter, RefusableRequest } from './emitter'
+import { findBrowser } from './findBrowser.js'
 import { findFolder } from './folders'
 import { claimInstance, type Instance } from './instance'
 import { createMenus, type Menu, type MenuItem } from './menus'
@@ -67,8 +69,16 @@ export class ShellDesktop implements Desktop, OverlayHost {
   }
 
   get versions(): Desktop['versions'] {
-    const engine = this.#backstage?.parts.browser.release ?? ''
-    return { runtime: process.versions.node, shell: manifest.version, engine }
+    const running = this.#backstage?.parts.browser.release
+    const { browser } = this.#options
+    return {
+      runtime: process.versions.node,
+      shell: manifest.version,
+      // Asking the program takes a moment, which nobody should pay who does not want to know.
+      get engine() {
+        return running ?? installedRelease(browser ?? findBrowser())
+      },
+    }
   }
 
   get locale(): string {

@@ -1,0 +1,17 @@
+import { execFileSync } from 'node:child_process'
+
+/** The release of a browser that is not running; empty where its program does not tell. */
+export function installedRelease(program: string | null): string {
+  // On Windows the program opens a window instead of answering.
+  if (!program || process.platform === 'win32') return ''
+  try {
+    const answer = execFileSync(program, ['--version'], {
+      encoding: 'utf8',
+      stdio: ['ignore', 'pipe', 'ignore'],
+      timeout: 5000,
+    })
+    return /\d+(?:\.\d+)+/.exec(answer)?.[0] ?? ''
+  } catch {
+    return ''
+  }
+}
