@@ -53,10 +53,13 @@ function lockHash() {
     .digest('hex')
 }
 
+/** By itself npm tries for more than a minute before it says that there is no network. */
+const SOON_TOLD = ['--fetch-retries=2', '--fetch-retry-mintimeout=1000', '--fetch-retry-maxtimeout=5000']
+
 function installPackages() {
   console.error('Installing packages…')
   const command = existsSync(join(root, 'node_modules')) ? 'install' : 'ci'
-  const result = run('npm', [command, '--include=dev', '--no-progress', '--loglevel=error'])
+  const result = run('npm', [command, '--include=dev', '--no-progress', '--loglevel=error', ...SOON_TOLD])
   if (result.status !== 0) {
     const firstError = result.output.split('\n').find((line) => line.trim()) ?? 'npm ended without a word'
     throw new SetUpError(
