@@ -9,7 +9,8 @@ export interface EditorPage {
   whole(): void
   /** Puts the caret to the end of the paragraph `MIDDLE` and shows it. */
   goToMiddle(): void
-  markdown(): string
+  /** Whether the document holds this text. */
+  holds(text: string): boolean
 }
 
 declare global {

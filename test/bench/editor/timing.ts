@@ -7,6 +7,8 @@ import { findBrowser } from '../../../shell/src/findBrowser'
 import { MIDDLE } from './page'
 
 const TYPED = 'the quick brown fox '
+/** For one visit, in milliseconds: an editor that takes longer ends the benchmark. */
+const LIMIT = 120_000
 
 /** In milliseconds. */
 export interface Timing {
@@ -49,6 +51,7 @@ export async function timeEditor(name: string, folder: string, text: string): Pr
     executablePath: findBrowser() ?? undefined,
     args: ['--headless=new', '--blink-settings=imagesEnabled=false'],
   })
+  const late = setTimeout(() => browser.close(), LIMIT)
   try {
     const page = await browser.newPage({ viewport: { width: 1280, height: 900 } })
     await page.goto(pathToFileURL(join(folder, `${name}.html`)).href)
@@ -56,6 +59,7 @@ export async function timeEditor(name: string, folder: string, text: string): Pr
     await page.waitForTimeout(500)
     return { ...opening, key: await timeTyping(page) }
   } finally {
+    clearTimeout(late)
     await browser.close()
   }
 }
@@ -82,8 +86,8 @@ async function timeTyping(page: Page): Promise<number> {
     await page.waitForTimeout(40 + Math.random() * 30)
     times.push((await busyTime(devtools)) - before)
   }
-  const markdown = await page.evaluate(() => window.editorPage.markdown())
-  if (!markdown.includes(MIDDLE + TYPED.trimEnd())) throw new Error('The typed text is not in the document')
+  if (!(await page.evaluate((text) => window.editorPage.holds(text), MIDDLE + TYPED.trimEnd())))
+    throw new Error('The typed text is not in the document')
   return median(times)
 }
 

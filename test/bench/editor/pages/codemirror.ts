@@ -21,5 +21,5 @@ window.editorPage = {
     view.focus()
     view.dispatch({ selection: { anchor }, effects: EditorView.scrollIntoView(anchor, { y: 'center' }) })
   },
-  markdown: () => view.state.doc.toString(),
+  holds: (text) => view.state.doc.toString().includes(text),
 }

@@ -14,5 +14,5 @@ window.editorPage = {
     paragraph?.domNode.scrollIntoView({ block: 'center' })
     paragraph?.content?.setCursor(MIDDLE.length, MIDDLE.length, true)
   },
-  markdown: () => kivo.getMarkdown(),
+  holds: (text) => kivo.getMarkdown().includes(text),
 }

@@ -1,6 +1,6 @@
 /// <reference types="vite/client" />
 import { exampleSetup } from 'prosemirror-example-setup'
-import { defaultMarkdownParser, defaultMarkdownSerializer, schema } from 'prosemirror-markdown'
+import { defaultMarkdownParser, schema } from 'prosemirror-markdown'
 import { EditorState, Selection, TextSelection } from 'prosemirror-state'
 import { EditorView } from 'prosemirror-view'
 import 'prosemirror-view/style/prosemirror.css'
@@ -27,5 +27,6 @@ window.editorPage = {
     view.focus()
     view.dispatch(tr.setSelection(selection).scrollIntoView())
   },
-  markdown: () => defaultMarkdownSerializer.serialize(view.state.doc),
+  // Its serializer takes minutes for some of these documents.
+  holds: (text) => view.state.doc.textContent.includes(text),
 }
