@@ -1,15 +1,15 @@
 // The entry of `npm run bench`: runs test/bench/*.bench.ts one after another, each in a process of its own, and prints
-// every figure beside its reference. `npm run bench -- <name>` runs those whose file name holds the name.
+// every figure beside its reference. `npm run bench -- <name>` runs those whose file name holds the name. Only syntax that
+// an old Node can parse.
 import { failInOneLine, requireNode } from './report.js'
 
 requireNode()
+measure(process.argv.slice(2))
 
-try {
+/** @param {string[]} names */
+async function measure(names) {
   const { setUp } = await import('./setUp.js')
-  await setUp(['main', 'bridge', 'pages', 'shell'])
-} catch (error) {
-  failInOneLine(error)
+  await setUp().catch(failInOneLine)
+  const { runBenchmarks } = await import('./benchmarks.js')
+  process.exit((await runBenchmarks(names)) ? 0 : 1)
 }
-
-const { runBenchmarks } = await import('./benchmarks.js')
-process.exit((await runBenchmarks(process.argv.slice(2))) ? 0 : 1)

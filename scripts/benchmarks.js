@@ -5,6 +5,7 @@ import { build } from 'rolldown'
 import { root } from './changes.js'
 
 const folder = join(root, 'test', 'bench')
+const LIMIT_MINUTES = 10
 
 /** @typedef {{ what: string, value: number, unit: string, reference?: string, referenceValue?: number }} Figure */
 
@@ -46,7 +47,12 @@ writeFileSync(${JSON.stringify(report)}, JSON.stringify(await measure()))
 process.exit(0)
 `,
     )
-    const { status } = spawnSync(process.execPath, ['--expose-gc', runner], { cwd: root, stdio: 'inherit' })
+    const { status, error } = spawnSync(process.execPath, ['--expose-gc', runner], {
+      cwd: root,
+      stdio: 'inherit',
+      timeout: LIMIT_MINUTES * 60_000,
+    })
+    if (error) console.error(`${file} did not end within ${LIMIT_MINUTES} minutes`)
     if (status !== 0) return false
     const figures = JSON.parse(readFileSync(report, 'utf8'))
     console.table(figures.map(describe))

@@ -4,7 +4,7 @@ import vue from '@vitejs/plugin-vue'
 import { build as bundle } from 'rolldown'
 import { build as buildPages } from 'vite'
 import { buildFolder, root, stampFile } from './changes.js'
-import { SetUpError } from './report.js'
+import { DISK_FULL, SetUpError } from './report.js'
 
 /** Packages that look for files beside their own, and so must stay where they are installed. */
 const NOT_BUNDLED = ['@vscode/ripgrep', 'font-list', 'trash', 'open', /^dictionary-/]
@@ -52,7 +52,10 @@ export async function build(targets) {
     try {
       await TARGETS[name](fresh)
     } catch (error) {
-      throw new SetUpError(`Building ${name} failed: ${error instanceof Error ? error.message : error}`)
+      rmSync(fresh, { recursive: true, force: true })
+      const message = error instanceof Error ? error.message : String(error)
+      const isDiskFull = /no space left on device/i.test(message)
+      throw new SetUpError(isDiskFull ? DISK_FULL : `Building ${name} failed: ${message}`)
     }
     replaceFolder(join(buildFolder, name), fresh)
     writeFileSync(stampFile(name), fingerprint)

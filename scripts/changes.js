@@ -16,23 +16,20 @@ const ALWAYS = ['scripts', 'package-lock.json']
 /** @typedef {{ name: string, fingerprint: string }} ChangedTarget */
 
 /**
- * Those of `targets` whose sources are not those of their last build.
+ * The parts of the build whose sources are not those of their last build.
  *
- * @param {string[]} targets
  * @returns {ChangedTarget[]}
  */
-export function changedTargets(targets) {
+export function changedTargets() {
   const seen = new Map()
   const fingerprintOf = (/** @type {string} */ path) => {
     if (!seen.has(path)) seen.set(path, fingerprint(join(root, path)))
     return seen.get(path)
   }
-  return targets
-    .map((name) => ({
+  return Object.entries(SOURCES)
+    .map(([name, sources]) => ({
       name,
-      fingerprint: [...ALWAYS, ...SOURCES[/** @type {keyof typeof SOURCES} */ (name)]]
-        .map(fingerprintOf)
-        .join(' '),
+      fingerprint: [...ALWAYS, ...sources].map(fingerprintOf).join(' '),
     }))
     .filter((target) => target.fingerprint !== readStamp(target.name))
 }

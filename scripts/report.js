@@ -1,4 +1,8 @@
+// Only syntax that an old Node can parse.
+
 const OLDEST_NODE = [20, 19]
+
+export const DISK_FULL = 'The disk is full: Quirelle needs about 1 GB for its packages and its build.'
 
 /** A failure that the person at the terminal can do something about, said in one line. */
 export class SetUpError extends Error {}
@@ -23,7 +27,7 @@ function describe(error) {
     error instanceof Error
       ? explain(`${/** @type {NodeJS.ErrnoException} */ (error).code} ${error.message}`)
       : null
-  return known ?? `Quirelle could not be set up: ${String(error).split('\n')[0]}`
+  return known || `Quirelle could not be set up: ${String(error).split('\n')[0]}`
 }
 
 /**
@@ -32,8 +36,7 @@ function describe(error) {
  * @param {string} output
  */
 export function explain(output) {
-  if (/ENOSPC|EDQUOT/.test(output))
-    return 'The disk is full: Quirelle needs about 1 GB for its packages and its build.'
+  if (/ENOSPC|EDQUOT/.test(output)) return DISK_FULL
   if (
     /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|ENETUNREACH|ERR_SOCKET_TIMEOUT|ENOTCACHED/.test(
       output,
@@ -41,7 +44,6 @@ export function explain(output) {
   ) {
     return 'The packages could not be fetched: the package registry cannot be reached. Check the network and start again.'
   }
-  if (/EACCES|EPERM|EROFS/.test(output))
-    return 'The packages could not be installed: this folder cannot be written.'
+  if (/EACCES|EPERM|EROFS/.test(output)) return 'Quirelle could not be set up: its folder cannot be written.'
   return null
 }

@@ -12,12 +12,11 @@ import { explain, SetUpError } from './report.js'
 const root = join(import.meta.dirname, '..')
 const installedStamp = join(root, 'node_modules', '.quirelle-installed')
 
-/** @param {string[]} targets the parts of the build that are needed */
-export async function setUp(targets) {
-  if (!packagesAreInstalled() || changedTargets(targets).length > 0) {
+export async function setUp() {
+  if (!packagesAreInstalled() || changedTargets().length > 0) {
     await withLock(async () => {
       if (!packagesAreInstalled()) installPackages()
-      const changed = changedTargets(targets)
+      const changed = changedTargets()
       if (changed.length > 0) {
         const { build } = await import('./build.js')
         await build(changed)
@@ -53,13 +52,12 @@ function lockHash() {
     .digest('hex')
 }
 
-/** By itself npm tries for more than a minute before it says that there is no network. */
-const SOON_TOLD = ['--fetch-retries=2', '--fetch-retry-mintimeout=1000', '--fetch-retry-maxtimeout=5000']
-
 function installPackages() {
   console.error('Installing packages…')
   const command = existsSync(join(root, 'node_modules')) ? 'install' : 'ci'
-  const result = run('npm', [command, '--include=dev', '--no-progress', '--loglevel=error', ...SOON_TOLD])
+  // Without a network npm would try for half a minute; what it has fetched before may be all that is needed.
+  const network = registryAnswers() ? [] : ['--offline']
+  const result = run('npm', [command, '--include=dev', '--no-progress', '--loglevel=error', ...network])
   if (result.status !== 0) {
     const firstError = result.output.split('\n').find((line) => line.trim()) ?? 'npm ended without a word'
     throw new SetUpError(
@@ -67,6 +65,11 @@ function installPackages() {
     )
   }
   writeFileSync(installedStamp, lockHash())
+}
+
+function registryAnswers() {
+  const patience = ['--fetch-retries=1', '--fetch-retry-mintimeout=1000', '--fetch-timeout=10000']
+  return run('npm', ['view', 'arg', 'version', ...patience]).status === 0
 }
 
 function installBrowser() {

@@ -2,14 +2,12 @@
 import { failInOneLine, requireNode } from './report.js'
 
 requireNode()
+start()
 
-try {
+async function start() {
   const { setUp } = await import('./setUp.js')
-  await setUp(['main', 'bridge', 'pages', 'shell'])
-} catch (error) {
-  failInOneLine(error)
+  await setUp().catch(failInOneLine)
+  // Relative paths on the command line count from the folder where the command was given.
+  process.chdir(process.env.INIT_CWD || process.cwd())
+  await import(new URL('../build/main/index.js', import.meta.url).href)
 }
-
-// Relative paths on the command line count from the folder where the command was given.
-process.chdir(process.env.INIT_CWD || process.cwd())
-await import(new URL('../build/main/index.js', import.meta.url).href)

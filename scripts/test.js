@@ -1,19 +1,16 @@
 // The entry of `npm test`: the same set-up as a start, then every check. `npm test -- <path or name>` runs the tests
-// whose file or name matches.
+// whose file or name matches. Only syntax that an old Node can parse.
 import { failInOneLine, requireNode } from './report.js'
 
 requireNode()
+test(process.argv.slice(2))
 
-try {
+/** @param {string[]} parts */
+async function test(parts) {
   const { installTestPrograms, setUp } = await import('./setUp.js')
-  await setUp(['main', 'bridge', 'pages', 'shell'])
-  installTestPrograms()
-} catch (error) {
-  failInOneLine(error)
+  await setUp().then(installTestPrograms).catch(failInOneLine)
+  const { checkEverything, runTests } = await import('./checks.js')
+  const { passed, failed } = parts.length > 0 ? await runTests(parts) : await checkEverything()
+  console.log(`${passed} passed, ${failed} failed`)
+  process.exit(failed > 0 ? 1 : 0)
 }
-
-const { checkEverything, runTests } = await import('./checks.js')
-const parts = process.argv.slice(2)
-const { passed, failed } = parts.length > 0 ? await runTests(parts) : await checkEverything()
-console.log(`${passed} passed, ${failed} failed`)
-process.exit(failed > 0 ? 1 : 0)

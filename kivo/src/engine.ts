@@ -5,6 +5,7 @@ import type { Parent } from './block/base/parent'
 import type { ScrollPage } from './block/scrollPage'
 import type { ChangeSource } from './config/constants'
 import type { KivoOptions } from './config/options'
+import type { HistoryRecord } from './history/history'
 import type { ReadingSpan } from './inline/readingSpans'
 import type { InlineLabels, InlineToken, SourceRange } from './inline/token'
 import type { ImageSelectionContext, TableSelectionContext } from './selection/resolved'
@@ -103,6 +104,8 @@ export interface UndoHistory {
   readonly lastStep: number | undefined
   /** Makes the last step a part of an earlier one. */
   joinLastStep(id: number | undefined): void
+  getHistory(): HistoryRecord
+  setHistory(history: HistoryRecord): void
   markInputBoundary(inputType: string, data: string | null): void
 }
 

@@ -73,6 +73,9 @@ test('the caret goes to the source and back without touching the document', () =
   expect(textWithCaret(kivo)).toBe('t|wo')
   expect(kivo.getCursorOffset()).toEqual({ anchor: { line: 2, ch: 1 }, focus: { line: 2, ch: 1 } })
   expect(kivo.setCursorByOffset({ anchor: { line: 9, ch: 0 }, focus: { line: 9, ch: 0 } })).toBe(false)
+  const cursor = { anchor: { line: 4, ch: 2 }, focus: { line: 4, ch: 2 } }
+  expect(kivo.setCursorByOffset(cursor, 'one\n\n\n\ntwo')).toBe(true)
+  expect(textWithCaret(kivo)).toBe('tw|o')
   expect(changed).not.toHaveBeenCalled()
 })
 

@@ -21,9 +21,16 @@ import type { BlockNode, Engine } from './engine'
 import { EventCenter } from './event/eventCenter'
 import type { HistoryRecord } from './history/history'
 import { I18n } from './i18n/i18n'
+import { selectedReadingText } from './inline/readingSpans'
+import { readingSpansOf } from './search/readingMatches'
 import type { Search, SearchOptions } from './search/search'
-import { type IndexCursor, pointAtSource, sourceOfPoint } from './selection/sourcePosition'
-import type { SelectionState } from './selection/types'
+import {
+  type IndexCursor,
+  pointAtSource,
+  type SourcePosition,
+  sourceOfPoint,
+} from './selection/sourcePosition'
+import type { SelectionState, TextPoint } from './selection/types'
 import type { BlockState } from './state/blockState'
 import { Ui } from './ui/ui'
 import { getBlock } from './utils/dom'
@@ -335,10 +342,14 @@ export class Kivo implements Engine {
     this.editor.selection.selectAll()
   }
 
-  /** The text to look for when a search begins: what is selected, if it lies in one block. */
+  /** The text to look for when a search begins: what is selected, if it lies in one block; for a reader, as it is seen. */
   getSearchSelection(): string {
     const selection = this.editor.selection.getTextSelection()
-    return selection?.isSelectionInSameBlock ? this.getSelectedText() : ''
+    if (!selection?.isSelectionInSameBlock) return ''
+    if (!this.isReadOnly) return this.getSelectedText()
+    const { anchor, focus } = selection
+    const [start = 0, end = 0] = [anchor.offset, focus.offset].sort((a, b) => a - b)
+    return selectedReadingText(readingSpansOf(this, anchor.block), start, end)
   }
 
   search(value: string, options: Partial<SearchOptions> = {}): Search {
@@ -416,16 +427,18 @@ export class Kivo implements Engine {
     return anchor && focus && { anchor, focus }
   }
 
-  /** Selects what is selected in the document's Markdown; false when it has no such place. */
-  setCursorByOffset(cursor: IndexCursor): boolean {
+  /**
+   * Selects what is selected in the document's Markdown; false when it has no such place. `markdown` is the text that the
+   * document was read from, where its author writes it in another way than the engine.
+   */
+  setCursorByOffset({ anchor, focus }: IndexCursor, markdown = this.getMarkdown()): boolean {
     const { jsonState, scrollPage } = this.editor
     if (!scrollPage || this.isReadOnly) return false
-    const markdown = this.getMarkdown()
-    const read = (text: string): readonly BlockState[] => jsonState.markdownToState(text)
-    const anchor = pointAtSource(markdown, cursor.anchor, read)
-    const isCollapsed = cursor.anchor.line === cursor.focus.line && cursor.anchor.ch === cursor.focus.ch
-    const focus = isCollapsed ? anchor : pointAtSource(markdown, cursor.focus, read)
-    return anchor !== null && focus !== null && this.setSelection({ kind: 'text', anchor, focus })
+    const find = (position: SourcePosition): TextPoint | null =>
+      pointAtSource(markdown, position, jsonState.rawState, (text) => jsonState.markdownToState(text))
+    const start = find(anchor)
+    const end = anchor.line === focus.line && anchor.ch === focus.ch ? start : find(focus)
+    return start !== null && end !== null && this.setSelection({ kind: 'text', anchor: start, focus: end })
   }
 
   hasFocus(): boolean {

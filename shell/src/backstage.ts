@@ -4,14 +4,13 @@ import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { type Browser, startBrowser } from './browser/browser'
 import { blankPage, spoolFolder } from './browser/profile'
-import type { Session } from './browser/protocol'
 import { messageOf } from './channel'
 import { BrowserError, type ColorScheme, type Display, type Rectangle } from './desktop'
 import { HiddenPage } from './window/hiddenPage'
 import type { NativeWindow, WindowPlan } from './window/nativeWindow'
 import { type OpenedWindow, WindowOpener } from './window/opener'
 import { type PageScripts, readPageScripts } from './window/pageScripts'
-import { connectToDisplay, type X11Display } from './x11/display'
+import type { X11Display } from './x11/display'
 import { X11Window } from './x11/window'
 
 export interface BackstageOptions {
@@ -106,30 +105,24 @@ export class Backstage {
   /** Learns of the displays and the system's colours. Until then they are guessed. */
   async lookAround(): Promise<void> {
     const page = await this.hiddenPage()
-    page.onColorScheme((scheme) => this.#see(scheme))
+    page.onColorScheme((scheme) => this.seeColorScheme(scheme))
     await Promise.all([page.ready, this.refreshDisplays()])
     if (this.parts.display) this.pointer = await this.parts.display.pointer()
   }
 
-  #see(scheme: ColorScheme): void {
+  seeColorScheme(scheme: ColorScheme): void {
     if (scheme === this.systemColorScheme) return
     this.systemColorScheme = scheme
     this.#colorSchemeChanged()
   }
 
   async #openHiddenPage(): Promise<HiddenPage> {
-    if (this.canHide) {
-      const { session, target } = await this.parts.opener.open(this.parts.blankAddress, HIDDEN_PLAN)
-      return new HiddenPage(session, target, this.parts.ownScripts, this.parts.spool)
-    }
-    const { connection } = this.parts.browser
-    const url = this.parts.blankAddress
-    const { targetId } = await connection.browser.send('Target.createTarget', { url, hidden: true })
-    const { sessionId } = await connection.browser.send('Target.attachToTarget', { targetId, flatten: true })
-    const session: Session = connection.session(sessionId)
-    const page = new HiddenPage(session, targetId, this.parts.ownScripts, this.parts.spool)
-    // It had begun before the shell's script could be in it.
-    session.tell('Page.reload')
+    const { opener, blankAddress, ownScripts, spool } = this.parts
+    const opened = this.canHide ? opener.open(blankAddress, HIDDEN_PLAN) : opener.openHidden(blankAddress)
+    const { session, target } = await opened
+    const page = new HiddenPage(session, target, ownScripts, spool)
+    // Without a window it had begun before the shell's script could be in it.
+    if (!this.canHide) session.tell('Page.reload')
     return page
   }
 
@@ -147,7 +140,7 @@ export async function startBackstage(
   const { application, resources, bridgeFile, program, isHeadless } = options
   const mark = `${application}-${randomUUID()}`
   const profile = join(options.userData, 'browser')
-  const display = isHeadless ? null : await connectToDisplay(process.env.DISPLAY)
+  const display = isHeadless ? null : await reachDisplay()
   const onDisplay = display ? ['--ozone-platform=x11', `--class=${mark}`] : []
   const surroundings = isHeadless ? ['--headless', HEADLESS_SCREEN] : onDisplay
   const switches = ['--no-startup-window', ...surroundings, ...options.switches]
@@ -172,6 +165,14 @@ export async function startBackstage(
     await backstage.end()
     throw new BrowserError(`The browser could not be used: ${messageOf(error)}.`)
   }
+}
+
+/** Null where there is no X11, whose package is large. */
+async function reachDisplay(): Promise<X11Display | null> {
+  const { DISPLAY } = process.env
+  if (!DISPLAY || process.platform !== 'linux') return null
+  const { connectToDisplay } = await import('./x11/display')
+  return connectToDisplay(DISPLAY)
 }
 
 function distance(area: Rectangle, point: { readonly x: number; readonly y: number }): number {

@@ -106,7 +106,10 @@ export interface Desktop {
   readonly spelling: Spelling
   readonly system: System
 
-  /** The system's own mode, whatever pages are told to see. */
+  /**
+   * The system's own mode, whatever pages are told to see. Known from `ready` on, but where windows cannot be hidden only
+   * once the first one is there.
+   */
   readonly systemColorScheme: ColorScheme
   /** What pages see as the preferred mode. */
   colorScheme: 'system' | ColorScheme

@@ -75,6 +75,7 @@ export class DialogPresenter implements Dialogs {
       buttonLabel: box.buttonLabel ?? (box.purpose === 'save' ? words.save : words.open),
       canCreateFolder: box.canCreateFolder,
       filters: (box.filters ?? []).map(({ name, extensions }) => ({ name, extensions })),
+      extension: box.extension ?? '',
       places,
       start,
       words,
@@ -145,15 +146,15 @@ function fit(window: DesktopWindow, growth: number): void {
 }
 
 function describeMessage(box: MessageBox): Omit<DrawnMessage, 'isAlone'> {
-  const defaultButton = box.defaultButton ?? 0
+  const buttons = box.buttons?.length ? box.buttons : ['OK']
   return {
     type: box.type ?? 'none',
     title: box.title ?? '',
     message: box.message,
     detail: box.detail ?? '',
-    buttons: box.buttons?.length ? box.buttons : ['OK'],
-    defaultButton,
-    cancelButton: box.cancelButton ?? defaultButton,
+    buttons,
+    defaultButton: box.defaultButton ?? 0,
+    cancelButton: box.cancelButton ?? buttons.length - 1,
     checkbox: box.checkbox ? { label: box.checkbox.label, checked: box.checkbox.checked ?? false } : null,
   }
 }

@@ -10,7 +10,7 @@ export interface MessageBox {
   readonly buttons?: readonly string[]
   /** Index of the button that Enter chooses. */
   readonly defaultButton?: number
-  /** Index of the button that Escape and the close button stand for. */
+  /** Index of the button that Escape and the close button stand for; without it, the last. */
   readonly cancelButton?: number
   readonly checkbox?: { readonly label: string; readonly checked?: boolean }
 }
@@ -35,6 +35,8 @@ export interface SaveBox {
   readonly defaultPath?: string
   readonly buttonLabel?: string
   readonly filters?: readonly FileFilter[]
+  /** With its dot. A name without it gets it, before anything is asked about an existing file. */
+  readonly extension?: string
 }
 
 /** Dialogs are modal to the window they are given, or stand on their own for null. */
@@ -42,7 +44,10 @@ export interface Dialogs {
   showMessage(window: DesktopWindow | null, box: MessageBox): Promise<{ button: number; checked: boolean }>
   /** The chosen paths; empty when the user cancelled. */
   showOpen(window: DesktopWindow | null, box: OpenBox): Promise<readonly string[]>
-  /** The path as it was typed or chosen, after asking about an existing file; null when the user cancelled. */
+  /**
+   * The path as it was typed or chosen, but for the `extension` that the box asks for, after asking about an existing
+   * file; null when the user cancelled.
+   */
   showSave(window: DesktopWindow | null, box: SaveBox): Promise<string | null>
   /** Works before `ready` too. With `--headless` the text goes to standard error instead. */
   showError(title: string, text: string): Promise<void>

@@ -43,6 +43,8 @@ export type DrawnChooser = {
   readonly buttonLabel: string
   readonly canCreateFolder: boolean
   readonly filters: readonly { readonly name: string; readonly extensions: readonly string[] }[]
+  /** What a new name ends in, or empty. */
+  readonly extension: string
   readonly places: readonly Place[]
   readonly start: Start
   readonly words: Words

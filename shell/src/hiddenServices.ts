@@ -6,7 +6,6 @@ import type { ColorScheme } from './desktop'
  * the system's colours and decode pictures; the main process can do none of that.
  */
 export interface HiddenServices {
-  /** Also starts the reports of every change. */
   colorScheme(): ColorScheme
   /** The clipboard's items: their data by format. */
   readClipboard(): Promise<readonly ClipboardItem[]>

@@ -9,7 +9,7 @@ const edit = (command: EditCommand): Work => {
   return (_desktop, window) => window?.page.edit(command)
 }
 
-/** What the shell does for an item with a role. The other roles belong to parts of one system's own menu bar. */
+/** What the shell does for an item with a role. */
 const WORK: Partial<Record<MenuRole, Work>> = {
   undo: edit('undo'),
   redo: edit('redo'),

@@ -30,13 +30,14 @@ describe('a menu', () => {
     expect(menu.items.filter((item) => item.checked).map((item) => item.id)).toEqual(['a', 'c', 'd'])
   })
 
-  test('draws no separator that separates nothing', () => {
+  test('draws no separator that separates nothing, and no submenu without items', () => {
     const hidden = { label: 'hidden', visible: false }
+    const empty: MenuItem = { label: 'empty', submenu: [hidden], role: 'services' }
     const menu = build(
       separator,
       { label: 'a' },
       separator,
-      hidden,
+      empty,
       separator,
       { label: 'b' },
       separator,

@@ -68,7 +68,7 @@ export class MenuTree implements Menu {
   }
 
   draw(): DrawnItem[] {
-    return withoutLooseSeparators(this.items.filter((item) => item.visible)).map((item) => item.draw())
+    return withoutLooseSeparators(this.items.filter((item) => item.isDrawn)).map((item) => item.draw())
   }
 }
 
@@ -138,6 +138,14 @@ export class MenuTreeItem implements LiveMenuItem {
       for (const companion of this.menu.companionsOf(this)) companion.checked = false
     }
     this.show({ checked })
+  }
+
+  /** A submenu with nothing in it would lead nowhere. */
+  get isDrawn(): boolean {
+    return (
+      this.visible &&
+      (!this.submenu || this.submenu.items.some((item) => item.type !== 'separator' && item.isDrawn))
+    )
   }
 
   private show(change: Partial<typeof this.shown>): void {

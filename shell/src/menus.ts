@@ -2,7 +2,10 @@ import { MenuPresenter } from './menuPresenter'
 import type { Menus, OverlayHost } from './overlay'
 import type { DesktopWindow } from './windows'
 
-/** An item whose working the shell provides. */
+/**
+ * An item whose working the shell provides. The last three name submenus to a system that has its own use for them; here
+ * they are like any other.
+ */
 export type MenuRole =
   | 'undo'
   | 'redo'
@@ -16,9 +19,7 @@ export type MenuRole =
   | 'close'
   | 'quit'
   | 'toggleFullScreen'
-  | 'about'
   | 'hide'
-  | 'hideOthers'
   | 'unhide'
   | 'front'
   | 'services'

@@ -50,7 +50,7 @@ export interface PageReports {
    */
   dragWindow: [edge: Edge | null, phase: 'start' | 'move', x: number, y: number]
   toggleMaximized: []
-  /** Only from the shell's hidden page: the system's own colours have changed. */
+  /** The page sees other colours: the system's own, or those that it is told to see. */
   colorScheme: [scheme: ColorScheme]
 }
 
@@ -60,6 +60,10 @@ export const OWN = 'shell:'
 /** The request for the paths of the files that the page has left under `WAITING_FILES`. */
 export const PATHS_REQUEST = `${OWN}paths`
 export const WAITING_FILES = '__shellFiles'
+
+/** The request for the tree of the form field that the overlay has left under `WAITING_FIELD`, which takes its place. */
+export const FIELD_REQUEST = `${OWN}field`
+export const WAITING_FIELD = '__shellField'
 
 /** The message that brings a page its `PageSettings`. */
 export const SETTINGS_MESSAGE = `${OWN}settings`

@@ -153,7 +153,9 @@ export class ShellDesktop implements Desktop, OverlayHost {
   }
 
   openOwnWindow(options: WindowOptions): DesktopWindow {
-    const window = this.#makeWindow(options, this.#ownWindows)
+    const { icon } = this.windows[0]?.options ?? {}
+    const ownOptions = { icon, ...options, title: options.title || this.#options.name }
+    const window = this.#makeWindow(ownOptions, this.#ownWindows)
     window.page.load(this.#running().parts.blankAddress)
     return window
   }
@@ -224,6 +226,10 @@ export class ShellDesktop implements Desktop, OverlayHost {
   #makeWindow(options: WindowOptions, group: Set<BrowserWindow>): BrowserWindow {
     const window = new BrowserWindow(this.#hostOf(group), ++this.#lastId, options)
     group.add(window)
+    window.page.signals.on('colorScheme', (scheme) => {
+      // A hidden page without a window is not told of changes.
+      if (this.#colorScheme === 'system' && !this.#running().canHide) this.#running().seeColorScheme(scheme)
+    })
     window.page.signals.on('overlayStarted', () => {
       this.#overlays.emit('started', window, window.page.overlay)
       this.#showMenu(window)

@@ -11,8 +11,6 @@ export interface WindowOptions {
   /** Where the window opens; without it the system decides. */
   readonly x?: number
   readonly y?: number
-  /** The size is that of the page alone. */
-  readonly contentSize?: boolean
   /** False: the page draws its own title bar. Where a system frame cannot be removed, `hasFrame` stays true. */
   readonly frame?: boolean
   readonly icon?: string

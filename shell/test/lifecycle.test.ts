@@ -14,7 +14,9 @@ beforeEach(() => {
   userData = mkdtempSync(join(tmpdir(), 'shell-life-'))
 })
 afterEach(async () => {
-  await nobodyIsLeft()
+  await nobodyIsLeft().finally(() => {
+    for (const id of processesUsing(userData)) process.kill(id, 'SIGKILL')
+  })
   rmSync(userData, { recursive: true, force: true })
 })
 

@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
-import type { KeyPress, Refusable } from '../src/index'
-import { ExampleDesktop, type ExampleWindow } from './exampleDesktop'
+import type { ContextMenuRequest, KeyPress, Refusable } from '../src/index'
+import { ExampleDesktop, ExampleWindow } from './exampleDesktop'
 
 const example = new ExampleDesktop('--headless')
 const { desktop } = example
@@ -124,6 +124,26 @@ describe('editing', () => {
   })
 })
 
+test('a misspelt word in a form field is underlined, and replaced from the context menu', async () => {
+  const value = () => shown.evaluate(`document.querySelector('#field').value`)
+  await shown.evaluate(`document.querySelector('#field').value = 'recieve it'`)
+  await shown.click('#field')
+  const underlined = () => shown.evaluate(`CSS.highlights.get('misspelling')?.size`)
+  await vi.waitFor(async () => expect(await underlined()).toBe(1), 10_000)
+  const { page } = shown.window
+  const asked = new Promise<ContextMenuRequest>((resolve) => page.once('contextMenu', resolve))
+  await shown.click('#field', 'right')
+  expect(await asked).toMatchObject({
+    inputFieldType: 'textarea',
+    misspelledWord: 'recieve',
+    suggestions: expect.arrayContaining(['receive']),
+  })
+  page.replaceMisspelling('receive')
+  await vi.waitFor(async () => expect(await value()).toBe('receive it'))
+  page.edit('undo')
+  await vi.waitFor(async () => expect(await value()).toBe('recieve it'))
+})
+
 describe('the one page of a window', () => {
   test('dropped files arrive with their paths', async () => {
     const path = join(folder, 'a note, #1.md')
@@ -218,6 +238,20 @@ describe('the one page of a window', () => {
     ).toEqual([284, 142])
     other.window.destroy()
   })
+})
+
+test('a message box waits for a page that has not begun yet', async () => {
+  const window = desktop.createWindow({})
+  const answer = desktop.dialogs.showMessage(window, { message: 'Really?', buttons: ['Yes', 'No'] })
+  const loaded = new Promise<void>((resolve) => window.page.once('loaded', resolve))
+  window.page.load(pathToFileURL(join(import.meta.dirname, 'example', 'index.html')).href)
+  await loaded
+  const other = new ExampleWindow(window)
+  await vi.waitFor(async () => {
+    await other.press(' ')
+    expect(await Promise.race([answer, 'none yet'])).toEqual({ button: 0, checked: false })
+  }, 10_000)
+  window.destroy()
 })
 
 describe('closing', () => {

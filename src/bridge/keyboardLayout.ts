@@ -7,6 +7,9 @@ declare global {
   }
 }
 
+/** What changes a key's character beside Shift. */
+const OTHER_MODIFIERS = ['Alt', 'AltGraph', 'CapsLock', 'Meta']
+
 /**
  * The keyboard's layout as a page can know it: the browser tells the plain characters, and each key pressed with Shift
  * tells its other one.
@@ -16,13 +19,18 @@ export class KeyboardLayout {
 
   constructor(private readonly onChange: (info: LayoutInfo, keymap: Keymap) => void) {
     this.read()
-    // The layout changes while another window has the keyboard, or by a key of the system that takes it for a moment.
-    window.addEventListener('focus', () => this.read())
   }
 
-  learn({ code, key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent): void {
+  learn(event: KeyboardEvent): void {
+    const { code, key, shiftKey, ctrlKey } = event
+    // No event tells that the layout has changed. A shortcut begins with one of these, and the answer is there before
+    // its other key.
+    if (key === 'Control' || key === 'Meta') this.read()
     const entry = this.keymap[code]
-    if (!shiftKey || ctrlKey || altKey || metaKey || [...key].length !== 1 || entry?.withShift === key) return
+    if (!shiftKey || [...key].length !== 1 || entry?.withShift === key) return
+    if (OTHER_MODIFIERS.some((name) => event.getModifierState(name))) return
+    // Some systems leave Shift out of the character while Control is held.
+    if (ctrlKey && key.toLowerCase() === entry?.value) return
     this.keymap = { ...this.keymap, [code]: { ...entry, withShift: key } }
     this.tell()
   }

@@ -40,8 +40,6 @@ export interface MainEvents {
   'broadcast-preferences-changed': [changed: Partial<Preferences>]
   'broadcast-user-data-changed': [changed: Readonly<Record<string, MessageValue>>]
   'language-changed': [language: string]
-
-  'menu-clear-recently-used': []
 }
 
 export const mainEvents = new TypedEmitter<MainEvents>()

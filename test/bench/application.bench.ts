@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -8,7 +8,7 @@ import { pathToFileURL } from 'node:url'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { findBrowser } from '../../shell/src/findBrowser'
 import type { PageGlobals } from '../../src/common/bridge/pageGlobals'
-import { Application } from '../e2e/startApplication'
+import { Application, removeFolder } from '../e2e/startApplication'
 import { makeDocuments } from './editor/documents'
 import { MIDDLE } from './editor/page'
 import { buildPage, median, timeEditor } from './editor/timing'
@@ -53,7 +53,7 @@ export default async function measureApplication() {
       },
     ]
   } finally {
-    rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
+    await removeFolder(folder)
   }
 }
 

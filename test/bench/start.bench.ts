@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { PreferenceFile } from '../../src/main/preferences/preferenceFile'
+import { removeFolder } from '../e2e/startApplication'
 
 const ENTRY = join(process.cwd(), 'build', 'main', 'index.js')
 const ROUNDS = 10
@@ -35,9 +36,7 @@ export default async function measure() {
       },
     ]
   } finally {
-    // The last browser is still ending.
-    await wait(1000)
-    rmSync(userData, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
+    await removeFolder(userData)
   }
 }
 

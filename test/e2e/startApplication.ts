@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { rmSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
@@ -39,11 +40,16 @@ export class Application {
   /** The pages of the windows, as soon as there are `count` of them. */
   async pages(count = 1): Promise<Page[]> {
     for (;;) {
+      if (this.#hasEnded) throw new Error(`The application has ended. ${this.stdout}${this.stderr}`)
       const pages = (await this.#connect())?.contexts().flatMap((context) => context.pages()) ?? []
       const ofWindows = pages.filter((page) => page.url().includes('/pages/index.html'))
       if (ofWindows.length >= count) return ofWindows
       await new Promise((resolve) => setTimeout(resolve, 50))
     }
+  }
+
+  get #hasEnded(): boolean {
+    return this.process.exitCode !== null || this.process.signalCode !== null
   }
 
   async end(): Promise<void> {
@@ -55,6 +61,19 @@ export class Application {
   async #connect(): Promise<Browser | null> {
     this.#browser ??= await chromium.connectOverCDP(`http://127.0.0.1:${this.#port}`).catch(() => null)
     return this.#browser
+  }
+}
+
+/** Removes the folder of an application that has ended: its browser writes there for a moment longer. */
+export async function removeFolder(folder: string): Promise<void> {
+  const giveUp = Date.now() + 10_000
+  for (;;) {
+    try {
+      return rmSync(folder, { recursive: true, force: true })
+    } catch (error) {
+      if (Date.now() > giveUp) throw error
+      await new Promise((resolve) => setTimeout(resolve, 100))
+    }
   }
 }
 

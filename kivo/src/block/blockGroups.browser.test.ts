@@ -48,3 +48,12 @@ test('the keys for the ends of the document reach blocks that the browser has no
   const state = kivo.getSelectionState()
   expect(state).toMatchObject({ anchor: { path: [999, 'text'] }, focus: { path: [0, 'text'], offset: 0 } })
 })
+
+test('where the caret was put while a long document was still being read, the text is drawn', async () => {
+  kivo = openEditor(Array.from({ length: 20_000 }, (_, index) => `block ${index} **b**`).join('\n\n'))
+  await new Promise(requestAnimationFrame)
+  const caret = { path: [9000, 'text'], offset: 3 }
+  kivo.setSelection({ kind: 'text', anchor: caret, focus: caret })
+  const neighbour = kivo.editor.scrollPage?.find(9005)?.domNode
+  await expect.poll(() => neighbour?.querySelector('strong')).toBeTruthy()
+})

@@ -1,5 +1,6 @@
 import type { BlockState } from '../state/blockState'
 import { estimateHeight } from './estimatedHeight'
+import { keepLaidOut } from './keepLaidOut'
 
 const GROUP_SIZE = 50
 
@@ -70,6 +71,12 @@ export class BlockGroups {
   isNear(element: Element): boolean {
     const group = element.closest('.pk-group')
     return group !== null && this.near.has(group)
+  }
+
+  /** The browser never leaves out what holds the caret, and may not tell that this is near. */
+  showAround(element: Element): void {
+    const group = element.closest('.pk-group')
+    if (group && !this.near.has(group)) this.approach(group)
   }
 
   /** The elements of the top-level blocks near the window. */
@@ -155,14 +162,6 @@ function createGroup(estimatedSize: string): HTMLElement {
   group.style.contentVisibility = 'auto'
   group.style.containIntrinsicSize = estimatedSize
   return group
-}
-
-/** Until the first frame the browser may leave a new group out of the layout while the user types in it. */
-function keepLaidOut(group: HTMLElement): void {
-  group.style.contentVisibility = 'visible'
-  requestAnimationFrame(() => {
-    group.style.contentVisibility = 'auto'
-  })
 }
 
 /** The page drops a selection whose element is moved. */

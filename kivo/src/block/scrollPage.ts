@@ -1,5 +1,6 @@
 import type { Engine, Path, RootBlock } from '../engine'
 import { normalizeReferenceLabel } from '../inline/references'
+import { drawMany } from '../selection/keepSelection'
 import { type BlockState, emptyStates } from '../state/blockState'
 import { getBlock } from '../utils/dom'
 import { ActiveBlocks } from './activeBlocks'
@@ -94,6 +95,7 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
   }
 
   handleFocusFromContent(content: Content): void {
+    this.groups.showAround(content.domNode)
     this.activeBlocks.focus(content)
   }
 
@@ -130,11 +132,8 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
       block.position = this.nodes.push(block) - 1
     }
     for (const block of following) this.nodes.push(block)
-    this.groups.insertAll(
-      blocks.map(({ domNode }) => domNode),
-      states,
-      reference?.domNode,
-    )
+    const elements = blocks.map(({ domNode }) => domNode)
+    drawMany(() => this.groups.insertAll(elements, states, reference?.domNode))
     refreshFoldVisibility(this)
   }
 
@@ -151,7 +150,9 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
       this.kivo.editor.finishOpening()
       return
     }
-    for (const block of this.blocksOf(elements)) block.ensureRendered()
+    drawMany(() => {
+      for (const block of this.blocksOf(elements)) block.ensureRendered()
+    })
   }
 
   private *blocksOf(elements: Iterable<Element>): Generator<Parent> {

@@ -1,5 +1,7 @@
 import type { Block } from '../block/base/block'
+import { showCaret } from '../block/base/showCaret'
 import type { Engine } from '../engine'
+import { getTypesetter, loadTypesetter } from '../utils/typesetter'
 import { imageClipboardData, readClipboardImage } from './clipboardImage'
 import { copyBlock, copySelection } from './copy'
 import { cutSelection, typeText } from './cut'
@@ -45,6 +47,8 @@ export class Clipboard {
   /** What a copy of a given text writes. */
   copyInfo = ''
   readonly images: StoredImages
+  /** The step that made room for the text that comes next: undoing takes back both at once. */
+  private roomStep: number | undefined
 
   constructor(readonly kivo: Engine) {
     this.images = new StoredImages(kivo)
@@ -54,7 +58,9 @@ export class Clipboard {
     eventCenter.attachDOMEvent(document, 'paste', (event: ClipboardEvent) => this.hearPaste(event))
     eventCenter.attachDOMEvent(document, 'keydown', (event: KeyboardEvent) => this.press(event))
     eventCenter.attachDOMEvent(document, 'beforeinput', (event: InputEvent) => this.replace(event))
-    eventCenter.attachDOMEvent(domNode, 'compositionstart', () => this.makeRoomForInput(), true)
+    eventCenter.attachDOMEvent(domNode, 'compositionstart', () => this.makeRoomForComposition(), true)
+    for (const event of ['input', 'compositionend'])
+      eventCenter.attachDOMEvent(document, event, () => this.joinRoomStep())
   }
 
   getClipboardData(): ClipboardData {
@@ -68,11 +74,11 @@ export class Clipboard {
   }
 
   copyAsHtml(): void {
-    this.copy(CopyType.COPY_AS_HTML)
+    this.copyRendered(CopyType.COPY_AS_HTML)
   }
 
   copyAsRich(): void {
-    this.copy(CopyType.COPY_AS_RICH)
+    this.copyRendered(CopyType.COPY_AS_RICH)
   }
 
   /** Lets the page copy; its event comes before this returns. */
@@ -83,8 +89,16 @@ export class Clipboard {
     this.copyType = CopyType.NORMAL
   }
 
+  /** Formulas far from the window may be the first to need their typesetter. */
+  private copyRendered(type: CopyType): void {
+    const mayHoldFormula = /\$|\\|math/.test(copySelection(this.kivo, CopyType.NORMAL).text)
+    if (getTypesetter() || !mayHoldFormula) this.copy(type)
+    else void loadTypesetter().then(() => this.copy(type))
+  }
+
   /** Copies a whole block; false when the page may not write to the clipboard. */
   async copyBlockAs(block: Block, type: CopyType): Promise<boolean> {
+    if (type === CopyType.COPY_AS_HTML || type === CopyType.COPY_AS_RICH) await loadTypesetter()
     const { html, text } = copyBlock(block, type)
     const formats = { 'text/plain': text, ...(html && { 'text/html': html }) }
     const blobs = Object.entries(formats).map(([format, data]) => [
@@ -121,7 +135,7 @@ export class Clipboard {
   }
 
   cutHandler(): void {
-    if (this.kivo.canMutate) this.kivo.transact(() => cutSelection(this.kivo))
+    if (this.kivo.canMutate) this.edit(() => cutSelection(this.kivo))
   }
 
   /** Text and HTML take the place of what the event brings. Nothing waits, unless an image has to be read. */
@@ -202,17 +216,21 @@ export class Clipboard {
     const { selection } = kivo.editor
     const { key, metaKey, ctrlKey, shiftKey } = event
     if (event.defaultPrevented || event.isComposing || kivo.isReadOnly || !kivo.hasFocus()) return
+    this.roomStep = undefined
     const { tableContext } = selection
     if (tableContext) {
       if (metaKey || (key !== 'Backspace' && key !== 'Delete')) return
       event.preventDefault()
-      kivo.transact(() => deleteCells(kivo, tableContext))
+      this.edit(() => deleteCells(kivo, tableContext))
       return
     }
     if (!this.isTorn() || !shouldCrossBlockCut(key, metaKey, ctrlKey)) return
-    // A character is typed by the page, where the cut leaves the caret.
-    if (key.length > 1 && /^[A-Z]/.test(key)) event.preventDefault()
-    kivo.transact(() => {
+    if ([...key].length === 1) {
+      this.makeRoom()
+      return
+    }
+    event.preventDefault()
+    this.edit(() => {
       cutSelection(kivo)
       if (key === 'Enter' && !shiftKey) kivo.editor.activeContentBlock?.keydownHandler(event)
     })
@@ -226,7 +244,7 @@ export class Clipboard {
     if (kivo.isReadOnly || !kivo.hasFocus() || !event.cancelable || text === null) return
     if (!ends || ends.isSelectionInSameBlock) return
     event.preventDefault()
-    kivo.transact(() => {
+    this.edit(() => {
       cutSelection(kivo)
       const block = kivo.editor.activeContentBlock
       const caret = block?.getCursor()
@@ -234,9 +252,33 @@ export class Clipboard {
     })
   }
 
+  /** One step of the history, after which the caret is in sight: the page scrolls only for what it does itself. */
+  private edit(command: () => void): void {
+    this.kivo.transact(command)
+    const { activeContentBlock } = this.kivo.editor
+    if (activeContentBlock) showCaret(activeContentBlock)
+  }
+
   /** An input method writes where the caret is when it begins. */
-  private makeRoomForInput(): void {
-    if (!this.kivo.isReadOnly && this.isTorn()) this.cutHandler()
+  private makeRoomForComposition(): void {
+    if (!this.kivo.isReadOnly && this.isTorn()) this.makeRoom()
+  }
+
+  /** Takes away what is selected. The page then writes where that leaves the caret. */
+  private makeRoom(): void {
+    const { editor } = this.kivo
+    editor.transact(() => {
+      editor.history.markInputBoundary('insertText', null)
+      cutSelection(this.kivo)
+    })
+    this.roomStep = editor.history.lastStep
+  }
+
+  private joinRoomStep(): void {
+    const { history, isComposing } = this.kivo.editor
+    if (this.roomStep === undefined || isComposing) return
+    history.joinLastStep(this.roomStep)
+    this.roomStep = undefined
   }
 
   /** Whether the page itself cannot replace what is selected. */

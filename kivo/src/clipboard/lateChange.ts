@@ -1,9 +1,13 @@
+import diff from 'fast-diff'
+import { editOp } from 'ot-json1'
 import type { Content } from '../block/base/content'
+import { transformed } from '../history/history'
 import type { SourceRange } from '../inline/token'
+import { diffToTextOp } from '../utils/textDiff'
 
 /**
  * Puts a text in the place of one that had to wait for something. The selection stays at its characters, wherever the user
- * has gone on, and undoing `step` takes the change back too.
+ * has gone on, undoing `step` takes the change back too, and what the user has undone can still be redone.
  */
 export function replaceLater(
   content: Content,
@@ -17,11 +21,27 @@ export function replaceLater(
     if (offset <= start) return offset
     return offset < end ? Math.min(offset, end + shift) : offset + shift
   }
+
+  const { path } = content
+  const before = content.text
+  kivo.editor.transactions.flush()
+  const { history } = kivo.editor
+  const undone = history.getHistory().stack.redo
   kivo.transact(() => {
     const cursor = kivo.hasFocus() ? content.getCursor() : null
-    content.text = content.text.slice(0, start) + text + content.text.slice(end)
+    content.text = before.slice(0, start) + text + before.slice(end)
     if (cursor) content.setCursor(moved(cursor.anchor.offset), moved(cursor.focus.offset), true)
     else content.update()
   })
-  kivo.editor.history.joinLastStep(step)
+  history.joinLastStep(step)
+  if (undone.length === 0) return
+  // Nothing that is redone beside the text comes to stand in it, as it might by the smallest difference.
+  const parts: diff.Diff[] = [
+    [diff.EQUAL, before.slice(0, start)],
+    [diff.INSERT, text],
+    [diff.DELETE, before.slice(start, end)],
+  ]
+  const change = diffToTextOp(parts.filter(([, part]) => part !== ''))
+  const redo = transformed(undone, editOp(path, 'text-unicode', change))
+  history.setHistory({ stack: { undo: history.getHistory().stack.undo, redo } })
 }

@@ -57,6 +57,17 @@ describe('the title of a page', () => {
     page.expectAllCanBeUndone()
   })
 
+  test('leaves what was undone before it came to be redone', async () => {
+    const { load } = open('x | y', '<title>A</title>')
+    await userEvent.keyboard('d')
+    page.kivo.undo()
+    load()
+    await expect.poll(() => page.shown).toBe('x [A](http://a.bc/d)| y')
+    page.kivo.redo()
+    expect(page.shown).toBe('x [A](http://a.bc/d)d| y')
+    page.expectAllCanBeUndone()
+  })
+
   test('stays out when the address has been changed', async () => {
     const { load } = open('x |', '<title>A</title>')
     await userEvent.keyboard('d')

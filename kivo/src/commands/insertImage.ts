@@ -1,4 +1,5 @@
 import type { Engine } from '../engine'
+import { encodeAddress } from '../inline/renderer/attributes'
 import { imageToMarkdown } from '../utils/image'
 import { textAtCaret } from './caretBlocks'
 import { isFormattable } from './format'
@@ -20,6 +21,3 @@ export function insertImage(kivo: Engine, { src = '', alt = '' }: { src?: string
   content.text = text.slice(0, start.offset) + image + text.slice(end.offset)
   content.setCursor(start.offset + 2, start.offset + 2 + description.length, true)
 }
-
-/** What is escaped already stays as it is. */
-const encodeAddress = (address: string): string => encodeURI(address).replace(/%25(?=[\da-f]{2})/gi, '%')

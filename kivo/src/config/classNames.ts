@@ -29,7 +29,6 @@ export const CLASS_NAMES = {
   PK_GRAY: 'pk-gray',
   PK_HARD_LINE_BREAK: 'pk-hard-line-break',
   PK_HARD_LINE_BREAK_SPACE: 'pk-hard-line-break-space',
-  PK_LINE_END: 'pk-line-end',
   PK_TRAILING_BREAK: 'pk-trailing-break',
   PK_HEADER_TIGHT_SPACE: 'pk-header-tight-space',
   PK_HIDE: 'pk-hide',

@@ -6,6 +6,10 @@ export interface LocaleDictionary {
 }
 
 const ENGLISH_TEXTS = [
+  'Document',
+  'Read-only document',
+  'Click to add an image',
+  'Load image failed',
   'Loading...',
   'Diagram',
   'Invalid Diagram Code',

@@ -1,10 +1,7 @@
 import { type JSONOp, type } from 'ot-json1'
-import { afterEach, beforeAll, expect, test } from 'vitest'
-import { Block } from '../block/base/block'
-import { register } from '../block/base/blockTypes'
-import { ParagraphContent } from '../block/content/paragraphContent'
+import { afterEach, expect, test } from 'vitest'
 import { ChangeSource } from '../config/constants'
-import type { Engine, Path } from '../engine'
+import type { Path } from '../engine'
 import type { Kivo } from '../kivo'
 import { type BlockState, childrenOf } from '../state/blockState'
 import { applyOperation } from '../state/operations'
@@ -89,32 +86,3 @@ test('the tree follows any change and ends as if it had been built anew', () => 
   namespace.setSink()
   expect(failures).toEqual([])
 })
-
-/** Blocks without behaviour, for the kinds that the engine does not register yet. */
-beforeAll(() => {
-  for (const name of ['atx-heading', 'block-quote', 'task-list', 'task-list-item']) register(plainBlock(name))
-})
-
-function plainBlock(blockName: string) {
-  return class PlainBlock extends Block {
-    static readonly blockName = blockName
-    state: BlockState = { name: 'paragraph', text: '' }
-
-    static create(engine: Engine, state: BlockState): PlainBlock {
-      const block = new PlainBlock(engine, 'div', blockName)
-      block.state = state
-      if ('text' in state) block.append(new ParagraphContent(engine, state.text))
-      else block.loadChildren(state.children)
-      return block
-    }
-
-    override getState(): BlockState {
-      return {
-        ...this.state,
-        ...(this.content
-          ? { text: this.content.text }
-          : { children: this.map((child) => child instanceof Block && child.getState()) }),
-      } as BlockState
-    }
-  }
-}

@@ -24,10 +24,16 @@ function changesOneText(event: InputEvent): boolean {
   )
 }
 
-/** The page has nothing to redo, as it never undoes anything itself, so these keys cannot be left to it. */
-function historyStepOf({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): 'undo' | 'redo' | null {
+/**
+ * Keys that cannot be left to the page: it has nothing to redo, as it never undoes anything itself, and it loses a
+ * selection that begins or ends at a preview.
+ */
+function commandOf(event: KeyboardEvent): 'undo' | 'redo' | 'selectAll' | null {
+  const { ctrlKey, metaKey, shiftKey, altKey } = event
   if (altKey || (isOsx ? !metaKey || ctrlKey : !ctrlKey || metaKey)) return null
-  if (key.toLowerCase() === 'z') return shiftKey ? 'redo' : 'undo'
+  const key = event.key.toLowerCase()
+  if (key === 'z') return shiftKey ? 'redo' : 'undo'
+  if (key === 'a' && !shiftKey) return 'selectAll'
   return key === 'y' && !isOsx ? 'redo' : null
 }
 
@@ -60,7 +66,7 @@ export class InputDispatch {
       )
     }
     route<MouseEvent>('click', (content, event) => content.clickHandler(event))
-    eventCenter.attachDOMEvent(domNode, 'keydown', (event: KeyboardEvent) => this.replay(event), true)
+    eventCenter.attachDOMEvent(domNode, 'keydown', (event: KeyboardEvent) => this.command(event), true)
     route<KeyboardEvent>('keydown', (content, event) => content.keydownHandler(event))
     route<KeyboardEvent>('keyup', (content, event) => content.keyupHandler(event))
     route<InputEvent>('input', (content, event) => content.inputHandler(event))
@@ -103,13 +109,14 @@ export class InputDispatch {
     if (this.isComposing && !event.isComposing) this.forgetInput()
   }
 
-  private replay(event: KeyboardEvent): void {
+  private command(event: KeyboardEvent): void {
     this.noticeLostComposition(event)
-    const step = historyStepOf(event)
-    if (!step) return
+    const command = commandOf(event)
+    if (!command) return
     event.preventDefault()
     event.stopImmediatePropagation()
-    this.editor[step]()
+    if (command === 'selectAll') this.editor.selection.selectAll()
+    else this.editor[command]()
   }
 
   private receive(event: Event, deliver: (content: Content) => void): void {

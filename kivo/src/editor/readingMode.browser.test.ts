@@ -57,3 +57,15 @@ test('nothing that is typed, cut or pasted changes the document', async () => {
   await userEvent.keyboard('x{Backspace}{Control>}xv{/Control}')
   expect(heard).not.toHaveBeenCalled()
 })
+
+test('a search begins with what is seen of the selected text', () => {
+  const select = (block: number) => {
+    const { length } = kivo.editor.scrollPage?.find(block)?.content?.text ?? ''
+    const path = [block, 'text']
+    kivo.setSelection({ kind: 'text', anchor: { path, offset: length }, focus: { path, offset: 0 } })
+  }
+  select(0)
+  expect(kivo.getSearchSelection()).toBe('one link http://c.d')
+  select(1)
+  expect(kivo.getSearchSelection()).toBe('')
+})

@@ -96,7 +96,8 @@ img[data-align="right"] { display: block; margin-left: auto; }
   transform: rotate(-45deg);
   content: "";
 }
-.markdown-body :is(ol, ul) ol { list-style-type: decimal; }${fancyListStyle}
+.markdown-body :is(ol, ul) ol,
+.markdown-body :is(ol, ul) :is(ol, ul) ol { list-style-type: decimal; }${fancyListStyle}
 .markdown-body div:is(.plantuml, .mermaid, .vega-lite, .flowchart, .sequence) {
   display: block;
   padding: 20px 0;

@@ -34,11 +34,11 @@ const FONT_FILES: Readonly<Record<string, URL>> = {
     'katex/dist/fonts/KaTeX_Typewriter-Regular.woff2',
     import.meta.url,
   ),
-  'Noto Music|400|normal': new URL(
+  'Noto Music|normal|normal': new URL(
     '@fontsource/noto-music/files/noto-music-music-400-normal.woff2',
     import.meta.url,
   ),
-  'Noto Sans Math|400|normal': new URL(
+  'Noto Sans Math|normal|normal': new URL(
     '@fontsource/noto-sans-math/files/noto-sans-math-latin-400-normal.woff2',
     import.meta.url,
   ),
@@ -53,7 +53,7 @@ export async function embedExportFonts(css: string): Promise<string> {
 
 async function embedFont(face: string): Promise<string> {
   const family = descriptor(face, 'font-family', '')
-  const weight = descriptor(face, 'font-weight', 'normal').toLowerCase()
+  const weight = descriptor(face, 'font-weight', 'normal').toLowerCase().replace('400', 'normal')
   const style = descriptor(face, 'font-style', 'normal').toLowerCase()
   const file = FONT_FILES[`${family}|${weight}|${style}`]
   if (!file) return face

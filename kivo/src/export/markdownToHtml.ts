@@ -4,6 +4,7 @@ import { escapeHTML } from '../utils/escape'
 import { loadLanguage } from '../utils/highlight/loadLanguage'
 import { namespace } from '../utils/logger'
 import { getHighlightHtml } from '../utils/markdown/html'
+import { loadTypesetter } from '../utils/typesetter'
 import { drawDiagrams } from './diagrams'
 import { exportStyle, SOFT_NEWLINE_AS_SPACE_OVERRIDE } from './exportStyle'
 import { transformFootnotes } from './footnotes'
@@ -54,7 +55,7 @@ export class MarkdownToHtml {
   /** The article alone, with its headings in order. */
   async renderHtmlWithHeadings(): Promise<{ html: string; headings: ExportHeading[] }> {
     const { markdown, options } = this
-    await loadLanguages(markdown)
+    await Promise.all([loadLanguages(markdown), loadTypesetter()])
     const html = getHighlightHtml(markdown, { ...options, frontMatter: true })
     const container = document.createElement('div')
     container.className = 'pk-render-container'

@@ -247,13 +247,15 @@ function movedSelection(selection: SelectionState | null, change: JSONOp): Selec
 }
 
 /** The entries as they are after a change that the history does not undo. */
-function transformed(stack: readonly HistoryEntry[], change: JSONOp): HistoryEntry[] {
+export function transformed(stack: readonly HistoryEntry[], change: JSONOp): HistoryEntry[] {
   const entries: HistoryEntry[] = []
   let incoming = change
   for (const entry of stack.toReversed()) {
-    const operation = type.transform(entry.operation, incoming, 'left') ?? null
-    incoming = type.transform(incoming, entry.operation, 'right') ?? null
-    if (!isEmpty(operation)) entries.push({ ...entry, operation })
+    const operation = type.transformNoConflict(entry.operation, incoming, 'left')
+    incoming = type.transformNoConflict(incoming, entry.operation, 'right')
+    // What is selected once the operation is applied.
+    const selection = movedSelection(entry.selection, incoming)
+    if (!isEmpty(operation)) entries.push({ ...entry, operation, selection })
   }
   return entries.reverse()
 }

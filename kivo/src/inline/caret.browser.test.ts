@@ -13,7 +13,12 @@ const withPictures = (text: string): string => text.replaceAll('P', PICTURE)
 
 let kivo: Kivo
 beforeEach(() => {
-  kivo = openEditor('', { autoPairBracket: false, autoPairMarkdownSyntax: false, autoPairQuote: false })
+  kivo = openEditor('', {
+    footnote: true,
+    autoPairBracket: false,
+    autoPairMarkdownSyntax: false,
+    autoPairQuote: false,
+  })
 })
 afterEach(() => kivo.destroy())
 
@@ -125,6 +130,7 @@ test.each([
   'a|P\n|',
   '**|a|**',
   'a $x|$|',
+  '|a[^1]|',
 ])('what is typed or composed over the selection in %j takes its place', async (marked) => {
   const [before = '', selected = '', after = ''] = marked.split('|').map(withPictures)
   const [start, end] = [before.length, before.length + selected.length]

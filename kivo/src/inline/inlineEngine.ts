@@ -55,6 +55,7 @@ export class InlineEngine implements InlineRendering {
       softNewlineAsSpace: options.softNewlineAsSpace,
       references,
       selectedImage: editor.selection.selectedImageIn(content),
+      isHeading: blockName === 'atxheading.content',
       isDisplayMath: blockName === 'paragraph.content' && holdsOnlyDisplayMath(tokens),
       images: this.images,
       translate: (key) => i18n.t(key),

@@ -6,6 +6,7 @@ import { openEditor, seededRandom } from '../editor/testing'
 import type { Kivo } from '../kivo'
 import { getNodeAndOffset, getTextContent, resolveEndpoint } from '../selection/dom'
 import { isLegalOffset } from '../selection/state'
+import { loadTypesetter } from '../utils/typesetter'
 
 const PICTURE = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw=='
 
@@ -199,6 +200,7 @@ test('random text, drawn step by step, looks as if it had been drawn at once', (
 })
 
 test('a key press changes only what stands around the caret', async () => {
+  await loadTypesetter()
   const content = openText('word **bold** `code` [link](http://a.b) $x$ ![p](x.png)\n'.repeat(50))
   content.update()
   const before = [...content.domNode.querySelectorAll('*')]

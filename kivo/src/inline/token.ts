@@ -1,5 +1,3 @@
-import type { SearchHighlight } from '../engine'
-
 /** Offsets into a block's text in UTF-16 units, the end exclusive. */
 export interface SourceRange {
   start: number
@@ -29,8 +27,6 @@ export interface TokenBase {
   range: SourceRange
   /** The list that holds the token, through which its siblings are reached. */
   parent: InlineToken[]
-  /** Search matches inside the token; set by the renderer. */
-  highlights?: SearchHighlight[]
 }
 
 interface MarkedToken extends TokenBase {
@@ -216,8 +212,6 @@ export type InlineToken =
   | LinkToken
   | ReferenceLinkToken
   | HtmlTagToken
-
-export type InlineTokenType = InlineToken['type']
 
 /** The tokens that hold others. */
 export type ContainerToken = Extract<InlineToken, { children: InlineToken[] }>

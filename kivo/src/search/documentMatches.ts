@@ -1,10 +1,12 @@
 import type { Block } from '../block/base/block'
 import type { Content } from '../block/base/content'
 import type { Engine } from '../engine'
-import type { ReadingSpan } from '../inline/readingSpans'
 import type { BlockState } from '../state/blockState'
-import { matchReadingSpans, type SourceMatch } from './readingMatches'
+import { namespace } from '../utils/logger'
+import { matchReadingSpans, readingSpansOf, type SourceMatch } from './readingMatches'
 import type { SearchQuery } from './searchQuery'
+
+const log = namespace('search:')
 
 export interface SearchMatch extends SourceMatch {
   readonly block: Content
@@ -14,16 +16,16 @@ export interface SearchMatch extends SourceMatch {
 const LONGEST_SEARCH = 2000
 
 /** More than a call can have arguments everywhere. */
-const MANY_MATCHES = 10_000
+const MANY = 10_000
 
 /** All that a query finds in a document. It follows the document's changes at the cost of what has changed. */
 export class DocumentMatches {
   /** The search took too long: there may be more to find in the rest of the document. */
   isCutShort = false
   /** The top-level blocks as they were searched, with their records and what was found in each. */
-  private blocks: readonly Block[] = []
+  private blocks: Block[] = []
   private records: readonly BlockState[] = []
-  private found: readonly (readonly SearchMatch[])[] = []
+  private found: SearchMatch[][] = []
   private list: SearchMatch[] = []
   private byText = new WeakMap<Content, { text: string; matches: readonly SearchMatch[] }>()
 
@@ -41,43 +43,38 @@ export class DocumentMatches {
   update(): void {
     const { scrollPage, transactions } = this.kivo.editor
     if (!this.query.value || !scrollPage) return
-    const blocks = [...scrollPage.children]
+    const { children } = scrollPage
     const records = transactions.candidateState
-    const { blocks: oldBlocks, records: oldRecords, found } = this
+    const { blocks, records: oldRecords, found } = this
 
-    const shorter = Math.min(blocks.length, oldBlocks.length)
+    const shorter = Math.min(children.length, blocks.length)
     let start = 0
-    while (start < shorter && blocks[start] === oldBlocks[start] && records[start] === oldRecords[start])
+    while (start < shorter && children[start] === blocks[start] && records[start] === oldRecords[start])
       start++
-    let end = blocks.length
-    let oldEnd = oldBlocks.length
+    let end = children.length
+    let oldEnd = blocks.length
     while (
       Math.min(end, oldEnd) > start &&
-      blocks[end - 1] === oldBlocks[oldEnd - 1] &&
+      children[end - 1] === blocks[oldEnd - 1] &&
       records[end - 1] === oldRecords[oldEnd - 1]
     ) {
       end--
       oldEnd--
     }
 
-    const foundNow = this.search(blocks.slice(start, end))
-    this.blocks = blocks
-    this.records = records
-    this.found = [...found.slice(0, start), ...foundNow, ...found.slice(oldEnd)]
+    let before = start - 1
+    while (found[before]?.length === 0) before--
+    const previous = found[before]?.at(-1)
+    const position = previous ? this.list.indexOf(previous) + 1 : 0
+    const known = found.slice(start, oldEnd).reduce((sum, { length }) => sum + length, 0)
+    const removed = blocks.length === 0 ? this.list.length : known
 
-    const added = foundNow.flat()
-    if (oldBlocks.length === 0 || added.length > MANY_MATCHES) {
-      this.list = this.found.flat()
-      return
-    }
-    // In place: with tens of thousands of matches, a copy for each key press would be felt.
-    const removed = found.slice(start, oldEnd).reduce((sum, { length }) => sum + length, 0)
-    if (removed + added.length === 0) return
-    const previous = found
-      .slice(0, start)
-      .findLast(({ length }) => length > 0)
-      ?.at(-1)
-    this.list.splice(previous ? this.list.indexOf(previous) + 1 : 0, removed, ...added)
+    const changed = children.slice(start, end)
+    const foundNow = this.search(changed)
+    this.records = records
+    this.blocks = withPart(blocks, start, oldEnd, changed)
+    this.found = withPart(found, start, oldEnd, foundNow)
+    this.list = withPart(this.list, position, position + removed, foundNow.flat())
   }
 
   /** Makes the next update search the whole document. */
@@ -105,15 +102,21 @@ export class DocumentMatches {
       const matches: SearchMatch[] = []
       for (const node of block.descendants()) {
         if (!node.isContent()) continue
-        if (performance.now() > deadline) this.isCutShort = true
+        if (performance.now() > deadline) this.cutShort()
         else for (const match of this.in(node)) matches.push(match)
       }
       return matches
     })
   }
 
+  private cutShort(): void {
+    if (!this.isCutShort)
+      log.warn(`The rest of the document is not searched: too slow is ${this.query.value}`)
+    this.isCutShort = true
+  }
+
   private matchBlock(content: Content): SourceMatch[] {
-    if (this.kivo.isReadOnly) return matchReadingSpans(this.readingSpansOf(content), this.query)
+    if (this.kivo.isReadOnly) return matchReadingSpans(readingSpansOf(this.kivo, content), this.query)
     return this.query.matchString(content.text).map(({ match, subMatches, index }) => ({
       match,
       subMatches,
@@ -121,18 +124,11 @@ export class DocumentMatches {
       end: index + match.length,
     }))
   }
+}
 
-  /** Of a source text all is read where it is shown, and nothing where a drawing stands in its place. */
-  private readingSpansOf(content: Content): readonly ReadingSpan[] {
-    if (content.blockName === 'language-input') return []
-    if (content.blockName !== 'codeblock.content')
-      return this.kivo.editor.inlineEngine.readingSpansOf(content)
-    const owner = content.getAnchor()?.blockName
-    const isShown =
-      owner === 'code-block' ||
-      owner === 'frontmatter' ||
-      (owner === 'html-block' && this.kivo.options.disableHtml)
-    const { text } = content
-    return isShown ? [{ text, start: 0, end: text.length }] : []
-  }
+/** A long list with another part in it. It is changed in place: a copy for each key press would be felt. */
+function withPart<T>(list: T[], start: number, end: number, part: readonly T[]): T[] {
+  if (part.length > MANY) return list.slice(0, start).concat(part, list.slice(end))
+  list.splice(start, end - start, ...part)
+  return list
 }

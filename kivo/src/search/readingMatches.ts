@@ -1,3 +1,5 @@
+import type { Content } from '../block/base/content'
+import type { Engine } from '../engine'
 import type { ReadingSpan } from '../inline/readingSpans'
 import type { SearchQuery, TextMatch } from './searchQuery'
 
@@ -5,6 +7,17 @@ import type { SearchQuery, TextMatch } from './searchQuery'
 export interface SourceMatch extends Omit<TextMatch, 'index'> {
   readonly start: number
   readonly end: number
+}
+
+/** What a reader sees of a text. Of a source all is read where it is shown, and nothing where a drawing stands in its place. */
+export function readingSpansOf({ editor, options }: Engine, content: Content): readonly ReadingSpan[] {
+  if (content.blockName === 'language-input') return []
+  if (content.blockName !== 'codeblock.content') return editor.inlineEngine.readingSpansOf(content)
+  const owner = content.getAnchor()?.blockName
+  const isShown =
+    owner === 'code-block' || owner === 'frontmatter' || (owner === 'html-block' && options.disableHtml)
+  const { text } = content
+  return isShown ? [{ text, start: 0, end: text.length }] : []
 }
 
 /** The matches in what a reader sees of a text. None goes across a picture or a formula. */

@@ -76,7 +76,7 @@ export function resolveEndpoint(node: Node, offset: number): SelectionEndpoint |
   const element = findContentDOM(node)
   const block = getBlock(element)
   if (!element || !block?.isContent() || !block.outMostBlock) return null
-  return { block, path: contentPath(block), offset: offsetAt(element, { node, offset }) }
+  return { block, path: contentPath(block), offset: block.offsetAt({ node, offset }) }
 }
 
 /**

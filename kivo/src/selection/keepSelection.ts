@@ -1,8 +1,21 @@
 import { getNodeAndOffset, offsetAt, type PagePosition } from './dom'
 
+let isNothingSelected = false
+
+/** Draws many texts. While nothing is selected, the page would lay itself out anew each time it is asked about that. */
+export function drawMany(draw: () => void): void {
+  const wasKnown = isNothingSelected
+  isNothingSelected ||= !document.getSelection()?.anchorNode
+  try {
+    draw()
+  } finally {
+    isNothingSelected = wasKnown
+  }
+}
+
 /** Changes how an element shows its text; the page's selection stays at the same characters. */
 export function keepSelection(element: Element, change: () => void): void {
-  const selection = document.getSelection()
+  const selection = isNothingSelected ? null : document.getSelection()
   const before = selection && endsOf(selection)
   if (!selection || !before?.some(({ node }) => element.contains(node))) {
     change()

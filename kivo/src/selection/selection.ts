@@ -1,6 +1,8 @@
 import type { Content } from '../block/base/content'
+import { showCaret } from '../block/base/showCaret'
 import type { Engine, ResolvedTextSelection, SelectionAccess, TextBlock } from '../engine'
 import type { InlineToken, SourceRange } from '../inline/token'
+import { isOsx } from '../utils/platform'
 import { lineAtPoint } from './dom'
 import { ImageSelection } from './imageSelection'
 import {
@@ -23,7 +25,11 @@ import {
 import { isTableCell } from './tableBlocks'
 import { TableRectSelection } from './tableSelection'
 import { TextSelection } from './textSelection'
-import type { SelectionState, SelectionType } from './types'
+import { SelectionDirection, type SelectionState, type SelectionType } from './types'
+
+/** Keys by which the caret leaves a selection at its start, and at its end. */
+const BACKWARD: ReadonlySet<string> = new Set(['ArrowLeft', 'ArrowUp', 'Home', 'PageUp'])
+const FORWARD: ReadonlySet<string> = new Set(['ArrowRight', 'ArrowDown', 'End', 'PageDown'])
 
 /**
  * The one selection of an engine, of whatever kind. It follows the page's own text selection, and keeps the last one
@@ -46,7 +52,14 @@ export class Selection implements SelectionAccess {
     const { eventCenter, domNode } = kivo
     eventCenter.attachDOMEvent(document, 'selectionchange', () => this.followPage())
     eventCenter.attachDOMEvent(document, 'mouseup', () => this.release())
-    eventCenter.attachDOMEvent(domNode, 'mousedown', (event: MouseEvent) => this.selectLine(event))
+    eventCenter.attachDOMEvent(domNode, 'mousedown', (event: MouseEvent) => this.press(event))
+    eventCenter.attachDOMEvent(
+      domNode,
+      'keydown',
+      (event: KeyboardEvent) => this.leaveLongSelection(event),
+      true,
+    )
+    eventCenter.attachDOMEvent(domNode, 'contentvisibilityautostatechange', () => this.text.followWindow())
   }
 
   get type(): SelectionType | null {
@@ -238,7 +251,10 @@ export class Selection implements SelectionAccess {
   }
 
   private followPage(): void {
-    if (this.readPage()) this.frame ||= requestAnimationFrame(() => this.flush())
+    const shown = this.readPage()
+    if (!shown) return
+    if (!shown.isSelectionInSameBlock) this.text.followWindow()
+    this.frame ||= requestAnimationFrame(() => this.flush())
   }
 
   /** The end of a drag, or of a click with Shift. */
@@ -250,12 +266,33 @@ export class Selection implements SelectionAccess {
   }
 
   /** A triple click selects a line of the text; the page would select the whole block. */
-  private selectLine(event: MouseEvent): void {
+  private press(event: MouseEvent): void {
+    if (event.button === 0) this.text.press(event)
     if (this.kivo.isReadOnly || event.button !== 0 || event.detail < 3) return
     const line = lineAtPoint(document, event.clientX, event.clientY)
     if (!line) return
     event.preventDefault()
     line.block.setCursor(line.start, line.end)
+  }
+
+  /** The page moves the caret from where it has the ends of the selection: from a part of it, that would be wrong. */
+  private leaveLongSelection(event: KeyboardEvent): void {
+    const { key, shiftKey, altKey } = event
+    const isMove = (BACKWARD.has(key) || FORWARD.has(key)) && (!altKey || isOsx)
+    const selection = isMove && this.text.isPartial ? this.getTextSelection() : null
+    if (!selection || selection.isSelectionInSameBlock) return
+    if (shiftKey) {
+      this.text.showFocus()
+    } else if (!this.kivo.isReadOnly) {
+      const isAnchorFirst = selection.direction === SelectionDirection.FORWARD
+      const { block, offset } = BACKWARD.has(key) === isAnchorFirst ? selection.anchor : selection.focus
+      block.setCursor(offset, offset, true)
+      showCaret(block)
+      // All others go on from there.
+      if (key !== 'ArrowLeft' && key !== 'ArrowRight') return
+      event.preventDefault()
+      event.stopPropagation()
+    }
   }
 
   private selectDocument(): void {

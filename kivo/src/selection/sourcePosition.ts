@@ -23,17 +23,45 @@ export interface IndexCursor {
   readonly focus: SourcePosition
 }
 
-/** The place in the blocks that `read` makes of the Markdown; null when the text has no such line. */
+/** How many lines above a place that no text stands for may lead to one. */
+const REACH = 3
+
+/** The marks that open blocks on a line, and the cells of a table. */
+const OPENING_MARKS = /^(?:\s|>|\||(?:[-+*]|\(?[\da-z]{1,9}[.)]|\[[ x]\]|\[\^[^\]]*\]:)(?=\s))*/i
+
+/** What closes a line behind its text. */
+const CLOSING_MARKS = /[\s|]*$/
+
+/**
+ * The place in the records for one in the Markdown that they are read from. Where no text stands, as on a blank line or in
+ * the mark of a list, it is the nearest. Null when the Markdown has no such line.
+ */
 export function pointAtSource(
   markdown: string,
-  { line, ch }: SourcePosition,
+  position: SourcePosition,
+  records: readonly BlockState[],
   read: (markdown: string) => readonly BlockState[],
 ): TextPoint | null {
   const lines = markdown.split('\n')
+  for (const { line, ch } of placesNear(lines, position)) {
+    const text = lines[line] ?? ''
+    const marked = lines.with(line, text.slice(0, ch) + MARK + text.slice(ch)).join('\n')
+    const point = findMark(read(marked))
+    if (point && point.offset <= (textAt(records, point.path)?.length ?? -1)) return point
+  }
+  return null
+}
+
+/** Inside a mark of the syntax, a letter would make another document: then it is tried behind the mark, and further up. */
+function* placesNear(lines: readonly string[], { line, ch }: SourcePosition): Generator<SourcePosition> {
   const text = lines[line]
-  if (text === undefined) return null
+  if (text === undefined) return
   const column = Number.isInteger(ch) ? Math.max(0, Math.min(ch, text.length)) : 0
-  return findMark(read(lines.with(line, text.slice(0, column) + MARK + text.slice(column)).join('\n')))
+  yield { line, ch: column }
+  const textStart = OPENING_MARKS.exec(text)?.[0].length ?? 0
+  if (column < textStart) yield { line, ch: textStart }
+  for (const near of [...Array.from({ length: REACH + 1 }, (_, distance) => line - distance), line + 1])
+    if (lines[near]?.trim()) yield { line: near, ch: lines[near].replace(CLOSING_MARKS, '').length }
 }
 
 function findMark(records: readonly BlockState[], path: Path = []): TextPoint | null {

@@ -1,7 +1,11 @@
 import { revealBlock } from '../block/folding'
 import type { Engine, ResolvedTextSelection, SelectionEndpoint } from '../engine'
-import { canHoldCaret, getNodeAndOffset, resolveEndpoint } from './dom'
+import { canHoldCaret, caretAt, getNodeAndOffset, type PagePosition, resolveEndpoint } from './dom'
+import { type StandIn, type StandIns, standInsFor } from './farEnds'
 import { relate } from './resolved'
+import { contentPath } from './state'
+
+const NONE: StandIns = { anchor: null, focus: null }
 
 /** The page's own text selection, as far as it lies in the engine's text. */
 export class TextSelection {
@@ -11,15 +15,30 @@ export class TextSelection {
    */
   recorded: Pick<ResolvedTextSelection, 'anchor' | 'focus'> | null = null
 
+  private standIns: StandIns = NONE
+  /** The page may begin another selection, which could have an end near a stand-in. */
+  private isPressed = false
+
   constructor(private readonly kivo: Engine) {}
+
+  /** Whether the page has less of the selection than is selected. */
+  get isPartial(): boolean {
+    return this.standIns.anchor !== null || this.standIns.focus !== null
+  }
 
   /** What the page selects now. */
   read(): ResolvedTextSelection | null {
-    const { anchorNode, focusNode, anchorOffset, focusOffset } = document.getSelection() ?? {}
+    const { anchorNode, focusNode, anchorOffset = 0, focusOffset = 0 } = document.getSelection() ?? {}
     if (!anchorNode || !focusNode) return null
-    const anchor = resolveEndpoint(anchorNode, anchorOffset ?? 0)
-    const isCaret = anchorNode === focusNode && anchorOffset === focusOffset
-    const focus = isCaret ? anchor : resolveEndpoint(focusNode, focusOffset ?? 0)
+    const at = { node: anchorNode, offset: anchorOffset }
+    const to = { node: focusNode, offset: focusOffset }
+    const isCaret = isSamePosition(at, to)
+    const { anchor: from, focus: until } = this.standIns
+    // When the page extends a selection, it also writes the place of its other end anew.
+    const isFar = from && !isCaret && (!this.isPressed || isSamePosition(at, from))
+    const anchor = isFar ? farEnd(from) : resolveEndpoint(at.node, at.offset)
+    const isFarFocus = until && !isCaret && isSamePosition(to, until)
+    const focus = isCaret ? anchor : isFarFocus ? farEnd(until) : resolveEndpoint(to.node, to.offset)
     const isOwn = [anchor, focus].every((end) => this.kivo.isBlockInDocument(end?.block))
     return anchor && focus && isOwn ? relate(anchor, focus) : null
   }
@@ -28,9 +47,41 @@ export class TextSelection {
   show(anchor: SelectionEndpoint, focus: SelectionEndpoint): void {
     if (!this.kivo.isReadOnly) for (const { block } of [anchor, focus]) revealBlock(block)
     this.recorded = { anchor, focus }
-    if (this.isShown(anchor, focus)) return
-    const from = getNodeAndOffset(anchor.block.domNode, anchor.offset)
-    const to = getNodeAndOffset(focus.block.domNode, focus.offset)
+    if (!this.isShown(anchor, focus)) this.place(anchor, focus, standInsFor(anchor, focus, 'window'))
+  }
+
+  /** Shows that part of a long selection to which the user has scrolled. */
+  followWindow(): void {
+    const shown = this.read()
+    if (!shown || shown.isSelectionInSameBlock) return
+    const { anchor, focus } = shown
+    const { standIns } = this
+    const next = standInsFor(anchor, focus, 'window')
+    if (!isSamePosition(next.anchor, standIns.anchor) || !isSamePosition(next.focus, standIns.focus))
+      this.place(anchor, focus, next)
+  }
+
+  /** Shows the part around the focus, from where the page can extend the selection. */
+  showFocus(): void {
+    const { anchor, focus } = this.read() ?? {}
+    if (anchor && focus && this.standIns.focus) this.place(anchor, focus, standInsFor(anchor, focus, 'focus'))
+  }
+
+  /** A press begins a new selection, unless it only touches the old one; with Shift the page extends the old one. */
+  press({ shiftKey, clientX, clientY }: MouseEvent): void {
+    const { anchor, focus, isCollapsed } = this.read() ?? {}
+    const point = shiftKey ? caretAt(document, clientX, clientY) : null
+    const place = point && resolveEndpoint(point.node, point.offset)
+    if (anchor && place) this.place(anchor, place, standInsFor(anchor, place, 'focus'))
+    else if (anchor && focus && !isCollapsed && this.isPartial) this.place(anchor, focus, this.standIns)
+    this.isPressed = !shiftKey
+  }
+
+  private place(anchor: SelectionEndpoint, focus: SelectionEndpoint, standIns: StandIns): void {
+    this.standIns = standIns
+    this.isPressed = false
+    const from = standIns.anchor ?? getNodeAndOffset(anchor.block.domNode, anchor.offset)
+    const to = standIns.focus ?? getNodeAndOffset(focus.block.domNode, focus.offset)
     document.getSelection()?.setBaseAndExtent(from.node, from.offset, to.node, to.offset)
   }
 
@@ -44,6 +95,7 @@ export class TextSelection {
   /** Takes the selection off the page. One that lies elsewhere, in another editor or an input, is not touched. */
   hide(): void {
     this.recorded = null
+    this.standIns = NONE
     const selection = document.getSelection()
     const ends = [selection?.anchorNode ?? null, selection?.focusNode ?? null]
     if (ends.every((node) => node && this.kivo.domNode.contains(node))) selection?.removeAllRanges()
@@ -52,3 +104,10 @@ export class TextSelection {
 
 const isSamePlace = (a: SelectionEndpoint, b: SelectionEndpoint): boolean =>
   a.block === b.block && a.offset === b.offset
+
+const isSamePosition = (a: PagePosition | null, b: PagePosition | null): boolean =>
+  a?.node === b?.node && a?.offset === b?.offset
+
+function farEnd({ end: { block, offset } }: StandIn): SelectionEndpoint {
+  return { block, offset: Math.min(offset, block.text.length), path: contentPath(block) }
+}

@@ -1,7 +1,8 @@
-import { Lexer, Marked } from 'marked'
 import { continuesList, type ListMarker } from '../utils/listMarker'
 import { isBlank } from '../utils/markdown/blanks'
-import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
+import { lexBlock } from '../utils/markdown/lexBlock'
+import { definitionsIn, isReferenceDefinition } from '../utils/markdown/referenceDefinition'
+import type { BlockToken } from '../utils/markdown/tokens'
 import { type AnyListState, type BlockState, isAnyListState, type OrderListMeta } from './blockState'
 
 /**
@@ -23,11 +24,9 @@ export function getHtmlBlockBoundary(html: string): {
   interruptsParagraph: boolean
   endsWithoutBlankLine: boolean
 } {
-  const lex = (text: string) => new Lexer(new Marked().defaults).blockTokens(text, [])
-  const isProbe = (token?: { type: string; raw: string }) =>
-    token?.type === 'paragraph' && token.raw.trimEnd() === PROBE
-  const below = lex(`${PROBE}\n${html}\n`)
-  const above = lex(`${html}\n${PROBE}\n`)
+  const isProbe = (token: BlockToken | undefined) => token?.type === 'paragraph' && token.text === PROBE
+  const below = lexBlock(`${PROBE}\n${html}\n`, { frontMatter: false })
+  const above = lexBlock(`${html}\n${PROBE}\n`, { frontMatter: false })
   return {
     interruptsParagraph: isProbe(below[0]) && below[1]?.type === 'html',
     endsWithoutBlankLine: above[0]?.type === 'html' && isProbe(above.at(-1)),
@@ -55,21 +54,33 @@ export const isBlankParagraph = (state: BlockState | undefined): boolean =>
 export const isIndentedCode = (state: BlockState) =>
   state.name === 'code-block' && state.meta.type === 'indented'
 const isDefinition = (state: BlockState) => state.name === 'paragraph' && isReferenceDefinition(state.text)
+/** Whether a text right below a definition would be read as its title. */
+const extendsDefinition = (definition: BlockState, { text }: { readonly text: string }) =>
+  definition.name === 'paragraph' &&
+  definitionsIn(`${definition.text}\n${text}`)[0] !== `${definition.text}\n`
 const isQuote = (state: BlockState) => state.name === 'block-quote' || state.name === 'github-alert'
 
 /** Whether a list can begin right below a line of text: with a first item that has content and, if any, the number 1. */
 function interruptsText(list: AnyListState): boolean {
   const { meta, children } = list
   const first = children[0]?.children[0]
-  if (list.name !== 'task-list' && (!first || isBlankParagraph(first) || startsOnOwnLine(first))) return false
+  const isBlankLine =
+    !first || isBlankParagraph(first) || startsOnOwnLine(first) || extendsMarker(first, meta)
+  if (list.name !== 'task-list' && isBlankLine) return false
   if (!('delimiter' in meta) || meta.style || meta.delimiter === '()') return true
   const [marker] = meta.sourceMarkers ?? []
   return marker ? Number.parseInt(marker, 10) === 1 : meta.start === 1
 }
 
-/** Whether a block would change its meaning or its indentation beside the marker of the item that it begins. */
-export const startsOnOwnLine = (state: BlockState): boolean =>
-  state.name === 'thematic-break' || state !== withoutIndent(state)
+/** Whether a block would lose its indentation beside the marker of the item that it begins. */
+export const startsOnOwnLine = (state: BlockState): boolean => state !== withoutIndent(state)
+
+/** Whether beside the marker of its item a rule would be read as part of a longer one, such as "- ---". */
+const extendsMarker = (state: BlockState, meta: AnyListState['meta']): boolean =>
+  state.name === 'thematic-break' && 'marker' in meta && state.text.trimStart().startsWith(meta.marker)
+
+/** An image that is all its paragraph holds is a block of HTML to whoever reads it. */
+export const isLoneImage = (text: string): boolean => /^ *<img[^<>]+>$/.test(text)
 
 /** The block without blanks of its own before its text. */
 export function withoutIndent(state: BlockState): BlockState {
@@ -121,7 +132,8 @@ export class BlockBoundaryResolver {
       case 'html':
         return false
       case 'definition':
-        if (next.name === 'paragraph') return !/^\s*["'(]/.test(next.text)
+        if (next.name === 'paragraph' || next.name === 'setext-heading')
+          return !extendsDefinition(previous, next)
     }
     return this.#interrupts(next, ending)
   }
@@ -129,6 +141,7 @@ export class BlockBoundaryResolver {
   #endingOf(state: BlockState | undefined): Ending {
     switch (state?.name) {
       case 'paragraph':
+        if (isLoneImage(state.text)) return 'html'
         return isBlankParagraph(state) ? 'closed' : isDefinition(state) ? 'definition' : 'paragraph'
       case 'table':
         return 'table'
@@ -153,26 +166,26 @@ export class BlockBoundaryResolver {
   }
 
   #interrupts(next: BlockState, ending: Ending): boolean {
+    const isInText = ending === 'paragraph' || ending === 'definition'
     switch (next.name) {
       case 'atx-heading':
       case 'block-quote':
       case 'diagram':
+      case 'math-block':
+      case 'footnote':
         return true
       case 'code-block':
         return next.meta.type === 'fenced' || ending === 'table'
-      case 'math-block':
-        return next.meta.mathStyle === 'gfm' || ending === 'paragraph'
       case 'thematic-break':
-        return ending === 'lazy' || !/^ {0,3}-+[ \t]*$/.test(next.text)
+        return ending !== 'paragraph' || !/^ {0,3}-+[ \t]*$/.test(next.text)
       case 'html-block':
-        return this.#probe(next.text).interruptsParagraph
+        return ending === 'definition' || this.#probe(next.text).interruptsParagraph
       case 'bullet-list':
       case 'order-list':
       case 'task-list':
-        return ending !== 'paragraph' || interruptsText(next)
+        return !isInText || interruptsText(next)
       case 'table':
-      case 'footnote':
-        return ending === 'paragraph'
+        return isInText
       default:
         return false
     }

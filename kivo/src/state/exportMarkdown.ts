@@ -49,17 +49,17 @@ interface Place {
 
 /** Whether a block, first in the document, could be taken for the start of front matter; a blank before it prevents that. */
 const beginsWithDelimiter = (state: BlockState) =>
-  (state.name === 'thematic-break' || state.name === 'paragraph') &&
-  /^(?:---|\+\+\+|;;;|\{)(?:\n|$)/.test(state.text)
+  state.name !== 'frontmatter' && 'text' in state && /^(?:---|\+\+\+|;;;|\{)(?:\n|$)/.test(state.text)
 
-/** The box of a task, as the paragraph that it is where no text stands beside it. */
-const BOX: BlockState = { name: 'paragraph', text: '[ ]' }
-
-/** What an item holds besides empty lines. */
-function blocksOf({ name, children }: AnyListItemState): BlockState[] {
-  const blocks = children.filter((child) => !isBlankParagraph(child))
-  const [first] = blocks
-  return name === 'task-list-item' && first && first.name !== 'paragraph' ? [BOX, ...blocks] : blocks
+/** What an item holds besides empty lines. A task's box is text, on a line of its own where no other text follows it. */
+function blocksOf(item: AnyListItemState): readonly BlockState[] {
+  const blocks = item.children.filter((child) => !isBlankParagraph(child))
+  if (item.name !== 'task-list-item') return blocks
+  const box = item.meta.checked ? '[x] ' : '[ ] '
+  const [first, ...others] = blocks
+  return first?.name === 'paragraph'
+    ? [{ ...first, text: box + first.text.trimStart() }, ...others]
+    : [{ name: 'paragraph', text: box }, ...blocks]
 }
 
 const unindented = (margin: Margin): Place => ({ margin, isTight: false, listIndent: 0 })
@@ -99,10 +99,10 @@ export class ExportMarkdown {
       : markdown
   }
 
-  #sequence(states: readonly BlockState[], place: Place, above?: BlockState): string {
+  #sequence(states: readonly BlockState[], place: Place): string {
     const written = states.filter((state) => !isBlankParagraph(state))
     if (written.length === 0) return states.length > 0 ? `${place.margin.blankLine}\n` : ''
-    return written.map((state, index) => this.#next(written[index - 1] ?? above, state, place)).join('')
+    return written.map((state, index) => this.#next(written[index - 1], state, place)).join('')
   }
 
   /** A block with what sets it off from the one above it. */
@@ -179,7 +179,9 @@ export class ExportMarkdown {
       meta.blankLineAfterMarker ||
       (first.name !== 'paragraph' &&
         this.#separator({ name: 'paragraph', text: marker }, first, { margin: inside, isTight: true }))
-    return inside.lines(marker) + (isSeparate ? `${inside.text}\n` : '') + body
+    return isSeparate
+      ? `${inside.lines(marker.trimEnd())}${inside.text}\n${body}`
+      : inside.lines(marker) + body
   }
 
   #footnote({ meta, children }: FootnoteState, margin: Margin): string {
@@ -211,23 +213,20 @@ export class ExportMarkdown {
   }
 
   #item(item: AnyListItemState | undefined, marker: ItemMarker, margin: Margin, isTight: boolean): string {
-    const [first, ...others] = item ? blocksOf(item) : []
-    const box = item?.name === 'task-list-item' ? (item.meta.checked ? '[x] ' : '[ ] ') : ''
+    const blocks = item ? blocksOf(item) : []
+    const [first] = blocks
     const gap = marker.gapBefore(first)
-    const start = margin.text + marker.text + ' '.repeat(gap) + box
+    const start = margin.text + marker.text + ' '.repeat(gap)
     if (!first) return `${start}\n`
 
     const inside = margin.indented(marker.text.length + gap)
     const listIndent = isAnyListState(first) ? 0 : this.#listIndent(inside, marker.text.length + gap)
-    const place = { margin: inside, isTight, listIndent }
-    if (first === BOX) return `${start}\n${this.#sequence(others, place, BOX)}`
-
-    const body = this.#sequence([first, ...others], place)
+    const body = this.#sequence(blocks, { margin: inside, isTight, listIndent })
     const text = body.slice(inside.text.length)
     const isOnMarkerLine =
       body.startsWith(inside.text) &&
       !startsOnOwnLine(first) &&
-      (box || !RULE.test(`${marker.text} ${text.slice(0, text.indexOf('\n'))}`))
+      !RULE.test(`${marker.text} ${text.slice(0, text.indexOf('\n'))}`)
     return isOnMarkerLine ? start + text : `${start.trimEnd()}\n${body}`
   }
 

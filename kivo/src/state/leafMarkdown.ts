@@ -48,11 +48,11 @@ export function codeToMarkdown({ meta, text }: CodeBlockState): string {
 export const diagramToMarkdown = ({ meta, text }: DiagramState): string =>
   fenced(fenceAround(text), meta.meta ? `${meta.type} ${meta.meta}` : meta.type, text)
 
-export const mathToMarkdown = ({ meta, text }: MathBlockState): string =>
-  meta.mathStyle === 'gfm'
-    ? fenced(fenceAround(text), 'math', text)
-    : // Indentation means nothing to TeX, and keeps the line from closing the block.
-      fenced('$$', '', text.replace(/^ {0,3}(?=\$\$[ \t]*$)/gm, '    '))
+export function mathToMarkdown({ meta, text }: MathBlockState): string {
+  // Indentation means nothing to TeX, and keeps the line from closing a block.
+  const formula = text.replace(/^ {0,3}(?=\$\$[ \t]*$)/gm, '    ')
+  return meta.mathStyle === 'gfm' ? fenced(fenceAround(formula), 'math', formula) : fenced('$$', '', formula)
+}
 
 const FRONT_MATTER_DELIMITERS = {
   '-': ['---', '---'],

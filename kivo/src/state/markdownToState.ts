@@ -1,12 +1,14 @@
-import type { Token, Tokens } from 'marked'
 import type { KivoOptions, SyntaxOptions } from '../config/options'
-import { firstWordOfInfo, parseFenceLine } from '../utils/fence'
-import { namespace } from '../utils/logger'
-import { trimBlankEnd } from '../utils/markdown/blanks'
+import { firstWordOfInfo } from '../utils/fence'
 import { lexBlock } from '../utils/markdown/lexBlock'
-import { paragraphText } from '../utils/markdown/paragraph'
-import { type CodeToken, type HeadingToken, isBlockToken } from '../utils/markdown/tokens'
-import { withoutIndent } from './blockBoundaries'
+import type {
+  BlockToken,
+  CodeToken,
+  HeadingToken,
+  TableCellToken,
+  TableToken,
+} from '../utils/markdown/tokens'
+import { isLoneImage, withoutIndent } from './blockBoundaries'
 import {
   type BlockState,
   type CodeBlockState,
@@ -21,8 +23,6 @@ import {
 } from './blockState'
 import { listState } from './listTokenToState'
 
-const log = namespace('import markdown: ')
-
 export type ImportOptions = Partial<SyntaxOptions & Pick<KivoOptions, 'trimUnnecessaryCodeBlockEmptyLines'>>
 
 const paragraph = (text: string): ParagraphState => ({ name: 'paragraph', text })
@@ -36,25 +36,19 @@ export class MarkdownToState {
     return orEmptyParagraph(this.#states(lexBlock(markdown, this.options)))
   }
 
-  readonly #states = (tokens: readonly Token[] = []): BlockState[] => {
+  readonly #states = (tokens: readonly BlockToken[]): BlockState[] => {
     const states: BlockState[] = []
     for (const token of tokens) {
       const state = this.#state(token)
       const previous = states.at(-1)
       // Below a list the indentation of a block would depend on how the list is laid out.
-      if (state) states.push(previous && isAnyListState(previous) ? withoutIndent(state) : state)
+      states.push(previous && isAnyListState(previous) ? withoutIndent(state) : state)
     }
     return states
   }
 
-  #state(token: Pick<Token, 'type'>): BlockState | null {
-    if (!isBlockToken(token)) {
-      log.warn(`Unknown type ${token.type}`)
-      return null
-    }
+  #state(token: BlockToken): BlockState {
     switch (token.type) {
-      case 'space':
-        return null
       case 'frontmatter':
         return {
           name: 'frontmatter',
@@ -62,13 +56,11 @@ export class MarkdownToState {
           meta: frontMatterMeta(token.style),
         }
       case 'paragraph':
-        return paragraph(token.pre ? token.raw : paragraphText(token))
       case 'text':
-        return paragraph(paragraphText(token))
       case 'def':
-        return paragraph(trimBlankEnd(token.raw))
+        return paragraph(token.text)
       case 'hr':
-        return { name: 'thematic-break', text: trimBlankEnd(token.raw) }
+        return { name: 'thematic-break', text: token.text }
       case 'heading':
         return headingState(token)
       case 'code':
@@ -104,48 +96,38 @@ export class MarkdownToState {
     }
   }
 
-  #codeState({ text, lang = '', raw, codeBlockStyle }: CodeToken): CodeBlockState | DiagramState {
-    // The library ends code with a line feed where the last line is blank or indented.
-    let code = text.replace(/\n$/, '')
-    if (this.options.trimUnnecessaryCodeBlockEmptyLines) code = code.replace(/^\n+|\n+$/g, '')
-    if (codeBlockStyle === 'indented')
-      return { name: 'code-block', text: withoutLastBlankLines(code), meta: { type: 'indented', lang: '' } }
+  #codeState(token: CodeToken): CodeBlockState | DiagramState {
+    const text = this.options.trimUnnecessaryCodeBlockEmptyLines
+      ? token.text.replace(/^\n+|\n+$/g, '')
+      : token.text
+    if (token.codeBlockStyle === 'indented')
+      return { name: 'code-block', text, meta: { type: 'indented', lang: '' } }
 
-    const fence = parseFenceLine(raw.slice(0, raw.indexOf('\n') + 1 || undefined).trimEnd())
-    const info = (fence?.info ?? lang).trim()
-    const language = firstWordOfInfo(info)
+    const { lang, fenceChar, fenceLength } = token
+    const language = firstWordOfInfo(lang)
     const type = DIAGRAM_TYPES.find((diagram) => diagram === language)
     if (type) {
-      const words = info.slice(type.length).trim()
+      const words = lang.slice(type.length).trim()
       const meta = {
         type,
         lang: type === 'vega-lite' ? 'json' : 'yaml',
         ...(words && { meta: words }),
       } as const
-      return { name: 'diagram', text: code, meta }
+      return { name: 'diagram', text, meta }
     }
-    const { fenceChar = '`', fenceLength = 3 } = fence ?? {}
     return {
       name: 'code-block',
-      text: code,
-      meta: { type: 'fenced', lang: info, ...(fenceLength > 3 && { fenceLength }), fenceChar },
+      text,
+      meta: { type: 'fenced', lang, ...(fenceLength > 3 && { fenceLength }), fenceChar },
     }
   }
 }
 
-/** Lines of blanks below indented code are no part of it. */
-function withoutLastBlankLines(code: string): string {
-  const lastLineEnd = code.indexOf('\n', trimBlankEnd(code).length)
-  return lastLineEnd < 0 ? code : code.slice(0, lastLineEnd)
-}
-
-function headingState({ raw, depth, headingStyle }: HeadingToken): BlockState {
+function headingState({ text, depth, headingStyle }: HeadingToken): BlockState {
   if (headingStyle === 'atx') {
     // Without a blank after the marker, what is typed there would not belong to the heading.
-    const text = trimBlankEnd(raw).replace(/^ *#+$/, '$& ')
-    return { name: 'atx-heading', meta: { level: headingLevel(depth) }, text }
+    return { name: 'atx-heading', meta: { level: headingLevel(depth) }, text: text.replace(/^ *#+$/, '$& ') }
   }
-  const text = raw.replace(/\n+$/, '')
   const underline = text.lastIndexOf('\n') + 1
   return {
     name: 'setext-heading',
@@ -160,10 +142,10 @@ const headingLevel = (depth: number): HeadingLevel => LEVELS[depth - 1] ?? 6
 
 /** An image that stands alone is edited as the image it shows. */
 const htmlState = (text: string): BlockState =>
-  /^ *<img[^<>]+>$/.test(text) ? paragraph(text.trimStart()) : { name: 'html-block', text }
+  isLoneImage(text) ? paragraph(text.trimStart()) : { name: 'html-block', text }
 
-function tableState({ header, rows, align }: Tokens.Table): TableState {
-  const cellState = ({ text }: Tokens.TableCell, column: number): TableCellState => ({
+function tableState({ header, rows, align }: TableToken): TableState {
+  const cellState = ({ text }: TableCellToken, column: number): TableCellState => ({
     name: 'table.cell',
     meta: { align: align[column] ?? 'none' },
     text,

@@ -1,3 +1,4 @@
+import { HtmlRenderer, Parser } from 'commonmark'
 import { expect, test } from 'vitest'
 import { ExportMarkdown } from './exportMarkdown'
 import { MarkdownToState } from './markdownToState'
@@ -169,3 +170,107 @@ test.each([1, 2, 4, 'tab', 'dfm'] as const)(
   },
   30_000,
 )
+
+const MARKS = [
+  '- ',
+  '* ',
+  '-   ',
+  '1. ',
+  '2. ',
+  '10) ',
+  '> ',
+  '>',
+  '- [ ] ',
+  '-\t',
+  ' ',
+  '   ',
+  '    ',
+  '\t',
+  '-',
+  '1.',
+]
+const EXTENDED_MARKS = ['a. ', 'I.  ', '(i) ', '#. ', '[^1]: ', '> [!NOTE]']
+const TEXTS = [
+  ['a', 'b c', 'a  ', 'b\\', '`x', 'x`', '*a', '1986. x', '# h', '#', '---', '***', '- - -', '===', '--'],
+  [
+    '```',
+    '~~~',
+    '``` js',
+    '<div>',
+    '</div>',
+    '<b>x</b>',
+    '<!-- c',
+    '-->',
+    '<pre>',
+    '[a]: b',
+    '[a]:',
+    '"t"',
+    '',
+    '',
+    '',
+  ],
+].flat()
+const EXTENDED_TEXTS = [
+  '| a | b |',
+  '|---|---|',
+  'a | b',
+  '$$',
+  '>>>',
+  '[^2]: x',
+  '[!tip]',
+  'b. x',
+  '```math',
+  '{',
+  '+++',
+]
+
+/** Lines as nobody would write them: marks without text, texts that go on outside of their block, tabs anywhere. */
+function randomLines(seed: number, marks: readonly string[], texts: readonly string[]): string {
+  let state = seed
+  const below = (count: number) => {
+    state = (Math.imul(state, 1664525) + 1013904223) >>> 0
+    return Math.floor((state / 2 ** 32) * count)
+  }
+  const line = () => {
+    const start = Array.from({ length: below(4) }, () => marks[below(marks.length * 2)] ?? '')
+    return start.join('') + texts[below(texts.length)]
+  }
+  below(2)
+  return Array.from({ length: 1 + below(7) }, line).join('\n')
+}
+
+const RANDOM_TEXTS = 3_000
+
+test.each([1, 4, 'tab', 'dfm'] as const)(
+  'any lines at all, once written with list indentation %s, are written the same again',
+  (listIndentation) => {
+    const reader = new MarkdownToState(EVERYTHING)
+    const writer = new ExportMarkdown({ listIndentation, fancyLists: true })
+    const [marks, texts] = [MARKS.concat(EXTENDED_MARKS), TEXTS.concat(EXTENDED_TEXTS)]
+    for (let seed = 0; seed < RANDOM_TEXTS; seed++) {
+      const markdown = randomLines(seed, marks, texts)
+      const written = writer.generate(reader.generate(markdown))
+      expect(writer.generate(reader.generate(written)), JSON.stringify(markdown)).toBe(written)
+    }
+  },
+  30_000,
+)
+
+test('any lines at all keep their meaning', () => {
+  /** Without the white space that only the source shows, and without what tells a tag alone on its line from a text. */
+  const render = (markdown: string) =>
+    new HtmlRenderer()
+      .render(new Parser().parse(markdown))
+      .replace(/(\[[ x]\])(?:\s|<br \/>)+/g, '$1 ')
+      .replace(/\n*<\/code>/g, '</code>')
+      .replace(/<\/?p>/g, '')
+      .replace(/\s+/g, ' ')
+      .replace(/ ?(<[^>]*>) ?/g, '$1')
+  // A tag that stands in one text with a definition cannot be written apart from it.
+  const texts = TEXTS.filter((text) => !text.startsWith('<'))
+  const save = (markdown: string) => new ExportMarkdown().generate(new MarkdownToState().generate(markdown))
+  for (let seed = 0; seed < RANDOM_TEXTS; seed++) {
+    const markdown = randomLines(seed, MARKS, texts)
+    expect(render(save(markdown)), JSON.stringify(markdown)).toBe(render(markdown))
+  }
+})

@@ -112,7 +112,11 @@ export class TestPage {
         .filter((node) => node.isParent() && !node.isScrollPage)
         .map(({ domNode }) => {
           const element = domNode.cloneNode()
-          if (element instanceof Element) element.classList.remove(CLASS_NAMES.PK_ACTIVE)
+          if (element instanceof HTMLElement) {
+            element.classList.remove(CLASS_NAMES.PK_ACTIVE)
+            // Until the next frame, new elements may be laid out in any case.
+            element.style.removeProperty('content-visibility')
+          }
           return new XMLSerializer().serializeToString(element)
         })
     const shown = elements()

@@ -11,15 +11,6 @@ export function indentationWidth(prefix: string, startColumn = 0): number {
   return column - startColumn
 }
 
-/** The start of a line with as many spaces in place of each tab as it is wide. */
-export function expandTabs(lineStart: string): string {
-  let expanded = ''
-  for (const character of lineStart)
-    expanded +=
-      character === '\t' ? ' '.repeat(columnAfter(expanded.length, character) - expanded.length) : character
-  return expanded
-}
-
 /** Tabs that reach at least as far as `prefix`. */
 export const indentToTabStop = (prefix: string): string =>
   '\t'.repeat(Math.ceil(indentationWidth(prefix) / TAB_STOP))

@@ -10,16 +10,9 @@ const isLowSurrogate = (code: number): boolean => code >= 0xdc00 && code <= 0xdf
 /** What to keep, delete and insert to make `after` out of `before`. */
 export function diffText(before: string, after: string): diff.Diff[] {
   const shorter = Math.min(before.length, after.length)
-  let start = 0
-  while (start < shorter && before.charCodeAt(start) === after.charCodeAt(start)) start++
+  let start = commonStart(before, after, shorter)
   if (start > 0 && isHighSurrogate(before.charCodeAt(start - 1))) start--
-
-  let tail = 0
-  while (
-    tail < shorter - start &&
-    before.charCodeAt(before.length - 1 - tail) === after.charCodeAt(after.length - 1 - tail)
-  )
-    tail++
+  let tail = commonEnd(before, after, shorter - start)
   if (tail > 0 && isLowSurrogate(before.charCodeAt(before.length - tail))) tail--
 
   const removed = before.slice(start, before.length - tail)
@@ -39,8 +32,31 @@ export function diffText(before: string, after: string): diff.Diff[] {
   return runs.filter(([, text]) => text !== '')
 }
 
+/** Comparing stretches of this length takes a hundredth of the time that comparing their characters takes. */
+const STRETCH = 4096
+
+/** How many characters, at most `limit`, two texts have in common at their start. */
+export function commonStart(a: string, b: string, limit: number): number {
+  let length = 0
+  while (length + STRETCH <= limit && a.slice(length, length + STRETCH) === b.slice(length, length + STRETCH))
+    length += STRETCH
+  while (length < limit && a.charCodeAt(length) === b.charCodeAt(length)) length++
+  return length
+}
+
+/** How many characters, at most `limit`, two texts have in common at their end. */
+export function commonEnd(a: string, b: string, limit: number): number {
+  let length = 0
+  const stretch = (text: string): string => text.slice(text.length - length - STRETCH, text.length - length)
+  while (length + STRETCH <= limit && stretch(a) === stretch(b)) length += STRETCH
+  while (length < limit && a.charCodeAt(a.length - 1 - length) === b.charCodeAt(b.length - 1 - length))
+    length++
+  return length
+}
+
 /** Length in code points as text operations count them: whatever follows a surrogate belongs to it. */
 export function codePointLength(text: string): number {
+  if (!/[\ud800-\udfff]/.test(text)) return text.length
   let count = 0
   for (let index = 0; index < text.length; index++) {
     const code = text.charCodeAt(index)

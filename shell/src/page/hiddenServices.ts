@@ -1,18 +1,14 @@
 import type { HiddenServices } from '../hiddenServices'
+import { colorScheme } from './colorScheme'
 import type { FilePaths } from './filePaths'
-import type { Report } from './index'
 
 /** In milliseconds. */
 const PASTE_LIMIT = 500
 
-export function hiddenServices(report: Report, filePaths: FilePaths): HiddenServices {
+export function hiddenServices(filePaths: FilePaths): HiddenServices {
   let pasted: Promise<readonly string[]> = Promise.resolve([])
   return {
-    colorScheme() {
-      const dark = matchMedia('(prefers-color-scheme: dark)')
-      dark.addEventListener('change', () => report('colorScheme', dark.matches ? 'dark' : 'light'))
-      return dark.matches ? 'dark' : 'light'
-    },
+    colorScheme,
     async readClipboard() {
       // As it was written: the browser would take out what it takes for unsafe.
       const read: (options: object) => Promise<ClipboardItem[]> = navigator.clipboard.read.bind(

@@ -1,4 +1,5 @@
 import { OWN, type PageReports, type PageSettings, SETTINGS_MESSAGE } from '../pageReports'
+import { reportColorScheme } from './colorScheme'
 import type { ShellConnection } from './connection'
 import { reportContextMenus } from './contextMenu'
 import { FilePaths } from './filePaths'
@@ -33,13 +34,14 @@ const report: Report = (name, ...values) => channel.send(OWN + name, values)
 const keys = new Keys(report)
 const dragging = new WindowDragging(report)
 const filePaths = new FilePaths(channel)
-const services = hiddenServices(report, filePaths)
+const services = hiddenServices(filePaths)
 
 if (location.protocol === 'chrome-error:') {
   const reportFailure = () => report('loadFailed', document.querySelector('.error-code')?.textContent ?? '')
   window.addEventListener('load', reportFailure)
 }
 keepPage()
+reportColorScheme(report)
 reportContextMenus(report)
 reportZoomGestures(report)
 window.addEventListener('focus', ({ target }) => target === window && report('focus'))

@@ -1,4 +1,5 @@
 import type { DrawnChooser, DrawnItem, DrawnMessage, Point } from '../drawn'
+import { FIELD_REQUEST, WAITING_FIELD } from '../pageReports'
 import { register, request, send } from './overlayConnection'
 import { watchAltKey } from './ui/altKey'
 import type { FileAccess } from './ui/fileAccess'
@@ -8,6 +9,7 @@ import { MenuBar } from './ui/menuBar'
 import { showMessageBox } from './ui/messageBox'
 import { Misspellings } from './ui/misspellings'
 import { PopupMenu } from './ui/popupMenu'
+import type { TextField } from './ui/textFields'
 
 /** Where a menu opens that is told no place: at the last press of a button. */
 let lastPress: Point = { x: 0, y: 0 }
@@ -66,8 +68,16 @@ function checkSpelling(enabled: boolean): void {
   } else if (misspellings) {
     misspellings.forget()
   } else {
-    misspellings = new Misspellings((words) => ask('misspelled', words))
+    misspellings = new Misspellings((words) => ask('misspelled', words), openField)
   }
+}
+
+async function openField(field: TextField): Promise<ShadowRoot | null> {
+  Object.defineProperty(globalThis, WAITING_FIELD, { value: field, configurable: true, writable: true })
+  await ask(FIELD_REQUEST)
+  const tree: unknown = Reflect.get(globalThis, WAITING_FIELD)
+  // Another field can have taken its place meanwhile.
+  return tree instanceof ShadowRoot && tree.host === field ? tree : null
 }
 
 function showMenuBar(titles: DrawnItem[] | null): void {

@@ -8,6 +8,7 @@ import type { MessageValue } from '../messages'
 import type { Misspelling } from '../overlay'
 import {
   type ContextMenuPlace,
+  FIELD_REQUEST,
   OWN,
   PATHS_REQUEST,
   type PageReports,
@@ -16,6 +17,7 @@ import {
 } from '../pageReports'
 import type { EditCommand, Page, PageEvents, PdfOptions } from '../pages'
 import type { DesktopWindow } from '../windows'
+import { openField } from './fieldText'
 import { readPaths } from './filePaths'
 import type { MessageRegistry } from './messageRegistry'
 import { PageLink } from './pageLink'
@@ -124,6 +126,9 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
             : this.#host.messages.answer(this, name, values, blocks),
         release: (id, answer) => this.#gate?.give(id, answer),
       },
+      () => {
+        this.#hasCrashed = false
+      },
     )
     const overlay = new PageLink(
       session,
@@ -135,6 +140,7 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
       () => this.signals.emit('overlayStarted'),
     )
     this.overlay.attach(overlay)
+    this.overlay.handle(FIELD_REQUEST, () => openField(session, overlay))
     this.#listen(session)
     session.tell('Page.enable')
     session.tell('Runtime.enable')

@@ -30,7 +30,7 @@ const DEFAULT_SIZE = { width: 800, height: 600 }
 const SMALLEST = { width: 100, height: 60 }
 
 /** A page that is slow to paint does not keep its window away for longer than this, in milliseconds. */
-const PAINT_PATIENCE = 400
+const PAINT_PATIENCE = 2000
 const RESIZE_END = 100
 
 export class BrowserWindow implements DesktopWindow {
@@ -248,6 +248,8 @@ export class BrowserWindow implements DesktopWindow {
     const native = await opened.native.catch(() => null)
     if (!native || this.#isDestroyed) return this.vanish()
     this.#native = native
+    // What has been asked for meanwhile.
+    if (this.bounds !== plan.bounds) native.change({ bounds: this.bounds })
     for (const state of ['maximized', 'fullScreen', 'alwaysOnTop'] as const) {
       if (this.#facts.get(state)) native.change({ [state]: true })
     }

@@ -7,10 +7,13 @@ import { X11Window } from '../x11/window'
 import type { NativeWindow, WindowPlan } from './nativeWindow'
 import { ProtocolWindow } from './protocolWindow'
 
-/** A page that the browser has made and that waits: no script of it has run yet. */
-export interface OpenedWindow {
+export interface OpenedPage {
   readonly session: Session
   readonly target: string
+}
+
+/** A window whose page waits: no script of it has run yet. */
+export interface OpenedWindow extends OpenedPage {
   readonly native: Promise<NativeWindow>
 }
 
@@ -59,22 +62,39 @@ export class WindowOpener {
     return opened
   }
 
+  /** Opens a page without a window. The browser does so only once it has a window. Its scripts run at once. */
+  openHidden(url: string): Promise<OpenedPage> {
+    const { browser } = this.#browser.connection
+    const opened = this.#last.then(async () => {
+      const { targetId } = await browser.send('Target.createTarget', { url, hidden: true })
+      const attached = this.#nextPage()
+      browser.tell('Target.attachToTarget', { targetId, flatten: true })
+      return attached
+    })
+    this.#last = opened.catch(() => {})
+    return opened
+  }
+
   async #open(address: string, plan: WindowPlan): Promise<OpenedWindow> {
     const { display, isHeadless, application, mark } = this.#system
     const caught = display && withinLimit(display.catchWindow(mark))
-    const attached = withinLimit(
+    const attached = this.#nextPage()
+    if (isHeadless) await this.#openUnseen(address, plan)
+    else await this.#browser.openWindow(address)
+    const { session, target } = await attached
+    const native = caught
+      ? caught.then((window) => new X11Window(display, window, plan, application))
+      : this.#reachByProtocol(session, plan)
+    return { session, target, native }
+  }
+
+  async #nextPage(): Promise<OpenedPage> {
+    const { sessionId, targetInfo } = await withinLimit(
       new Promise<Attached>((resolve) => {
         this.#expect = resolve
       }),
     )
-    if (isHeadless) await this.#openUnseen(address, plan)
-    else await this.#browser.openWindow(address)
-    const { sessionId, targetInfo } = await attached
-    const session = this.#browser.connection.session(sessionId)
-    const native = caught
-      ? caught.then((window) => new X11Window(display, window, plan, application))
-      : this.#reachByProtocol(session, plan)
-    return { session, target: targetInfo.targetId, native }
+    return { session: this.#browser.connection.session(sessionId), target: targetInfo.targetId }
   }
 
   async #openUnseen(url: string, { bounds }: WindowPlan): Promise<void> {

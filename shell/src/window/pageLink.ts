@@ -68,15 +68,19 @@ export class PageLink {
       if (this.#isOwn(context)) this.#context = context.id
     })
     session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
-      if (executionContextId === this.#context) this.close()
+      if (executionContextId === this.#context) this.#leave()
     })
-    // What waits for a document that has not begun yet is still to be delivered.
-    session.on('Runtime.executionContextsCleared', () => this.#context !== null && this.close())
+    session.on('Runtime.executionContextsCleared', () => this.#leave())
     session.on('Runtime.bindingCalled', (call) => this.#hear(call))
   }
 
   get isOpen(): boolean {
     return this.#receiver !== null
+  }
+
+  /** The script's world in the page's present document. */
+  get context(): number | null {
+    return this.#context
   }
 
   /** The page's document is gone, with everything that was on its way to it. */
@@ -98,6 +102,13 @@ export class PageLink {
     })
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
     return result
+  }
+
+  /** A document goes. What waits for a script that has not begun in it yet is delivered to the next one. */
+  #leave(): void {
+    if (this.isOpen) this.close()
+    this.#context = null
+    this.#pieces = []
   }
 
   #isOwn({ name, auxData }: Protocol.Runtime.ExecutionContextDescription): boolean {

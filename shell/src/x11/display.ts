@@ -145,8 +145,7 @@ export class X11Display {
 }
 
 /** Null where there is no such display, or none that lets us in. */
-export async function connectToDisplay(name: string | undefined): Promise<X11Display | null> {
-  if (!name || process.platform !== 'linux') return null
+export async function connectToDisplay(name: string): Promise<X11Display | null> {
   const display = await new Promise<XDisplay>((resolve, reject) => {
     const client = x11.createClient({ display: name }, (error, connected) => {
       if (error) reject(error)

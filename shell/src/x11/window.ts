@@ -21,6 +21,12 @@ const HAS_MAXIMUM = 32
 const HAS_GRAVITY = 512
 const STATIC_GRAVITY = 10
 
+// The flags of the property _MOTIF_WM_HINTS: what a person may do with the window.
+const HAS_FUNCTIONS_AND_FRAME = 1 | 2
+const RESIZE_AND_MAXIMIZE = 2 | 16
+const MOVE_AND_CLOSE = 4 | 32
+const MINIMIZE = 8
+
 const ICONIC = 3
 
 /** One of the browser's windows on an X11 display, caught before anybody saw it. */
@@ -50,7 +56,7 @@ export class X11Window implements NativeWindow {
     this.#plan = plan
     display.listen(id, (event) => this.#notice(event))
     display.setProperty(id, 'WM_CLASS', 'STRING', `${application.toLowerCase()}\0${application}\0`)
-    if (!plan.frame) display.setProperty(id, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', [2, 0, 0, 0, 0])
+    display.setProperty(id, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', managerHints(plan))
     const color = parseColor(plan.options.backgroundColor)
     if (color) {
       const opaque = 0xff
@@ -215,6 +221,14 @@ export class X11Window implements NativeWindow {
     })
     write()
   }
+}
+
+function managerHints({ frame, options }: WindowPlan): readonly number[] {
+  const functions =
+    MOVE_AND_CLOSE |
+    (options.resizable === false ? 0 : RESIZE_AND_MAXIMIZE) |
+    (options.minimizable === false ? 0 : MINIMIZE)
+  return [HAS_FUNCTIONS_AND_FRAME, functions, frame ? 1 : 0, 0, 0]
 }
 
 function numbersIn(property: Buffer): number[] {

@@ -87,6 +87,20 @@ export interface DocumentBody {
   readonly markdown: string
 }
 
+/** What changed in the text of a document since the main process took it last. */
+export interface DocumentChange {
+  readonly documentId: string
+  readonly contentRevision: number
+  /** The part that `text` takes the place of, as offsets in UTF-16 units. */
+  readonly from: number
+  readonly to: number
+  readonly text: string
+  /** Of the whole new text in UTF-8. A change with another outcome is refused. */
+  readonly sha256: string
+}
+
+export type DocumentUpdate = DocumentBody | DocumentChange
+
 /** How the file of an unsaved document stands: gone, or changed since the text was based on it. */
 export interface DocumentDiskStatus {
   readonly documentId: string
@@ -136,7 +150,7 @@ export interface WindowCheckpointRequest {
   readonly documents: readonly RendererDocumentCheckpoint[]
   readonly activeDocumentId: string | null
   /** The texts that the main process has not acknowledged yet. */
-  readonly dirtyContents: readonly DocumentBody[]
+  readonly dirtyContents: readonly DocumentUpdate[]
   readonly previewDocumentId: string | null
 }
 

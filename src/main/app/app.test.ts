@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { parseArgs } from '../cli'
 import { mainEvents } from '../events'
+import { log } from '../utils/logger'
 import type { Accessor } from './accessor'
 import { App } from './app'
 import { createFakeAccessor, type FakeDesktop, type FakeWindow } from './fakeDesktop'
@@ -130,11 +131,17 @@ test('a refused preference goes back to the page that sent it, a stored one to e
   expect(window.page.pushed).toEqual([['lv::user-preference', { fontSize: 20 }]])
 })
 
-test('a window that vanishes is forgotten, with its menu and its watches', () => {
+test('a window that vanishes is forgotten, with its menu and its watches, and nobody is asked', async () => {
+  vi.spyOn(log, 'error').mockReturnValue()
+  const dialogs = { showMessage: vi.fn(async () => ({ button: 0 })) }
+  Object.assign(desktop, { dialogs })
   const rendererGone = vi.spyOn(accessor.sessionHost, 'rendererGone')
   const removeMenu = vi.spyOn(accessor.menu, 'removeWindowMenu')
   const [editor] = accessor.windowManager.editors
+  desktop.windows[0]?.page.emit('gone', { reason: 'killed', exitCode: 0 })
   desktop.windows[0]?.emit('closed')
+  await new Promise(setImmediate)
+  expect(dialogs.showMessage).not.toHaveBeenCalled()
   expect(rendererGone).toHaveBeenCalledWith(editor)
   expect(removeMenu).toHaveBeenCalledWith(1)
   expect(accessor.windowManager.windowCount).toBe(0)

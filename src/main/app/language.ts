@@ -1,10 +1,11 @@
 import type { Desktop } from 'shell'
 import { matchSupportedLanguage } from '../../common/i18n'
+import { mainEvents } from '../events'
 import { setLanguage } from '../i18n'
 import type { Preference } from '../preferences'
 import { log } from '../utils/logger'
 
-/** Sets the stored language; at the first start the one that suits the system, which is stored then. */
+/** Speaks the stored language, from the first start on the one that suits the system, and follows its changes. */
 export function initializeLanguage({ locale }: Pick<Desktop, 'locale'>, preferences: Preference): void {
   try {
     const language = preferences.getItem('language') || detectLanguage(locale, preferences)
@@ -14,6 +15,9 @@ export function initializeLanguage({ locale }: Pick<Desktop, 'locale'>, preferen
     log.error('Failed to initialize main process language:', error)
     setLanguage('en')
   }
+  mainEvents.on('broadcast-preferences-changed', ({ language }) => {
+    if (language) setLanguage(language)
+  })
 }
 
 function detectLanguage(locale: string, preferences: Preference): string {

@@ -21,6 +21,8 @@ export class MinimalMenu implements AppMenu {
   removeWindowMenu(): void {}
   updateAlwaysOnTopMenu(): void {}
   updateLineEndingMenu(): void {}
+  updateDocumentMode(): void {}
+  viewLayoutChanged(): void {}
   updateKeybindings(): void {}
   addRecentlyUsedDocument(): void {}
   relocateRecentlyUsedDocuments(): void {}

@@ -1,4 +1,5 @@
 import type { MessageValue } from 'shell'
+import { registerLinkClicks } from '../commands/linkClicks'
 import { registerDataCenterRequests } from '../dataCenter/pageRequests'
 import { mainEvents } from '../events'
 import { confirmAndTrashItem } from '../filesystem/trash'
@@ -6,7 +7,7 @@ import { registerPreferenceRequests } from '../preferences/pageRequests'
 import { registerSpellcheckerHandlers } from '../spellchecker'
 import { LOG_LEVELS, type LogLevel, logOfPage } from '../utils/logger'
 import type { Accessor } from './accessor'
-import type { KeybindingMap } from './services'
+import type { KeybindingMap, ViewState } from './services'
 
 /** What pages ask of the application as a whole. */
 export function registerPageRequests(accessor: Accessor): void {
@@ -16,6 +17,8 @@ export function registerPageRequests(accessor: Accessor): void {
   registerPreferenceRequests(messages, preferences)
   registerDataCenterRequests(accessor)
   registerKeybindingRequests(accessor)
+  registerMenuReports(accessor)
+  registerLinkClicks(desktop)
   messages.on('lv::get-current-language', (sender) => {
     sender.push('lv::current-language', preferences.getItem('language') || 'en')
   })
@@ -27,6 +30,19 @@ export function registerPageRequests(accessor: Accessor): void {
   messages.on('lv::make-screenshot', (sender) => mainEvents.emit('screen-capture', sender.window))
   messages.handle('lv::fs-trash-item', (sender, path: string) => {
     return confirmAndTrashItem(desktop, sender.window, path)
+  })
+}
+
+/** Menus show what the page of their window shows. The window that a page names is not asked for: it is its own. */
+function registerMenuReports({ desktop: { messages }, menu }: Accessor): void {
+  messages.on('lv::update-document-mode', ({ window }, readOnly: boolean, hasDocument = true) => {
+    menu.updateDocumentMode(window.id, { readOnly, hasDocument })
+  })
+  messages.on('lv::view-layout-changed', ({ window }, _windowId: unknown, changed: ViewState) => {
+    menu.viewLayoutChanged(window.id, changed)
+  })
+  messages.on('lv::update-line-ending-menu', ({ window }, _windowId: unknown, lineEnding: 'lf' | 'crlf') => {
+    menu.updateLineEndingMenu(window.id, lineEnding)
   })
 }
 

@@ -89,6 +89,11 @@ export type ManagedFileActionsOf = (sender: Page) => ManagedFileActions | null
 /** Command id to accelerator, in the order of the platform's table; the empty text means no key. */
 export type KeybindingMap = ReadonlyMap<string, string>
 
+/** Which parts and modes of a window its page shows; only what has changed. */
+export type ViewState = Readonly<
+  Partial<Record<'showSideBar' | 'showTabBar' | 'showToc' | 'sourceCode' | 'typewriter' | 'focus', boolean>>
+>
+
 export interface AppMenu {
   has(windowId: number): boolean
   addDefaultMenu(windowId: number): void
@@ -98,6 +103,12 @@ export interface AppMenu {
   removeWindowMenu(windowId: number): void
   updateAlwaysOnTopMenu(windowId: number, alwaysOnTop: boolean): void
   updateLineEndingMenu(windowId: number, lineEnding: 'lf' | 'crlf'): void
+  /** A document that is open for reading only takes none of the commands that change it. */
+  updateDocumentMode(
+    windowId: number,
+    mode: { readonly readOnly: boolean; readonly hasDocument: boolean },
+  ): void
+  viewLayoutChanged(windowId: number, changed: ViewState): void
   updateKeybindings(): void
   addRecentlyUsedDocument(path: string): void
   relocateRecentlyUsedDocuments(move: { readonly source: string; readonly destination: string }): void

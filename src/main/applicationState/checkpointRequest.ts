@@ -1,5 +1,5 @@
 import type {
-  DocumentBody,
+  DocumentUpdate,
   RendererDocumentCheckpoint,
   WindowCheckpointRequest,
 } from '../../common/applicationState/protocol'
@@ -68,7 +68,7 @@ export function prepareCheckpoint(
   return { window: isSame ? window : { ...next, updatedAtMs: now }, documents }
 }
 
-function byDocument<T extends RendererDocumentCheckpoint | DocumentBody>(
+function byDocument<T extends RendererDocumentCheckpoint | DocumentUpdate>(
   records: readonly T[],
   idOf: (record: T) => string,
 ): ReadonlyMap<string, T> {

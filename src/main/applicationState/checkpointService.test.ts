@@ -275,6 +275,21 @@ describe('the end of a document', () => {
     },
   )
 
+  test('is taken back from the state file also when the newer checkpoint is refused', async () => {
+    const draft = untitledDocument()
+    const page = await open(draft)
+    await page.send({ [draft.id]: 'typed' })
+    let refused: Promise<unknown> | undefined
+    atWrite = (path) => {
+      if (path.includes('state')) refused ??= page.send({}, { documents: [] })
+    }
+    const documents = service.getWindow(page.window.id)?.documents ?? []
+    expect(await service.endDocuments(page.window.id, documents, true)).toEqual(failed('stale-sequence'))
+    expect(await refused).toEqual(failed('invalid-data'))
+    expect(storedState().session.windows[0]?.documents).toHaveLength(1)
+    expect(storedRecords()).toMatchObject([{ status: 'dirty', markdown: 'typed' }])
+  })
+
   test('takes place even when it cannot be written', async () => {
     const draft = untitledDocument()
     const page = await open(draft)

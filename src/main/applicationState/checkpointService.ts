@@ -67,7 +67,8 @@ export class CheckpointService extends LiveSession {
       if (window?.documents.length !== count || contents.length !== count || byId.size !== count) {
         throw new Error('Invalid window registration')
       }
-      const { windows, activeWindowId } = this.getState().session
+      const { windows, activeWindowId, lifecycle } = this.getState().session
+      if (lifecycle === 'closed') throw new Error('The session has ended')
       const others = windows.filter(({ id }) => id !== window.id)
       if (others.some(({ documents }) => documents.some(({ id }) => byId.has(id)))) {
         throw new Error('Invalid document owner')

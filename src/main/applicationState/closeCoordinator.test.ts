@@ -23,7 +23,7 @@ function coordinate(windows: readonly WindowSnapshot[], changes: Partial<ClosePo
     ),
     choose: vi.fn<ClosePorts['choose']>(changes.choose ?? (async () => 'discard')),
     save: vi.fn<ClosePorts['save']>(changes.save ?? (async () => 'saved')),
-    commit: vi.fn<ClosePorts['commit']>(changes.commit ?? (async () => true)),
+    commit: vi.fn<ClosePorts['commit']>(changes.commit ?? (async () => 'committed')),
     destroy: vi.fn<ClosePorts['destroy']>(),
   }
   return { ports, coordinator: new CloseCoordinator(ports) }
@@ -48,7 +48,7 @@ describe('closing', () => {
     const { ports, coordinator } = coordinate([saved])
     ports.commit.mockImplementation(async () => {
       expect(ports.destroy).not.toHaveBeenCalled()
-      return true
+      return 'committed'
     })
     await coordinator.quit()
     expect(ports.choose).not.toHaveBeenCalled()
@@ -75,11 +75,18 @@ describe('closing', () => {
     ['something is unsaved after saving', { choose: async () => 'save' }],
     ['a page is to stay', { checkpoint: async () => null }],
     ['text was typed after the decision', { checkpoint: changing(typed, alsoTyped, later(2)) }],
-    ['the session has changed', { commit: async () => false }],
+    ['the session keeps changing', { commit: async () => 'outdated' }],
   ])('destroys nothing when %s', async (_, changes) => {
     const { ports, coordinator } = coordinate([typed, alsoTyped], changes)
     await coordinator.quit()
     expect(ports.destroy).not.toHaveBeenCalled()
+  })
+
+  test('looks again when only the view has moved meanwhile', async () => {
+    const { ports, coordinator } = coordinate([typed])
+    ports.commit.mockResolvedValueOnce('outdated')
+    await coordinator.quit()
+    expect([ports.choose, ports.destroy].map(({ mock }) => mock.calls.length)).toEqual([1, 1])
   })
 
   test('fails with what failed, and can be asked for again', async () => {

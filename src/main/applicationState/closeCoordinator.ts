@@ -1,7 +1,11 @@
 import type { DocumentSnapshot, SessionState, WindowSnapshot } from '../../common/applicationState/records'
+import { COMMIT_ATTEMPTS } from './closeGuard'
 import { unsavedDocuments } from './session'
 
 export type CloseChoice = 'save' | 'discard' | 'cancel'
+
+/** `outdated` when something has changed since the snapshots were taken; `canceled` when the user wants it so. */
+export type CommitOutcome = 'committed' | 'outdated' | 'canceled'
 
 /** What closing needs of windows, dialogs and files. */
 export interface ClosePorts {
@@ -11,8 +15,8 @@ export interface ClosePorts {
   /** Asks what becomes of the window's unsaved documents. */
   choose(window: WindowSnapshot): Promise<CloseChoice>
   save(window: WindowSnapshot): Promise<'saved' | 'canceled' | 'failed'>
-  /** Takes one window, or with a quit all of them, out of the session; false when a snapshot is outdated. */
-  commit(windows: readonly WindowSnapshot[], windowId?: string): Promise<boolean>
+  /** Takes one window, or with a quit all of them, out of the session. */
+  commit(windows: readonly WindowSnapshot[], windowId?: string): Promise<CommitOutcome>
   destroy(windowId: string): void
 }
 
@@ -63,14 +67,24 @@ export class CloseCoordinator {
       if (!decision) return
       decisions.push(decision)
     }
-    const final: WindowSnapshot[] = []
+    for (let attempt = 1; attempt <= COMMIT_ATTEMPTS; attempt += 1) {
+      const final = await this.#latestAgreed(decisions)
+      if (!final) return
+      const outcome = await this.ports.commit(final, windowId)
+      if (outcome === 'committed') for (const { id } of final) this.ports.destroy(id)
+      if (outcome !== 'outdated') return
+    }
+  }
+
+  /** The windows as they are now; null when one has unsaved text that nobody decided about. */
+  async #latestAgreed(decisions: readonly Decision[]): Promise<readonly WindowSnapshot[] | null> {
+    const windows: WindowSnapshot[] = []
     for (const { window, discarded } of decisions) {
       const latest = await this.#capture(window.id)
-      if (!latest || !unsavedDocuments(latest).every((document) => isAgreed(document, discarded))) return
-      final.push(latest)
+      if (!latest || !unsavedDocuments(latest).every((document) => isAgreed(document, discarded))) return null
+      windows.push(latest)
     }
-    if (!(await this.ports.commit(final, windowId))) return
-    for (const { id } of final) this.ports.destroy(id)
+    return windows
   }
 
   /** Null when the window has to stay open. */

@@ -11,6 +11,12 @@ export class CheckpointContext {
   pendingCheckpoints = 0
 }
 
+/**
+ * How often documents are closed again as they are then, when something changed in their window meanwhile: it may only
+ * have been a scrolling that had not come to rest.
+ */
+export const COMMIT_ATTEMPTS = 3
+
 /** Something changed a window after the user had decided to close it, or some of its documents. */
 export class StaleCloseError extends Error {}
 

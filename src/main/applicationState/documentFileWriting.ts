@@ -1,10 +1,9 @@
 import { readFile, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import type { DocumentSnapshot, SaveFormat } from '../../common/applicationState/records'
+import type { DocumentSnapshot } from '../../common/applicationState/records'
 import { contentSha256 } from '../filesystem/contentHash'
-import { encodeFile } from '../filesystem/encoding'
 import { errorCode } from '../filesystem/errors'
-import { convertLineEndings } from '../filesystem/markdown'
+import { encodeMarkdown } from '../filesystem/markdown'
 import { writeFile } from '../filesystem/writeFile'
 import { t } from '../i18n'
 import type { WrittenDocument } from './checkpointService'
@@ -28,7 +27,7 @@ export class DocumentFileWriting {
     const owner = window.nativeWindow.id
     const epoch = documentWrites.capture(owner, snapshot.id)
     if (epoch === null) throw new Error('Document is read-only')
-    const bytes = encode(markdown, snapshot.saveFormat)
+    const bytes = encodeMarkdown(markdown, snapshot.saveFormat)
 
     const own = snapshot.resource.kind === 'file' ? snapshot.resource.location : null
     const isChosen = saveAs || !own
@@ -39,7 +38,7 @@ export class DocumentFileWriting {
     const known = baseline?.exists && own ? versionOf(baseline.rawSha256, own.key) : null
     const write = async () => {
       const isWritten = await documentWrites.write(owner, snapshot.id, epoch, async () => {
-        await writeFile(path, bytes)
+        await writeFile(path, bytes, snapshot.id)
         return true
       })
       if (!isWritten) throw new Error('Document became read-only before the save completed')
@@ -103,11 +102,6 @@ export async function askToReplace(
     cancelButton: 1,
   })
   return button === 0
-}
-
-function encode(markdown: string, format: SaveFormat): Uint8Array {
-  const text = format.adjustLineEndingOnSave ? convertLineEndings(markdown, format.lineEnding) : markdown
-  return encodeFile(text, format.encoding)
 }
 
 /** What tells one version of a file from another: its bytes, and where links lead to. */

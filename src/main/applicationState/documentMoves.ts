@@ -71,23 +71,26 @@ export class DocumentMoves {
     await documentWrites.withBlockedWrites(nativeWindow.id, ids, async () => {
       requireNoSave()
       await this.journal.begin(window.id, relocation)
+      let isNoteNeeded = false
       try {
         await services.windowManager.withIgnoredFileDeletions(nativeWindow, oldPaths, async () => {
           await move()
-          for (const document of documents) await this.#relocate(window, document, relocation)
+          for (const document of documents) {
+            if (!(await this.#relocate(window, document, relocation))) isNoteNeeded = true
+          }
         })
       } finally {
-        await this.journal.end(window.id)
+        if (!isNoteNeeded) await this.journal.end(window.id)
       }
     })
   }
 
-  /** The file has moved, so its document must follow, whatever else goes on. */
+  /** The file has moved, so its document must follow, whatever else goes on. False when that could not be stored. */
   async #relocate(
     window: ManagedWindow,
     document: OpenFileDocument,
     relocation: ResourceMove,
-  ): Promise<void> {
+  ): Promise<boolean> {
     const { service } = this.session
     const { id, location } = document
     const path = movedPath(location, relocation) ?? relocation.destination.path
@@ -96,7 +99,9 @@ export class DocumentMoves {
     const result = await service.relocateDocument(window.id, id, createFileLocation(path), basename(path))
     window.editor.changeOpenedFilePath(path, location.path)
     window.push('lv::state::document-relocated', service.getDocument(id), service.getState().revision)
-    if (result.status === 'failed') this.session.report(storageFailure(), window.id)
+    if (result.status === 'persisted') return true
+    this.session.report(storageFailure(), window.id)
+    return false
   }
 
   /** Gives a document's file another name or place. */
@@ -131,11 +136,16 @@ export class DocumentMoves {
     if (source === target) return
     await inWords(`Unable to rename "${basename(source)}"`, async () => {
       try {
-        this.session.claimPath(documentId, createFileLocation(target).key)
+        const { key } = createFileLocation(target)
+        this.session.claimPath(documentId, key)
         // The same file in other letters is nothing to replace.
         const isTaken = (await exists(target)) && !isSameFile(source, target)
         if (isTaken && !(await mayReplace(target))) return
-        await this.moveResource(window, source, target, () => moveFile(source, target))
+        await this.moveResource(window, source, target, async () => {
+          // A file may have been opened there since.
+          this.session.claimPath(documentId, key)
+          await moveFile(source, target)
+        })
         this.session.services.menu.addRecentlyUsedDocument(target)
       } finally {
         this.session.releasePath(documentId)

@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { OpenFileOptions, WindowInitialization } from '../../common/applicationState/protocol'
-import type { DocumentSnapshot } from '../../common/applicationState/records'
+import type { DocumentSnapshot, WindowSnapshot } from '../../common/applicationState/records'
+import { COMMIT_ATTEMPTS } from './closeGuard'
 import { blankDocument, lossyNotice, readDocument } from './documentFiles'
 import { createFileLocation, createWorkspaceDescriptor } from './identity'
 import type { ManagedWindow } from './managedWindow'
@@ -26,29 +27,29 @@ export class DocumentOpening {
 
     await window.operations.run(async () => {
       await window.editor.sessionReady
-      if (isObsolete()) return
-      const before = await this.checkpoints.request(window)
-      if (isObsolete()) return
-      const open = findFile(before.documents, pathname)
-      if (open) {
-        window.push('lv::switch-tab-by-file_path', open, options)
-        return
-      }
+      if (isObsolete() || this.#showOpen(window, pathname, options)) return
       const { preferences } = this.session.services
       const { document, markdown, isLossy } = await readDocument(preferences, pathname, options)
       if (isObsolete()) return
-      const { documents, activeDocumentId } = await this.checkpoints.request(window)
-      if (isObsolete()) return
+      // Another document may have been saved there while the file was read.
+      await this.session.arrivalsAt(createFileLocation(pathname).key)
+      if (isObsolete() || this.#showOpen(window, pathname, options)) return
 
       const isPreview = options.preview === true && preferences.getItem('openFilesInPreviewMode')
-      const retired = documents.filter(
-        ({ id, content, resource }) =>
-          (isPreview && id === window.previewId && content.kind === 'disk') ||
-          (selected && id === activeDocumentId && resource.kind === 'untitled' && content.kind === 'empty'),
+      const retired = await this.endDocuments(
+        window,
+        ({ documents, activeDocumentId }) =>
+          documents.filter(
+            ({ id, content, resource }) =>
+              (isPreview && id === window.previewId && content.kind === 'disk') ||
+              (selected &&
+                id === activeDocumentId &&
+                resource.kind === 'untitled' &&
+                content.kind === 'empty'),
+          ),
+        { discard: false, tellPage: false },
       )
-      if (retired.length > 0 && !isTakenIn(await this.endDocuments(window, retired, false, false))) {
-        throw new Error('Preview replacement was not committed')
-      }
+      if (!retired) throw new Error('Preview replacement was not committed')
       await this.#add(window, document, markdown)
       if (isPreview) window.previewId = document.id
       const { resource } = document
@@ -66,6 +67,13 @@ export class DocumentOpening {
       })
       if (isLossy) window.push('lv::show-notification', lossyNotice(document))
     })
+  }
+
+  /** Shows the tab that has the file already. False when there is none. */
+  #showOpen(window: ManagedWindow, pathname: string, options: OpenFileOptions): boolean {
+    const open = findFile(this.session.snapshot(window.id).documents, pathname)
+    if (open !== undefined) window.push('lv::switch-tab-by-file_path', open, options)
+    return open !== undefined
   }
 
   newDocument(
@@ -93,23 +101,27 @@ export class DocumentOpening {
     if (result.status === 'failed') this.session.report(storageFailure(), window.id)
   }
 
-  /** Closes documents and lets go of their files. Storage that fails does not keep them open. */
+  /**
+   * Closes the documents that `select` finds in the window as it is now, and lets go of their files. Null when it finds
+   * that they must stay, or when they keep changing. Storage that fails does not keep them open.
+   */
   async endDocuments(
     window: ManagedWindow,
-    documents: readonly DocumentSnapshot[],
-    discard: boolean,
-    tellPage = true,
-  ) {
-    const result = await this.session.service.endDocuments(window.id, documents, discard)
-    if (!isTakenIn(result)) return result
-    for (const { resource } of documents) {
-      if (resource.kind === 'file') window.editor.removeFromOpenedFiles(resource.location.path)
-    }
-    if (tellPage) {
+    select: (latest: WindowSnapshot) => readonly DocumentSnapshot[] | null,
+    { discard, tellPage = true }: { readonly discard: boolean; readonly tellPage?: boolean },
+  ): Promise<readonly DocumentSnapshot[] | null> {
+    for (let attempt = 1; attempt <= COMMIT_ATTEMPTS; attempt += 1) {
+      const documents = select(await this.checkpoints.request(window))
+      if (!documents || documents.length === 0) return documents
+      if (!isTakenIn(await this.session.service.endDocuments(window.id, documents, discard))) continue
+      for (const { resource } of documents) {
+        if (resource.kind === 'file') window.editor.removeFromOpenedFiles(resource.location.path)
+      }
       const ids = documents.map(({ id }) => id)
-      window.push('lv::state::documents-ended', ids)
+      if (tellPage) window.push('lv::state::documents-ended', ids)
+      return documents
     }
-    return result
+    return null
   }
 
   async changeFolder(window: ManagedWindow, pathname: string, replace: boolean): Promise<void> {

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import type { DocumentBody } from '../../common/applicationState/protocol'
+import type { DocumentBody, DocumentUpdate } from '../../common/applicationState/protocol'
 import type { DocumentSnapshot, SaveFormat } from '../../common/applicationState/records'
+import { contentSha256 } from '../filesystem/contentHash'
 import { DocumentRegistry } from './documentRegistry'
 import { createStateId } from './identity'
 import { fileDocument, locationOf, onDisk, UTF8, untitledDocument, viewOf } from './test/records'
@@ -65,6 +66,26 @@ describe('a checkpoint', () => {
     take(note, { markdown: 'saved', revision: 2 })
     expect(registry.get(note.id).content).toEqual(note.content)
     expect(writeRecords()).toMatchObject([{ status: 'saved', contentRevision: 2 }])
+  })
+
+  test('takes a part of a text when it fits the one that is here', () => {
+    const { id } = note
+    const metadata = { id, content: { kind: 'recovery', contentRevision: 1 }, saveFormat: UTF8 } as const
+    const change = {
+      documentId: id,
+      contentRevision: 1,
+      from: 2,
+      to: 4,
+      text: 'n',
+      sha256: contentSha256('sand'),
+    }
+    const send = (update: DocumentUpdate) =>
+      registry.prepare(WINDOW, { ...metadata, readOnly: false, view: null }, update)
+
+    expect(() => send({ ...change, from: 1 })).toThrow('Change of another text')
+    registry.apply([send(change)])
+    registry.apply([send(change)])
+    expect(registry.text(id)).toBe('sand')
   })
 
   test('takes a changed format for a change, and an emptied file for unsaved', () => {

@@ -1,6 +1,6 @@
 import type {
-  DocumentBody,
   DocumentDiskStatus,
+  DocumentUpdate,
   RendererDocumentCheckpoint,
 } from '../../common/applicationState/protocol'
 import type { DiskBaseline, DocumentSnapshot, FileLocation } from '../../common/applicationState/records'
@@ -97,7 +97,7 @@ export class DocumentRegistry {
   }
 
   /** Works out what a page's checkpoint makes of one document. Nothing changes before `apply`. */
-  prepare(owner: string, metadata: RendererDocumentCheckpoint, update?: DocumentBody): PreparedDocument {
+  prepare(owner: string, metadata: RendererDocumentCheckpoint, update?: DocumentUpdate): PreparedDocument {
     const { id } = metadata
     const document = this.#open(id)
     if (document.owner !== owner) throw new Error('Invalid document owner')

@@ -63,14 +63,14 @@ async function live(folder: string, round: number, random: Random): Promise<stri
     complained += text
   })
   // Some do not even live to see their windows.
-  if (random.chance(0.1)) {
+  const isEarly = random.chance(0.1)
+  if (isEarly) {
     await Promise.race([ended, wait(random.below(500))])
-    said ||= 'ready'
   } else {
     await Promise.race([ended, once(child.stdout, 'data')])
     await (isDoneSoon ? ended : Promise.race([ended, wait(random.below(250))]))
   }
   child.kill('SIGKILL')
   await ended
-  return said.trim() || complained
+  return said.trim() || (isEarly ? 'ready' : complained)
 }

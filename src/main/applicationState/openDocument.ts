@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type {
-  DocumentBody,
   DocumentDiskStatus,
+  DocumentUpdate,
   RendererDocumentCheckpoint,
 } from '../../common/applicationState/protocol'
 import type {
@@ -126,7 +126,7 @@ function givenVersion(id: string, given: RegisterOptions['saved']): SavedVersion
 export function checkpointed(
   document: OpenDocument,
   metadata: RendererDocumentCheckpoint,
-  update?: DocumentBody,
+  update?: DocumentUpdate,
 ): OpenDocument {
   const { snapshot: current, saved } = document
   // Title and resource are the main process's own, whatever the page says.
@@ -170,20 +170,32 @@ export function checkpointed(
 }
 
 /** A new text or save format needs a new revision, and no revision goes back. */
-function nextText(document: OpenDocument, proposed: DocumentSnapshot, update: DocumentBody | undefined) {
+function nextText(document: OpenDocument, proposed: DocumentSnapshot, update: DocumentUpdate | undefined) {
   const { content, saveFormat } = proposed
   const revision = update ? update.contentRevision : document.revision
-  if (update && (update.documentId !== proposed.id || typeof update.markdown !== 'string')) {
-    throw new Error('Invalid content revision')
-  }
+  if (update && update.documentId !== proposed.id) throw new Error('Invalid content revision')
   if (!isRevision(revision) || revision < document.revision) throw new Error('Invalid content revision')
   if (content.kind === 'recovery' && content.contentRevision !== revision) {
     throw new Error('Invalid content revision')
   }
-  const text = update ? knownText(document, update.markdown) : document.text
+  const text = update ? sentText(document, update) : document.text
   const isChanged = text !== document.text || saveFormat !== document.snapshot.saveFormat
   if (isChanged && revision === document.revision) throw new Error('Content changed without a new revision')
   return { text, revision }
+}
+
+/** A change says what its outcome must be, so that it can never be applied to another text than it was made for. */
+function sentText(document: OpenDocument, update: DocumentUpdate): HashedText {
+  if ('markdown' in update) {
+    if (typeof update.markdown !== 'string') throw new Error('Invalid content revision')
+    return knownText(document, update.markdown)
+  }
+  const { markdown } = document.text
+  const text = knownText(document, markdown.slice(0, update.from) + update.text + markdown.slice(update.to))
+  if (text.sha256 === update.sha256) return text
+  // The same checkpoint once more, after it could not be written.
+  if (document.text.sha256 === update.sha256) return document.text
+  throw new Error('Change of another text')
 }
 
 /** A change of the view alone leaves a record that is written as it is. */

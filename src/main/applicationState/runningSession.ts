@@ -72,6 +72,12 @@ export class RunningSession {
     this.#claims.delete(documentId)
   }
 
+  /** Resolves when no document is being saved to a path any more that was not its own. */
+  async arrivalsAt(locationKey: string): Promise<void> {
+    const ids = [...this.#claims].flatMap(([id, key]) => (key === locationKey ? id : []))
+    await this.service.settlePendingSaves(ids)
+  }
+
   /** The open documents of all windows that are files. */
   openFiles(): readonly OpenFile[] {
     return this.service

@@ -5,11 +5,11 @@ import type { DocumentSnapshot, WindowSnapshot } from '../../common/applicationS
 import { t } from '../i18n'
 import { log } from '../utils/logger'
 import { askAboutDeadPage } from '../windows/deadPage'
-import { type CloseChoice, CloseCoordinator } from './closeCoordinator'
+import { type CloseChoice, CloseCoordinator, type CommitOutcome } from './closeCoordinator'
 import type { DocumentOpening } from './documentOpening'
 import { type DocumentSaving, pathOf } from './documentSaving'
 import type { ManagedWindow } from './managedWindow'
-import { isTakenIn, type PageCheckpoints, SilentPageError } from './pageCheckpoints'
+import { type PageCheckpoints, SilentPageError } from './pageCheckpoints'
 import type { RunningSession } from './runningSession'
 import { inWords } from './sessionFailure'
 import { StorageError } from './stateCommits'
@@ -77,7 +77,7 @@ export class SessionClosing {
 
   async #closeDocuments(window: ManagedWindow, ids: ReadonlySet<string>): Promise<CloseDocumentsResult> {
     const asked = ({ documents }: WindowSnapshot) => documents.filter(({ id }) => ids.has(id))
-    const before = asked(await this.checkpoints.request(window))
+    const before = asked(await this.#settle(window))
     if (before.length !== ids.size) return { status: 'failed' }
     const isUnsaved = before.some(({ content }) => content.kind === 'recovery')
     const choice = isUnsaved ? await this.#choose(window.id, before) : 'discard'
@@ -87,14 +87,16 @@ export class SessionClosing {
       if (result !== 'saved') return { status: result }
     }
 
-    const after = asked(await this.checkpoints.request(window))
     const agreed = choice === 'discard' ? before : []
     const isAgreed = (document: DocumentSnapshot) =>
       document.content.kind !== 'recovery' ||
       agreed.some(({ id, content }) => id === document.id && isDeepStrictEqual(content, document.content))
-    if (after.length !== ids.size || !after.every(isAgreed)) return { status: 'canceled' }
-    const result = await this.opening.endDocuments(window, after, choice === 'discard')
-    return { status: isTakenIn(result) ? 'closed' : 'canceled' }
+    const select = (latest: WindowSnapshot) => {
+      const after = asked(latest)
+      return after.length === ids.size && after.every(isAgreed) ? after : null
+    }
+    const ended = await this.opening.endDocuments(window, select, { discard: choice === 'discard' })
+    return { status: ended ? 'closed' : 'canceled' }
   }
 
   async #saveAll(window: ManagedWindow, documents: readonly DocumentSnapshot[]) {
@@ -132,7 +134,7 @@ export class SessionClosing {
   /** The window as its page has it. A page that no longer answers is closed as it was last known, if the user says so. */
   async #capture(window: ManagedWindow): Promise<WindowSnapshot | null> {
     try {
-      return await this.checkpoints.request(window)
+      return await this.#settle(window)
     } catch (error) {
       if (!(error instanceof SilentPageError)) throw error
       log.warn(error.message, window.id)
@@ -141,19 +143,29 @@ export class SessionClosing {
       if (answer === 'reload') window.editor.reload()
       if (answer !== 'close') return null
       this.checkpoints.pageGone(window)
-      return this.checkpoints.request(window)
+      return this.#settle(window)
     }
   }
 
+  /** The latest state of the window once its saves have ended: nobody is asked about a text that is being written. */
+  async #settle(window: ManagedWindow): Promise<WindowSnapshot> {
+    const { documents } = await this.checkpoints.request(window)
+    await this.session.service.settlePendingSaves(documents.map(({ id }) => id))
+    return this.session.snapshot(window.id)
+  }
+
   /** When nothing but storage is in the way, the user decides. */
-  async #commit(windows: readonly WindowSnapshot[], windowId?: string): Promise<boolean> {
-    const { service } = this.session
+  async #commit(windows: readonly WindowSnapshot[], windowId?: string): Promise<CommitOutcome> {
+    const close = async (mustBeWritten: boolean) => {
+      const isCommitted = await this.session.service.closeWindows(windows, windowId, mustBeWritten)
+      return isCommitted ? 'committed' : 'outdated'
+    }
     try {
-      return await service.closeWindows(windows, windowId, windows.length > 0)
+      return await close(windows.length > 0)
     } catch (error) {
       if (!(error instanceof StorageError)) throw error
       log.error('Session was not stored', error)
-      return (await this.#mayForget(windows)) && service.closeWindows(windows, windowId, false)
+      return (await this.#mayForget(windows)) ? close(false) : 'canceled'
     }
   }
 
@@ -185,10 +197,12 @@ export class SessionClosing {
   }
 
   async #quit(): Promise<void> {
+    const { session } = this
     await this.#coordinator.quit()
-    const { lifecycle } = this.session.service.getState().session
-    if (lifecycle !== 'closed' || this.session.windows.size > 0) return
+    if (session.service.getState().session.lifecycle !== 'closed') return
     this.#isQuitAllowed = true
-    this.session.services.desktop.quit()
+    // A window that was only just opening came too late to join the session.
+    for (const window of session.windows.values()) this.destroy(window)
+    session.services.desktop.quit()
   }
 }

@@ -278,6 +278,20 @@ describe('closing', () => {
     expect((await start()).page.tabs).toMatchObject([{ text: '' }])
   })
 
+  test.each(['window', 'tab'])('a %s waits for a save that is under way', async (what) => {
+    const { app, page } = await start(note('a.md', 'a'))
+    const { id } = firstTab(page)
+    page.type(id, 'typed')
+    const saved = page.save(id)
+    if (what === 'tab') await page.close([id])
+    else await app.accessor.sessionHost.closeWindow(app.editorOf(page))
+    expect([asked, await saved, read('a.md')]).toEqual([
+      [],
+      expect.objectContaining({ status: 'saved' }),
+      'typed',
+    ])
+  })
+
   test('is cancelled by text that was typed after the decision', async () => {
     const { page } = await start()
     await type(page, 'typed')
@@ -324,14 +338,15 @@ describe('closing', () => {
 })
 
 describe('without storage', () => {
-  const spoil = () => {
-    rmSync(join(folder, 'userData', 'state'), { recursive: true, force: true })
-    mkdirSync(join(folder, 'userData', 'state'), { recursive: true })
-    writeFileSync(join(folder, 'userData', 'state', 'application-state.json'), '{"schemaVersion":1,')
+  const state = () => join(folder, 'userData', 'state')
+  const spoil = (text: string) => {
+    rmSync(state(), { recursive: true, force: true })
+    mkdirSync(state(), { recursive: true })
+    writeFileSync(join(state(), 'application-state.json'), text)
   }
 
   test('files open, are saved and close; closing the window is a question', async () => {
-    spoil()
+    spoil('{"schemaVersion":2}')
     const { app, page } = await start(note('a.md', 'a'))
     expect(page.initialization?.persistenceAvailable).toBe(false)
     const editor = app.editorOf(page)
@@ -349,12 +364,39 @@ describe('without storage', () => {
     expect(asked).toMatchObject([{ defaultButton: 1 }, { defaultButton: 1 }])
   })
 
-  test('typed text is still kept, and the damaged file too', async () => {
-    spoil()
+  test('typed text is still kept', async () => {
+    spoil('{"schemaVersion":2}')
     await type((await start()).page, 'typed')
     const { initialization } = (await start()).page
     expect(initialization).toMatchObject({ persistenceAvailable: false, unsavedElsewhere: ['Untitled-1'] })
   })
+
+  test('a damaged session is set aside, what was typed in it is offered, and the new one is stored', async () => {
+    await type((await start()).page, 'typed')
+    const half = '{"schemaVersion":1,'
+    spoil(half)
+    const { page } = await start()
+    await vi.waitFor(() => expect(page.notices).toEqual([expect.stringContaining('damaged')]))
+    expect(page.initialization).toMatchObject({
+      persistenceAvailable: true,
+      unsavedElsewhere: ['Untitled-1'],
+    })
+    const aside = readdirSync(state()).filter((name) => name.includes('damaged'))
+    expect(aside.map((name) => readFileSync(join(state(), name), 'utf8'))).toEqual([half])
+
+    await type(page, 'typed anew')
+    expect((await start()).page.tabs).toMatchObject([{ text: 'typed anew' }])
+  })
+})
+
+test('a window that could not join the session can be closed', async () => {
+  const { app } = await start()
+  const prepared = await app.accessor.sessionHost.prepareNewWindow(null, [], [])
+  const editor = app.openWindow(Object.assign(prepared, { contents: [] }))
+  await expect(app.loaded()).rejects.toThrow('Invalid window registration')
+  expect(editor.nativeWindow?.isVisible).toBe(true)
+  await app.accessor.sessionHost.closeWindow(editor)
+  expect(app.pages).toHaveLength(1)
 })
 
 test('a window that vanishes with unsaved text comes back', async () => {

@@ -1,5 +1,9 @@
 import { basename } from 'node:path'
-import type { OpenFileOptions, WindowInitialization } from '../../common/applicationState/protocol'
+import type {
+  OpenFileOptions,
+  SessionNotification,
+  WindowInitialization,
+} from '../../common/applicationState/protocol'
 import type { ApplicationState } from '../../common/applicationState/records'
 import type { FileRecord } from '../../common/filesystem/watchRecords'
 import type { OptionsByPath, PathRequest, SidebarMove, SidebarMoveResult } from '../app/services'
@@ -51,6 +55,8 @@ export class SessionHost {
   #startupWindows: ReadonlySet<string> = new Set()
   #startupActiveId: string | null = null
   #startupWarning: string | undefined
+  /** What the first page tells about the stored session. */
+  #startupNotices: readonly SessionNotification[] = []
   #hasToldUnsaved = false
 
   constructor(services: SessionServices) {
@@ -60,10 +66,7 @@ export class SessionHost {
     this.#recovery = new RecoveryStore(userDataPath)
     this.#journal = new MoveJournal(userDataPath)
     this.#unsavedElsewhere = new UnsavedElsewhere(this.#recovery)
-    this.#stored = this.#metadata.load().then((result) => {
-      if (result.status === 'read-only-defaulted') log.error(`The stored session is ${result.reason}`)
-      return result.value
-    })
+    this.#stored = this.#load()
     const session = this.#session
     const state = async () => (session.hasStarted ? session.service.getState() : this.#stored)
     this.#preparation = new WindowPreparation(services.preferences, state)
@@ -82,6 +85,23 @@ export class SessionHost {
       pageInitialized: (window) => this.#pageInitialized(window),
       restoreUnsaved: () => this.#restoreUnsaved(),
     })
+  }
+
+  /** What the last session left. A damaged file makes way, so that this session can be stored. */
+  async #load(): Promise<ApplicationState> {
+    const result = await this.#metadata.load()
+    if (result.status !== 'read-only-defaulted') return result.value
+    log.error(`The stored session is ${result.reason}`)
+    if (result.reason === 'invalid-data') {
+      try {
+        const path = await this.#metadata.setDamagedAside()
+        const message = `The list of open windows was damaged. It is kept as "${path}".`
+        this.#startupNotices = [{ title: 'Windows could not be restored', type: 'warning', message }]
+      } catch (error) {
+        log.error('The damaged file cannot be renamed', error)
+      }
+    }
+    return result.value
   }
 
   /** The first call opens the windows of the start, each later one a new window. */
@@ -327,7 +347,10 @@ export class SessionHost {
   #pageInitialized(window: ManagedWindow): void {
     window.isInitialized = true
     if (!window.nativeWindow.isVisible) window.editor.bringToFront()
-    for (const notice of window.notices) window.push('lv::show-notification', notice)
+    for (const notice of [...this.#startupNotices, ...window.notices]) {
+      window.push('lv::show-notification', notice)
+    }
+    this.#startupNotices = []
     window.notices = []
     if (this.#startupWindows.size === 0) return
     this.#startupWindows = new Set([...this.#startupWindows].filter((id) => id !== window.id))

@@ -55,12 +55,11 @@ export class StateCommits {
     const markers = records.filter((record) => record.status !== 'dirty')
     const state = this.#withRecentWorkspaces(candidate, stamp, markers.length > 0)
     guard?.check(' during recovery IO')
-    if (state !== this.#written) await this.stores.metadata.write(state)
+    if (state !== this.#written) await this.#writeState(state)
     guard?.check(' during metadata IO')
     const removed = await this.#remove(markers)
     guard?.check(' during recovery cleanup')
 
-    this.#written = state
     this.adopt(state, ended)
     for (const marker of removed) this.documents.settle(marker)
   }
@@ -89,6 +88,13 @@ export class StateCommits {
       }
     }
     if (failures.length > 0) throw failures[0]
+  }
+
+  /** What the file holds is noted at once: a commit that is called off afterwards has to be taken back there. */
+  async #writeState(state: ApplicationState): Promise<void> {
+    this.#written = null
+    await this.stores.metadata.write(state)
+    this.#written = state
   }
 
   /** The markers whose files are gone. The others are tried again by the next commit. */

@@ -1,4 +1,4 @@
-import { readdir, rm, rmdir } from 'node:fs/promises'
+import { readdir, rename, rm, rmdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createEmptyApplicationState } from '../../common/applicationState/defaults'
 import type { ApplicationState } from '../../common/applicationState/records'
@@ -13,20 +13,31 @@ import { validIdentity } from './values'
 
 /** The file that describes the session, its windows and the recent workspaces. It never holds a document's text. */
 export class ApplicationStateStore {
-  readonly #file: AtomicJsonFile<ApplicationState>
+  #file: AtomicJsonFile<ApplicationState>
+  readonly #fallback = createEmptyApplicationState(createStateId(), Date.now())
 
-  constructor(userDataPath: string, hooks?: StorageHooks) {
-    this.#file = new AtomicJsonFile(
-      join(userDataPath, 'state', 'application-state.json'),
-      parseApplicationState,
-      () => createEmptyApplicationState(createStateId(), Date.now()),
-      hooks,
-      encodeState,
-    )
+  constructor(
+    userDataPath: string,
+    private readonly hooks?: StorageHooks,
+  ) {
+    this.#file = this.#open(join(userDataPath, 'state', 'application-state.json'))
   }
 
   load(): Promise<LoadResult<ApplicationState>> {
     return this.#file.load()
+  }
+
+  /** Gives a damaged file another name, under which it stays as it is, and makes way for a new one. Answers the name. */
+  async setDamagedAside(): Promise<string> {
+    const { pathname } = this.#file
+    const name = pathname.replace(/\.json$/, `-damaged-${Date.now()}.json`)
+    await rename(pathname, name)
+    this.#file = this.#open(pathname)
+    return name
+  }
+
+  #open(pathname: string): AtomicJsonFile<ApplicationState> {
+    return new AtomicJsonFile(pathname, parseApplicationState, () => this.#fallback, this.hooks, encodeState)
   }
 
   write(state: ApplicationState): Promise<void> {

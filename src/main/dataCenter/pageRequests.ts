@@ -22,7 +22,9 @@ export function registerDataCenterRequests({ dataCenter, desktop, windowManager 
     const [folder] = path
       ? [path]
       : await dialogs.showOpen(sender.window, { choose: 'folder', canCreateFolder: true })
-    if (folder) dataCenter.setItems({ imageFolderPath: folder })
+    if (folder && !(await dataCenter.setItems({ imageFolderPath: folder }))) {
+      tellRefusal(sender, dataCenter.getAll())
+    }
   })
   messages.handle('lv::ask-for-image-path', async (sender) => {
     const [image = ''] = await dialogs.showOpen(sender.window, {

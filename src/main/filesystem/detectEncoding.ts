@@ -1,5 +1,5 @@
 import { isUtf8 } from 'node:buffer'
-import { analyse } from 'chardet'
+import { createRequire } from 'node:module'
 import type { EncodingId } from '../../common/encoding'
 import { decode, encode, isKnownEncoding } from './codec'
 
@@ -31,6 +31,11 @@ const DETECTOR_ENCODING_MAP: Readonly<Record<string, EncodingId>> = {
 
 const SAMPLE_BYTES = 64 * 1024
 
+const require = createRequire(import.meta.url)
+
+/** Loaded for the first file that is not UTF-8. */
+const chardet = (): typeof import('chardet') => require('chardet')
+
 /** The most likely encoding of a file without a byte-order mark that is not plain UTF-8. */
 export function detectEncoding(bytes: Buffer): string {
   if (bytes.includes(0)) {
@@ -40,7 +45,8 @@ export function detectEncoding(bytes: Buffer): string {
   }
   const sample = telltaleSample(bytes)
   if (isDamagedUtf8(sample)) return 'utf8'
-  const guesses = analyse(sample)
+  const guesses = chardet()
+    .analyse(sample)
     .map(({ name }) => DETECTOR_ENCODING_MAP[name] ?? codecId(name))
     .filter(isKnownEncoding)
   // An encoding that knows every byte of the text is likelier than a better guess that does not.

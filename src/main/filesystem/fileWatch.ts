@@ -1,8 +1,8 @@
 import { type FSWatcher, type Stats, watch } from 'node:fs'
 import { realpath, stat } from 'node:fs/promises'
-import { basename, dirname, relative, sep } from 'node:path'
+import { basename, dirname } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { isMissing } from './errors'
+import { errorCode, isMissing } from './errors'
 
 /** How long a file must stay the same before it counts as written. */
 export const WATCHER_STABILITY_THRESHOLD = 1000
@@ -29,7 +29,7 @@ export class FileWatch {
   readonly #options: FileWatchOptions
   readonly #watchers = new Map<string, FSWatcher>()
   readonly #polling: NodeJS.Timeout | null
-  /** What to mind in the watched folders: the file, or the missing folder on the way to it. In small letters. */
+  /** What to mind in the watched folders: the file and the folders on the way to it. In small letters. */
   #names: readonly string[] = []
   /** The file as it was reported last; null when it is missing. */
   #known: FileMark | null = null
@@ -118,19 +118,15 @@ export class FileWatch {
     return undefined
   }
 
-  /** Watches the folder of the file, that of the file it leads to, and where one is missing, the nearest above it. */
+  /** Watches all folders on the way to the file and to the one it leads to, as far as they are there. */
   async #watchAround(): Promise<void> {
     if (this.#options.polling) return
     const real = await realpath(this.#path).catch(() => this.#path)
-    const folders = new Set<string>()
-    const names: string[] = []
-    for (const path of [this.#path, real]) {
-      const folder = await nearestFolder(dirname(path))
-      folders.add(folder)
-      names.push(relative(folder, path).split(sep)[0] ?? '')
-    }
-    this.#names = names.map((name) => name.toLowerCase())
+    const ways = [this.#path, real].flatMap(wayTo)
+    this.#names = ways.map((path) => basename(path).toLowerCase())
+    const folders = new Set(ways.map((path) => dirname(path)))
     for (const folder of this.#watchers.keys()) if (!folders.has(folder)) this.#forget(folder)
+    // From the top, so that a folder that comes meanwhile is either there or noticed.
     for (const folder of folders) if (!this.#watchers.has(folder)) this.#tryToWatch(folder)
   }
 
@@ -138,21 +134,20 @@ export class FileWatch {
     try {
       if (!this.#isClosed) this.#watch(folder)
     } catch (error) {
-      if (!isMissing(error)) throw error
-      // It was there a moment ago.
-      setTimeout(() => this.#look(), STABILITY_CHECK_MS)
+      // What is missing is noticed by the folder above when it comes. One that is closed to us tells nothing.
+      if (!isMissing(error) && !['EACCES', 'EPERM'].includes(errorCode(error) ?? '')) throw error
     }
   }
 
   #watch(folder: string): void {
     const lookAnew = () => {
-      this.#forget(folder)
+      for (const watched of this.#watchers.keys()) this.#forget(watched)
       this.#look()
     }
     const watcher = watch(folder, (_, changed) => {
-      // The folder itself has gone, and the watch with it.
-      if (changed === basename(folder)) lookAnew()
-      else if (changed === null || this.#names.includes(changed.toLowerCase())) this.#look()
+      if (changed === null || changed === basename(this.#path)) this.#look()
+      // A folder on the way has come or gone, and the watches below it may have gone with it.
+      else if (changed === basename(folder) || this.#names.includes(changed.toLowerCase())) lookAnew()
     })
     watcher.on('error', lookAnew)
     this.#watchers.set(folder, watcher)
@@ -162,6 +157,12 @@ export class FileWatch {
     this.#watchers.get(folder)?.close()
     this.#watchers.delete(folder)
   }
+}
+
+/** All folders above the path but the topmost, then the path. */
+function wayTo(path: string): string[] {
+  const folder = dirname(path)
+  return folder === path ? [] : [...wayTo(folder), path]
 }
 
 function isSame(a: FileMark | null, b: FileMark | null): boolean {
@@ -176,12 +177,4 @@ async function readMark(path: string): Promise<FileMark | null | undefined> {
   } catch (error) {
     return isMissing(error) ? null : undefined
   }
-}
-
-async function nearestFolder(path: string): Promise<string> {
-  const isThere = await stat(path).then(
-    (stats) => stats.isDirectory(),
-    (error) => !isMissing(error),
-  )
-  return isThere || dirname(path) === path ? path : nearestFolder(dirname(path))
 }

@@ -1,6 +1,6 @@
 import { type FSWatcher, lstat, type Stats, stat, watch } from 'node:fs'
 import { opendir, realpath } from 'node:fs/promises'
-import { join, sep } from 'node:path'
+import { basename, join, sep } from 'node:path'
 import { promisify } from 'node:util'
 import { errorCode, isMissing } from './errors'
 import { isTemporaryName } from './temporary'
@@ -173,9 +173,23 @@ export class FolderWatch {
           folder.pending.add(entry.name)
       }
     } catch (error) {
-      // Whoever removed the folder is noticed by its parent. One that cannot be read is shown empty.
       if (!folder.parent) throw error
+      // One that cannot be read is shown empty.
+      if (!isMissing(error)) return
     }
+    if (!(await isStillThere(folder))) this.#distrust(folder)
+  }
+
+  /**
+   * What was read and is watched may be another folder, which stood there for a moment. Not even the inode tells: a new
+   * folder may get that of one that was just deleted.
+   */
+  #distrust(folder: Folder): void {
+    folder.watcher?.close()
+    folder.watcher = null
+    folder.mustBeListed = true
+    if (folder.parent) this.#notice(folder.parent, basename(folder.path))
+    else this.#notice(folder, null)
   }
 
   /** Brings one entry up to date with what was found under its name. */
@@ -185,7 +199,10 @@ export class FolderWatch {
     const known = folder.entries.get(name)
     const stats = found.stats && !this.#ignores(path, found.stats.isDirectory()) ? found.stats : null
     if (known instanceof Folder) {
-      if (stats?.isDirectory() && stats.ino === known.inode) return
+      if (stats?.isDirectory() && stats.ino === known.inode) {
+        if (known.mustBeListed) this.#queue.add(known)
+        return
+      }
       this.#remove(folder, name)
     } else if (known && !stats?.isFile()) {
       this.#remove(folder, name)
@@ -237,9 +254,11 @@ export class FolderWatch {
     const isCovered = folder.watcher || (WATCHES_WHOLE_TREE && folder.parent)
     if (this.#options.polling || isCovered || !this.#canWatch || folder.isGone || this.#isClosed) return
     try {
-      folder.watcher = watch(folder.path, { recursive: WATCHES_WHOLE_TREE }, (_, name) =>
-        this.#notice(folder, name),
-      )
+      folder.watcher = watch(folder.path, { recursive: WATCHES_WHOLE_TREE }, (_, name) => {
+        // Its own name: it has been moved or deleted, and the watch may have gone with it.
+        if (name === basename(folder.path)) this.#distrust(folder)
+        else this.#notice(folder, name)
+      })
       folder.watcher.on('error', () => this.#notice(folder, null))
     } catch (error) {
       // The listing that follows deals with a folder that is gone or closed to us.
@@ -312,9 +331,9 @@ async function examine(path: string): Promise<Found | undefined> {
   }
 }
 
-async function isStillThere(root: Folder): Promise<boolean> {
+async function isStillThere(folder: Folder): Promise<boolean> {
   try {
-    return (await readStatus(root.path)).ino === root.inode
+    return (await readStatus(folder.path)).ino === folder.inode
   } catch (error) {
     return !isMissing(error)
   }

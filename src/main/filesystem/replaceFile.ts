@@ -16,20 +16,27 @@ import { namingFinalPath, temporaryName } from './temporary'
 
 /**
  * Replaces a file as a whole: whatever happens on the way, the path holds either the old content or the new one. Links
- * are followed, permissions are kept, and so is the owner where the system lets us.
+ * are followed, permissions are kept, and so is the owner where the system lets us. Who gives what is written an `id` can
+ * find what is left of it when the process was killed (`removeLeftover`).
  */
-export async function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
+export async function replaceFile(path: string, content: string | Uint8Array, id?: string): Promise<void> {
   const target = await followLinks(resolve(path))
   const old = await stat(target).catch(nullWhenMissing)
   if (old) await requireWritable(target, old)
-  const temporary = temporaryName(dirname(target))
+  const temporary = temporaryName(dirname(target), id)
   try {
+    if (id) await rm(temporary, { force: true })
     await writeNewFile(temporary, content, old)
     await rename(temporary, target)
   } catch (error) {
     await rm(temporary, { force: true })
     throw namingFinalPath(error, temporary, target)
   }
+}
+
+/** Removes what a killed process had written of the content `id` of this file. */
+export async function removeLeftover(path: string, id: string): Promise<void> {
+  await rm(temporaryName(dirname(await followLinks(resolve(path))), id), { force: true })
 }
 
 /** With the owner and the permissions of `old`. */

@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 
 /** Hidden, never used before, and short: the name of the final file may be as long as the system allows. */
-export function temporaryName(folder: string): string {
-  return join(folder, `.${randomUUID()}.tmp`)
+export function temporaryName(folder: string, id: string = randomUUID()): string {
+  return join(folder, `.${id}.tmp`)
 }
 
 /** What is being written under such a name is nothing to show yet. */

@@ -88,6 +88,17 @@ describe.each([false, true])('a project folder, polling: %s', (polling) => {
     await eventually(tree, ['add e.md', 'unlink a.md', 'unlink b.md', 'unlinkDir deep', 'unlinkDir notes'])
   })
 
+  test('goes on in a folder that was deleted and made anew', async () => {
+    const { window, tree } = openWindow()
+    await watchRoot(window)
+    tree.length = 0
+    rmSync(path('notes', 'deep'), { recursive: true })
+    mkdirSync(path('notes', 'deep'))
+    await vi.waitFor(() => expect(tree).toContain('unlink a.md'), 5000)
+    writeFileSync(path('notes', 'deep', 'new.md'), '')
+    await vi.waitFor(() => expect(tree).toContain('add new.md'), 5000)
+  })
+
   test('becomes unavailable when it is removed', async () => {
     const { window } = openWindow()
     const onStatus = await watchRoot(window)
@@ -152,6 +163,18 @@ describe('an open document', { timeout: 15_000 }, () => {
     writeFileSync(path('saved.md'), 'newer')
     writeFileSync(path('deleted.md'), 'back')
     await eventually(observed, ['add deleted.md', 'change saved.md'])
+  })
+
+  test('is missed when a folder far above it is renamed, and found again', async () => {
+    mkdirSync(path('notes', 'deep'), { recursive: true })
+    writeFileSync(path('notes', 'deep', 'a.md'), 'old')
+    const { window, files } = openWindow()
+    watcher.watch(window, path('notes', 'deep', 'a.md'), 'file')
+    await wait(100)
+    renameSync(path('notes'), path('elsewhere'))
+    await eventually(files, ['unlink a.md'])
+    renameSync(path('elsewhere'), path('notes'))
+    await eventually(files, ['add a.md: old'])
   })
 
   test('is not missed when it moves, only when the move fails', async () => {

@@ -51,6 +51,11 @@ describe('messages', () => {
     expect(getTranslation(key, language, parameters)).toBe(expected)
   })
 
+  test('a language that cannot be read is complained about once', () => {
+    for (const key of ['menu.file', 'menu.twice']) getTranslation(key, 'sv')
+    expect(console.error).toHaveBeenCalledTimes(1)
+  })
+
   test('without English the keys stand for themselves', () => {
     rmSync(join(folder, 'en.json'))
     expect(loadTranslations('sv')).toBeNull()

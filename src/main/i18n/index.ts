@@ -23,7 +23,10 @@ export function loadTranslations(language: string): Catalogue | null {
     return catalogue
   } catch (error) {
     console.error('Error loading translation:', error)
-    return language === 'en' ? null : loadTranslations('en')
+    const english = language === 'en' ? null : loadTranslations('en')
+    // Asked for with every text: one complaint is enough.
+    if (english) catalogues.set(language, english)
+    return english
   }
 }
 

@@ -1,9 +1,9 @@
 import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import iconv from 'iconv-lite'
 import type { Messages } from 'shell'
 import type { FileStatus } from '../../common/bridge/pageGlobals'
 import type { FileOperations, SidebarMove } from '../app/services'
+import { decode } from '../filesystem/codec'
 import { copyFileWithContentHash } from '../filesystem/contentHash'
 import { errorCode } from '../filesystem/errors'
 import { exists, isDirectory, isExecutableFile, isFile, isImageFile } from '../filesystem/files'
@@ -25,7 +25,7 @@ export function registerFsHandlers(messages: Messages, operations: FileOperation
   messages.handle('lv::fs::readdir', (_, path: string) => readdir(path))
   messages.handle('lv::fs::read-file', async (_, path: string, encoding?: string) => {
     const bytes = await readFile(path)
-    return encoding ? iconv.decode(bytes, encoding) : bytes
+    return encoding ? decode(bytes, encoding) : bytes
   })
   messages.handle('lv::fs::write-file', (_, path: string, data: Data) => replaceFile(path, data))
   messages.handle('lv::fs::output-file', (_, path: string, data: Data) => writeFile(path, data))

@@ -1,7 +1,7 @@
 import { type FSWatcher, watch } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, normalize, sep } from 'node:path'
-import Fuse from 'fuse.js'
+import type Fuse from 'fuse.js'
 import type { Messages } from 'shell'
 import { hasImageExtension } from '../../common/filesystem/paths'
 import { isMissing } from '../filesystem/errors'
@@ -100,5 +100,6 @@ async function list(folder: string): Promise<Listing> {
     }),
   )
   const entries = found.flat()
+  const { default: Fuse } = await import('fuse.js')
   return { entries, index: new Fuse(entries, { keys: ['file'] }) }
 }

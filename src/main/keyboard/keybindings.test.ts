@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Desktop, DesktopWindow } from 'shell'
@@ -8,6 +8,7 @@ import type { Platform } from '../../common/keyboard/accelerator'
 import { KeyboardMapper } from '../../common/keyboard/keyboardMapper'
 import { FakeDesktop } from '../app/fakeDesktop'
 import { createCommands } from '../commands'
+import { setProcessFlags } from '../utils/flags'
 import { defaultKeybindings } from './defaultKeybindings'
 import { Keybindings } from './keybindings'
 import { WindowShortcuts } from './windowShortcuts'
@@ -53,12 +54,18 @@ describe('keybindings', () => {
     expect(ids.map((id) => keybindings.getAccelerator(id))).toEqual(expected)
   })
 
-  test('that replace a file which could not be read leave a copy of it', async () => {
-    const { keybindings, path } = createKeybindings('{ "file.save": "F8", }')
-    expect(await keybindings.setUserKeybindings(new Map([['file.save', 'F9']]))).toBe(true)
-    expect(JSON.parse(readFileSync(path, 'utf8'))).toEqual({ 'file.save': 'F9' })
-    expect(readFileSync(`${path}.old`, 'utf8')).toContain('F8')
-    expect(existsSync(`${path}.old`)).toBe(true)
+  test.each([
+    ['could not be read', '{ "file.save": "F8", }', false],
+    ['safe mode passed over', '{ "file.save": "F8" }', true],
+  ])('that replace a file which %s leave a copy of it', async (_, file, safeMode) => {
+    setProcessFlags({ debug: false, verbosity: 0, safeMode })
+    const { keybindings, path } = createKeybindings(file)
+    setProcessFlags({ debug: false, verbosity: 0, safeMode: false })
+    for (const key of ['F9', 'F10']) {
+      expect(await keybindings.setUserKeybindings(new Map([['file.save', key]]))).toBe(true)
+    }
+    expect(JSON.parse(readFileSync(path, 'utf8'))).toEqual({ 'file.save': 'F10' })
+    expect(readFileSync(`${path}.old`, 'utf8')).toBe(file)
   })
 
   test('reach the page of a window, and a press there runs the command once', async () => {

@@ -21,7 +21,7 @@ export class Keybindings {
   readonly #defaults: KeybindingMap
   readonly #configPath: string
   /** What stands in the file was not taken over; it is kept when new keybindings replace it. */
-  #isFileRefused = false
+  #isFileRefused = QUIRELLE_SAFE_MODE
 
   constructor(
     private readonly desktop: Pick<Desktop, 'system'>,
@@ -147,7 +147,10 @@ export class Keybindings {
 
   async #save(): Promise<boolean> {
     try {
-      if (this.#isFileRefused) copyFileSync(this.#configPath, `${this.#configPath}.old`)
+      if (this.#isFileRefused && existsSync(this.#configPath)) {
+        copyFileSync(this.#configPath, `${this.#configPath}.old`)
+      }
+      this.#isFileRefused = false
       await replaceFile(this.#configPath, JSON.stringify(Object.fromEntries(this.#userKeybindings), null, 2))
       return true
     } catch {

@@ -1,4 +1,4 @@
-import { accessSync, constants, mkdirSync } from 'node:fs'
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Desktop } from 'shell'
 import { EnvPaths } from '../../common/envPaths'
@@ -42,10 +42,21 @@ export function setupEnvironment(desktop: Desktop, args: CommandLine): AppEnviro
 
 function ensureAppDirectories({ userDataPath, logPath }: AppPaths): void {
   try {
+    mkdirSync(userDataPath, { recursive: true })
+    tryToWrite(userDataPath)
     mkdirSync(logPath, { recursive: true })
-    accessSync(userDataPath, constants.W_OK)
   } catch (error) {
     const reason = error instanceof Error ? error.message : String(error)
     throw new StartError(`The user data folder cannot be written: ${userDataPath} (${reason})`)
+  }
+}
+
+/** Only a write tells that there is room, too. */
+function tryToWrite(folder: string): void {
+  const probe = join(folder, '.probe')
+  try {
+    writeFileSync(probe, '?')
+  } finally {
+    rmSync(probe, { force: true })
   }
 }

@@ -228,6 +228,9 @@ export class EditorWindow extends BaseWindow {
     this.accessor.sessionHost.rendererGone(this)
     const detail = `The renderer process has crashed unexpected or is killed (${reason}).`
     log.error(detail)
+    // The whole window may have gone, which is told next: then there is nothing to ask about.
+    await Promise.resolve()
+    if (this.nativeWindow !== window) return
     const answer = await askAboutDeadPage(this.accessor.desktop, window, detail)
     if (this.nativeWindow !== window) return
     if (answer === 'close') this.close()

@@ -17,7 +17,6 @@ export const preferencesWinOptions = {
   height: 650,
   minimumWidth: 450,
   minimumHeight: 350,
-  contentSize: true,
   fullScreenable: false,
   fullScreen: false,
   minimizable: false,

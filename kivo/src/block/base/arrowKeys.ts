@@ -24,12 +24,6 @@ export function arrowHandler(content: Content, event: KeyboardEvent): void {
   const offset = cursor.start.offset
   const x = isVertical ? content.scrollPage?.caretColumn.keep(caretX(content)) : undefined
 
-  if (event.key === EVENT_KEYS.ArrowDown && isOnLineBeforeEmptyLastLine(content, offset)) {
-    event.preventDefault()
-    event.stopPropagation()
-    content.setCursor(content.text.length, content.text.length, true)
-    return
-  }
   if (!isVertical && !isAtEdge(content, offset, direction)) {
     stepPastPreviews(content, event)
     return
@@ -63,13 +57,6 @@ function caretX(content: Content): number {
 
 function isAtEdge(content: Content, offset: number, direction: Direction): boolean {
   return offset === (direction === 'backward' ? 0 : content.text.length)
-}
-
-function isOnLineBeforeEmptyLastLine({ domNode, text }: Content, offset: number): boolean {
-  return (
-    domNode.lastElementChild?.classList.contains(CLASS_NAMES.PK_LINE_END) === true &&
-    text.indexOf('\n', offset) === text.length - 1
-  )
 }
 
 /** Whether the text has another visual line on that side of the caret. */

@@ -7,11 +7,12 @@ import type {
   SearchHighlight,
   TextBlock,
 } from '../../engine'
+import { caretPlace } from '../../inline/renderer/caretPlace'
+import { offsetAt, type PagePosition } from '../../selection/dom'
 import { createTextSelectionState } from '../../selection/state'
-import { diffText, diffToTextOp } from '../../utils/textDiff'
+import { textEdit } from '../../state/textEdits'
 import { wrapSelectionWithAutoPair } from '../content/autoPair'
 import { arrowHandler } from './arrowKeys'
-import { CompositionAnchor } from './compositionAnchor'
 import type { Parent } from './parent'
 import { TreeNode } from './treeNode'
 
@@ -29,7 +30,6 @@ export abstract class Content extends TreeNode implements TextBlock {
   private source: string
   /** The revision of the view that the element shows; none while the text stands there plain. */
   private renderedRevision = -1
-  private compositionAnchor: CompositionAnchor | null = null
 
   constructor(kivo: Engine, text: string, className: string) {
     super(kivo, 'span', `pk-content ${className}`)
@@ -49,7 +49,7 @@ export abstract class Content extends TreeNode implements TextBlock {
   set text(text: string) {
     if (text === this.source || !this.kivo.canMutate) return
     this.transactions.captureSelection()
-    const change = diffToTextOp(diffText(this.source, text))
+    const change = textEdit(this.source, text)
     this.source = text
     this.transactions.editOperation(this.path, change)
   }
@@ -80,6 +80,11 @@ export abstract class Content extends TreeNode implements TextBlock {
     const ancestors: Parent[] = []
     for (let node = this.parent; node; node = node.parent) ancestors.push(node)
     return ancestors
+  }
+
+  /** The offset into the text that a position in the element stands for. */
+  offsetAt(position: PagePosition): number {
+    return offsetAt(this.domNode, position)
   }
 
   /** Takes over a text that the document already holds, without recording it. */
@@ -185,20 +190,31 @@ export abstract class Content extends TreeNode implements TextBlock {
   composeHandler(event: CompositionEvent): void {
     if (event.type === 'compositionstart') {
       this.isComposed = true
-      // Over a selected picture, or a formula's mark, the page would not compose at all.
-      if (this.getCursor()?.isCollapsed === false) document.getSelection()?.deleteFromDocument()
-      this.compositionAnchor = CompositionAnchor.place(this)
+      this.makeRoomForComposition()
     } else if (event.type === 'compositionend') {
       this.forgetComposition()
       this.inputHandler(event)
     }
   }
 
+  /** Over a selected picture, or a formula's mark, the page would not compose at all. */
+  private makeRoomForComposition(): void {
+    const cursor = this.getCursor()
+    if (!cursor || cursor.isCollapsed) return
+    const selection = document.getSelection()
+    selection?.deleteFromDocument()
+    const { text } = this
+    if (cursor.end.offset < text.length || !/(?:\n|<br *\/?>)$/i.test(text.slice(0, cursor.start.offset)))
+      return
+    // Nothing is left there to compose in.
+    const place = caretPlace()
+    this.domNode.append(place)
+    selection?.collapse(place, 0)
+  }
+
   /** The composition that was running here has ended without an event. */
   forgetComposition(): void {
     this.isComposed = false
-    this.compositionAnchor?.remove()
-    this.compositionAnchor = null
   }
 
   /** After a click the page's caret settles with the next frame; the block then becomes the active one. */

@@ -1,7 +1,14 @@
 import type { Engine } from '../../engine'
 import type { AnyListState } from '../../state/blockState'
+import { getBlock } from '../../utils/dom'
+import { keepLaidOut } from '../keepLaidOut'
 import { Block } from './block'
 import type { TreeNode } from './treeNode'
+
+/** From so many items on, the browser lays out only those near the window. */
+const LONG_LIST = 200
+/** These are drawn at once and fill the window. */
+const FIRST_ITEMS = 50
 
 /** Bullet, ordered and task lists. A loose list has blank lines between its items. */
 export abstract class ListBlock<
@@ -9,6 +16,7 @@ export abstract class ListBlock<
   Item extends Block = Block,
 > extends Block<Item> {
   meta: State['meta']
+  private isLong = false
 
   constructor(kivo: Engine, tagName: 'ol' | 'ul', className: string, meta: State['meta']) {
     super(kivo, tagName, className)
@@ -19,6 +27,41 @@ export abstract class ListBlock<
   setLoose(loose: boolean): void {
     this.meta = { ...this.meta, loose }
     this.domNode.classList.toggle('pk-tight-list', !loose)
+  }
+
+  /** The items of a long list are drawn as they come near. */
+  override ensureRendered(): void {
+    if (!this.isLong) super.ensureRendered()
+    else for (const item of this.nodes.slice(0, FIRST_ITEMS)) item.ensureRendered()
+  }
+
+  protected override placeElement(element: HTMLElement, before: HTMLElement | null): void {
+    if (this.isLong) this.setApart(element)
+    else if (this.length() >= LONG_LIST) this.becomeLong()
+    super.placeElement(element, before)
+  }
+
+  protected override removeElement(element: HTMLElement): void {
+    if (this.isLong) element.removeAttribute('style')
+    super.removeElement(element)
+  }
+
+  private becomeLong(): void {
+    this.isLong = true
+    for (const { domNode } of this.nodes) this.setApart(domNode)
+    this.domNode.addEventListener('contentvisibilityautostatechange', (event) => {
+      const item = event.target instanceof Element ? getBlock(event.target) : null
+      if (item?.parent !== this || !(event instanceof ContentVisibilityAutoStateChangeEvent)) return
+      if (!event.skipped && item.isParent()) item.ensureRendered()
+    })
+  }
+
+  private setApart(item: HTMLElement): void {
+    item.style.contentVisibility = 'auto'
+    item.style.containIntrinsicHeight = 'auto 2em'
+    // The markers stand beside the items.
+    item.style.setProperty('overflow-clip-margin', '5em')
+    if (this.domNode.isConnected) keepLaidOut(item)
   }
 }
 

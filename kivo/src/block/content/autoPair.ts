@@ -146,8 +146,8 @@ function effectOfMarker(
   }
   if (!isEmptyMarkerPair(textBefore, tokens, place)) return isClosing ? 'replaces the closer' : null
   if (character === '$') return 'replaces the closer'
-  const isRule = /(?:^|\n)(?:\*\*|__)$/.test(textBefore.slice(0, place))
-  return isRule ? 'takes the closers away' : 'brings its closer'
+  const opensBlock = /(?:^|\n)(?:\*\*|__|~~)$/.test(textBefore.slice(0, place))
+  return opensBlock ? 'takes the closers away' : 'brings its closer'
 }
 
 /** No format begins with a blank, and behind these markers a number is a price or a rough figure. */

@@ -9,13 +9,14 @@ import { typedBlock } from './typedBlock'
 /** Turns the block of a text into the one whose syntax the text holds. */
 export function convertIfNeeded(content: Format, before?: string): void {
   const { block, text, kivo } = content
-  const typed = typedBlock(
-    { text, before, host: block.getState(), isInListItem: isListItem(block.parent) },
-    kivo.options,
-  )
+  const context = { host: block.getState(), isInListItem: isListItem(block.parent) }
+  const typed = typedBlock({ text, before, ...context }, kivo.options)
   if (typed === 'task') convertToTask(content)
   else if (typed === 'paragraph') convertToParagraph(content)
   else if (typed) {
+    // Syntax that a paragraph held before is text: that of the task "- [ ] # a", for one.
+    const wasText = before !== undefined && context.host.name === 'paragraph'
+    if (wasText && typeof typedBlock({ text: before, ...context }, kivo.options) === 'object') return
     const made = replaceBlock(content, typed.state, typed.start, typed)
     const first = made.content ?? made.firstContentInDescendant()
     // "- [ ] " typed at once, or put before a text that was a task already.

@@ -118,6 +118,7 @@ describe('an input method writes', () => {
     ['in code', '<n に> <g ご>', code('a|b'), code('aにご|b')],
     ['in empty code', '<n に>', code('|'), code('に|')],
     ['on an empty last line', '<n に> Enter <g ご>', code('a\n|'), code('a\nに\nご|')],
+    ['behind a letter on the last line', 'Enter "b" <n に 日>', code('a|'), code('a\nb日|')],
     ['over selected lines', '<n に>', code('a|b\n\nc|\nd'), code('aに|\nd')],
     ['over all', '<n に>', code('|a\nb\n|'), code('に|')],
     ['nothing when it is cancelled', '<n > "x"', code('a|b'), code('ax|b')],

@@ -1,6 +1,6 @@
 import type { BlockCursor, Engine, SearchHighlight } from '../../engine'
 import { getCursorCoords } from '../../selection/cursorCoords'
-import { getNodeAndOffset, getTextContent } from '../../selection/dom'
+import { getNodeAndOffset, getTextContent, type PagePosition } from '../../selection/dom'
 import { languageOfInfo } from '../../utils/highlight/languages'
 import type { Block } from '../base/block'
 import { Content } from '../base/content'
@@ -46,6 +46,10 @@ export class CodeBlockContent extends Content {
 
   override getAnchor(): Block {
     return this.owner
+  }
+
+  override offsetAt(position: PagePosition): number {
+    return this.view?.offsetAt(position) ?? super.offsetAt(position)
   }
 
   /** Takes over a text with the selection in it, and shows the caret. */

@@ -132,6 +132,8 @@ describe('typing', () => {
     ['"a" Shift+Enter "---" "b"', '|', 'ab|\n---'],
     ['"    a"', '|', '    a|'],
     ['"```js" Enter "a"', '|', '```js\na|\n```'],
+    ['"~~~" Enter "a"', '|', '~~~\na|\n~~~'],
+    ['"b"', '- [ ] # a|', '- [ ] # ab|'],
     ['Backspace "b"', '#| a', 'b| a'],
     ['"a" Shift+Enter "> b"', '|', 'a\n\n> b|'],
     ['"x" Shift+Enter "y" Backspace Backspace "z"', 'a|', 'axz|'],
@@ -140,6 +142,10 @@ describe('typing', () => {
     ['ArrowRight ArrowRight "x"', 'a| **b**', 'a *x|*b**'],
     ['Backspace Backspace "x"', 'a ![](b.png)|', 'a x|'],
     ['Delete Delete "x"', 'a |![](b.png) c', 'a x| c'],
+    ['"xyz" Control+z', 'a|b\n\n- c|d', 'a|b\n\n- c|d'],
+    ['" " Control+z', 'a|b\n\n- c|d', 'a|b\n\n- c|d'],
+    ['<n に> Control+z', 'a|b\n\n- c|d', 'a|b\n\n- c|d'],
+    ['Control+a Control+a', '$$\na\n$$\n\nb|\n\n```\nc\n```', '$$\n|a\n$$\n\nb\n\n```\nc|\n```'],
   ])('%s in %j', async (keys, before, after) => {
     expect(await press(keys, before, { preferLooseListItem: false })).toBe(after)
   })
@@ -151,6 +157,8 @@ describe('an input method writes', () => {
     ['in a format', '<n に>', '**a|b**', '**aに|b**'],
     ['behind a format', '<n に>', '**a**|', '**a**に|'],
     ['over a selection', '<n に>', 'a |**b**| c', 'a に| c'],
+    ['over the last line', '<n に>', 'a\n|b|', 'a\nに|'],
+    ['over the text behind a line break', '<n に>', 'a<br>|b|', 'a<br>に|'],
     ['on an empty last line', 'Shift+Enter <n に> <g ご>', 'a|', 'a\nにご|'],
     ['in a formula', '<n に>', '$a|$', '$aに|$'],
     ['beside an image', '<n に>', '![](a.png)|', '![](a.png)に|'],

@@ -25,6 +25,15 @@ export class LangInputContent extends Content {
     return [...(this.parent?.path ?? []), 'meta', 'lang']
   }
 
+  override get text(): string {
+    return super.text
+  }
+
+  override set text(text: string) {
+    if (text !== this.text) this.owner.makeFenced()
+    super.text = text
+  }
+
   override getAnchor(): CodeBlock {
     return this.owner
   }

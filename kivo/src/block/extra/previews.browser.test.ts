@@ -26,8 +26,9 @@ describe('a formula', () => {
     ['is typeset', 'x^2', 'x2'],
     ['says what is wrong with it', '\\frac{a', "expected '}'"],
     ['says that it is empty', '', '< Empty Mathematical Formula >'],
-  ])('%s', (_, source, shown) => {
-    expect(open(`$$\n${source}\n$$`).textContent).toContain(shown)
+  ])('%s', async (_, source, shown) => {
+    const preview = open(`$$\n${source}\n$$`)
+    await eventually(() => expect(preview.textContent).toContain(shown))
   })
 
   test('follows the typing', async () => {

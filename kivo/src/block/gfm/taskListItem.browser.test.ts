@@ -43,3 +43,10 @@ test('checked tasks go behind the others, each in its order, but in numbered lis
   page.expectAllCanBeUndone()
   page.close()
 })
+
+test('a task whose text begins like a heading shows all of it', () => {
+  const page = new TestPage('- [ ] # a #\n\nb|')
+  const text = page.kivo.domNode.querySelector('.pk-content')
+  expect([text?.textContent, text?.querySelector('.pk-hide')]).toEqual(['# a #', null])
+  page.close()
+})

@@ -18,6 +18,8 @@ export interface DrawingSettings {
   readonly references: InlineLabels
   /** Where the selected image stands. */
   readonly selectedImage: SourceRange | null
+  /** Elsewhere, such as at the start of a task, a "#" run is text. */
+  readonly isHeading: boolean
   /** The text is formulas only, which then stand as blocks of their own. */
   readonly isDisplayMath: boolean
   readonly images: ImageResources

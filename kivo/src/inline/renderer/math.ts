@@ -1,5 +1,6 @@
-import katex from 'katex'
+import type katex from 'katex'
 import { CLASS_NAMES } from '../../config/classNames'
+import { getTypesetter, loadTypesetter } from '../../utils/typesetter'
 import type { InlineToken, MarkedLeafToken } from '../token'
 import type { Drawing } from './drawing'
 import { element, withoutSpellcheck } from './element'
@@ -26,9 +27,16 @@ export function inlineMath({ range, marker, content }: MarkedLeafToken, drawing:
   return [mark(range.start, start), formula, mark(end, range.end)]
 }
 
-function result({ settings }: Drawing, formula: string): HTMLElement {
+function result(drawing: Drawing, formula: string): HTMLElement {
+  const { settings } = drawing
+  const katex = getTypesetter()
+  if (!katex) {
+    const place = preview(CLASS_NAMES.PK_MATH_RENDER, element('span', ''))
+    void loadTypesetter().then(() => place.replaceWith(result(drawing, formula)))
+    return place
+  }
   try {
-    return preview(CLASS_NAMES.PK_MATH_RENDER, typeset(formula, settings.isDisplayMath))
+    return preview(CLASS_NAMES.PK_MATH_RENDER, typeset(katex, formula, settings.isDisplayMath))
   } catch (error) {
     const message = `<${settings.translate('Invalid Mathematical Formula')}>`
     const className = `${CLASS_NAMES.PK_MATH_RENDER} ${CLASS_NAMES.PK_MATH_ERROR}`
@@ -43,12 +51,12 @@ const REMEMBERED_FORMULAS = 500
 const remembered = new Map<string, HTMLElement>()
 
 /** Throws when the formula has a mistake. */
-function typeset(formula: string, displayMode: boolean): HTMLElement {
+function typeset({ render }: typeof katex, formula: string, displayMode: boolean): HTMLElement {
   const key = `${displayMode} ${formula}`
   let typeset = remembered.get(key)
   if (!typeset) {
     typeset = document.createElement('span')
-    katex.render(formula, typeset, { displayMode, strict: false })
+    render(formula, typeset, { displayMode, strict: false })
     const [oldest] = remembered.keys()
     if (oldest !== undefined && remembered.size >= REMEMBERED_FORMULAS) remembered.delete(oldest)
     remembered.set(key, typeset)

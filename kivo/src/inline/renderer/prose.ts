@@ -40,7 +40,9 @@ export function blockPrefix(token: BlockPrefixToken, drawing: Drawing): HTMLElem
   const { start, end } = range
   switch (type) {
     case 'header':
-      return headingPrefix(drawing, start, end - content.length, end)
+      return drawing.settings.isHeading
+        ? headingPrefix(drawing, start, end - content.length, end)
+        : [plainText(drawing, start, end)]
     case 'code_fence': {
       const language = element('span', CLASS_NAMES.PK_LANGUAGE, drawing.source(marker.length, end))
       return [drawing.mark(CLASS_NAMES.PK_GRAY, start, marker.length), withoutSpellcheck(language)]
@@ -62,5 +64,7 @@ function headingPrefix(drawing: Drawing, start: number, markEnd: number, end: nu
 }
 
 export const headingTail = ({ range }: HeadingTailToken, drawing: Drawing): HTMLElement[] => [
-  drawing.mark(drawing.markClass(range), range.start, range.end),
+  drawing.settings.isHeading
+    ? drawing.mark(drawing.markClass(range), range.start, range.end)
+    : plainText(drawing, range.start, range.end),
 ]

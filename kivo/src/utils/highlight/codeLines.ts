@@ -1,4 +1,5 @@
-import Prism from 'prismjs'
+import type Prism from 'prismjs'
+import { highlighterFor } from './highlighter'
 
 /** A stretch of code in one colour. */
 export interface CodeRun {
@@ -64,16 +65,18 @@ export function readLines(code: string, language: string): ReadLine[] {
 
 /** Some grammars do a part of their work in hooks around the reading. */
 function tokenize(code: string, language: string): Tokens {
-  const grammar = Prism.languages[language] ?? {}
+  const highlighter = highlighterFor(language)
+  if (!highlighter) return [code]
+  const { prism, grammar } = highlighter
   const environment: { code: string; language: string; grammar: Prism.Grammar; tokens: Tokens } = {
     code,
     language,
     grammar,
     tokens: [],
   }
-  Prism.hooks.run('before-tokenize', environment)
-  environment.tokens = Prism.tokenize(environment.code, grammar)
-  Prism.hooks.run('after-tokenize', environment)
+  prism.hooks.run('before-tokenize', environment)
+  environment.tokens = prism.tokenize(environment.code, grammar)
+  prism.hooks.run('after-tokenize', environment)
   return environment.tokens
 }
 

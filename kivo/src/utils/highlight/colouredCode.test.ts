@@ -1,10 +1,13 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
-import { describe, expect, test } from 'vitest'
+import { beforeAll, describe, expect, test } from 'vitest'
 import { plainLines, readLines } from './codeLines'
 import { ColouredCode } from './colouredCode'
+import { loadHighlighter } from './highlighter'
 
 const source = readFileSync(createRequire(import.meta.url).resolve('prismjs'), 'utf8')
+
+beforeAll(loadHighlighter)
 
 function colourAll(code: ColouredCode, language = 'javascript'): void {
   while (code.colour(language, code.lines.length));

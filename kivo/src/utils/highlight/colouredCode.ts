@@ -1,3 +1,4 @@
+import { commonEnd, commonStart } from '../textDiff'
 import { type CodeLine, type CodeRun, isSameLine, plainLines, readLines, splitLines } from './codeLines'
 
 /** How far ahead code is read before its colours count: what begins in a line has to end there to be recognised. */
@@ -146,25 +147,4 @@ function cutRuns(runs: readonly CodeRun[], start: number, end: number): CodeRun[
     offset += length
   }
   return cut
-}
-
-const CHUNK = 4096
-
-/** How many characters, at most `limit`, two texts have in common at their start. */
-function commonStart(a: string, b: string, limit: number): number {
-  let length = 0
-  while (length + CHUNK <= limit && a.slice(length, length + CHUNK) === b.slice(length, length + CHUNK))
-    length += CHUNK
-  while (length < limit && a.charCodeAt(length) === b.charCodeAt(length)) length++
-  return length
-}
-
-/** How many characters, at most `limit`, two texts have in common at their end. */
-function commonEnd(a: string, b: string, limit: number): number {
-  let length = 0
-  const chunk = (text: string): string => text.slice(text.length - length - CHUNK, text.length - length)
-  while (length + CHUNK <= limit && chunk(a) === chunk(b)) length += CHUNK
-  while (length < limit && a.charCodeAt(a.length - 1 - length) === b.charCodeAt(b.length - 1 - length))
-    length++
-  return length
 }

@@ -1,5 +1,5 @@
-import Prism from 'prismjs'
 import { GRAMMARS } from './grammars'
+import { highlighterFor, loadHighlighter } from './highlighter'
 import { requirementsOf, transformAliasToOrigin } from './languages'
 
 /** What became of the request for a language: it is no language, it was there already, or it is there now. */
@@ -8,16 +8,13 @@ export interface LanguageStatus {
   readonly status: 'noexist' | 'cached' | 'loaded'
 }
 
-// Otherwise the highlighter would look for code all over the page that loads it.
-Prism.manual = true
-
 const loads = new Map<string, Promise<void>>()
 
-export const isLanguageLoaded = (language: string): boolean =>
-  Object.hasOwn(Prism.languages, language) && typeof Prism.languages[language] === 'object'
+export const isLanguageLoaded = (language: string): boolean => highlighterFor(language) !== null
 
 /** Loads grammars by the names or aliases of their languages, with those that they build on. */
 export async function loadLanguage(names: string | readonly string[]): Promise<LanguageStatus[]> {
+  await loadHighlighter()
   return Promise.all(
     transformAliasToOrigin([names].flat()).map(async (lang) => {
       if (requirementsOf(lang) === null) return { lang, status: 'noexist' }
@@ -40,13 +37,12 @@ function load(language: string): Promise<void> {
 }
 
 async function fetchGrammar(language: string): Promise<void> {
+  const { languages } = await loadHighlighter()
   await Promise.all((requirementsOf(language) ?? []).map(load))
-  // The modules add their grammars to a highlighter that they look for in the global scope.
-  Object.assign(globalThis, { Prism })
   await GRAMMARS[language]?.()
   // A percent sign behind a backslash is text.
   if (language === 'latex')
-    Prism.languages.latex = Object.assign(Prism.languages.latex ?? {}, {
+    languages.latex = Object.assign(languages.latex ?? {}, {
       comment: { pattern: /((?:^|[^\\])(?:\\\\)*)%.*/, lookbehind: true },
     })
 }

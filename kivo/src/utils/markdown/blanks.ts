@@ -4,9 +4,14 @@ const isBlankCharacter = (character: string | undefined) =>
 
 export const isBlank = (text: string): boolean => !/[^ \t\n]/.test(text)
 
-/** Unlike a pattern, this does not look at every run of blanks inside the text as often as the run is long. */
-export function trimBlankEnd(text: string): string {
-  let end = text.length
-  while (isBlankCharacter(text[end - 1])) end--
-  return text.slice(0, end)
+/**
+ * Where the blanks before `end` begin. Unlike a pattern, this does not look at every run of blanks inside the text as often
+ * as the run is long.
+ */
+export function blankEnd(text: string, end = text.length): number {
+  let start = end
+  while (isBlankCharacter(text[start - 1])) start--
+  return start
 }
+
+export const trimBlankEnd = (text: string): string => text.slice(0, blankEnd(text))

@@ -1,7 +1,7 @@
-import type { Lexer, Token, Tokens } from 'marked'
 import { VOID_HTML_TAGS } from '../../config/htmlTags'
+import { getReferenceDefinition } from '../../inline/references'
 import { matchGithubAlertMarker } from '../githubAlert'
-import type { GithubAlertToken } from './tokens'
+import type { BlockToken, GithubAlertToken, QuoteToken } from './tokens'
 
 const HTML_TAG = /<!--[\s\S]*?(?:-->|$)|<(\/?)([a-z][\w:-]*)((?:[^"'<>]|"[^"]*"|'[^']*')*)>/gi
 
@@ -15,47 +15,61 @@ export function trackHtmlParents(html: string, parents: string[]): void {
   }
 }
 
+/** Marker lines with an empty one below them, both quoted. */
+const SEPARATE_MARKER = /^(?: {0,3}>[ \t]*\n)*.*\[.*\n {0,3}>[ \t]*(?:\n|$)/
+
 /** Turns the quotes of a document that begin with a marker into alerts. Quotes inside other blocks or HTML stay. */
-export function readGithubAlerts(tokens: Token[], lexer: Lexer): void {
+export function readGithubAlerts(
+  tokens: readonly BlockToken[],
+  textBlock: (text: string) => BlockToken,
+): BlockToken[] {
   const parents: string[] = []
-  tokens.forEach((token, index) => {
-    if (token.type === 'html') trackHtmlParents(token.raw, parents)
-    if (token.type !== 'blockquote' || parents.length > 0) return
-    const alert = alertOf(token, lexer)
-    if (alert) tokens[index] = alert
+  let labels: ReadonlySet<string> | undefined
+  return tokens.map((token) => {
+    if (token.type === 'html') trackHtmlParents(token.text, parents)
+    if (token.type !== 'blockquote' || parents.length > 0) return token
+    const alert = alertOf(token, textBlock)
+    if (!alert) return token
+    // A marker is a link where the document defines its label.
+    labels ??= new Set(definedLabels(tokens))
+    return labels.has(`!${alert.meta.type.toLowerCase()}`) ? token : alert
   })
 }
 
-function alertOf({ raw, text, tokens = [] }: Tokens.Generic, lexer: Lexer): GithubAlertToken | null {
-  const markerIndex = tokens.findIndex((token) => token.type !== 'space')
-  const paragraph = tokens[markerIndex]
-  if (paragraph?.type !== 'paragraph') return null
-  const [marker = '', ...lines] = paragraph.raw.split('\n')
+function alertOf(
+  { raw, tokens }: QuoteToken,
+  textBlock: (text: string) => BlockToken,
+): GithubAlertToken | null {
+  const [first, ...body] = tokens
+  if (first?.type !== 'paragraph') return null
+  const [marker = '', ...lines] = first.text.split('\n')
   const type = matchGithubAlertMarker(marker)
-  if (!type || isLink(`!${type.toLowerCase()}`, lexer)) return null
-
+  if (!type) return null
   const rest = lines.join('\n')
-  const body = tokens.slice(markerIndex + 1)
-  if (rest.trim()) body.unshift({ type: 'paragraph', raw: rest, text: rest, tokens: lexer.inline(rest) })
-  const isFilled = body.some((token) => token.type !== 'def' && token.raw.trim())
-  if (!isFilled && !isBegun(text, body)) return null
-  const isSeparate = isFilled && body[0]?.type === 'space'
+  if (rest) {
+    // Only its indentation keeps some text from beginning a block.
+    const text = rest.trimStart()
+    body.unshift(/^(?: {4}|\t)/.test(rest) ? textBlock(text) : { type: 'paragraph', raw: rest, text })
+  }
+  const isSeparate = SEPARATE_MARKER.test(raw)
+  const isFilled = body.some((token) => token.type !== 'def')
+  // An alert without content is told from a quote of the marker's text by the empty line.
+  if (!isFilled && !(isSeparate && body.length === 0)) return null
   return {
     type: 'githubAlert',
     raw,
-    text,
     meta: {
       type,
       ...(marker !== `[!${type}]` && { marker }),
-      ...(isSeparate && { blankLineAfterMarker: true }),
+      ...(isSeparate && isFilled && { blankLineAfterMarker: true }),
     },
     tokens: body,
   }
 }
 
-/** An alert without content is told from a quote of the marker's text by an empty line that is quoted below it. */
-const isBegun = (text: string, body: readonly Token[]) =>
-  text.endsWith('\n') && body.every(({ type }) => type === 'space')
-
-/** A marker is a link where the document defines its label. */
-const isLink = (label: string, { tokens }: Lexer) => Object.hasOwn(tokens.links, label)
+const definedLabels = (tokens: readonly BlockToken[]): string[] =>
+  tokens.flatMap((token) => {
+    if (token.type === 'list') return token.items.flatMap((item) => definedLabels(item.tokens))
+    if ('tokens' in token) return definedLabels(token.tokens)
+    return token.type === 'def' ? (getReferenceDefinition(token).label ?? []) : []
+  })

@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { SyntaxOptions } from '../../config/options'
+import { loadLanguage } from '../highlight/loadLanguage'
+import { loadTypesetter } from '../typesetter'
 import { getClipBoardHtml, getHighlightHtml } from './html'
 
 const EVERYTHING: Partial<SyntaxOptions> = {
@@ -57,7 +59,8 @@ test.each<[string, string, string, Partial<SyntaxOptions>?]>([
   expect(getClipBoardHtml(markdown, { ...EVERYTHING, ...options })).toBe(html)
 })
 
-test('an export draws formulas, emoji, alerts and code', () => {
+test('an export draws formulas, emoji, alerts and code', async () => {
+  await Promise.all([loadLanguage('js'), loadTypesetter()])
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const html = getHighlightHtml(
     '$$a$$\n\n:smile:\n\n> [!TIP]\n> **b**\n\n```js\nlet a\n```\n\n```mermaid x\na-->b\n```\n\n```none\n<c>\n```',

@@ -1,7 +1,13 @@
-import { Lexer } from 'marked'
+const LABEL = String.raw`\[((?!\s*\])(?:\\[\s\S]|[^[\]\\])+)\]:`
+const DESTINATION = String.raw`([^<\s]\S*|<(?:\\.|[^\n<>\\])*>)`
+const TITLE = String.raw`"(?:\\[\s\S]|[^"\\])*"|'(?:\\[\s\S]|[^'\\])*'|\((?:\\[\s\S]|[^()\\])*\)`
+const DEFINITION = new RegExp(
+  String.raw`[ \t]*${LABEL}[ \t]*(?:\n[ \t]*)?${DESTINATION}` +
+    String.raw`(?:(?:[ \t]+(?:\n[ \t]*)?|[ \t]*\n[ \t]*)(?:${TITLE}))?[ \t]*(?:\n|$)`,
+  'y',
+)
 
-/** The library's rule for link reference definitions, with tabs wherever it takes spaces. */
-export const DEFINITION = new RegExp(Lexer.rules.block.gfm.def.source.replace(/ (?=[*+])/g, '[ \\t]'))
+const MAX_LABEL_LENGTH = 999
 
 function isBalanced(destination: string): boolean {
   let depth = 0
@@ -12,9 +18,20 @@ function isBalanced(destination: string): boolean {
   return depth === 0
 }
 
-/** Whether a text is one link reference definition and nothing else. */
-export function isReferenceDefinition(text: string): boolean {
-  if (!/^ {0,3}\[/.test(text)) return false
-  const [definition, , destination = ''] = DEFINITION.exec(text) ?? []
-  return definition === text && (destination.startsWith('<') || isBalanced(destination))
+/** The link reference definitions that the text of a paragraph begins with, each on lines of its own. */
+export function definitionsIn(text: string): string[] {
+  const definitions: string[] = []
+  for (let index = 0; index < text.length; ) {
+    DEFINITION.lastIndex = index
+    const [source, label = '', destination = ''] = DEFINITION.exec(text) ?? []
+    if (source === undefined || label.length > MAX_LABEL_LENGTH) break
+    if (!destination.startsWith('<') && !isBalanced(destination)) break
+    definitions.push(source)
+    index += source.length
+  }
+  return definitions
 }
+
+/** Whether a text is one link reference definition and nothing else. */
+export const isReferenceDefinition = (text: string): boolean =>
+  /^ {0,3}\[/.test(text) && !/\n[ \t]*\n/.test(text) && definitionsIn(text)[0] === text

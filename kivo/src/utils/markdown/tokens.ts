@@ -1,25 +1,21 @@
-import type { Token, Tokens } from 'marked'
-import type { FrontMatterMeta, GithubAlertMeta } from '../../state/blockState'
+import type { CellAlignment, FrontMatterMeta, GithubAlertMeta } from '../../state/blockState'
 import type { ListDelimiter, ListStyle } from '../listMarker'
 
 /**
- * The tokens of a document's blocks: those of the lexer library with what the engine adds to them, and the engine's own.
- * `raw` is the source that a token covers, without the markers and the indentation of the blocks around it.
+ * The blocks of a Markdown text. `raw` is the source that a token covers, with the marks of the blocks around it on all
+ * lines but the first; `text` is what the block holds, without them.
  */
 export type BlockToken =
   | FrontMatterToken
-  | Tokens.Space
-  | Tokens.Paragraph
-  | Tokens.Text
+  | ParagraphToken
+  | DefinitionToken
   | HeadingToken
-  | Tokens.Hr
+  | RuleToken
   | CodeToken
   | MathBlockToken
-  | Tokens.HTML
-  | Tokens.Def
-  | Tokens.Table
-  | Tokens.Blockquote
-  | FencedQuoteToken
+  | HtmlToken
+  | TableToken
+  | QuoteToken
   | GithubAlertToken
   | FootnoteToken
   | ListToken
@@ -30,15 +26,47 @@ export type FrontMatterToken = FrontMatterMeta & {
   text: string
 }
 
-export interface HeadingToken extends Tokens.Heading {
+export interface ParagraphToken {
+  /** "text" directly in an item of a tight list, which has no space around it. */
+  type: 'paragraph' | 'text'
+  raw: string
+  text: string
+}
+
+/** A link reference definition. */
+export interface DefinitionToken {
+  type: 'def'
+  raw: string
+  text: string
+}
+
+export interface HeadingToken {
+  type: 'heading'
+  raw: string
+  /** All lines, also the marks before and below the heading. */
+  text: string
+  depth: number
   headingStyle: 'atx' | 'setext'
-  /** The underline of a setext heading. */
+  /** The run of "=" or "-" below a setext heading. */
   marker: string
 }
 
-export interface CodeToken extends Omit<Tokens.Code, 'codeBlockStyle'> {
-  codeBlockStyle: 'indented' | 'fenced'
+export interface RuleToken {
+  type: 'hr'
+  raw: string
+  text: string
 }
+
+export type CodeToken = { type: 'code'; raw: string; text: string } & (
+  | { codeBlockStyle: 'indented'; lang: '' }
+  | {
+      codeBlockStyle: 'fenced'
+      /** The whole info string. */
+      lang: string
+      fenceChar: '`' | '~'
+      fenceLength: number
+    }
+)
 
 export interface MathBlockToken {
   type: 'multiplemath'
@@ -48,63 +76,69 @@ export interface MathBlockToken {
   mathStyle: '' | 'gfm'
 }
 
-export interface FencedQuoteToken {
-  type: 'multilineBlockquote'
+export interface HtmlToken {
+  type: 'html'
   raw: string
   text: string
-  tokens: Token[]
+}
+
+export interface TableToken {
+  type: 'table'
+  raw: string
+  align: CellAlignment[]
+  header: TableCellToken[]
+  rows: TableCellToken[][]
+}
+
+export interface TableCellToken {
+  text: string
+}
+
+export interface QuoteToken {
+  /** The second stands between ">>>" lines. */
+  type: 'blockquote' | 'multilineBlockquote'
+  raw: string
+  tokens: BlockToken[]
 }
 
 export interface GithubAlertToken {
   type: 'githubAlert'
   raw: string
-  /** The lines of the quote, the marker's among them. */
-  text: string
   meta: GithubAlertMeta
-  tokens: Token[]
+  tokens: BlockToken[]
 }
 
 export interface FootnoteToken {
   type: 'footnote'
   raw: string
   identifier: string
-  text: string
-  tokens: Token[]
-}
-
-export interface ListItemToken extends Tokens.ListItem {
-  listItemType: 'bullet' | 'order' | 'task'
-  /** The bullet, or the last character of a number's marker. */
-  bulletMarkerOrDelimiter: string
-  /** The whole marker of an item of an ordered list, as written. */
-  orderMarker?: string
+  tokens: BlockToken[]
 }
 
 /** Consecutive items of one list that are all of one kind. */
-export interface ListToken extends Omit<Tokens.List, 'items'> {
+export interface ListToken {
+  type: 'list'
+  raw: string
   listType: ListItemToken['listItemType']
+  ordered: boolean
+  /** The number of the first item of an ordered list. */
+  start: number | ''
+  loose: boolean
   items: ListItemToken[]
+  /** Absent for decimal numbers with a point or a parenthesis behind them, like the delimiter. */
   style?: ListStyle
   delimiter?: ListDelimiter
 }
 
-const BLOCK_TYPES: ReadonlySet<string> = new Set<BlockToken['type']>([
-  'frontmatter',
-  'space',
-  'paragraph',
-  'text',
-  'heading',
-  'hr',
-  'code',
-  'multiplemath',
-  'html',
-  'def',
-  'table',
-  'blockquote',
-  'multilineBlockquote',
-  'githubAlert',
-  'footnote',
-  'list',
-])
-
-export const isBlockToken = (token: Pick<Token, 'type'>): token is BlockToken => BLOCK_TYPES.has(token.type)
+export interface ListItemToken {
+  type: 'list_item'
+  raw: string
+  listItemType: 'bullet' | 'order' | 'task'
+  task: boolean
+  checked: boolean
+  /** The bullet, or the last character of a number's marker. */
+  bulletMarkerOrDelimiter: string
+  /** The whole marker of an item of an ordered list, as written. */
+  orderMarker?: string
+  tokens: BlockToken[]
+}

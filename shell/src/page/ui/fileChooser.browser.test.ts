@@ -54,6 +54,7 @@ const box = (purpose: DrawnChooser['purpose'], name = ''): DrawnChooser => ({
   buttonLabel: 'Choose',
   canCreateFolder: true,
   filters: [{ name: 'Markdown', extensions: ['md'] }],
+  extension: '',
   places: [],
   start: { folder: '/notes', name },
   words: wordsFor('en'),
@@ -101,6 +102,12 @@ describe('the file chooser', () => {
       'asks before it gives an existing file',
       box('save', 'a.md'),
       ['{Enter}', '{ArrowRight}{Enter}'],
+      ['/notes/a.md'],
+    ],
+    [
+      'asks about the name with its extension',
+      { ...box('save'), extension: '.md' },
+      ['a{Enter}', '{ArrowRight}{Enter}'],
       ['/notes/a.md'],
     ],
     [

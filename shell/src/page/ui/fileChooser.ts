@@ -310,14 +310,17 @@ export class FileChooser {
     else this.close(selected.filter((file) => !file.isFolder).map((file) => this.pathOf(file)))
   }
 
-  private async save(typed: string): Promise<void> {
-    const { path, kind, folderExists } = await this.access.interpret(typed, this.folder)
+  private async save(name: string): Promise<void> {
+    const { path, kind, folderExists } = await this.access.interpret(name, this.folder)
+    const { extension } = this.box
     if (kind === 'folder') {
       this.setName('')
       await this.openFolder(path)
     } else if (!folderExists) {
       this.say(this.words.noSuchFolder)
-    } else if (kind === 'missing' || (await this.mayReplace(typed))) {
+    } else if (!name.toLowerCase().endsWith(extension.toLowerCase())) {
+      await this.save(name + extension)
+    } else if (kind === 'missing' || (await this.mayReplace(name))) {
       this.close([path])
     }
   }

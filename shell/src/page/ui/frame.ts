@@ -36,6 +36,8 @@ export class Frame implements KeyboardHolder {
     sheet.replaceSync(HOST_STYLES)
     this.root.adoptedStyleSheets = [sheet]
     this.layer.popover = 'manual'
+    // The frame's own document says what it is: a menu bar is no dialog.
+    this.layer.role = 'group'
     this.frame.title = name
     this.layer.append(this.frame)
     this.root.append(this.layer)

@@ -50,7 +50,8 @@ export function showMessageBox(box: DrawnMessage, fitWindow: FitWindow): Promise
     if (box.title && !box.isAlone && box.title !== box.message) {
       texts.append(build('div', { class: 'caption' }, box.title))
     }
-    texts.append(build('div', { class: 'message' }, box.message))
+    texts.append(build('div', { class: 'message', id: 'message' }, box.message))
+    dialog.element.setAttribute('aria-labelledby', 'message')
     if (box.detail) {
       texts.append(build('div', { class: 'detail', id: 'detail' }, box.detail))
       dialog.element.setAttribute('aria-describedby', 'detail')

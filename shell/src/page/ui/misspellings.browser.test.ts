@@ -20,7 +20,10 @@ const underlined = () => underlines().map(String)
 function edit(html: string): HTMLElement {
   document.body.innerHTML = `<div contenteditable spellcheck="true">${html}</div>`
   const editor = document.body.firstElementChild as HTMLElement
-  checker = new Misspellings(async (words) => words.filter((word) => WRONG.has(word)))
+  checker = new Misspellings(
+    async (words) => words.filter((word) => WRONG.has(word)),
+    async () => null,
+  )
   editor.focus()
   return editor
 }

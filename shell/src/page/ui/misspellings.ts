@@ -6,6 +6,7 @@ import {
   rangeOf,
   readParagraph,
 } from './paragraphs'
+import { isTextField, type OpenField, textElementIn } from './textFields'
 import { wordsIn } from './textWords'
 
 /** Pages can style it, for example to hide it: `::highlight(misspelling)`. */
@@ -17,9 +18,9 @@ const MANY_CHANGES = 40
 const MOVING_KEYS = /^(Arrow|Home|End|Page)/
 
 /**
- * Underlines misspelt words in the editable elements of the page that have `spellcheck` on. Nothing in the document
- * changes for it. What has just been typed is looked up among the words that are known already; unknown words, and text
- * that has come near the window, wait until the page has nothing else to do.
+ * Underlines misspelt words in the editable elements and text fields of the page that have `spellcheck` on. Nothing in the
+ * document changes for it. What has just been typed is looked up among the words that are known already; unknown words,
+ * and text that has come near the window, wait until the page has nothing else to do.
  */
 export class Misspellings {
   private readonly highlight = new Highlight()
@@ -36,7 +37,10 @@ export class Misspellings {
   private found: Range | null = null
 
   /** `findMisspelled` gives those of the words that are misspelt. */
-  constructor(private readonly findMisspelled: (words: readonly string[]) => Promise<readonly string[]>) {
+  constructor(
+    private readonly findMisspelled: (words: readonly string[]) => Promise<readonly string[]>,
+    private readonly openField: OpenField,
+  ) {
     this.styles.replaceSync(`::highlight(${HIGHLIGHT}) { text-decoration-line: spelling-error; }`)
     CSS.highlights.set(HIGHLIGHT, this.highlight)
     this.listen()
@@ -60,10 +64,10 @@ export class Misspellings {
   /** The misspelt word at a point; it is the one that `replace` replaces. */
   wordAt(x: number, y: number): string | null {
     this.check()
-    const caret = document.caretPositionFromPoint(x, y)
+    const point = this.textAt(x, y)
     const ranges = [...this.marks.values()].flat().map(liveRange)
     this.found =
-      (caret && ranges.find((range) => range.isPointInRange(caret.offsetNode, caret.offset))) ?? null
+      (point && ranges.find((range) => range.isPointInRange(point.startContainer, point.startOffset))) ?? null
     return this.found?.toString() ?? null
   }
 
@@ -89,6 +93,21 @@ export class Misspellings {
     if (isOurs) document.execCommand('insertText', false, replacement)
   }
 
+  private textAt(x: number, y: number): StaticRange | null {
+    const caret = document.caretPositionFromPoint(x, y)
+    if (!caret) return null
+    const { offsetNode: node, offset } = caret
+    // In a form field the browser counts the characters of its value.
+    const text = [...this.hosts].find((host) => treeOf(host)?.host === node)
+    if (text) return rangeOf(readParagraph(text), offset, offset + 1)
+    return new StaticRange({
+      startContainer: node,
+      startOffset: offset,
+      endContainer: node,
+      endOffset: offset,
+    })
+  }
+
   private listen(): void {
     const options = { capture: true, passive: true, signal: this.abort.signal }
     window.addEventListener('focusin', ({ target }) => this.watch(target), options)
@@ -99,11 +118,11 @@ export class Misspellings {
     window.addEventListener('resize', () => this.checkSoon(), options)
   }
 
-  private watch(target: EventTarget | null): void {
-    if (!(target instanceof HTMLElement) || !target.isContentEditable) return
-    let host = target
-    while (host.parentElement?.isContentEditable) host = host.parentElement
-    if (this.hosts.has(host)) return
+  private async watch(target: EventTarget | null): Promise<void> {
+    const host = isTextField(target)
+      ? textElementIn(await this.openField(target).catch(() => null))
+      : editableAround(target)
+    if (!host || this.hosts.has(host) || this.abort.signal.aborted) return
     this.hosts.add(host)
     this.observer.observe(host, {
       childList: true,
@@ -158,7 +177,7 @@ export class Misspellings {
   /** Underlines what is known to be misspelt in a paragraph; the other words are looked up. */
   private mark(paragraph: Element): void {
     const read = readParagraph(paragraph)
-    const caret = this.isTyping ? caretIn(read) : -1
+    const caret = this.isTyping ? caretIn(paragraph, read) : -1
     const ranges: StaticRange[] = []
     for (const { text, start, end } of wordsIn(read.text)) {
       const isBeingTyped = start <= caret && caret <= end
@@ -214,7 +233,21 @@ function liveRange({ startContainer, startOffset, endContainer, endOffset }: Sta
   return range
 }
 
-function caretIn(paragraph: ParagraphText): number {
-  const selection = getSelection()
-  return selection ? offsetIn(paragraph, selection.focusNode, selection.focusOffset) : -1
+function caretIn(element: Element, text: ParagraphText): number {
+  const tree = treeOf(element)
+  const [selected] = getSelection()?.getComposedRanges({ shadowRoots: tree ? [tree] : [] }) ?? []
+  return selected ? offsetIn(text, selected.endContainer, selected.endOffset) : -1
+}
+
+/** The tree of a form field that an element is in. */
+function treeOf(element: Element): ShadowRoot | null {
+  const root = element.getRootNode()
+  return root instanceof ShadowRoot ? root : null
+}
+
+function editableAround(target: EventTarget | null): HTMLElement | null {
+  if (!(target instanceof HTMLElement) || !target.isContentEditable) return null
+  let host = target
+  while (host.parentElement?.isContentEditable) host = host.parentElement
+  return host
 }

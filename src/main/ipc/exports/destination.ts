@@ -1,6 +1,5 @@
 import { basename, dirname, extname, join, resolve } from 'node:path'
 import type { Desktop, DesktopWindow } from 'shell'
-import { exists } from '../../filesystem/files'
 import { isSameFile } from '../../filesystem/paths'
 import { t } from '../../i18n'
 
@@ -35,20 +34,10 @@ export async function askForDestination(
   const chosen = await dialogs.showSave(window, {
     defaultPath: join(start, name + format.extension),
     filters: [{ name: format.label, extensions: [format.extension.slice(1)] }],
+    extension: format.extension,
   })
-  if (!chosen) return null
-  const path = chosen.toLowerCase().endsWith(format.extension) ? chosen : chosen + format.extension
-  assertExportDestination(pathname, path)
-  // The dialog has asked about the path as it was typed.
-  if (path === chosen || !(await exists(path))) return path
-  const { button } = await dialogs.showMessage(window, {
-    type: 'warning',
-    message: t('dialog.fileExists', { filename: path }),
-    buttons: [t('dialog.replace'), t('dialog.cancel')],
-    defaultButton: 1,
-    cancelButton: 1,
-  })
-  return button === 0 ? path : null
+  if (chosen) assertExportDestination(pathname, chosen)
+  return chosen
 }
 
 function assertExportDestination(source: string, destination: string): void {

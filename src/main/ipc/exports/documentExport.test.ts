@@ -15,33 +15,23 @@ beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'quirelle-test-'))
   writeFileSync(join(folder, 'note.md'), 'source')
   linkSync(join(folder, 'note.md'), join(folder, 'same.html'))
-  writeFileSync(join(folder, 'old.html'), 'old')
 })
 afterEach(() => rmSync(folder, { recursive: true, force: true }))
 
 interface Answers {
   readonly chosen?: string | null
-  readonly replace?: boolean
   readonly printToPdf?: () => Promise<Uint8Array>
 }
 
-async function run(
-  request: Partial<ExportRequest>,
-  { chosen = 'out', replace = true, printToPdf }: Answers = {},
-) {
+async function run(request: Partial<ExportRequest>, { chosen = 'out', printToPdf }: Answers = {}) {
   const pushed: unknown[][] = []
   const boxes: SaveBox[] = []
-  const questions: unknown[] = []
   const desktop = {
     folder: () => join(folder, 'documents'),
     dialogs: {
       showSave: async (_: unknown, box: SaveBox) => {
         boxes.push(box)
-        return chosen && join(folder, chosen)
-      },
-      showMessage: async (_: unknown, box: { message: string }) => {
-        questions.push(box.message)
-        return { button: replace ? 0 : 1, checked: false }
+        return chosen && join(folder, chosen + box.extension)
       },
     },
   } as unknown as Desktop
@@ -57,7 +47,7 @@ async function run(
     title: 'T',
   } as const
   await handleResponseForExport(desktop, page, { ...whole, ...request })
-  return { pushed, box: boxes[0], questions }
+  return { pushed, box: boxes[0] }
 }
 
 const clearUp = ['lv::print-service-clearup']
@@ -67,19 +57,13 @@ const failure = (message: string) => [
 ]
 
 describe('an export', () => {
-  test('adds the extension and names the file that was written', async () => {
+  test('has its extension and names the file that was written', async () => {
     const { pushed, box } = await run({})
     expect(box?.defaultPath).toBe(join(folder, 'note.html'))
     expect(pushed).toEqual([
       ['lv::export-success', { type: 'styledHtml', filePath: join(folder, 'out.html') }],
     ])
     expect(readFileSync(join(folder, 'out.html'), 'utf8')).toBe('<p>é')
-  })
-
-  test('asks before it replaces a file that the dialog did not see', async () => {
-    const { pushed, questions } = await run({}, { chosen: 'old', replace: false })
-    expect([pushed, questions]).toEqual([[], ['dialog.fileExists']])
-    expect(readFileSync(join(folder, 'old.html'), 'utf8')).toBe('old')
   })
 
   test.each([

@@ -130,7 +130,7 @@ describe('an export with pandoc', () => {
   test('takes linked images along', async () => {
     mkdirSync(join(folder, 'out'))
     const filePath = join(folder, 'out', 'n.tex')
-    expect(await exportAs('latex', 'out/n')).toEqual([
+    expect(await exportAs('latex', 'out/n.tex')).toEqual([
       ['lv::export-success', { type: 'latex', filePath, linksMedia: true }],
     ])
     expect(readdirSync(join(folder, 'out')).sort()).toEqual(['a.png', 'n.tex'])

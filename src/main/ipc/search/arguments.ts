@@ -1,5 +1,15 @@
 import { basename, sep } from 'node:path'
+import { hasMarkdownExtension, MARKDOWN_EXTENSIONS } from '../../../common/filesystem/paths'
 import type { SearchOptions } from '../../../common/filesystem/search'
+
+/** Spares the program all other files. Its types know capitals from small letters. */
+const ONLY_MARKDOWN = [
+  ...MARKDOWN_EXTENSIONS.flatMap((extension) => [
+    '--type-add',
+    `writing:*.${extension.replace(/./g, (letter) => `[${letter}${letter.toUpperCase()}]`)}`,
+  ]),
+  '--type=writing',
+]
 
 /** What the search program is started with to look for a text below `root`. */
 export function textSearchArguments(root: string, pattern: string, options: SearchOptions): string[] {
@@ -12,9 +22,8 @@ export function textSearchArguments(root: string, pattern: string, options: Sear
     ...(options.isWholeWord ? ['--word-regexp'] : []),
     ...(options.followSymlinks ? ['--follow'] : []),
     ...(options.maxFileSize ? ['--max-filesize', String(options.maxFileSize)] : []),
-    ...visibilityArguments(options),
-    ...prepareGlobs(root, options.inclusions).flatMap((glob) => ['--iglob', glob]),
-    ...prepareGlobs(root, options.exclusions).flatMap((glob) => ['--iglob', `!${glob}`]),
+    ...selectionArguments(options),
+    ...exclusionGlobs(root, options.exclusions).flatMap((glob) => ['--iglob', `!${glob}`]),
     '--',
     ...(expression === null ? [pattern] : []),
     root,
@@ -27,15 +36,20 @@ export function fileSearchArguments(root: string, options: SearchOptions): strin
     '--files',
     '--null',
     ...(options.followSymlinks ? ['--follow'] : []),
-    ...visibilityArguments(options),
-    ...prepareGlobs(root, options.inclusions).flatMap((glob) => ['--iglob', glob]),
+    ...selectionArguments(options),
     '--',
     root,
   ]
 }
 
-function visibilityArguments({ includeHidden, noIgnore }: SearchOptions): string[] {
-  return [...(includeHidden ? ['--hidden'] : []), ...(noIgnore ? ['--no-ignore'] : [])]
+/** Which files to look at. Of these, `inclusionTest` takes those that were asked for. */
+function selectionArguments({ includeHidden, noIgnore, inclusions = [] }: SearchOptions): string[] {
+  return [
+    ...(noIgnore ? ['--no-ignore'] : []),
+    ...(inclusions.length > 0 && inclusions.every(hasMarkdownExtension) ? ONLY_MARKDOWN : []),
+    // A file of a wanted type would be found although it is hidden.
+    ...(includeHidden ? ['--hidden'] : ['--iglob', '!.*']),
+  ]
 }
 
 /** People who know JavaScript escape slashes; the program need not. Two hyphens alone would be taken for an option. */
@@ -45,15 +59,18 @@ function prepareExpression(pattern: string): string {
 }
 
 /** Globs count from any folder below the root, and cover what lies in a folder that they name. */
-function prepareGlobs(root: string, globs: readonly string[] = []): string[] {
-  const rootName = basename(root)
-  return globs.flatMap((given) => {
-    const glob = given.replaceAll(sep, '/')
-    if (!glob) return []
-    if (glob === rootName) return ['**/*']
-    const inRoot = glob.startsWith(`${rootName}/`) ? glob.slice(rootName.length + 1) : glob
-    const trimmed = inRoot.replace(/\/$/, '')
-    const anywhere = trimmed.startsWith('**/') ? trimmed : `**/${trimmed}`
-    return anywhere.endsWith('/**') ? [anywhere] : [anywhere, `${anywhere}/**`]
+function exclusionGlobs(root: string, globs: readonly string[] = []): string[] {
+  return globs.filter(Boolean).flatMap((glob) => {
+    const anywhere = `**/${namedBelow(root, glob)}`
+    return [anywhere, `${anywhere}/**`]
   })
+}
+
+/** The glob as it counts from any folder below the root. It may begin with the name of the root itself. */
+export function namedBelow(root: string, glob: string): string {
+  const rootName = basename(root)
+  const given = glob.replaceAll(sep, '/').replace(/\/$/, '')
+  if (given === rootName) return '*'
+  const inRoot = given.startsWith(`${rootName}/`) ? given.slice(rootName.length + 1) : given
+  return inRoot.replace(/^\*\*\//, '')
 }

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
 import type { FileMatches, SearchOptions, SearchRequest } from '../../../common/filesystem/search'
-import { textSearchArguments } from './arguments'
+import { inclusionTest } from './inclusions'
 import { Search, type SearchEnd } from './search'
 
 let root: string
@@ -16,6 +16,9 @@ beforeAll(() => {
     'notes/drafts/a.md': 'a -- b\nC:\\x/y\n',
     'notes/hyphen.txt': 'no word here? words!\n',
     '.hidden/a.md': 'hidden\n',
+    '.hidden.md': 'hidden\n',
+    'ignored.md': 'ignored\n',
+    '.ignore': 'ignored.md\n',
     'code.js': 'word\n',
     'odd "name"\n$(x).md': 'odd\n',
     'long.md': 'needle '.repeat(50_000),
@@ -83,7 +86,9 @@ describe('a text search', () => {
     ],
     ['WORD', { isCaseSensitive: true }, {}],
     ['hidden', {}, {}],
-    ['hidden', { includeHidden: true }, { 'a.md': ['hidden@0,0-0,6'] }],
+    ['hidden', { includeHidden: true }, { 'a.md': ['hidden@0,0-0,6'], '.hidden.md': ['hidden@0,0-0,6'] }],
+    ['ignored', {}, {}],
+    ['ignored', { noIgnore: true }, { 'ignored.md': ['ignored@0,0-0,7'] }],
     ['--', { isRegexp: true }, { 'a.md': ['--@0,2-0,4'] }],
     ['--', {}, { 'a.md': ['--@0,2-0,4'] }],
     ['\\\\x\\/y', { isRegexp: true }, { 'a.md': ['\\x/y@1,2-1,6'] }],
@@ -109,16 +114,21 @@ describe('a text search', () => {
     const { results } = await search({ pattern: 'needle' })
     expect(JSON.stringify(results).length).toBeLessThan(3_000_000)
   })
+})
 
-  test('names the root itself as a glob', () => {
-    const globs = textSearchArguments('/work/notes', 'x', { inclusions: ['notes', 'notes/a/', '**/b/**'] })
-    expect(globs.filter((_, index, all) => all[index - 1] === '--iglob')).toEqual([
-      '**/*',
-      '**/a',
-      '**/a/**',
-      '**/b/**',
-    ])
-  })
+test.each([
+  ['*.md', ['a.md', 'notes/B.MD', 'My notes (1).md']],
+  ['*notes (1)*.md', ['My notes (1).md']],
+  ['*es/b*.md', ['notes/B.MD']],
+  ['notes', ['notes/B.MD', 'notes/deep/c.txt']],
+  ['notes/**/*.txt', ['notes/deep/c.txt']],
+  ['library/', ['a.md', 'notes/B.MD', 'notes/deep/c.txt', 'My notes (1).md']],
+  ['library/notes/*.md', ['notes/B.MD']],
+  ['*a*a.md', []],
+])('the inclusion %j', (glob, expected) => {
+  const isIncluded = inclusionTest(join('/', 'library'), [glob])
+  const files = ['a.md', 'notes/B.MD', 'notes/deep/c.txt', 'My notes (1).md']
+  expect(files.filter((file) => isIncluded(join('/', 'library', file)))).toEqual(expected)
 })
 
 test('a file search lists paths, whatever characters they have', async () => {

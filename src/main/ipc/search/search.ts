@@ -4,6 +4,7 @@ import { errorMessage } from '../../filesystem/errors'
 import { isDirectory2 } from '../../filesystem/files'
 import { log } from '../../utils/logger'
 import { fileSearchArguments, textSearchArguments } from './arguments'
+import { inclusionTest } from './inclusions'
 import { createMatchReader, Splitter } from './output'
 import { resolveRgPath } from './program'
 
@@ -48,8 +49,10 @@ export class Search {
 
   #searchIn(root: string): void {
     const { mode, pattern, options } = this.#request
+    const isIncluded = inclusionTest(root, options.inclusions)
     let hasResults = false
     const report = (result: string | FileMatches) => {
+      if (!isIncluded(typeof result === 'string' ? result : result.filePath)) return
       hasResults = true
       if (!this.#hasEnded) this.#listener.onResult(result)
     }
@@ -61,8 +64,13 @@ export class Search {
       ? fileSearchArguments(root, options)
       : textSearchArguments(root, pattern, options)
 
-    // Globs count from the working folder.
-    const child = spawn(resolveRgPath(), parameters, { cwd: root, windowsHide: true })
+    const child = spawn(resolveRgPath(), parameters, {
+      // Globs count from there.
+      cwd: root,
+      // What people have set up for their own use of the program is not meant for us.
+      env: { ...process.env, RIPGREP_CONFIG_PATH: '' },
+      windowsHide: true,
+    })
     this.#processes.push(child)
     let complaint = ''
     child.stdin.on('error', () => {}).end()

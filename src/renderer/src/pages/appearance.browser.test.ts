@@ -29,7 +29,11 @@ test('a notice is text; a question that is dismissed is refused', async () => {
   const message = '<img src=x onerror="alert(1)">\nsecond line'
   const asked = notification.notify({ title: 'Sure?', message, showConfirm: true })
   expect(notification.notify({ title: 'Sure?', message, showConfirm: true })).toBe(asked)
-  const notice = await vi.waitFor(() => document.querySelector('.lv-notification') ?? expect.fail())
+  const notice = await vi.waitFor(
+    () => document.querySelector('.lv-notification') ?? expect.fail(),
+    // The area for notices is fetched with the first one.
+    10_000,
+  )
   expect(notice.querySelector('img')).toBe(null)
   expect(notice.textContent).toContain(message)
   notice.querySelector<HTMLElement>('.el-notification__closeBtn')?.click()

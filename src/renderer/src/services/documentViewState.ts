@@ -8,6 +8,7 @@ import {
 import { adjustTrailingNewlines } from '../../../common/filesystem/markdownFile'
 import type { IFileState } from '../store/editor'
 import { getHash } from '../util'
+import { returnToCaret } from '../util/caret'
 
 /** The plain-text view, as far as its place in the document is concerned. */
 export interface SourceView {
@@ -25,7 +26,7 @@ export interface RenderedView {
   /** The text that is shown; null while it has edits that nobody has asked for. */
   markdown(): string | null
   readonly engine: Pick<Kivo, 'getSelectionState' | 'setSelection'>
-  readonly container: Element
+  readonly container: HTMLElement
 }
 
 interface Views {
@@ -97,7 +98,7 @@ export async function captureDocumentView(
     renderedScrollTopPx: offset(views.rendered?.container.scrollTop),
     collapsedOutlineKeys: outlineKeys(tab.tocCollapsedKeys),
   }
-  const contentSha256 = await hashOf(markdown)
+  const contentSha256 = await getHash(markdown)
   if (previous?.contentSha256 !== contentSha256) return { ...view, contentSha256 }
   const { sourceSelection, sourceScrollTopPx, kivoSelection, renderedScrollTopPx } = previous
   const kept = views.source ? { kivoSelection, renderedScrollTopPx } : { sourceSelection, sourceScrollTopPx }
@@ -115,7 +116,7 @@ export async function restoreDocumentView(
   isCurrent: () => boolean,
   preserveCaret = false,
 ): Promise<string[]> {
-  const isSame = state !== null && state.contentSha256 === (await hashOf(markdown))
+  const isSame = state !== null && state.contentSha256 === (await getHash(markdown))
   if (!isCurrent()) return []
   const focused = document.activeElement
   const views = viewsOf(id)
@@ -126,12 +127,12 @@ export async function restoreDocumentView(
     views.source.container.scrollTop = offset(state?.sourceScrollTopPx)
   } else if (views.rendered) {
     const { engine, container } = views.rendered
-    if (!preserveCaret && isSame && state.kivoSelection) {
-      // The engine checks what it is given, and leaves the caret where it is when that does not fit.
-      const selection: SelectionState = JSON.parse(JSON.stringify(state.kivoSelection))
-      engine.setSelection(selection)
-    }
+    const selection: SelectionState | null =
+      !preserveCaret && isSame ? JSON.parse(JSON.stringify(state.kivoSelection)) : null
+    // The engine checks what it is given, and leaves the caret where it is when that does not fit.
+    const isSelected = selection !== null && engine.setSelection(selection)
     container.scrollTop = offset(state?.renderedScrollTopPx)
+    if (isSelected) returnToCaret(container)
     if (focused instanceof HTMLElement && focused !== document.body && !container.contains(focused))
       focused.focus({ preventScroll: true })
   }
@@ -157,12 +158,4 @@ function offset(value: unknown): number {
 
 function outlineKeys(keys: readonly string[]): string[] {
   return [...new Set(keys)].slice(0, STATE_LIMITS.collapsedOutlineKeysPerDocument)
-}
-
-/** A view is captured much more often than its text changes. */
-let lastHash: { readonly markdown: string; readonly hash: Promise<string> } | null = null
-
-function hashOf(markdown: string): Promise<string> {
-  if (lastHash?.markdown !== markdown) lastHash = { markdown, hash: getHash(markdown) }
-  return lastHash.hash
 }

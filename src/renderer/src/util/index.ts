@@ -32,9 +32,20 @@ export function delay(time: number): Promise<void> & { cancel(): void } {
   return Object.assign(waiting, { cancel })
 }
 
+/** The text of the shown document is asked for much more often than it changes. */
+let lastHash: { readonly text: string; readonly hash: Promise<string> } | null = null
+
 /** The SHA-256 of a text's UTF-8 bytes, in lower-case hex. */
-export async function getHash(text: string): Promise<string> {
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))
+export function getHash(text: string): Promise<string> {
+  if (lastHash?.text !== text) lastHash = { text, hash: hash(text) }
+  return lastHash.hash
+}
+
+async function hash(text: string): Promise<string> {
+  // Into an array that is there, a long text is written in a third of the time.
+  const bytes = new Uint8Array(3 * text.length)
+  const { written } = new TextEncoder().encodeInto(text, bytes)
+  const digest = await crypto.subtle.digest('SHA-256', bytes.subarray(0, written))
   return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
 }
 

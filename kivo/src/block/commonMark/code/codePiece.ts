@@ -2,6 +2,10 @@ import { caretPlace } from '../../../inline/renderer/caretPlace'
 import { element } from '../../../inline/renderer/element'
 import { keepSelection } from '../../../selection/keepSelection'
 
+/** How many lines the browser gets in one element near the window, and elsewhere. */
+export const PIECE_LINES = 20
+export const FAR_PIECE_LINES = 400
+
 /** What a piece takes its lines from, by their numbers in the whole code. */
 export interface LineSource {
   drawLines(first: number, count: number): DocumentFragment
@@ -21,8 +25,7 @@ export class CodePiece {
     public lines: number,
     private isDrawn: boolean,
   ) {
-    const { style } = this.element
-    style.display = 'block'
+    this.element.style.display = 'block'
     // What may be skipped is skipped until the next frame has shown it, and nobody could point or move into it.
     if (isDrawn) requestAnimationFrame(() => this.allowSkipping())
     else this.allowSkipping()

@@ -67,7 +67,7 @@ test('long code is coloured near the window only, and all of it can be edited', 
   const content = kivo.editor.scrollPage?.firstChild?.content
   const end = code.indexOf('line9000')
   content?.setCursor(end, end)
-  element.querySelectorAll('.pk-code-piece')[450]?.scrollIntoView()
+  document.getSelection()?.focusNode?.parentElement?.scrollIntoView({ block: 'end' })
   await userEvent.keyboard('x{Enter}')
   await eventually(() => expect(tokens()).toContain('// 9000'))
 

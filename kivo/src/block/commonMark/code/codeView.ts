@@ -2,17 +2,16 @@ import { CLASS_NAMES } from '../../../config/classNames'
 import type { SearchHighlight } from '../../../engine'
 import { caretPlace } from '../../../inline/renderer/caretPlace'
 import { element } from '../../../inline/renderer/element'
+import { offsetAt, type PagePosition } from '../../../selection/dom'
 import { keepSelection } from '../../../selection/keepSelection'
 import { ColouredCode, type LineChange } from '../../../utils/highlight/colouredCode'
 import { isLanguageLoaded, loadLanguage } from '../../../utils/highlight/loadLanguage'
 import { namespace } from '../../../utils/logger'
 import { codeLineElement } from './codeLineElement'
-import { CodePiece, type LineSource } from './codePiece'
+import { CodePiece, FAR_PIECE_LINES, type LineSource, PIECE_LINES } from './codePiece'
 
 const log = namespace('codeblock:')
 
-/** How many lines the browser gets in one element. */
-const PIECE_LINES = 20
 /** Milliseconds that colouring a few lines can take. */
 const STEP = 8
 
@@ -63,6 +62,12 @@ export class CodeView implements LineSource {
     if (shown.length !== wanted.length || shown.some((node, index) => node !== wanted[index]))
       content.replaceChildren(...wanted)
     for (const piece of pieces) piece.restore()
+  }
+
+  /** The offset that a position in one of the pieces stands for: what comes before the piece need not be looked at. */
+  offsetAt(position: PagePosition): number | null {
+    const piece = this.pieces.find(({ element }) => element.contains(position.node))
+    return piece ? this.code.offsetOf(piece.first) + offsetAt(piece.element, position) : null
   }
 
   drawLines(first: number, count: number): DocumentFragment {
@@ -117,8 +122,10 @@ export class CodeView implements LineSource {
   /** The caret may stand in the empty last line, so it moves only when it must. */
   private placeLastLine(): void {
     const { content, lastLine } = this
-    if (!this.endsWithEmptyLine) lastLine.remove()
-    else if (content.lastChild !== lastLine) {
+    if (!this.endsWithEmptyLine) {
+      // An input method writes only where the caret stands in a text.
+      if (lastLine.parentNode) keepSelection(content, () => lastLine.remove())
+    } else if (content.lastChild !== lastLine) {
       lastLine.replaceChildren(caretPlace())
       content.append(lastLine)
     }
@@ -130,17 +137,18 @@ export class CodeView implements LineSource {
   }
 
   /** Puts as many pieces as the lines need in place of others, the first of which stays. */
-  private replacePieces(start: number, end: number, lines: number): void {
+  private replacePieces(start: number, end: number, lines: number, isInSight = false): void {
     const old = this.pieces.slice(start, end)
     const [kept] = old
     const next = this.pieces[end]?.element ?? null
     const placed: CodePiece[] = []
-    for (let line = 0; line < lines; line += PIECE_LINES) {
+    for (let line = 0; line < lines; line += placed.at(-1)?.lines ?? lines) {
       // What is seen first is drawn at once; the browser tells only after the first frame what is near.
-      const isNear = line <= PIECE_LINES && kept?.isNear !== false
-      const piece = (line === 0 && kept) || new CodePiece(this, 0, isNear)
+      const isNear = isInSight || (line <= PIECE_LINES && kept?.isNear !== false)
+      const count = Math.min(lines - line, isNear ? PIECE_LINES : FAR_PIECE_LINES)
+      const piece = (line === 0 && kept) || new CodePiece(this, count, isNear)
       piece.first = (kept?.first ?? 0) + line
-      piece.lines = Math.min(lines - line, PIECE_LINES)
+      piece.lines = count
       piece.draw()
       placed.push(piece)
     }
@@ -176,6 +184,10 @@ export class CodeView implements LineSource {
       (node) => node && piece.element.contains(node),
     )
     if (isNear === piece.isNear || (holdsSelection && (!isNear || this.isComposing()))) return
+    if (isNear && piece.lines > 2 * PIECE_LINES) {
+      const index = this.pieces.indexOf(piece)
+      keepSelection(this.content, () => this.replacePieces(index, index + 1, piece.lines, true))
+    }
     piece.isNear = isNear
     this.colourWhenIdle()
   }

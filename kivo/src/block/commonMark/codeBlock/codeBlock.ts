@@ -17,7 +17,8 @@ export class CodeBlock extends Block<LangInputContent | Code> implements SourceO
 
   private readonly languageInput: LangInputContent
   private readonly code: Code
-  private readonly copyButton: CopyButton
+  /** Made when the code is first drawn: a document can hold thousands of code blocks out of sight. */
+  private copyButton: CopyButton | null = null
 
   constructor(
     kivo: Engine,
@@ -27,9 +28,7 @@ export class CodeBlock extends Block<LangInputContent | Code> implements SourceO
     super(kivo, 'pre', 'pk-code-block')
     this.languageInput = new LangInputContent(kivo, meta.lang, this)
     this.code = new Code(kivo, text, this)
-    this.copyButton = new CopyButton(kivo)
     this.append(this.languageInput, this.code)
-    this.appendAttachment(this.copyButton)
     this.domNode.classList.toggle('pk-line-numbers', kivo.options.codeBlockLineNumbers)
     this.showType()
   }
@@ -51,13 +50,16 @@ export class CodeBlock extends Block<LangInputContent | Code> implements SourceO
 
   set lang(lang: string) {
     if (!this.kivo.canMutate) return
-    this.makeFenced()
     this.languageInput.text = lang
     this.languageInput.update()
     this.content?.update()
   }
 
   showSource(text: string): void {
+    if (!this.copyButton) {
+      this.copyButton = new CopyButton(this.kivo)
+      this.appendAttachment(this.copyButton)
+    }
     this.copyButton.follow(text)
   }
 
@@ -79,8 +81,8 @@ export class CodeBlock extends Block<LangInputContent | Code> implements SourceO
   }
 
   /** Indented code has no place for a language. */
-  private makeFenced(): void {
-    if (this.properties.type === 'fenced') return
+  makeFenced(): void {
+    if (this.properties.type === 'fenced' || !this.kivo.canMutate) return
     this.transactions.captureSelection()
     this.properties = { type: 'fenced', lang: '', fenceChar: '`' }
     const path = [...this.path, 'meta']

@@ -1,7 +1,7 @@
-import katex from 'katex'
 import { CLASS_NAMES } from '../../../config/classNames'
 import type { Engine } from '../../../engine'
 import { element } from '../../../inline/renderer/element'
+import { getTypesetter, loadTypesetter } from '../../../utils/typesetter'
 import { Preview } from '../../commonMark/code/preview'
 
 export class MathPreview extends Preview {
@@ -16,6 +16,11 @@ export class MathPreview extends Preview {
     if (!source) {
       const notice = `< ${kivo.i18n.t('Empty Mathematical Formula')} >`
       domNode.replaceChildren(element('div', CLASS_NAMES.PK_EMPTY, [notice]))
+      return
+    }
+    const katex = getTypesetter()
+    if (!katex) {
+      void loadTypesetter().then(() => this.update())
       return
     }
     try {

@@ -2,6 +2,7 @@ import { watch } from 'vue'
 import { emitter } from '../../bus'
 import { usePreferencesStore } from '../../store/preferences'
 import { together } from '../../util'
+import { caretTop } from '../../util/caret'
 import { animatedScrollTo } from '../../util/scroll'
 import type { RenderedEditor } from './renderedEditor'
 
@@ -71,16 +72,4 @@ export function followCaret({ engine, container }: RenderedEditor): () => void {
       cancelAnimationFrame(frame)
     },
   ])
-}
-
-/** Where the end of the selection that moves is on the page. */
-function caretTop(container: Element): number | null {
-  const { focusNode, focusOffset } = getSelection() ?? {}
-  if (!focusNode || focusOffset === undefined || !container.contains(focusNode)) return null
-  const range = document.createRange()
-  range.setStart(focusNode, focusOffset)
-  // In an empty line the caret has no place of its own.
-  const line = focusNode instanceof Element ? focusNode : focusNode.parentElement
-  const boxes = range.getClientRects().length > 0 ? range.getClientRects() : line?.getClientRects()
-  return boxes?.[boxes.length - 1]?.top ?? null
 }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { createDocumentState, useEditorStore } from '../../store/editor'
 import { beginPage } from '../../testing/fakeMain'
+import { caretPlace, holdCaret } from '../../util/caret'
 import { RenderedEditor } from './renderedEditor'
 
 let editor: RenderedEditor
@@ -59,6 +60,18 @@ test('each document comes back with its history, its caret and its place', async
   expect(text()).not.toMatch(/^x/)
   show('b')
   expect(text()).toBe('yother\n')
+})
+
+test('the caret of a long document comes back to the same place in the view', async () => {
+  const { container } = editor
+  container.style.cssText = 'height: 300px; overflow: auto'
+  open('long', Array.from({ length: 400 }, (_, index) => 'word '.repeat(1 + (index % 90))).join('\n\n'))
+  const caret = { path: [300, 'text'], offset: 1 }
+  editor.engine.setSelection({ kind: 'text', anchor: caret, focus: caret })
+  await holdCaret(container, 120)
+  open('b', 'other\n')
+  show('long')
+  await expect.poll(() => caretPlace(container)).toBeCloseTo(120, -1)
 })
 
 test('a document whose text changed while it was hidden starts anew', async () => {

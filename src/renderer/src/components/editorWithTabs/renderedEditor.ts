@@ -2,6 +2,7 @@ import { type DocumentHistory, Kivo, type KivoOptions, type SelectionState } fro
 import { emitter, type FileChange } from '../../bus'
 import { documentViewChanged, registerRenderedViewState } from '../../services/documentViewState'
 import { useEditorStore } from '../../store/editor'
+import { caretPlace, holdCaret } from '../../util/caret'
 import { whenIdle } from '../../util/idle'
 
 /** How a document was left when another one took its place. It comes back so as long as its text is the same. */
@@ -12,6 +13,8 @@ interface LeftDocument {
   readonly folds: ReturnType<Kivo['getHeadingFoldState']>
   readonly selection: SelectionState | null
   readonly scrollTop: number
+  /** How far below the upper edge of the view the caret stood. */
+  readonly caretPlace: number | null
 }
 
 /**
@@ -128,8 +131,9 @@ export class RenderedEditor {
     this.engine.setContent(known?.history?.document ?? markdown, takesFocus)
     if (known?.history) this.engine.setHistory(known.history)
     if (known) this.engine.setHeadingFoldState(known.folds)
-    if (known?.selection && takesFocus) this.engine.setSelection(known.selection)
+    const isSelected = known?.selection && takesFocus && this.engine.setSelection(known.selection)
     this.container.scrollTop = known?.scrollTop ?? 0
+    if (isSelected && known.caretPlace !== null) void holdCaret(this.container, known.caretPlace)
     this.#store.UPDATE_TOC([])
   }
 
@@ -142,6 +146,7 @@ export class RenderedEditor {
         folds: this.engine.getHeadingFoldState(),
         selection: this.engine.getSelectionState(),
         scrollTop: this.container.scrollTop,
+        caretPlace: caretPlace(this.container),
       })
     }
     for (const other of this.#left.keys()) if (!this.#store.findTab(other)) this.#left.delete(other)

@@ -3,13 +3,15 @@ import {
   CHECKPOINT_DELAY_MS,
   type CheckpointReceipt,
   type CheckpointResult,
-  type DocumentBody,
+  type DocumentUpdate,
   LONGEST_CHECKPOINT_DELAY_MS,
+  type WindowCheckpointRequest,
 } from '../../../../common/applicationState/protocol'
 import type { ProjectViewState, SaveFormat } from '../../../../common/applicationState/records'
 import { request } from '../../messages'
 import { getOptionsFromState, type IFileState, useEditorStore } from '../../store/editor'
 import { useLayoutStore } from '../../store/layout'
+import { getHash } from '../../util'
 
 /** How far the main process is with the text of a document. */
 interface Progress {
@@ -18,6 +20,8 @@ interface Progress {
   readonly revision: number
   /** The main process has not acknowledged this revision: every checkpoint sends it again. */
   readonly isPending: boolean
+  /** The text that the main process holds for certain, of which a change can be sent. */
+  readonly held: string | null
 }
 
 export interface CheckpointHost {
@@ -74,7 +78,7 @@ export class Checkpoints {
   /** The main process knows the tab as it is now. */
   track(tab: IFileState, revision: number): void {
     const { id, markdown } = tab
-    this.#progress.set(id, { markdown, format: formatOf(tab), revision, isPending: false })
+    this.#progress.set(id, { markdown, format: formatOf(tab), revision, isPending: false, held: markdown })
   }
 
   forget(documentId: string): void {
@@ -127,16 +131,15 @@ export class Checkpoints {
   async #send(closeTransactionId: string | null): Promise<CheckpointResult> {
     if (this.#contextToken === null) return { status: 'failed', reason: 'stale-context' }
     this.#editor.flushActiveEditor()
+    // What changes from here on, while the view is captured too, may not be in this checkpoint.
+    this.#hasNews = false
     await this.host.captureView()
     const contextToken = this.#contextToken
     if (contextToken === null) return { status: 'failed', reason: 'stale-context' }
 
-    this.#hasNews = false
     const sent = new Map(this.#editor.tabs.map((tab) => [tab.id, this.#advance(tab)]))
-    this.#sequence += 1
-    const result = await request('lv::state::checkpoint', {
+    const window: Omit<WindowCheckpointRequest, 'sequence' | 'dirtyContents'> = {
       contextToken,
-      sequence: this.#sequence,
       closeTransactionId,
       layout: this.#layout.CAPTURE_WINDOW_LAYOUT(),
       projectView: this.host.captureProjectView(),
@@ -149,10 +152,19 @@ export class Checkpoints {
         view: toRaw(tab.viewState),
       })),
       activeDocumentId: this.#editor.currentFile?.id ?? null,
-      dirtyContents: [...sent].flatMap(([id, progress]) => bodyOf(id, progress)),
       previewDocumentId: this.#editor.tabs.find(({ isPreview }) => isPreview)?.id ?? null,
-    })
+    }
+    const pending = [...sent].filter(([, { isPending }]) => isPending)
+    const dirtyContents = await Promise.all(pending.map(([id, progress]) => updateOf(id, progress)))
+    if (contextToken !== this.#contextToken) return { status: 'failed', reason: 'stale-context' }
+
+    this.#sequence += 1
+    const sequence = this.#sequence
+    const result = await request('lv::state::checkpoint', { ...window, sequence, dirtyContents })
     if (result.status === 'persisted') this.#received(result.receipt, sent)
+    // The main process held another text than expected: now it gets everything.
+    else if (result.reason === 'invalid-data' && dirtyContents.some((update) => 'sha256' in update))
+      return this.#send(closeTransactionId)
     else if (this.#isNews(result.reason, contextToken, sent)) this.host.failed(new Error(result.reason))
     return result
   }
@@ -161,18 +173,22 @@ export class Checkpoints {
   #advance(tab: IFileState): Progress {
     const known = this.#progress.get(tab.id)
     if (!known) throw new Error('Unknown document identity')
+    const { markdown } = tab
     const format = formatOf(tab)
-    if (known.markdown === tab.markdown && known.format === format) return known
-    const next = { markdown: tab.markdown, format, revision: known.revision + 1, isPending: true }
-    this.#progress.set(tab.id, next)
-    return next
+    const isSame = known.markdown === markdown && known.format === format
+    const sent = isSame
+      ? known
+      : { ...known, markdown, format, revision: known.revision + 1, isPending: true }
+    // Until the answer is there, nobody can say which text the main process holds.
+    if (sent.isPending) this.#progress.set(tab.id, { ...sent, held: null })
+    return sent
   }
 
   #received(receipt: CheckpointReceipt, sent: ReadonlyMap<string, Progress>): void {
-    for (const { id } of receipt.documents) {
+    for (const [id, { markdown, revision }] of sent) {
       const progress = this.#progress.get(id)
-      if (progress && progress.revision === sent.get(id)?.revision)
-        this.#progress.set(id, { ...progress, isPending: false })
+      if (progress?.revision === revision)
+        this.#progress.set(id, { ...progress, isPending: false, held: markdown })
     }
     // Somebody may have typed since: such a text is not the one that was sent.
     this.#editor.flushActiveEditor()
@@ -190,6 +206,29 @@ export class Checkpoints {
   }
 }
 
-function bodyOf(documentId: string, { isPending, markdown, revision }: Progress): readonly DocumentBody[] {
-  return isPending ? [{ documentId, contentRevision: revision, markdown }] : []
+async function updateOf(
+  documentId: string,
+  { held, markdown, revision: contentRevision }: Progress,
+): Promise<DocumentUpdate> {
+  if (held === null) return { documentId, contentRevision, markdown }
+  return { documentId, contentRevision, ...changedPart(held, markdown), sha256: await getHash(markdown) }
+}
+
+/** What stands between the beginning and the end that two texts have in common. */
+function changedPart(before: string, after: string): { from: number; to: number; text: string } {
+  const shorter = Math.min(before.length, after.length)
+  const from = longest(shorter, (length) => before.slice(0, length) === after.slice(0, length))
+  const behind = longest(shorter - from, (length) => before.slice(-length) === after.slice(-length))
+  return { from, to: before.length - behind, text: after.slice(from, after.length - behind) }
+}
+
+/** The greatest length up to `limit` that fits, as all smaller ones do. */
+function longest(limit: number, isFitting: (length: number) => boolean): number {
+  let [least, most] = [0, limit]
+  while (least < most) {
+    const middle = Math.ceil((least + most) / 2)
+    if (isFitting(middle)) least = middle
+    else most = middle - 1
+  }
+  return least
 }

@@ -160,7 +160,9 @@ export class WindowSession {
   #tellNews({ persistenceAvailable, startupWarning, unsavedElsewhere = [] }: WindowInitialization): void {
     if (startupWarning !== undefined) {
       const title = t('sideBar.tree.unavailableFolder')
-      void notification.notify({ title, type: 'warning', message: startupWarning })
+      // The warning begins with the same words.
+      const message = startupWarning.replace(`${title}: `, '')
+      void notification.notify({ title, type: 'warning', message })
     }
     if (!persistenceAvailable) this.#report(new Error('Recovery storage unavailable'))
     if (unsavedElsewhere.length === 0) return

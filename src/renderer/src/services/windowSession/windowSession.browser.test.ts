@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { createDefaultLayout } from '../../../../common/applicationState/defaults'
 import type {
   CheckpointResult,
+  DocumentUpdate,
   WindowCheckpointRequest,
   WindowInitialization,
 } from '../../../../common/applicationState/protocol'
@@ -20,9 +21,16 @@ let answer: (request: WindowCheckpointRequest) => CheckpointResult | Promise<Che
 let texts: Map<string, string>
 let stop = () => {}
 
+/** What the main process makes of a text or of a change to the one that it holds. */
+function textOf(update: DocumentUpdate): string {
+  if ('markdown' in update) return update.markdown
+  const held = texts.get(update.documentId) ?? TEXT
+  return held.slice(0, update.from) + update.text + held.slice(update.to)
+}
+
 /** What the main process makes of a checkpoint: a text that is not the saved one is a recovery copy. */
 function accept({ documents, dirtyContents }: WindowCheckpointRequest): CheckpointResult {
-  for (const { documentId, markdown } of dirtyContents) texts.set(documentId, markdown)
+  for (const update of dirtyContents) texts.set(update.documentId, textOf(update))
   const receipt = documents.map(({ id, saveFormat }): DocumentSnapshot => {
     const saved = savedFile(id)
     const isSaved = (texts.get(id) ?? TEXT) === TEXT && saveFormat.lineEnding === 'lf'
@@ -99,7 +107,8 @@ test('a new text travels once, and is marked as what the main process finds it t
   editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', markdown: 'new text\n' })
   expect(editor.currentFile?.isSaved).toBe(false)
   const { dirtyContents, sequence } = await checkpointed()
-  expect(dirtyContents).toEqual([{ documentId: 'a', contentRevision: 1, markdown: 'new text\n' }])
+  expect(dirtyContents).toMatchObject([{ documentId: 'a', contentRevision: 1, from: 0, to: 5, text: 'new' }])
+  expect(texts.get('a')).toBe('new text\n')
   scheduleWindowCheckpoint()
   expect(await checkpointed()).toMatchObject({ dirtyContents: [], sequence: sequence + 1 })
   expect(editor.currentFile?.isSaved).toBe(false)
@@ -119,7 +128,8 @@ test('what is typed while a checkpoint is under way stays unsaved and goes with 
   await checkpointed()
   expect(editor.currentFile?.isSaved).toBe(false)
   answer = accept
-  expect((await checkpointed()).dirtyContents[0]?.markdown).toBe('typed meanwhile\n')
+  await checkpointed()
+  expect(texts.get('a')).toBe('typed meanwhile\n')
 })
 
 test('somebody who never pauses is stored too', async () => {
@@ -137,9 +147,23 @@ test('a failure is told once, until something could be stored again', async () =
   answer = () => ({ status: 'failed', reason: 'storage-unavailable' })
   for (const markdown of ['one\n', 'two\n']) {
     editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', markdown })
-    expect((await checkpointed()).dirtyContents[0]?.markdown).toBe(markdown)
+    await checkpointed()
   }
+  expect(checkpoints.at(-1)?.dirtyContents).toMatchObject([{ markdown: 'two\n' }])
   expect(notify).toHaveBeenCalledOnce()
+  notify.mockRestore()
+})
+
+test('a change that does not fit is followed by the whole text, without a word to the user', async () => {
+  const notify = vi.spyOn(notification, 'notify').mockResolvedValue()
+  const editor = await start(savedFile('a'))
+  answer = (request) =>
+    request.dirtyContents.some((update) => 'sha256' in update)
+      ? { status: 'failed', reason: 'invalid-data' }
+      : accept(request)
+  editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', markdown: 'new\n' })
+  await vi.waitFor(() => expect(texts.get('a')).toBe('new\n'))
+  expect(notify).not.toHaveBeenCalled()
   notify.mockRestore()
 })
 

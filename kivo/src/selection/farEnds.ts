@@ -1,0 +1,55 @@
+import type { SelectionEndpoint } from '../engine'
+import type { PagePosition } from './dom'
+
+/** In heights of the window: further than the browser looks for what it lays out in advance. */
+const NEAR = 2
+
+/** Where the page has an end of a selection that is further away in truth. */
+export interface StandIn extends PagePosition {
+  readonly end: SelectionEndpoint
+}
+
+/** Null for an end that the page has in its place. */
+export interface StandIns {
+  readonly anchor: StandIn | null
+  readonly focus: StandIn | null
+}
+
+/**
+ * The browser lays out all that is selected, which takes seconds in a long document. So the page gets no more of a selection
+ * than lies near the window, or near its focus; the edges of that part stand in for ends further away.
+ */
+export function standInsFor(
+  anchor: SelectionEndpoint,
+  focus: SelectionEndpoint,
+  around: 'window' | 'focus',
+): StandIns {
+  const [from, to] = [groupOf(anchor), groupOf(focus)]
+  if (!from || !to || from === to) return { anchor: null, focus: null }
+  const groups = [...(to.parentElement?.children ?? [])]
+  const isForward = groups.indexOf(from) < groups.indexOf(to)
+  const between = isForward
+    ? groups.slice(groups.indexOf(from), groups.indexOf(to) + 1)
+    : groups.slice(groups.indexOf(to), groups.indexOf(from) + 1)
+
+  const inWindow = around === 'window' ? between.filter(isNearWindow) : []
+  const shown = inWindow.length > 0 ? inWindow : isForward ? between.slice(-2) : between.slice(0, 2)
+  const [top = to, bottom = top] = [shown[0], shown.at(-1)]
+  const [start, end] = [
+    { node: top, offset: 0 },
+    { node: bottom, offset: bottom.childNodes.length },
+  ]
+  return {
+    anchor: shown.includes(from) ? null : { ...(isForward ? start : end), end: anchor },
+    focus: shown.includes(to) ? null : { ...(isForward ? end : start), end: focus },
+  }
+}
+
+/** The top-level blocks stand in groups on the page, of which those far from the window are not laid out. */
+const groupOf = ({ block }: SelectionEndpoint): Element | null =>
+  block.outMostBlock?.domNode.parentElement ?? null
+
+function isNearWindow(group: Element): boolean {
+  const { top, bottom } = group.getBoundingClientRect()
+  return bottom > -NEAR * innerHeight && top < (1 + NEAR) * innerHeight
+}

@@ -1,0 +1,76 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { openEditor } from '../editor/testing'
+import type { Kivo } from '../kivo'
+
+const LAST = 2999
+const text = Array.from({ length: LAST + 1 }, (_, index) => `paragraph ${index}`).join('\n\n')
+
+let kivo: Kivo
+beforeEach(() => {
+  kivo = openEditor(text)
+  kivo.selectAll()
+  kivo.selectAll()
+})
+afterEach(() => kivo.destroy())
+
+/** The blocks and offsets of the ends. */
+function ends(): string {
+  const selection = kivo.getSelectionState()
+  if (selection?.kind !== 'text') return ''
+  return [selection.anchor, selection.focus].map(({ path, offset }) => `${path[0]}:${offset}`).join(' ')
+}
+
+const selectedOnPage = (): string => document.getSelection()?.toString() ?? ''
+
+test('the page has to show only what is near the window of all that is selected', async () => {
+  expect(ends()).toBe(`0:0 ${LAST}:14`)
+  expect(kivo.getSelectedText()).toBe(text)
+  expect(selectedOnPage().length).toBeLessThan(text.length / 10)
+  window.scrollTo(0, document.documentElement.scrollHeight / 2)
+  await expect.poll(selectedOnPage).not.toContain('paragraph 1\n')
+  const seen = document.elementFromPoint(100, innerHeight / 2)?.textContent ?? ''
+  await expect.poll(selectedOnPage).toContain(seen)
+  expect(ends()).toBe(`0:0 ${LAST}:14`)
+})
+
+test.each([
+  ['{Shift>}{ArrowLeft}{ArrowLeft}{/Shift}', `0:0 ${LAST}:12`],
+  ['{Shift>}{ArrowUp}{/Shift}', `0:0 ${LAST - 1}:14`],
+  ['{ArrowRight}', `${LAST}:14 ${LAST}:14`],
+  ['{ArrowLeft}', '0:0 0:0'],
+  ['{ArrowUp}', '0:0 0:0'],
+])('%s goes on from its real ends', async (keys, expected) => {
+  await userEvent.keyboard(keys)
+  expect(ends()).toBe(expected)
+})
+
+test('a click with Shift extends it, a drag begins another one', async () => {
+  kivo.setSelection({
+    kind: 'text',
+    anchor: { path: [LAST, 'text'], offset: 3 },
+    focus: { path: [0, 'text'], offset: 0 },
+  })
+  const [first, second] = [...kivo.domNode.querySelectorAll('.pk-content')].slice(3)
+  if (!first || !second) throw new Error('Too few blocks')
+  await userEvent.keyboard('{Shift>}')
+  await userEvent.click(first, { position: { x: 0, y: 5 } })
+  await userEvent.keyboard('{/Shift}')
+  expect(ends()).toBe(`${LAST}:3 3:0`)
+
+  kivo.setSelection(null)
+  await userEvent.dragAndDrop(first, second, {
+    sourcePosition: { x: 0, y: 5 },
+    targetPosition: { x: 0, y: 5 },
+  })
+  expect(ends()).toBe('3:0 4:0')
+})
+
+test('a reader copies all of it', async () => {
+  kivo.setReadOnly(true)
+  kivo.focus()
+  await userEvent.keyboard('{Control>}a{/Control}{Shift>}{ArrowLeft}{/Shift}')
+  const clipboardData = new DataTransfer()
+  kivo.domNode.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true }))
+  expect(clipboardData.getData('text/plain')).toBe(`${text.slice(0, -1)}\n`)
+})

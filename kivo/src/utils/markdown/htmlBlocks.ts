@@ -1,0 +1,42 @@
+/** What begins a block of HTML, and what its last line holds: without `end` that is the line above a blank one. */
+interface HtmlBlockRule {
+  readonly start: RegExp
+  readonly end?: RegExp
+  /** Whether it can stand right below a line of text. */
+  readonly interruptsParagraph: boolean
+}
+
+/** Elements whose tags begin a block wherever they stand at the start of a line. */
+const BLOCK_ELEMENTS =
+  'address|article|aside|base|basefont|blockquote|body|caption|center|col|colgroup|dd|details|dialog|dir|div|dl|dt|' +
+  'fieldset|figcaption|figure|footer|form|frame|frameset|h[1-6]|head|header|hr|html|iframe|legend|li|link|main|menu|' +
+  'menuitem|meta|nav|noframes|ol|optgroup|option|p|param|search|section|summary|table|tbody|td|tfoot|th|thead|title|' +
+  'tr|track|ul'
+
+const ATTRIBUTE = String.raw`[ \t]+[a-z_:][\w.:-]*(?:[ \t]*=[ \t]*(?:"[^"]*"|'[^']*'|[^ \t"'=<>\`]+))?`
+/** A complete tag of any element, alone on its line. */
+const ONE_TAG = new RegExp(
+  `^<(?:[a-z][a-z\\d-]*(?:${ATTRIBUTE}){0,999}[ \\t]*/?|/[a-z][a-z\\d-]*[ \\t]*)>[ \\t]*$`,
+  'i',
+)
+
+const RULES: readonly HtmlBlockRule[] = [
+  {
+    start: /^<(?:script|pre|style|textarea)(?:[ \t>]|$)/i,
+    end: /<\/(?:script|pre|style|textarea)>/i,
+    interruptsParagraph: true,
+  },
+  { start: /^<!--/, end: /-->/, interruptsParagraph: true },
+  { start: /^<\?/, end: /\?>/, interruptsParagraph: true },
+  { start: /^<![a-z]/i, end: />/, interruptsParagraph: true },
+  { start: /^<!\[CDATA\[/, end: /\]\]>/, interruptsParagraph: true },
+  {
+    start: new RegExp(`^</?(?:${BLOCK_ELEMENTS})(?:[ \\t]|/?>|$)`, 'i'),
+    interruptsParagraph: true,
+  },
+  { start: ONE_TAG, interruptsParagraph: false },
+]
+
+/** The rule by which a line begins a block of HTML. */
+export const htmlBlockRule = (line: string): HtmlBlockRule | undefined =>
+  line.startsWith('<') ? RULES.find(({ start }) => start.test(line)) : undefined

@@ -1,0 +1,48 @@
+import type { BlockToken, ListItemToken, ListToken } from './tokens'
+
+/** A task's box with something beside it, or as all that the item holds. */
+const TASK = /^\S+[ \t]+(\[[ x]\])(?:[ \t]|$)/i
+
+/**
+ * The engine keeps bullets, numbers and tasks in lists of their own: this tells the items apart, at any depth, and cuts
+ * every list into runs of one kind.
+ */
+export const compatibleTaskList = (tokens: readonly BlockToken[] = []): BlockToken[] =>
+  tokens.flatMap((token): BlockToken[] => {
+    if (token.type === 'list') return listRuns(token)
+    if ('tokens' in token) token.tokens = compatibleTaskList(token.tokens)
+    return [token]
+  })
+
+function listRuns(list: ListToken): ListToken[] {
+  const runs: ListToken[] = []
+  list.items.forEach((item, index) => {
+    readItem(item, list.loose)
+    const run = runs.at(-1)
+    if (run?.listType === item.listItemType) run.items.push(item)
+    else {
+      const start = list.start === '' ? '' : list.start + index
+      runs.push({ ...list, start, listType: item.listItemType, items: [item] })
+    }
+  })
+  return runs
+}
+
+function readItem(item: ListItemToken, isLoose: boolean): void {
+  item.tokens = compatibleTaskList(item.tokens)
+  readTask(item)
+  if (isLoose) return
+  for (const token of item.tokens) if (token.type === 'paragraph') token.type = 'text'
+}
+
+/** Takes the box from the text of a task. */
+function readTask(item: ListItemToken): void {
+  const box = TASK.exec(item.raw)?.[1]
+  const [first, ...others] = item.tokens
+  if (!box || first?.type !== 'paragraph' || !first.text.startsWith(box)) return
+  item.task = true
+  item.checked = box !== '[ ]'
+  item.listItemType = 'task'
+  first.text = first.text.slice(box.length).trimStart()
+  if (!first.text) item.tokens = others
+}

@@ -1,0 +1,49 @@
+import type { CellAlignment } from '../../state/blockState'
+import type { TableCellToken } from './tokens'
+
+/** With a limit on its columns, for which the pattern needs room. */
+const DELIMITER_ROW = /^(?:\|[ \t]*)?:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*){0,9999}\|?[ \t]*$/
+
+/** The texts between the pipes of a row. A pipe behind a backslash is text, one at either end of the row holds no cell. */
+export function cellsIn(row: string): string[] {
+  const cells: string[] = []
+  let start = 0
+  for (let index = 0; index < row.length; index++) {
+    if (row[index] === '\\') index++
+    else if (row[index] === '|') {
+      cells.push(row.slice(start, index))
+      start = index + 1
+    }
+  }
+  cells.push(row.slice(start))
+  const isBlank = (cell: string | undefined) => cell !== undefined && !/[^ \t]/.test(cell)
+  if (isBlank(cells[0])) cells.shift()
+  if (isBlank(cells.at(-1))) cells.pop()
+  return cells.map((cell) =>
+    cell
+      .replace(/^[ \t]+/, '')
+      .replace(/[ \t]+$/, '')
+      .replaceAll('\\|', '|'),
+  )
+}
+
+const alignmentOf = (dashes: string): CellAlignment => {
+  const isLeft = dashes.startsWith(':')
+  if (dashes.endsWith(':')) return isLeft ? 'center' : 'right'
+  return isLeft ? 'left' : 'none'
+}
+
+export const isDelimiterRow = (row: string): boolean => DELIMITER_ROW.test(row.trimStart())
+
+/** How the columns are aligned by the row of dashes below a table's header; null when `row` is none. */
+export function alignmentsIn(row: string): CellAlignment[] | null {
+  // Without either character it is the underline of a heading.
+  if (!/[|:]/.test(row) || !isDelimiterRow(row)) return null
+  return cellsIn(row).map(alignmentOf)
+}
+
+/** The cells of a row, as many as the table has columns. */
+export function tableCells(row: string, columns: number): TableCellToken[] {
+  const cells = cellsIn(row)
+  return Array.from({ length: columns }, (_, column) => ({ text: cells[column] ?? '' }))
+}

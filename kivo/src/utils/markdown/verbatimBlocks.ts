@@ -1,0 +1,101 @@
+import { parseFenceLine } from '../fence'
+import type { BlockLine } from './blockLine'
+import { htmlBlockRule } from './htmlBlocks'
+import type { CodeToken, HtmlToken, MathBlockToken, ParagraphToken } from './tokens'
+
+/** Indentation that makes code of a line, or keeps it in the paragraph above, whatever it begins with. */
+export const CODE_INDENT = 4
+
+/** A block whose lines are kept as they are. */
+export interface VerbatimBlock {
+  readonly token: CodeToken | MathBlockToken | HtmlToken | ParagraphToken
+  /** Adds a line to the block; false when the block has ended above it. */
+  readonly takes: (line: BlockLine) => boolean
+}
+
+export function indentedCode(line: BlockLine): VerbatimBlock {
+  const codeLine = (next: BlockLine) => {
+    next.skipBlanks(CODE_INDENT)
+    return next.rest
+  }
+  const token: CodeToken = {
+    type: 'code',
+    raw: '',
+    codeBlockStyle: 'indented',
+    lang: '',
+    text: codeLine(line),
+  }
+  // Blank lines belong to the code only between others.
+  let blankLines = ''
+  const takes = (next: BlockLine) => {
+    if (next.isBlank) blankLines += `\n${codeLine(next)}`
+    else if (next.indent < CODE_INDENT) return false
+    else {
+      token.text += `${blankLines}\n${codeLine(next)}`
+      blankLines = ''
+    }
+    return true
+  }
+  return { token, takes }
+}
+
+export function fencedCode(line: BlockLine, hasMath: boolean): VerbatimBlock | null {
+  const fence = parseFenceLine(line.text)
+  if (!fence) return null
+  const { fenceChar, fenceLength } = fence
+  const lang = fence.info.trim()
+  const token: CodeToken | MathBlockToken =
+    hasMath && lang === 'math'
+      ? { type: 'multiplemath', raw: '', text: '', displayMode: true, mathStyle: 'gfm' }
+      : { type: 'code', raw: '', text: '', codeBlockStyle: 'fenced', lang, fenceChar, fenceLength }
+
+  const { indent } = line
+  const closingFence = new RegExp(`^\\${fenceChar}{${fenceLength},}[ \\t]*$`)
+  let lineCount = 0
+  let isClosed = false
+  const takes = (next: BlockLine) => {
+    if (isClosed) return false
+    isClosed = next.indent < CODE_INDENT && closingFence.test(next.text)
+    if (isClosed) return true
+    next.skipBlanks(indent)
+    token.text += lineCount++ > 0 ? `\n${next.rest}` : next.rest
+    return true
+  }
+  return { token, takes }
+}
+
+export function htmlBlock(line: BlockLine, isBelowText: boolean): VerbatimBlock | null {
+  const rule = htmlBlockRule(line.text)
+  if (!rule || (isBelowText && !rule.interruptsParagraph)) return null
+  const token: HtmlToken = { type: 'html', raw: '', text: line.indentedText }
+  let isClosed = rule.end?.test(line.text) ?? false
+  const takes = (next: BlockLine) => {
+    if (isClosed || (!rule.end && next.isBlank)) return false
+    token.text += `\n${next.rest}`
+    isClosed = rule.end?.test(next.text) ?? false
+    return true
+  }
+  return { token, takes }
+}
+
+/** A formula between lines of "$" or "$$". */
+export function mathBlock(line: BlockLine, lastRow: number): VerbatimBlock {
+  const displayMode = line.text === '$$'
+  const token: MathBlockToken = { type: 'multiplemath', raw: '', text: '', displayMode, mathStyle: '' }
+  const takes = (next: BlockLine) => {
+    if (next.row < lastRow) token.text += `${next.rest}\n`
+    else token.text = token.text.trim()
+    return next.row <= lastRow
+  }
+  return { token, takes }
+}
+
+/** The source down to a row as one paragraph, blank lines and all. */
+export function plainBlock(line: BlockLine, lastRow: number): VerbatimBlock {
+  const token: ParagraphToken = { type: 'paragraph', raw: '', text: line.text }
+  const takes = (next: BlockLine) => {
+    if (next.row <= lastRow) token.text += `\n${next.rest}`
+    return next.row <= lastRow
+  }
+  return { token, takes }
+}

@@ -1,0 +1,76 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Desktop, Page } from 'shell'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { mainEvents } from '../events'
+import { registerLinkClicks } from './linkClicks'
+
+let folder: string
+/** What the click led to. */
+let effects: string[]
+let answer = 0
+let click: (sender: Page, click: unknown) => void
+
+beforeAll(() => {
+  folder = mkdtempSync(join(tmpdir(), 'quirelle-links-'))
+  mkdirSync(join(folder, 'images'))
+  for (const name of ['my notes.md', 'C#.md', 'setup.run']) writeFileSync(join(folder, name), '')
+  const record = (effect: string) => async (target: string) => {
+    effects.push(`${effect} ${target.replace(folder, '')}`)
+  }
+  const desktop = {
+    messages: { on: (_name: string, listener: typeof click) => (click = listener) },
+    system: { openAddress: record('browse'), openPath: record('open') },
+    dialogs: {
+      showMessage: async () => {
+        effects.push('ask')
+        return { button: answer }
+      },
+    },
+  }
+  registerLinkClicks(desktop as unknown as Desktop)
+  mainEvents.on('app-open-file-by-id', (_, path, options) => {
+    effects.push(`edit ${path.replace(folder, '')} ${JSON.stringify(options)}`)
+  })
+})
+beforeEach(() => {
+  effects = []
+  answer = 0
+})
+afterAll(() => {
+  mainEvents.removeAllListeners()
+  rmSync(folder, { recursive: true })
+})
+
+async function follow(href: string, readOnly?: boolean): Promise<string[]> {
+  const push = (name: string) => effects.push(name)
+  const page = { window: { id: 1, page: { push } } } as unknown as Page
+  click(page, { data: { href }, dirname: folder, readOnly })
+  await new Promise(setImmediate)
+  return effects
+}
+
+test.each([
+  ['https://example.com/a?b#c', 'browse https://example.com/a?b#c'],
+  ['http://localhost:8080', 'browse http://localhost:8080'],
+  ['my%20notes.md#%E4%B8%AD', 'edit /my notes.md {"anchor":"%E4%B8%AD"}'],
+  ['<my notes.md>', 'edit /my notes.md {"anchor":""}'],
+  ['C#.md', 'edit /C#.md {"anchor":""}'],
+  ['my notes.md', 'lv::show-notification'],
+  ['images', 'open /images'],
+  ['setup.run', 'ask'],
+  ['file:///etc/passwd', undefined],
+  ['', undefined],
+])('a click on %j', async (href, effect) => {
+  expect(await follow(href)).toEqual(effect ? [effect] : [])
+})
+
+test('a file that can run code opens only when the user says so', async () => {
+  answer = 1
+  expect(await follow('setup.run')).toEqual(['ask', 'open /setup.run'])
+})
+
+test('what a document for reading links to opens for reading', async () => {
+  expect(await follow('C%23.md', true)).toEqual(['edit /C#.md {"anchor":"","readOnly":true}'])
+})

@@ -1,0 +1,72 @@
+import { basename, resolve } from 'node:path'
+import type { Desktop, DesktopWindow } from 'shell'
+import { isDangerousExecutableFile } from '../../common/filesystem/paths'
+import { isMarkdownFile } from '../filesystem/files'
+import { resolveLocalLinkTarget } from '../filesystem/paths'
+import { t } from '../i18n'
+import { log } from '../utils/logger'
+import { openFileOrFolder } from './fileCommands'
+
+/** A link of a document that the user followed. */
+interface LinkClick {
+  readonly data?: { readonly href?: string | null; readonly text?: string }
+  /** The folder of the document; empty for one that was never saved. */
+  readonly dirname?: string
+  /** The document is open for reading only. */
+  readonly readOnly?: boolean
+}
+
+const WEB_ADDRESS = /^https?:\/\/(?:[\w.~-]+\.[a-z]{2,}|[\d.]+|localhost|\[[\da-f.:]+\])/i
+const OTHER_ADDRESS = /^[a-z\d]+:\/\//i
+
+export function registerLinkClicks(desktop: Pick<Desktop, 'dialogs' | 'messages' | 'system'>): void {
+  desktop.messages.on('lv::format-link-click', ({ window }, click: LinkClick) => {
+    followLink(desktop, window, click).catch((error) => log.error('The link could not be opened:', error))
+  })
+}
+
+/** Opens web pages in the browser, Markdown here, and every other file with the system's program for it. */
+async function followLink(
+  { dialogs, system }: Pick<Desktop, 'dialogs' | 'system'>,
+  window: DesktopWindow,
+  { data, dirname = '', readOnly }: LinkClick,
+): Promise<void> {
+  const written = data?.href || data?.text
+  if (!written) return
+  const bracketed = /^<(.+)>$/.exec(written)?.[1]
+  if (!bracketed && /\s/.test(written)) {
+    window.page.push('lv::show-notification', {
+      title: 'Links cannot contain spaces',
+      type: 'error',
+      message:
+        'Either URI encode: My%20Link.md\nor wrap it in brackets: <./My Link.md>.\nSee CommonMark #488 for details.',
+    })
+    return
+  }
+  const target = bracketed ?? written
+  if (WEB_ADDRESS.test(target)) return system.openAddress(target)
+  if (OTHER_ADDRESS.test(target)) return
+  const { pathname, anchor } = resolveLocalLinkTarget(target, dirname)
+  if (isMarkdownFile(pathname)) {
+    openFileOrFolder(window, pathname, { anchor, ...(readOnly ? { readOnly } : {}) })
+  } else if (!isDangerousExecutableFile(pathname) || (await isTrusted(dialogs, window, pathname))) {
+    await system.openPath(resolve(pathname))
+  }
+}
+
+async function isTrusted(
+  dialogs: Desktop['dialogs'],
+  window: DesktopWindow,
+  pathname: string,
+): Promise<boolean> {
+  const { button } = await dialogs.showMessage(window, {
+    type: 'warning',
+    title: t('dialog.unsafeFileTitle'),
+    message: t('dialog.unsafeFileMessage'),
+    detail: t('dialog.unsafeFileDetail', { name: basename(pathname) }),
+    buttons: [t('dialog.cancel'), t('dialog.openAnyway')],
+    defaultButton: 0,
+    cancelButton: 0,
+  })
+  return button === 1
+}

@@ -1,0 +1,58 @@
+/** Where the end of the selection that moves is on the page. */
+export function caretTop(container: Element): number | null {
+  const { focusNode, focusOffset } = getSelection() ?? {}
+  if (!focusNode || focusOffset === undefined || !container.contains(focusNode)) return null
+  const range = document.createRange()
+  range.setStart(focusNode, focusOffset)
+  const ownPlace = [...range.getClientRects()].at(-1)
+  if (ownPlace) return ownPlace.top
+  // In an empty line the caret has no place of its own.
+  const line = focusNode instanceof Element ? focusNode : focusNode.parentElement
+  return [...(line?.getClientRects() ?? [])].at(-1)?.top ?? null
+}
+
+/** How much of what stands above a view the browser guesses wrong, at most, before it has laid it out. */
+const WRONG_GUESS = 0.1
+/** After so many frames it has laid out what has come into the view. */
+const SETTLING_FRAMES = 10
+/** Where a caret comes back into the view, in pixels from its edge. */
+const EDGE = 100
+const USER_EVENTS = ['keydown', 'pointerdown', 'wheel']
+
+let holding: AbortController | null = null
+
+/**
+ * Scrolls to where the caret stands at `place` below the upper edge, in pixels, and keeps it there while the browser finds
+ * out how high a document is that is shown anew. The user's own moves end that.
+ */
+export async function holdCaret(container: HTMLElement, place: number): Promise<void> {
+  holding?.abort()
+  const user = new AbortController()
+  const { signal } = user
+  holding = user
+  for (const name of USER_EVENTS)
+    container.addEventListener(name, () => user.abort(), { capture: true, passive: true, signal })
+  for (let frame = 0; frame < SETTLING_FRAMES && !signal.aborted; frame += 1) {
+    const caret = caretPlace(container)
+    if (caret !== null) container.scrollTop += caret - place
+    await new Promise(requestAnimationFrame)
+  }
+  user.abort()
+}
+
+/** After a start nobody knows where the caret stood. One that is just out of the view was in it. */
+export function returnToCaret(container: HTMLElement): void {
+  const caret = caretPlace(container)
+  if (caret === null) return
+  const { clientHeight, scrollTop } = container
+  const slack = WRONG_GUESS * scrollTop
+  if (caret < -slack || caret > clientHeight + slack) return
+  if (caret < 0) void holdCaret(container, EDGE)
+  else void holdCaret(container, caret < clientHeight ? caret : clientHeight - EDGE)
+}
+
+/** How far below the upper edge of the view the caret stands, in pixels. */
+export function caretPlace(container: Element): number | null {
+  const caret = caretTop(container)
+  return caret === null ? null : caret - container.getBoundingClientRect().top
+}

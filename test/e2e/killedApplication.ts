@@ -1,0 +1,216 @@
+import { execFileSync } from 'node:child_process'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
+import type { Random } from '../../src/main/applicationState/test/random'
+import { Application } from './startApplication'
+
+/** What somebody sees of a tab. */
+export interface SeenTab {
+  readonly id: string
+  /** Empty for an untitled document. */
+  readonly path: string
+  readonly text: string
+  readonly isSaved: boolean
+  readonly folds: string
+  /** Where the caret stands; null in a tab that is not shown. */
+  readonly caret: number | null
+}
+
+/** Each window as the list of its tabs. */
+export type Sight = readonly (readonly SeenTab[])[]
+
+interface OpenTab {
+  readonly id: string
+  readonly pathname: string
+  readonly markdown: string
+  readonly isSaved: boolean
+  tocCollapsedKeys: string[]
+}
+
+/** The page's root element, with the way to its store of tabs. */
+interface PageRoot extends Element {
+  readonly __vue_app__: {
+    readonly config: {
+      readonly globalProperties: {
+        readonly $pinia: {
+          readonly _s: Map<
+            string,
+            { readonly tabs: readonly OpenTab[]; readonly currentFile: OpenTab | null }
+          >
+        }
+      }
+    }
+  }
+}
+
+/** The whole application in the hands of somebody who writes, saves and closes at random, with real keys. */
+export class KilledApplication {
+  /** What was seen, and when. */
+  readonly sights: { readonly at: number; readonly sight: Sight }[] = []
+  /** Tabs that were asked to close. */
+  readonly closing = new Set<string>()
+  /** A number is in one text only. The last one may have arrived there before the end, or not. */
+  number = 0
+  /** The key that was pressed last, until its effect has been seen. */
+  pressed = ''
+  killedAt = 0
+
+  private constructor(
+    private readonly application: Application,
+    private readonly folder: string,
+    private readonly random: Random,
+  ) {}
+
+  static async start(folder: string, random: Random): Promise<KilledApplication> {
+    return new KilledApplication(await Application.start(`${folder}/user`), folder, random)
+  }
+
+  /** Uses it for a while and kills it in the middle. */
+  async useUntilKilled(time: number, firstNumber: number): Promise<void> {
+    this.number = firstNumber
+    const use = async () => {
+      while (this.killedAt === 0) {
+        const page = this.random.pick(await this.application.pages())
+        if (!page) continue
+        await this.#act(page).catch((error) => {
+          // Its window was on its way out.
+          if (!page.isClosed()) throw error
+        })
+      }
+    }
+    const using = use().catch((error) => {
+      if (this.killedAt === 0) throw error
+    })
+    await Promise.race([using, wait(time)])
+    this.killedAt = performance.now()
+    const all = processesOf(this.folder)
+    const browser = all.filter((id) => id !== this.application.process.pid)
+    // What is not killed has to notice by itself.
+    killAll(this.random.pick([all, browser, all.filter((id) => !browser.includes(id))]) ?? all)
+    await this.application.end()
+    await using
+  }
+
+  async look(): Promise<Sight> {
+    const pages = await this.application.pages()
+    const windows = await Promise.all(pages.map((page) => tabsOf(page)))
+    const sight = windows.filter((tabs) => tabs.length > 0)
+    // After the end there is nothing to see, which is not to say that anything was closed.
+    if (this.killedAt === 0) this.sights.push({ at: performance.now(), sight })
+    return sight
+  }
+
+  async #act(page: Page): Promise<void> {
+    const windows = (await this.application.pages()).length
+    if (page.frames().length > 1) return this.#answer(page)
+    const tabs = await tabsOf(page)
+    if (tabs.length === 0) return wait(20)
+    const dice = this.random.below(100)
+    if (dice < 40) await this.#type(page)
+    else if (dice < 55) await this.#press(page, 'ArrowLeft')
+    else if (dice < 60) await this.#press(page, 'Control+End')
+    else if (dice < 65) await this.#fold(page)
+    else if (dice < 80) await this.#press(page, 'Control+s')
+    else if (dice < 85) await this.#press(page, 'Control+Tab')
+    else if (dice < 90 && tabs.length < 5) await this.#press(page, 'Control+t')
+    else if (dice < 95 && tabs.length > 1) await this.#close(page, tabs, 'Control+w')
+    else if (dice < 97 && windows < 3) await this.#press(page, 'Control+n')
+    else if (dice < 99 && windows > 1) await this.#close(page, tabs, 'Control+Shift+w')
+  }
+
+  async #press(page: Page, key: string): Promise<void> {
+    this.pressed = key
+    await page.keyboard.press(key)
+    await this.look()
+    this.pressed = ''
+  }
+
+  async #type(page: Page): Promise<void> {
+    this.number += 1
+    await page.keyboard.insertText(typed(this.number))
+    await this.look()
+  }
+
+  async #fold(page: Page): Promise<void> {
+    this.number += 1
+    await page.evaluate(foldHeading, this.number)
+    await this.look()
+  }
+
+  async #close(page: Page, tabs: readonly SeenTab[], key: string): Promise<void> {
+    for (const { id } of tabs) this.closing.add(id)
+    await this.#press(page, key)
+  }
+
+  /** A question is before the window: whether to save, or where. */
+  async #answer(page: Page): Promise<void> {
+    const fields = await Promise.all(page.frames().map((frame) => frame.getByLabel('Name').count()))
+    const asksWhere = fields.some((count) => count > 0)
+    if (this.random.chance(0.2)) {
+      await page.keyboard.press('Escape')
+      for (const { id } of await tabsOf(page)) this.closing.delete(id)
+    } else if (asksWhere) {
+      this.number += 1
+      await page.keyboard.press('Control+a')
+      await page.keyboard.insertText(`${this.folder}/documents/note-${this.number}.md`)
+      await page.keyboard.press('Enter')
+    } else {
+      if (this.random.chance(0.3)) await page.keyboard.press('Tab')
+      await page.keyboard.press('Enter')
+    }
+    await wait(50)
+    await this.look()
+  }
+}
+
+/** What is typed in one go. */
+export function typed(number: number): string {
+  return `,${number}`
+}
+
+/** The processes that have `folder` in their command line. */
+export function processesOf(folder: string): readonly number[] {
+  const lines = execFileSync('ps', ['-A', '-o', 'pid=,args='], { encoding: 'utf8' }).split('\n')
+  return lines.filter((line) => line.includes(folder)).map((line) => Number.parseInt(line, 10))
+}
+
+export function killAll(processes: readonly number[]): void {
+  for (const id of processes) {
+    try {
+      process.kill(id, 'SIGKILL')
+    } catch {
+      // It went with another one.
+    }
+  }
+}
+
+/** None while the window is on its way in or out. */
+function tabsOf(page: Page): Promise<readonly SeenTab[]> {
+  return page.evaluate(readTabs).catch(() => [])
+}
+
+/** Runs in the page. */
+function readTabs(): SeenTab[] {
+  const root = document.querySelector<PageRoot>('#app')
+  const editor = root?.__vue_app__?.config.globalProperties.$pinia._s.get('editor')
+  const view = document.querySelector('[contenteditable=true]')
+  if (!editor || !view) return []
+  return editor.tabs.map((tab) => {
+    const isShown = tab.id === editor.currentFile?.id
+    return {
+      id: tab.id,
+      path: tab.pathname,
+      text: isShown ? (view.textContent ?? '') : tab.markdown.trimEnd(),
+      isSaved: tab.isSaved,
+      folds: tab.tocCollapsedKeys.join(),
+      caret: isShown ? (document.getSelection()?.anchorOffset ?? 0) : null,
+    }
+  })
+}
+
+/** Runs in the page. */
+function foldHeading(number: number): void {
+  const root = document.querySelector<PageRoot>('#app')
+  const tab = root?.__vue_app__.config.globalProperties.$pinia._s.get('editor')?.currentFile
+  if (tab) tab.tocCollapsedKeys = [String(number)]
+}
