@@ -83,6 +83,11 @@ export interface Desktop {
    * process's arguments and the answer is false; nothing else has started by then.
    */
   claim(): Promise<boolean>
+  /**
+   * Lets later starts wait until the function that it returns is called: as long as it is open whether this process goes
+   * on, nothing should be handed over to it. When it ends, one of them takes its place.
+   */
+  holdLaunches(): Unsubscribe
   /** Starts the browser; `ready` follows. Rejects with a `BrowserError` that says in one line what is wrong. */
   start(): Promise<void>
   /** A switch for the browser. Only before `start`. */

@@ -18,7 +18,7 @@ let choosers = 0
 /** Shows dialogs in the overlay of their window, or in a window of the shell's own. */
 export class DialogPresenter implements Dialogs {
   /** Where the next chooser starts that is not told a folder. */
-  private lastFolder: string | null = null
+  #lastFolder: string | null = null
 
   constructor(private readonly host: OverlayHost) {}
 
@@ -26,22 +26,22 @@ export class DialogPresenter implements Dialogs {
     const drawn = describeMessage(box)
     const dismissed = { button: drawn.cancelButton, checked: drawn.checkbox?.checked ?? false }
     const options = { ...MESSAGE_WINDOW, title: box.title ?? '' }
-    const answer = await this.show(window, options, (overlay, isAlone) =>
+    const answer = await this.#show(window, options, (overlay, isAlone) =>
       overlay.call('showMessage', { ...drawn, isAlone }),
     )
     return (answer as MessageAnswer | null) ?? dismissed
   }
 
   showOpen(window: DesktopWindow | null, box: OpenBox): Promise<readonly string[]> {
-    const { openFile: file, openFiles: files, openFolder: folder } = this.words
+    const { openFile: file, openFiles: files, openFolder: folder } = this.#words
     const title = box.title ?? { file, files, folder }[box.choose]
     const canCreateFolder = box.canCreateFolder ?? false
-    return this.choose(window, { ...box, title, purpose: box.choose, canCreateFolder })
+    return this.#choose(window, { ...box, title, purpose: box.choose, canCreateFolder })
   }
 
   async showSave(window: DesktopWindow | null, box: SaveBox): Promise<string | null> {
-    const title = box.title ?? this.words.saveFile
-    const paths = await this.choose(window, { ...box, title, purpose: 'save', canCreateFolder: true })
+    const title = box.title ?? this.#words.saveFile
+    const paths = await this.#choose(window, { ...box, title, purpose: 'save', canCreateFolder: true })
     return paths[0] ?? null
   }
 
@@ -54,18 +54,18 @@ export class DialogPresenter implements Dialogs {
     )
   }
 
-  private get words(): Words {
+  get #words(): Words {
     return wordsFor(this.host.desktop.locale)
   }
 
-  private async choose(
+  async #choose(
     window: DesktopWindow | null,
     box: SaveBox & Pick<DrawnChooser, 'purpose' | 'title' | 'canCreateFolder'>,
   ): Promise<readonly string[]> {
-    const { words } = this
+    const words = this.#words
     const { desktop } = this.host
     const [start, places] = await Promise.all([
-      startAt(box.defaultPath, this.lastFolder ?? desktop.folder('documents')),
+      startAt(box.defaultPath, this.#lastFolder ?? desktop.folder('documents')),
       findPlaces(desktop, words),
     ])
     const chooser = {
@@ -81,7 +81,7 @@ export class DialogPresenter implements Dialogs {
       words,
       locale: desktop.locale,
     }
-    const answer = await this.show(
+    const answer = await this.#show(
       window,
       { ...CHOOSER_WINDOW, title: box.title },
       async (overlay, isAlone) => {
@@ -94,20 +94,20 @@ export class DialogPresenter implements Dialogs {
       },
     )
     const chosen = answer as { paths: readonly string[]; folder: string } | null
-    if (chosen) this.lastFolder = chosen.folder
+    if (chosen) this.#lastFolder = chosen.folder
     return chosen?.paths ?? []
   }
 
   /** Null when the dialog went with its window. */
-  private async show(
+  async #show(
     window: DesktopWindow | null,
     options: OwnWindow,
     run: (overlay: Overlay, isAlone: boolean) => Promise<unknown>,
   ): Promise<unknown> {
-    const owner = window && this.canShowIn(window) ? window : null
+    const owner = window && this.#canShowIn(window) ? window : null
     if (owner?.isMinimized) owner.restore()
     if (owner && !owner.isFocused) owner.focus()
-    const place = owner ?? (await this.openOwnWindow(options))
+    const place = owner ?? (await this.#openOwnWindow(options))
     const overlay = this.host.overlayOf(place)
     if (!owner) overlay.on('fitWindow', (growth: number) => fit(place, growth))
     try {
@@ -121,7 +121,7 @@ export class DialogPresenter implements Dialogs {
   }
 
   /** Resolves when there is something to draw in, or when the window has gone again. */
-  private async openOwnWindow(options: OwnWindow): Promise<DesktopWindow> {
+  async #openOwnWindow(options: OwnWindow): Promise<DesktopWindow> {
     const { workArea } = this.host.desktop.displayNearestToPointer()
     const x = Math.round(workArea.x + (workArea.width - options.width) / 2)
     const y = Math.round(workArea.y + (workArea.height - options.height) / 3)
@@ -133,7 +133,7 @@ export class DialogPresenter implements Dialogs {
     return window
   }
 
-  private canShowIn(window: DesktopWindow): boolean {
+  #canShowIn(window: DesktopWindow): boolean {
     return !window.isDestroyed && (window.isVisible || window.isMinimized || this.host.isHeadless)
   }
 }

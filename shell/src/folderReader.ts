@@ -10,33 +10,33 @@ const COMPLETIONS = 8
 
 /** Reads one folder at a time for a chooser. */
 export class FolderReader {
-  private folder: Dir | null = null
+  #folder: Dir | null = null
 
   async open(path: string): Promise<OpenedFolder> {
     await this.close()
     const absolute = resolve(path)
     const folder = await opendir(absolute, { bufferSize: 256 })
-    this.folder = folder
+    this.#folder = folder
     const part = await this.next()
     return { path: absolute, prefix: prefixOf(absolute), steps: stepsTo(absolute), ...part }
   }
 
   /** The next part of the folder that was opened last. */
   async next(): Promise<FolderPart> {
-    const { folder } = this
+    const folder = this.#folder
     const found: Dirent[] = []
-    while (folder && this.folder === folder && found.length < PART) {
+    while (folder && this.#folder === folder && found.length < PART) {
       const entry = await folder.read()
       if (!entry) await this.close()
       else found.push(entry)
     }
     const entries = await Promise.all(found.map((entry) => describe(entry)))
-    return { entries, isLast: this.folder === null }
+    return { entries, isLast: this.#folder === null }
   }
 
   async close(): Promise<void> {
-    const { folder } = this
-    this.folder = null
+    const folder = this.#folder
+    this.#folder = null
     // A folder that has vanished is closed already.
     await folder?.close().catch(() => {})
   }
@@ -102,12 +102,16 @@ export async function completePath(typed: string, folder: string, withFiles: boo
 
 /** A path given as the default: a folder to start in, or a file to start with. */
 export async function startAt(path: string | undefined, fallback: string): Promise<Start> {
-  if (!path) return { folder: fallback, name: '' }
+  if (!path) return { folder: await nearestFolder(fallback), name: '' }
   const absolute = isAbsolute(path) ? path : join(fallback, path)
   if (await isFolder(absolute)) return { folder: absolute, name: '' }
-  let folder = dirname(absolute)
-  while (!(await isFolder(folder)) && dirname(folder) !== folder) folder = dirname(folder)
-  return { folder, name: basename(absolute) }
+  return { folder: await nearestFolder(dirname(absolute)), name: basename(absolute) }
+}
+
+/** The folder itself, or the first one above it that is there. */
+async function nearestFolder(path: string): Promise<string> {
+  const above = dirname(path)
+  return above === path || (await isFolder(path)) ? path : nearestFolder(above)
 }
 
 function withFolder(typed: string, folder: string): string {

@@ -4,13 +4,15 @@ import { connect, createServer, type Server, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import type { LaunchRequest } from './desktop'
+import type { LaunchRequest, Unsubscribe } from './desktop'
 
 /** Whoever works on the socket for longer than this, in milliseconds, has died over it. */
 const LOCK_LIMIT = 2000
 
 export interface Instance {
-  /** Stops taking the arguments of later starts. */
+  /** Lets later starts wait until the function that it returns is called. */
+  hold(): Unsubscribe
+  /** Stops taking the arguments of later starts. One of those that wait takes the place of this process. */
   release(): void
 }
 
@@ -28,8 +30,8 @@ export async function claimInstance(
   try {
     while (true) {
       if (await handOver(road.address, request)) return null
-      const server = await tryToListen(road, launchedAgain)
-      if (server) return { release: () => server.close() }
+      const reception = new Reception(launchedAgain)
+      if (await tryToListen(road, reception.server)) return reception
       await wait(5)
     }
   } finally {
@@ -73,25 +75,22 @@ function handOver(address: string, request: LaunchRequest): Promise<boolean> {
   })
 }
 
-/** Null when somebody else is at it. A socket that nobody answered on was left behind by a crash. */
-async function tryToListen(
-  { address, lock }: Road,
-  launchedAgain: (request: LaunchRequest) => void,
-): Promise<Server | null> {
-  if (lock && !takeLock(lock)) return null
+/** False when somebody else is at it. A socket that nobody answered on was left behind by a crash. */
+async function tryToListen({ address, lock }: Road, server: Server): Promise<boolean> {
+  if (lock && !takeLock(lock)) return false
   try {
     if (lock) {
-      if (await isAnswered(address)) return null
+      if (await isAnswered(address)) return false
       rmSync(address, { force: true })
     }
-    const server = createServer({ allowHalfOpen: true }, (socket) => receive(socket, launchedAgain))
     await new Promise<void>((resolve, reject) => {
       server.once('error', reject)
       server.listen(address, resolve)
     })
-    return server.unref()
+    server.unref()
+    return true
   } catch (error) {
-    if (isError(error, 'EADDRINUSE')) return null
+    if (isError(error, 'EADDRINUSE')) return false
     throw error
   } finally {
     if (lock) rmSync(lock, { recursive: true, force: true })
@@ -105,7 +104,7 @@ function takeLock(lock: string): boolean {
   } catch (error) {
     if (!isError(error, 'EEXIST')) throw error
     const since = statSync(lock, { throwIfNoEntry: false })?.mtimeMs
-    if (since && Date.now() - since > LOCK_LIMIT) rmSync(lock, { recursive: true, force: true })
+    if (since && Math.abs(Date.now() - since) > LOCK_LIMIT) rmSync(lock, { recursive: true, force: true })
     return false
   }
 }
@@ -120,18 +119,60 @@ function isAnswered(address: string): Promise<boolean> {
   })
 }
 
-function receive(socket: Socket, launchedAgain: (request: LaunchRequest) => void): void {
-  let text = ''
-  socket.setEncoding('utf8')
-  socket.on('error', () => {})
-  socket.on('data', (chunk) => {
-    text += chunk
-  })
-  socket.on('end', () => {
-    const request = readRequest(text)
-    socket.end(request ? 'taken' : '')
-    if (request) launchedAgain(request)
-  })
+interface Launch {
+  readonly socket: Socket
+  readonly request: LaunchRequest
+}
+
+/** Where later starts hand over what they were given. They end when it has been taken. */
+class Reception implements Instance {
+  readonly server = createServer({ allowHalfOpen: true }, (socket) => this.#receive(socket))
+  readonly #holds = new Set<symbol>()
+  #waiting: readonly Launch[] = []
+
+  constructor(private readonly launchedAgain: (request: LaunchRequest) => void) {}
+
+  hold(): Unsubscribe {
+    const hold = Symbol()
+    this.#holds.add(hold)
+    return () => {
+      this.#holds.delete(hold)
+      this.#takeWaiting()
+    }
+  }
+
+  release(): void {
+    // Who is just coming in waits for the end of this process.
+    this.hold()
+    this.server.close()
+    for (const { socket } of this.#waiting) socket.destroy()
+    this.#waiting = []
+  }
+
+  #receive(socket: Socket): void {
+    let text = ''
+    socket.setEncoding('utf8')
+    socket.on('error', () => {})
+    socket.on('data', (chunk) => {
+      text += chunk
+    })
+    socket.on('end', () => {
+      const request = readRequest(text)
+      if (!request) return socket.end()
+      this.#waiting = [...this.#waiting, { socket, request }]
+      this.#takeWaiting()
+    })
+  }
+
+  #takeWaiting(): void {
+    if (this.#holds.size > 0) return
+    const launches = this.#waiting
+    this.#waiting = []
+    for (const { socket, request } of launches) {
+      socket.end('taken')
+      this.launchedAgain(request)
+    }
+  }
 }
 
 /** Null for a connection that only looked whether somebody is there, and for one that broke off. */

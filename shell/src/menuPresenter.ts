@@ -18,8 +18,8 @@ const nothing = () => {}
 /** Shows built menus in the overlays of windows, keeps open ones up to date and runs what is chosen. */
 export class MenuPresenter implements Menus, MenuStage {
   /** The menu that is open as a popup, by window. */
-  private readonly popups = new Map<DesktopWindow, MenuTree>()
-  private readonly bars = new WeakMap<DesktopWindow, Bar>()
+  readonly #popups = new Map<DesktopWindow, MenuTree>()
+  readonly #bars = new WeakMap<DesktopWindow, Bar>()
 
   constructor(private readonly host: OverlayHost) {}
 
@@ -29,27 +29,27 @@ export class MenuPresenter implements Menus, MenuStage {
 
   async popUp(menu: MenuTree, window: DesktopWindow, position?: Point): Promise<void> {
     const overlay = this.host.overlayOf(window)
-    this.popups.set(window, menu)
+    this.#popups.set(window, menu)
     const stopUpdating = update(overlay, menu)
     try {
       const chosen = await overlay.call('showMenu', menu.draw(), position ?? null)
-      if (typeof chosen === 'number') this.choose(menu, chosen, window)
+      if (typeof chosen === 'number') this.#choose(menu, chosen, window)
     } catch {
       // The page went while its menu was open: nothing was chosen.
     } finally {
       stopUpdating()
-      if (this.popups.get(window) === menu) this.popups.delete(window)
+      if (this.#popups.get(window) === menu) this.#popups.delete(window)
     }
   }
 
   close(menu: MenuTree): void {
-    for (const [window, open] of this.popups) {
+    for (const [window, open] of this.#popups) {
       if (open === menu) tell(this.host.overlayOf(window), 'closeMenu')
     }
   }
 
   showBar(window: DesktopWindow, menu: Menu | null): void {
-    const bar = this.bars.get(window) ?? this.addBar(window)
+    const bar = this.#bars.get(window) ?? this.#addBar(window)
     const overlay = this.host.overlayOf(window)
     bar.stopFollowing()
     bar.stopUpdating()
@@ -58,7 +58,7 @@ export class MenuPresenter implements Menus, MenuStage {
     tell(overlay, 'showMenuBar', bar.menu ? titlesOf(bar.menu) : null)
   }
 
-  private addBar(window: DesktopWindow): Bar {
+  #addBar(window: DesktopWindow): Bar {
     const bar: Bar = { menu: null, stopFollowing: nothing, stopUpdating: nothing }
     const overlay = this.host.overlayOf(window)
     overlay.handle('openMenuBar', () => {
@@ -68,13 +68,13 @@ export class MenuPresenter implements Menus, MenuStage {
     })
     overlay.on('menuBarClosed', (chosen: number | null) => {
       bar.stopUpdating()
-      if (bar.menu && typeof chosen === 'number') this.choose(bar.menu, chosen, window)
+      if (bar.menu && typeof chosen === 'number') this.#choose(bar.menu, chosen, window)
     })
-    this.bars.set(window, bar)
+    this.#bars.set(window, bar)
     return bar
   }
 
-  private choose(menu: MenuTree, key: number, window: DesktopWindow): void {
+  #choose(menu: MenuTree, key: number, window: DesktopWindow): void {
     const item = menu.itemWithKey(key)
     if (!item?.enabled) return
     if (item.type === 'check') item.checked = !item.checked

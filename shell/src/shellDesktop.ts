@@ -108,6 +108,10 @@ export class ShellDesktop implements Desktop, OverlayHost {
     return this.#instance !== null
   }
 
+  holdLaunches(): Unsubscribe {
+    return this.#instance?.hold() ?? (() => {})
+  }
+
   addSwitch(name: string, value?: string): void {
     this.#switches.push(value === undefined ? `--${name}` : `--${name}=${value}`)
   }

@@ -4,36 +4,39 @@ import nspell from 'nspell'
 
 /** Checks words against a dictionary and the user's own words. */
 export class SpellChecker {
-  private readonly dictionary: ReturnType<typeof nspell>
-  private readonly script: RegExp
-  private own: ReadonlySet<string> = new Set()
+  readonly #dictionary: ReturnType<typeof nspell>
+  readonly #script: RegExp
+  #own: ReadonlySet<string> = new Set()
 
   constructor(folder: string, language: string) {
-    this.dictionary = nspell(readFileSync(join(folder, 'index.aff')), readFileSync(join(folder, 'index.dic')))
-    this.script = scriptOf(language)
+    this.#dictionary = nspell(
+      readFileSync(join(folder, 'index.aff')),
+      readFileSync(join(folder, 'index.dic')),
+    )
+    this.#script = scriptOf(language)
   }
 
   useOwnWords(words: readonly string[]): void {
-    this.own = new Set(words)
+    this.#own = new Set(words)
   }
 
   misspelled(words: readonly string[]): string[] {
-    return words.filter((word) => !this.isCorrect(word))
+    return words.filter((word) => !this.#isCorrect(word))
   }
 
   suggestions(word: string): string[] {
-    return this.dictionary.suggest(plainApostrophes(word))
+    return this.#dictionary.suggest(plainApostrophes(word))
   }
 
-  private isCorrect(word: string): boolean {
+  #isCorrect(word: string): boolean {
     // A dictionary knows nothing of words in another script.
-    return !this.script.test(word) || this.isOwn(word) || this.dictionary.correct(plainApostrophes(word))
+    return !this.#script.test(word) || this.#isOwn(word) || this.#dictionary.correct(plainApostrophes(word))
   }
 
   /** An own word may begin a sentence and may own something. */
-  private isOwn(word: string): boolean {
+  #isOwn(word: string): boolean {
     const owner = word.replace(/['’]s$/, '')
-    return [word, owner, word.toLowerCase(), owner.toLowerCase()].some((form) => this.own.has(form))
+    return [word, owner, word.toLowerCase(), owner.toLowerCase()].some((form) => this.#own.has(form))
   }
 }
 

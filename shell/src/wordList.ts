@@ -4,47 +4,47 @@ import { dirname } from 'node:path'
 
 /** The user's own words, one a line in a file that is replaced as a whole. */
 export class WordList {
-  private loaded: Promise<Set<string>> | null = null
-  private lastChange: Promise<unknown> = Promise.resolve()
+  #loaded: Promise<Set<string>> | null = null
+  #lastChange: Promise<unknown> = Promise.resolve()
 
   constructor(private readonly path: () => string) {}
 
   async words(): Promise<readonly string[]> {
-    return [...(await this.load())].sort((a, b) => a.localeCompare(b))
+    return [...(await this.#load())].sort((a, b) => a.localeCompare(b))
   }
 
   /** True when the word was not there yet. */
   add(word: string): Promise<boolean> {
-    return this.change((words) => !words.has(word) && words.add(word).has(word))
+    return this.#change((words) => !words.has(word) && words.add(word).has(word))
   }
 
   /** True when the word was there. */
   remove(word: string): Promise<boolean> {
-    return this.change((words) => words.delete(word))
+    return this.#change((words) => words.delete(word))
   }
 
-  private load(): Promise<Set<string>> {
-    this.loaded ??= readFile(this.path(), 'utf8').then(
+  #load(): Promise<Set<string>> {
+    this.#loaded ??= readFile(this.path(), 'utf8').then(
       (text) => new Set(text.split('\n').filter(Boolean)),
       (error) => {
         if (error.code === 'ENOENT') return new Set<string>()
-        this.loaded = null
+        this.#loaded = null
         throw error
       },
     )
-    return this.loaded
+    return this.#loaded
   }
 
   /** One change at a time; the list in memory changes only when the file has. */
-  private change(apply: (words: Set<string>) => boolean): Promise<boolean> {
-    const change = this.lastChange.then(async () => {
-      const words = new Set(await this.load())
+  #change(apply: (words: Set<string>) => boolean): Promise<boolean> {
+    const change = this.#lastChange.then(async () => {
+      const words = new Set(await this.#load())
       if (!apply(words)) return false
       await replaceFile(this.path(), `${[...words].join('\n')}\n`)
-      this.loaded = Promise.resolve(words)
+      this.#loaded = Promise.resolve(words)
       return true
     })
-    this.lastChange = change.catch(() => {})
+    this.#lastChange = change.catch(() => {})
     return change
   }
 }

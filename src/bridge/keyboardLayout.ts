@@ -15,30 +15,30 @@ const OTHER_MODIFIERS = ['Alt', 'AltGraph', 'CapsLock', 'Meta']
  * tells its other one.
  */
 export class KeyboardLayout {
-  private keymap: Record<string, KeymapEntry | undefined> = { ...US_KEYMAP }
+  #keymap: Record<string, KeymapEntry | undefined> = { ...US_KEYMAP }
 
   constructor(private readonly onChange: (info: LayoutInfo, keymap: Keymap) => void) {
-    this.read()
+    this.#read()
   }
 
   learn(event: KeyboardEvent): void {
     const { code, key, shiftKey, ctrlKey } = event
     // No event tells that the layout has changed. A shortcut begins with one of these, and the answer is there before
     // its other key.
-    if (key === 'Control' || key === 'Meta') this.read()
-    const entry = this.keymap[code]
+    if (key === 'Control' || key === 'Meta') this.#read()
+    const entry = this.#keymap[code]
     if (!shiftKey || [...key].length !== 1 || entry?.withShift === key) return
     if (OTHER_MODIFIERS.some((name) => event.getModifierState(name))) return
     // Some systems leave Shift out of the character while Control is held.
     if (ctrlKey && key.toLowerCase() === entry?.value) return
-    this.keymap = { ...this.keymap, [code]: { ...entry, withShift: key } }
-    this.tell()
+    this.#keymap = { ...this.#keymap, [code]: { ...entry, withShift: key } }
+    this.#tell()
   }
 
-  private async read(): Promise<void> {
+  async #read(): Promise<void> {
     const plain = await navigator.keyboard?.getLayoutMap().catch(() => null)
     if (!plain) return
-    const next = { ...this.keymap }
+    const next = { ...this.#keymap }
     let hasChanged = false
     for (const [code, value] of plain) {
       if (next[code]?.value === value) continue
@@ -49,13 +49,13 @@ export class KeyboardLayout {
       }
     }
     if (!hasChanged) return
-    this.keymap = next
-    this.tell()
+    this.#keymap = next
+    this.#tell()
   }
 
-  private tell(): void {
-    const isUs = this.keymap.KeyQ?.value === 'q' && this.keymap.Minus?.value === '-'
-    this.onChange({ name: isUs ? 'us-default' : 'system' }, this.keymap)
+  #tell(): void {
+    const isUs = this.#keymap.KeyQ?.value === 'q' && this.#keymap.Minus?.value === '-'
+    this.onChange({ name: isUs ? 'us-default' : 'system' }, this.#keymap)
   }
 }
 

@@ -29,10 +29,8 @@ export function watchShortcuts(shell: ShellConnection, platform: Platform): void
       if (!isValidKeyBinding(pressed)) return
       const shortcut = shortcuts.find((candidate) => equalKeyEvents(candidate.event, pressed))
       if (!shortcut) return
-      if (shortcut.isWithheld) {
-        event.preventDefault()
-        event.stopImmediatePropagation()
-      }
+      event.preventDefault()
+      event.stopImmediatePropagation()
       shell.send(SHORTCUT_CHANNELS.pressed, shortcut.id)
     },
     { capture: true },

@@ -155,7 +155,8 @@ export class KilledApplication {
       await page.keyboard.insertText(`${this.folder}/documents/note-${this.number}.md`)
       await page.keyboard.press('Enter')
     } else {
-      if (this.random.chance(0.3)) await page.keyboard.press('Tab')
+      // From "Save" to "Don't Save".
+      if (this.random.chance(0.3)) await page.keyboard.press('Shift+Tab')
       await page.keyboard.press('Enter')
     }
     await wait(50)

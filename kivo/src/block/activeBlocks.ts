@@ -15,6 +15,12 @@ export class ActiveBlocks {
     this.schedule()
   }
 
+  /** Does not wait, so that the page can be measured as it is with the caret in the text. */
+  focusNow(content: Content): void {
+    this.focused = content
+    this.apply()
+  }
+
   blur(content: Content): void {
     if (this.focused === content) this.focused = null
     this.schedule()

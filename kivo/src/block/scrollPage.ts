@@ -99,6 +99,12 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
     this.activeBlocks.focus(content)
   }
 
+  /** Shows the page as it is with the caret in the text: sources in the place of previews, and the other way round. */
+  showForCaretIn(content: Content): void {
+    this.groups.showAround(content.domNode)
+    this.activeBlocks.focusNow(content)
+  }
+
   handleBlurFromContent(content: Content): void {
     this.activeBlocks.blur(content)
   }

@@ -22,9 +22,14 @@ export function moveToDocumentEdge(
   event.preventDefault()
   event.stopPropagation()
   const offset = edge === 'start' ? 0 : block.text.length
-  if (event.shiftKey) selection.setSelection(createTextSelectionState(anchor, { block, offset }))
-  else block.setCursor(offset, offset, true)
-  showCaret(block)
+  if (event.shiftKey) {
+    selection.setSelection(createTextSelectionState(anchor, { block, offset }))
+    // The page may have less of the selection than its end.
+    block.domNode.scrollIntoView({ block: edge, behavior: 'instant' })
+  } else {
+    block.setCursor(offset, offset, true)
+    showCaret(block)
+  }
   return true
 }
 

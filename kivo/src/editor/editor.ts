@@ -2,7 +2,6 @@ import type { JSONOp } from 'ot-json1'
 import { followRecords } from '../block/base/block'
 import type { Content } from '../block/base/content'
 import { showCaret } from '../block/base/showCaret'
-import { atxHeadingPrefixLength } from '../block/commonMark/headingLine'
 import { registerBlocks } from '../block/registry'
 import { ScrollPage } from '../block/scrollPage'
 import { Clipboard } from '../clipboard/clipboard'
@@ -338,9 +337,6 @@ export class Editor implements EditorCore, TransactionHost {
 
   private focusStart(): void {
     const first = this.scrollPage?.firstContentInDescendant()
-    if (!first) return
-    // Before the marks of a heading, the first letter typed would undo it.
-    const start = first.blockName === 'atxheading.content' ? atxHeadingPrefixLength(first.text) : 0
-    first.setCursor(start, start, true)
+    first?.setCursor(first.firstPlace, first.firstPlace, true)
   }
 }

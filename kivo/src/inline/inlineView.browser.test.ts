@@ -104,6 +104,10 @@ test.each([
     content.update({ start: { offset }, end: { offset } })
     expectOffsetsToReturn(content)
   }
+  for (let start = 0; start < text.length; start++) {
+    content.update(null, [{ start, end: Math.min(start + 3, text.length), active: true }])
+    expectOffsetsToReturn(content)
+  }
   kivo.setReadOnly(true)
   expectOffsetsToReturn(content)
 })

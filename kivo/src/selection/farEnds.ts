@@ -1,5 +1,6 @@
+import { keepLaidOut } from '../block/keepLaidOut'
 import type { SelectionEndpoint } from '../engine'
-import type { PagePosition } from './dom'
+import { findContentDOM, type PagePosition } from './dom'
 
 /** In heights of the window: further than the browser looks for what it lays out in advance. */
 const NEAR = 2
@@ -52,4 +53,18 @@ const groupOf = ({ block }: SelectionEndpoint): Element | null =>
 function isNearWindow(group: Element): boolean {
   const { top, bottom } = group.getBoundingClientRect()
   return bottom > -NEAR * innerHeight && top < (1 + NEAR) * innerHeight
+}
+
+/** Far from the window the browser has no lines and letters to move the caret by, and drops what is typed. */
+export function layOutAround(node: Node): void {
+  let element: HTMLElement | null = findContentDOM(node)
+  if (!element || isSeen(element)) return
+  for (; element; element = element.parentElement)
+    if (element.style.contentVisibility === 'auto') keepLaidOut(element)
+}
+
+/** What is selected counts as visible wherever it is, but may be laid out with the next frame only. */
+function isSeen(element: Element): boolean {
+  const { top, bottom } = element.getBoundingClientRect()
+  return bottom > 0 && top < innerHeight && element.checkVisibility({ contentVisibilityAuto: true })
 }

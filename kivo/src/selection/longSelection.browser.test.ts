@@ -39,8 +39,25 @@ test.each([
   ['{Shift>}{ArrowUp}{/Shift}', `0:0 ${LAST - 1}:14`],
   ['{ArrowRight}', `${LAST}:14 ${LAST}:14`],
   ['{ArrowLeft}', '0:0 0:0'],
-  ['{ArrowUp}', '0:0 0:0'],
+  ['{ArrowUp}', `${LAST - 1}:14 ${LAST - 1}:14`],
+  ['{Control>}{Shift>}{Home}{/Control}{End}{/Shift}', '0:0 0:11'],
+  ['{Home}{Shift>}{ArrowRight}{/Shift}', `${LAST}:0 ${LAST}:1`],
 ])('%s goes on from its real ends', async (keys, expected) => {
+  await userEvent.keyboard(keys)
+  expect(ends()).toBe(expected)
+})
+
+test.each([
+  ['{End}', '0:11 0:11'],
+  ['{Shift>}{ArrowRight}{/Shift}', '0:0 0:1'],
+  ['{Shift>}{ArrowDown}{/Shift}', '0:0 1:0'],
+  ['xy', '0:2 0:2'],
+])('%s goes on from a caret far from the window', async (keys, expected) => {
+  kivo.editor.scrollPage?.firstContentInDescendant()?.setCursor(0, 0, true)
+  window.scrollTo(0, document.documentElement.scrollHeight / 2)
+  await expect
+    .poll(() => document.elementFromPoint(100, innerHeight / 2)?.textContent)
+    .toMatch(/paragraph \d{4}/)
   await userEvent.keyboard(keys)
   expect(ends()).toBe(expected)
 })

@@ -53,12 +53,16 @@ export class Selection implements SelectionAccess {
     eventCenter.attachDOMEvent(document, 'selectionchange', () => this.followPage())
     eventCenter.attachDOMEvent(document, 'mouseup', () => this.release())
     eventCenter.attachDOMEvent(domNode, 'mousedown', (event: MouseEvent) => this.press(event))
-    eventCenter.attachDOMEvent(
-      domNode,
-      'keydown',
-      (event: KeyboardEvent) => this.leaveLongSelection(event),
-      true,
-    )
+    const listenFirst = <E extends Event>(name: string, listener: (event: E) => void): void => {
+      eventCenter.attachDOMEvent(domNode, name, listener, true)
+    }
+    listenFirst<KeyboardEvent>('keydown', (event) => {
+      this.leaveLongSelection(event)
+      this.text.layOutEnds()
+    })
+    // The key may have taken the caret elsewhere by now.
+    listenFirst('beforeinput', () => this.text.layOutEnds())
+    listenFirst('compositionstart', () => this.text.layOutEnds())
     eventCenter.attachDOMEvent(domNode, 'contentvisibilityautostatechange', () => this.text.followWindow())
   }
 
@@ -281,7 +285,9 @@ export class Selection implements SelectionAccess {
     const isMove = (BACKWARD.has(key) || FORWARD.has(key)) && (!altKey || isOsx)
     const selection = isMove && this.text.isPartial ? this.getTextSelection() : null
     if (!selection || selection.isSelectionInSameBlock) return
-    if (shiftKey) {
+    const isSideways = key === 'ArrowLeft' || key === 'ArrowRight'
+    // Only macOS goes up from the start and down from the end, whichever of them is the focus.
+    if (shiftKey || !(isSideways || isOsx)) {
       this.text.showFocus()
     } else if (!this.kivo.isReadOnly) {
       const isAnchorFirst = selection.direction === SelectionDirection.FORWARD
@@ -289,7 +295,7 @@ export class Selection implements SelectionAccess {
       block.setCursor(offset, offset, true)
       showCaret(block)
       // All others go on from there.
-      if (key !== 'ArrowLeft' && key !== 'ArrowRight') return
+      if (!isSideways) return
       event.preventDefault()
       event.stopPropagation()
     }

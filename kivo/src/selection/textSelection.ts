@@ -1,7 +1,7 @@
 import { revealBlock } from '../block/folding'
 import type { Engine, ResolvedTextSelection, SelectionEndpoint } from '../engine'
 import { canHoldCaret, caretAt, getNodeAndOffset, type PagePosition, resolveEndpoint } from './dom'
-import { type StandIn, type StandIns, standInsFor } from './farEnds'
+import { layOutAround, type StandIn, type StandIns, standInsFor } from './farEnds'
 import { relate } from './resolved'
 import { contentPath } from './state'
 
@@ -33,11 +33,13 @@ export class TextSelection {
     const at = { node: anchorNode, offset: anchorOffset }
     const to = { node: focusNode, offset: focusOffset }
     const isCaret = isSamePosition(at, to)
+    // The page has left the selection that it had a part of.
+    if (isCaret) this.standIns = NONE
     const { anchor: from, focus: until } = this.standIns
     // When the page extends a selection, it also writes the place of its other end anew.
-    const isFar = from && !isCaret && (!this.isPressed || isSamePosition(at, from))
+    const isFar = from && (!this.isPressed || isSamePosition(at, from))
     const anchor = isFar ? farEnd(from) : resolveEndpoint(at.node, at.offset)
-    const isFarFocus = until && !isCaret && isSamePosition(to, until)
+    const isFarFocus = until && isSamePosition(to, until)
     const focus = isCaret ? anchor : isFarFocus ? farEnd(until) : resolveEndpoint(to.node, to.offset)
     const isOwn = [anchor, focus].every((end) => this.kivo.isBlockInDocument(end?.block))
     return anchor && focus && isOwn ? relate(anchor, focus) : null
@@ -75,6 +77,12 @@ export class TextSelection {
     if (anchor && place) this.place(anchor, place, standInsFor(anchor, place, 'focus'))
     else if (anchor && focus && !isCollapsed && this.isPartial) this.place(anchor, focus, this.standIns)
     this.isPressed = !shiftKey
+  }
+
+  /** Prepares the page for a key: the user may have scrolled away from the selection. */
+  layOutEnds(): void {
+    const { anchorNode, focusNode } = document.getSelection() ?? {}
+    for (const node of [anchorNode, focusNode]) if (node) layOutAround(node)
   }
 
   private place(anchor: SelectionEndpoint, focus: SelectionEndpoint, standIns: StandIns): void {

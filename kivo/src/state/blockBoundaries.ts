@@ -51,8 +51,12 @@ export function wouldMergeAdjacentLists(previous: AnyListState['meta'], next: An
 export const isBlankParagraph = (state: BlockState | undefined): boolean =>
   state?.name === 'paragraph' && isBlank(state.text)
 
+/** Whether a block is written as indented code. Without a fence, blank lines at its ends would be lost. */
 export const isIndentedCode = (state: BlockState) =>
-  state.name === 'code-block' && state.meta.type === 'indented'
+  state.name === 'code-block' &&
+  state.meta.type === 'indented' &&
+  /^[ \t]*[^ \t\n]/.test(state.text) &&
+  !/\n[ \t]*$/.test(state.text)
 const isDefinition = (state: BlockState) => state.name === 'paragraph' && isReferenceDefinition(state.text)
 /** Whether a text right below a definition would be read as its title. */
 const extendsDefinition = (definition: BlockState, { text }: { readonly text: string }) =>
@@ -72,8 +76,9 @@ function interruptsText(list: AnyListState): boolean {
   return marker ? Number.parseInt(marker, 10) === 1 : meta.start === 1
 }
 
-/** Whether a block would lose its indentation beside the marker of the item that it begins. */
-export const startsOnOwnLine = (state: BlockState): boolean => state !== withoutIndent(state)
+/** Whether a block would lose its indentation beside the marker of the item that it begins. A text is written without. */
+export const startsOnOwnLine = (state: BlockState): boolean =>
+  state !== withoutIndent(state) && (state.name !== 'paragraph' || isDefinition(state))
 
 /** Whether beside the marker of its item a rule would be read as part of a longer one, such as "- ---". */
 const extendsMarker = (state: BlockState, meta: AnyListState['meta']): boolean =>
@@ -110,22 +115,22 @@ export function writtenBelow(previous: BlockState, state: BlockState): BlockStat
 
 /** Decides between neighbours what keeps them apart and changes nothing else: a blank line makes a tight list loose. */
 export class BlockBoundaryResolver {
-  readonly #html = new Map<string, ReturnType<typeof getHtmlBlockBoundary>>()
+  private readonly html = new Map<string, ReturnType<typeof getHtmlBlockBoundary>>()
 
   reset(): void {
-    this.#html.clear()
+    this.html.clear()
   }
 
   resolve(previous: BlockState, next: BlockState, context: { readonly tightListItem: boolean }): Boundary {
     if (mergesWith(previous, next)) return 'rewrite-required'
     // Definitions stand in a block of lines, as everybody writes them.
     if (isDefinition(previous) && isDefinition(next)) return 'adjacent'
-    return context.tightListItem && this.#canFollow(previous, next) ? 'adjacent' : 'blank-line'
+    return context.tightListItem && this.canFollow(previous, next) ? 'adjacent' : 'blank-line'
   }
 
-  #canFollow(previous: BlockState, next: BlockState): boolean {
+  private canFollow(previous: BlockState, next: BlockState): boolean {
     if (next.name === 'github-alert' || (isQuote(previous) && isQuote(next))) return false
-    const ending = this.#endingOf(previous)
+    const ending = this.endingOf(previous)
     switch (ending) {
       case 'closed':
         return true
@@ -135,10 +140,10 @@ export class BlockBoundaryResolver {
         if (next.name === 'paragraph' || next.name === 'setext-heading')
           return !extendsDefinition(previous, next)
     }
-    return this.#interrupts(next, ending)
+    return this.interrupts(next, ending)
   }
 
-  #endingOf(state: BlockState | undefined): Ending {
+  private endingOf(state: BlockState | undefined): Ending {
     switch (state?.name) {
       case 'paragraph':
         if (isLoneImage(state.text)) return 'html'
@@ -146,7 +151,7 @@ export class BlockBoundaryResolver {
       case 'table':
         return 'table'
       case 'html-block':
-        return this.#probe(state.text).endsWithoutBlankLine ? 'closed' : 'html'
+        return this.probe(state.text).endsWithoutBlankLine ? 'closed' : 'html'
       case 'block-quote':
         if (state.meta?.style === 'fenced') return 'closed'
         break
@@ -161,11 +166,11 @@ export class BlockBoundaryResolver {
       default:
         return 'closed'
     }
-    const last = this.#endingOf(state.children.at(-1))
+    const last = this.endingOf(state.children.at(-1))
     return last === 'paragraph' || last === 'definition' || last === 'lazy' ? 'lazy' : 'closed'
   }
 
-  #interrupts(next: BlockState, ending: Ending): boolean {
+  private interrupts(next: BlockState, ending: Ending): boolean {
     const isInText = ending === 'paragraph' || ending === 'definition'
     switch (next.name) {
       case 'atx-heading':
@@ -175,11 +180,11 @@ export class BlockBoundaryResolver {
       case 'footnote':
         return true
       case 'code-block':
-        return next.meta.type === 'fenced' || ending === 'table'
+        return !isIndentedCode(next) || ending === 'table'
       case 'thematic-break':
         return ending !== 'paragraph' || !/^ {0,3}-+[ \t]*$/.test(next.text)
       case 'html-block':
-        return ending === 'definition' || this.#probe(next.text).interruptsParagraph
+        return ending === 'definition' || this.probe(next.text).interruptsParagraph
       case 'bullet-list':
       case 'order-list':
       case 'task-list':
@@ -191,11 +196,11 @@ export class BlockBoundaryResolver {
     }
   }
 
-  #probe(html: string) {
-    let boundary = this.#html.get(html)
+  private probe(html: string) {
+    let boundary = this.html.get(html)
     if (!boundary) {
       boundary = getHtmlBlockBoundary(html)
-      this.#html.set(html, boundary)
+      this.html.set(html, boundary)
     }
     return boundary
   }

@@ -15,6 +15,12 @@ const list = (loose: boolean, ...items: BlockState[][]): BlockState => ({
   children: items.map((children) => ({ name: 'list-item', children })),
 })
 
+const fencedQuote = (child: BlockState): BlockState => ({
+  name: 'block-quote',
+  meta: { style: 'fenced' },
+  children: [child],
+})
+
 const write = (states: BlockState[], options?: ExportOptions) => new ExportMarkdown(options).generate(states)
 
 describe('records are written so that they are read the same', () => {
@@ -27,6 +33,12 @@ describe('records are written so that they are read the same', () => {
       '    a\n\n```\nb\n```\n\n- c\n\n```\nd\n```\n',
     ],
     ['a rule first in an item', [list(false, [{ name: 'thematic-break', text: '---' }])], '-\n  ---\n'],
+    ['a text that ends in a line break', [paragraph('a \n'), paragraph('b')], 'a \n\nb\n'],
+    ['a text that begins with a blank, in an item', [list(false, [paragraph(' a')])], '- a\n'],
+    ['a text with a tab, in an item', [list(false, [paragraph('a\n\tb')])], '- a\n      b\n'],
+    ['indented code below an empty line of its own', [indentedCode('\na')], '```\n\na\n```\n'],
+    ['a line separator in indented code', [indentedCode('a\u2028b')], '    a\u2028b\n'],
+    ['a quote between fences inside another', [fencedQuote(fencedQuote(paragraph('a')))], '>>>\n> a\n>>>\n'],
     [
       'a list below an empty paragraph',
       [list(false, [paragraph(''), list(false, [paragraph('a')])])],
@@ -59,7 +71,7 @@ describe('records are written so that they are read the same', () => {
     ],
     [
       'a footnote without a body',
-      [{ name: 'footnote', meta: { identifier: '1' }, children: [] }, paragraph('a')],
+      [{ name: 'footnote', meta: { identifier: '1' }, children: [paragraph('')] }, paragraph('a')],
       '[^1]:\n\na\n',
     ],
     [

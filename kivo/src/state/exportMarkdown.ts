@@ -1,6 +1,7 @@
 import type { KivoOptions } from '../config/options'
 import { githubAlertMarker } from '../utils/githubAlert'
 import { namespace } from '../utils/logger'
+import { trimBlankEnd, trimBlankStart } from '../utils/markdown/blanks'
 import { getFrontMatterInfo } from '../utils/markdown/frontMatter'
 import {
   BlockBoundaryResolver,
@@ -58,7 +59,7 @@ function blocksOf(item: AnyListItemState): readonly BlockState[] {
   const box = item.meta.checked ? '[x] ' : '[ ] '
   const [first, ...others] = blocks
   return first?.name === 'paragraph'
-    ? [{ ...first, text: box + first.text.trimStart() }, ...others]
+    ? [{ ...first, text: box + trimBlankStart(first.text) }, ...others]
     : [{ name: 'paragraph', text: box }, ...blocks]
 }
 
@@ -75,23 +76,23 @@ function segmentsFor(settings: string): WrittenSegments {
 
 /** Writes the records of a document as Markdown, each detail as it was read where the record holds it. */
 export class ExportMarkdown {
-  readonly #boundaries = new BlockBoundaryResolver()
-  readonly #indentation: 'tab' | 'dfm' | number
-  readonly #fancyLists: boolean
-  readonly #segments: WrittenSegments
+  private readonly boundaries = new BlockBoundaryResolver()
+  private readonly indentation: 'tab' | 'dfm' | number
+  private readonly fancyLists: boolean
+  private readonly segments: WrittenSegments
 
   constructor({ listIndentation = 1, fancyLists = false }: ExportOptions = {}) {
     const isScheme = listIndentation === 'tab' || listIndentation === 'dfm'
-    this.#indentation = isScheme ? listIndentation : Math.min(4, Math.max(1, listIndentation || 1))
-    this.#fancyLists = fancyLists
-    this.#segments = segmentsFor(`${this.#indentation} ${fancyLists}`)
+    this.indentation = isScheme ? listIndentation : Math.min(4, Math.max(1, listIndentation || 1))
+    this.fancyLists = fancyLists
+    this.segments = segmentsFor(`${this.indentation} ${fancyLists}`)
   }
 
   /** After an edit this costs no more than the change, provided the other records are still the same objects. */
   generate(states: readonly BlockState[]): string {
-    this.#boundaries.reset()
-    const place = unindented(new Margin(this.#indentation === 'tab'))
-    const markdown = this.#segments.join(states, (state, previous) => this.#next(previous, state, place))
+    this.boundaries.reset()
+    const place = unindented(new Margin(this.indentation === 'tab'))
+    const markdown = this.segments.join(states, (state, previous) => this.next(previous, state, place))
     if (!markdown) return states.length > 0 ? '\n' : ''
     const first = states.find((state) => !isBlankParagraph(state))
     return first && beginsWithDelimiter(first) && getFrontMatterInfo(markdown).token
@@ -99,48 +100,49 @@ export class ExportMarkdown {
       : markdown
   }
 
-  #sequence(states: readonly BlockState[], place: Place): string {
+  private sequence(states: readonly BlockState[], place: Place): string {
     const written = states.filter((state) => !isBlankParagraph(state))
     if (written.length === 0) return states.length > 0 ? `${place.margin.blankLine}\n` : ''
-    return written.map((state, index) => this.#next(written[index - 1], state, place)).join('')
+    return written.map((state, index) => this.next(written[index - 1], state, place)).join('')
   }
 
   /** A block with what sets it off from the one above it. */
-  #next(previous: BlockState | undefined, state: BlockState, place: Place): string {
-    if (!previous) return this.#block(state, place)
-    return this.#separator(previous, state, place) + this.#block(writtenBelow(previous, state), place)
+  private next(previous: BlockState | undefined, state: BlockState, place: Place): string {
+    if (!previous) return this.block(state, place)
+    return this.separator(previous, state, place) + this.block(writtenBelow(previous, state), place)
   }
 
   /** Nothing where the blocks can stand on neighbouring lines. */
-  #separator(
+  private separator(
     previous: BlockState,
     next: BlockState,
     { margin, isTight }: Pick<Place, 'margin' | 'isTight'>,
   ): string {
     const blankLine = `${margin.blankLine}\n`
     if (!isAnyListState(previous) || !isAnyListState(next)) {
-      const boundary = this.#boundaries.resolve(previous, next, { tightListItem: isTight })
+      const boundary = this.boundaries.resolve(previous, next, { tightListItem: isTight })
       return boundary === 'adjacent' || (boundary === 'rewrite-required' && isTight) ? '' : blankLine
     }
     if (!wouldMergeAdjacentLists(currentMeta(previous), currentMeta(next))) return ''
-    if (this.#fancyLists && previous.name === next.name && 'delimiter' in next.meta)
+    if (this.fancyLists && previous.name === next.name && 'delimiter' in next.meta)
       return blankLine + margin.lines('<!-- -->') + blankLine
     return previous.meta.loose || next.meta.loose ? blankLine : ''
   }
 
-  #block(state: BlockState, place: Place): string {
+  private block(state: BlockState, place: Place): string {
     const { margin } = place
     switch (state.name) {
       case 'frontmatter':
         return `${frontMatterToMarkdown(state)}\n`
       case 'paragraph':
-        return margin.lines(paragraphToMarkdown(state))
+        return margin.textLines(paragraphToMarkdown(state))
       case 'atx-heading':
       case 'thematic-break':
-      case 'html-block':
         return margin.lines(state.text)
+      case 'html-block':
+        return margin.lines(trimBlankEnd(state.text))
       case 'setext-heading':
-        return margin.lines(setextHeadingToMarkdown(state))
+        return margin.textLines(setextHeadingToMarkdown(state))
       case 'code-block':
         return margin.lines(codeToMarkdown(state))
       case 'math-block':
@@ -151,68 +153,78 @@ export class ExportMarkdown {
         return margin.lines(tableToMarkdown(state))
       case 'block-quote': {
         if (state.meta?.style !== 'fenced')
-          return this.#sequence(state.children, unindented(margin.marked('> ')))
+          return this.sequence(state.children, unindented(margin.marked('> ')))
         const fence = margin.lines('>>>')
-        return fence + this.#sequence(state.children, unindented(margin)) + fence
+        // The fence of a quote directly inside would end this one.
+        const children = state.children.map((child) =>
+          child.name === 'block-quote' ? { name: child.name, children: child.children } : child,
+        )
+        return fence + this.sequence(children, unindented(margin)) + fence
       }
       case 'github-alert':
-        return this.#alert(state, margin.marked('> '))
+        return this.alert(state, margin.marked('> '))
       case 'footnote':
-        return this.#footnote(state, margin)
+        return this.footnote(state, margin)
       case 'bullet-list':
       case 'order-list':
       case 'task-list':
-        return this.#list(state, place)
+        return this.list(state, place)
       default:
         log.warn('convertStatesToMarkdown: Unknown state type:', state.name)
         return ''
     }
   }
 
-  #alert({ meta, children }: GithubAlertState, inside: Margin): string {
+  private alert({ meta, children }: GithubAlertState, inside: Margin): string {
     const marker = githubAlertMarker(meta)
-    const body = this.#sequence(children, unindented(inside))
+    const body = this.sequence(children, unindented(inside))
     const first = children.find((child) => !isBlankParagraph(child))
     // The empty line tells it from a quote that holds nothing but the marker's text.
     if (!first) return inside.lines(`${marker}\n`)
     const isSeparate =
       meta.blankLineAfterMarker ||
       (first.name !== 'paragraph' &&
-        this.#separator({ name: 'paragraph', text: marker }, first, { margin: inside, isTight: true }))
+        this.separator({ name: 'paragraph', text: marker }, first, { margin: inside, isTight: true }))
     return isSeparate
       ? `${inside.lines(marker.trimEnd())}${inside.text}\n${body}`
       : inside.lines(marker) + body
   }
 
-  #footnote({ meta, children }: FootnoteState, margin: Margin): string {
+  private footnote({ meta, children }: FootnoteState, margin: Margin): string {
     const label = `${margin.text}[^${meta.identifier}]:`
+    if (children.every(isBlankParagraph)) return `${label}\n`
     const inside = margin.marked(FOOTNOTE_INDENT)
-    const body = this.#sequence(children, unindented(inside))
+    const body = this.sequence(children, unindented(inside))
     const text = body.slice(inside.text.length)
     return body.startsWith(inside.text) && /^[^ \t]/.test(text) ? `${label} ${text}` : `${label}\n${body}`
   }
 
-  #list(list: AnyListState, { margin, listIndent }: Place): string {
-    const markers = itemMarkers(list, this.#indentation === 'dfm')
+  private list(list: AnyListState, { margin, listIndent }: Place): string {
+    const markers = itemMarkers(list, this.indentation === 'dfm')
     const itemMargin = margin.indented(listIndent)
-    const isTight = !list.meta.loose && list.children.every((item) => this.#isTight(item, itemMargin))
+    const isTight = !list.meta.loose && list.children.every((item) => this.isTight(item, itemMargin))
     return markers
-      .map((marker, index) => this.#item(list.children[index], marker, itemMargin, isTight))
+      .map((marker, index) => this.item(list.children[index], marker, itemMargin, isTight))
       .join(isTight ? '' : `${margin.blankLine}\n`)
   }
 
   /** Whether no block of an item needs a blank line above it, which would make the list loose when it is read. */
-  #isTight(item: AnyListItemState, margin: Margin): boolean {
+  private isTight(item: AnyListItemState, margin: Margin): boolean {
     const blocks = blocksOf(item)
     return blocks.every((block, index) => {
       const previous = blocks[index - 1]
       // What stands between lists is part of the one list that they are read as.
       if (!previous || (isAnyListState(previous) && isAnyListState(block))) return true
-      return !this.#separator(previous, block, { margin, isTight: true })
+      return !this.separator(previous, block, { margin, isTight: true })
     })
   }
 
-  #item(item: AnyListItemState | undefined, marker: ItemMarker, margin: Margin, isTight: boolean): string {
+  private item(
+    item: AnyListItemState | undefined,
+    marker: ItemMarker,
+    margin: Margin,
+    isTight: boolean,
+  ): string {
     const blocks = item ? blocksOf(item) : []
     const [first] = blocks
     const gap = marker.gapBefore(first)
@@ -220,8 +232,8 @@ export class ExportMarkdown {
     if (!first) return `${start}\n`
 
     const inside = margin.indented(marker.text.length + gap)
-    const listIndent = isAnyListState(first) ? 0 : this.#listIndent(inside, marker.text.length + gap)
-    const body = this.#sequence(blocks, { margin: inside, isTight, listIndent })
+    const listIndent = isAnyListState(first) ? 0 : this.listIndent(inside, marker.text.length + gap)
+    const body = this.sequence(blocks, { margin: inside, isTight, listIndent })
     const text = body.slice(inside.text.length)
     const isOnMarkerLine =
       body.startsWith(inside.text) &&
@@ -231,8 +243,8 @@ export class ExportMarkdown {
   }
 
   /** How far lists inside an item stand to the right of its other content, which begins at `content`. */
-  #listIndent({ quoteColumn, indent }: Margin, markerWidth: number): number {
-    switch (this.#indentation) {
+  private listIndent({ quoteColumn, indent }: Margin, markerWidth: number): number {
+    switch (this.indentation) {
       case 'dfm':
         return Math.max(0, TAB_STOP - markerWidth)
       case 'tab':
@@ -240,7 +252,7 @@ export class ExportMarkdown {
           ? Math.max(0, 2 - (quoteColumn % TAB_STOP))
           : (TAB_STOP - (indent % TAB_STOP)) % TAB_STOP
       default:
-        return this.#indentation - 1
+        return this.indentation - 1
     }
   }
 }

@@ -1,3 +1,6 @@
+import { blankEnd, trimBlankStart } from '../utils/markdown/blanks'
+import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
+import { isIndentedCode } from './blockBoundaries'
 import type {
   CodeBlockState,
   DiagramState,
@@ -7,14 +10,24 @@ import type {
   SetextHeadingState,
 } from './blockState'
 
+/** The text without the blank lines below it. */
+function withoutBlankLines(text: string): string {
+  const end = text.indexOf('\n', blankEnd(text))
+  return end < 0 ? text : text.slice(0, end)
+}
+
 /** Blanks before the text would make code of it, or move the list item that it begins. A definition keeps its own. */
 export const paragraphToMarkdown = ({ text }: ParagraphState): string =>
-  /^ {1,3}\[/.test(text) ? text : text.replace(/^[ \t\n]+/, '')
+  withoutBlankLines(isReferenceDefinition(text) ? text : trimBlankStart(text))
 
-/** A blank line would part the heading from its underline. Without any text, only the other kind of heading can be written. */
+/**
+ * A blank line would part the heading from its underline, and much indentation make code of it. Without any text, only the
+ * other kind of heading can be written.
+ */
 export function setextHeadingToMarkdown({ text, meta, syntax }: SetextHeadingState): string {
   const lines = text.split('\n').filter((line) => /[^ \t]/.test(line))
-  return lines.length > 0 ? [...lines, syntax.underline].join('\n') : '#'.repeat(meta.level)
+  if (lines.length === 0) return `${'#'.repeat(meta.level)} `
+  return [...lines, syntax.underline].join('\n').replace(/^(?: {4}| {0,3}\t)[ \t]*/, '')
 }
 
 const SHORTEST_FENCE = 3
@@ -33,13 +46,16 @@ function fenceAround(text: string, character: '`' | '~' = '`', length = SHORTEST
 
 const fenced = (fence: string, info: string, text: string) => `${fence}${info}\n${text}\n${fence}`
 
-export function codeToMarkdown({ meta, text }: CodeBlockState): string {
-  if (meta.type === 'indented') return text.replace(/^(?=[^\n])/gm, '    ')
-  const { lang, fenceLength } = meta
-  const character = meta.fenceChar === '~' || lang.includes('`') ? '~' : '`'
+export function codeToMarkdown(state: CodeBlockState): string {
+  const { meta, text } = state
+  // Other characters than a line feed, which end a line for a pattern, don't in Markdown.
+  if (isIndentedCode(state)) return text.replace(/(?<![^\n])(?=[^\n])/g, '    ')
+  const { lang } = meta
+  const fence = meta.type === 'fenced' ? meta : undefined
+  const character = fence?.fenceChar === '~' || lang.includes('`') ? '~' : '`'
   // An info string that begins like the fence would lengthen it.
   return fenced(
-    fenceAround(text, character, fenceLength),
+    fenceAround(text, character, fence?.fenceLength),
     lang.startsWith(character) ? ` ${lang}` : lang,
     text,
   )
@@ -50,7 +66,7 @@ export const diagramToMarkdown = ({ meta, text }: DiagramState): string =>
 
 export function mathToMarkdown({ meta, text }: MathBlockState): string {
   // Indentation means nothing to TeX, and keeps the line from closing a block.
-  const formula = text.replace(/^ {0,3}(?=\$\$[ \t]*$)/gm, '    ')
+  const formula = text.trim().replace(/^ {0,3}(?=\$\$[ \t]*$)/gm, '    ')
   return meta.mathStyle === 'gfm' ? fenced(fenceAround(formula), 'math', formula) : fenced('$$', '', formula)
 }
 
@@ -63,5 +79,5 @@ const FRONT_MATTER_DELIMITERS = {
 
 export function frontMatterToMarkdown({ meta, text }: FrontMatterState): string {
   const [opening, closing] = FRONT_MATTER_DELIMITERS[meta.style]
-  return `${opening}\n${text}\n${closing}`
+  return `${opening}\n${text.replace(/^\s*\n/, '')}\n${closing}`
 }

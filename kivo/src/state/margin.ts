@@ -33,6 +33,13 @@ export class Margin {
     return new Margin(this.hasTabs, this.text + marker, column + indentationWidth(marker, column))
   }
 
+  /** The lines of a text, behind the margin without tabs: how far these indent depends on where they stand. */
+  textLines(text: string): string {
+    return this.lines(
+      this.text ? text.replace(/(?<=\n)[ \t]*\t/g, (tabs) => ' '.repeat(indentationWidth(tabs))) : text,
+    )
+  }
+
   /** A text that may hold several lines, each behind the margin and ended. */
   lines(text: string): string {
     if (!this.text) return `${text}\n`

@@ -102,6 +102,30 @@ describe('blocks are told apart', () => {
       'thematic-break "---"\nparagraph "Prose here."\nparagraph "More."\nthematic-break "---"\nparagraph "a"',
     ],
     [
+      'front matter from the text right below it',
+      '---\na: |\n  ---\n\n  b\n---\n# c',
+      'frontmatter "a: |\\n  ---\\n\\n  b"\natx-heading "# c"',
+    ],
+    ['front matter that ends in dots', '---\na: b\n...\n\nc', 'frontmatter "a: b"\nparagraph "c"'],
+    [
+      'pipes in the last column of a table from further columns',
+      '| a |\n|---|\n| `b|c` | |',
+      'table\n  table.row\n    table.cell "a"\n  table.row\n    table.cell "`b|c`"',
+    ],
+    [
+      'wide spaces from indentation',
+      '> [!NOTE]\n> \u3000a',
+      'github-alert\n  paragraph "\u3000a"',
+      { githubAlerts: true },
+    ],
+    [
+      'an empty task from the end of its quote',
+      '> - [x]\n>',
+      'block-quote\n  task-list\n    task-list-item\n      paragraph ""',
+    ],
+    ['text below a definition from a formula', '[a]:\n$\n$', 'paragraph "[a]:\\n$"\nparagraph "\\\\$"'],
+    ['blanks at the end from nothing', 'a \n\n## b ', 'paragraph "a "\natx-heading "## b "'],
+    [
       'a footnote of several paragraphs from what follows it',
       '[^1]: a\nlazy\n\n\n\tb\n\n  c\n[^2]:',
       'footnote\n  paragraph "a\\nlazy"\n  paragraph "b"\nparagraph "c"\nfootnote\n',

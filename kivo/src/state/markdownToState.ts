@@ -1,5 +1,7 @@
 import type { KivoOptions, SyntaxOptions } from '../config/options'
 import { firstWordOfInfo } from '../utils/fence'
+import { trimBlankEnd } from '../utils/markdown/blanks'
+import { withSeparateFrontMatter } from '../utils/markdown/frontMatter'
 import { lexBlock } from '../utils/markdown/lexBlock'
 import type {
   BlockToken,
@@ -33,13 +35,14 @@ export class MarkdownToState {
   constructor(private readonly options: ImportOptions = {}) {}
 
   generate(markdown: string): BlockState[] {
-    return orEmptyParagraph(this.#states(lexBlock(markdown, this.options)))
+    const source = this.options.frontMatter === false ? markdown : withSeparateFrontMatter(markdown)
+    return orEmptyParagraph(this.states(lexBlock(source, this.options)))
   }
 
-  readonly #states = (tokens: readonly BlockToken[]): BlockState[] => {
+  private readonly states = (tokens: readonly BlockToken[]): BlockState[] => {
     const states: BlockState[] = []
     for (const token of tokens) {
-      const state = this.#state(token)
+      const state = this.state(token)
       const previous = states.at(-1)
       // Below a list the indentation of a block would depend on how the list is laid out.
       states.push(previous && isAnyListState(previous) ? withoutIndent(state) : state)
@@ -47,7 +50,7 @@ export class MarkdownToState {
     return states
   }
 
-  #state(token: BlockToken): BlockState {
+  private state(token: BlockToken): BlockState {
     switch (token.type) {
       case 'frontmatter':
         return {
@@ -64,39 +67,39 @@ export class MarkdownToState {
       case 'heading':
         return headingState(token)
       case 'code':
-        return this.#codeState(token)
+        return this.codeState(token)
       case 'multiplemath':
         return { name: 'math-block', text: token.text.trim(), meta: { mathStyle: token.mathStyle } }
       case 'html':
-        return htmlState(token.text.trimEnd())
+        return htmlState(trimBlankEnd(token.text))
       case 'table':
         return tableState(token)
       case 'blockquote':
-        return { name: 'block-quote', children: orEmptyParagraph(this.#states(token.tokens)) }
+        return { name: 'block-quote', children: orEmptyParagraph(this.states(token.tokens)) }
       case 'multilineBlockquote':
         return {
           name: 'block-quote',
           meta: { style: 'fenced' },
-          children: orEmptyParagraph(this.#states(token.tokens)),
+          children: orEmptyParagraph(this.states(token.tokens)),
         }
       case 'githubAlert':
         return {
           name: 'github-alert',
           meta: token.meta,
-          children: orEmptyParagraph(this.#states(token.tokens)),
+          children: orEmptyParagraph(this.states(token.tokens)),
         }
       case 'footnote':
         return {
           name: 'footnote',
           meta: { identifier: token.identifier },
-          children: this.#states(token.tokens),
+          children: this.states(token.tokens),
         }
       case 'list':
-        return listState(token, (item) => orEmptyParagraph(this.#states(item.tokens)))
+        return listState(token, (item) => orEmptyParagraph(this.states(item.tokens)))
     }
   }
 
-  #codeState(token: CodeToken): CodeBlockState | DiagramState {
+  private codeState(token: CodeToken): CodeBlockState | DiagramState {
     const text = this.options.trimUnnecessaryCodeBlockEmptyLines
       ? token.text.replace(/^\n+|\n+$/g, '')
       : token.text

@@ -1,3 +1,4 @@
+import { trimBlanks } from '../utils/markdown/blanks'
 import type { CellAlignment, TableCellState, TableState } from './blockState'
 
 /** Code points that are drawn twice as wide as a letter. */
@@ -46,7 +47,9 @@ const ALIGNMENT_MARKS: Readonly<Record<CellAlignment, readonly [string, string]>
 
 /** A pipe that nothing escapes would end the cell. */
 const cellText = ({ text }: TableCellState) =>
-  text.trim().replace(/(\\*)\|/g, (pipe, escapes: string) => (escapes.length % 2 ? pipe : `${escapes}\\|`))
+  trimBlanks(text).replace(/(\\*)\|/g, (pipe, escapes: string) =>
+    escapes.length % 2 ? pipe : `${escapes}\\|`,
+  )
 
 const row = (cells: readonly string[]) => `|${cells.join('|')}|`
 

@@ -21,13 +21,13 @@ type WriteBlock = (state: BlockState, previous: BlockState | undefined) => strin
  * changed record is written again; the others are known by the identity of theirs.
  */
 export class WrittenSegments {
-  readonly #byFirstState = new WeakMap<BlockState, Segment>()
+  private readonly byFirstState = new WeakMap<BlockState, Segment>()
 
   join(states: readonly BlockState[], write: WriteBlock): string {
     let markdown = ''
     let previous: BlockState | undefined
     for (let start = 0; start < states.length; ) {
-      const segment = this.#segmentAt(states, start, previous, write)
+      const segment = this.segmentAt(states, start, previous, write)
       markdown += segment.text
       previous = segment.last
       start += segment.states.length
@@ -35,14 +35,14 @@ export class WrittenSegments {
     return markdown
   }
 
-  #segmentAt(
+  private segmentAt(
     states: readonly BlockState[],
     start: number,
     previous: BlockState | undefined,
     write: WriteBlock,
   ): Segment {
     const first = states[start]
-    const known = first && this.#byFirstState.get(first)
+    const known = first && this.byFirstState.get(first)
     if (
       known?.previous === previous &&
       known?.states.every((state, index) => state === states[start + index])
@@ -51,14 +51,14 @@ export class WrittenSegments {
 
     const longest = start + (known ? 2 * SEGMENT_LENGTH : SEGMENT_LENGTH)
     let end = start + 1
-    while (end < Math.min(longest, states.length) && !this.#beginsSegment(states[end])) end++
+    while (end < Math.min(longest, states.length) && !this.beginsSegment(states[end])) end++
     const segment = writeSegment(states.slice(start, end), previous, write)
-    if (first) this.#byFirstState.set(first, segment)
+    if (first) this.byFirstState.set(first, segment)
     return segment
   }
 
-  readonly #beginsSegment = (state: BlockState | undefined) =>
-    state !== undefined && this.#byFirstState.has(state)
+  private readonly beginsSegment = (state: BlockState | undefined) =>
+    state !== undefined && this.byFirstState.has(state)
 }
 
 function writeSegment(

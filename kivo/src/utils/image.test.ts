@@ -58,6 +58,8 @@ describe('an image as Markdown', () => {
     [{ src: 'a%20b.png?raw=true' }, '![](a%20b.png?raw=true)'],
     [{ src: 'https://a.bc/d.png?e=%#f' }, '![](https://a.bc/d.png?e=%#f)'],
     [{ src: encodeDirnameForUrl('a%20b.png') }, '![](a%2520b.png)'],
+    [{ src: 'a.png', alt: '[a] b]c\\]' }, '![[a] b\\]c\\]](a.png)'],
+    [{ src: 'a.png', alt: 'a[b\\' }, '![a\\[b\\\\](a.png)'],
   ])('%j', (image, markdown) => {
     expect(imageToMarkdown(image)).toBe(markdown)
   })

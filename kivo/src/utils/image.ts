@@ -100,6 +100,21 @@ export function encodeImageSrc(src: string): string {
   return escapeLinkAttribute(destination.replaceAll(' ', '%20').replaceAll('(', '%28').replaceAll(')', '%29'))
 }
 
+/** A bracket without its counterpart, or a last backslash, would end the description too early or never. */
+function encodeDescription(text: string): string {
+  const opening: number[] = []
+  const alone: number[] = []
+  for (let index = 0; index < text.length; index += 1) {
+    if (text[index] === '\\') {
+      index += 1
+      if (index === text.length) alone.push(index - 1)
+    } else if (text[index] === '[') opening.push(index)
+    else if (text[index] === ']' && opening.pop() === undefined) alone.push(index)
+  }
+  const escaped = new Set([...opening, ...alone])
+  return text.replace(/[[\]\\]/g, (mark, index: number) => (escaped.has(index) ? `\\${mark}` : mark))
+}
+
 export function imageToMarkdown({
   src,
   alt = '',
@@ -110,7 +125,7 @@ export function imageToMarkdown({
   title?: string
 }): string {
   const titlePart = title ? ` "${encodeLinkTitle(title)}"` : ''
-  return `![${alt}](${encodeImageSrc(src)}${titlePart})`
+  return `![${encodeDescription(alt)}](${encodeImageSrc(src)}${titlePart})`
 }
 
 /** The `src` of an HTML image tag: Windows paths are no addresses. */

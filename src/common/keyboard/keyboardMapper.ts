@@ -55,7 +55,7 @@ export class KeyboardMapper {
     if (input.type !== 'keydown') return null
     const { code, shiftKey, metaKey } = input
     let entry = this.keymap[code]
-    let key = this.keyOf(input, entry)
+    let key = this.#keyOf(input, entry)
     let ctrl = input.ctrlKey
     let alt = input.altKey
 
@@ -65,10 +65,10 @@ export class KeyboardMapper {
       if (this.platform === 'win32' && key === 'altgraph') key = 'alt'
     } else {
       key = shiftKey ? key.toUpperCase() : key.toLowerCase()
-      ;({ key, ctrl, alt } = this.withoutTypingModifiers(input, entry, { key, ctrl, alt }))
+      ;({ key, ctrl, alt } = this.#withoutTypingModifiers(input, entry, { key, ctrl, alt }))
     }
 
-    if ((!isNamed && !this.isLatinLayout()) || (metaKey && this.switchesToQwertyWithCommand())) {
+    if ((!isNamed && !this.#isLatinLayout()) || (metaKey && this.#switchesToQwertyWithCommand())) {
       entry = US_KEYMAP[code]
       key = (shiftKey ? entry?.withShift : entry?.value) ?? key
     }
@@ -115,7 +115,7 @@ export class KeyboardMapper {
   }
 
   /** The key's own name, whatever the layout made of the press. */
-  private keyOf(input: KeyboardInput, entry: KeymapEntry | undefined): string {
+  #keyOf(input: KeyboardInput, entry: KeymapEntry | undefined): string {
     const { code, ctrlKey } = input
     const numpadDigit = /^Numpad(\d)$/.exec(code)
     if (numpadDigit) return `num${numpadDigit[1]}`
@@ -131,7 +131,7 @@ export class KeyboardMapper {
   }
 
   /** Takes out the modifiers that only served to type the character: AltGr, or Option on macOS. */
-  private withoutTypingModifiers(
+  #withoutTypingModifiers(
     input: KeyboardInput,
     entry: KeymapEntry | undefined,
     typed: { key: string; ctrl: boolean; alt: boolean },
@@ -151,14 +151,14 @@ export class KeyboardMapper {
     return this.platform === 'darwin' ? { key, ctrl, alt: false } : { key, ctrl: false, alt: false }
   }
 
-  private isLatinLayout(): boolean {
+  #isLatinLayout(): boolean {
     return ['KeyA', 'KeyS', 'KeyD', 'KeyF'].every((code) => {
       const value = this.keymap[code]?.value
       return value === undefined || value === null || isLatin(value)
     })
   }
 
-  private switchesToQwertyWithCommand(): boolean {
+  #switchesToQwertyWithCommand(): boolean {
     return this.layoutName.toUpperCase().includes('DVORAK-QWERTYCMD')
   }
 }

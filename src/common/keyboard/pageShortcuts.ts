@@ -4,8 +4,6 @@ import type { KeyEvent } from './keyEvent'
 export interface PageShortcut {
   readonly id: number
   readonly event: KeyEvent
-  /** Whether the page and the browser must not see the key. */
-  readonly isWithheld: boolean
 }
 
 /** Shortcuts are matched in the page, since only there a key can be withheld in time. */

@@ -36,7 +36,6 @@ export class App {
     registerPageRequests(accessor)
     registerOpenRequests(accessor, this.createEditorWindow)
     mainEvents.on('app-create-editor-window', () => this.createEditorWindow())
-    mainEvents.on('app-create-settings-window', (category) => this.openSettingsWindow(category))
     mainEvents.on('screen-capture', (window) => captureScreen(accessor, window))
     const { desktop, windowManager } = accessor
     desktop.on('allWindowsClosed', () => {
@@ -90,7 +89,10 @@ export class App {
     return editor
   }
 
-  /** Shows the one preferences window, on the given page if there is one. */
+  /**
+   * Shows the one preferences window, on the given page if there is one. Until the preferences have pages to show, this
+   * does not answer "app-create-settings-window": the user would only get an error in a window.
+   */
   openSettingsWindow(category?: string): void {
     const { windowManager } = this.#accessor
     const open = windowManager.settingWindow

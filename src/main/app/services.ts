@@ -121,7 +121,8 @@ export interface FolderWatcher {
   watch(window: DesktopWindow, path: string, kind: WatchKind, root?: RootWatch): void
   unwatch(window: DesktopWindow, path: string, kind: WatchKind): void
   unwatchByWindowId(windowId: number): void
-  ignoreChangedEvent(windowId: number, path: string, duration?: number): void
+  /** The window has written these bytes itself. */
+  ignoreOwnSave(windowId: number, path: string, rawSha256: string): void
   withIgnoredFileDeletions<Result>(
     window: DesktopWindow,
     paths: readonly string[],

@@ -1,6 +1,7 @@
 import { readFile, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { DocumentSnapshot } from '../../common/applicationState/records'
+import { mainEvents } from '../events'
 import { contentSha256 } from '../filesystem/contentHash'
 import { errorCode } from '../filesystem/errors'
 import { encodeMarkdown } from '../filesystem/markdown'
@@ -46,6 +47,8 @@ export class DocumentFileWriting {
     // The dialog has asked about what is there already.
     if (!(await this.#replace(window, path, isChosen ? await versionAt(path) : known, write))) return null
 
+    const rawSha256 = contentSha256(bytes)
+    mainEvents.emit('window-file-saved', owner, path, rawSha256)
     const { mtimeMs } = await stat(path)
     return {
       snapshot: {
@@ -55,7 +58,7 @@ export class DocumentFileWriting {
         content: {
           kind: 'disk',
           // Of what was written, not of what is there by now: that may be another program's.
-          baseline: { exists: true, sizeBytes: bytes.length, mtimeMs, rawSha256: contentSha256(bytes) },
+          baseline: { exists: true, sizeBytes: bytes.length, mtimeMs, rawSha256 },
         },
       },
       markdown,

@@ -36,17 +36,13 @@ export class DocumentOpening {
       if (isObsolete() || this.#showOpen(window, pathname, options)) return
 
       const isPreview = options.preview === true && preferences.getItem('openFilesInPreviewMode')
+      const isReplaced = ({ id, content, resource }: DocumentSnapshot, activeId: string | null) =>
+        (isPreview && id === window.previewId && content.kind === 'disk') ||
+        (selected && id === activeId && resource.kind === 'untitled' && content.kind === 'empty')
       const retired = await this.endDocuments(
         window,
         ({ documents, activeDocumentId }) =>
-          documents.filter(
-            ({ id, content, resource }) =>
-              (isPreview && id === window.previewId && content.kind === 'disk') ||
-              (selected &&
-                id === activeDocumentId &&
-                resource.kind === 'untitled' &&
-                content.kind === 'empty'),
-          ),
+          documents.filter((document) => isReplaced(document, activeDocumentId)),
         { discard: false, tellPage: false },
       )
       if (!retired) throw new Error('Preview replacement was not committed')

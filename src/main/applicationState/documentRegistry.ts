@@ -59,10 +59,6 @@ export class DocumentRegistry {
     return this.#open(id).revision
   }
 
-  baseline(id: string): DiskBaseline | null {
-    return this.#open(id).baseline
-  }
-
   diskStatus(id: string): DocumentDiskStatus {
     return diskStatusOf(this.#open(id))
   }

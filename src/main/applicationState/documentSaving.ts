@@ -1,6 +1,5 @@
 import type { DocumentSaveResult, SavedDocument } from '../../common/applicationState/protocol'
 import type { DocumentSnapshot } from '../../common/applicationState/records'
-import { mainEvents } from '../events'
 import { errorMessage } from '../filesystem/errors'
 import { log } from '../utils/logger'
 import { DocumentFileWriting } from './documentFileWriting'
@@ -69,7 +68,6 @@ export class DocumentSaving {
     if (previousPath && previousPath !== path) window.editor.changeOpenedFilePath(path, previousPath)
     else window.editor.addToOpenedFiles(path)
     services.menu.addRecentlyUsedDocument(path)
-    mainEvents.emit('window-file-saved', window.nativeWindow.id, path)
     const answer: SavedDocument = {
       status: 'saved',
       document: saved,

@@ -8,7 +8,7 @@ export interface ResourceMove {
 }
 
 /** Where a path is after a file or folder was moved; null when it did not go along. */
-export function relocateResourcePath(pathname: string, { source, destination }: ResourceMove): string | null {
+function relocateResourcePath(pathname: string, { source, destination }: ResourceMove): string | null {
   const moved = [source.path, source.canonicalPath].find((folder) => containsPath(path, folder, pathname))
   return moved === undefined ? null : join(destination.path, relative(moved, pathname))
 }

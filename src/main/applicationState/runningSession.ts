@@ -17,6 +17,8 @@ export interface OpenFile {
 /** What the parts of the session host share: the services, the session once it has started, and its windows. */
 export class RunningSession {
   readonly windows = new Map<string, ManagedWindow>()
+  /** Settles when every window that has vanished is either back or closed. */
+  vanished: Promise<unknown> = Promise.resolve()
   #service: CheckpointService | null = null
   /** Where documents are being saved or moved to, by document id. */
   readonly #claims = new Map<string, string>()

@@ -43,6 +43,17 @@ export class SessionClosing {
   }
 
   async closeWindow(window: ManagedWindow): Promise<void> {
+    const { desktop } = this.session.services
+    // With its last window the application ends, unless the user thinks better of it.
+    const letLaunchesGoOn = this.session.windows.size === 1 ? desktop.holdLaunches() : () => {}
+    try {
+      await this.#closeWindow(window)
+    } finally {
+      letLaunchesGoOn()
+    }
+  }
+
+  async #closeWindow(window: ManagedWindow): Promise<void> {
     const { session } = this
     // A window that never joined the session has nothing to lose.
     if (session.hasStarted && session.service.getWindow(window.id))
@@ -113,21 +124,21 @@ export class SessionClosing {
     const unsaved = documents.filter(({ content }) => content.kind === 'recovery')
     const names = unsaved.map((document) => pathOf(document) || document.title)
     const isLocked = unsaved.some(({ readOnly }) => readOnly)
-    const { button } = await this.session.services.desktop.dialogs.showMessage(
-      this.session.window(windowId).nativeWindow,
-      {
-        type: 'warning',
-        message: t('dialog.saveChanges'),
-        detail: [...names, '', t('dialog.changesWillBeLost')].join('\n'),
-        buttons: [
-          t(isLocked ? 'readingMode.closeSave' : 'dialog.save'),
-          t('dialog.dontSave'),
-          t('dialog.cancel'),
-        ],
-        defaultButton: 0,
-        cancelButton: 2,
-      },
-    )
+    const window = this.session.window(windowId)
+    // A quit asks in every window, also in one that nobody sees.
+    window.editor.bringToFront()
+    const { button } = await this.session.services.desktop.dialogs.showMessage(window.nativeWindow, {
+      type: 'warning',
+      message: t('dialog.saveChanges'),
+      detail: [...names, '', t('dialog.changesWillBeLost')].join('\n'),
+      buttons: [
+        t(isLocked ? 'readingMode.closeSave' : 'dialog.save'),
+        t('dialog.dontSave'),
+        t('dialog.cancel'),
+      ],
+      defaultButton: 0,
+      cancelButton: 2,
+    })
     return (['save', 'discard'] as const)[button] ?? 'cancel'
   }
 
@@ -189,15 +200,19 @@ export class SessionClosing {
     // All windows are gone without having been closed: the next start brings them back.
     if (session.windows.size === 0 && session.service.getState().session.windows.length > 0) return
     request.refuse()
-    this.#quitting ??= this.#quit()
+    if (this.#quitting) return
+    const letLaunchesGoOn = session.services.desktop.holdLaunches()
+    this.#quitting = this.#quit()
       .catch((error) => session.report(error))
       .finally(() => {
         this.#quitting = null
+        if (!this.#isQuitAllowed) letLaunchesGoOn()
       })
   }
 
   async #quit(): Promise<void> {
     const { session } = this
+    await session.vanished
     await this.#coordinator.quit()
     if (session.service.getState().session.lifecycle !== 'closed') return
     this.#isQuitAllowed = true

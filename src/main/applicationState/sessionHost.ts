@@ -1,4 +1,5 @@
 import { basename } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import type {
   OpenFileOptions,
   SessionNotification,
@@ -20,6 +21,7 @@ import { PageCheckpoints } from './pageCheckpoints'
 import { RunningSession } from './runningSession'
 import { SerialQueue } from './serialQueue'
 import type { SessionEditor, SessionServices } from './services'
+import { unsavedDocuments } from './session'
 import { SessionClosing } from './sessionClosing'
 import { inWords } from './sessionFailure'
 import { registerSessionRequests } from './sessionRequests'
@@ -220,9 +222,10 @@ export class SessionHost {
     this.#checkpoints.pageGone(window)
     if (!editor.nativeWindow?.isDestroyed) return
     this.#session.windows.delete(window.id)
-    setTimeout(() => {
-      this.#bringBack(window.id).catch((error) => this.report(error))
-    }, VANISHED_DELAY_MS)
+    const settled = wait(VANISHED_DELAY_MS)
+      .then(() => this.#bringBack(window.id))
+      .catch((error) => this.report(error))
+    this.#session.vanished = Promise.all([this.#session.vanished, settled])
   }
 
   /** Unsaved text of a window that vanished comes back in a new one; without any, the window counts as closed. */
@@ -230,11 +233,9 @@ export class SessionHost {
     const { service, windows } = this.#session
     const snapshot = service.getWindow(windowId)
     if (!snapshot || windows.size === 0) return
-    if (snapshot.documents.some(({ content }) => content.kind === 'recovery')) {
-      this.#createWindow({ snapshot, contents: [], restoreGeometry: true, rememberPaths: [], notices: [] })
-    } else {
-      await service.closeWindows([snapshot], windowId, false)
-    }
+    const isSaved = unsavedDocuments(snapshot).length === 0
+    if (isSaved && (await service.closeWindows([snapshot], windowId, false))) return
+    this.#createWindow({ snapshot, contents: [], restoreGeometry: true, rememberPaths: [], notices: [] })
   }
 
   /** Completes when the window is closed, or is to stay. */

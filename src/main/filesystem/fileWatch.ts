@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { errorCode, isMissing } from './errors'
 
 /** How long a file must stay the same before it counts as written. */
-export const WATCHER_STABILITY_THRESHOLD = 1000
+const WATCHER_STABILITY_THRESHOLD = 1000
 const STABILITY_CHECK_MS = 150
 /** Some programs save by deleting a file and writing it anew. */
 const DELETION_GRACE_MS = 100

@@ -1,41 +1,31 @@
-import { stat } from 'node:fs/promises'
-
-interface OwnSave {
-  readonly windowId: number
-  readonly pathname: string
-  readonly duration: number
-  readonly start: number
-}
-
-/** The echoes of a window's own saves, which must not come back to it as changes from outside. */
+/**
+ * What windows have written into their files themselves, which must not come back to them as a change from outside. It is
+ * told by its bytes: formatters and synchronisation write within moments of a save, and those changes must be reported.
+ */
 export class OwnSaves {
-  #saves: readonly OwnSave[] = []
+  /** By window and path, the hashes of what was written, since the version that was seen last. */
+  readonly #versions = new Map<string, readonly string[]>()
 
-  add(windowId: number, pathname: string, duration: number): void {
-    this.#saves = [...this.#saves, { windowId, pathname, duration, start: Date.now() }]
+  add(windowId: number, pathname: string, rawSha256: string): void {
+    const key = keyOf(windowId, pathname)
+    this.#versions.set(key, [...(this.#versions.get(key) ?? []), rawSha256])
   }
 
   clear(): void {
-    this.#saves = []
+    this.#versions.clear()
   }
 
-  /**
-   * Whether a change that is seen now is such an echo. A save is used up by the first change that is held against it.
-   * One that comes late is told by the file's time, unless that comes from the clock of another machine.
-   */
-  async explain(windowId: number, pathname: string, hasOwnClock: boolean): Promise<boolean> {
-    for (const save of this.#saves.filter((one) => one.windowId === windowId && one.pathname === pathname)) {
-      this.#saves = this.#saves.filter((one) => one !== save)
-      if (Date.now() - save.start < save.duration) return true
-      if (!hasOwnClock && (await modifiedAt(pathname)) - save.start < save.duration) return true
-    }
-    return false
+  /** Whether a version that is seen now is the window's own. Another one makes all that went before it old news. */
+  explain(windowId: number, pathname: string, rawSha256: string): boolean {
+    const key = keyOf(windowId, pathname)
+    const versions = this.#versions.get(key) ?? []
+    const seen = versions.lastIndexOf(rawSha256)
+    if (seen < 0) this.#versions.delete(key)
+    else this.#versions.set(key, versions.slice(seen))
+    return seen >= 0
   }
 }
 
-async function modifiedAt(pathname: string): Promise<number> {
-  return stat(pathname).then(
-    ({ mtimeMs }) => mtimeMs,
-    () => Number.POSITIVE_INFINITY,
-  )
+function keyOf(windowId: number, pathname: string): string {
+  return `${windowId} ${pathname}`
 }

@@ -6,6 +6,7 @@ import type { DesktopWindow } from 'shell'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { FileRecord, TreeUpdate } from '../../common/filesystem/watchRecords'
 import { preferenceDefaults } from '../preferences/preferenceFile'
+import { contentSha256 } from './contentHash'
 import * as markdown from './markdown'
 import { isUncPath, Watcher } from './watcher'
 
@@ -142,7 +143,7 @@ describe('an open document', { timeout: 15_000 }, () => {
     for (const name of ['written.md', 'elsewhere/real.md', 'saved.md', 'closed.md', 'data.csv']) {
       writeFileSync(path(name), 'new')
     }
-    watcher.ignoreChangedEvent(window.id, path('saved.md'))
+    watcher.ignoreOwnSave(window.id, path('saved.md'), contentSha256('new'))
     writeFileSync(path('.temporary'), 'new')
     renameSync(path('.temporary'), path('replaced.md'))
     rmSync(path('deleted.md'))

@@ -16,7 +16,7 @@ import type { Preference } from '../preferences'
 import { QUIRELLE_DEBUG_VERBOSE } from '../utils/flags'
 import { log } from '../utils/logger'
 import { errorCode, errorMessage, isMissing } from './errors'
-import { FileWatch, WATCHER_STABILITY_THRESHOLD } from './fileWatch'
+import { FileWatch } from './fileWatch'
 import { type FolderEvent, FolderWatch } from './folderWatch'
 import { loadMarkdownFile } from './markdown'
 import { OwnSaves } from './ownSaves'
@@ -93,8 +93,8 @@ export class Watcher implements FolderWatcher {
   }
 
   /** The window has just written the file itself. */
-  ignoreChangedEvent(windowId: number, pathname: string, duration = WATCHER_STABILITY_THRESHOLD + 300): void {
-    this.#ownSaves.add(windowId, pathname, duration)
+  ignoreOwnSave(windowId: number, pathname: string, rawSha256: string): void {
+    this.#ownSaves.add(windowId, pathname, rawSha256)
   }
 
   /** Runs a move of open files. They are missed only if the move fails and they are gone all the same. */
@@ -130,7 +130,7 @@ export class Watcher implements FolderWatcher {
           window.page.push('lv::update-file', record)
         }
         if (type === 'unlink') return deliver({ type, change: { pathname } })
-        this.#readFile(window, pathname, type, polling).then(
+        this.#readFile(window, pathname, type).then(
           (record) => record && deliver(record),
           (error) => {
             // That the file has vanished is reported by itself.
@@ -158,9 +158,7 @@ export class Watcher implements FolderWatcher {
     window: DesktopWindow,
     pathname: string,
     type: 'add' | 'change',
-    polling: boolean,
   ): Promise<FileRecord | null> {
-    if (await this.#ownSaves.explain(window.id, pathname, polling)) return null
     const data = await loadMarkdownFile(
       pathname,
       this.#preferences.getPreferredEol(),
@@ -168,6 +166,8 @@ export class Watcher implements FolderWatcher {
       this.#preferences.getItem('trimTrailingNewline'),
       this.#preferences.getItem('autoNormalizeLineEndings'),
     )
+    const { rawBaseline } = data
+    if (rawBaseline.exists && this.#ownSaves.explain(window.id, pathname, rawBaseline.rawSha256)) return null
     const stats = await stat(pathname)
     if (type === 'change') return { type, change: { pathname, data, mtimeMs: stats.mtimeMs } }
     return { type, change: { ...watchedFile(pathname, stats), data } }

@@ -1,9 +1,14 @@
+import { writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { Desktop } from 'shell'
 import type { KeyboardMapper, LayoutInfo } from '../../common/keyboard/keyboardMapper'
 import { type Keymap, US_KEYMAP } from '../../common/keyboard/keymap'
 import { SHORTCUT_CHANNELS } from '../../common/keyboard/pageShortcuts'
+import { QUIRELLE_DEBUG } from '../utils/flags'
+import { log } from '../utils/logger'
 
-export interface KeyboardInfo {
+interface KeyboardInfo {
   readonly layout: LayoutInfo
   readonly keymap: Keymap
 }
@@ -13,9 +18,8 @@ const SETTLING_TIME = 150
 
 /** Follows the keyboard's layout, which pages report, and answers pages that ask for it. */
 export function followKeyboardLayout(
-  { messages }: Pick<Desktop, 'messages'>,
+  { messages, system }: Pick<Desktop, 'messages' | 'system'>,
   mapper: KeyboardMapper,
-  onChange: (info: KeyboardInfo) => void = () => {},
 ): void {
   let current: KeyboardInfo = { layout: { name: mapper.layoutName }, keymap: US_KEYMAP }
   let settling: NodeJS.Timeout | undefined
@@ -24,9 +28,19 @@ export function followKeyboardLayout(
     settling = setTimeout(() => {
       current = { layout, keymap }
       mapper.setKeyboardLayout(layout, keymap)
-      onChange(current)
+      if (QUIRELLE_DEBUG && process.env.QUIRELLE_DEBUG_KEYBOARD)
+        console.log('[DEBUG] Keyboard layout changed:\n%o', layout)
     }, SETTLING_TIME)
     settling.unref()
   })
   messages.handle('lv::keybinding-get-keyboard-info', () => current)
+  messages.on('lv::keybinding-debug-dump-keyboard-info', async () => {
+    const path = join(tmpdir(), 'quirelle_keyboard_info.json')
+    try {
+      await writeFile(path, JSON.stringify(current, null, 2))
+      await system.openPath(path)
+    } catch (error) {
+      log.error('Error dumping keyboard information:', error)
+    }
+  })
 }

@@ -1,13 +1,10 @@
 import type { Desktop, DesktopWindow } from 'shell'
 import { type Platform, toKeyEvent } from '../../common/keyboard/accelerator'
-import { equalKeyEvents, type KeyEvent } from '../../common/keyboard/keyEvent'
+import { equalKeyEvents } from '../../common/keyboard/keyEvent'
 import { type PageShortcut, SHORTCUT_CHANNELS } from '../../common/keyboard/pageShortcuts'
 
-interface Entry {
-  readonly id: number
-  readonly event: KeyEvent
+interface Entry extends PageShortcut {
   readonly callback: () => void
-  readonly isWithheld: boolean
 }
 
 /**
@@ -32,11 +29,11 @@ export class WindowShortcuts {
   }
 
   /** Throws the parser's message for an accelerator that is none. */
-  register(window: DesktopWindow, accelerator: string, callback: () => void, isWithheld = true): void {
+  register(window: DesktopWindow, accelerator: string, callback: () => void): void {
     const event = toKeyEvent(accelerator, this.platform)
     const entries = this.#entries.get(window) ?? []
     this.#lastId += 1
-    entries.push({ id: this.#lastId, event, callback, isWithheld })
+    entries.push({ id: this.#lastId, event, callback })
     this.#entries.set(window, entries)
     this.#tellSoon(window)
   }
@@ -66,14 +63,8 @@ export class WindowShortcuts {
   }
 
   #tell(window: DesktopWindow): void {
-    const shortcuts: PageShortcut[] = (this.#entries.get(window) ?? []).map(({ id, event, isWithheld }) => ({
-      id,
-      event,
-      isWithheld,
-    }))
-    window.page.push(
-      SHORTCUT_CHANNELS.changed,
-      shortcuts.map((shortcut) => ({ ...shortcut, event: { ...shortcut.event } })),
-    )
+    const entries = this.#entries.get(window) ?? []
+    const shortcuts = entries.map(({ id, event }) => ({ id, event: { ...event } }))
+    window.page.push(SHORTCUT_CHANNELS.changed, shortcuts)
   }
 }

@@ -1,9 +1,6 @@
 import { mainEvents } from '../events'
 import type { WindowManager } from './windowManager'
 
-/** How long the change of a file that the window itself has saved goes unreported: the watcher's own wait and a bit. */
-const OWN_SAVE_MS = 1300
-
 /** What other parts of the main process ask of the windows. */
 export function registerWindowEvents(windows: WindowManager): void {
   const { watcher } = windows
@@ -12,7 +9,7 @@ export function registerWindowEvents(windows: WindowManager): void {
   mainEvents.on('watcher-watch-directory', (window, path, root) => watcher.watch(window, path, 'dir', root))
   mainEvents.on('watcher-unwatch-file', (window, path) => watcher.unwatch(window, path, 'file'))
   mainEvents.on('watcher-unwatch-directory', (window, path) => watcher.unwatch(window, path, 'dir'))
-  mainEvents.on('window-file-saved', (id, path) => watcher.ignoreChangedEvent(id, path, OWN_SAVE_MS))
+  mainEvents.on('window-file-saved', (id, path, hash) => watcher.ignoreOwnSave(id, path, hash))
   mainEvents.on('window-close-by-id', (id) => windows.forceCloseById(id))
   mainEvents.on('window-reload-by-id', (id) => windows.get(id)?.reload())
   mainEvents.on('window-toggle-always-on-top', (window) => windows.toggleAlwaysOnTop(window))

@@ -6,6 +6,7 @@ import { caretAt, offsetInBlockAtPoint, resolveEndpoint } from '../../selection/
 import { emptyStates } from '../../state/blockState'
 import { adjustOffset } from '../../utils/events'
 import { revealBlock } from '../folding'
+import { keepLaidOut } from '../keepLaidOut'
 import { createBlock } from './blockTypes'
 import type { Content, ContentCursor } from './content'
 import { showCaret } from './showCaret'
@@ -88,7 +89,7 @@ function moveToPrevious(content: Content, offset: number, isVertical: boolean, x
     if (isVertical && offset !== 0) content.setCursor(0, 0, true)
     return
   }
-  const nearest = x === undefined ? null : offsetInBlockAtPoint(document, target, x, 'bottom')
+  const nearest = offsetInColumn(target, x, 'bottom')
   enter(content, target, nearest ?? target.text.length)
 }
 
@@ -96,8 +97,19 @@ function moveToNext(content: Content, event: KeyboardEvent, x: number | undefine
   const target = content.nextContentInContext(true) ?? appendParagraph(content)
   if (!target) return
   const start = adjustOffset(0, target, event)
-  const nearest = x === undefined ? null : offsetInBlockAtPoint(document, target, x, 'top')
+  const nearest = offsetInColumn(target, x, 'top')
   enter(content, target, Math.max(start, nearest ?? start))
+}
+
+/** The place in the first or last line of a text that is nearest to a column. */
+function offsetInColumn(target: Content, x: number | undefined, edge: 'top' | 'bottom'): number | null {
+  if (x === undefined) return null
+  target.scrollPage?.showForCaretIn(target)
+  const { firstElementChild, lastElementChild } = target.domNode
+  const lines = edge === 'top' ? firstElementChild : lastElementChild
+  // Those of a source would be laid out with the next frame only.
+  if (lines instanceof HTMLElement && lines.style.contentVisibility === 'auto') keepLaidOut(lines)
+  return offsetInBlockAtPoint(document, target, x, edge)
 }
 
 function enter(from: Content, target: Content, offset: number): void {

@@ -54,6 +54,11 @@ export abstract class Content extends TreeNode implements TextBlock {
     this.transactions.editOperation(this.path, change)
   }
 
+  /** Where the caret goes that was not sent to any place in particular. */
+  get firstPlace(): number {
+    return 0
+  }
+
   /** Adds text of another block at the end, and answers where it begins. */
   append(text: string): number {
     const { length } = this.text

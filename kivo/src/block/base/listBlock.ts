@@ -59,8 +59,6 @@ export abstract class ListBlock<
   private setApart(item: HTMLElement): void {
     item.style.contentVisibility = 'auto'
     item.style.containIntrinsicHeight = 'auto 2em'
-    // The markers stand beside the items.
-    item.style.setProperty('overflow-clip-margin', '5em')
     if (this.domNode.isConnected) keepLaidOut(item)
   }
 }

@@ -24,6 +24,11 @@ export class AtxHeadingContent extends HeadingContent {
     return text.replaceAll('\n', ' ')
   }
 
+  /** Before the marks, the first letter typed would undo the heading. */
+  override get firstPlace(): number {
+    return atxHeadingPrefixLength(this.text)
+  }
+
   /** Marks that close the line stay at its end. */
   override append(text: string): number {
     const { end } = atxHeadingBodyRange(this.text)

@@ -51,7 +51,7 @@ function codeBlock(text: string): OpenedBlock | null {
 
 function table(text: string): OpenedBlock | null {
   if (text.includes('\n') || !TABLE_ROW.test(text)) return null
-  const header = parseTableHeader(text)
+  const header = parseTableHeader(text).map((cell) => cell.trim())
   const row = (texts: readonly string[]) => ({
     name: 'table.row' as const,
     children: texts.map(

@@ -31,6 +31,14 @@ test('a click on a formula selects its source, also when text before it has move
   expect(page.shown).toBe('bca $|x^2|$ b')
 })
 
+test('a click above a heading leaves its marks alone', async () => {
+  page = new TestPage('## a\n\nb|')
+  const { top } = page.kivo.domNode.querySelector('.pk-atx-heading')?.getBoundingClientRect() ?? { top: 0 }
+  await userEvent.click(page.kivo.domNode, { position: { x: 100, y: top - 3 } })
+  await page.press('"x"')
+  expect(page.shown).toBe('## x|a\n\nb')
+})
+
 test('a click on a reference shows the footnote', async () => {
   page = new TestPage('|a[^1]\n\n[^1]: b', { footnote: true })
   const shown: unknown[] = []
@@ -54,13 +62,14 @@ test('the picker follows the name of an emoji, and completes it', async () => {
 })
 
 test('an image keeps what an edit does not set', () => {
-  page = new TestPage('|![a](b.png) <img src="c.png" data-x="1">')
+  page = new TestPage('|![its width here](b.png) <img src="c.png" data-x="a width b">')
   const content = text()
   const images = content.parse().filter((token) => isImageToken(token))
   for (const token of images.toReversed()) content.updateImage({ token, imageId: '' }, 'width', '9')
   page.kivo.flush()
   expect(page.kivo.getMarkdown()).toBe(
-    '<img src="b.png" title="" alt="a" width="9" /> <img src="c.png" data-x="1" width="9">\n',
+    '<img src="b.png" title="" alt="its width here" width="9" /> ' +
+      '<img src="c.png" data-x="a width b" width="9">\n',
   )
 })
 

@@ -50,20 +50,27 @@ function replaceToken(content: Format, { range }: ImageInfo['token'], source: st
   content.text = content.text.slice(0, range.start) + source + content.text.slice(range.end)
 }
 
+const ATTRIBUTE = /([^\s"'=<>/`]+)(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'=<>`]+))?/g
+
 /** Sets attributes of a tag; all others stay as they are written. */
 export function withAttributes(
   tag: string,
   attributes: Readonly<Record<string, string | undefined>>,
 ): string {
-  let result = tag
-  for (const [name, value = ''] of Object.entries(attributes)) {
-    const written = `${name}="${escapeHTML(value)}"`
-    const present = new RegExp(`(\\s)${name}(?:\\s*=\\s*(?:"[^"]*"|'[^']*'|[^\\s"'=<>\`]+))?(?=[\\s/>])`, 'i')
-    result = present.test(result)
-      ? result.replace(present, (_, blank: string) => blank + written)
-      : result.replace(/\s*(\/?>)$/, (_, end: string) => ` ${written}${end === '/>' ? ' />' : '>'}`)
-  }
-  return result
+  const written = new Map(
+    Object.entries(attributes).map(([name, value = '']) => [name, `${name}="${escapeHTML(value)}"`]),
+  )
+  const [opening = ''] = /^<[^\s/>]+/.exec(tag) ?? []
+  const present = tag.slice(opening.length).replace(ATTRIBUTE, (attribute, name: string) => {
+    const key = name.toLowerCase()
+    const replacement = written.get(key) ?? attribute
+    written.delete(key)
+    return replacement
+  })
+  const added = [...written.values()].map((attribute) => ` ${attribute}`).join('')
+  return (
+    opening + (added ? present.replace(/\s*(\/?)>$/, (_, slash) => `${added}${slash && ' /'}>`) : present)
+  )
 }
 
 /** Opens the image tool on an image that has just been written and has no source yet. */

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
+import '../../assets/style.css'
 import { seededRandom, textWithCaret } from '../../editor/testing'
 import { TestPage } from '../../testing/press'
 import { Format } from './format'
 import type { FormatType } from './inlineFormat'
 
-const START = `one **two** three\\
+const TEXTS = `one **two** three\\
 four
 
 - five
@@ -28,6 +29,48 @@ four
 ---
 
 seventeen`
+
+const SOURCES = `---
+title: one
+---
+
+two **three** ![](four.png) five
+
+| six | $x^2$ |
+| --- | --- |
+| seven¦ | **eight** |
+
+Nine
+===
+
+$$
+x + y
+$$
+
+- ten
+
+  \`\`\`js
+  let eleven = { a: 1 }
+
+  f()
+  \`\`\`
+
+<div>
+<b>twelve</b>
+</div>
+
+\`\`\`sequence
+a->b: thirteen
+\`\`\`
+
+    indented
+      code
+
+## Fourteen ##
+
+fifteen[^1]
+
+[^1]: sixteen`
 
 const KEYS = [
   ...[
@@ -64,13 +107,18 @@ const KEYS = [
 ]
 const FORMATS: readonly FormatType[] = ['strong', 'em', 'inline_code', 'u', 'link', 'mark', 'clear']
 
-test.each(Array.from({ length: 10 }, (_, index) => index * 31 + 7))(
+test.each(Array.from({ length: 12 }, (_, index) => [index * 31 + 7, index % 2 ? SOURCES : TEXTS] as const))(
   'random keys %i leave tree, page and document equal, and all can be undone',
   { timeout: 60_000 },
-  async (seed) => {
+  async (seed, start) => {
     const random = seededRandom(seed)
     const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
-    const page = new TestPage(START, { githubAlerts: true, autoCheck: true, autoMoveCheckedToEnd: true })
+    const page = new TestPage(start, {
+      footnote: true,
+      githubAlerts: true,
+      autoCheck: true,
+      autoMoveCheckedToEnd: true,
+    })
     const { kivo } = page
     const pressed: string[] = []
     try {
@@ -78,8 +126,7 @@ test.each(Array.from({ length: 10 }, (_, index) => index * 31 + 7))(
         const choice = random()
         const content = kivo.editor.activeContentBlock
         if (choice < 0.9) {
-          // Code has rules of its own, and is left again.
-          const keys = content && !(content instanceof Format) ? 'ArrowDown' : pick(KEYS)
+          const keys = pick(KEYS)
           const isInOneText = kivo.editor.selection.getTextSelection()?.isSelectionInSameBlock
           if (keys.startsWith('<') && !isInOneText) continue
           pressed.push(keys)

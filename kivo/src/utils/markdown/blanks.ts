@@ -15,3 +15,5 @@ export function blankEnd(text: string, end = text.length): number {
 }
 
 export const trimBlankEnd = (text: string): string => text.slice(0, blankEnd(text))
+export const trimBlankStart = (text: string): string => text.replace(/^[ \t\n]+/, '')
+export const trimBlanks = (text: string): string => trimBlankEnd(trimBlankStart(text))

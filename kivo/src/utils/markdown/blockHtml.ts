@@ -22,15 +22,15 @@ export const blocksToHtml = (tokens: readonly BlockToken[], settings: BlockHtmlS
 
 class BlockHtml {
   /** Line feeds stand in the outermost lists only. */
-  #listDepth = 0
+  private listDepth = 0
 
   constructor(private readonly settings: BlockHtmlSettings) {}
 
   of(tokens: readonly BlockToken[]): string {
-    return tokens.map((token) => this.#block(token)).join('')
+    return tokens.map((token) => this.block(token)).join('')
   }
 
-  #block(token: BlockToken): string {
+  private block(token: BlockToken): string {
     const { inline, typeset } = this.settings
     switch (token.type) {
       case 'frontmatter': {
@@ -51,7 +51,7 @@ class BlockHtml {
       case 'hr':
         return '<hr>\n'
       case 'code':
-        return this.#code(token)
+        return this.code(token)
       case 'multiplemath':
         return typeset
           ? `${typeset(token.text, token.displayMode)}\n`
@@ -59,27 +59,27 @@ class BlockHtml {
       case 'html':
         return token.text
       case 'table':
-        return this.#table(token)
+        return this.table(token)
       case 'blockquote':
       case 'multilineBlockquote':
         return `<blockquote>\n${this.of(token.tokens)}</blockquote>\n`
       case 'githubAlert':
-        return this.#alert(token)
+        return this.alert(token)
       case 'footnote':
         return `<div class="footnote-block" data-identifier="${escapeHTML(token.identifier)}">${this.of(token.tokens)}</div>\n`
       case 'list':
-        return this.#list(token)
+        return this.list(token)
     }
   }
 
-  #code({ text, lang }: CodeToken): string {
+  private code({ text, lang }: CodeToken): string {
     const language = decodeMarkdownString(firstWordOfInfo(lang))
     const code = this.settings.highlight?.(text, language) ?? escapeHTML(text)
     const className = language ? ` class="language-${escapeHTML(language)}"` : ''
     return `<pre><code${className}>${code && `${code}\n`}</code></pre>\n`
   }
 
-  #table({ align, header, rows }: TableToken): string {
+  private table({ align, header, rows }: TableToken): string {
     const row = (cells: TableToken['header'], tag: 'th' | 'td') => {
       const html = cells.map(({ text }, column) => {
         const alignment = align[column] ?? 'none'
@@ -92,23 +92,23 @@ class BlockHtml {
     return `<table>\n<thead>\n${row(header, 'th')}</thead>\n${body && `<tbody>${body}</tbody>`}</table>\n`
   }
 
-  #alert({ meta: { type }, tokens }: GithubAlertToken): string {
+  private alert({ meta: { type }, tokens }: GithubAlertToken): string {
     const title = `<p class="markdown-alert-title">${githubAlertIcon(type)}${githubAlertTitle(type)}</p>`
     return `<div class="markdown-alert markdown-alert-${type.toLowerCase()}">${title}\n${this.of(tokens)}</div>\n`
   }
 
-  #list(list: ListToken): string {
-    const lineEnd = this.#listDepth === 0 ? '\n' : ''
-    this.#listDepth++
-    const items = list.items.map((item) => `<li>${this.#item(item, list.loose)}</li>${lineEnd}`).join('')
-    this.#listDepth--
+  private list(list: ListToken): string {
+    const lineEnd = this.listDepth === 0 ? '\n' : ''
+    this.listDepth++
+    const items = list.items.map((item) => `<li>${this.item(item, list.loose)}</li>${lineEnd}`).join('')
+    this.listDepth--
     const start = list.ordered && list.start !== 1 ? ` start="${list.start}"` : ''
     const style = list.ordered && this.settings.hasListStyles ? orderedListAttributes(list) : ''
     const tag = list.ordered ? 'ol' : 'ul'
     return `<${tag}${start}${style}>${lineEnd}${items}</${tag}>${lineEnd}`
   }
 
-  #item({ tokens, task, checked }: ListItemToken, isLoose: boolean): string {
+  private item({ tokens, task, checked }: ListItemToken, isLoose: boolean): string {
     const html = this.of(tokens)
     if (!task) return html
     const box = `<input ${checked ? 'checked="" ' : ''}disabled="" type="checkbox"> `

@@ -1,12 +1,12 @@
 import type { SyntaxOptions } from '../../config/options'
-import { isBlank, trimBlankEnd } from './blanks'
+import { isBlank, trimBlankEnd, trimBlanks } from './blanks'
 import { BlockLine } from './blockLine'
 import { htmlBlockRule } from './htmlBlocks'
 import { continuesList, type ItemMarker, readItemMarker } from './itemMarkers'
 import { OpenBlocks } from './openBlocks'
 import { paragraphTokens } from './paragraph'
 import { definitionsIn } from './referenceDefinition'
-import { alignmentsIn, cellsIn, isDelimiterRow, tableCells } from './tables'
+import { alignmentsIn, columnsOf, isDelimiterRow, tableCells } from './tables'
 import type {
   BlockToken,
   HeadingToken,
@@ -48,40 +48,38 @@ function textBelowDefinitions(lines: readonly string[]): readonly string[] {
  * what is left of it is text.
  */
 export class BlockLexer {
-  readonly #lines: readonly string[]
-  readonly #blocks: OpenBlocks
-  #row = 0
-  #lastMathRow?: number
+  private readonly lines: readonly string[]
+  private readonly blocks: OpenBlocks
+  private row = 0
+  private lastMathRow?: number
 
   constructor(
     source: string,
     private readonly syntax: SyntaxOptions,
   ) {
-    this.#lines = source.replace(/\n$/, '').split('\n')
-    this.#blocks = new OpenBlocks(source, (lines) =>
-      paragraphTokens(lines, (text) => textBlock(text, syntax)),
-    )
+    this.lines = source.replace(/\n$/, '').split('\n')
+    this.blocks = new OpenBlocks(source, (lines) => paragraphTokens(lines, (text) => textBlock(text, syntax)))
   }
 
   tokens(): BlockToken[] {
-    const blocks = this.#blocks
-    for (; this.#row < this.#lines.length; this.#row++) {
-      const line = this.#lineAt(this.#row)
-      this.#readLine(line)
+    const blocks = this.blocks
+    for (; this.row < this.lines.length; this.row++) {
+      const line = this.lineAt(this.row)
+      this.readLine(line)
       blocks.lineStart += line.source.length + 1
     }
     blocks.close(1)
     return blocks.tokens
   }
 
-  #lineAt(row: number): BlockLine {
-    return new BlockLine(this.#lines[row] ?? '', row)
+  private lineAt(row: number): BlockLine {
+    return new BlockLine(this.lines[row] ?? '', row)
   }
 
-  #readLine(line: BlockLine): void {
-    const blocks = this.#blocks
+  private readLine(line: BlockLine): void {
+    const blocks = this.blocks
     const outerDepth = blocks.depthOf(line)
-    if (blocks.containers[outerDepth]?.lastRow === this.#row) {
+    if (blocks.containers[outerDepth]?.lastRow === this.row) {
       blocks.close(outerDepth)
       return
     }
@@ -91,26 +89,26 @@ export class BlockLexer {
     if (!isTaken && isBlank) blocks.close(outerDepth)
     else if (!isTaken) {
       let depth = outerDepth
-      while (this.#openContainer(line, depth)) depth++
-      if (!line.isBlank && !this.#openLeaf(line, depth)) this.#readText(line, depth)
+      while (this.openContainer(line, depth)) depth++
+      if (!line.isBlank && !this.openLeaf(line, depth)) this.readText(line, depth)
     }
     blocks.endLine(isBlank)
   }
 
-  #openContainer(line: BlockLine, depth: number): boolean {
+  private openContainer(line: BlockLine, depth: number): boolean {
     if (line.isBlank || line.indent >= CODE_INDENT) return false
     switch (line.source[line.content]) {
       case '>':
-        return this.#openFencedQuote(line, depth) || this.#openQuote(line, depth)
+        return this.openFencedQuote(line, depth) || this.openQuote(line, depth)
       case '[':
-        return this.#openFootnote(line, depth)
+        return this.openFootnote(line, depth)
       default:
-        return this.#openItem(line, depth)
+        return this.openItem(line, depth)
     }
   }
 
-  #openQuote(line: BlockLine, depth: number): boolean {
-    if (!this.#blocks.canNest(depth)) return false
+  private openQuote(line: BlockLine, depth: number): boolean {
+    if (!this.blocks.canNest(depth)) return false
     const readMark = (quoted: BlockLine) => {
       quoted.skipMark(1)
       quoted.skipBlanks(1)
@@ -121,46 +119,46 @@ export class BlockLexer {
       return true
     }
     const token: BlockToken = { type: 'blockquote', raw: '', tokens: [] }
-    this.#blocks.add(token, depth)
-    this.#blocks.open({ kind: 'quote', token, continues }, line)
+    this.blocks.add(token, depth)
+    this.blocks.open({ kind: 'quote', token, continues }, line)
     readMark(line)
     return true
   }
 
   /** A quote between lines of ">>>". Where there is no such syntax, it is a paragraph with all its blank lines. */
-  #openFencedQuote(line: BlockLine, depth: number): boolean {
-    const lastRow = this.#closingRow(line, depth)
-    if (lastRow === null || !this.#blocks.canNest(depth)) return false
+  private openFencedQuote(line: BlockLine, depth: number): boolean {
+    const lastRow = this.closingRow(line, depth)
+    if (lastRow === null || !this.blocks.canNest(depth)) return false
     if (this.syntax.multilineBlockquote) {
       const token: BlockToken = { type: 'multilineBlockquote', raw: '', tokens: [] }
-      this.#blocks.add(token, depth)
-      this.#blocks.open({ kind: 'quote', token, lastRow, continues: (next) => next.row < lastRow }, line)
-    } else this.#openVerbatim(plainBlock(line, lastRow), this.#blocks.placeOf(line), depth)
+      this.blocks.add(token, depth)
+      this.blocks.open({ kind: 'quote', token, lastRow, continues: (next) => next.row < lastRow }, line)
+    } else this.openVerbatim(plainBlock(line, lastRow), this.blocks.placeOf(line), depth)
     line.skipMark(line.text.length)
     return true
   }
 
-  #openFootnote(line: BlockLine, depth: number): boolean {
+  private openFootnote(line: BlockLine, depth: number): boolean {
     const [marker, identifier] = (this.syntax.footnote && FOOTNOTE.exec(line.text)) || []
     if (marker === undefined || identifier === undefined) return false
     // They don't nest.
-    if (this.#blocks.containers.slice(0, depth).some(({ kind }) => kind === 'footnote')) return false
-    if (!this.#blocks.canNest(depth)) return false
+    if (this.blocks.containers.slice(0, depth).some(({ kind }) => kind === 'footnote')) return false
+    if (!this.blocks.canNest(depth)) return false
     const continues = (next: BlockLine) => {
       if (!next.isBlank && next.indent < FOOTNOTE_INDENT) return false
       next.skipBlanks(FOOTNOTE_INDENT)
       return true
     }
     const token: BlockToken = { type: 'footnote', raw: '', identifier, tokens: [] }
-    this.#blocks.add(token, depth)
-    this.#blocks.open({ kind: 'footnote', token, continues }, line)
+    this.blocks.add(token, depth)
+    this.blocks.open({ kind: 'footnote', token, continues }, line)
     line.skipMark(marker.length)
     line.skipBlanks()
     return true
   }
 
-  #openItem(line: BlockLine, depth: number): boolean {
-    const blocks = this.#blocks
+  private openItem(line: BlockLine, depth: number): boolean {
+    const blocks = this.blocks
     const { kind, openList } = blocks.at(depth)
     const marker = readItemMarker(line.text, this.syntax.fancyLists, openList?.marker)
     if (!marker || isRule(line.text)) return false
@@ -192,50 +190,50 @@ export class BlockLexer {
   }
 
   /** The row with the mark that closes a fence; null when there is none, or no line above it. */
-  #closingRow(line: BlockLine, depth: number): number | null {
+  private closingRow(line: BlockLine, depth: number): number | null {
     const fence = FENCE.exec(line.text)?.[0]
     const indent = fence === '>>>' ? 0 : CODE_INDENT - 1
-    const container = this.#blocks.at(depth)
+    const container = this.blocks.at(depth)
     if (!fence || line.indent > indent || container.unclosed?.has(fence)) return null
-    for (let row = this.#row + 1; row < this.#lines.length; row++) {
-      const next = this.#lineAt(row)
-      if (!this.#blocks.containers.slice(1, depth).every(({ continues }) => continues(next))) break
+    for (let row = this.row + 1; row < this.lines.length; row++) {
+      const next = this.lineAt(row)
+      if (!this.blocks.containers.slice(1, depth).every(({ continues }) => continues(next))) break
       const isClosing = next.indent <= indent && trimBlankEnd(next.text) === fence
-      if (isClosing && row > this.#row + 1) return row
+      if (isClosing && row > this.row + 1) return row
     }
     container.unclosed = new Set(container.unclosed).add(fence)
     return null
   }
 
-  #openLeaf(line: BlockLine, depth: number): boolean {
-    const start = this.#blocks.placeOf(line)
-    const block = this.#verbatimBlock(line, depth)
+  private openLeaf(line: BlockLine, depth: number): boolean {
+    const start = this.blocks.placeOf(line)
+    const block = this.verbatimBlock(line, depth)
     if (block) {
-      this.#openVerbatim(block, start, depth)
+      this.openVerbatim(block, start, depth)
       return true
     }
     if (line.indent >= CODE_INDENT || !/^[-=#*_]/.test(line.text)) return false
-    const token = this.#underlinedHeading(line, depth) ?? lineBlock(line)
-    if (token) this.#blocks.add(token, depth)
+    const token = this.underlinedHeading(line, depth) ?? lineBlock(line)
+    if (token) this.blocks.add(token, depth)
     return token !== null
   }
 
-  #openVerbatim(block: VerbatimBlock, start: number, depth: number): void {
-    this.#blocks.add(block.token, depth)
-    this.#blocks.leaf = { kind: 'verbatim', start, ...block }
+  private openVerbatim(block: VerbatimBlock, start: number, depth: number): void {
+    this.blocks.add(block.token, depth)
+    this.blocks.leaf = { kind: 'verbatim', start, ...block }
   }
 
-  #verbatimBlock(line: BlockLine, depth: number): VerbatimBlock | null {
-    const below = this.#blocks.leaf?.kind
+  private verbatimBlock(line: BlockLine, depth: number): VerbatimBlock | null {
+    const below = this.blocks.leaf?.kind
     if (line.indent >= CODE_INDENT) return below === 'paragraph' ? null : indentedCode(line)
     switch (line.source[line.content]) {
       case '`':
       case '~':
         return fencedCode(line, this.syntax.texMathGfm)
       case '<':
-        return htmlBlock(line, below === 'paragraph' || (below === 'table' && this.#blocks.isInside(depth)))
+        return htmlBlock(line, below === 'paragraph' || (below === 'table' && this.blocks.isInside(depth)))
       case '$': {
-        const lastRow = this.syntax.texMathDollars ? this.#closingRow(line, depth) : null
+        const lastRow = this.syntax.texMathDollars ? this.closingRow(line, depth) : null
         return lastRow === null ? null : mathBlock(line, lastRow)
       }
       default:
@@ -244,25 +242,25 @@ export class BlockLexer {
   }
 
   /** The text above an underline, from which definitions are taken first. */
-  #underlinedHeading(line: BlockLine, depth: number): HeadingToken | HtmlToken | null {
+  private underlinedHeading(line: BlockLine, depth: number): HeadingToken | HtmlToken | null {
     const marker = UNDERLINE.exec(line.text)?.[1]
-    const { leaf } = this.#blocks
-    if (!marker || leaf?.kind !== 'paragraph' || !this.#blocks.isInside(depth)) return null
+    const { leaf } = this.blocks
+    if (!marker || leaf?.kind !== 'paragraph' || !this.blocks.isInside(depth)) return null
     const lines = textBelowDefinitions(leaf.lines)
     if (lines.length === 0) return null
     leaf.lines.length -= lines.length
     const source = [...lines, line.indentedText].join('\n')
-    const block = leaf.lines.length > 0 ? textBlock(source.trim(), this.syntax) : null
+    const block = leaf.lines.length > 0 ? textBlock(trimBlanks(source), this.syntax) : null
     return block?.type === 'html'
       ? block
       : headingToken(block?.text ?? source, marker.startsWith('=') ? 1 : 2, marker)
   }
 
-  #readText(line: BlockLine, depth: number): void {
-    const blocks = this.#blocks
+  private readText(line: BlockLine, depth: number): void {
+    const blocks = this.blocks
     const { leaf } = blocks
     if (leaf?.kind === 'paragraph') {
-      if (!this.#beginTable(line, leaf.lines, depth)) leaf.lines.push(this.#textLine(line, depth))
+      if (!this.beginTable(line, leaf.lines, depth)) leaf.lines.push(this.textLine(line, depth))
     } else if (leaf?.kind === 'table' && blocks.isInside(depth)) {
       leaf.token.rows.push(tableCells(line.text, leaf.token.align.length))
     } else {
@@ -272,17 +270,17 @@ export class BlockLexer {
         kind: 'paragraph',
         start: blocks.placeOf(line),
         token,
-        lines: [this.#textLine(line, depth)],
+        lines: [this.textLine(line, depth)],
       }
     }
   }
 
   /** The last line of a text is the header of a table when dashes for as many columns stand below it. */
-  #beginTable(line: BlockLine, lines: string[], depth: number): boolean {
+  private beginTable(line: BlockLine, lines: string[], depth: number): boolean {
     const header = lines.at(-1) ?? ''
-    const isBelow = line.indent < CODE_INDENT && this.#blocks.isInside(depth)
+    const isBelow = line.indent < CODE_INDENT && this.blocks.isInside(depth)
     const align = isBelow && alignmentsIn(line.text)
-    if (!align || cellsIn(header).length !== align.length) return false
+    if (!align || columnsOf(header) !== align.length) return false
     const textLines = textBelowDefinitions(lines).length
     // Below a text, a header of dashes would itself be read as what stands below a header.
     if (textLines === 0 || (textLines > 1 && isDelimiterRow(header))) return false
@@ -294,19 +292,19 @@ export class BlockLexer {
       header: tableCells(header, align.length),
       rows: [],
     }
-    this.#blocks.add(token, depth)
-    this.#blocks.leaf = { kind: 'table', start: this.#blocks.lineStart - header.length - 1, token }
+    this.blocks.add(token, depth)
+    this.blocks.leaf = { kind: 'table', start: this.blocks.lineStart - header.length - 1, token }
     return true
   }
 
   /** A line of a paragraph with its indentation, which may be all that keeps it from beginning a block. */
-  #textLine(line: BlockLine, depth: number): string {
+  private textLine(line: BlockLine, depth: number): string {
     const { text } = line
     const indent = ' '.repeat(line.indent)
-    if (MATH.test(text) && this.#canBeClosed()) return `${indent}\\${text}`
-    if (this.#blocks.containers.length === 1) return line.rest
+    if (MATH.test(text) && this.canBeClosed()) return `${indent}\\${text}`
+    if (this.blocks.containers.length === 1) return line.rest
     // A line from outside of the blocks around the paragraph may hold marks that would have a meaning inside.
-    const isLazy = !this.#blocks.isInside(depth) && line.indent < CODE_INDENT
+    const isLazy = !this.blocks.isInside(depth) && line.indent < CODE_INDENT
     return (isLazy && (UNDERLINE.test(text) || alignmentsIn(text)) ? PROTECTION : indent) + text
   }
 
@@ -314,22 +312,24 @@ export class BlockLexer {
    * Whether the line is a mark that another one, further down, may close once the text is laid out anew. Two in a row are
    * an empty formula that waits to be filled in.
    */
-  #canBeClosed(): boolean {
-    this.#lastMathRow ??= this.#lines.findLastIndex((line) => /(?:^|[ \t>:])\$\$?[ \t]*$/.test(line))
-    const next = this.#lineAt(this.#row + 1)
-    const isNext = this.#blocks.depthOf(next) === this.#blocks.containers.length && MATH.test(next.text)
-    return this.syntax.texMathDollars && this.#lastMathRow > this.#row + Number(isNext)
+  private canBeClosed(): boolean {
+    this.lastMathRow ??= this.lines.findLastIndex((line) => /(?:^|[ \t>:])\$\$?[ \t]*$/.test(line))
+    const next = this.lineAt(this.row + 1)
+    const isNext = this.blocks.depthOf(next) === this.blocks.containers.length && MATH.test(next.text)
+    return this.syntax.texMathDollars && this.lastMathRow > this.row + Number(isNext)
   }
 }
 
 /**
  * The block that a text makes where it no longer stands below other lines: a backslash keeps it from beginning one of
- * another kind, and from making one with a line above it. Only a tag cannot be kept from it without being lost.
+ * another kind, and from making one with a line above or below it. Only a tag cannot be kept from it without being lost.
  */
 export function textBlock(text: string, syntax: SyntaxOptions): ParagraphToken | HtmlToken {
   const line = /^.*/.exec(text)?.[0] ?? ''
   if (htmlBlockRule(line)?.interruptsParagraph === false) return { type: 'html', raw: text, text }
-  const tokens = [line, `x\n${line}`].flatMap((source) => new BlockLexer(source, syntax).tokens())
+  const tokens = [`${line}\n\n${line}`, `x\n${line}`].flatMap((source) =>
+    new BlockLexer(source, syntax).tokens(),
+  )
   const isText = tokens.every(({ type }) => type === 'paragraph' || type === 'def')
   return { type: 'paragraph', raw: text, text: isText ? text : text.replace(/^[\da-z]*/i, '$&\\') }
 }
@@ -341,7 +341,7 @@ function isRule(text: string): boolean {
 
 /** A block that is one line. */
 function lineBlock(line: BlockLine): BlockToken | null {
-  const text = trimBlankEnd(line.indentedText)
+  const text = line.indentedText
   const marker = HEADING.exec(line.text)?.[0]
   if (marker !== undefined) return headingToken(text, marker.length)
   return isRule(line.text) ? { type: 'hr', raw: text, text } : null

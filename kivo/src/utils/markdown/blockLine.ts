@@ -7,16 +7,16 @@ export class BlockLine {
   /** Where the next character that is no blank stands, and the columns before it. */
   content = 0
   indent = 0
-  #index = 0
-  #column = 0
+  private index = 0
+  private column = 0
   /** Whether a mark has taken a part of the tab at `#index`. */
-  #isInTab = false
+  private isInTab = false
 
   constructor(
     readonly source: string,
     readonly row: number,
   ) {
-    this.#findContent()
+    this.findContent()
   }
 
   get isBlank(): boolean {
@@ -30,8 +30,8 @@ export class BlockLine {
 
   /** The text with the blanks before it, as written but for a tab of which a part is read. */
   get rest(): string {
-    if (!this.#isInTab) return this.source.slice(this.#index)
-    return ' '.repeat(TAB_STOP - (this.#column % TAB_STOP)) + this.source.slice(this.#index + 1)
+    if (!this.isInTab) return this.source.slice(this.index)
+    return ' '.repeat(TAB_STOP - (this.column % TAB_STOP)) + this.source.slice(this.index + 1)
   }
 
   /** The text with as many spaces before it as it is indented by. */
@@ -41,33 +41,33 @@ export class BlockLine {
 
   /** Reads the blanks before the text, but no more than `columns` of them. */
   skipBlanks(columns = this.indent): void {
-    const end = this.#column + Math.min(columns, this.indent)
-    while (this.#column < end) {
-      const width = this.source.charCodeAt(this.#index) === TAB ? TAB_STOP - (this.#column % TAB_STOP) : 1
-      this.#isInTab = this.#column + width > end
-      if (!this.#isInTab) this.#index++
-      this.#column = Math.min(this.#column + width, end)
+    const end = this.column + Math.min(columns, this.indent)
+    while (this.column < end) {
+      const width = this.source.charCodeAt(this.index) === TAB ? TAB_STOP - (this.column % TAB_STOP) : 1
+      this.isInTab = this.column + width > end
+      if (!this.isInTab) this.index++
+      this.column = Math.min(this.column + width, end)
     }
     this.indent = 0
-    this.#findContent()
+    this.findContent()
   }
 
   /** Reads a mark of `length` characters and the blanks before it. */
   skipMark(length: number): void {
-    this.#column += this.indent + length
-    this.#index = this.content + length
-    this.#isInTab = false
-    this.#findContent()
+    this.column += this.indent + length
+    this.index = this.content + length
+    this.isInTab = false
+    this.findContent()
   }
 
-  #findContent(): void {
-    let index = this.#index
-    let column = this.#column
+  private findContent(): void {
+    let index = this.index
+    let column = this.column
     for (let code = this.source.charCodeAt(index); code === SPACE || code === TAB; ) {
       column += code === TAB ? TAB_STOP - (column % TAB_STOP) : 1
       code = this.source.charCodeAt(++index)
     }
     this.content = index
-    this.indent = column - this.#column
+    this.indent = column - this.column
   }
 }

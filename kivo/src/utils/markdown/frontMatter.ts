@@ -3,10 +3,21 @@ import { frontMatterMeta } from '../../state/blockState'
 import type { FrontMatterToken } from './tokens'
 
 const FRONT_MATTER =
-  /^(?:---\n([\s\S]+?)---|\+\+\+\n([\s\S]+?)\+\+\+|;;;\n([\s\S]+?);;;|\{\n([\s\S]+?)\})(?:\n{2,}|\n$)/
+  /^(?:---\n([\s\S]*?\n)---|\+\+\+\n([\s\S]*?\n)\+\+\+|;;;\n([\s\S]*?\n);;;|\{\n([\s\S]*?\n)\})(?:\n{2,}|\n$)/
 
 /** A blank line below the first delimiter and then no key: the document begins with a rule. */
 const PROSE_BELOW_A_RULE = /^[ \t]*\n\s*(?!["']?[\w-]+["']?:(?:\s|$)|\s|$)/
+
+/** A key right below the first delimiter, or nothing at all between the two. */
+const CLOSED_YAML =
+  /^---\r?\n((?:(?:#.*\r?\n)*["']?[\p{L}\w-]+["']?:(?=\s)[\s\S]*?\n)?)(?:---|\.{3})[ \t]*(?:\r?\n|$)/u
+
+/**
+ * Sets the front matter of a document off from its text. Many people write one right below the other, or end the front
+ * matter with dots.
+ */
+export const withSeparateFrontMatter = (markdown: string): string =>
+  markdown.replace(CLOSED_YAML, (_, yaml: string) => `---\n${yaml || '\n'}---\n\n`)
 
 /** Takes the front matter from the start of a document. `src` is what follows it. */
 export function getFrontMatterInfo(text: string): { token: FrontMatterToken | null; src: string } {

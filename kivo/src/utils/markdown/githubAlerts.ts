@@ -1,6 +1,7 @@
 import { VOID_HTML_TAGS } from '../../config/htmlTags'
 import { getReferenceDefinition } from '../../inline/references'
 import { matchGithubAlertMarker } from '../githubAlert'
+import { trimBlankStart } from './blanks'
 import type { BlockToken, GithubAlertToken, QuoteToken } from './tokens'
 
 const HTML_TAG = /<!--[\s\S]*?(?:-->|$)|<(\/?)([a-z][\w:-]*)((?:[^"'<>]|"[^"]*"|'[^']*')*)>/gi
@@ -48,7 +49,7 @@ function alertOf(
   const rest = lines.join('\n')
   if (rest) {
     // Only its indentation keeps some text from beginning a block.
-    const text = rest.trimStart()
+    const text = trimBlankStart(rest)
     body.unshift(/^(?: {4}|\t)/.test(rest) ? textBlock(text) : { type: 'paragraph', raw: rest, text })
   }
   const isSeparate = SEPARATE_MARKER.test(raw)

@@ -1,7 +1,8 @@
+import { trimBlankStart } from './blanks'
 import type { BlockToken, ListItemToken, ListToken } from './tokens'
 
-/** A task's box with something beside it, or as all that the item holds. */
-const TASK = /^\S+[ \t]+(\[[ x]\])(?:[ \t]|$)/i
+const BOX = /^\[[ x]\](?=[ \t]|$)/i
+const BOX_BESIDE_MARKER = /^\S+[ \t]+\[[ x]\]/i
 
 /**
  * The engine keeps bullets, numbers and tasks in lists of their own: this tells the items apart, at any depth, and cuts
@@ -35,14 +36,15 @@ function readItem(item: ListItemToken, isLoose: boolean): void {
   for (const token of item.tokens) if (token.type === 'paragraph') token.type = 'text'
 }
 
-/** Takes the box from the text of a task. */
+/** Takes the box from the text of a task: one with a blank behind it, or as all that the item holds. */
 function readTask(item: ListItemToken): void {
-  const box = TASK.exec(item.raw)?.[1]
   const [first, ...others] = item.tokens
-  if (!box || first?.type !== 'paragraph' || !first.text.startsWith(box)) return
+  if (first?.type !== 'paragraph' || !BOX_BESIDE_MARKER.test(item.raw)) return
+  const box = BOX.exec(first.text)?.[0]
+  if (!box || (box === first.text && others.length > 0)) return
   item.task = true
   item.checked = box !== '[ ]'
   item.listItemType = 'task'
-  first.text = first.text.slice(box.length).trimStart()
+  first.text = trimBlankStart(first.text.slice(box.length))
   if (!first.text) item.tokens = others
 }

@@ -46,8 +46,8 @@ export class OpenBlocks {
   /** Where the current line begins in the source. */
   lineStart = 0
   /** Below a blank line, how deep the innermost quote around that line is. */
-  #blankDepth = Number.POSITIVE_INFINITY
-  #isTooDeep = false
+  private blankDepth = Number.POSITIVE_INFINITY
+  private isTooDeep = false
 
   constructor(
     private readonly source: string,
@@ -83,14 +83,14 @@ export class OpenBlocks {
   }
 
   endLine(isBlank: boolean): void {
-    this.#blankDepth = isBlank
+    this.blankDepth = isBlank
       ? 1 + this.containers.findLastIndex(({ kind }) => kind === 'quote')
       : Number.POSITIVE_INFINITY
   }
 
   /** Whether one more container can open inside of `depth` others. */
   canNest(depth: number): boolean {
-    this.#isTooDeep ||= depth > DEEPEST_NESTING
+    this.isTooDeep ||= depth > DEEPEST_NESTING
     return depth <= DEEPEST_NESTING
   }
 
@@ -98,7 +98,7 @@ export class OpenBlocks {
   add(token: BlockToken, depth: number): void {
     this.close(depth)
     const parent = this.at(depth)
-    if (parent.list && parent.token.tokens.length > 0) this.#loosen(parent.list, depth)
+    if (parent.list && parent.token.tokens.length > 0) this.loosen(parent.list, depth)
     parent.token.tokens.push(token)
     parent.openList = undefined
   }
@@ -109,7 +109,7 @@ export class OpenBlocks {
       this.at(depth).openList = list
     }
     this.close(depth)
-    if (list.token.items.length > 0) this.#loosen(list, depth)
+    if (list.token.items.length > 0) this.loosen(list, depth)
     list.token.items.push(token)
   }
 
@@ -126,24 +126,24 @@ export class OpenBlocks {
   }
 
   /** A blank line between the items of a list, or between the blocks of one, makes the list loose. */
-  #loosen(list: OpenList, depth: number): void {
-    if (this.#blankDepth <= depth) list.token.loose = true
+  private loosen(list: OpenList, depth: number): void {
+    if (this.blankDepth <= depth) list.token.loose = true
   }
 
   /** Ends all that is open inside the innermost of `depth` containers. */
   close(depth: number): void {
-    if (this.leaf) this.#closeLeaf(this.leaf)
+    if (this.leaf) this.closeLeaf(this.leaf)
     const ended = depth < this.containers.length ? this.containers.splice(depth) : []
     for (const { token, start, list } of ended) {
-      token.raw = this.#sourceFrom(start)
-      if (list) list.token.raw = this.#sourceFrom(list.start)
+      token.raw = this.sourceFrom(start)
+      if (list) list.token.raw = this.sourceFrom(list.start)
     }
-    if (this.#isTooDeep && depth === 1) this.#flatten()
+    if (this.isTooDeep && depth === 1) this.flatten()
   }
 
-  #closeLeaf(leaf: Leaf): void {
+  private closeLeaf(leaf: Leaf): void {
     this.leaf = null
-    leaf.token.raw = this.#sourceFrom(leaf.start)
+    leaf.token.raw = this.sourceFrom(leaf.start)
     if (leaf.kind !== 'paragraph') return
     const { tokens } = this.at(this.containers.length).token
     tokens.pop()
@@ -151,15 +151,15 @@ export class OpenBlocks {
   }
 
   /** The source from `start` to the line above. */
-  #sourceFrom(start: number): string {
-    return this.source.slice(start, blankEnd(this.source, this.lineStart))
+  private sourceFrom(start: number): string {
+    return this.source.slice(start, blankEnd(this.source, Math.min(this.lineStart, this.source.length)))
   }
 
   /** Keeps the last block of the document as text. */
-  #flatten(): void {
+  private flatten(): void {
     const text = this.tokens.pop()?.raw ?? ''
     this.tokens.push({ type: 'paragraph', raw: text, text })
     this.containers[0].openList = undefined
-    this.#isTooDeep = false
+    this.isTooDeep = false
   }
 }

@@ -1,4 +1,3 @@
-import { trimBlankEnd } from './blanks'
 import { definitionsIn } from './referenceDefinition'
 import type { BlockToken } from './tokens'
 
@@ -7,9 +6,9 @@ export function paragraphTokens(
   lines: readonly string[],
   textBlock: (text: string) => BlockToken & { text: string },
 ): BlockToken[] {
-  const source = trimBlankEnd(lines.join('\n'))
+  const source = lines.join('\n')
   const tokens = definitionsIn(source).map((raw): BlockToken => {
-    const text = trimBlankEnd(raw)
+    const text = raw.replace(/\n$/, '')
     // With more indentation it would be code where it stands alone.
     return { type: 'def', raw, text: /^ {0,3}\[/.test(text) ? text : textBlock(text.trimStart()).text }
   })

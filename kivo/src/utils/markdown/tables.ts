@@ -1,11 +1,12 @@
 import type { CellAlignment } from '../../state/blockState'
+import { isBlank, trimBlanks } from './blanks'
 import type { TableCellToken } from './tokens'
 
 /** With a limit on its columns, for which the pattern needs room. */
 const DELIMITER_ROW = /^(?:\|[ \t]*)?:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*){0,9999}\|?[ \t]*$/
 
-/** The texts between the pipes of a row. A pipe behind a backslash is text, one at either end of the row holds no cell. */
-export function cellsIn(row: string): string[] {
+/** What stands between the pipes of a row. A pipe behind a backslash is text, one at either end of the row holds no cell. */
+function cellsIn(row: string): string[] {
   const cells: string[] = []
   let start = 0
   for (let index = 0; index < row.length; index++) {
@@ -16,16 +17,12 @@ export function cellsIn(row: string): string[] {
     }
   }
   cells.push(row.slice(start))
-  const isBlank = (cell: string | undefined) => cell !== undefined && !/[^ \t]/.test(cell)
-  if (isBlank(cells[0])) cells.shift()
-  if (isBlank(cells.at(-1))) cells.pop()
-  return cells.map((cell) =>
-    cell
-      .replace(/^[ \t]+/, '')
-      .replace(/[ \t]+$/, '')
-      .replaceAll('\\|', '|'),
-  )
+  if (isBlank(cells[0] ?? '')) cells.shift()
+  if (isBlank(cells.at(-1) ?? '')) cells.pop()
+  return cells
 }
+
+export const columnsOf = (row: string): number => cellsIn(row).length
 
 const alignmentOf = (dashes: string): CellAlignment => {
   const isLeft = dashes.startsWith(':')
@@ -39,11 +36,15 @@ export const isDelimiterRow = (row: string): boolean => DELIMITER_ROW.test(row.t
 export function alignmentsIn(row: string): CellAlignment[] | null {
   // Without either character it is the underline of a heading.
   if (!/[|:]/.test(row) || !isDelimiterRow(row)) return null
-  return cellsIn(row).map(alignmentOf)
+  return cellsIn(row).map((dashes) => alignmentOf(trimBlanks(dashes)))
 }
 
-/** The cells of a row, as many as the table has columns. */
+/** The cells of a row, as many as the table has columns. The last one takes all text that is left, such as `a|b` in code. */
 export function tableCells(row: string, columns: number): TableCellToken[] {
   const cells = cellsIn(row)
-  return Array.from({ length: columns }, (_, column) => ({ text: cells[column] ?? '' }))
+  while (cells.length > columns && isBlank(cells.at(-1) ?? '')) cells.pop()
+  cells.push(cells.splice(columns - 1).join('|'))
+  return Array.from({ length: columns }, (_, column) => ({
+    text: trimBlanks(cells[column] ?? '').replaceAll('\\|', '|'),
+  }))
 }

@@ -9,12 +9,12 @@ export class Dialog {
   readonly element: HTMLElement
   readonly build: Build
   readonly document: Document
-  private readonly frame: Frame
+  readonly #frame: Frame
 
   /** `dismiss` is called by Escape, and when the page takes the dialog away. */
   constructor(name: string, styles: string, isAlone: boolean, dismiss: () => void) {
-    this.frame = new Frame(name, dialogStyles + styles, dismiss)
-    this.document = this.frame.document
+    this.#frame = new Frame(name, dialogStyles + styles, dismiss)
+    this.document = this.#frame.document
     this.build = builderOf(this.document)
     this.element = this.build('div', {
       class: 'dialog',
@@ -24,22 +24,22 @@ export class Dialog {
     })
     this.document.body.classList.toggle('alone', isAlone)
     this.document.body.append(this.element)
-    this.frame.hold()
+    this.#frame.hold()
     this.document.addEventListener('keydown', (event) => {
       if (event.defaultPrevented || event.isComposing) return
       if (event.key === 'Escape') dismiss()
-      else if (event.key === 'Tab') this.moveFocus(event.shiftKey ? -1 : 1)
+      else if (event.key === 'Tab') this.#moveFocus(event.shiftKey ? -1 : 1)
       else return
       event.preventDefault()
     })
   }
 
   close(): void {
-    this.frame.close()
+    this.#frame.close()
   }
 
   /** Keeps the focus in the dialog: after the last control comes the first. */
-  private moveFocus(by: 1 | -1): void {
+  #moveFocus(by: 1 | -1): void {
     const controls = [...this.element.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
       (control) => control.tabIndex >= 0 && control.checkVisibility(),
     )

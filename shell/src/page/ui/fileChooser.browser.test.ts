@@ -96,6 +96,12 @@ describe('the file chooser', () => {
     ],
     ['shows hidden files when asked', box('file'), ['{Control>}h{/Control}.{Enter}'], ['/notes/.secret.md']],
     ['takes a typed path', box('file'), ['{Control>}l{/Control}/notes/c.txt{Enter}'], ['/notes/c.txt']],
+    [
+      'takes a typed folder at the second Enter',
+      box('folder'),
+      ['{Control>}l{/Control}/notes/old{Enter}', '{Enter}'],
+      ['/notes/old'],
+    ],
     ['is cancelled by Escape', box('file'), ['{Escape}'], []],
     ['gives a new path as it was typed', box('save'), ['/notes/x .md {Enter}'], ['/notes/x .md ']],
     [

@@ -36,59 +36,59 @@ export interface ChosenFiles {
 
 /** The open and the save dialog. */
 export class FileChooser {
-  private readonly words: Words
-  private readonly dialog: Dialog
-  private readonly list: FileList
-  private readonly pathBar: PathBar
-  private readonly nameField: PathField | null
-  private readonly places: HTMLElement
-  private readonly failure: HTMLElement
-  private readonly confirm: HTMLButtonElement
-  private folder = ''
-  private prefix = ''
-  private files: ListedFile[] = []
-  private filter: FileFilter | null
-  private showsHidden = false
-  private opening = 0
+  readonly #words: Words
+  readonly #dialog: Dialog
+  readonly #list: FileList
+  readonly #pathBar: PathBar
+  readonly #nameField: PathField | null
+  readonly #places: HTMLElement
+  readonly #failure: HTMLElement
+  readonly #confirm: HTMLButtonElement
+  #folder = ''
+  #prefix = ''
+  #files: ListedFile[] = []
+  #filter: FileFilter | null
+  #showsHidden = false
+  #opening = 0
   /** The chosen name as the disk has it; a text field cannot hold every name. */
-  private exactName: { readonly shown: string; readonly name: string } | null = null
+  #exactName: { readonly shown: string; readonly name: string } | null = null
 
   private constructor(
     private readonly box: DrawnChooser,
     private readonly access: FileAccess,
     private readonly answer: (chosen: ChosenFiles) => void,
   ) {
-    this.words = box.words
-    this.filter = box.filters[0] ?? null
-    this.dialog = new Dialog(box.title, chooserStyles, box.isAlone, () => this.close([]))
-    const { build, document, element } = this.dialog
+    this.#words = box.words
+    this.#filter = box.filters[0] ?? null
+    this.#dialog = new Dialog(box.title, chooserStyles, box.isAlone, () => this.#close([]))
+    const { build, document, element } = this.#dialog
     element.classList.add('chooser')
 
-    this.nameField = box.purpose === 'save' ? this.buildNameField() : null
-    this.pathBar = new PathBar(document, build, this.words.path, {
-      complete: (typed) => access.complete(typed, this.folder, box.purpose !== 'folder'),
-      accept: (typed) => this.goTo(typed),
-      open: (path) => this.openFolder(path),
-      leave: () => this.list.element.focus(),
+    this.#nameField = box.purpose === 'save' ? this.#buildNameField() : null
+    this.#pathBar = new PathBar(document, build, this.#words.path, {
+      complete: (typed) => access.complete(typed, this.#folder, box.purpose !== 'folder'),
+      accept: (typed) => this.#goTo(typed),
+      open: (path) => this.#openFolder(path),
+      leave: () => this.#list.element.focus(),
     })
-    this.places = this.buildPlaces()
-    this.list = new FileList(document, build, box, {
-      open: (file) => this.openFile(file),
-      selectionChanged: () => this.selectionChanged(),
-      readDetails: (names) => access.details(this.folder, names),
+    this.#places = this.#buildPlaces()
+    this.#list = new FileList(document, build, box, {
+      open: (file) => this.#openFile(file),
+      selectionChanged: () => this.#selectionChanged(),
+      readDetails: (names) => access.details(this.#folder, names),
     })
-    this.failure = build('div', { class: 'failure', role: 'alert' })
-    this.confirm = build('button', { type: 'button', class: 'button default' }, box.buttonLabel)
-    this.confirm.addEventListener('click', () => this.accept())
-    element.append(...this.arrange())
+    this.#failure = build('div', { class: 'failure', role: 'alert' })
+    this.#confirm = build('button', { type: 'button', class: 'button default' }, box.buttonLabel)
+    this.#confirm.addEventListener('click', () => this.#accept())
+    element.append(...this.#arrange())
     document.addEventListener('keydown', (event) => {
-      if (!event.defaultPrevented && this.keyDown(event)) event.preventDefault()
+      if (!event.defaultPrevented && this.#keyDown(event)) event.preventDefault()
     })
     document.addEventListener('paste', (event) => {
       const text = event.clipboardData?.getData('text/plain')
-      if (text && !(event.target as Element).matches('input')) this.pathBar.edit(text)
+      if (text && !(event.target as Element).matches('input')) this.#pathBar.edit(text)
     })
-    this.start()
+    this.#start()
   }
 
   /** Resolves with the chosen paths, or none, when the chooser has closed. */
@@ -96,61 +96,61 @@ export class FileChooser {
     return new Promise((resolve) => new FileChooser(box, access, resolve))
   }
 
-  private buildNameField(): PathField {
-    return new PathField(this.dialog.build, this.words.name, {
-      complete: (typed) => this.access.complete(typed, this.folder, true),
-      accept: () => this.accept(),
+  #buildNameField(): PathField {
+    return new PathField(this.#dialog.build, this.#words.name, {
+      complete: (typed) => this.access.complete(typed, this.#folder, true),
+      accept: () => this.#accept(),
       changed: () => {
-        this.say('')
-        this.updateConfirm()
+        this.#say('')
+        this.#updateConfirm()
       },
     })
   }
 
-  private buildPlaces(): HTMLElement {
-    const { build, document } = this.dialog
-    const places = build('nav', { class: 'places', 'aria-label': this.words.places })
+  #buildPlaces(): HTMLElement {
+    const { build, document } = this.#dialog
+    const places = build('nav', { class: 'places', 'aria-label': this.#words.places })
     for (const { name, path, kind } of this.box.places) {
       const button = build('button', { type: 'button', class: 'place', title: name, 'data-path': path })
       button.append(icon(document, PLACE_ICONS[kind]), build('span', {}, name))
-      button.addEventListener('click', () => this.openFolder(path))
+      button.addEventListener('click', () => this.#openFolder(path))
       places.append(button)
     }
     return places
   }
 
-  private arrange(): HTMLElement[] {
-    const { build } = this.dialog
+  #arrange(): HTMLElement[] {
+    const { build } = this.#dialog
     const { box } = this
     const title = build('h1', {}, box.title)
     const name =
-      this.nameField && build('label', { class: 'name-row' }, this.words.name, this.nameField.element)
+      this.#nameField && build('label', { class: 'name-row' }, this.#words.name, this.#nameField.element)
     const tools = build(
       'div',
       { class: 'tools' },
-      this.buildTool('up', this.words.parentFolder, () => this.openParent()),
-      this.pathBar.element,
+      this.#buildTool('up', this.#words.parentFolder, () => this.#openParent()),
+      this.#pathBar.element,
       ...(box.canCreateFolder
-        ? [this.buildTool('newFolder', this.words.newFolder, () => this.createFolder())]
+        ? [this.#buildTool('newFolder', this.#words.newFolder, () => this.#createFolder())]
         : []),
-      this.buildTool('hidden', this.words.hiddenFiles, () => this.toggleHidden()),
+      this.#buildTool('hidden', this.#words.hiddenFiles, () => this.#toggleHidden()),
     )
-    const cancel = build('button', { type: 'button', class: 'button' }, this.words.cancel)
-    cancel.addEventListener('click', () => this.close([]))
+    const cancel = build('button', { type: 'button', class: 'button' }, this.#words.cancel)
+    cancel.addEventListener('click', () => this.#close([]))
     const footer = build(
       'div',
       { class: 'footer' },
-      ...this.buildFilters(),
-      this.failure,
+      ...this.#buildFilters(),
+      this.#failure,
       cancel,
-      this.confirm,
+      this.#confirm,
     )
-    const main = build('div', { class: 'main' }, this.places, this.list.element)
+    const main = build('div', { class: 'main' }, this.#places, this.#list.element)
     return [...(box.isAlone ? [] : [title]), ...(name ? [name] : []), tools, main, footer]
   }
 
-  private buildTool(name: keyof typeof ICONS, label: string, run: () => void): HTMLButtonElement {
-    const { build, document } = this.dialog
+  #buildTool(name: keyof typeof ICONS, label: string, run: () => void): HTMLButtonElement {
+    const { build, document } = this.#dialog
     const button = build('button', {
       type: 'button',
       class: `tool ${name}`,
@@ -162,177 +162,177 @@ export class FileChooser {
     return button
   }
 
-  private buildFilters(): HTMLElement[] {
+  #buildFilters(): HTMLElement[] {
     const { filters } = this.box
     if (filters.length === 0) return []
-    const { build } = this.dialog
+    const { build } = this.#dialog
     const options = filters.map(({ name }) => build('option', {}, name))
     const select = build(
       'select',
-      { class: 'field filter', 'aria-label': this.words.kindOfFiles },
+      { class: 'field filter', 'aria-label': this.#words.kindOfFiles },
       ...options,
     )
     select.addEventListener('change', () => {
-      this.filter = filters[select.selectedIndex] ?? null
-      this.showFiles()
+      this.#filter = filters[select.selectedIndex] ?? null
+      this.#showFiles()
     })
     return [select]
   }
 
-  private async start(): Promise<void> {
+  async #start(): Promise<void> {
     const { start } = this.box
-    if (this.nameField) {
-      this.setName(start.name)
-      this.nameField.input.focus()
+    if (this.#nameField) {
+      this.#setName(start.name)
+      this.#nameField.input.focus()
       const dot = start.name.lastIndexOf('.')
-      this.nameField.input.setSelectionRange(0, dot > 0 ? dot : start.name.length)
+      this.#nameField.input.setSelectionRange(0, dot > 0 ? dot : start.name.length)
     } else {
-      this.list.element.focus()
+      this.#list.element.focus()
     }
-    await this.openFolder(start.folder)
-    if (!this.nameField && start.name) this.list.selectByName(start.name)
+    await this.#openFolder(start.folder)
+    if (!this.#nameField && start.name) this.#list.selectByName(start.name)
   }
 
-  private async openFolder(path: string): Promise<void> {
-    const opening = ++this.opening
-    this.say('')
+  async #openFolder(path: string): Promise<void> {
+    const opening = ++this.#opening
+    this.#say('')
     try {
       const opened = await this.access.open(path)
-      if (opening !== this.opening) return
-      this.folder = opened.path
-      this.prefix = opened.prefix
-      this.pathBar.show(opened)
-      this.markPlace()
-      this.files = []
-      this.list.clear()
+      if (opening !== this.#opening) return
+      this.#folder = opened.path
+      this.#prefix = opened.prefix
+      this.#pathBar.show(opened)
+      this.#markPlace()
+      this.#files = []
+      this.#list.clear()
       let part: Pick<typeof opened, 'entries' | 'isLast'> = opened
       for (;;) {
-        this.addFiles(part.entries.map(listFile))
+        this.#addFiles(part.entries.map(listFile))
         if (part.isLast) break
         part = await this.access.next()
-        if (opening !== this.opening) return
+        if (opening !== this.#opening) return
       }
-      const isEmpty = this.files.length === 0
-      if (this.list.count === 0) this.list.say(isEmpty ? this.words.emptyFolder : this.words.nothingFits)
+      const isEmpty = this.#files.length === 0
+      if (this.#list.count === 0) this.#list.say(isEmpty ? this.#words.emptyFolder : this.#words.nothingFits)
     } catch (error) {
-      if (opening === this.opening) this.say(messageOf(error))
+      if (opening === this.#opening) this.#say(messageOf(error))
     }
-    this.updateConfirm()
+    this.#updateConfirm()
   }
 
-  private addFiles(files: readonly ListedFile[]): void {
-    this.files.push(...files)
-    this.list.add(files.filter((file) => this.isShown(file)))
+  #addFiles(files: readonly ListedFile[]): void {
+    this.#files.push(...files)
+    this.#list.add(files.filter((file) => this.#isShown(file)))
   }
 
-  private showFiles(): void {
-    const shown = this.files.filter((file) => this.isShown(file))
-    this.list.say(shown.length === 0 ? this.words.nothingFits : '')
-    this.list.replace(shown)
+  #showFiles(): void {
+    const shown = this.#files.filter((file) => this.#isShown(file))
+    this.#list.say(shown.length === 0 ? this.#words.nothingFits : '')
+    this.#list.replace(shown)
   }
 
-  private isShown(file: ListedFile): boolean {
-    return (this.showsHidden || !file.name.startsWith('.')) && passesFilter(file, this.filter)
+  #isShown(file: ListedFile): boolean {
+    return (this.#showsHidden || !file.name.startsWith('.')) && passesFilter(file, this.#filter)
   }
 
-  private markPlace(): void {
-    for (const place of this.places.children) {
-      if (place.getAttribute('data-path') === this.folder) place.setAttribute('aria-current', 'location')
+  #markPlace(): void {
+    for (const place of this.#places.children) {
+      if (place.getAttribute('data-path') === this.#folder) place.setAttribute('aria-current', 'location')
       else place.removeAttribute('aria-current')
     }
   }
 
-  private openParent(): void {
-    const { parent } = this.pathBar
-    if (parent) this.openFolder(parent)
+  #openParent(): void {
+    const { parent } = this.#pathBar
+    if (parent) this.#openFolder(parent)
   }
 
-  private toggleHidden(): void {
-    this.showsHidden = !this.showsHidden
-    this.dialog.element.querySelector('.hidden')?.setAttribute('aria-pressed', String(this.showsHidden))
-    this.showFiles()
+  #toggleHidden(): void {
+    this.#showsHidden = !this.#showsHidden
+    this.#dialog.element.querySelector('.hidden')?.setAttribute('aria-pressed', String(this.#showsHidden))
+    this.#showFiles()
   }
 
-  private async createFolder(): Promise<void> {
-    const path = await askForName(this.words.newFolder, this.words, (name) =>
-      this.access.createFolder(this.folder, name),
+  async #createFolder(): Promise<void> {
+    const path = await askForName(this.#words.newFolder, this.#words, (name) =>
+      this.access.createFolder(this.#folder, name),
     )
-    if (path) await this.openFolder(path)
+    if (path) await this.#openFolder(path)
   }
 
-  private selectionChanged(): void {
-    const [file] = this.list.selected
-    if (this.nameField && file && !file.isFolder) this.setName(file.name)
-    this.say('')
-    this.updateConfirm()
+  #selectionChanged(): void {
+    const [file] = this.#list.selected
+    if (this.#nameField && file && !file.isFolder) this.#setName(file.name)
+    this.#say('')
+    this.#updateConfirm()
   }
 
-  private setName(name: string): void {
-    if (!this.nameField) return
-    this.nameField.input.value = name
-    this.exactName = { shown: this.nameField.input.value, name }
-    this.updateConfirm()
+  #setName(name: string): void {
+    if (!this.#nameField) return
+    this.#nameField.input.value = name
+    this.#exactName = { shown: this.#nameField.input.value, name }
+    this.#updateConfirm()
   }
 
-  private get typedName(): string {
-    const typed = this.nameField?.input.value ?? ''
-    return this.exactName?.shown === typed ? this.exactName.name : typed
+  get #typedName(): string {
+    const typed = this.#nameField?.input.value ?? ''
+    return this.#exactName?.shown === typed ? this.#exactName.name : typed
   }
 
-  private updateConfirm(): void {
-    const { selected } = this.list
+  #updateConfirm(): void {
+    const { selected } = this.#list
     const canChoose = {
-      save: () => this.typedName !== '',
-      folder: () => selected.every((file) => file.isFolder) && this.folder !== '',
+      save: () => this.#typedName !== '',
+      folder: () => selected.every((file) => file.isFolder) && this.#folder !== '',
       file: () => selected.length > 0,
       files: () => selected.length > 0,
     }
-    this.confirm.disabled = !canChoose[this.box.purpose]()
+    this.#confirm.disabled = !canChoose[this.box.purpose]()
   }
 
-  private openFile(file: ListedFile): void {
-    if (file.isFolder) this.openFolder(this.pathOf(file))
-    else if (this.box.purpose !== 'folder') this.accept()
+  #openFile(file: ListedFile): void {
+    if (file.isFolder) this.#openFolder(this.#pathOf(file))
+    else if (this.box.purpose !== 'folder') this.#accept()
   }
 
-  private pathOf(file: ListedFile): string {
-    return this.prefix + file.name
+  #pathOf(file: ListedFile): string {
+    return this.#prefix + file.name
   }
 
   /** The button, or Enter. */
-  private accept(): void {
-    if (this.confirm.disabled) return
-    const { selected } = this.list
+  #accept(): void {
+    if (this.#confirm.disabled) return
+    const { selected } = this.#list
     const [first] = selected
-    if (this.box.purpose === 'save') this.save(this.typedName)
-    else if (this.box.purpose === 'folder') this.close([first ? this.pathOf(first) : this.folder])
-    else if (selected.length === 1 && first?.isFolder) this.openFolder(this.pathOf(first))
-    else this.close(selected.filter((file) => !file.isFolder).map((file) => this.pathOf(file)))
+    if (this.box.purpose === 'save') this.#save(this.#typedName)
+    else if (this.box.purpose === 'folder') this.#close([first ? this.#pathOf(first) : this.#folder])
+    else if (selected.length === 1 && first?.isFolder) this.#openFolder(this.#pathOf(first))
+    else this.#close(selected.filter((file) => !file.isFolder).map((file) => this.#pathOf(file)))
   }
 
-  private async save(name: string): Promise<void> {
-    const { path, kind, folderExists } = await this.access.interpret(name, this.folder)
+  async #save(name: string): Promise<void> {
+    const { path, kind, folderExists } = await this.access.interpret(name, this.#folder)
     const { extension } = this.box
     if (kind === 'folder') {
-      this.setName('')
-      await this.openFolder(path)
+      this.#setName('')
+      await this.#openFolder(path)
     } else if (!folderExists) {
-      this.say(this.words.noSuchFolder)
+      this.#say(this.#words.noSuchFolder)
     } else if (!name.toLowerCase().endsWith(extension.toLowerCase())) {
-      await this.save(name + extension)
-    } else if (kind === 'missing' || (await this.mayReplace(name))) {
-      this.close([path])
+      await this.#save(name + extension)
+    } else if (kind === 'missing' || (await this.#mayReplace(name))) {
+      this.#close([path])
     }
   }
 
-  private async mayReplace(name: string): Promise<boolean> {
+  async #mayReplace(name: string): Promise<boolean> {
     const answer = await showMessageBox(
       {
         type: 'warning',
         title: '',
-        message: this.words.mayReplace.replace('{name}', () => name),
-        detail: this.words.replacing,
-        buttons: [this.words.replace, this.words.cancel],
+        message: this.#words.mayReplace.replace('{name}', () => name),
+        detail: this.#words.replacing,
+        buttons: [this.#words.replace, this.#words.cancel],
         defaultButton: 1,
         cancelButton: 1,
         checkbox: null,
@@ -344,42 +344,46 @@ export class FileChooser {
   }
 
   /** A path typed or pasted into the path bar. */
-  private async goTo(typed: string): Promise<void> {
-    const { path, kind } = await this.access.interpret(typed, this.folder)
+  async #goTo(typed: string): Promise<void> {
+    const { path, kind } = await this.access.interpret(typed, this.#folder)
     if (kind === 'folder') {
-      await this.openFolder(path)
-      this.list.element.focus()
+      await this.#openFolder(path)
+      // Where a folder is wanted, the next Enter takes this one.
+      if (this.box.purpose === 'folder') this.#confirm.focus()
+      else this.#list.element.focus()
     } else if (this.box.purpose === 'save') {
-      this.setName(typed)
-      this.nameField?.input.focus()
+      this.#setName(typed)
+      this.#nameField?.input.focus()
     } else if (kind === 'file' && this.box.purpose !== 'folder') {
-      this.close([path])
+      this.#close([path])
     } else {
-      this.say(kind === 'file' ? this.words.notAFolder.replace('{name}', () => typed) : this.words.noSuchPath)
+      this.#say(
+        kind === 'file' ? this.#words.notAFolder.replace('{name}', () => typed) : this.#words.noSuchPath,
+      )
     }
   }
 
-  private keyDown(event: KeyboardEvent): boolean {
+  #keyDown(event: KeyboardEvent): boolean {
     const isCommand = event.ctrlKey || event.metaKey
     const isTyping = (event.target as Element).matches('input')
-    if (isCommand && event.key === 'l') this.pathBar.edit()
-    else if (isCommand && event.key === 'h') this.toggleHidden()
-    else if (event.altKey && event.key === 'ArrowUp') this.openParent()
+    if (isCommand && event.key === 'l') this.#pathBar.edit()
+    else if (isCommand && event.key === 'h') this.#toggleHidden()
+    else if (event.altKey && event.key === 'ArrowUp') this.#openParent()
     else if (isTyping) return false
-    else if (event.key === 'Backspace') this.openParent()
-    else if (event.key === '/' || event.key === '~') this.pathBar.edit(event.key)
+    else if (event.key === 'Backspace') this.#openParent()
+    else if (event.key === '/' || event.key === '~') this.#pathBar.edit(event.key)
     else return false
     return true
   }
 
-  private say(text: string): void {
-    this.failure.textContent = text
+  #say(text: string): void {
+    this.#failure.textContent = text
   }
 
-  private close(paths: readonly string[]): void {
-    this.opening++
-    this.dialog.close()
-    this.answer({ paths, folder: this.folder })
+  #close(paths: readonly string[]): void {
+    this.#opening++
+    this.#dialog.close()
+    this.answer({ paths, folder: this.#folder })
   }
 }
 

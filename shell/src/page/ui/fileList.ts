@@ -26,21 +26,21 @@ export interface FileListOwner {
 /** The files of one folder as a table. Only the rows near the window are there, however many files there are. */
 export class FileList {
   readonly element: HTMLElement
-  private readonly header: HTMLElement
-  private readonly scroller: HTMLElement
-  private readonly rows: HTMLElement
-  private readonly note: HTMLElement
-  private readonly texts: FileTexts
-  private readonly selectsSeveral: boolean
-  private files: readonly ListedFile[] = []
-  private selection = new Set<ListedFile>()
-  private current: ListedFile | null = null
-  private anchor: ListedFile | null = null
-  private order: Order = { column: 'name', descending: false }
-  private typed = ''
-  private typedAt = 0
-  private detailsTimer = 0
-  private folderNumber = 0
+  readonly #header: HTMLElement
+  readonly #scroller: HTMLElement
+  readonly #rows: HTMLElement
+  readonly #note: HTMLElement
+  readonly #texts: FileTexts
+  readonly #selectsSeveral: boolean
+  #files: readonly ListedFile[] = []
+  #selection = new Set<ListedFile>()
+  #current: ListedFile | null = null
+  #anchor: ListedFile | null = null
+  #order: Order = { column: 'name', descending: false }
+  #typed = ''
+  #typedAt = 0
+  #detailsTimer = 0
+  #folderNumber = 0
 
   constructor(
     private readonly document: Document,
@@ -48,118 +48,118 @@ export class FileList {
     private readonly box: DrawnChooser,
     private readonly owner: FileListOwner,
   ) {
-    this.texts = new FileTexts(box.locale)
-    this.selectsSeveral = box.purpose === 'files'
-    this.header = build('div', { class: 'header', role: 'row' })
-    this.rows = build('div', { class: 'rows', role: 'presentation' })
-    this.scroller = build('div', { class: 'scroller', role: 'presentation' }, this.rows)
-    this.note = build('div', { class: 'note', role: 'status' })
+    this.#texts = new FileTexts(box.locale)
+    this.#selectsSeveral = box.purpose === 'files'
+    this.#header = build('div', { class: 'header', role: 'row' })
+    this.#rows = build('div', { class: 'rows', role: 'presentation' })
+    this.#scroller = build('div', { class: 'scroller', role: 'presentation' }, this.#rows)
+    this.#note = build('div', { class: 'note', role: 'status' })
     this.element = build(
       'div',
       { class: 'files', role: 'grid', tabindex: '0', 'aria-label': box.words.files },
-      this.header,
-      this.scroller,
-      this.note,
+      this.#header,
+      this.#scroller,
+      this.#note,
     )
-    if (this.selectsSeveral) this.element.setAttribute('aria-multiselectable', 'true')
-    this.drawHeader()
-    this.scroller.addEventListener('scroll', () => this.draw())
-    this.rows.addEventListener('mousedown', (event) => this.mouseDown(event))
+    if (this.#selectsSeveral) this.element.setAttribute('aria-multiselectable', 'true')
+    this.#drawHeader()
+    this.#scroller.addEventListener('scroll', () => this.#draw())
+    this.#rows.addEventListener('mousedown', (event) => this.#mouseDown(event))
     this.element.addEventListener('keydown', (event) => {
-      if (!event.defaultPrevented && this.keyDown(event)) event.preventDefault()
+      if (!event.defaultPrevented && this.#keyDown(event)) event.preventDefault()
     })
-    document.defaultView?.addEventListener('resize', () => this.draw())
+    document.defaultView?.addEventListener('resize', () => this.#draw())
   }
 
   get selected(): readonly ListedFile[] {
-    return [...this.selection]
+    return [...this.#selection]
   }
 
   get count(): number {
-    return this.files.length
+    return this.#files.length
   }
 
   clear(): void {
-    this.folderNumber++
-    this.files = []
-    this.selection.clear()
-    this.current = this.anchor = null
-    this.scroller.scrollTop = 0
+    this.#folderNumber++
+    this.#files = []
+    this.#selection.clear()
+    this.#current = this.#anchor = null
+    this.#scroller.scrollTop = 0
     this.say('')
-    this.draw()
+    this.#draw()
   }
 
   /** Shows a text in place of the files. */
   say(text: string): void {
-    this.note.textContent = text
-    this.note.hidden = text === ''
+    this.#note.textContent = text
+    this.#note.hidden = text === ''
   }
 
   add(files: readonly ListedFile[]): void {
-    const compare = compareFiles(this.order)
-    this.files = merge(this.files, [...files].sort(compare), compare)
-    this.draw()
+    const compare = compareFiles(this.#order)
+    this.#files = merge(this.#files, [...files].sort(compare), compare)
+    this.#draw()
   }
 
   /** Shows these files instead, and keeps what stays selected. */
   replace(files: readonly ListedFile[]): void {
-    this.files = [...files].sort(compareFiles(this.order))
+    this.#files = [...files].sort(compareFiles(this.#order))
     const left = new Set(files)
-    const selection = new Set([...this.selection].filter((file) => left.has(file)))
-    const hasChanged = selection.size < this.selection.size
-    this.selection = selection
-    if (this.current && !left.has(this.current)) this.current = null
-    this.draw()
+    const selection = new Set([...this.#selection].filter((file) => left.has(file)))
+    const hasChanged = selection.size < this.#selection.size
+    this.#selection = selection
+    if (this.#current && !left.has(this.#current)) this.#current = null
+    this.#draw()
     if (hasChanged) this.owner.selectionChanged()
   }
 
   selectByName(name: string): void {
-    const file = this.files.find((candidate) => candidate.name === name)
-    if (file) this.select(file)
+    const file = this.#files.find((candidate) => candidate.name === name)
+    if (file) this.#select(file)
   }
 
-  private select(file: ListedFile, mode: 'one' | 'range' | 'toggle' | 'move' = 'one'): void {
-    if (mode === 'range' && this.selectsSeveral) {
-      const [from, to] = [this.files.indexOf(this.anchor ?? file), this.files.indexOf(file)]
-      this.selection = new Set(this.files.slice(Math.min(from, to), Math.max(from, to) + 1))
-    } else if (mode === 'toggle' && this.selectsSeveral) {
-      if (!this.selection.delete(file)) this.selection.add(file)
-      this.anchor = file
+  #select(file: ListedFile, mode: 'one' | 'range' | 'toggle' | 'move' = 'one'): void {
+    if (mode === 'range' && this.#selectsSeveral) {
+      const [from, to] = [this.#files.indexOf(this.#anchor ?? file), this.#files.indexOf(file)]
+      this.#selection = new Set(this.#files.slice(Math.min(from, to), Math.max(from, to) + 1))
+    } else if (mode === 'toggle' && this.#selectsSeveral) {
+      if (!this.#selection.delete(file)) this.#selection.add(file)
+      this.#anchor = file
     } else if (mode !== 'move') {
-      this.selection = new Set([file])
-      this.anchor = file
+      this.#selection = new Set([file])
+      this.#anchor = file
     }
-    this.current = file
-    this.reveal(this.files.indexOf(file))
-    this.draw()
+    this.#current = file
+    this.#reveal(this.#files.indexOf(file))
+    this.#draw()
     this.owner.selectionChanged()
   }
 
-  private reveal(index: number): void {
+  #reveal(index: number): void {
     const top = index * ROW_HEIGHT
-    const { scrollTop, clientHeight } = this.scroller
-    if (top < scrollTop) this.scroller.scrollTop = top
+    const { scrollTop, clientHeight } = this.#scroller
+    if (top < scrollTop) this.#scroller.scrollTop = top
     else if (top + ROW_HEIGHT > scrollTop + clientHeight)
-      this.scroller.scrollTop = top + ROW_HEIGHT - clientHeight
+      this.#scroller.scrollTop = top + ROW_HEIGHT - clientHeight
   }
 
-  private draw(): void {
-    const { scrollTop, clientHeight } = this.scroller
+  #draw(): void {
+    const { scrollTop, clientHeight } = this.#scroller
     const first = Math.max(0, Math.floor(scrollTop / ROW_HEIGHT) - SPARE_ROWS)
     const last = Math.ceil((scrollTop + clientHeight) / ROW_HEIGHT) + SPARE_ROWS
-    const shown = this.files.slice(first, last)
-    this.rows.style.height = `${this.files.length * ROW_HEIGHT}px`
-    this.rows.replaceChildren(...shown.map((file, index) => this.drawRow(file, first + index)))
-    this.element.setAttribute('aria-rowcount', String(this.files.length + 1))
-    const active = this.rows.querySelector('.current')
+    const shown = this.#files.slice(first, last)
+    this.#rows.style.height = `${this.#files.length * ROW_HEIGHT}px`
+    this.#rows.replaceChildren(...shown.map((file, index) => this.#drawRow(file, first + index)))
+    this.element.setAttribute('aria-rowcount', String(this.#files.length + 1))
+    const active = this.#rows.querySelector('.current')
     if (active) this.element.setAttribute('aria-activedescendant', active.id)
     else this.element.removeAttribute('aria-activedescendant')
-    this.askForDetails(shown)
+    this.#askForDetails(shown)
   }
 
-  private drawRow(file: ListedFile, index: number): HTMLElement {
+  #drawRow(file: ListedFile, index: number): HTMLElement {
     const { build, document } = this
-    const isSelected = this.selection.has(file)
+    const isSelected = this.#selection.has(file)
     const row = build('div', {
       class: 'row',
       id: `file-${index}`,
@@ -168,11 +168,11 @@ export class FileList {
       'aria-selected': String(isSelected),
       style: `top: ${index * ROW_HEIGHT}px`,
     })
-    row.classList.toggle('current', file === this.current)
+    row.classList.toggle('current', file === this.#current)
     row.classList.toggle('dimmed', this.box.purpose === 'folder' && !file.isFolder)
     const kind = file.isFolder ? 'folder' : 'file'
-    const size = file.isFolder || !file.details ? '' : this.texts.size(file.details.size)
-    const modified = file.details ? this.texts.modified(file.details.modified) : ''
+    const size = file.isFolder || !file.details ? '' : this.#texts.size(file.details.size)
+    const modified = file.details ? this.#texts.modified(file.details.modified) : ''
     row.append(
       build(
         'div',
@@ -191,97 +191,98 @@ export class FileList {
   }
 
   /** Sizes and dates are read for the rows that somebody rests on. */
-  private askForDetails(files: readonly ListedFile[]): void {
-    clearTimeout(this.detailsTimer)
+  #askForDetails(files: readonly ListedFile[]): void {
+    clearTimeout(this.#detailsTimer)
     const unknown = files.filter((file) => file.details === undefined)
     if (unknown.length === 0) return
-    this.detailsTimer = window.setTimeout(async () => {
-      if (await this.loadDetails(unknown)) this.draw()
+    this.#detailsTimer = window.setTimeout(async () => {
+      if (await this.#loadDetails(unknown)) this.#draw()
     }, 30)
   }
 
   /** False when another folder is shown by the time the answer comes. */
-  private async loadDetails(files: readonly ListedFile[]): Promise<boolean> {
-    const folder = this.folderNumber
+  async #loadDetails(files: readonly ListedFile[]): Promise<boolean> {
+    const folder = this.#folderNumber
     const details = await this.owner.readDetails(files.map((file) => file.name))
     for (const [index, file] of files.entries()) file.details = details[index] ?? null
-    return folder === this.folderNumber
+    return folder === this.#folderNumber
   }
 
-  private drawHeader(): void {
-    const { build, order } = this
+  #drawHeader(): void {
+    const { build } = this
+    const order = this.#order
     const cells = COLUMNS.map((column) => {
       const isSorted = order.column === column
       const button = build('button', { type: 'button', tabindex: '-1' }, this.box.words[column])
       if (isSorted)
         button.append(icon(this.document, order.descending ? ICONS.descending : ICONS.ascending, 12))
-      button.addEventListener('click', () => this.sortBy(column))
+      button.addEventListener('click', () => this.#sortBy(column))
       const sort = isSorted ? (order.descending ? 'descending' : 'ascending') : 'none'
       return build('div', { class: column, role: 'columnheader', 'aria-sort': sort }, button)
     })
-    this.header.replaceChildren(...cells)
+    this.#header.replaceChildren(...cells)
   }
 
-  private async sortBy(column: Column): Promise<void> {
-    const descending = this.order.column === column ? !this.order.descending : column !== 'name'
-    this.order = { column, descending }
-    this.drawHeader()
-    const unknown = column === 'name' ? [] : this.files.filter((file) => file.details === undefined)
+  async #sortBy(column: Column): Promise<void> {
+    const descending = this.#order.column === column ? !this.#order.descending : column !== 'name'
+    this.#order = { column, descending }
+    this.#drawHeader()
+    const unknown = column === 'name' ? [] : this.#files.filter((file) => file.details === undefined)
     for (let at = 0; at < unknown.length; at += 1000) {
-      if (!(await this.loadDetails(unknown.slice(at, at + 1000)))) return
+      if (!(await this.#loadDetails(unknown.slice(at, at + 1000)))) return
     }
-    this.replace(this.files)
+    this.replace(this.#files)
   }
 
-  private mouseDown(event: MouseEvent): void {
+  #mouseDown(event: MouseEvent): void {
     const row = (event.target as Element).closest<HTMLElement>('.row')
-    const file = row && this.files[Math.round(row.offsetTop / ROW_HEIGHT)]
+    const file = row && this.#files[Math.round(row.offsetTop / ROW_HEIGHT)]
     if (!file) return
     this.element.focus()
     event.preventDefault()
     // Selecting draws the rows anew, so there is no element that two clicks have in common.
     if (event.detail === 2) this.owner.open(file)
-    else this.select(file, event.shiftKey ? 'range' : event.ctrlKey || event.metaKey ? 'toggle' : 'one')
+    else this.#select(file, event.shiftKey ? 'range' : event.ctrlKey || event.metaKey ? 'toggle' : 'one')
   }
 
-  private keyDown(event: KeyboardEvent): boolean {
-    const page = Math.max(1, Math.floor(this.scroller.clientHeight / ROW_HEIGHT) - 1)
-    const at = this.current ? this.files.indexOf(this.current) : -1
+  #keyDown(event: KeyboardEvent): boolean {
+    const page = Math.max(1, Math.floor(this.#scroller.clientHeight / ROW_HEIGHT) - 1)
+    const at = this.#current ? this.#files.indexOf(this.#current) : -1
     const targets: Record<string, number> = {
       ArrowDown: at + 1,
       ArrowUp: at < 0 ? 0 : at - 1,
       PageDown: at + page,
       PageUp: at - page,
       Home: 0,
-      End: this.files.length - 1,
+      End: this.#files.length - 1,
     }
     const target = targets[event.key]
     const isCommand = event.ctrlKey || event.metaKey
     if (event.altKey) return false
     if (target !== undefined) {
-      const file = this.files[Math.max(0, Math.min(target, this.files.length - 1))]
-      if (file) this.select(file, event.shiftKey ? 'range' : isCommand ? 'move' : 'one')
-    } else if (event.key === 'Enter' && this.current) this.owner.open(this.current)
-    else if (event.key === ' ' && isCommand && this.current) this.select(this.current, 'toggle')
-    else if (event.key === 'a' && isCommand && this.selectsSeveral) this.selectAll()
-    else if (/^[^/~]$/u.test(event.key) && !isCommand) this.findByTyping(event.key)
+      const file = this.#files[Math.max(0, Math.min(target, this.#files.length - 1))]
+      if (file) this.#select(file, event.shiftKey ? 'range' : isCommand ? 'move' : 'one')
+    } else if (event.key === 'Enter' && this.#current) this.owner.open(this.#current)
+    else if (event.key === ' ' && isCommand && this.#current) this.#select(this.#current, 'toggle')
+    else if (event.key === 'a' && isCommand && this.#selectsSeveral) this.#selectAll()
+    else if (/^[^/~]$/u.test(event.key) && !isCommand) this.#findByTyping(event.key)
     else return false
     return true
   }
 
-  private selectAll(): void {
-    this.selection = new Set(this.files)
-    this.draw()
+  #selectAll(): void {
+    this.#selection = new Set(this.#files)
+    this.#draw()
     this.owner.selectionChanged()
   }
 
-  private findByTyping(letter: string): void {
-    const isContinued = performance.now() - this.typedAt < TYPING_PAUSE
-    this.typedAt = performance.now()
-    this.typed = (isContinued ? this.typed : '') + letter.toLowerCase()
-    const start = this.current ? this.files.indexOf(this.current) + (isContinued ? 0 : 1) : 0
-    const matches = (file: ListedFile) => file.name.toLowerCase().startsWith(this.typed)
-    const found = this.files.slice(start).find(matches) ?? this.files.find(matches)
-    if (found) this.select(found)
+  #findByTyping(letter: string): void {
+    const isContinued = performance.now() - this.#typedAt < TYPING_PAUSE
+    this.#typedAt = performance.now()
+    this.#typed = (isContinued ? this.#typed : '') + letter.toLowerCase()
+    const start = this.#current ? this.#files.indexOf(this.#current) + (isContinued ? 0 : 1) : 0
+    const matches = (file: ListedFile) => file.name.toLowerCase().startsWith(this.#typed)
+    const found = this.#files.slice(start).find(matches) ?? this.#files.find(matches)
+    if (found) this.#select(found)
   }
 }

@@ -23,62 +23,62 @@ export class Frame implements KeyboardHolder {
   readonly host = document.createElement('div')
   readonly document: Document
   readonly window: Window
-  private readonly root = this.host.attachShadow({ mode: 'closed' })
-  private readonly layer = document.createElement('dialog')
-  private readonly frame = document.createElement('iframe')
-  private readonly abort = new AbortController()
-  private focused: HTMLElement | null = null
-  private isHolding = false
+  readonly #root = this.host.attachShadow({ mode: 'closed' })
+  readonly #layer = document.createElement('dialog')
+  readonly #frame = document.createElement('iframe')
+  readonly #abort = new AbortController()
+  #focused: HTMLElement | null = null
+  #isHolding = false
 
   /** `onLost` is called when the page removes the frame, with all that it shows. */
   constructor(name: string, styles: string, onLost: () => void) {
     const sheet = new CSSStyleSheet()
     sheet.replaceSync(HOST_STYLES)
-    this.root.adoptedStyleSheets = [sheet]
-    this.layer.popover = 'manual'
+    this.#root.adoptedStyleSheets = [sheet]
+    this.#layer.popover = 'manual'
     // The frame's own document says what it is: a menu bar is no dialog.
-    this.layer.role = 'group'
-    this.frame.title = name
-    this.layer.append(this.frame)
-    this.root.append(this.layer)
+    this.#layer.role = 'group'
+    this.#frame.title = name
+    this.#layer.append(this.#frame)
+    this.#root.append(this.#layer)
     document.documentElement.append(this.host)
-    this.showLayer()
+    this.#showLayer()
 
-    const { contentWindow, contentDocument } = this.frame
+    const { contentWindow, contentDocument } = this.#frame
     if (!contentWindow || !contentDocument) throw new Error('The page is closing')
     this.window = contentWindow
     this.document = contentDocument
-    this.dress(styles)
-    this.refuseBrowserActions()
+    this.#dress(styles)
+    this.#refuseBrowserActions()
     followFrame(contentWindow)
     this.document.addEventListener('focusin', () => {
       const { activeElement } = this.document
-      this.focused = canFocus(activeElement) ? activeElement : null
+      this.#focused = canFocus(activeElement) ? activeElement : null
     })
-    this.watchPage(onLost)
+    this.#watchPage(onLost)
   }
 
   /** The height that the frame takes from the top of the window; all of it for null. */
   set height(height: number | null) {
-    this.layer.style.height = height === null ? '100%' : `${height}px`
+    this.#layer.style.height = height === null ? '100%' : `${height}px`
   }
 
   /** Takes the keyboard from the page until `release` or `close`. */
   hold(): void {
-    this.isHolding = true
-    if (this.isBlocked()) this.raise()
+    this.#isHolding = true
+    if (this.#isBlocked()) this.#raise()
     takeKeyboard(this)
   }
 
   release(): void {
-    this.isHolding = false
+    this.#isHolding = false
     giveKeyboardBack(this)
-    if (this.layer.matches(':modal')) this.raise()
+    if (this.#layer.matches(':modal')) this.#raise()
   }
 
   /** A document forgets its focused element when another one gets the keyboard. */
   focus(): void {
-    if (this.focused?.isConnected) this.focused.focus({ preventScroll: true })
+    if (this.#focused?.isConnected) this.#focused.focus({ preventScroll: true })
     else this.window.focus()
   }
 
@@ -90,13 +90,13 @@ export class Frame implements KeyboardHolder {
   }
 
   close(): void {
-    if (this.abort.signal.aborted) return
-    this.abort.abort()
+    if (this.#abort.signal.aborted) return
+    this.#abort.abort()
     this.host.remove()
     this.release()
   }
 
-  private dress(styles: string): void {
+  #dress(styles: string): void {
     const view = this.document.defaultView
     if (!view) return
     const sheet = new view.CSSStyleSheet()
@@ -105,15 +105,15 @@ export class Frame implements KeyboardHolder {
     const followMode = () => {
       // A frame whose mode differs from that of its element would be opaque.
       const mode = darkMode.matches ? 'dark' : 'light'
-      this.frame.style.colorScheme = mode
+      this.#frame.style.colorScheme = mode
       this.document.documentElement.style.colorScheme = mode
     }
     followMode()
-    darkMode.addEventListener('change', followMode, { signal: this.abort.signal })
+    darkMode.addEventListener('change', followMode, { signal: this.#abort.signal })
   }
 
   /** The browser's own shortcuts, context menu, zooming and opening of dropped files have no place here. */
-  private refuseBrowserActions(): void {
+  #refuseBrowserActions(): void {
     this.window.addEventListener('keydown', (event) => {
       if (isBrowserShortcut(event)) event.preventDefault()
     })
@@ -126,8 +126,8 @@ export class Frame implements KeyboardHolder {
     this.window.addEventListener('wheel', refuseZoom, { passive: false })
   }
 
-  private watchPage(onLost: () => void): void {
-    const { signal } = this.abort
+  #watchPage(onLost: () => void): void {
+    const { signal } = this.#abort
     const lost = () => {
       if (signal.aborted) return
       this.close()
@@ -137,33 +137,33 @@ export class Frame implements KeyboardHolder {
     this.window.addEventListener('pagehide', () => queueMicrotask(lost), { signal })
     // What the page lays over its content later would otherwise lie over the frame too.
     const follow = ({ target }: Event) => {
-      if (target instanceof Element && target.matches(':popover-open, :modal')) this.raise()
+      if (target instanceof Element && target.matches(':popover-open, :modal')) this.#raise()
     }
     window.addEventListener('toggle', follow, { capture: true, signal })
-    window.addEventListener('fullscreenchange', () => this.raise(), { capture: true, signal })
+    window.addEventListener('fullscreenchange', () => this.#raise(), { capture: true, signal })
   }
 
   /** True while a modal dialog of the page keeps everything outside it from being used. */
-  private isBlocked(): boolean {
-    return this.root.elementFromPoint(1, 1) !== this.frame
+  #isBlocked(): boolean {
+    return this.#root.elementFromPoint(1, 1) !== this.#frame
   }
 
-  private showLayer(): void {
+  #showLayer(): void {
     // A dialog that opens takes the focus, unless nothing in it can have it.
-    this.layer.inert = true
-    this.layer.showPopover()
-    this.layer.inert = false
+    this.#layer.inert = true
+    this.#layer.showPopover()
+    this.#layer.inert = false
   }
 
   /** Puts the frame above everything once more. */
-  private raise(): void {
-    if (this.layer.matches(':modal')) this.layer.close()
-    else this.layer.hidePopover()
-    this.showLayer()
-    if (!this.isHolding) return
-    if (this.isBlocked()) {
-      this.layer.hidePopover()
-      this.layer.showModal()
+  #raise(): void {
+    if (this.#layer.matches(':modal')) this.#layer.close()
+    else this.#layer.hidePopover()
+    this.#showLayer()
+    if (!this.#isHolding) return
+    if (this.#isBlocked()) {
+      this.#layer.hidePopover()
+      this.#layer.showModal()
     }
     this.focus()
   }

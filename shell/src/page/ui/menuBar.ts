@@ -22,44 +22,44 @@ export interface MenuBarSource {
  * access key opens a menu at once.
  */
 export class MenuBar {
-  private readonly frame: Frame
-  private readonly bar: HTMLElement
-  private readonly stack: MenuStack
-  private readonly room = new CSSStyleSheet()
-  private readonly abort = new AbortController()
-  private titles: readonly DrawnItem[] = []
-  private menus: Promise<readonly DrawnItem[]> = Promise.resolve([])
-  private opened: number | null = null
+  readonly #frame: Frame
+  readonly #bar: HTMLElement
+  readonly #stack: MenuStack
+  readonly #room = new CSSStyleSheet()
+  readonly #abort = new AbortController()
+  #titles: readonly DrawnItem[] = []
+  #menus: Promise<readonly DrawnItem[]> = Promise.resolve([])
+  #opened: number | null = null
 
   constructor(
     titles: readonly DrawnItem[],
     private readonly source: MenuBarSource,
     onLost: () => void,
   ) {
-    this.frame = new Frame('Menu bar', menuStyles + menuBarStyles, () => {
+    this.#frame = new Frame('Menu bar', menuStyles + menuBarStyles, () => {
       this.remove()
       onLost()
     })
-    this.frame.height = HEIGHT
-    this.bar = builderOf(this.frame.document)('div', { class: 'bar', role: 'menubar' })
-    this.frame.document.body.append(this.bar)
-    this.stack = new MenuStack(this.frame.document, {
-      choose: (item) => this.leave(item.key),
-      dismiss: () => this.leave(null),
-      leave: (direction) => this.step(direction === 'left' ? -1 : 1),
+    this.#frame.height = HEIGHT
+    this.#bar = builderOf(this.#frame.document)('div', { class: 'bar', role: 'menubar' })
+    this.#frame.document.body.append(this.#bar)
+    this.#stack = new MenuStack(this.#frame.document, {
+      choose: (item) => this.#leave(item.key),
+      dismiss: () => this.#leave(null),
+      leave: (direction) => this.#step(direction === 'left' ? -1 : 1),
     })
-    this.makeRoom()
+    this.#makeRoom()
     this.show(titles)
-    this.listen()
-    this.listenToPage()
+    this.#listen()
+    this.#listenToPage()
   }
 
   show(titles: readonly DrawnItem[]): void {
-    const build = builderOf(this.frame.document)
-    const selected = this.selected
-    this.titles = titles.filter((title) => title.type !== 'separator')
-    this.bar.replaceChildren(
-      ...this.titles.map((title) => {
+    const build = builderOf(this.#frame.document)
+    const selected = this.#selected
+    this.#titles = titles.filter((title) => title.type !== 'separator')
+    this.#bar.replaceChildren(
+      ...this.#titles.map((title) => {
         const element = build('div', {
           class: 'title',
           role: 'menuitem',
@@ -67,182 +67,182 @@ export class MenuBar {
           'aria-haspopup': 'menu',
         })
         if (!title.enabled) element.setAttribute('aria-disabled', 'true')
-        element.setAttribute('aria-expanded', String(title.key === this.opened))
+        element.setAttribute('aria-expanded', String(title.key === this.#opened))
         element.append(drawLabel(build, title.label))
         return element
       }),
     )
-    if (selected && !this.stack.isOpen) this.elementOf(selected.key)?.focus()
+    if (selected && !this.#stack.isOpen) this.#elementOf(selected.key)?.focus()
   }
 
   update(menus: readonly DrawnItem[]): void {
-    this.menus = Promise.resolve(menus)
-    const menu = menus.find((item) => item.key === this.opened)
-    if (menu?.enabled) this.stack.update(menu.items)
+    this.#menus = Promise.resolve(menus)
+    const menu = menus.find((item) => item.key === this.#opened)
+    if (menu?.enabled) this.#stack.update(menu.items)
   }
 
   remove(): void {
-    this.abort.abort()
-    this.leave(null)
-    this.frame.close()
-    document.adoptedStyleSheets = document.adoptedStyleSheets.filter((sheet) => sheet !== this.room)
+    this.#abort.abort()
+    this.#leave(null)
+    this.#frame.close()
+    document.adoptedStyleSheets = document.adoptedStyleSheets.filter((sheet) => sheet !== this.#room)
   }
 
-  private makeRoom(): void {
-    this.room.replaceSync(`@media screen {
+  #makeRoom(): void {
+    this.#room.replaceSync(`@media screen {
       html { overflow: hidden !important; }
       body {
         position: fixed !important; inset: ${HEIGHT}px 0 0 0 !important;
         width: auto !important; height: auto !important; min-height: 0 !important; overflow: auto;
       }
     }`)
-    document.adoptedStyleSheets = [...document.adoptedStyleSheets, this.room]
+    document.adoptedStyleSheets = [...document.adoptedStyleSheets, this.#room]
   }
 
-  private get isActive(): boolean {
-    return this.bar.classList.contains('active')
+  get #isActive(): boolean {
+    return this.#bar.classList.contains('active')
   }
 
-  private get selected(): DrawnItem | null {
+  get #selected(): DrawnItem | null {
     return (
-      this.titles.find((title) => this.elementOf(title.key) === this.frame.document.activeElement) ?? null
+      this.#titles.find((title) => this.#elementOf(title.key) === this.#frame.document.activeElement) ?? null
     )
   }
 
-  private elementOf(key: number): HTMLElement | null {
-    const at = this.titles.findIndex((title) => title.key === key)
-    return (this.bar.children[at] as HTMLElement | undefined) ?? null
+  #elementOf(key: number): HTMLElement | null {
+    const at = this.#titles.findIndex((title) => title.key === key)
+    return (this.#bar.children[at] as HTMLElement | undefined) ?? null
   }
 
-  private enter(): void {
-    if (this.isActive) return
-    this.bar.classList.add('active')
-    this.frame.height = null
-    this.frame.hold()
-    this.menus = this.source.open()
+  #enter(): void {
+    if (this.#isActive) return
+    this.#bar.classList.add('active')
+    this.#frame.height = null
+    this.#frame.hold()
+    this.#menus = this.source.open()
   }
 
-  private leave(chosen: number | null): void {
-    if (!this.isActive) return
-    this.stack.close()
-    this.opened = null
-    this.bar.classList.remove('active')
-    this.showAccessKeys(false)
-    for (const title of this.bar.children) title.setAttribute('aria-expanded', 'false')
-    this.frame.height = HEIGHT
-    this.frame.release()
+  #leave(chosen: number | null): void {
+    if (!this.#isActive) return
+    this.#stack.close()
+    this.#opened = null
+    this.#bar.classList.remove('active')
+    this.#showAccessKeys(false)
+    for (const title of this.#bar.children) title.setAttribute('aria-expanded', 'false')
+    this.#frame.height = HEIGHT
+    this.#frame.release()
     this.source.closed(chosen)
   }
 
-  private async open(key: number, select: 'first' | 'none'): Promise<void> {
-    this.enter()
-    const menu = (await this.menus).find((item) => item.key === key)
-    const title = this.elementOf(key)
-    if (!this.isActive || !menu?.enabled || !title) return
-    if (menu.type !== 'submenu') return this.leave(key)
-    this.opened = key
-    for (const other of this.bar.children) other.setAttribute('aria-expanded', String(other === title))
+  async #open(key: number, select: 'first' | 'none'): Promise<void> {
+    this.#enter()
+    const menu = (await this.#menus).find((item) => item.key === key)
+    const title = this.#elementOf(key)
+    if (!this.#isActive || !menu?.enabled || !title) return
+    if (menu.type !== 'submenu') return this.#leave(key)
+    this.#opened = key
+    for (const other of this.#bar.children) other.setAttribute('aria-expanded', String(other === title))
     const box = title.getBoundingClientRect()
     const name = plainMenuLabel(menu.label)
-    this.stack.open(name, menu.items, (size, space) => placeBelow(box, size, space), select)
+    this.#stack.open(name, menu.items, (size, space) => placeBelow(box, size, space), select)
   }
 
-  private step(by: 1 | -1): void {
-    const usable = this.titles.filter((title) => title.enabled)
-    const at = usable.findIndex((title) => title.key === (this.opened ?? this.selected?.key))
+  #step(by: 1 | -1): void {
+    const usable = this.#titles.filter((title) => title.enabled)
+    const at = usable.findIndex((title) => title.key === (this.#opened ?? this.#selected?.key))
     const next = usable[(at + by + usable.length) % usable.length]
     if (!next) return
-    if (this.stack.isOpen) this.open(next.key, 'first')
-    else this.elementOf(next.key)?.focus()
+    if (this.#stack.isOpen) this.#open(next.key, 'first')
+    else this.#elementOf(next.key)?.focus()
   }
 
-  private listen(): void {
-    const { document } = this.frame
+  #listen(): void {
+    const { document } = this.#frame
     document.addEventListener('keydown', (event) => {
-      if (event.key === 'Alt' || event.key === 'F10') this.leave(null)
-      else if (!(this.stack.isOpen ? this.stack.keyDown(event) : this.keyDown(event))) return
+      if (event.key === 'Alt' || event.key === 'F10') this.#leave(null)
+      else if (!(this.#stack.isOpen ? this.#stack.keyDown(event) : this.#keyDown(event))) return
       event.preventDefault()
     })
     document.addEventListener('pointerdown', (event) => {
-      const title = this.titleAt(event)
-      if (!title) this.stack.pointerDown(event)
-      else if (this.opened === title.key) this.leave(null)
-      else this.open(title.key, 'none')
+      const title = this.#titleAt(event)
+      if (!title) this.#stack.pointerDown(event)
+      else if (this.#opened === title.key) this.#leave(null)
+      else this.#open(title.key, 'none')
       event.preventDefault()
     })
     document.addEventListener('pointermove', (event) => {
-      const title = this.titleAt(event)
-      if (!title) this.stack.pointerMove(event)
-      else if (this.opened !== null && this.opened !== title.key) this.open(title.key, 'none')
+      const title = this.#titleAt(event)
+      if (!title) this.#stack.pointerMove(event)
+      else if (this.#opened !== null && this.#opened !== title.key) this.#open(title.key, 'none')
     })
-    document.addEventListener('pointerup', (event) => this.stack.pointerUp(event))
-    this.frame.onWindowLeft(() => this.leave(null))
+    document.addEventListener('pointerup', (event) => this.#stack.pointerUp(event))
+    this.#frame.onWindowLeft(() => this.#leave(null))
   }
 
-  private titleAt(event: PointerEvent): DrawnItem | null {
+  #titleAt(event: PointerEvent): DrawnItem | null {
     const element = (event.target as Element).closest('.title')
-    return this.titles.find((title) => title.enabled && this.elementOf(title.key) === element) ?? null
+    return this.#titles.find((title) => title.enabled && this.#elementOf(title.key) === element) ?? null
   }
 
-  private keyDown(event: KeyboardEvent): boolean {
-    const { selected } = this
+  #keyDown(event: KeyboardEvent): boolean {
+    const selected = this.#selected
     const keys: Record<string, () => void> = {
-      ArrowLeft: () => this.step(-1),
-      ArrowRight: () => this.step(1),
-      Tab: () => this.step(event.shiftKey ? -1 : 1),
-      Home: () => this.focusTitle(this.titles.at(0)),
-      End: () => this.focusTitle(this.titles.at(-1)),
-      Escape: () => this.leave(null),
+      ArrowLeft: () => this.#step(-1),
+      ArrowRight: () => this.#step(1),
+      Tab: () => this.#step(event.shiftKey ? -1 : 1),
+      Home: () => this.#focusTitle(this.#titles.at(0)),
+      End: () => this.#focusTitle(this.#titles.at(-1)),
+      Escape: () => this.#leave(null),
     }
     const opening = ['ArrowDown', 'ArrowUp', 'Enter', ' ']
     const act = keys[event.key]
     if (act) act()
-    else if (opening.includes(event.key) && selected) this.open(selected.key, 'first')
-    else return this.openByLetter(event.key)
+    else if (opening.includes(event.key) && selected) this.#open(selected.key, 'first')
+    else return this.#openByLetter(event.key)
     return true
   }
 
-  private focusTitle(title: DrawnItem | undefined): void {
-    if (title) this.elementOf(title.key)?.focus()
+  #focusTitle(title: DrawnItem | undefined): void {
+    if (title) this.#elementOf(title.key)?.focus()
   }
 
-  private openByLetter(letter: string): boolean {
-    const title = this.titles.find(
+  #openByLetter(letter: string): boolean {
+    const title = this.#titles.find(
       (item) => item.enabled && sameLetter(parseMenuLabel(item.label).accessKey, letter),
     )
-    if (title) this.open(title.key, 'first')
+    if (title) this.#open(title.key, 'first')
     return title !== undefined
   }
 
   /** The keys that lead from the page to the bar, unless the application has taken them for a shortcut. */
-  private listenToPage(): void {
-    const options = { capture: true, signal: this.abort.signal }
+  #listenToPage(): void {
+    const options = { capture: true, signal: this.#abort.signal }
     const keyDown = (event: KeyboardEvent) => {
       if (!event.isTrusted || event.ctrlKey || event.shiftKey || event.metaKey) return
-      this.showAccessKeys(event.key === 'Alt')
-      if (event.key === 'F10' && !event.altKey) this.enterByKeyboard()
-      else if (!event.altKey || event.key.length > 1 || !this.openByLetter(event.key)) return
+      this.#showAccessKeys(event.key === 'Alt')
+      if (event.key === 'F10' && !event.altKey) this.#enterByKeyboard()
+      else if (!event.altKey || event.key.length > 1 || !this.#openByLetter(event.key)) return
       event.preventDefault()
       event.stopImmediatePropagation()
     }
     const keyUp = (event: KeyboardEvent) => {
       if (!event.isTrusted || event.key !== 'Alt') return
-      this.showAccessKeys(false)
+      this.#showAccessKeys(false)
       if (!wasAltAlone()) return
       event.preventDefault()
-      this.enterByKeyboard()
+      this.#enterByKeyboard()
     }
     window.addEventListener('keydown', keyDown, options)
     window.addEventListener('keyup', keyUp, options)
   }
 
-  private enterByKeyboard(): void {
-    this.enter()
-    this.showAccessKeys(true)
-    this.focusTitle(this.titles.find((title) => title.enabled))
+  #enterByKeyboard(): void {
+    this.#enter()
+    this.#showAccessKeys(true)
+    this.#focusTitle(this.#titles.find((title) => title.enabled))
   }
 
-  private showAccessKeys(shown: boolean): void {
-    this.frame.document.body.classList.toggle('show-access-keys', shown)
+  #showAccessKeys(shown: boolean): void {
+    this.#frame.document.body.classList.toggle('show-access-keys', shown)
   }
 }

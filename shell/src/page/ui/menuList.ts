@@ -20,51 +20,51 @@ const ROLES = {
 /** One open menu: a list of items, of which the focused one is selected. */
 export class MenuList {
   readonly element: HTMLElement
-  private readonly build: Build
-  private readonly elements = new Map<number, HTMLElement>()
+  readonly #build: Build
+  readonly #elements = new Map<number, HTMLElement>()
 
   constructor(
     private readonly document: Document,
     name: string,
     public items: readonly DrawnItem[],
   ) {
-    this.build = builderOf(document)
-    this.element = this.build('div', { class: 'menu', role: 'menu', tabindex: '-1', 'aria-label': name })
+    this.#build = builderOf(document)
+    this.element = this.#build('div', { class: 'menu', role: 'menu', tabindex: '-1', 'aria-label': name })
     this.draw(items)
   }
 
   draw(items: readonly DrawnItem[]): void {
     const { selected } = this
     this.items = items
-    this.elements.clear()
+    this.#elements.clear()
     const hasMarks = items.some((item) => item.type === 'check' || item.type === 'radio')
-    this.element.replaceChildren(...items.map((item) => this.drawItem(item, hasMarks)))
+    this.element.replaceChildren(...items.map((item) => this.#drawItem(item, hasMarks)))
     if (selected) this.select(selected.key)
   }
 
-  private drawItem(item: DrawnItem, hasMarks: boolean): HTMLElement {
-    if (item.type === 'separator') return this.build('div', { class: 'separator', role: 'separator' })
-    const element = this.build('div', { class: 'item', role: ROLES[item.type], tabindex: '-1' })
+  #drawItem(item: DrawnItem, hasMarks: boolean): HTMLElement {
+    if (item.type === 'separator') return this.#build('div', { class: 'separator', role: 'separator' })
+    const element = this.#build('div', { class: 'item', role: ROLES[item.type], tabindex: '-1' })
     if (!item.enabled) element.setAttribute('aria-disabled', 'true')
-    if (hasMarks) element.append(this.drawMark(item))
+    if (hasMarks) element.append(this.#drawMark(item))
     if (item.type === 'check' || item.type === 'radio')
       element.setAttribute('aria-checked', String(item.checked))
-    element.append(drawLabel(this.build, item.label))
+    element.append(drawLabel(this.#build, item.label))
     if (item.accelerator) {
       element.setAttribute('aria-keyshortcuts', item.accelerator)
-      element.append(this.build('span', { class: 'accelerator', 'aria-hidden': 'true' }, item.accelerator))
+      element.append(this.#build('span', { class: 'accelerator', 'aria-hidden': 'true' }, item.accelerator))
     }
     if (item.type === 'submenu') {
       element.setAttribute('aria-haspopup', 'menu')
       element.setAttribute('aria-expanded', 'false')
-      element.append(this.build('span', { class: 'more' }, icon(this.document, ICONS.more)))
+      element.append(this.#build('span', { class: 'more' }, icon(this.document, ICONS.more)))
     }
-    this.elements.set(item.key, element)
+    this.#elements.set(item.key, element)
     return element
   }
 
-  private drawMark(item: DrawnItem): HTMLElement {
-    const mark = this.build('span', { class: item.type === 'radio' ? 'mark dot' : 'mark' })
+  #drawMark(item: DrawnItem): HTMLElement {
+    const mark = this.#build('span', { class: item.type === 'radio' ? 'mark dot' : 'mark' })
     if (item.checked && (item.type === 'check' || item.type === 'radio')) {
       mark.append(icon(this.document, ICONS[item.type]))
     }
@@ -73,19 +73,19 @@ export class MenuList {
 
   get selected(): DrawnItem | null {
     const focused = this.document.activeElement
-    return this.items.find((item) => this.elements.get(item.key) === focused) ?? null
+    return this.items.find((item) => this.#elements.get(item.key) === focused) ?? null
   }
 
   /** Selects an item, or none for null; the menu has the focus either way. */
   select(key: number | null): void {
-    const element = (key !== null && this.elements.get(key)) || this.element
+    const element = (key !== null && this.#elements.get(key)) || this.element
     element.focus({ preventScroll: true })
     if (element !== this.element) element.scrollIntoView({ block: 'nearest' })
   }
 
   /** Selects the next item that can be chosen, from the selected one on and around the ends. */
   step(by: 1 | -1): void {
-    const usable = this.usableItems
+    const usable = this.#usableItems
     const { selected } = this
     const at = selected ? usable.indexOf(selected) : by > 0 ? -1 : usable.length
     const next = usable[(at + by + usable.length) % usable.length]
@@ -93,21 +93,21 @@ export class MenuList {
   }
 
   selectEnd(end: 'first' | 'last'): void {
-    const item = this.usableItems.at(end === 'first' ? 0 : -1)
+    const item = this.#usableItems.at(end === 'first' ? 0 : -1)
     if (item) this.select(item.key)
   }
 
-  private get usableItems(): readonly DrawnItem[] {
+  get #usableItems(): readonly DrawnItem[] {
     return this.items.filter((item) => item.type !== 'separator' && item.enabled)
   }
 
   itemWithAccessKey(letter: string): DrawnItem | undefined {
-    return this.usableItems.find((item) => sameLetter(parseMenuLabel(item.label).accessKey, letter))
+    return this.#usableItems.find((item) => sameLetter(parseMenuLabel(item.label).accessKey, letter))
   }
 
   /** Selects the next item, after the selected one, whose label starts with the text. */
   selectByText(text: string): void {
-    const usable = this.usableItems
+    const usable = this.#usableItems
     const { selected } = this
     const start = selected ? usable.indexOf(selected) + (text.length > 1 ? 0 : 1) : 0
     const inOrder = [...usable.slice(start), ...usable.slice(0, start)]
@@ -117,18 +117,18 @@ export class MenuList {
 
   itemAt(target: Element): DrawnItem | null {
     const element = target.closest('.item')
-    return this.items.find((item) => this.elements.get(item.key) === element) ?? null
+    return this.items.find((item) => this.#elements.get(item.key) === element) ?? null
   }
 
   markExpanded(expanded: number | null): void {
-    for (const [key, element] of this.elements) {
+    for (const [key, element] of this.#elements) {
       if (element.hasAttribute('aria-expanded'))
         element.setAttribute('aria-expanded', String(key === expanded))
     }
   }
 
   boxOf(key: number): Box | null {
-    return this.elements.get(key)?.getBoundingClientRect() ?? null
+    return this.#elements.get(key)?.getBoundingClientRect() ?? null
   }
 
   moveTo(place: Point, space: Size): void {

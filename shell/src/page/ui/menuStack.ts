@@ -27,13 +27,13 @@ export interface MenuStackOwner {
 
 /** A menu with the submenus that are open from it, and all that the keyboard and the pointer do there. */
 export class MenuStack {
-  private levels: Level[] = []
-  private timer = 0
-  private typed = ''
-  private typedAt = 0
-  private pointer = { x: 0, y: 0 }
+  #levels: Level[] = []
+  #timer = 0
+  #typed = ''
+  #typedAt = 0
+  #pointer = { x: 0, y: 0 }
   /** Where the pointer was when it was first seen, or was last pressed. */
-  private pressed: Point | null = null
+  #pressed: Point | null = null
 
   constructor(
     private readonly document: Document,
@@ -41,39 +41,39 @@ export class MenuStack {
   ) {}
 
   get isOpen(): boolean {
-    return this.levels.length > 0
+    return this.#levels.length > 0
   }
 
   /** Opens the first menu where `place` says, once its size is known. */
   open(name: string, items: readonly DrawnItem[], place: Place, select: 'first' | 'none'): MenuList {
     this.close()
-    return this.push(name, items, null, place, select)
+    return this.#push(name, items, null, place, select)
   }
 
   close(): void {
-    clearTimeout(this.timer)
-    for (const { list } of this.levels) list.element.remove()
-    this.levels = []
+    clearTimeout(this.#timer)
+    for (const { list } of this.#levels) list.element.remove()
+    this.#levels = []
   }
 
   /** Draws the open menus anew, from what their items have become. A submenu whose item has gone closes. */
   update(items: readonly DrawnItem[]): void {
     let current: readonly DrawnItem[] = items
-    for (const [depth, { list, parent }] of this.levels.entries()) {
+    for (const [depth, { list, parent }] of this.#levels.entries()) {
       if (parent !== null) {
         const owner = current.find((item) => item.key === parent)
         if (!owner?.enabled) {
-          this.closeFrom(depth)
+          this.#closeFrom(depth)
           return
         }
         current = owner.items
       }
       list.draw(current)
-      list.markExpanded(this.levels[depth + 1]?.parent ?? null)
+      list.markExpanded(this.#levels[depth + 1]?.parent ?? null)
     }
   }
 
-  private push(
+  #push(
     name: string,
     items: readonly DrawnItem[],
     parent: number | null,
@@ -86,52 +86,52 @@ export class MenuStack {
     list.moveTo({ x: 0, y: 0 }, space)
     const { width, height } = list.element.getBoundingClientRect()
     list.moveTo(place({ width, height }, space), space)
-    this.levels.push({ list, parent })
+    this.#levels.push({ list, parent })
     if (select === 'first') list.selectEnd('first')
     else if (parent === null) list.select(null)
     return list
   }
 
-  private openSubmenu(depth: number, item: DrawnItem, select: 'first' | 'none'): void {
-    clearTimeout(this.timer)
-    const level = this.levels[depth]
+  #openSubmenu(depth: number, item: DrawnItem, select: 'first' | 'none'): void {
+    clearTimeout(this.#timer)
+    const level = this.#levels[depth]
     const box = level?.list.boxOf(item.key)
     if (!level || !box || !item.enabled) return
-    if (this.levels[depth + 1]?.parent !== item.key) {
-      this.closeFrom(depth + 1)
+    if (this.#levels[depth + 1]?.parent !== item.key) {
+      this.#closeFrom(depth + 1)
       const place: Place = (size, space) => placeBeside(box, size, space, MENU_PADDING)
-      this.push(plainMenuLabel(item.label), item.items, item.key, place, select)
+      this.#push(plainMenuLabel(item.label), item.items, item.key, place, select)
       level.list.markExpanded(item.key)
     } else if (select === 'first') {
-      this.levels[depth + 1]?.list.selectEnd('first')
+      this.#levels[depth + 1]?.list.selectEnd('first')
     }
   }
 
-  private closeFrom(depth: number): void {
-    for (const { list } of this.levels.splice(depth)) list.element.remove()
-    this.levels.at(-1)?.list.markExpanded(null)
+  #closeFrom(depth: number): void {
+    for (const { list } of this.#levels.splice(depth)) list.element.remove()
+    this.#levels.at(-1)?.list.markExpanded(null)
   }
 
-  private activate(depth: number, item: DrawnItem, select: 'first' | 'none'): void {
+  #activate(depth: number, item: DrawnItem, select: 'first' | 'none'): void {
     if (!item.enabled) return
-    if (item.type === 'submenu') this.openSubmenu(depth, item, select)
+    if (item.type === 'submenu') this.#openSubmenu(depth, item, select)
     else this.owner.choose(item)
   }
 
   /** The menu that the keyboard acts on: the last one with a selected item, or the first. */
-  private get activeDepth(): number {
+  get #activeDepth(): number {
     return Math.max(
       0,
-      this.levels.findLastIndex(({ list }) => list.element.contains(this.document.activeElement)),
+      this.#levels.findLastIndex(({ list }) => list.element.contains(this.document.activeElement)),
     )
   }
 
   /** True when the key was the menu's. */
   keyDown(event: KeyboardEvent): boolean {
-    const depth = this.activeDepth
-    const list = this.levels[depth]?.list
+    const depth = this.#activeDepth
+    const list = this.#levels[depth]?.list
     if (!list) return false
-    clearTimeout(this.timer)
+    clearTimeout(this.#timer)
     const { selected } = list
     const keys: Record<string, () => void> = {
       ArrowDown: () => list.step(1),
@@ -139,105 +139,105 @@ export class MenuStack {
       Tab: () => list.step(event.shiftKey ? -1 : 1),
       Home: () => list.selectEnd('first'),
       End: () => list.selectEnd('last'),
-      Enter: () => selected && this.activate(depth, selected, 'first'),
+      Enter: () => selected && this.#activate(depth, selected, 'first'),
       ArrowRight: () => {
-        if (selected?.type === 'submenu') this.openSubmenu(depth, selected, 'first')
+        if (selected?.type === 'submenu') this.#openSubmenu(depth, selected, 'first')
         else this.owner.leave?.('right')
       },
       ArrowLeft: () => {
-        if (depth > 0) this.backTo(depth - 1)
+        if (depth > 0) this.#backTo(depth - 1)
         else this.owner.leave?.('left')
       },
       Escape: () => {
-        if (depth > 0) this.backTo(depth - 1)
+        if (depth > 0) this.#backTo(depth - 1)
         else this.owner.dismiss()
       },
     }
     const act = keys[event.key]
     if (act) act()
-    else if (event.key === ' ' && !this.isTyping) keys.Enter?.()
-    else if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) this.type(depth, list, event.key)
+    else if (event.key === ' ' && !this.#isTyping) keys.Enter?.()
+    else if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) this.#type(depth, list, event.key)
     else return false
     return true
   }
 
-  private backTo(depth: number): void {
-    const item = this.levels[depth + 1]?.parent ?? null
-    this.closeFrom(depth + 1)
-    this.levels[depth]?.list.select(item)
+  #backTo(depth: number): void {
+    const item = this.#levels[depth + 1]?.parent ?? null
+    this.#closeFrom(depth + 1)
+    this.#levels[depth]?.list.select(item)
   }
 
-  private get isTyping(): boolean {
-    return this.typed !== '' && performance.now() - this.typedAt < TYPING_PAUSE
+  get #isTyping(): boolean {
+    return this.#typed !== '' && performance.now() - this.#typedAt < TYPING_PAUSE
   }
 
-  private type(depth: number, list: MenuList, letter: string): void {
-    const isContinued = this.isTyping
+  #type(depth: number, list: MenuList, letter: string): void {
+    const isContinued = this.#isTyping
     const item = isContinued ? undefined : list.itemWithAccessKey(letter)
     if (item) {
       list.select(item.key)
-      this.activate(depth, item, 'first')
+      this.#activate(depth, item, 'first')
       return
     }
-    const repeats = isContinued && sameLetter(this.typed, letter)
-    this.typed = isContinued && !repeats ? this.typed + letter.toLowerCase() : letter.toLowerCase()
-    this.typedAt = performance.now()
-    list.selectByText(this.typed)
+    const repeats = isContinued && sameLetter(this.#typed, letter)
+    this.#typed = isContinued && !repeats ? this.#typed + letter.toLowerCase() : letter.toLowerCase()
+    this.#typedAt = performance.now()
+    list.selectByText(this.#typed)
   }
 
   pointerMove(event: PointerEvent): void {
-    const from = this.pointer
-    this.pointer = { x: event.clientX, y: event.clientY }
-    this.pressed ??= this.pointer
-    if (from.x === this.pointer.x && from.y === this.pointer.y) return
-    const depth = this.depthOf(event)
-    const level = this.levels[depth]
+    const from = this.#pointer
+    this.#pointer = { x: event.clientX, y: event.clientY }
+    this.#pressed ??= this.#pointer
+    if (from.x === this.#pointer.x && from.y === this.#pointer.y) return
+    const depth = this.#depthOf(event)
+    const level = this.#levels[depth]
     if (!level) return
-    const open = this.levels[depth + 1]
+    const open = this.#levels[depth + 1]
     const submenu: Box | undefined = open?.list.element.getBoundingClientRect()
-    clearTimeout(this.timer)
-    const point = () => this.pointAt(depth, event.target as Element)
-    if (submenu && isHeadingFor(submenu, from, this.pointer)) this.timer = this.after(REST_DELAY, point)
+    clearTimeout(this.#timer)
+    const point = () => this.#pointAt(depth, event.target as Element)
+    if (submenu && isHeadingFor(submenu, from, this.#pointer)) this.#timer = this.#after(REST_DELAY, point)
     else point()
   }
 
-  private pointAt(depth: number, target: Element): void {
-    const level = this.levels[depth]
+  #pointAt(depth: number, target: Element): void {
+    const level = this.#levels[depth]
     if (!level) return
     const item = level.list.itemAt(target)
-    const open = this.levels[depth + 1]
+    const open = this.#levels[depth + 1]
     if (!item) return
     if (item.enabled) level.list.select(item.key)
     else level.list.select(null)
     if (open?.parent === item.key) return
-    this.timer = this.after(SUBMENU_DELAY, () => {
-      if (item.type === 'submenu' && item.enabled) this.openSubmenu(depth, item, 'none')
-      else this.closeFrom(depth + 1)
+    this.#timer = this.#after(SUBMENU_DELAY, () => {
+      if (item.type === 'submenu' && item.enabled) this.#openSubmenu(depth, item, 'none')
+      else this.#closeFrom(depth + 1)
     })
   }
 
   pointerDown(event: PointerEvent): void {
-    this.pressed = { x: event.clientX, y: event.clientY }
-    if (this.depthOf(event) < 0) this.owner.dismiss()
+    this.#pressed = { x: event.clientX, y: event.clientY }
+    if (this.#depthOf(event) < 0) this.owner.dismiss()
     else event.preventDefault()
   }
 
   /** Chooses on release, so that an item can also be reached with the button held. */
   pointerUp(event: PointerEvent): void {
-    const depth = this.depthOf(event)
-    const item = this.levels[depth]?.list.itemAt(event.target as Element)
+    const depth = this.#depthOf(event)
+    const item = this.#levels[depth]?.list.itemAt(event.target as Element)
     if (!item) return
     // The release of the click that opened the menu chooses nothing.
-    const { x, y } = this.pressed ?? this.pointer
+    const { x, y } = this.#pressed ?? this.#pointer
     const hasMoved = Math.hypot(event.clientX - x, event.clientY - y) > 4
-    if (event.button === 0 || hasMoved) this.activate(depth, item, 'none')
+    if (event.button === 0 || hasMoved) this.#activate(depth, item, 'none')
   }
 
-  private depthOf(event: Event): number {
-    return this.levels.findIndex(({ list }) => list.element.contains(event.target as Node))
+  #depthOf(event: Event): number {
+    return this.#levels.findIndex(({ list }) => list.element.contains(event.target as Node))
   }
 
-  private after(delay: number, run: () => void): number {
+  #after(delay: number, run: () => void): number {
     return window.setTimeout(run, delay)
   }
 }

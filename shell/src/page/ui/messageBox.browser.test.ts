@@ -19,7 +19,8 @@ test.each([
   ['Enter chooses the default button', '{Enter}', { button: 0, checked: false }],
   ['Escape cancels', '{Escape}', { button: 2, checked: false }],
   ['arrows go from button to button', '{ArrowLeft}{Enter}', { button: 1, checked: false }],
-  ['Tab stays in the box', '{Tab}{Tab}{Tab} {Shift>}{Tab}{/Shift}{Enter}', { button: 2, checked: true }],
+  ['Tab stays in the box and goes from left to right', '{Tab} {Tab}{Enter}', { button: 2, checked: true }],
+  ['Shift+Tab goes to the neighbour', '{Shift>}{Tab}{/Shift}{Enter}', { button: 1, checked: false }],
 ])('%s', async (_, keys, answer) => {
   const answered = showMessageBox(BOX, vi.fn())
   await userEvent.keyboard(keys)

@@ -26,7 +26,7 @@ const styles = `
   .message { font-size: 14px; line-height: 20px; font-weight: 600; white-space: pre-wrap; }
   .detail { margin-top: 6px; overflow: auto; max-height: 40vh; color: var(--quiet); white-space: pre-wrap; }
   .texts .check { margin-top: 14px; user-select: none; cursor: default; }
-  .buttons { display: flex; flex-flow: row-reverse wrap; gap: 8px; padding: 16px 24px 20px; }
+  .buttons { display: flex; flex-wrap: wrap; justify-content: flex-end; gap: 8px; padding: 16px 24px 20px; }
 `
 
 /** Told how much higher the window of a box has to be for all of its content. */
@@ -70,7 +70,8 @@ export function showMessageBox(box: DrawnMessage, fitWindow: FitWindow): Promise
       button.addEventListener('click', () => answer(index))
       return button
     })
-    const row = build('div', { class: 'buttons' }, ...buttons)
+    // The first button stands at the right end.
+    const row = build('div', { class: 'buttons' }, ...buttons.toReversed())
     row.addEventListener('keydown', (event) => {
       const step = { ArrowLeft: 1, ArrowRight: -1 }[event.key]
       const at = buttons.findIndex((button) => button.matches(':focus'))

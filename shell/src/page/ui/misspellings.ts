@@ -23,56 +23,56 @@ const MOVING_KEYS = /^(Arrow|Home|End|Page)/
  * and text that has come near the window, wait until the page has nothing else to do.
  */
 export class Misspellings {
-  private readonly highlight = new Highlight()
-  private readonly styles = new CSSStyleSheet()
-  private readonly marks = new Map<Element, readonly StaticRange[]>()
+  readonly #highlight = new Highlight()
+  readonly #styles = new CSSStyleSheet()
+  readonly #marks = new Map<Element, readonly StaticRange[]>()
   /** True for a misspelt word. */
-  private verdicts = new Map<string, boolean>()
-  private readonly unknown = new Set<string>()
-  private readonly hosts = new Set<HTMLElement>()
-  private readonly observer = new MutationObserver((changes) => this.follow(changes))
-  private readonly abort = new AbortController()
-  private timer = 0
-  private isTyping = false
-  private found: Range | null = null
+  #verdicts = new Map<string, boolean>()
+  readonly #unknown = new Set<string>()
+  readonly #hosts = new Set<HTMLElement>()
+  readonly #observer = new MutationObserver((changes) => this.#follow(changes))
+  readonly #abort = new AbortController()
+  #timer = 0
+  #isTyping = false
+  #found: Range | null = null
 
   /** `findMisspelled` gives those of the words that are misspelt. */
   constructor(
     private readonly findMisspelled: (words: readonly string[]) => Promise<readonly string[]>,
     private readonly openField: OpenField,
   ) {
-    this.styles.replaceSync(`::highlight(${HIGHLIGHT}) { text-decoration-line: spelling-error; }`)
-    CSS.highlights.set(HIGHLIGHT, this.highlight)
-    this.listen()
-    this.watch(document.activeElement)
+    this.#styles.replaceSync(`::highlight(${HIGHLIGHT}) { text-decoration-line: spelling-error; }`)
+    CSS.highlights.set(HIGHLIGHT, this.#highlight)
+    this.#listen()
+    this.#watch(document.activeElement)
   }
 
   stop(): void {
-    this.abort.abort()
-    this.observer.disconnect()
-    clearTimeout(this.timer)
+    this.#abort.abort()
+    this.#observer.disconnect()
+    clearTimeout(this.#timer)
     CSS.highlights.delete(HIGHLIGHT)
-    document.adoptedStyleSheets = document.adoptedStyleSheets.filter((sheet) => sheet !== this.styles)
+    document.adoptedStyleSheets = document.adoptedStyleSheets.filter((sheet) => sheet !== this.#styles)
   }
 
   /** The dictionary or the user's words have changed. */
   forget(): void {
-    this.verdicts = new Map()
-    this.checkSoon()
+    this.#verdicts = new Map()
+    this.#checkSoon()
   }
 
   /** The misspelt word at a point; it is the one that `replace` replaces. */
   wordAt(x: number, y: number): string | null {
-    this.check()
-    const point = this.textAt(x, y)
-    const ranges = [...this.marks.values()].flat().map(liveRange)
-    this.found =
+    this.#check()
+    const point = this.#textAt(x, y)
+    const ranges = [...this.#marks.values()].flat().map(liveRange)
+    this.#found =
       (point && ranges.find((range) => range.isPointInRange(point.startContainer, point.startOffset))) ?? null
-    return this.found?.toString() ?? null
+    return this.#found?.toString() ?? null
   }
 
   replace(replacement: string): void {
-    const range = this.found
+    const range = this.#found
     if (!range || range.toString() === replacement) return
     getSelection()?.setBaseAndExtent(
       range.startContainer,
@@ -93,12 +93,12 @@ export class Misspellings {
     if (isOurs) document.execCommand('insertText', false, replacement)
   }
 
-  private textAt(x: number, y: number): StaticRange | null {
+  #textAt(x: number, y: number): StaticRange | null {
     const caret = document.caretPositionFromPoint(x, y)
     if (!caret) return null
     const { offsetNode: node, offset } = caret
     // In a form field the browser counts the characters of its value.
-    const text = [...this.hosts].find((host) => treeOf(host)?.host === node)
+    const text = [...this.#hosts].find((host) => treeOf(host)?.host === node)
     if (text) return rangeOf(readParagraph(text), offset, offset + 1)
     return new StaticRange({
       startContainer: node,
@@ -108,112 +108,112 @@ export class Misspellings {
     })
   }
 
-  private listen(): void {
-    const options = { capture: true, passive: true, signal: this.abort.signal }
-    window.addEventListener('focusin', ({ target }) => this.watch(target), options)
-    window.addEventListener('input', () => (this.isTyping = true), options)
-    window.addEventListener('pointerdown', () => this.endTyping(), options)
-    window.addEventListener('keydown', ({ key }) => MOVING_KEYS.test(key) && this.endTyping(), options)
-    window.addEventListener('scroll', () => this.checkSoon(), options)
-    window.addEventListener('resize', () => this.checkSoon(), options)
+  #listen(): void {
+    const options = { capture: true, passive: true, signal: this.#abort.signal }
+    window.addEventListener('focusin', ({ target }) => this.#watch(target), options)
+    window.addEventListener('input', () => (this.#isTyping = true), options)
+    window.addEventListener('pointerdown', () => this.#endTyping(), options)
+    window.addEventListener('keydown', ({ key }) => MOVING_KEYS.test(key) && this.#endTyping(), options)
+    window.addEventListener('scroll', () => this.#checkSoon(), options)
+    window.addEventListener('resize', () => this.#checkSoon(), options)
   }
 
-  private async watch(target: EventTarget | null): Promise<void> {
+  async #watch(target: EventTarget | null): Promise<void> {
     const host = isTextField(target)
       ? textElementIn(await this.openField(target).catch(() => null))
       : editableAround(target)
-    if (!host || this.hosts.has(host) || this.abort.signal.aborted) return
-    this.hosts.add(host)
-    this.observer.observe(host, {
+    if (!host || this.#hosts.has(host) || this.#abort.signal.aborted) return
+    this.#hosts.add(host)
+    this.#observer.observe(host, {
       childList: true,
       characterData: true,
       subtree: true,
       attributes: true,
       attributeFilter: ['spellcheck'],
     })
-    this.checkSoon()
+    this.#checkSoon()
   }
 
   /** Runs before the next frame is painted, so that underlines stay while their paragraph is drawn anew. */
-  private follow(changes: readonly MutationRecord[]): void {
-    this.checkSoon()
+  #follow(changes: readonly MutationRecord[]): void {
+    this.#checkSoon()
     if (changes.length > MANY_CHANGES) return
     const changed = new Set<Element>()
     for (const { target } of changes) {
-      for (const host of this.hosts) {
+      for (const host of this.#hosts) {
         const paragraph = host.spellcheck && host.contains(target) ? paragraphOf(target, host) : null
-        if (paragraph && this.marks.has(paragraph)) changed.add(paragraph)
+        if (paragraph && this.#marks.has(paragraph)) changed.add(paragraph)
       }
     }
-    for (const paragraph of changed) this.mark(paragraph)
+    for (const paragraph of changed) this.#mark(paragraph)
   }
 
   /** The word at the caret has been left. */
-  private endTyping(): void {
-    if (!this.isTyping) return
-    this.isTyping = false
-    this.checkSoon()
+  #endTyping(): void {
+    if (!this.#isTyping) return
+    this.#isTyping = false
+    this.#checkSoon()
   }
 
-  private checkSoon(): void {
-    clearTimeout(this.timer)
-    this.timer = window.setTimeout(() => requestIdleCallback(() => this.check(), { timeout: 1000 }), PAUSE)
+  #checkSoon(): void {
+    clearTimeout(this.#timer)
+    this.#timer = window.setTimeout(() => requestIdleCallback(() => this.#check(), { timeout: 1000 }), PAUSE)
   }
 
-  private check(): void {
-    if (this.abort.signal.aborted) return
+  #check(): void {
+    if (this.#abort.signal.aborted) return
     const near = new Set<Element>()
-    for (const host of this.hosts) {
-      if (!host.isConnected) this.hosts.delete(host)
+    for (const host of this.#hosts) {
+      if (!host.isConnected) this.#hosts.delete(host)
       else if (host.spellcheck) for (const paragraph of paragraphsNear(host, MARGIN)) near.add(paragraph)
     }
-    for (const paragraph of this.marks.keys()) if (!near.has(paragraph)) this.unmark(paragraph)
-    for (const paragraph of near) this.mark(paragraph)
-    if (near.size > 0 && !document.adoptedStyleSheets.includes(this.styles)) {
-      document.adoptedStyleSheets = [...document.adoptedStyleSheets, this.styles]
+    for (const paragraph of this.#marks.keys()) if (!near.has(paragraph)) this.#unmark(paragraph)
+    for (const paragraph of near) this.#mark(paragraph)
+    if (near.size > 0 && !document.adoptedStyleSheets.includes(this.#styles)) {
+      document.adoptedStyleSheets = [...document.adoptedStyleSheets, this.#styles]
     }
   }
 
   /** Underlines what is known to be misspelt in a paragraph; the other words are looked up. */
-  private mark(paragraph: Element): void {
+  #mark(paragraph: Element): void {
     const read = readParagraph(paragraph)
-    const caret = this.isTyping ? caretIn(paragraph, read) : -1
+    const caret = this.#isTyping ? caretIn(paragraph, read) : -1
     const ranges: StaticRange[] = []
     for (const { text, start, end } of wordsIn(read.text)) {
       const isBeingTyped = start <= caret && caret <= end
-      const isMisspelled = this.verdicts.get(text)
+      const isMisspelled = this.#verdicts.get(text)
       if (isBeingTyped) continue
-      if (isMisspelled === undefined) this.lookUp(text)
+      if (isMisspelled === undefined) this.#lookUp(text)
       const range = isMisspelled ? rangeOf(read, start, end) : null
       if (range) ranges.push(range)
     }
     // Each range that is drawn anew costs a key press some time, and each live one more than a static one.
-    const old = this.marks.get(paragraph) ?? []
+    const old = this.#marks.get(paragraph) ?? []
     const kept = ranges.map((range) => old.find((other) => coverSame(range, other)) ?? range)
-    for (const range of old) if (!kept.includes(range)) this.highlight.delete(range)
-    for (const range of kept) if (!old.includes(range)) this.highlight.add(range)
-    this.marks.set(paragraph, kept)
+    for (const range of old) if (!kept.includes(range)) this.#highlight.delete(range)
+    for (const range of kept) if (!old.includes(range)) this.#highlight.add(range)
+    this.#marks.set(paragraph, kept)
   }
 
-  private unmark(paragraph: Element): void {
-    for (const range of this.marks.get(paragraph) ?? []) this.highlight.delete(range)
-    this.marks.delete(paragraph)
+  #unmark(paragraph: Element): void {
+    for (const range of this.#marks.get(paragraph) ?? []) this.#highlight.delete(range)
+    this.#marks.delete(paragraph)
   }
 
-  private lookUp(word: string): void {
-    this.unknown.add(word)
-    if (this.unknown.size === 1) requestIdleCallback(() => this.lookUpUnknown(), { timeout: 500 })
+  #lookUp(word: string): void {
+    this.#unknown.add(word)
+    if (this.#unknown.size === 1) requestIdleCallback(() => this.#lookUpUnknown(), { timeout: 500 })
   }
 
-  private async lookUpUnknown(): Promise<void> {
-    const words = [...this.unknown]
-    this.unknown.clear()
-    const { verdicts } = this
+  async #lookUpUnknown(): Promise<void> {
+    const words = [...this.#unknown]
+    this.#unknown.clear()
+    const verdicts = this.#verdicts
     const answer = await this.findMisspelled(words).catch(() => null)
     if (!answer) return
     const misspelled = new Set(answer)
     for (const word of words) verdicts.set(word, misspelled.has(word))
-    if (misspelled.size > 0) for (const paragraph of [...this.marks.keys()]) this.mark(paragraph)
+    if (misspelled.size > 0) for (const paragraph of [...this.#marks.keys()]) this.#mark(paragraph)
   }
 }
 

@@ -13,9 +13,9 @@ export interface PathBarOwner extends PathFieldOwner {
 /** The way to the shown folder. Each step of it is a button, and all of it a text to type over. */
 export class PathBar {
   readonly element: HTMLElement
-  private readonly steps: HTMLElement
-  private readonly field: PathField
-  private path = ''
+  readonly #steps: HTMLElement
+  readonly #field: PathField
+  #path = ''
   /** The folder above the shown one, or null at the root. */
   parent: string | null = null
 
@@ -25,18 +25,18 @@ export class PathBar {
     label: string,
     private readonly owner: PathBarOwner,
   ) {
-    this.steps = build('div', { class: 'steps', role: 'navigation', 'aria-label': label })
-    this.field = new PathField(build, label, {
+    this.#steps = build('div', { class: 'steps', role: 'navigation', 'aria-label': label })
+    this.#field = new PathField(build, label, {
       complete: (typed) => owner.complete(typed),
       accept: (typed) => owner.accept(typed),
     })
-    this.element = build('div', { class: 'path-bar' }, this.steps, this.field.element)
-    this.field.element.hidden = true
-    this.steps.addEventListener('click', (event) => {
-      if (event.target === this.steps) this.edit()
+    this.element = build('div', { class: 'path-bar' }, this.#steps, this.#field.element)
+    this.#field.element.hidden = true
+    this.#steps.addEventListener('click', (event) => {
+      if (event.target === this.#steps) this.edit()
     })
-    this.field.input.addEventListener('blur', () => this.endEditing())
-    this.field.input.addEventListener('keydown', (event) => {
+    this.#field.input.addEventListener('blur', () => this.#endEditing())
+    this.#field.input.addEventListener('keydown', (event) => {
       if (event.key !== 'Escape' || event.defaultPrevented) return
       event.preventDefault()
       owner.leave()
@@ -44,11 +44,11 @@ export class PathBar {
   }
 
   show({ path, steps }: Pick<OpenedFolder, 'path' | 'steps'>): void {
-    this.path = path
+    this.#path = path
     this.parent = steps.at(-2)?.path ?? null
-    this.endEditing()
+    this.#endEditing()
     const last = steps.length - 1
-    this.steps.replaceChildren(
+    this.#steps.replaceChildren(
       ...steps.flatMap((step, index) => {
         const button = this.build('button', { type: 'button', class: 'step' }, step.name)
         if (index === last) button.setAttribute('aria-current', 'location')
@@ -56,22 +56,22 @@ export class PathBar {
         return index === 0 ? [button] : [icon(this.document, SEPARATOR, 12), button]
       }),
     )
-    this.steps.scrollLeft = this.steps.scrollWidth
+    this.#steps.scrollLeft = this.#steps.scrollWidth
   }
 
   /** Turns the steps into a text; `typed` takes the place of the path. */
   edit(typed?: string): void {
-    this.steps.hidden = true
-    this.field.element.hidden = false
-    const { input } = this.field
-    input.value = typed ?? this.path
+    this.#steps.hidden = true
+    this.#field.element.hidden = false
+    const { input } = this.#field
+    input.value = typed ?? this.#path
     input.focus()
     if (typed === undefined) input.select()
     else input.dispatchEvent(new Event('input'))
   }
 
-  private endEditing(): void {
-    this.field.element.hidden = true
-    this.steps.hidden = false
+  #endEditing(): void {
+    this.#field.element.hidden = true
+    this.#steps.hidden = false
   }
 }

@@ -11,17 +11,17 @@ export interface PathFieldOwner {
 export class PathField {
   readonly element: HTMLElement
   readonly input: HTMLInputElement
-  private readonly list: HTMLElement
-  private completions: readonly string[] = []
-  private chosen = -1
-  private question = 0
+  readonly #list: HTMLElement
+  #completions: readonly string[] = []
+  #chosen = -1
+  #question = 0
 
   constructor(
     private readonly build: Build,
     label: string,
     private readonly owner: PathFieldOwner,
   ) {
-    this.list = build('div', {
+    this.#list = build('div', {
       class: 'completions',
       role: 'listbox',
       id: `${label}-completions`,
@@ -35,80 +35,80 @@ export class PathField {
       role: 'combobox',
       'aria-label': label,
       'aria-expanded': 'false',
-      'aria-controls': this.list.id,
+      'aria-controls': this.#list.id,
     })
-    this.element = build('div', { class: 'path-field' }, this.input, this.list)
+    this.element = build('div', { class: 'path-field' }, this.input, this.#list)
     this.input.addEventListener('input', () => {
       owner.changed?.(this.input.value)
-      this.suggest()
+      this.#suggest()
     })
     this.input.addEventListener('keydown', (event) => {
-      if (!event.isComposing && this.keyDown(event)) event.preventDefault()
+      if (!event.isComposing && this.#keyDown(event)) event.preventDefault()
     })
-    this.input.addEventListener('blur', () => this.show([]))
-    this.list.addEventListener('pointerdown', (event) => {
+    this.input.addEventListener('blur', () => this.#show([]))
+    this.#list.addEventListener('pointerdown', (event) => {
       event.preventDefault()
-      const index = [...this.list.children].indexOf(event.target as Element)
-      if (index >= 0) this.take(index)
+      const index = [...this.#list.children].indexOf(event.target as Element)
+      if (index >= 0) this.#take(index)
     })
   }
 
-  private async suggest(): Promise<void> {
-    const question = ++this.question
+  async #suggest(): Promise<void> {
+    const question = ++this.#question
     const typed = this.input.value
     // A name alone is a new name; only a path has somewhere to lead.
     const completions = /^~|[\\/]/.test(typed) ? await this.owner.complete(typed) : []
-    if (question === this.question) this.show(completions.filter((completion) => completion !== typed))
+    if (question === this.#question) this.#show(completions.filter((completion) => completion !== typed))
   }
 
-  private show(completions: readonly string[]): void {
-    this.question++
-    this.completions = completions
-    this.chosen = -1
-    this.draw()
+  #show(completions: readonly string[]): void {
+    this.#question++
+    this.#completions = completions
+    this.#chosen = -1
+    this.#draw()
   }
 
-  private draw(): void {
-    const options = this.completions.map((completion, index) =>
+  #draw(): void {
+    const options = this.#completions.map((completion, index) =>
       this.build(
         'div',
         {
           class: 'completion',
           role: 'option',
           id: `completion-${index}`,
-          'aria-selected': String(index === this.chosen),
+          'aria-selected': String(index === this.#chosen),
         },
         completion,
       ),
     )
-    this.list.replaceChildren(...options)
-    this.list.hidden = options.length === 0
+    this.#list.replaceChildren(...options)
+    this.#list.hidden = options.length === 0
     this.input.setAttribute('aria-expanded', String(options.length > 0))
-    const active = options[this.chosen]
+    const active = options[this.#chosen]
     if (active) this.input.setAttribute('aria-activedescendant', active.id)
     else this.input.removeAttribute('aria-activedescendant')
   }
 
-  private take(index: number): void {
-    this.input.value = this.completions[index] ?? this.input.value
+  #take(index: number): void {
+    this.input.value = this.#completions[index] ?? this.input.value
     this.owner.changed?.(this.input.value)
-    this.suggest()
+    this.#suggest()
   }
 
-  private keyDown(event: KeyboardEvent): boolean {
-    const count = this.completions.length
+  #keyDown(event: KeyboardEvent): boolean {
+    const count = this.#completions.length
     if (event.key === 'Enter') {
-      if (this.chosen >= 0) this.take(this.chosen)
+      if (this.#chosen >= 0) this.#take(this.#chosen)
       else this.owner.accept(this.input.value)
       return true
     }
     if (count === 0) return false
-    if (event.key === 'ArrowDown') this.chosen = (this.chosen + 1) % count
-    else if (event.key === 'ArrowUp') this.chosen = (this.chosen - 1 + count) % count
-    else if (event.key === 'Escape') this.completions = []
-    else if (event.key === 'Tab' && !event.shiftKey) this.take(Math.max(0, this.chosen))
+    if (event.key === 'ArrowDown') this.#chosen = (this.#chosen + 1) % count
+    else if (event.key === 'ArrowUp') this.#chosen = (this.#chosen - 1 + count) % count
+    else if (event.key === 'Escape') this.#completions = []
+    else if (event.key === 'Tab' && !event.shiftKey) this.#take(Math.max(0, this.#chosen))
     else return false
-    this.draw()
+    this.#draw()
     return true
   }
 }

@@ -198,6 +198,8 @@ export class FakeDesktop extends TypedEmitter<DesktopEvents> implements Desktop 
   systemColorScheme = 'light' as const
   colorScheme = 'system' as const
   hasQuit = false
+  /** For how many reasons later starts have to wait. */
+  holds = 0
   #nextId = 1
 
   readonly messages = {
@@ -257,6 +259,13 @@ export class FakeDesktop extends TypedEmitter<DesktopEvents> implements Desktop 
 
   async claim(): Promise<boolean> {
     return true
+  }
+
+  holdLaunches(): Unsubscribe {
+    this.holds += 1
+    return () => {
+      this.holds -= 1
+    }
   }
 
   async start(): Promise<void> {

@@ -54,7 +54,7 @@ export function textOf(number: number): string {
 }
 
 /** The number of a text; null when it is no whole one. */
-export function numberOf(text: string): number | null {
+function numberOf(text: string): number | null {
   const number = text === '' ? 0 : Number(/^#(\d+)\n/.exec(text)?.[1] ?? -1)
   return number >= 0 && text === textOf(number) ? number : null
 }

@@ -21,11 +21,20 @@ const USER_EVENTS = ['keydown', 'pointerdown', 'wheel']
 
 let holding: AbortController | null = null
 
+/** Scrolls to where the caret stands at `place`, and keeps it there. */
+export function holdCaret(container: HTMLElement, place: number): Promise<void> {
+  return holdPlace(container, place, () => caretPlace(container))
+}
+
 /**
- * Scrolls to where the caret stands at `place` below the upper edge, in pixels, and keeps it there while the browser finds
+ * Scrolls to where something stands at `place` below the upper edge, in pixels, and keeps it there while the browser finds
  * out how high a document is that is shown anew. The user's own moves end that.
  */
-export async function holdCaret(container: HTMLElement, place: number): Promise<void> {
+export async function holdPlace(
+  container: HTMLElement,
+  place: number,
+  currentPlace: () => number | null,
+): Promise<void> {
   holding?.abort()
   const user = new AbortController()
   const { signal } = user
@@ -33,8 +42,8 @@ export async function holdCaret(container: HTMLElement, place: number): Promise<
   for (const name of USER_EVENTS)
     container.addEventListener(name, () => user.abort(), { capture: true, passive: true, signal })
   for (let frame = 0; frame < SETTLING_FRAMES && !signal.aborted; frame += 1) {
-    const caret = caretPlace(container)
-    if (caret !== null) container.scrollTop += caret - place
+    const current = currentPlace()
+    if (current !== null) container.scrollTop += current - place
     await new Promise(requestAnimationFrame)
   }
   user.abort()

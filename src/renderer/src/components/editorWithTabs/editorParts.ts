@@ -1,6 +1,7 @@
 import { listenForCommands } from './editorCommands'
 import { followPreferences } from './engineOptions'
 import { followCaret } from './followCaret'
+import { followLinks } from './followLinks'
 import { copyHeadingLinks } from './headingLinks'
 import type { RenderedEditor } from './renderedEditor'
 
@@ -13,4 +14,5 @@ export const EDITOR_PARTS: readonly ((editor: RenderedEditor) => () => void)[] =
   listenForCommands,
   copyHeadingLinks,
   followCaret,
+  followLinks,
 ]

@@ -14,7 +14,6 @@ const PLAIN = [
   'preferLooseListItem',
   'tabSize',
   'frontmatterType',
-  'hideQuickInsertHint',
   'wrapCodeBlocks',
   'autoPairBracket',
   'autoPairMarkdownSyntax',
@@ -78,6 +77,8 @@ const drawnOptions = (preferences: Preferences): Partial<KivoOptions> => ({
 const hostOptions = (): Partial<KivoOptions> => {
   const { clipboard, fetchLinkHtml, fileDrop } = desktopBridge
   return {
+    // An empty line would speak of a menu behind "/" that is not there.
+    hideQuickInsertHint: true,
     documentId() {
       const { currentFile } = useEditorStore()
       return currentFile?.pathname || currentFile?.id || ''

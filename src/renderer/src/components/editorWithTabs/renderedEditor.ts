@@ -100,7 +100,7 @@ export class RenderedEditor {
     if (isReload || reason === 'source-handoff') this.#replace(markdown)
     else this.#show(id ?? null, markdown)
     if (cursor) this.engine.setSelection(cursor)
-    else if (reason && kivoIndexCursor) this.engine.setCursorByOffset(kivoIndexCursor)
+    else if (reason && kivoIndexCursor) this.engine.setCursorByOffset(kivoIndexCursor, markdown)
     this.#markdown = markdown
     this.#given = null
     this.#hasNews = false

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import '../../assets/style.css'
+import { openEditor } from '../../editor/testing'
+
+test('up and down keep their column on the way through a source that shows itself only then', async () => {
+  const kivo = openEditor('abcdefgh\n\n$$\nabcdefgh\nabcdefgh\n$$\n\nabcdefgh')
+  const column = () => document.getSelection()?.getRangeAt(0).getBoundingClientRect().x ?? 0
+  const line = () => {
+    const { block, offset } = kivo.editor.selection.getTextSelection()?.anchor ?? {}
+    return [block?.outMostBlock?.path[0], block?.text.slice(0, offset).split('\n').length]
+  }
+  kivo.editor.scrollPage?.lastChild?.content?.setCursor(5, 5)
+  const start = column()
+  for (const [key, expected] of [
+    ['ArrowUp', [1, 2]],
+    ['ArrowUp', [1, 1]],
+    ['ArrowUp', [0, 1]],
+    ['ArrowDown', [1, 1]],
+  ] as const) {
+    await userEvent.keyboard(`{${key}}`)
+    expect(line()).toEqual(expected)
+    expect(Math.abs(column() - start)).toBeLessThan(10)
+  }
+  kivo.destroy()
+})
