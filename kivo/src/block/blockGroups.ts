@@ -2,7 +2,8 @@ import type { BlockState } from '../state/blockState'
 import { estimateHeight } from './estimatedHeight'
 import { keepLaidOut } from './keepLaidOut'
 
-const GROUP_SIZE = 50
+/** The browser walks through the text of all groups near the window at each key; many groups cost, too. */
+const GROUP_SIZE = 20
 
 /**
  * The root's element holds the top-level blocks in groups, and the browser lays out and paints only the groups near the

@@ -56,8 +56,9 @@ function randomOperation(random: Random, records: readonly BlockState[], path: P
   return null
 }
 
-/** The elements of the blocks, with plain text in them: near the window it is drawn, elsewhere not yet. */
+/** The elements of the blocks, all of them drawn, with plain text in them. */
 function shownBlocks(): string[] {
+  kivo.editor.scrollPage?.ensureRendered()
   const copy = kivo.domNode.cloneNode(true)
   if (!(copy instanceof Element)) return []
   for (const content of copy.querySelectorAll('.pk-content')) content.replaceChildren(content.textContent)

@@ -29,7 +29,7 @@ test('the page has to show only what is near the window of all that is selected'
   expect(selectedOnPage().length).toBeLessThan(text.length / 10)
   window.scrollTo(0, document.documentElement.scrollHeight / 2)
   await expect.poll(selectedOnPage).not.toContain('paragraph 1\n')
-  const seen = document.elementFromPoint(100, innerHeight / 2)?.textContent ?? ''
+  const seen = document.caretPositionFromPoint(100, innerHeight / 2)?.offsetNode.textContent ?? ''
   await expect.poll(selectedOnPage).toContain(seen)
   expect(ends()).toBe(`0:0 ${LAST}:14`)
 })

@@ -90,6 +90,22 @@ describe('records are written so that they are read the same', () => {
       ],
       '| 加粗 |\n|:----:|\n| a\\|b |\n',
     ],
+    [
+      'a tight list that is read as a part of the loose one above it',
+      [
+        list(true, [paragraph('a')]),
+        {
+          name: 'task-list',
+          meta: { marker: '-', loose: false },
+          children: ['b', 'c'].map((text) => ({
+            name: 'task-list-item',
+            meta: { checked: false },
+            children: [paragraph(text)],
+          })),
+        },
+      ],
+      '- a\n\n- [ ] b\n\n- [ ] c\n',
+    ],
   ])('%s', (_, states, markdown) => {
     expect(write(states)).toBe(markdown)
   })

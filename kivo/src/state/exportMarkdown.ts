@@ -19,6 +19,7 @@ import {
   isAnyListState,
 } from './blockState'
 import { currentMeta, type ItemMarker, itemMarkers } from './itemMarkers'
+import { withJointLists } from './jointLists'
 import {
   codeToMarkdown,
   diagramToMarkdown,
@@ -92,7 +93,8 @@ export class ExportMarkdown {
   generate(states: readonly BlockState[]): string {
     this.boundaries.reset()
     const place = unindented(new Margin(this.indentation === 'tab'))
-    const markdown = this.segments.join(states, (state, previous) => this.next(previous, state, place))
+    const joined = this.withJointLists(states, place.margin)
+    const markdown = this.segments.join(joined, (state, previous) => this.next(previous, state, place))
     if (!markdown) return states.length > 0 ? '\n' : ''
     const first = states.find((state) => !isBlankParagraph(state))
     return first && beginsWithDelimiter(first) && getFrontMatterInfo(markdown).token
@@ -101,9 +103,23 @@ export class ExportMarkdown {
   }
 
   private sequence(states: readonly BlockState[], place: Place): string {
-    const written = states.filter((state) => !isBlankParagraph(state))
+    const written = this.withJointLists(
+      states.filter((state) => !isBlankParagraph(state)),
+      place.margin,
+    )
     if (written.length === 0) return states.length > 0 ? `${place.margin.blankLine}\n` : ''
     return written.map((state, index) => this.next(written[index - 1], state, place)).join('')
+  }
+
+  private withJointLists(states: readonly BlockState[], margin: Margin): readonly BlockState[] {
+    return withJointLists(states, this.areReadAsOne, (list) => this.isTightList(list, margin))
+  }
+
+  private readonly areReadAsOne = (previous: AnyListState, next: AnyListState): boolean =>
+    wouldMergeAdjacentLists(currentMeta(previous), currentMeta(next)) && !this.areKeptApart(previous, next)
+
+  private areKeptApart(previous: AnyListState, next: AnyListState): boolean {
+    return this.fancyLists && previous.name === next.name && 'delimiter' in next.meta
   }
 
   /** A block with what sets it off from the one above it. */
@@ -124,8 +140,7 @@ export class ExportMarkdown {
       return boundary === 'adjacent' || (boundary === 'rewrite-required' && isTight) ? '' : blankLine
     }
     if (!wouldMergeAdjacentLists(currentMeta(previous), currentMeta(next))) return ''
-    if (this.fancyLists && previous.name === next.name && 'delimiter' in next.meta)
-      return blankLine + margin.lines('<!-- -->') + blankLine
+    if (this.areKeptApart(previous, next)) return blankLine + margin.lines('<!-- -->') + blankLine
     return previous.meta.loose || next.meta.loose ? blankLine : ''
   }
 
@@ -202,10 +217,14 @@ export class ExportMarkdown {
   private list(list: AnyListState, { margin, listIndent }: Place): string {
     const markers = itemMarkers(list, this.indentation === 'dfm')
     const itemMargin = margin.indented(listIndent)
-    const isTight = !list.meta.loose && list.children.every((item) => this.isTight(item, itemMargin))
+    const isTight = this.isTightList(list, itemMargin)
     return markers
       .map((marker, index) => this.item(list.children[index], marker, itemMargin, isTight))
       .join(isTight ? '' : `${margin.blankLine}\n`)
+  }
+
+  private isTightList(list: AnyListState, margin: Margin): boolean {
+    return !list.meta.loose && list.children.every((item) => this.isTight(item, margin))
   }
 
   /** Whether no block of an item needs a blank line above it, which would make the list loose when it is read. */

@@ -1,0 +1,67 @@
+import { isBlankParagraph } from './blockBoundaries'
+import { type AnyListState, type BlockState, isAnyListState } from './blockState'
+
+interface PlacedList {
+  readonly index: number
+  readonly list: AnyListState
+}
+
+/** The same object each time, so that what is written of it is known. */
+const loosenedLists = new WeakMap<AnyListState, AnyListState>()
+
+/**
+ * A tight list below a loose one of the same marker is read back as a part of that, and is loose then. So it is written
+ * like that from the first time.
+ */
+export function withJointLists(
+  states: readonly BlockState[],
+  areReadAsOne: (previous: AnyListState, next: AnyListState) => boolean,
+  isTight: (list: AnyListState) => boolean,
+): readonly BlockState[] {
+  let joined: BlockState[] | undefined
+  for (const run of runsOfLists(states, areReadAsOne)) {
+    if (run.every(({ list }) => isTight(list))) continue
+    joined ??= [...states]
+    for (const { index, list } of run) joined[index] = loosened(list)
+  }
+  return joined ?? states
+}
+
+/** Lists with nothing between them that are read as one; a single list is no run. */
+function* runsOfLists(
+  states: readonly BlockState[],
+  areReadAsOne: (previous: AnyListState, next: AnyListState) => boolean,
+): Generator<readonly PlacedList[]> {
+  let run: PlacedList[] = []
+  let last: AnyListState | null = null
+  for (let index = 0; index < states.length; index += 1) {
+    const state = states[index]
+    if (!state || (last && isBlankParagraph(state))) continue
+    const list = isAnyListState(state) ? state : null
+    if (last && list && areReadAsOne(last, list)) {
+      if (run.length === 0) run.push({ index: states.lastIndexOf(last, index), list: last })
+      run.push({ index, list })
+    } else if (run.length > 0) {
+      yield run
+      run = []
+    }
+    last = list
+  }
+  if (run.length > 0) yield run
+}
+
+function loosened(list: AnyListState): AnyListState {
+  if (list.meta.loose) return list
+  const known = loosenedLists.get(list)
+  if (known) return known
+  const loose = withLooseMeta(list)
+  loosenedLists.set(list, loose)
+  return loose
+}
+
+function withLooseMeta(list: AnyListState): AnyListState {
+  // Each kind of list has a meta of its own kind.
+  if (list.name === 'order-list') return { ...list, meta: { ...list.meta, loose: true } }
+  if (list.name === 'task-list') return { ...list, meta: { ...list.meta, loose: true } }
+  return { ...list, meta: { ...list.meta, loose: true } }
+}
