@@ -1,9 +1,7 @@
 // The entry of `npm run bench`: runs test/bench/*.bench.ts one after another, each in a process of its own, and prints
-// every figure beside its reference. `npm run bench -- <name>` runs those whose file name holds the name. Only syntax that
-// an old Node can parse.
-import { failInOneLine, requireNode } from './report.js'
+// every figure beside its reference. `npm run bench -- <name>` runs those whose file name holds the name.
+import { failInOneLine } from './report.js'
 
-requireNode()
 measure(process.argv.slice(2))
 
 /** @param {string[]} names */

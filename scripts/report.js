@@ -1,18 +1,7 @@
-// Only syntax that an old Node can parse.
-
-const OLDEST_NODE = [20, 19]
-
 export const DISK_FULL = 'The disk is full: Quirelle needs about 1 GB for its packages and its build.'
 
 /** A failure that the person at the terminal can do something about, said in one line. */
 export class SetUpError extends Error {}
-
-export function requireNode() {
-  const [major, minor] = process.versions.node.split('.').map(Number)
-  if (major > OLDEST_NODE[0] || (major === OLDEST_NODE[0] && minor >= OLDEST_NODE[1])) return
-  console.error(`Quirelle needs Node ${OLDEST_NODE.join('.')} or later; this is ${process.versions.node}.`)
-  process.exit(1)
-}
 
 /** @param {unknown} error */
 export function failInOneLine(error) {

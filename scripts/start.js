@@ -1,7 +1,6 @@
-// The entry of `npm start`. Only syntax that an old Node can parse: it has to say that it is too old.
-import { failInOneLine, requireNode } from './report.js'
+// The entry of `npm start`.
+import { failInOneLine } from './report.js'
 
-requireNode()
 start()
 
 async function start() {

@@ -1,8 +1,7 @@
 // The entry of `npm test`: the same set-up as a start, then every check. `npm test -- <path or name>` runs the tests
-// whose file or name matches. Only syntax that an old Node can parse.
-import { failInOneLine, requireNode } from './report.js'
+// whose file or name matches.
+import { failInOneLine } from './report.js'
 
-requireNode()
 test(process.argv.slice(2))
 
 /** @param {string[]} parts */

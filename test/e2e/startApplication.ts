@@ -20,7 +20,7 @@ export class Application {
   private constructor(port: number, userData: string, args: readonly string[], env: NodeJS.ProcessEnv) {
     this.#port = port
     const options = ['--headless', `--remote-debugging-port=${port}`, '--user-data-dir', userData]
-    this.process = spawn(process.execPath, ['scripts/start.js', ...options, ...args], {
+    this.process = spawn(process.execPath, ['scripts/enter.cjs', 'start.js', ...options, ...args], {
       cwd: root,
       env: { ...process.env, ...env },
     })
