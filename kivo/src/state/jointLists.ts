@@ -52,15 +52,13 @@ function* runsOfLists(
 
 function loosened(list: AnyListState): AnyListState {
   if (list.meta.loose) return list
-  const known = loosenedLists.get(list)
-  if (known) return known
-  const loose = withLooseMeta(list)
+  const loose = loosenedLists.get(list) ?? withLooseMeta(list)
   loosenedLists.set(list, loose)
   return loose
 }
 
 function withLooseMeta(list: AnyListState): AnyListState {
-  // Each kind of list has a meta of its own kind.
+  // Written out for each kind: only so the compiler knows that the meta still fits its list.
   if (list.name === 'order-list') return { ...list, meta: { ...list.meta, loose: true } }
   if (list.name === 'task-list') return { ...list, meta: { ...list.meta, loose: true } }
   return { ...list, meta: { ...list.meta, loose: true } }

@@ -9,7 +9,7 @@ export class BlockLine {
   indent = 0
   private index = 0
   private column = 0
-  /** Whether a mark has taken a part of the tab at `#index`. */
+  /** Whether a mark has taken a part of the tab at `index`. */
   private isInTab = false
 
   constructor(

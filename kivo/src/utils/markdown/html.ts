@@ -55,7 +55,7 @@ export const getSanitizeClipboardHtml = (src: string, options: Options = {}): st
   sanitize(getClipBoardHtml(src, options), EXPORT_SANITIZE_CONFIG, false)
 
 /**
- * HTML for an export, with formulas typeset when the typesetter is loaded, and code coloured in the languages that are. It
- * is not sanitised.
+ * HTML for an export, with formulas typeset and code coloured. Both need what `loadTypesetter` and `loadLanguage` load;
+ * until then they stay source. It is not sanitised.
  */
 export const getHighlightHtml = (src: string, options: Options = {}): string => toHtml(src, options, true)
