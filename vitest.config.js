@@ -12,6 +12,8 @@ const outsideTheTests = ['**/node_modules/**', 'build/**']
 export default defineConfig({
   plugins: [vue()],
   test: {
+    // Read from here only, not from a project. Preparing the packages on a busy machine takes more than a minute.
+    browser: { connectTimeout: 120_000 },
     projects: [
       {
         extends: true,
@@ -40,7 +42,6 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            connectTimeout: 120_000,
             provider: playwright({ launchOptions: { executablePath: findBrowser() ?? undefined } }),
             instances: [{ browser: 'chromium' }],
           },

@@ -1,6 +1,6 @@
-// Fails when an import crosses one of the house's boundaries.
+// Fails when an import crosses one of the house's boundaries, or when modules load one another in a circle.
 import { readdirSync, readFileSync } from 'node:fs'
-import { dirname, join, relative, sep } from 'node:path'
+import { join, posix } from 'node:path'
 
 const root = join(import.meta.dirname, '..')
 
@@ -14,52 +14,98 @@ const MAY_IMPORT = {
   'src/main': ['src/common', 'shell'],
 }
 
-/** The main process has no page: of the engine it may use only what needs none. */
-const PAGE_FREE = {
-  'src/main': ['kivo/src/utils/logger', 'kivo/src/utils/wordCount', 'kivo/src/config/options'],
-}
+/** The names of the engine's actions need no page: every area of the application may use them. */
+const PAGE_FREE = 'kivo/actions'
+
+/** The engine's helpers know nothing of it but its constants. */
+const UTILS = 'kivo/src/utils'
+const UTILS_MAY_IMPORT = [UTILS, 'kivo/src/config']
 
 const AREAS = /** @type {(keyof typeof MAY_IMPORT)[]} */ (Object.keys(MAY_IMPORT))
 const IMPORT =
-  /(?:^|[\s;}])(?:import|export)\b[^'"`;]*?from\s*['"]([^'"]+)['"]|\bimport\s*\(?\s*['"]([^'"]+)['"]/g
+  /(?:^|[\s;}])(?:import|export)\b(?<type>\s+type\b)?[^'"`;=(]*?from\s*['"](?<from>[^'"]+)['"]|\bimport\s*(?<later>\()?\s*['"](?<bare>[^'"]+)['"]/g
+
+/**
+ * @typedef {object} Import
+ * @property {string} target a path from the root without its ending, or the name of a package
+ * @property {boolean} loadsFirst false for types, and for what is loaded on demand
+ */
+
+/** @param {string} path @param {string} folder */
+const isWithin = (path, folder) => path === folder || path.startsWith(`${folder}/`)
 
 /** @param {string} path */
-function areaOf(path) {
-  return AREAS.find((area) => path === area || path.startsWith(`${area}/`))
-}
+const areaOf = (path) => AREAS.find((area) => isWithin(path, area))
 
 /** @param {string} folder @returns {string[]} */
 function sourcesBelow(folder) {
-  return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
-    const path = join(folder, entry.name)
+  return readdirSync(join(root, folder), { withFileTypes: true }).flatMap((entry) => {
+    const path = `${folder}/${entry.name}`
     if (entry.isDirectory()) return entry.name === 'node_modules' ? [] : sourcesBelow(path)
     return /\.(ts|js|vue)$/.test(entry.name) ? [path] : []
   })
 }
 
-/** @param {string} file @returns {string[]} */
-export function crossingsIn(file) {
-  const path = relative(root, file).split(sep).join('/')
-  const area = areaOf(path)
-  if (!area) return []
-  const isTest = /\.test\.ts$/.test(path) || path.includes('/test/')
-  return [...readFileSync(file, 'utf8').matchAll(IMPORT)].flatMap((match) => {
-    const specifier = match[1] ?? match[2]
+/** @param {string} path @returns {Import[]} */
+function importsOf(path) {
+  return [...readFileSync(join(root, path), 'utf8').matchAll(IMPORT)].map(({ groups = {} }) => {
+    const specifier = groups.from ?? groups.bare
     const target = specifier.startsWith('.')
-      ? relative(root, join(dirname(file), specifier))
-          .split(sep)
-          .join('/')
-      : specifier
-    const targetArea = areaOf(target)
-    if (!targetArea || targetArea === area)
-      return target.startsWith('test/') && !isTest ? [`${path} imports ${target}`] : []
-    const allowed =
-      MAY_IMPORT[area].includes(/** @type {never} */ (targetArea)) ||
-      PAGE_FREE[/** @type {keyof typeof PAGE_FREE} */ (area)]?.includes(target)
-    return allowed ? [] : [`${path} imports ${target}`]
+      ? posix.join(posix.dirname(path), specifier)
+      : specifier.replace(/^#common\//, 'src/common/')
+    return { target, loadsFirst: !groups.type && !groups.later }
   })
 }
 
+/** @param {string} path @param {string} target */
+function mayImport(path, target) {
+  const area = areaOf(path)
+  const targetArea = areaOf(target)
+  const isTest = /\.test\.ts$/.test(path) || /\/test(ing)?\//.test(path)
+  if (!area || !targetArea) return isTest || !target.startsWith('test/')
+  if (isWithin(path, UTILS) && !isTest) return UTILS_MAY_IMPORT.some((folder) => isWithin(target, folder))
+  return (
+    targetArea === area ||
+    MAY_IMPORT[area].includes(/** @type {never} */ (targetArea)) ||
+    (target === PAGE_FREE && area.startsWith('src/'))
+  )
+}
+
+/**
+ * In a circle, which module finds the other's constants and classes unset depends on who is imported first.
+ *
+ * @param {Map<string, Import[]>} modules
+ */
+function circlesIn(modules) {
+  /** @param {string} target */
+  const fileOf = (target) =>
+    ['', '.ts', '.js', '/index.ts']
+      .map((ending) => posix.join(target + ending))
+      .find((path) => modules.has(path))
+  /** @type {string[]} */
+  const circles = []
+  const finished = new Set()
+  /** @param {string} path @param {string[]} trail */
+  const visit = (path, trail) => {
+    if (finished.has(path)) return
+    if (trail.includes(path)) {
+      circles.push(`import circle: ${[...trail.slice(trail.indexOf(path)), path].join(' → ')}`)
+      return
+    }
+    for (const { target, loadsFirst } of modules.get(path) ?? []) {
+      const file = loadsFirst && fileOf(target)
+      if (file) visit(file, [...trail, path])
+    }
+    finished.add(path)
+  }
+  for (const path of modules.keys()) visit(path, [])
+  return circles
+}
+
 export function findCrossings() {
-  return AREAS.flatMap((area) => sourcesBelow(join(root, area))).flatMap(crossingsIn)
+  const modules = new Map(AREAS.flatMap(sourcesBelow).map((path) => [path, importsOf(path)]))
+  const crossings = [...modules].flatMap(([path, imports]) =>
+    imports.filter(({ target }) => !mayImport(path, target)).map(({ target }) => `${path} imports ${target}`),
+  )
+  return [...crossings, ...circlesIn(modules)]
 }

@@ -4,10 +4,12 @@ import vue from '@vitejs/plugin-vue'
 import { build as bundle } from 'rolldown'
 import { build as buildPages } from 'vite'
 import { buildFolder, root, stampFile } from './changes.js'
+import { contentSecurityPolicy } from './contentSecurityPolicy.js'
+import { preloadEditor } from './preloadEditor.js'
 import { DISK_FULL, SetUpError } from './report.js'
 
 /** Packages that look for files beside their own, and so must stay where they are installed. */
-const NOT_BUNDLED = ['@vscode/ripgrep', 'font-list', 'trash', 'open', /^dictionary-/]
+const NOT_BUNDLED = ['@vscode/ripgrep', 'font-list', 'trash', 'open', 'hunspell-wasm', /^dictionary-/]
 
 /** @type {Record<string, (folder: string) => Promise<unknown>>} */
 const TARGETS = {
@@ -24,7 +26,7 @@ const TARGETS = {
     await bundleForPages(join(root, 'shell/src/page/index.ts'), join(folder, 'page.js'))
     await bundleForPages(join(root, 'shell/src/page/overlay.ts'), join(folder, 'overlay.js'))
     await bundle({
-      input: join(root, 'shell/src/spellingWorker.ts'),
+      input: join(root, 'shell/src/spelling/spellingWorker.ts'),
       platform: 'node',
       external: NOT_BUNDLED,
       logLevel: 'warn',
@@ -37,7 +39,8 @@ const TARGETS = {
       root: join(root, 'src/renderer'),
       base: './',
       logLevel: 'warn',
-      plugins: [vue()],
+      plugins: [contentSecurityPolicy(), vue(), preloadEditor()],
+      worker: { format: 'es' },
       build: { outDir: folder, emptyOutDir: true, target: 'esnext', chunkSizeWarningLimit: 10_000 },
     }),
 }

@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync, statSync } from 'node:fs'
-import { join } from 'node:path'
+import { join, sep } from 'node:path'
 
 export const root = join(import.meta.dirname, '..')
 export const buildFolder = join(root, 'build')
@@ -66,7 +66,8 @@ function fingerprint(path) {
   }
   const walk = (/** @type {string} */ folder) => {
     for (const entry of readdirSync(folder, { withFileTypes: true })) {
-      const child = join(folder, entry.name)
+      // `join` would take a quarter of the time, at every start.
+      const child = folder + sep + entry.name
       if (entry.isDirectory()) walk(child)
       else if (!entry.name.includes('.test.')) visit(child)
     }

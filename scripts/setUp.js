@@ -33,6 +33,7 @@ const TEST_PROGRAMS = {
   openbox: 'openbox',
   xdotool: 'xdotool',
   xprop: 'x11-utils',
+  setfacl: 'acl',
 }
 
 export function installTestPrograms() {

@@ -1,4 +1,4 @@
-import { Kivo } from 'kivo'
+import { Kivo, loadTools } from 'kivo'
 
 /** An editor with every syntax, for people who work on the engine. `?d=` in the address names another document. */
 const place = document.querySelector<HTMLElement>('#editor')
@@ -13,6 +13,12 @@ const systemIsDark = matchMedia('(prefers-color-scheme: dark)')
 const diagramThemes = (isDark: boolean) => ({
   mermaidTheme: isDark ? 'dark' : 'default',
   vegaTheme: isDark ? 'dark' : 'latimes',
+})
+
+const tools = await loadTools()
+for (const Tool of Object.values(tools)) Kivo.use(Tool)
+Kivo.use(tools.LinkTools, {
+  jumpClick: ({ href }: { href: string | null }) => open(href ?? '', '_blank', 'noopener'),
 })
 
 const kivo = new Kivo(place, {

@@ -1,10 +1,18 @@
 import type { Doc, JSONOp } from 'ot-json1'
 import type { TextOp } from 'ot-text-unicode'
+import type { BlockName } from './block/base/blockName'
 import type { Content } from './block/base/content'
 import type { Parent } from './block/base/parent'
 import type { ScrollPage } from './block/scrollPage'
 import type { ChangeSource } from './config/constants'
 import type { KivoOptions } from './config/options'
+import type {
+  EngineEvent,
+  EngineEvents,
+  EngineListener,
+  PageEvents,
+  PageListener,
+} from './event/engineEvents'
 import type { HistoryRecord } from './history/history'
 import type { ReadingSpan } from './inline/readingSpans'
 import type { InlineLabels, InlineToken, SourceRange } from './inline/token'
@@ -110,18 +118,19 @@ export interface UndoHistory {
 }
 
 export interface Events {
-  on(event: string, listener: (...values: never[]) => void): void
-  off(event: string, listener: (...values: never[]) => void): void
-  once(event: string, listener: (...values: never[]) => void): void
-  emit(event: string, ...values: unknown[]): void
+  /** Returns what removes the listener again. */
+  on<Name extends EngineEvent>(event: Name, listener: EngineListener<Name>): () => void
+  off<Name extends EngineEvent>(event: Name, listener: EngineListener<Name>): void
+  once<Name extends EngineEvent>(event: Name, listener: EngineListener<Name>): () => void
+  emit<Name extends EngineEvent>(event: Name, ...values: EngineEvents[Name]): void
   /**
    * Adds a page listener that ends with the engine; the id detaches it earlier. Listeners on a block's own element need
    * none of this: they go with the element.
    */
-  attachDOMEvent(
+  attachDOMEvent<Name extends keyof PageEvents>(
     target: EventTarget,
-    event: string,
-    listener: (event: never) => void,
+    event: Name,
+    listener: PageListener<Name>,
     capture?: boolean | AddEventListenerOptions,
   ): string
   detachDOMEvent(id: string): void
@@ -159,9 +168,12 @@ export interface InlineRendering {
   readonly images: ImageUploads
   patch(content: TextBlock, cursor?: BlockCursor | null, highlights?: readonly SearchHighlight[]): void
   collectReferenceDefinitions(): InlineLabels
-  getLabelInfo(block: TextBlock): { readonly label: string | null }
   /** The inline Markdown of a text. It is read once and shared, so never write to it. */
   tokensOf(content: TextBlock): readonly InlineToken[]
+  /** The same while the element shows that syntax; none in code, and in a text that stands there plain. */
+  drawnTokensOf(content: TextBlock): readonly InlineToken[]
+  /** Whether the token was drawn with its marks in sight. */
+  showsMarksOf(content: TextBlock, token: InlineToken): boolean
   /** What a text shows when it is read, as a search finds it there. */
   readingSpansOf(content: TextBlock): readonly ReadingSpan[]
 }
@@ -194,6 +206,7 @@ export interface SelectionAccess {
   readonly focus: { readonly offset: number } | null
   readonly anchorBlock: Content | null
   readonly focusBlock: Content | null
+  readonly isSelectionInSameBlock: boolean
   /** The selected image, and the selected cells: then there is no text selection. */
   readonly image: ImageSelectionContext | null
   readonly table: SelectedCells
@@ -213,7 +226,7 @@ export interface SelectionAccess {
 
 /** What is common to all nodes of the block tree. */
 export interface BlockNode {
-  readonly blockName: string
+  readonly blockName: BlockName
   readonly path: Path
   readonly domNode: HTMLElement | null
   readonly parent: BlockNode | null
@@ -222,7 +235,7 @@ export interface BlockNode {
   readonly outMostBlock: BlockNode | null
   isContent(): this is Content
   isParent(): this is Parent
-  closestBlock(name: string): BlockNode | null
+  closestBlock(name: BlockName): BlockNode | null
 }
 
 /** A node that holds editable text; the only kind in which the caret stands. */

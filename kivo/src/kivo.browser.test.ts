@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { openEditor, textWithCaret, treeState } from './editor/testing'
 import { Kivo } from './kivo'
+import { openEditor, textWithCaret, treeState } from './testing/editor'
 
 let kivo: Kivo
 afterEach(() => kivo.destroy())
@@ -72,6 +72,7 @@ test('the caret goes to the source and back without touching the document', () =
   expect(kivo.setCursorByOffset({ anchor: { line: 2, ch: 1 }, focus: { line: 2, ch: 1 } })).toBe(true)
   expect(textWithCaret(kivo)).toBe('t|wo')
   expect(kivo.getCursorOffset()).toEqual({ anchor: { line: 2, ch: 1 }, focus: { line: 2, ch: 1 } })
+  expect(kivo.setCursorByOffset({ anchor: { line: 0, ch: 0 } })).toBe(false)
   expect(kivo.setCursorByOffset({ anchor: { line: 9, ch: 0 }, focus: { line: 9, ch: 0 } })).toBe(false)
   const cursor = { anchor: { line: 4, ch: 2 }, focus: { line: 4, ch: 2 } }
   expect(kivo.setCursorByOffset(cursor, 'one\n\n\n\ntwo')).toBe(true)

@@ -1,8 +1,8 @@
 import { applyAppearance, getContainer } from './appearance'
 import type { Block } from './block/base/block'
+import { getBlock } from './block/base/getBlock'
 import { showCaret } from './block/base/showCaret'
 import { TreeNode } from './block/base/treeNode'
-import type { FormatType } from './block/content/inlineFormat'
 import { replaceCurrentWordInlineUnsafe } from './block/content/word'
 import { getHeadingFoldState, type HeadingFoldState, revealBlock, setHeadingFoldState } from './block/folding'
 import { getTOC, type TocItem } from './block/tableOfContents'
@@ -12,12 +12,14 @@ import { insertImage } from './commands/insertImage'
 import { keepingSelection } from './commands/keepSelection'
 import { resetToParagraph, updateParagraph } from './commands/updateParagraph'
 import { deleteParagraph, duplicate, insertParagraph } from './commands/wholeBlocks'
+import type { FormatType, ParagraphAction } from './config/actions'
 import { CLASS_NAMES } from './config/classNames'
 import type { LocaleDictionary } from './config/locale'
 import { KIVO_DEFAULT_OPTIONS, type KivoDefaults, type KivoOptions } from './config/options'
-import { Editor } from './editor/editor'
+import { type DocumentContent, Editor, type ShelvedDocument } from './editor/editor'
 import { ReadingMode } from './editor/readingMode'
 import type { BlockNode, Engine } from './engine'
+import type { EngineEvent, EngineListener } from './event/engineEvents'
 import { EventCenter } from './event/eventCenter'
 import type { HistoryRecord } from './history/history'
 import { I18n } from './i18n/i18n'
@@ -32,8 +34,8 @@ import {
 } from './selection/sourcePosition'
 import type { SelectionState, TextPoint } from './selection/types'
 import type { BlockState } from './state/blockState'
+import { ExportMarkdown } from './state/exportMarkdown'
 import { Ui } from './ui/ui'
-import { getBlock } from './utils/dom'
 
 declare const KIVO_VERSION: string | undefined
 
@@ -77,7 +79,9 @@ export class Kivo implements Engine {
   private static readonly plugins = new Map<string, (kivo: Kivo) => PluginInstance>()
 
   /** Registers a floating tool for the engines to come, in the place of one with the same name. */
-  static use<Options extends object>(Plugin: PluginClass<Options>, options: Options): void {
+  static use(Plugin: PluginClass<Record<never, never>>): void
+  static use<Options extends object>(Plugin: PluginClass<Options>, options: Options): void
+  static use(Plugin: PluginClass<object>, options: object = {}): void {
     Kivo.plugins.set(Plugin.pluginName, (kivo) => new Plugin(kivo, options))
   }
 
@@ -89,7 +93,7 @@ export class Kivo implements Engine {
   readonly ui: Ui
   readonly i18n: I18n
   private readonly reading: ReadingMode
-  private tools: PluginInstance[] = []
+  private readonly tools = new Map<string, PluginInstance>()
   /** Document updates under way: while there are any, a read-only document may change. */
   private documentUpdates = 0
 
@@ -109,13 +113,18 @@ export class Kivo implements Engine {
   init({ focus = true } = {}): void {
     this.runDocumentUpdate(() => this.editor.init({ focus: focus && !this.isReadOnly }))
     this.refreshPresentation()
-    this.tools = [...Kivo.plugins.values()].map((create) => create(this))
+    this.startTools()
+  }
+
+  /** Builds the registered tools that this engine lacks: a host may load and register them after its first screen. */
+  startTools(): void {
+    for (const [name, create] of Kivo.plugins) if (!this.tools.has(name)) this.tools.set(name, create(this))
   }
 
   /** Lets go of the page. Edits that are not committed yet are lost: `flush` before, to keep them. */
   destroy(): void {
     this.ui.hideAllFloatTools()
-    for (const tool of this.tools) tool.destroy?.()
+    for (const tool of this.tools.values()) tool.destroy?.()
     this.reading.cancel()
     this.editor.destroy()
     this.eventCenter.detachAllDomEvents()
@@ -123,16 +132,17 @@ export class Kivo implements Engine {
     this.domNode.remove()
   }
 
-  on(event: string, listener: (...values: never[]) => void): void {
-    this.eventCenter.on(event, listener)
+  /** Returns what removes the listener again. */
+  on<Name extends EngineEvent>(event: Name, listener: EngineListener<Name>): () => void {
+    return this.eventCenter.on(event, listener)
   }
 
-  off(event: string, listener: (...values: never[]) => void): void {
+  off<Name extends EngineEvent>(event: Name, listener: EngineListener<Name>): void {
     this.eventCenter.off(event, listener)
   }
 
-  once(event: string, listener: (...values: never[]) => void): void {
-    this.eventCenter.once(event, listener)
+  once<Name extends EngineEvent>(event: Name, listener: EngineListener<Name>): () => void {
+    return this.eventCenter.once(event, listener)
   }
 
   get isReadOnly(): boolean {
@@ -210,10 +220,17 @@ export class Kivo implements Engine {
     this.eventCenter.emit('shortcut-hints-change')
   }
 
-  /** Loads a document: the history and the search start anew, and no "json-change" is sent. */
-  setContent(content: string | readonly BlockState[], autoFocus = false): void {
-    this.runDocumentUpdate(() => this.editor.setContent(content, autoFocus && !this.isReadOnly))
+  /**
+   * Loads a document: the history and the search start anew, and no "json-change" is sent. A long document that has to go
+   * is returned: given back, it is there at once. It holds much memory, and fits only until the options or the language
+   * make the engine draw anew.
+   */
+  setContent(content: DocumentContent, autoFocus = false): ShelvedDocument | null {
+    const replaced = this.runDocumentUpdate(() =>
+      this.editor.setContent(content, autoFocus && !this.isReadOnly),
+    )
     this.refreshPresentation()
+    return replaced
   }
 
   /** Replaces the document as one undo step; false when it is the same already. */
@@ -235,6 +252,11 @@ export class Kivo implements Engine {
   /** The Markdown of the committed document; `flush` before, to have everything in it. */
   getMarkdown(): string {
     return this.editor.jsonState.getMarkdown()
+  }
+
+  /** The same text in pieces, of which an edit changes few: for hosts that must not read a whole book after each. */
+  getMarkdownPieces(): string[] {
+    return new ExportMarkdown(this.options).generatePieces(this.editor.committedState)
   }
 
   getState(): BlockState[] {
@@ -280,8 +302,8 @@ export class Kivo implements Engine {
     this.run(() => keepingSelection(this, command))
   }
 
-  /** Makes what is selected another kind of block, or a paragraph again. `type` is a word of the host's menus. */
-  updateParagraph(type: string): void {
+  /** Makes what is selected another kind of block, or a paragraph again. */
+  updateParagraph(type: ParagraphAction): void {
     this.run(() => updateParagraph(this, type))
   }
 
@@ -416,14 +438,15 @@ export class Kivo implements Engine {
     }
   }
 
-  /** The selection's place in the document's Markdown, for an editor of the source. */
-  getCursorOffset(): IndexCursor | null {
-    const { jsonState, selection } = this.editor
+  /** The selection's place in the document's Markdown, for an editor of the source. `markdown` as for `setCursorByOffset`. */
+  getCursorOffset(markdown?: string): IndexCursor | null {
+    const { shownState, selection } = this.editor
     const ends = selection.getTextSelection()
     if (!ends) return null
-    const write = (records: readonly BlockState[]): string => jsonState.getMarkdownFromState(records)
-    const anchor = sourceOfPoint(jsonState.rawState, ends.anchor, write)
-    const focus = ends.isCollapsed ? anchor : sourceOfPoint(jsonState.rawState, ends.focus, write)
+    const write = (records: readonly BlockState[]): string =>
+      new ExportMarkdown(this.options).generate(records)
+    const anchor = sourceOfPoint(shownState, ends.anchor, write, markdown)
+    const focus = ends.isCollapsed ? anchor : sourceOfPoint(shownState, ends.focus, write, markdown)
     return anchor && focus && { anchor, focus }
   }
 
@@ -431,9 +454,9 @@ export class Kivo implements Engine {
    * Selects what is selected in the document's Markdown; false when it has no such place. `markdown` is the text that the
    * document was read from, where its author writes it in another way than the engine.
    */
-  setCursorByOffset({ anchor, focus }: IndexCursor, markdown = this.getMarkdown()): boolean {
+  setCursorByOffset({ anchor, focus }: Partial<IndexCursor>, markdown = this.getMarkdown()): boolean {
     const { jsonState, scrollPage } = this.editor
-    if (!scrollPage || this.isReadOnly) return false
+    if (!scrollPage || this.isReadOnly || !anchor || !focus) return false
     const find = (position: SourcePosition): TextPoint | null =>
       pointAtSource(markdown, position, jsonState.rawState, (text) => jsonState.markdownToState(text))
     const start = find(anchor)

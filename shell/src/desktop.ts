@@ -1,8 +1,9 @@
 import type { Clipboard } from './clipboard'
-import type { Dialogs } from './dialogs'
-import type { Menu, MenuItem } from './menus'
+import type { Dialogs } from './dialogs/dialogs'
+import type { Menu, MenuItem } from './menus/menus'
 import type { Messages } from './messages'
-import type { Spelling } from './spelling'
+import type { Spelling } from './spelling/spelling'
+import type { Updates } from './updates'
 import type { DesktopWindow, WindowOptions } from './windows'
 
 /** Ends a subscription. Calling it again does nothing. */
@@ -69,7 +70,10 @@ export interface Display {
 /** The desktop as the application sees it. There is one per process, made before anything else is asked of it. */
 export interface Desktop {
   readonly versions: { readonly runtime: string; readonly shell: string; readonly engine: string }
+  /** The system's. */
   readonly locale: string
+  /** The language of the shell's own words, in dialogs and menus; at first that of `locale`. */
+  language: string
   on<Name extends keyof DesktopEvents>(
     event: Name,
     listener: (...values: DesktopEvents[Name]) => void,
@@ -110,13 +114,17 @@ export interface Desktop {
   readonly clipboard: Clipboard
   readonly spelling: Spelling
   readonly system: System
+  readonly updates: Updates
 
   /**
-   * The system's own mode, whatever pages are told to see. Known from `ready` on, but where windows cannot be hidden only
-   * once the first one is there.
+   * The system's own mode, as it was last seen: whenever a window opens, and all along while pages are told to see it.
+   * Before the first window it is that of the last run; `colorSchemeChanged` follows when it turns out to be another.
    */
   readonly systemColorScheme: ColorScheme
-  /** What pages see as the preferred mode. */
+  /**
+   * What pages see as the preferred mode. Menus and dialogs are drawn in it, unless their page declares its own with
+   * `data-color-scheme` on its root element.
+   */
   colorScheme: 'system' | ColorScheme
   displays(): readonly Display[]
   displayNearestToPointer(): Display

@@ -3,11 +3,12 @@ import { ShellDesktop } from './shellDesktop'
 
 export * from './clipboard'
 export * from './desktop'
-export * from './dialogs'
-export * from './menus'
+export * from './dialogs/dialogs'
+export * from './menus/menus'
 export * from './messages'
 export * from './pages'
-export * from './spelling'
+export * from './spelling/spelling'
+export type { UpdateEvents, Updates } from './updates'
 export * from './windows'
 
 /** Makes the desktop of this process. It starts nothing by itself. */

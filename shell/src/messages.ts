@@ -16,18 +16,56 @@ export type MessageValue =
   | ReadonlySet<MessageValue>
   | { readonly [key: string]: MessageValue }
 
+// biome-ignore-start lint/suspicious/noEmptyInterface: an application can add to an interface only
+/**
+ * An application declares its channels by adding signatures to these four, in `declare module 'shell'`: from then on no
+ * other name compiles. Where it declares none, every name is taken.
+ */
+export interface DeclaredMessages {}
+export interface DeclaredRequests {}
+export interface DeclaredBlockingRequests {}
+export interface DeclaredPushes {}
+// biome-ignore-end lint/suspicious/noEmptyInterface: the end of the four
+
+export type ChannelOf<Declared> = [keyof Declared] extends [never] ? string : keyof Declared & string
+
+/** The values of the channel `Name`; `Otherwise` where none is declared. */
+export type ValuesOf<Declared, Name, Otherwise extends unknown[]> = Name extends keyof Declared
+  ? Declared[Name] extends (...values: infer Values) => unknown
+    ? Values
+    : never
+  : Otherwise
+
+type ReplyOf<Declared, Name, Otherwise> = Name extends keyof Declared
+  ? Declared[Name] extends (...values: never[]) => infer Reply
+    ? Reply
+    : never
+  : Otherwise
+
+type Handler<Declared, Name, Reply> = (sender: Page, ...values: ValuesOf<Declared, Name, never[]>) => Reply
+type SoonerOrLater<Reply> = Reply | Promise<Reply>
+
 /**
  * Messages of pages to the main process. They arrive in the order in which their page sent them, over all kinds. The
  * sender is known from the connection, never from what it says.
  */
 export interface Messages {
   /** One-way messages. */
-  on(name: string, listener: (sender: Page, ...values: never[]) => void): Unsubscribe
+  on<Name extends ChannelOf<DeclaredMessages>>(
+    name: Name,
+    listener: Handler<DeclaredMessages, Name, void>,
+  ): Unsubscribe
   /** Requests with a reply; a handler that throws rejects the page's promise with its message. One handler a name. */
-  handle(name: string, handler: (sender: Page, ...values: never[]) => unknown): Unsubscribe
+  handle<Name extends ChannelOf<DeclaredRequests>>(
+    name: Name,
+    handler: Handler<DeclaredRequests, Name, SoonerOrLater<ReplyOf<DeclaredRequests, Name, unknown>>>,
+  ): Unsubscribe
   /**
    * Requests for which the page stands still. The handler answers at once and asks nothing of that page, which could
    * not reply.
    */
-  handleBlocking(name: string, handler: (sender: Page, ...values: never[]) => MessageValue): Unsubscribe
+  handleBlocking<Name extends ChannelOf<DeclaredBlockingRequests>>(
+    name: Name,
+    handler: Handler<DeclaredBlockingRequests, Name, ReplyOf<DeclaredBlockingRequests, Name, MessageValue>>,
+  ): Unsubscribe
 }

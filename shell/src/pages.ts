@@ -1,5 +1,5 @@
 import type { Unsubscribe } from './desktop'
-import type { MessageValue } from './messages'
+import type { ChannelOf, DeclaredPushes, MessageValue, ValuesOf } from './messages'
 import type { DesktopWindow } from './windows'
 
 export interface PageEvents {
@@ -7,6 +7,11 @@ export interface PageEvents {
   loadFailed: [failure: { code: number; text: string; address: string }]
   /** The page's process ended. A clean exit has the reason `clean`; the window is still there unless `closed` follows. */
   gone: [end: { reason: 'clean' | 'crashed' | 'killed' | 'outOfMemory'; exitCode: number }]
+  /**
+   * Somebody tried to close the window, and its page has not answered for seconds: no `close` comes while it hangs. The
+   * dialogs that it shows count as dismissed. Raised on X11 only.
+   */
+  unresponsive: []
   contextMenu: [request: ContextMenuRequest]
   /** The wheel with Ctrl, or a pinch. */
   zoomGesture: [direction: 'in' | 'out']
@@ -49,12 +54,15 @@ export interface Page {
   ): Unsubscribe
 
   load(address: string): void
-  /** Also brings a page back whose process is gone. */
+  /** Also brings a page back that hangs, or whose process is gone. */
   reload(): void
   zoomFactor: number
   toggleDevTools(): void
   /** Sends a message to the page. Dropped when the page has gone. */
-  push(name: string, ...values: MessageValue[]): void
+  push<Name extends ChannelOf<DeclaredPushes>>(
+    name: Name,
+    ...values: ValuesOf<DeclaredPushes, Name, MessageValue[]>
+  ): void
   /** Runs an editing command as if chosen by the user, with its real clipboard and input events. */
   edit(command: EditCommand): void
   /** Replaces the misspelt word that the last context menu was opened on, as one undoable edit. */

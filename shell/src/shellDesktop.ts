@@ -1,7 +1,7 @@
 import { resolve } from 'node:path'
 import manifest from '../package.json'
-import { type Backstage, startBackstage } from './backstage'
 import { installedRelease } from './browser/installedRelease'
+import { type RunningBrowser, startRunningBrowser } from './browser/runningBrowser'
 import type {
   ColorScheme,
   Desktop,
@@ -12,16 +12,17 @@ import type {
   LaunchRequest,
   Unsubscribe,
 } from './desktop'
-import { createDialogs } from './dialogs'
-import { Emitter, RefusableRequest } from './emitter'
+import { createDialogs } from './dialogs/dialogs'
 import { findBrowser } from './findBrowser.js'
-import { findFolder } from './folders'
-import { claimInstance, type Instance } from './instance'
-import { createMenus, type Menu, type MenuItem } from './menus'
-import type { Menus, Overlay, OverlayHost, PageSpelling } from './overlay'
-import { PageClipboard } from './pageClipboard'
-import { createSpelling } from './spelling'
-import { SystemActions } from './systemActions'
+import { createMenus, type Menu, type MenuItem } from './menus/menus'
+import type { Menus, Overlay, OverlayHost, PageSpelling } from './overlay/overlay'
+import { createSpelling } from './spelling/spelling'
+import { findFolder } from './system/folders'
+import { claimInstance, type Instance } from './system/instance'
+import { PageClipboard } from './system/pageClipboard'
+import { SystemActions } from './system/systemActions'
+import { UnavailableUpdates } from './updates'
+import { Emitter, RefusableRequest } from './utils/emitter'
 import { BrowserWindow, type WindowHost } from './window/browserWindow'
 import { MessageRegistry } from './window/messageRegistry'
 import type { DesktopWindow, WindowOptions } from './windows'
@@ -30,6 +31,7 @@ const HEADLESS = '--headless'
 const OWN_PORT = '--remote-debugging-port='
 
 export class ShellDesktop implements Desktop, OverlayHost {
+  readonly updates = new UnavailableUpdates()
   readonly messages = new MessageRegistry()
   readonly clipboard = new PageClipboard(() => this.#running().hiddenPage())
   readonly system = new SystemActions()
@@ -45,9 +47,10 @@ export class ShellDesktop implements Desktop, OverlayHost {
   readonly #windows = new Set<BrowserWindow>()
   readonly #ownWindows = new Set<BrowserWindow>()
   #userDataFolder: string
+  #language: string | null = null
   #instance: Instance | null = null
-  #backstage: Backstage | null = null
-  #starting: Promise<Backstage> | null = null
+  #runningBrowser: RunningBrowser | null = null
+  #starting: Promise<RunningBrowser> | null = null
   #focused: BrowserWindow | null = null
   #applicationMenu: Menu | null = null
   #colorScheme: 'system' | ColorScheme = 'system'
@@ -69,7 +72,7 @@ export class ShellDesktop implements Desktop, OverlayHost {
   }
 
   get versions(): Desktop['versions'] {
-    const running = this.#backstage?.parts.browser.release
+    const running = this.#runningBrowser?.parts.browser.release
     const { browser } = this.#options
     return {
       runtime: process.versions.node,
@@ -79,6 +82,13 @@ export class ShellDesktop implements Desktop, OverlayHost {
         return running ?? installedRelease(browser ?? findBrowser())
       },
     }
+  }
+
+  get language(): string {
+    return this.#language ?? this.locale
+  }
+  set language(language: string) {
+    this.#language = language
   }
 
   get locale(): string {
@@ -120,15 +130,15 @@ export class ShellDesktop implements Desktop, OverlayHost {
     const { name: application, resources, bridgeFile, browser: program } = this.#options
     const { isHeadless } = this
     const options = { application, resources, bridgeFile, program, isHeadless }
-    this.#starting = startBackstage(
+    this.#starting = startRunningBrowser(
       { ...options, userData: this.#userDataFolder, switches: this.#switches },
       () => {
-        if (this.#backstage) this.#events.emit('colorSchemeChanged')
+        if (this.#runningBrowser) this.#events.emit('colorSchemeChanged')
       },
     )
-    const backstage = await this.#starting
-    this.#backstage = backstage
-    this.#watch(backstage)
+    const runningBrowser = await this.#starting
+    this.#runningBrowser = runningBrowser
+    this.#watch(runningBrowser)
     this.#events.emit('ready')
   }
 
@@ -146,7 +156,7 @@ export class ShellDesktop implements Desktop, OverlayHost {
     // Whoever starts now is not to be handed over to a process that has no time left for it.
     this.#instance?.release()
     if (!this.#starting) process.exit(code)
-    const ended = this.#starting.then((backstage) => backstage.end())
+    const ended = this.#starting.then((runningBrowser) => runningBrowser.end())
     ended.catch(() => {}).then(() => process.exit(code))
   }
 
@@ -194,7 +204,7 @@ export class ShellDesktop implements Desktop, OverlayHost {
   }
 
   get systemColorScheme(): ColorScheme {
-    return this.#backstage?.systemColorScheme ?? 'light'
+    return this.#runningBrowser?.systemColorScheme ?? 'light'
   }
 
   get colorScheme(): 'system' | ColorScheme {
@@ -208,31 +218,31 @@ export class ShellDesktop implements Desktop, OverlayHost {
   }
 
   displays(): readonly Display[] {
-    const backstage = this.#running()
-    backstage.refreshDisplays().catch(() => {})
-    return backstage.displays
+    const runningBrowser = this.#running()
+    runningBrowser.refreshDisplays().catch(() => {})
+    return runningBrowser.displays
   }
 
   displayNearestToPointer(): Display {
-    const backstage = this.#running()
-    return backstage.displayNearestTo(backstage.pointer)
+    const runningBrowser = this.#running()
+    return runningBrowser.displayNearestTo(runningBrowser.pointer)
   }
 
   get #shownScheme(): ColorScheme | null {
     return this.#colorScheme === 'system' ? null : this.#colorScheme
   }
 
-  #running(): Backstage {
-    if (!this.#backstage) throw new Error('The desktop has not started')
-    return this.#backstage
+  #running(): RunningBrowser {
+    if (!this.#runningBrowser) throw new Error('The desktop has not started')
+    return this.#runningBrowser
   }
 
   #makeWindow(options: WindowOptions, group: Set<BrowserWindow>): BrowserWindow {
     const window = new BrowserWindow(this.#hostOf(group), ++this.#lastId, options)
     group.add(window)
+    window.page.signals.on('systemColorScheme', (scheme) => this.#running().seeColorScheme(scheme))
     window.page.signals.on('colorScheme', (scheme) => {
-      // A hidden page without a window is not told of changes.
-      if (this.#colorScheme === 'system' && !this.#running().canHide) this.#running().seeColorScheme(scheme)
+      if (this.#colorScheme === 'system') this.#running().seeColorScheme(scheme)
     })
     window.page.signals.on('overlayStarted', () => {
       this.#overlays.emit('started', window, window.page.overlay)
@@ -242,8 +252,8 @@ export class ShellDesktop implements Desktop, OverlayHost {
   }
 
   #hostOf(group: Set<BrowserWindow>): WindowHost {
-    const backstage = this.#running()
-    const { browser, display, spool, scripts, ownScripts } = backstage.parts
+    const runningBrowser = this.#running()
+    const { browser, display, opener, spool, scripts, ownScripts } = runningBrowser.parts
     const shownScheme = () => this.#shownScheme
     return {
       browser: browser.connection.browser,
@@ -255,14 +265,14 @@ export class ShellDesktop implements Desktop, OverlayHost {
       get colorScheme() {
         return shownScheme()
       },
-      openWindow: (address, plan) => backstage.openWindow(address, plan),
+      openWindow: (address, plan) => opener.open(address, plan),
       misspellingAt: (window, x, y) => this.spelling.wordAt(window, x, y).catch(() => null),
       replaceMisspelling: (window, replacement) => this.spelling.replace(window, replacement),
       focusChanged: (window, isFocused) => this.#focusChanged(window, isFocused),
       isFocused: (window) => this.#focused === window,
       menuChanged: (window) => this.#showMenu(window),
       pointerSeen: (x, y) => {
-        backstage.pointer = { x, y }
+        runningBrowser.pointer = { x, y }
       },
       closed: (window) => this.#closed(window),
     }
@@ -290,7 +300,7 @@ export class ShellDesktop implements Desktop, OverlayHost {
   }
 
   /** Notices what happens to pages without the shell's doing. */
-  #watch({ parts: { browser } }: Backstage): void {
+  #watch({ parts: { browser } }: RunningBrowser): void {
     const session = browser.connection.browser
     const affected = (target?: string) => {
       if (this.#isEnding) return []

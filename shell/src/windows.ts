@@ -1,5 +1,5 @@
 import type { Rectangle, Refusable, Unsubscribe } from './desktop'
-import type { Menu } from './menus'
+import type { Menu } from './menus/menus'
 import type { Page } from './pages'
 
 export interface WindowOptions {

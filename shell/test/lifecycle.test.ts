@@ -1,4 +1,4 @@
-import { chmodSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
@@ -37,8 +37,9 @@ describe('the browser ends with the application', () => {
   test('and the application hears when the browser goes first', async () => {
     const bereft = new ExampleProcess(userData, ['2', '--headless'])
     await bereft.told('loaded', 2)
-    const browser = processesUsing(userData).find((id) => id !== undefined && id !== bereft.id)
-    process.kill(browser ?? 0, 'SIGKILL')
+    const isBrowser = (id: number) =>
+      readFileSync(`/proc/${id}/status`, 'utf8').includes(`PPid:\t${bereft.id}\n`)
+    for (const id of processesUsing(userData).filter(isBrowser)) process.kill(id, 'SIGKILL')
     expect(await bereft.told('gone', 2)).toBe('killed')
     expect(await bereft.ended).toBe(0)
   })

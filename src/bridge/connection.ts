@@ -1,16 +1,21 @@
-/**
- * What the desktop shell gives this script; the page itself sees nothing of it. The type of a reply is what the main
- * process's handler of that name promises.
- */
+import type { PageMessages } from '#common/bridge/pageGlobals'
+import type { Pushes } from '#common/channels'
+
+/** What the desktop shell gives this script; the page itself sees nothing of it. */
 export interface ShellConnection {
-  send(name: string, ...values: unknown[]): void
-  request<Reply>(name: string, ...values: unknown[]): Promise<Reply>
-  /** The page stands still until the answer is there. */
-  requestBlocking<Reply>(name: string, ...values: unknown[]): Reply
-  on(name: string, listener: (...values: never[]) => void): () => void
+  send: PageMessages['send']
+  request: PageMessages['invoke']
+  /** Blocks the page until the reply. */
+  requestBlocking: PageMessages['sendSync']
+  on<Name extends keyof Pushes>(
+    name: Name,
+    listener: (...values: Parameters<Pushes[Name]>) => void,
+  ): () => void
   /** The path of a `File` that the user dropped or chose. */
   pathOf(file: object): string
   setZoomFactor(factor: number): void
+  /** Keys pressed from now on wait until `work` has ended, and then act in their order. */
+  holdKeys(work: Promise<unknown>): void
   /** Makes `value` a global constant of the page. */
   expose(name: string, value: unknown): void
 }

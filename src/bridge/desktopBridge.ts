@@ -1,5 +1,5 @@
-import type { BootInfo } from '../common/bridge/bootInfo'
-import type { DesktopBridge } from '../common/bridge/pageGlobals'
+import type { BootInfo } from '#common/bridge/bootInfo'
+import type { DesktopBridge } from '#common/bridge/pageGlobals'
 import type { ShellConnection } from './connection'
 import { createMessages } from './messages'
 
@@ -33,6 +33,7 @@ export function createDesktopBridge(shell: ShellConnection, boot: BootInfo): Des
         if (typeof level === 'number') shell.setZoomFactor(ZOOM_PER_LEVEL ** level)
       },
     },
+    holdKeys: (work) => shell.holdKeys(work),
     fileDrop: { getPathForFile: (file) => shell.pathOf(file) },
     process: { platform, arch, versions, env, resourcesPath: paths.resources, cwd: paths.cwd },
     paths,

@@ -1,6 +1,6 @@
-import type { FileUtils } from '../common/bridge/pageGlobals'
-import { hasMarkdownExtension, isChildOfDirectory } from '../common/filesystem/paths'
-import type { PlatformPath } from '../common/platformPath'
+import type { FileUtils } from '#common/bridge/pageGlobals'
+import { hasMarkdownExtension, isChildOfDirectory } from '#common/filesystem/paths'
+import type { PlatformPath } from '#common/platformPath'
 import type { ShellConnection } from './connection'
 
 export function createFileUtils(
@@ -15,8 +15,9 @@ export function createFileUtils(
     isExecutable: (path) => shell.request('lv::fs::is-executable', path),
     isImageFile: (path) => shell.request('lv::paths::is-image', path),
     stat: (path) => shell.request('lv::fs::stat', path),
+    // One channel serves both forms: the encoding decides between text and bytes.
     readFile: <Content>(path: string, encoding?: string) =>
-      shell.request<Content>('lv::fs::read-file', path, encoding),
+      shell.request('lv::fs::read-file', path, encoding) as Promise<Content>,
     readdir: (path) => shell.request('lv::fs::readdir', path),
     writeFile: (path, data) => shell.request('lv::fs::write-file', path, data),
     outputFile: (path, data) => shell.request('lv::fs::output-file', path, data),

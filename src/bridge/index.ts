@@ -1,4 +1,4 @@
-import { toPlatform } from '../common/keyboard/accelerator'
+import { toPlatform } from '#common/keyboard/accelerator'
 import type { ShellConnection } from './connection'
 import { createPageGlobals } from './pageGlobals'
 import { watchShortcuts } from './shortcuts'

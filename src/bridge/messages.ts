@@ -1,4 +1,5 @@
-import type { PageMessages, PushListener } from '../common/bridge/pageGlobals'
+import type { PageMessages } from '#common/bridge/pageGlobals'
+import type { Pushes } from '#common/channels'
 import type { ShellConnection } from './connection'
 
 /** Pages ignore the first argument of their listeners. */
@@ -6,9 +7,9 @@ const EVENT = Object.freeze({})
 
 /** Carries any message. Who may ask for what is decided by the main process, which knows the sender. */
 export function createMessages(shell: ShellConnection): PageMessages {
-  const subscriptions = new Map<string, Set<() => void>>()
+  const subscriptions = new Map<keyof Pushes, Set<() => void>>()
 
-  const on = (name: string, listener: PushListener) => {
+  const on: PageMessages['on'] = (name, listener) => {
     const end = shell.on(name, (...values) => listener(EVENT, ...values))
     const ofName = subscriptions.get(name) ?? new Set()
     subscriptions.set(name, ofName)

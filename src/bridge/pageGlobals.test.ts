@@ -36,6 +36,7 @@ function connect(boot: unknown = BOOT, isSameFile: () => unknown = () => true): 
     },
     pathOf: () => '/dropped.md',
     setZoomFactor: (factor) => void sent.push(['zoom', factor]),
+    holdKeys() {},
     expose() {},
   }
   return { sent, push: (name, ...values) => listeners.get(name)?.(...values), page: createPageGlobals(shell) }
@@ -72,16 +73,16 @@ test('listeners hear an event and the values, until they are removed', () => {
   const heard: unknown[][] = []
   const listener = (_event: unknown, ...values: unknown[]) => heard.push(values)
 
-  const unsubscribe = messages.on('a', listener)
-  push('a', 1, 2)
+  const unsubscribe = messages.on('lv::window-zoom', listener)
+  push('lv::window-zoom', 1, 2)
   unsubscribe()
-  push('a', 3)
-  messages.once('a', listener)
-  push('a', 4)
-  push('a', 5)
-  messages.on('a', listener)
-  messages.removeAllListeners('a')
-  push('a', 6)
+  push('lv::window-zoom', 3)
+  messages.once('lv::window-zoom', listener)
+  push('lv::window-zoom', 4)
+  push('lv::window-zoom', 5)
+  messages.on('lv::window-zoom', listener)
+  messages.removeAllListeners('lv::window-zoom')
+  push('lv::window-zoom', 6)
 
   expect(heard).toEqual([[1, 2], [4]])
 })

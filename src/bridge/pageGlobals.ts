@@ -1,6 +1,6 @@
-import type { BootInfo } from '../common/bridge/bootInfo'
-import type { PageGlobals } from '../common/bridge/pageGlobals'
-import { createPlatformPath } from '../common/platformPath'
+import type { BootInfo } from '#common/bridge/bootInfo'
+import type { PageGlobals } from '#common/bridge/pageGlobals'
+import { createPlatformPath } from '#common/platformPath'
 import type { ShellConnection } from './connection'
 import { createDesktopBridge } from './desktopBridge'
 import { createFileUtils } from './fileUtils'
@@ -44,7 +44,7 @@ export function createPageGlobals(shell: ShellConnection): PageGlobals {
 function readBootInfo(shell: ShellConnection): BootInfo {
   let boot: Partial<BootInfo> | undefined
   try {
-    boot = shell.requestBlocking<Partial<BootInfo> | undefined>('lv::boot-info')
+    boot = shell.requestBlocking('lv::boot-info')
   } catch (error) {
     console.error(error)
   }

@@ -1,6 +1,6 @@
 import { afterAll, expect, test, vi } from 'vitest'
-import { toKeyEvent } from '../common/keyboard/accelerator'
-import { type PageShortcut, SHORTCUT_CHANNELS } from '../common/keyboard/pageShortcuts'
+import type { PageShortcut } from '#common/channels/keyboard'
+import { toKeyEvent } from '#common/keyboard/accelerator'
 import type { ShellConnection } from './connection'
 import { watchShortcuts } from './shortcuts'
 
@@ -22,8 +22,13 @@ async function switchKeyboard(accelerators: readonly string[], layout: Readonly<
   const shortcuts = accelerators.map(
     (accelerator, id): PageShortcut => ({ id, event: toKeyEvent(accelerator, 'linux') }),
   )
-  const shell: Pick<ShellConnection, 'send' | 'on'> = {
-    send: (name, id) => name === SHORTCUT_CHANNELS.pressed && pressed.push(accelerators[Number(id)]),
+  const shell: Pick<ShellConnection, 'send' | 'request' | 'holdKeys' | 'on'> = {
+    send() {},
+    holdKeys() {},
+    request(_name, ...[id]) {
+      pressed.push(accelerators[Number(id)])
+      return new Promise<never>(() => {})
+    },
     on(_name, listener) {
       Reflect.apply(listener, undefined, [shortcuts])
       return () => {}

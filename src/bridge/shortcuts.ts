@@ -1,22 +1,22 @@
-import type { Platform } from '../common/keyboard/accelerator'
-import { KeyboardMapper } from '../common/keyboard/keyboardMapper'
-import { equalKeyEvents, isValidKeyBinding } from '../common/keyboard/keyEvent'
-import { type PageShortcut, SHORTCUT_CHANNELS } from '../common/keyboard/pageShortcuts'
+import type { PageShortcut } from '#common/channels/keyboard'
+import type { Platform } from '#common/keyboard/accelerator'
+import { KeyboardLayout } from '#common/keyboard/keyboardLayout'
+import { isCompositionEvent, KeyboardMapper } from '#common/keyboard/keyboardMapper'
+import { equalKeyEvents, isValidKeyBinding } from '#common/keyboard/keyEvent'
 import type { ShellConnection } from './connection'
-import { KeyboardLayout } from './keyboardLayout'
 
 /**
  * Takes the window's shortcuts from its page. The listener stands before any of the page's own, and a match never reaches
- * them or the browser.
+ * them or the browser. Keys that follow a shortcut wait until it has acted.
  */
 export function watchShortcuts(shell: ShellConnection, platform: Platform): void {
   const mapper = new KeyboardMapper(platform)
   const layout = new KeyboardLayout((info, keymap) => {
     mapper.setKeyboardLayout(info, keymap)
-    shell.send(SHORTCUT_CHANNELS.layout, info, keymap)
+    shell.send('lv::shortcuts::keyboard-layout', info, keymap)
   })
   let shortcuts: readonly PageShortcut[] = []
-  shell.on(SHORTCUT_CHANNELS.changed, (changed: readonly PageShortcut[]) => {
+  shell.on('lv::shortcuts::changed', (changed: readonly PageShortcut[]) => {
     shortcuts = changed
   })
 
@@ -31,15 +31,16 @@ export function watchShortcuts(shell: ShellConnection, platform: Platform): void
       if (!shortcut) return
       event.preventDefault()
       event.stopImmediatePropagation()
-      shell.send(SHORTCUT_CHANNELS.pressed, shortcut.id)
+      shell.holdKeys(shell.request('lv::shortcuts::pressed', shortcut.id))
     },
     { capture: true },
   )
-  shell.send(SHORTCUT_CHANNELS.request)
+  shell.send('lv::shortcuts::request')
 }
 
 /** Keys of an input method, and keys that the system has no name for. */
-function isTyping({ isComposing, key, code, keyCode }: KeyboardEvent): boolean {
-  if (isComposing || (keyCode === 229 && key !== 'Dead')) return true
+function isTyping(event: KeyboardEvent): boolean {
+  if (isCompositionEvent(event)) return true
+  const { key, code } = event
   return key === 'Unidentified' && code !== 'Dead' && code !== 'IntlRo'
 }

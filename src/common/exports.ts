@@ -17,11 +17,22 @@ export type PdfPageOptions = {
   readonly isLandscape?: boolean
 }
 
+/** A diagram as the page has drawn it. */
+export type DiagramPicture = {
+  readonly type: string
+  readonly code: string
+  readonly png: Uint8Array
+  /** At which it is to be shown, in CSS pixels; without it, at the picture's own. */
+  readonly width?: number
+}
+
 /** What a page sends with "lv::response-pandoc-export". */
 export type PandocExportRequest = {
   /** The id of a format. */
   readonly target: string
   readonly markdown: string
+  /** For a format that embeds its pictures. */
+  readonly diagrams?: readonly DiagramPicture[]
   readonly title: string
   readonly pathname: string
   readonly superSubScript: boolean

@@ -1,7 +1,9 @@
-import type { DesktopWindow, MessageValue } from 'shell'
-import type { OpenFileOptions } from '../common/applicationState/protocol'
-import type { Preferences } from '../common/preferences/schema'
-import { TypedEmitter } from './utils/emitter'
+import type { DesktopWindow } from 'shell'
+import type { GuidePage } from '#common/addresses'
+import type { OpenFileOptions } from '#common/applicationState/protocol'
+import { TypedEmitter } from '#common/emitter'
+import type { Preferences } from '#common/preferences/schema'
+import type { UserData } from '#common/types/userData'
 
 /** Which project root a folder watch belongs to, and who hears whether the watch runs. */
 export interface RootWatch {
@@ -14,7 +16,7 @@ export interface RootWatch {
  * What the parts of the main process tell one another by name. Raised inside the main process only; no page hears or
  * raises them. Window ids are those of the native windows.
  */
-export interface MainEvents {
+interface MainEvents {
   'app-create-editor-window': []
   'app-create-settings-window': [category?: string]
   'app-open-file-by-id': [windowId: number, path: string, options?: OpenFileOptions]
@@ -22,6 +24,8 @@ export interface MainEvents {
   'app-open-markdown-by-id': [windowId: number, markdown: string]
   'app-open-directory-by-id': [windowId: number, path: string, inSameWindow?: boolean]
   'app-add-directory-by-id': [windowId: number, path: string]
+  'app-open-guide': [page: GuidePage]
+  'menu-clear-recently-used': []
   'screen-capture': [window: DesktopWindow]
 
   'watcher-watch-file': [window: DesktopWindow, path: string]
@@ -38,7 +42,7 @@ export interface MainEvents {
   'set-user-preference': [patch: Partial<Preferences>]
   /** The persisted change, after the new values are in force. */
   'broadcast-preferences-changed': [changed: Partial<Preferences>]
-  'broadcast-user-data-changed': [changed: Readonly<Record<string, MessageValue>>]
+  'broadcast-user-data-changed': [changed: Partial<UserData>]
   'language-changed': [language: string]
 }
 

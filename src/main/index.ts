@@ -47,13 +47,18 @@ async function start(): Promise<void> {
   if (!preferences.getItem('smoothScrolling')) desktop.addSwitch('disable-smooth-scrolling')
   // While the desktop starts, which takes longest, everything else is loaded and built.
   log.verbose('Starting the desktop')
+  const starting = desktop.start()
   const loading = import('./app').then(({ buildApplication }) =>
     buildApplication(desktop, env, preferences, args),
   )
   // Somebody may start Quirelle again, or open a file, before the application is there.
   desktop.on('launchedAgain', async (request) => (await loading).launchedAgain(request))
   desktop.on('openFile', async (path) => (await loading).openFromSystem(path))
-  const [application] = await Promise.all([loading, desktop.start()])
+  const [application] = await Promise.all([loading, starting])
+  // Logging out, a terminal that closes, Ctrl+C in it.
+  for (const signal of ['SIGTERM', 'SIGHUP', 'SIGINT']) {
+    process.on(signal, () => application.prepareForEnd().finally(() => desktop.exit(0)))
+  }
   await application.ready()
 }
 

@@ -4,9 +4,10 @@ import { open, readdir, readFile, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { DesktopWindow } from 'shell'
-import type { TreeUpdate } from '../../src/common/filesystem/watchRecords'
-import { loadMarkdownFile, writeMarkdownFile } from '../../src/main/filesystem/markdown'
+import type { TreeUpdate } from '#common/filesystem/watchRecords'
+import { encodeMarkdown, loadMarkdownFile } from '../../src/main/filesystem/markdown'
 import { Watcher } from '../../src/main/filesystem/watcher'
+import { writeFile as saveFile } from '../../src/main/filesystem/writeFile'
 import { textSearchArguments } from '../../src/main/ipc/search/arguments'
 import { resolveRgPath } from '../../src/main/ipc/search/program'
 import { Search } from '../../src/main/ipc/search/search'
@@ -104,7 +105,7 @@ async function measureFile(folder: string) {
     await handle.sync()
     await handle.close()
   })
-  const writing = await best(() => writeMarkdownFile(path, text, format))
+  const writing = await best(() => saveFile(path, encodeMarkdown(text, format)))
   const plainReading = await best(() => readFile(path))
   const reading = await best(() => loadMarkdownFile(path, 'lf'))
   const reference = 'plain, and one decoding'

@@ -3,18 +3,18 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { performance } from 'node:perf_hooks'
-import { createDefaultLayout, createEmptyApplicationState } from '../../src/common/applicationState/defaults'
-import type { WindowCheckpointRequest } from '../../src/common/applicationState/protocol'
+import { createDefaultLayout, createEmptyApplicationState } from '#common/applicationState/defaults'
+import type { WindowCheckpointRequest } from '#common/applicationState/protocol'
 import {
   type ApplicationState,
   type DocumentViewState,
   type RecentWorkspace,
   STATE_LIMITS,
   type WindowSnapshot,
-} from '../../src/common/applicationState/records'
-import { CheckpointService } from '../../src/main/applicationState/checkpointService'
-import { createStateId } from '../../src/main/applicationState/identity'
-import { ApplicationStateStore, RecoveryStore } from '../../src/main/applicationState/storage'
+} from '#common/applicationState/records'
+import { CheckpointService } from '../../src/main/applicationState/checkpoints/checkpointService'
+import { createStateId } from '../../src/main/applicationState/records/identity'
+import { ApplicationStateStore, RecoveryStore } from '../../src/main/applicationState/storage/stores'
 import {
   fileDocument,
   locationOf,
@@ -22,7 +22,7 @@ import {
   viewOf,
   windowOf,
   workspaceOf,
-} from '../../src/main/applicationState/test/records'
+} from '../../src/main/applicationState/testing/records'
 
 const ROUNDS = 25
 const OPEN_DOCUMENTS = 20

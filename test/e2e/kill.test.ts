@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { Random } from '../../src/main/applicationState/test/random'
+import { Random } from '../../src/main/applicationState/testing/random'
 import { KilledApplication, killAll, processesOf, type SeenTab, type Sight, typed } from './killedApplication'
 
 /** Few beside the kills of the session alone, of which many more fit into the same time. */
@@ -92,7 +92,7 @@ function compareTab(
     problems.push(`Tab ${id} has folds ${folds} in place of ${same.at(-1)?.folds}`)
   }
   const carets = same.flatMap((tab) => tab.caret ?? [])
-  const isKnown = caret !== null && carets.length > 0 && pressed === ''
+  const isKnown = caret !== null && carets.length > 0 && pressed === '' && !seen.some((tab) => tab.isSource)
   if (isKnown && !carets.includes(caret)) {
     problems.push(`Tab ${id} has its caret at ${caret} in place of ${carets.at(-1)}`)
   }
@@ -102,10 +102,13 @@ function compareTab(
 /** `files` is what was there when the application started. */
 function compareFiles(before: KilledApplication, files: ReadonlyMap<string, string>): readonly string[] {
   const seen = before.sights.map(({ sight }) => sight.flat())
-  return [...readFiles()].flatMap(([path, content]) => {
+  const now = readFiles()
+  if (now.size < files.size) return [`${files.size - now.size} files are gone`]
+  return [...now].flatMap(([path, content]) => {
     const saved = seen.findLastIndex((tabs) => tabs.some((tab) => tab.path === path && tab.isSaved))
     const texts = seen.slice(Math.max(saved, 0)).flatMap((tabs) => tabs.map(({ text }) => text))
-    if (saved < 0) texts.push(files.get(path) ?? '')
+    // A file that was not there at the start may be another one under a new name.
+    if (saved < 0) texts.push(...(files.has(path) ? [files.get(path) ?? ''] : ['', ...files.values()]))
     const isWhole = [content, content.replace(typed(before.number), '')].some((text) => texts.includes(text))
     return isWhole ? [] : [`${path} holds "${content}"`]
   })

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
-import type { Random } from '../../src/main/applicationState/test/random'
+import type { Random } from '../../src/main/applicationState/testing/random'
 import { Application } from './startApplication'
 
 /** What somebody sees of a tab. */
@@ -12,7 +12,8 @@ export interface SeenTab {
   readonly text: string
   readonly isSaved: boolean
   readonly folds: string
-  /** Where the caret stands; null in a tab that is not shown. */
+  readonly isSource: boolean
+  /** Where the caret stands; null in a tab that is not shown rendered. */
   readonly caret: number | null
 }
 
@@ -27,23 +28,28 @@ interface OpenTab {
   tocCollapsedKeys: string[]
 }
 
+interface EditorStore {
+  readonly tabs: readonly OpenTab[]
+  readonly currentFile: OpenTab | null
+  readonly isSourceMode: boolean
+  RENAME(name: string): void
+  MOVE_FILE_TO(): void
+}
+
 /** The page's root element, with the way to its store of tabs. */
 interface PageRoot extends Element {
   readonly __vue_app__: {
     readonly config: {
       readonly globalProperties: {
         readonly $pinia: {
-          readonly _s: Map<
-            string,
-            { readonly tabs: readonly OpenTab[]; readonly currentFile: OpenTab | null }
-          >
+          readonly _s: Map<string, EditorStore>
         }
       }
     }
   }
 }
 
-/** The whole application in the hands of somebody who writes, saves and closes at random, with real keys. */
+/** The whole application in the hands of somebody who writes, saves, renames and closes at random. */
 export class KilledApplication {
   /** What was seen, and when. */
   readonly sights: { readonly at: number; readonly sight: Sight }[] = []
@@ -106,7 +112,9 @@ export class KilledApplication {
     const tabs = await tabsOf(page)
     if (tabs.length === 0) return wait(20)
     const dice = this.random.below(100)
-    if (dice < 40) await this.#type(page)
+    if (dice < 34) await this.#type(page)
+    else if (dice < 39) await this.#press(page, 'Control+e')
+    else if (dice < 45) await this.#relocate(page)
     else if (dice < 55) await this.#press(page, 'ArrowLeft')
     else if (dice < 60) await this.#press(page, 'Control+End')
     else if (dice < 65) await this.#fold(page)
@@ -134,6 +142,13 @@ export class KilledApplication {
   async #fold(page: Page): Promise<void> {
     this.number += 1
     await page.evaluate(foldHeading, this.number)
+    await this.look()
+  }
+
+  /** Renames the shown file, or moves it, which asks where to. */
+  async #relocate(page: Page): Promise<void> {
+    this.number += 1
+    await page.evaluate(relocateFile, this.random.chance(0.5) ? `renamed-${this.number}.md` : null)
     await this.look()
   }
 
@@ -196,17 +211,28 @@ function readTabs(): SeenTab[] {
   const editor = root?.__vue_app__?.config.globalProperties.$pinia._s.get('editor')
   const view = document.querySelector('[contenteditable=true]')
   if (!editor || !view) return []
+  // The source view comes a moment after its mode; until then the tab has the text.
+  const shown = editor.isSourceMode ? document.querySelector('.cm-content') : view
   return editor.tabs.map((tab) => {
-    const isShown = tab.id === editor.currentFile?.id
+    const isShown = shown !== null && tab.id === editor.currentFile?.id
     return {
       id: tab.id,
       path: tab.pathname,
-      text: isShown ? (view.textContent ?? '') : tab.markdown.trimEnd(),
+      text: isShown ? (shown.textContent ?? '') : tab.markdown.trimEnd(),
       isSaved: tab.isSaved,
       folds: tab.tocCollapsedKeys.join(),
-      caret: isShown ? (document.getSelection()?.anchorOffset ?? 0) : null,
+      isSource: editor.isSourceMode,
+      caret: isShown && !editor.isSourceMode ? (document.getSelection()?.anchorOffset ?? 0) : null,
     }
   })
+}
+
+/** Runs in the page. */
+function relocateFile(name: string | null): void {
+  const root = document.querySelector<PageRoot>('#app')
+  const editor = root?.__vue_app__.config.globalProperties.$pinia._s.get('editor')
+  if (name && editor?.currentFile?.pathname) editor.RENAME(name)
+  else editor?.MOVE_FILE_TO()
 }
 
 /** Runs in the page. */

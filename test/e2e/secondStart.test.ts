@@ -5,9 +5,9 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { processesOf } from './killedApplication'
-import { Application } from './startApplication'
+import { Application, markedTitle } from './startApplication'
 
-const title = (page: Page | undefined) => expect.poll(() => page?.title(), { timeout: 15_000 })
+const title = (page: Page | undefined) => expect.poll(() => page && markedTitle(page), { timeout: 15_000 })
 
 test('what is opened while the last window closes is opened in the end', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quirelle-second-'))
@@ -25,10 +25,10 @@ test('what is opened while the last window closes is opened in the end', async (
   })
   const first = await start('a.md')
   const [page] = await first.pages()
-  await title(page).toBe('a.md – Quirelle')
+  await title(page).toBe('a.md - Quirelle')
   await page?.waitForSelector('[contenteditable=true]')
   await page?.keyboard.type('typed')
-  await title(page).toBe('● a.md – Quirelle')
+  await title(page).toBe('● a.md - Quirelle')
 
   const ask = async () => {
     await page?.keyboard.press('Control+Shift+w')
@@ -40,12 +40,12 @@ test('what is opened while the last window closes is opened in the end', async (
   expect(handedOver.process.exitCode).toBeNull()
   await page?.keyboard.press('Escape')
   expect(await handedOver.ended).toBe(0)
-  await title(page).toBe('b.md – Quirelle')
+  await title(page).toBe('b.md - Quirelle')
 
   await ask()
   const successor = await start('c.md')
   await wait(1500)
   await page?.frames()[1]?.getByRole('button', { name: "Don't Save" }).click()
   expect(await first.ended).toBe(0)
-  await title((await successor.pages())[0]).toBe('c.md – Quirelle')
+  await title((await successor.pages())[0]).toBe('c.md - Quirelle')
 })

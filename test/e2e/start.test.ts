@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { PageGlobals } from '../../src/common/bridge/pageGlobals'
+import type { PageGlobals } from '#common/bridge/pageGlobals'
 import { Application } from './startApplication'
 
 declare const desktopBridge: PageGlobals['desktopBridge']
@@ -108,10 +108,8 @@ function changePreference(page: Page | undefined): Promise<unknown> | undefined 
   return page?.evaluate(() => {
     const { messages } = desktopBridge
     const notice = new Promise((resolve) => {
-      messages.on('lv::show-notification', (_event, notification: { type: string }) =>
-        resolve(notification.type),
-      )
-      messages.on('lv::user-preference', (_event, { fontSize }: { fontSize: number }) => {
+      messages.on('lv::show-notification', (_event, notification) => resolve(notification.type))
+      messages.on('lv::user-preference', (_event, { fontSize }) => {
         if (fontSize === 20) resolve('stored')
       })
     })

@@ -7,19 +7,24 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 
 const root = join(import.meta.dirname, '..', '..')
 
-/** Quirelle as its user starts it, without a display. */
+/** Quirelle as its user starts it, without a display unless `env` names one. */
 export class Application {
   readonly process: ChildProcess
   /** The exit code, once there is one. */
   readonly ended: Promise<number | null>
   stdout = ''
   stderr = ''
-  readonly #port: number
+  readonly port: number
   #browser: Browser | null = null
 
   private constructor(port: number, userData: string, args: readonly string[], env: NodeJS.ProcessEnv) {
-    this.#port = port
-    const options = ['--headless', `--remote-debugging-port=${port}`, '--user-data-dir', userData]
+    this.port = port
+    const options = [
+      ...(env.DISPLAY ? [] : ['--headless']),
+      `--remote-debugging-port=${port}`,
+      '--user-data-dir',
+      userData,
+    ]
     this.process = spawn(process.execPath, ['scripts/enter.cjs', 'start.js', ...options, ...args], {
       cwd: root,
       env: { ...process.env, ...env },
@@ -52,6 +57,12 @@ export class Application {
     return this.process.exitCode !== null || this.process.signalCode !== null
   }
 
+  /** Playwright answers the browser's question before a window closes, which is the application's to answer. */
+  async letGo(): Promise<void> {
+    await this.#browser?.close()
+    this.#browser = null
+  }
+
   async end(): Promise<void> {
     await this.#browser?.close()
     this.process.kill()
@@ -59,9 +70,16 @@ export class Application {
   }
 
   async #connect(): Promise<Browser | null> {
-    this.#browser ??= await chromium.connectOverCDP(`http://127.0.0.1:${this.#port}`).catch(() => null)
+    this.#browser ??= await chromium.connectOverCDP(`http://127.0.0.1:${this.port}`).catch(() => null)
     return this.#browser
   }
+}
+
+/** The window's title, after a dot while its document is unsaved. */
+export function markedTitle(page: Page): Promise<string> {
+  return page.evaluate(
+    () => (document.querySelector('.editor-tabs .active.unsaved') ? '● ' : '') + document.title,
+  )
 }
 
 /** Removes the folder of an application that has ended: its browser writes there for a moment longer. */
@@ -77,7 +95,7 @@ export async function removeFolder(folder: string): Promise<void> {
   }
 }
 
-async function freePort(): Promise<number> {
+export async function freePort(): Promise<number> {
   const server = createServer().listen(0, '127.0.0.1')
   await once(server, 'listening')
   const address = server.address()

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { Application } from './startApplication'
+import { Application, markedTitle } from './startApplication'
 
 let folder: string
 let file: string
@@ -31,7 +31,8 @@ async function open(...files: readonly string[]): Promise<Page> {
 
 const written = () => readFileSync(file, 'utf8')
 const eventually = (value: () => unknown) => expect.poll(value, { timeout: 15_000, interval: 50 })
-const isTitled = (page: Page, title: string) => eventually(() => page.title()).toBe(`${title} – Quirelle`)
+const isTitled = (page: Page, title: string) =>
+  eventually(() => markedTitle(page)).toBe(`${title} - Quirelle`)
 /** Questions stand in a frame of their own. */
 const asks = (page: Page) =>
   eventually(() =>
@@ -76,7 +77,7 @@ test('closing an unsaved document asks', async () => {
     await page.keyboard.press('Control+w')
     await asks(page)
     await page.keyboard.press(key)
-    await eventually(() => page.title()).toContain(title)
+    await eventually(() => markedTitle(page)).toContain(title)
     await eventually(written).toBe(text)
   }
 })
@@ -114,4 +115,28 @@ test('a file that changes on disk replaces saved text, and asks before it replac
   await page.click('.editor-notifications .confirm')
   await shows(page, 'elsewhere again')
   await isTitled(page, 'notes.md')
+})
+
+test('keys act in their order, also while the main process stands still', async () => {
+  const page = await open(file)
+  await isTitled(page, 'notes.md')
+  await page.keyboard.press('Control+End')
+  application.process.kill('SIGSTOP')
+  try {
+    for (const key of [
+      'Space',
+      'Control+b',
+      ...'book',
+      'End',
+      'Enter',
+      'Control+i',
+      ...'ab',
+      'Backspace',
+      'Control+s',
+    ])
+      await page.keyboard.press(key)
+  } finally {
+    application.process.kill('SIGCONT')
+  }
+  await eventually(written).toBe('# Notes\n\none **book**\n\n*a*\n')
 })

@@ -26,11 +26,6 @@ export class ActiveBlocks {
     this.schedule()
   }
 
-  clear(): void {
-    this.focused = null
-    this.apply()
-  }
-
   private schedule(): void {
     this.frame ||= requestAnimationFrame(() => this.apply())
   }

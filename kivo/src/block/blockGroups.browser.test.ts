@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { openEditor, seededRandom, textWithCaret, treeState } from '../editor/testing'
 import type { Kivo } from '../kivo'
 import type { BlockState } from '../state/blockState'
+import { openEditor, seededRandom, textWithCaret, treeState } from '../testing/editor'
 import { createBlock } from './base/blockTypes'
 
 let kivo: Kivo

@@ -1,3 +1,4 @@
+import { CLASS_NAMES } from '../config/classNames'
 import type { BlockState } from '../state/blockState'
 import { estimateHeight } from './estimatedHeight'
 import { keepLaidOut } from './keepLaidOut'
@@ -16,7 +17,7 @@ export class BlockGroups {
   private readonly space = document.createElement('div')
   private height = 0
 
-  /** `onNear` hears of the elements that have come near the window; null stands for those that are still to come. */
+  /** `onNear` is called with the elements that have come near the window; null stands for those that are still to come. */
   constructor(
     private readonly root: HTMLElement,
     private readonly onNear: (elements: Iterable<Element> | null) => void,
@@ -37,11 +38,12 @@ export class BlockGroups {
     this.root.replaceChildren()
   }
 
-  /** Adds the elements of many records, before another element or at the end. */
+  /** Adds the elements of many records, before another element or at the end. The first are drawn if they may be seen. */
   insertAll(
     elements: readonly HTMLElement[],
     states: readonly BlockState[],
-    before: HTMLElement | null = null,
+    before: HTMLElement | null,
+    drawsFirst: boolean,
   ): void {
     const groups: HTMLElement[] = []
     for (let start = 0; start < states.length; start += GROUP_SIZE) {
@@ -57,7 +59,7 @@ export class BlockGroups {
     if (next) next.before(...groups)
     else this.root.append(...groups)
     // What is seen first is drawn at once; the browser tells only after the first frame which groups are near.
-    if (!groups[0] || (neighbour && !this.near.has(neighbour))) return
+    if (!drawsFirst || !groups[0] || (neighbour && !this.near.has(neighbour))) return
     keepLaidOut(groups[0])
     this.approach(groups[0])
   }
@@ -78,6 +80,15 @@ export class BlockGroups {
   showAround(element: Element): void {
     const group = element.closest('.pk-group')
     if (group && !this.near.has(group)) this.approach(group)
+  }
+
+  /** After a jump the browser shows an empty frame, then one with plain text, before it tells which groups are near. */
+  showWindow(): void {
+    const isFar = (group: Element) => group !== this.space && !this.near.has(group)
+    for (const group of groupsInWindow([...this.root.children]).filter(isFar)) {
+      if (group instanceof HTMLElement) keepLaidOut(group)
+      this.approach(group)
+    }
   }
 
   /** The elements of the top-level blocks near the window. */
@@ -155,6 +166,24 @@ export class BlockGroups {
     this.near.delete(group)
     group.remove()
   }
+}
+
+/** Of groups in the order of the page, those in the window or within `margin` of its heights. Only a few are measured. */
+export function groupsInWindow(all: readonly Element[], margin = 0): Element[] {
+  // What is folded away has no place.
+  const groups = all.filter(({ classList }) => !classList.contains(CLASS_NAMES.PK_FOLDED_CONTENT))
+  let [first, end] = [0, groups.length]
+  while (first < end) {
+    const middle = (first + end) >> 1
+    if ((groups[middle]?.getBoundingClientRect().bottom ?? 0) > -margin * innerHeight) end = middle
+    else first = middle + 1
+  }
+  const found: Element[] = []
+  for (let group = groups[first]; group; group = groups[first + found.length]) {
+    if (group.getBoundingClientRect().top >= (1 + margin) * innerHeight) break
+    found.push(group)
+  }
+  return found
 }
 
 function createGroup(estimatedSize: string): HTMLElement {

@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { openEditor, textWithCaret } from '../editor/testing'
 import type { Kivo } from '../kivo'
+import { openEditor, textWithCaret } from '../testing/editor'
 import { unfoldAllSections } from './folding'
 
 let kivo: Kivo

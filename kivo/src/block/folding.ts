@@ -1,6 +1,6 @@
 import { CLASS_NAMES } from '../config/classNames'
 import type { Engine, Path } from '../engine'
-import { getBlock } from '../utils/dom'
+import { getBlock } from './base/getBlock'
 import type { Parent } from './base/parent'
 import type { TreeNode } from './base/treeNode'
 import type { AtxHeading } from './commonMark/atxHeading'
@@ -144,7 +144,7 @@ export function isHiddenByFold(block: TreeNode): boolean {
 }
 
 /** The folded headings that hide a block, the nearest first. */
-export function getContainingFoldedHeadings(block: TreeNode): AtxHeading[] {
+function getContainingFoldedHeadings(block: TreeNode): AtxHeading[] {
   const headings: AtxHeading[] = []
   for (let node = block; node.parent; node = node.parent)
     for (const [heading, blocks] of foldedIn.get(node.parent)?.sections ?? [])

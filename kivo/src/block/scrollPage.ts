@@ -2,12 +2,12 @@ import type { Engine, Path, RootBlock } from '../engine'
 import { normalizeReferenceLabel } from '../inline/references'
 import { drawMany } from '../selection/keepSelection'
 import { type BlockState, emptyStates } from '../state/blockState'
-import { getBlock } from '../utils/dom'
 import { ActiveBlocks } from './activeBlocks'
 import type { Block } from './base/block'
 import { createBlock } from './base/blockTypes'
 import { CaretColumn } from './base/caretColumn'
 import type { Content } from './base/content'
+import { getBlock } from './base/getBlock'
 import { Parent } from './base/parent'
 import type { TreeNode } from './base/treeNode'
 import { BlockGroups } from './blockGroups'
@@ -18,6 +18,9 @@ const MANY = 50
 
 const LABEL_IN_USE = /\[((?:\\[\s\S]|[^[\]\\])+)\](?!:)/g
 
+/** Top-level blocks that have left the page with their document, each at its offset there. */
+export type SpareBlocks = readonly (Block | undefined)[]
+
 /** The root of the block tree: the document as the page shows it. */
 export class ScrollPage extends Parent<Block> implements RootBlock {
   static readonly blockName = 'scrollpage'
@@ -27,6 +30,8 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
   readonly caretColumn = new CaretColumn(this.kivo)
   private readonly activeBlocks = new ActiveBlocks()
   private readonly groups = new BlockGroups(this.domNode, (elements) => this.renderElements(elements))
+  /** Where the page stood in the window when it was scrolled last. */
+  private top = 0
 
   static create(kivo: Engine): ScrollPage {
     const page = new ScrollPage(kivo)
@@ -36,9 +41,9 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
 
   constructor(kivo: Engine) {
     super(kivo, 'div', 'pk-container')
-    kivo.eventCenter.attachDOMEvent(this.domNode, 'click', (event: MouseEvent) =>
-      this.clickBelowBlocks(event),
-    )
+    kivo.eventCenter.attachDOMEvent(kivo.domNode, 'click', (event) => this.clickBelowBlocks(event))
+    // Whatever the host lets scroll: the event does not bubble.
+    kivo.eventCenter.attachDOMEvent(document, 'scroll', (event) => this.followJump(event), true)
   }
 
   override get path(): Path {
@@ -66,11 +71,22 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
   /** Builds the whole tree anew. `remainder` is the part of the document, from 1 to 0, that is still to come. */
   updateState(states: readonly BlockState[], remainder = 0): void {
     if (!this.kivo.canMutate) return
-    this.kivo.ui.hideAllFloatTools()
-    for (const block of this.nodes) block.parent = null
-    this.nodes.length = 0
-    this.groups.clear()
+    this.clear()
     this.appendState(states, remainder)
+  }
+
+  /** The blocks that can serve again. Those near the window may be in the middle of something, such as a drawing. */
+  spareBlocks(): SpareBlocks {
+    const near = new Set(this.groups.nearElements())
+    return this.nodes.map((block) => (near.has(block.domNode) ? undefined : block))
+  }
+
+  /** Shows a document again, with the blocks that it had. Nothing is drawn before the host has scrolled to its place. */
+  restoreState(states: readonly BlockState[], spare: SpareBlocks): void {
+    this.clear()
+    this.viewRevision++
+    this.insertAll(states, null, spare)
+    this.showWindow()
   }
 
   /** Adds the next part of a document that is being opened. */
@@ -129,9 +145,28 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
     )
   }
 
+  private clear(): void {
+    this.kivo.ui.hideAllFloatTools()
+    for (const block of this.nodes) block.parent = null
+    this.nodes.length = 0
+    this.groups.clear()
+  }
+
+  /** Before the next frame is painted; from a scroll event, before the one that it belongs to. */
+  private showWindow(): void {
+    requestAnimationFrame(() => this.groups.showWindow())
+  }
+
+  private followJump({ target }: Event): void {
+    if (!(target instanceof Node && target.contains(this.domNode))) return
+    const { top } = this.domNode.getBoundingClientRect()
+    if (Math.abs(top - this.top) > innerHeight) this.showWindow()
+    this.top = top
+  }
+
   /** Adds blocks for many records at once; those that are out of sight are drawn when they come near. */
-  private insertAll(states: readonly BlockState[], reference: TreeNode | null): void {
-    const blocks = states.map((state) => createBlock(this.kivo, state))
+  private insertAll(states: readonly BlockState[], reference: TreeNode | null, spare?: SpareBlocks): void {
+    const blocks = states.map((state, offset) => spare?.[offset] ?? createBlock(this.kivo, state))
     const following = reference ? this.nodes.splice(this.offset(reference)) : []
     for (const block of blocks) {
       block.parent = this
@@ -139,7 +174,7 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
     }
     for (const block of following) this.nodes.push(block)
     const elements = blocks.map(({ domNode }) => domNode)
-    drawMany(() => this.groups.insertAll(elements, states, reference?.domNode))
+    drawMany(() => this.groups.insertAll(elements, states, reference?.domNode ?? null, !spare))
     refreshFoldVisibility(this)
   }
 
@@ -171,7 +206,9 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
   /** A click in the empty space below the document goes to an empty last paragraph, made if there is none. */
   private clickBelowBlocks(event: MouseEvent): void {
     const last = this.lastChild
-    if (this.kivo.isReadOnly || event.target !== this.domNode || !last) return
+    const isOnPage = event.target === this.domNode || event.target === this.kivo.domNode
+    // A drag that ends below the text selects.
+    if (this.kivo.isReadOnly || !isOnPage || !last || document.getSelection()?.isCollapsed === false) return
     if (event.clientY <= last.domNode.getBoundingClientRect().bottom) return
     const lastText = last.blockName === 'paragraph' ? last.firstContentInDescendant() : null
     const content =

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { openEditor } from '../editor/testing'
 import type { Kivo } from '../kivo'
+import { openEditor } from '../testing/editor'
 
 let kivo: Kivo
 afterEach(() => kivo.destroy())

@@ -1,3 +1,4 @@
+import type { HeadingLevel } from '../config/blockKinds'
 import type { BlockNode, Engine } from '../engine'
 import { DEFAULT_FEATURES, parseInline } from '../inline/parseInline'
 import { tokensToInlineHtml, tokensToPlainText } from '../inline/projections'
@@ -5,7 +6,6 @@ import type { InlineLabels } from '../inline/token'
 import {
   type AtxHeadingState,
   type BlockState,
-  type HeadingLevel,
   isAtxHeadingState,
   isSetextHeadingState,
   type SetextHeadingState,
@@ -44,6 +44,13 @@ export function stableSlug(heading: BlockNode): string {
 }
 
 const entries = new WeakMap<HeadingState, OutlineEntry>()
+const elements = new WeakMap<TocItem, HTMLElement>()
+
+/** The heading of an entry of `getTOC`; null once it has left the page. */
+export function headingElement(item: TocItem): HTMLElement | null {
+  const element = elements.get(item)
+  return element?.isConnected ? element : null
+}
 
 /** The top-level headings in order. Those that did not change are the same objects as the last time. */
 export function getTOC(kivo: Engine): TocItem[] {
@@ -58,21 +65,27 @@ export function getTOC(kivo: Engine): TocItem[] {
     const slug = stableSlug(heading)
     let entry = entries.get(state)
     if (entry?.labels !== labels || entry.features !== features || entry.item.slug !== slug) {
-      entry = { item: readHeading(kivo, state, slug, labels), labels, features }
+      entry = { item: readHeading(kivo.options, state, slug, labels), labels, features }
       entries.set(state, entry)
+      elements.set(entry.item, heading.domNode)
     }
     items.push(entry.item)
   }
   return items
 }
 
-const isHeading = (state: BlockState): state is HeadingState =>
+export const isHeading = (state: BlockState): state is HeadingState =>
   isAtxHeadingState(state) || isSetextHeadingState(state)
 
 /** The options that decide what a text means. */
 const featuresOf = ({ options }: Engine): string => JSON.stringify(options, Object.keys(DEFAULT_FEATURES))
 
-function readHeading({ options }: Engine, state: HeadingState, slug: string, labels: InlineLabels): TocItem {
+export function readHeading(
+  options: Engine['options'],
+  state: HeadingState,
+  slug: string,
+  labels: InlineLabels,
+): TocItem {
   const tokens = parseInline(state.text, { profile: state.name, labels, options })
   const content = tokensToPlainText(tokens).trim()
   return {

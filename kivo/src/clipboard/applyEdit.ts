@@ -16,7 +16,7 @@ export function applyEdit(kivo: Engine, before: Records, { records, caret }: Edi
 }
 
 /** The operation that makes `after` of `before`. It goes as deep as only one block has changed. */
-export function changeBetween(before: Records, after: Records): JSONOp {
+function changeBetween(before: Records, after: Records): JSONOp {
   const index = before.findIndex((record, position) => record !== after[position])
   const [old, next] = [before[index], after[index]]
   const isOnlyChange =

@@ -1,7 +1,14 @@
+import { withImageSource } from './clipboardImage'
+import '../assets/style.css'
 import type {} from '@vitest/browser-playwright'
 import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
 import { cdp, userEvent } from 'vitest/browser'
+import type { Content } from '../block/base/content'
+import { contentOf } from '../block/content/tokenRanges'
 import type { KivoOptions } from '../config/options'
+import type { SelectionEndpoint } from '../engine'
+import { seededRandom, textWithCaret } from '../testing/editor'
+import { click, dragSelection, frames, type Point, textsOf } from '../testing/mouse'
 import { TestPage } from '../testing/press'
 import { CopyType } from './types'
 
@@ -147,11 +154,12 @@ describe('a copied image', () => {
     page.close()
     let store = (_src: string): void => {}
     const clipboardImageAction = vi.fn(() => new Promise<string>((resolve) => (store = resolve)))
-    open('b|c', { documentId: () => 'two', clipboardImageAction })
+    const earlier = withImageSource(IMAGE, 'file:///docs/a b.png')
+    open(`${earlier}b|c`, { documentId: () => 'two', clipboardImageAction })
     await page.press('Control+v "d"')
     expect(clipboardImageAction).toHaveBeenCalledWith('file:///docs/a b.png')
     store('images/1.png')
-    await expect.poll(() => page.shown).toBe(`b${IMAGE.replace('a b.png', 'images/1.png')}d|c`)
+    await expect.poll(() => page.shown).toBe(`${earlier}b${IMAGE.replace('a b.png', 'images/1.png')}d|c`)
   })
 })
 
@@ -173,3 +181,141 @@ test('of two editors on a page, only the one that is used copies and pastes', as
   expect([page.shown, other.kivo.getMarkdown()]).toEqual(['aa|', 'x\n'])
   other.close()
 })
+
+test.each([
+  ['aa| bb| cc', ' bb'],
+  ['one\n|two\n|three', 'two\n'],
+  ['|ab\n\ncd\n\n|ef', 'ab\n\ncd\n\n'],
+  ['ab|\n\ncd|', '\n\ncd\n'],
+  ['- z\n- |a\n- b\n- |c', '- a\n- b\n- \n'],
+  ['> [!TIP]\n> |ab|', '> [!TIP]\n> ab\n'],
+])('a copy of %j keeps its edges, and cut and paste change nothing', async (before, copied) => {
+  const { kivo } = open(before, { githubAlerts: true })
+  const markdown = kivo.getMarkdown()
+  await page.press('Control+x Control+v')
+  expect(await clipboard()).toEqual({ 'text/plain': copied })
+  expect(kivo.getMarkdown()).toBe(markdown)
+})
+
+test('a cut of one empty cell leaves a caret', async () => {
+  open('| a | b |\n| --- | --- |\n| ¦ | d |')
+  await page.press('Control+a Control+x')
+  expect(page.kivo.getSelectionState()).toMatchObject({ kind: 'text' })
+})
+
+const GESTURES = `# One **two**
+
+**three** four [five](http://u.v)
+six *seven* and \`eight\`
+
+$a+b$ between $c$
+
+- nine <u>ten</u>
+  - ~~eleven~~ twelve
+- [ ] thirteen
+
+\`\`\`js
+let a
+let b
+\`\`\`
+
+> **fourteen**
+
+$$
+x^2
+$$
+
+| a | **b** |
+| --- | --- |
+| *c* | d |
+
+last but one
+
+end¦`
+
+/** Whether a caret stands between the marks of a format and the edge of the line. */
+function isInsideMarksAtEdge({ block, offset }: SelectionEndpoint): boolean {
+  const { text } = block
+  return block.kivo.editor.inlineEngine.drawnTokensOf(block).some((token) => {
+    if (!/^(?:strong|em|del|inline_code|link)$/.test(token.type)) return false
+    const [{ start, end }, seen] = [token.range, contentOf(token)]
+    const isAtStart = start < offset && offset <= seen.start && (text[start - 1] ?? '\n') === '\n'
+    return isAtStart || (seen.end <= offset && offset < end && (text[end] ?? '\n') === '\n')
+  })
+}
+
+test.each([
+  [3, 0],
+  [11, 0],
+  [29, 200],
+  [47, 200],
+])(
+  'random gestures %i, below %i paragraphs, pile up and never spoil the text',
+  { timeout: 120_000 },
+  async (seed, above) => {
+    const random = seededRandom(seed)
+    const { kivo } = open('text\n\n'.repeat(above) + GESTURES)
+    const pick = <T>(values: readonly T[]): T | undefined => values[Math.floor(random() * values.length)]
+    /** All but the last, in which the caret waits so that all marks are hidden. */
+    const targets = (): Content[] => textsOf(kivo).slice(above, -1)
+    const show = async (index: number): Promise<void> => {
+      kivo.editor.scrollPage?.find(index)?.domNode.scrollIntoView({ block: 'center' })
+      await frames(3)
+    }
+    const somewhere = (): Point => {
+      const boxes = targets().map(({ domNode }) => domNode.getBoundingClientRect())
+      const inSight = boxes.filter(
+        ({ top, bottom, width }) => top > 40 && bottom < innerHeight - 40 && width > 2,
+      )
+      const box = pick(inSight) ?? new DOMRect()
+      return [box.left + 1 + random() ** 2 * (box.width - 2), box.top + (0.2 + 0.6 * random()) * box.height]
+    }
+    /** As after a visit to another document: the selection is back before its blocks are drawn. */
+    const leaveAndReturn = async (index: number): Promise<void> => {
+      const [selected, history] = [kivo.getSelectionState(), kivo.getHistory()]
+      kivo.setContent(kivo.getState())
+      kivo.setHistory(history)
+      kivo.setSelection(selected)
+      await show(index)
+      expect(kivo.getSelectionState()).toEqual(selected)
+    }
+    const letters = (text = kivo.getMarkdown()): number => text.replace(/<br\/>|[^a-z]/g, '').length
+    const done = { cut: 0, deleted: 0, inserted: 0, pasted: 0 }
+    for (let round = 0; round < 25; round++) {
+      textsOf(kivo).at(-1)?.setCursor(0, 0, true)
+      const index = Number(pick(targets())?.path[0] ?? 0)
+      await show(index)
+      if (random() < 0.55) await dragSelection(somewhere(), somewhere())
+      else await click(somewhere())
+      if (above > 0 && random() < 0.4) await leaveAndReturn(index)
+      const selection = kivo.editor.selection.getTextSelection()
+      if (!selection) continue
+      const [before, selected] = [kivo.getMarkdown(), `round ${round}: ${page.shown.slice(above * 6)}`]
+      const { block } = selection.anchor
+      if (!selection.isCollapsed && (random() < 0.7 || kivo.getSelectedText().length > 40)) {
+        done.cut++
+        await page.press('Control+x Control+v')
+        expect(kivo.getMarkdown(), selected).toBe(before)
+      } else if (!selection.isCollapsed) {
+        done.deleted++
+        const gone = letters(kivo.getSelectedText())
+        await page.press('Backspace')
+        expect(letters(), selected).toBe(letters(before) - gone)
+      } else if (done.cut > 0 && block.blockName !== 'language-input' && random() < 0.3) {
+        done.pasted++
+        const added = letters((await clipboard())['text/plain'])
+        await page.press('Control+v')
+        expect(letters(), selected).toBeGreaterThanOrEqual(letters(before) + added)
+      } else {
+        done.inserted++
+        const typed = textWithCaret(kivo)
+        expect(isInsideMarksAtEdge(selection.anchor), selected).toBe(false)
+        await cdp().send('Input.insertText', { text: 'x\ny' })
+        page.expectTreeShowsDocument()
+        expect(textWithCaret(kivo), selected).toBe(typed.replace('|', `${block.fitText('x\ny')}|`))
+      }
+    }
+    expect(Math.min(done.cut, done.inserted), JSON.stringify(done)).toBeGreaterThan(3)
+    page.expectAllCanBeUndone()
+  },
+)

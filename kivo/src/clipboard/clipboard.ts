@@ -1,12 +1,13 @@
 import type { Block } from '../block/base/block'
 import { showCaret } from '../block/base/showCaret'
 import type { Engine } from '../engine'
-import { getTypesetter, loadTypesetter } from '../utils/typesetter'
+import { inOrder } from '../selection/state'
 import { imageClipboardData, readClipboardImage } from './clipboardImage'
 import { copyBlock, copySelection } from './copy'
 import { cutSelection, typeText } from './cut'
 import { deleteCells } from './cutCells'
-import { pasteText } from './paste'
+import { LastCut } from './lastCut'
+import { pasteText, textForPaste } from './paste'
 import { readPaste, toLines } from './pastedMarkdown'
 import { canInsertImage, insertImage, mayBeImage, pasteOwnImage, readImageSource } from './pasteImage'
 import { StoredImages } from './storedImages'
@@ -26,14 +27,14 @@ const FOREIGN_INPUT_TYPES = new Set([
 ])
 
 /** What an input puts in the place of a selection across blocks; null when it does not concern the selection. */
-export function crossBlockReplacement(inputType: string, data: string | null): string | null {
+function crossBlockReplacement(inputType: string, data: string | null): string | null {
   if (FOREIGN_INPUT_TYPES.has(inputType)) return null
   if (inputType.startsWith('delete')) return ''
   return inputType.startsWith('insert') ? (data ?? '') : null
 }
 
 /** Whether a key takes away what is selected, or puts something in its place. */
-export function shouldCrossBlockCut(key: string, metaKey: boolean, ctrlKey: boolean): boolean {
+function shouldCrossBlockCut(key: string, metaKey: boolean, ctrlKey: boolean): boolean {
   if (metaKey || ctrlKey) return false
   return key === 'Backspace' || key === 'Delete' || key === 'Enter' || [...key].length === 1
 }
@@ -47,19 +48,21 @@ export class Clipboard {
   /** What a copy of a given text writes. */
   copyInfo = ''
   readonly images: StoredImages
+  private readonly lastCut: LastCut
   /** The step that made room for the text that comes next: undoing takes back both at once. */
   private roomStep: number | undefined
 
   constructor(readonly kivo: Engine) {
     this.images = new StoredImages(kivo)
+    this.lastCut = new LastCut(kivo)
     const { eventCenter, domNode } = kivo
-    eventCenter.attachDOMEvent(document, 'copy', (event: ClipboardEvent) => this.hearCopy(event))
-    eventCenter.attachDOMEvent(document, 'cut', (event: ClipboardEvent) => this.hearCopy(event))
-    eventCenter.attachDOMEvent(document, 'paste', (event: ClipboardEvent) => this.hearPaste(event))
+    eventCenter.attachDOMEvent(document, 'copy', (event: ClipboardEvent) => this.onCopyOrCut(event))
+    eventCenter.attachDOMEvent(document, 'cut', (event: ClipboardEvent) => this.onCopyOrCut(event))
+    eventCenter.attachDOMEvent(document, 'paste', (event: ClipboardEvent) => this.onPaste(event))
     eventCenter.attachDOMEvent(document, 'keydown', (event: KeyboardEvent) => this.press(event))
     eventCenter.attachDOMEvent(document, 'beforeinput', (event: InputEvent) => this.replace(event))
     eventCenter.attachDOMEvent(domNode, 'compositionstart', () => this.makeRoomForComposition(), true)
-    for (const event of ['input', 'compositionend'])
+    for (const event of ['input', 'compositionend'] as const)
       eventCenter.attachDOMEvent(document, event, () => this.joinRoomStep())
   }
 
@@ -74,11 +77,11 @@ export class Clipboard {
   }
 
   copyAsHtml(): void {
-    this.copyRendered(CopyType.COPY_AS_HTML)
+    this.copy(CopyType.COPY_AS_HTML)
   }
 
   copyAsRich(): void {
-    this.copyRendered(CopyType.COPY_AS_RICH)
+    this.copy(CopyType.COPY_AS_RICH)
   }
 
   /** Lets the page copy; its event comes before this returns. */
@@ -89,16 +92,8 @@ export class Clipboard {
     this.copyType = CopyType.NORMAL
   }
 
-  /** Formulas far from the window may be the first to need their typesetter. */
-  private copyRendered(type: CopyType): void {
-    const mayHoldFormula = /\$|\\|math/.test(copySelection(this.kivo, CopyType.NORMAL).text)
-    if (getTypesetter() || !mayHoldFormula) this.copy(type)
-    else void loadTypesetter().then(() => this.copy(type))
-  }
-
   /** Copies a whole block; false when the page may not write to the clipboard. */
   async copyBlockAs(block: Block, type: CopyType): Promise<boolean> {
-    if (type === CopyType.COPY_AS_HTML || type === CopyType.COPY_AS_RICH) await loadTypesetter()
     const { html, text } = copyBlock(block, type)
     const formats = { 'text/plain': text, ...(html && { 'text/html': html }) }
     const blobs = Object.entries(formats).map(([format, data]) => [
@@ -114,7 +109,7 @@ export class Clipboard {
   /** Pastes the text of the clipboard alone, which is still read as Markdown. */
   async pasteAsPlainText(): Promise<void> {
     const text = await this.keepPlace(this.readText())
-    if (text && this.kivo.canMutate)
+    if (text)
       pasteText(this.kivo, { text: toLines(text), html: '', pasteType: PasteType.PASTE_AS_PLAIN_TEXT })
   }
 
@@ -138,11 +133,12 @@ export class Clipboard {
     if (this.kivo.canMutate) this.edit(() => cutSelection(this.kivo))
   }
 
-  /** Text and HTML take the place of what the event brings. Nothing waits, unless an image has to be read. */
-  async pasteHandler(event: ClipboardEvent, text?: string, html?: string): Promise<void> {
+  /** Nothing waits, unless an image has to be read. */
+  async pasteHandler(event: ClipboardEvent): Promise<void> {
     const { kivo } = this
     if (!event.clipboardData || !kivo.canMutate) return
-    const data = readPaste(event.clipboardData, text, html)
+    const data = readPaste(event.clipboardData)
+    if (this.lastCut.putBack(data.text)) return
     const image = readClipboardImage(data.html, data.text)
     if (!canInsertImage(kivo)) {
       pasteText(kivo, image ? { ...data, html: '' } : data)
@@ -152,7 +148,7 @@ export class Clipboard {
       pasteText(kivo, data)
     } else {
       const src = await this.keepPlace(readImageSource(kivo, data.imageFile))
-      if (!kivo.canMutate) return
+      if (src === null) return
       if (src) await insertImage(kivo, this.images, src)
       else pasteText(kivo, data)
     }
@@ -168,20 +164,29 @@ export class Clipboard {
     return kivo.isReadOnly && !isInField && kivo.domNode.contains(document.getSelection()?.anchorNode ?? null)
   }
 
-  private hearPaste(event: ClipboardEvent): void {
+  private onPaste(event: ClipboardEvent): void {
     if (event.defaultPrevented || !this.isAddressed || !event.clipboardData) return
     event.preventDefault()
     event.stopPropagation()
     void this.pasteHandler(event)
   }
 
-  /** Selects again what was selected when the wait began, unless the document has lost it. */
-  private async keepPlace(wait: Promise<string>): Promise<string> {
-    const { selection } = this.kivo.editor
-    const place = selection.getSelectionState()
+  /**
+   * Waits for what is to be pasted, and selects again what was selected before. After an edit those offsets mean other
+   * characters, so the selection stays as it is then. Null when the paste has lost its place, as in another document.
+   */
+  private async keepPlace(wait: Promise<string>): Promise<string | null> {
+    const { kivo } = this
+    const { selection, transactions } = kivo.editor
+    const [text, place, records] = [
+      textForPaste(kivo),
+      selection.getSelectionState(),
+      transactions.candidateState,
+    ]
     const result = await wait
-    if (place && this.kivo.canMutate) selection.setSelection(place)
-    return result
+    if (!kivo.canMutate || !kivo.isBlockInDocument(text)) return null
+    if (transactions.candidateState === records) selection.setSelection(place)
+    return textForPaste(kivo) === text ? result : null
   }
 
   private async readText(): Promise<string> {
@@ -189,17 +194,19 @@ export class Clipboard {
     return (clipboardText ? clipboardText() : navigator.clipboard.readText()).catch(() => '')
   }
 
-  private hearCopy(event: ClipboardEvent): void {
+  private onCopyOrCut(event: ClipboardEvent): void {
     if (event.defaultPrevented || !this.isAddressed) return
     const isCut = event.type === 'cut'
     if (isCut && this.kivo.isReadOnly) {
       event.preventDefault()
       return
     }
-    if (!this.copyHandler(event)) return
+    // Empty cells give nothing to copy, and are cut all the same.
+    if (!this.copyHandler(event) && !(isCut && this.kivo.editor.selection.tableContext)) return
     event.preventDefault()
     event.stopPropagation()
-    if (isCut) this.cutHandler()
+    if (isCut)
+      this.lastCut.remember(event.clipboardData?.getData('text/plain') ?? '', () => this.cutHandler())
   }
 
   /** A copied image is text for editors of text, and a picture for all others. */
@@ -224,7 +231,7 @@ export class Clipboard {
       this.edit(() => deleteCells(kivo, tableContext))
       return
     }
-    if (!this.isTorn() || !shouldCrossBlockCut(key, metaKey, ctrlKey)) return
+    if (!this.isBeyondOneText() || !shouldCrossBlockCut(key, metaKey, ctrlKey)) return
     if ([...key].length === 1) {
       this.makeRoom()
       return
@@ -242,13 +249,16 @@ export class Clipboard {
     const text = crossBlockReplacement(event.inputType, event.data)
     const ends = kivo.editor.selection.getTextSelection()
     if (kivo.isReadOnly || !kivo.hasFocus() || !event.cancelable || text === null) return
-    if (!ends || ends.isSelectionInSameBlock) return
+    // At a line feed, the page would tear the text's element in two.
+    const hasLines = !event.defaultPrevented && /[\r\n]/.test(text)
+    if (!ends || (ends.isSelectionInSameBlock && !hasLines)) return
     event.preventDefault()
     this.edit(() => {
-      cutSelection(kivo)
-      const block = kivo.editor.activeContentBlock
-      const caret = block?.getCursor()
-      if (block && caret && text) typeText({ block, start: caret.start.offset, end: caret.end.offset }, text)
+      if (!ends.isSelectionInSameBlock) cutSelection(kivo)
+      const left = kivo.editor.selection.getTextSelection()
+      if (!left || !text) return
+      const [{ block, offset: start }, { offset: end }] = inOrder(left)
+      typeText({ block, start, end }, toLines(text))
     })
   }
 
@@ -261,7 +271,7 @@ export class Clipboard {
 
   /** An input method writes where the caret is when it begins. */
   private makeRoomForComposition(): void {
-    if (!this.kivo.isReadOnly && this.isTorn()) this.makeRoom()
+    if (!this.kivo.isReadOnly && this.isBeyondOneText()) this.makeRoom()
   }
 
   /** Takes away what is selected. The page then writes where that leaves the caret. */
@@ -282,7 +292,7 @@ export class Clipboard {
   }
 
   /** Whether the page itself cannot replace what is selected. */
-  private isTorn(): boolean {
+  private isBeyondOneText(): boolean {
     const { selection } = this.kivo.editor
     return selection.image !== null || selection.getTextSelection()?.isSelectionInSameBlock === false
   }

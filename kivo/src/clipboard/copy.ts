@@ -1,12 +1,12 @@
 import type { Block } from '../block/base/block'
 import { CodeBlockContent } from '../block/content/codeBlockContent'
-import type { Engine } from '../engine'
+import type { Engine, SelectionEndpoint } from '../engine'
+import { getClipBoardHtml, getSanitizeClipboardHtml } from '../export/html'
+import { inOrder } from '../selection/state'
 import { ExportMarkdown } from '../state/exportMarkdown'
-import { getClipBoardHtml, getSanitizeClipboardHtml } from '../utils/markdown/html'
-import { inOrder } from './cut'
 import { markAsMarkdown } from './markedHtml'
 import { placeOf, type Records } from './recordTree'
-import { sliceRange } from './sliceRange'
+import { breaksAround, sliceRange } from './sliceRange'
 import { type ClipboardData, CopyType } from './types'
 
 /** What is copied, and the Markdown that it is shown by: for a piece of code these are two. */
@@ -47,13 +47,28 @@ function selected(kivo: Engine): Selected {
   const ends = selection.getTextSelection()
   if (!ends) return same('')
   const [start, end] = inOrder(ends)
-  if (!ends.isSelectionInSameBlock) {
+  if (!ends.isSelectionInSameBlock || isWholeAlert(start, end)) {
     kivo.editor.finishOpening()
-    return same(toMarkdown(kivo, sliceRange(transactions.candidateState, placeOf(start), placeOf(end))))
+    const [records, from, to] = [transactions.candidateState, placeOf(start), placeOf(end)]
+    const { before, after } = breaksAround(records, from, to)
+    return same(before + toMarkdown(kivo, sliceRange(records, from, to)) + after)
   }
   const text = start.block.text.slice(start.offset, end.offset)
   if (!(start.block instanceof CodeBlockContent)) return same(text)
   return { text, markdown: toMarkdown(kivo, [Object.assign({}, start.block.owner.getState(), { text })]) }
+}
+
+/** All the text of an alert is the alert, also when it is one paragraph. */
+function isWholeAlert({ block, offset }: SelectionEndpoint, end: SelectionEndpoint): boolean {
+  const alert = block.outMostBlock
+  const isOnlyText = alert?.firstContentInDescendant() === block && alert.lastContentInDescendant() === block
+  return (
+    alert?.blockName === 'github-alert' &&
+    isOnlyText &&
+    offset === 0 &&
+    end.offset > 0 &&
+    end.offset === block.text.length
+  )
 }
 
 const same = (text: string): Selected => ({ text, markdown: text })

@@ -1,8 +1,8 @@
 import type { Content } from '../block/base/content'
 import { Format } from '../block/content/format'
-import type { Engine, ResolvedTextSelection, SelectionEndpoint } from '../engine'
+import type { Engine, ResolvedTextSelection } from '../engine'
 import type { SourceRange } from '../inline/token'
-import { SelectionDirection } from '../selection/types'
+import { inOrder } from '../selection/state'
 import { applyEdit } from './applyEdit'
 import { cutCells } from './cutCells'
 import { cutRange } from './cutRange'
@@ -12,14 +12,6 @@ import { placeOf } from './recordTree'
 export interface TextRange extends SourceRange {
   readonly block: Content
 }
-
-/** The ends of a selection as they stand in the document. */
-export const inOrder = ({
-  anchor,
-  focus,
-  direction,
-}: ResolvedTextSelection): [SelectionEndpoint, SelectionEndpoint] =>
-  direction === SelectionDirection.BACKWARD ? [focus, anchor] : [anchor, focus]
 
 /** Takes away what is selected, of whatever kind, and leaves the caret there. */
 export function cutSelection(kivo: Engine): void {
@@ -53,7 +45,7 @@ export function putText({ block, start, end }: TextRange, text: string): void {
 
 /** The same for text that is typed or deleted: the block becomes what it reads as now. */
 export function typeText(range: TextRange, text: string): void {
-  putText(range, text)
+  putText(range, range.block.fitText(text))
   convertToTyped(range.block)
 }
 

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
+import { type Offer, offer, paste } from '../testing/paste'
 import { TestPage } from '../testing/press'
-import { type Offer, offer, paste } from './testing'
 
 describe('pasted text', () => {
   test.each<[string, Offer | string, string, string]>([
@@ -9,6 +9,14 @@ describe('pasted text', () => {
     ['over blocks', 'x\r\n\r\ny', 'a|b\n\n- c|d', 'ax\n\ny|d'],
     ['Markdown into a list', '- x\n- y', '- a|\n- b', '- ax\n- y|\n- b'],
     ['blanks', '  ', 'a|b', 'a  |b'],
+    ['words with their blanks', ' x ', 'a|b', 'a x |b'],
+    ['a tab into a line', '\tbb', 'a|', 'a\tbb|'],
+    ['a line with its end', 'two\n', 'one\n|three', 'one\ntwo\n|three'],
+    ['a line with its start', '\ntwo', 'one|', 'one\ntwo|'],
+    ['paragraphs with their end', 'ab\n\ncd\n\n', '|ef', 'ab\n\ncd\n\n|ef'],
+    ['a paragraph with its start', '\n\nx\n', 'a|b', 'a\n\nx|b'],
+    ['items with their end', '- a\n- b\n- \n', '- z\n- |c', '- z\n- a\n- b\n- |c'],
+    ['items with their start', '- \n- a\n', '- z|\n- c', '- z\n- a|\n- c'],
     ['code into code', '- x\n\n- y', '```\na|b\n```', '```\na- x\n\n- y|b\n```'],
     ['into a language', 'js \nlet', '```|\na\n```', '```js |\na\n```'],
     ['a link into a link', '[x](http://y.z/w)', '[a](|)', '[a](http://y.z/w|)'],
@@ -57,5 +65,20 @@ test('selected cells give way to what is pasted', () => {
   expect(page.shown).toBe('| a   | x¦  |\n| --- | --- |\n| c   |     |')
   page.kivo.undo()
   expect(page.kivo.getSelectionState()).toMatchObject({ kind: 'table' })
+  page.close()
+})
+
+test.each<[string, (page: TestPage) => unknown, string]>([
+  ['takes the place of what is selected', () => {}, 'ax|d'],
+  ['replaces nothing that was typed meanwhile', (page) => page.press('"yz"'), 'ayzx|d'],
+  ['stays out of another document', ({ kivo }) => kivo.setContent('other', true), '|other'],
+])('a paste that has to wait for the clipboard %s', async (_, meanwhile, after) => {
+  let deliver = (_text: string): void => {}
+  const page = new TestPage('a|bc|d', { clipboardText: () => new Promise((resolve) => (deliver = resolve)) })
+  const pasted = page.kivo.pasteAsPlainText()
+  await meanwhile(page)
+  deliver('x')
+  await pasted
+  expect(page.shown).toBe(after)
   page.close()
 })

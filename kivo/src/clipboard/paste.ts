@@ -1,17 +1,19 @@
 import type { Content } from '../block/base/content'
 import { showCaret } from '../block/base/showCaret'
 import { CodeBlockContent } from '../block/content/codeBlockContent'
+import { Format } from '../block/content/format'
 import { LangInputContent } from '../block/content/langInputContent'
 import { TableCellContent } from '../block/content/tableCellContent'
-import type { Engine } from '../engine'
-import { contentPath } from '../selection/state'
+import type { Engine, Path } from '../engine'
+import { comparePaths, contentPath, inOrder } from '../selection/state'
 import { applyEdit } from './applyEdit'
-import { cutSelection, inOrder, putText, type TextRange } from './cut'
+import { cutSelection, putText, type TextRange } from './cut'
 import { singleHttpUrl } from './pageTitle'
-import { addressForLink, addressInText, linkSelection, titleAddress } from './pasteAddress'
+import { addressForLink, addressInText, linkSelection, titleAddresses } from './pasteAddress'
 import { pasteBlocks } from './pasteBlocks'
 import { pasteCells } from './pasteCells'
-import { type PasteData, pastedBlocks, pastedMarkdown } from './pastedMarkdown'
+import { withEdges } from './pastedEdges'
+import { bareLinksOf, type PasteData, pastedBlocks, pastedMarkdown } from './pastedMarkdown'
 import { placeOf } from './recordTree'
 import { PasteType } from './types'
 
@@ -20,15 +22,31 @@ export function pasteText(kivo: Engine, data: PasteData): void {
   const isInCode = textForPaste(kivo) instanceof CodeBlockContent
   const markdown = isInCode && data.text ? data.text : pastedMarkdown(data, kivo.options)
   if (!markdown) return
-  const address = data.pasteType === PasteType.NORMAL ? singleHttpUrl(markdown) : null
-  const range = kivo.transact(() => {
+  const address =
+    data.pasteType === PasteType.NORMAL && !/^[ \t]|[ \t]$/.test(markdown) ? singleHttpUrl(markdown) : null
+  const start = kivo.transact(() => {
     const place = makeRoom(kivo)
-    if (place) insert(place, markdown, address, data)
-    return place
+    if (!place) return null
+    const point = { path: contentPath(place.block), offset: place.start }
+    insert(place, markdown, address, data)
+    return point
   })
   const { activeContentBlock } = kivo.editor
-  if (activeContentBlock) showCaret(activeContentBlock)
-  if (range && address) void titleAddress(range.block, range.start, address)
+  if (!start || !activeContentBlock) return
+  showCaret(activeContentBlock)
+  const addresses = address ? [address] : bareLinksOf(data)
+  if (addresses.length > 0)
+    void titleAddresses(kivo, textsBetween(start.path, activeContentBlock), start.offset, addresses)
+}
+
+/** The formatted texts from where a paste began, which may be another block by now, to the one where it ended. */
+function textsBetween(start: Path, last: Content): Format[] {
+  const [first, end] = [start.slice(0, -1), last.path]
+  const blocks = last.kivo.editor.scrollPage?.children.slice(Number(first[0]), Number(end[0]) + 1) ?? []
+  return blocks
+    .flatMap((block) => [...block.descendants()])
+    .filter((node) => node instanceof Format)
+    .filter(({ path }) => comparePaths(path, first) >= 0 && comparePaths(path, end) <= 0)
 }
 
 /** The text in which a paste begins. */
@@ -62,7 +80,7 @@ function insert(range: TextRange, markdown: string, address: string | null, data
     block.updateLanguage(block.text.slice(0, start) + line + block.text.slice(end))
     block.setCursor(start + line.length, start + line.length, true)
   } else if (block instanceof CodeBlockContent || !markdown.trim()) {
-    putText(range, markdown)
+    putText(range, block.fitText(markdown))
   } else if (destination) {
     putText(range, destination)
   } else if (address) {
@@ -79,14 +97,16 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
   const records = kivo.editor.transactions.candidateState
   const { at } = placeOf({ path: contentPath(block), offset: start })
   const isTopLevel = at.length === 1
-  const blocks = pastedBlocks(markdown, data, {
+  const options = {
     ...kivo.options,
     githubAlerts: kivo.options.githubAlerts && isTopLevel,
     frontMatter: kivo.options.frontMatter && isTopLevel && at[0] === 0 && start === 0,
-  })
+  }
+  const around = { head: block.text.slice(block.firstPlace, start), tail: block.text.slice(end) }
+  const blocks = withEdges(markdown, around, (source) => pastedBlocks(source, data, options))
   const [first] = blocks
   if (!(block instanceof TableCellContent))
     applyEdit(kivo, records, pasteBlocks(records, { at, start, end }, blocks))
   else if (blocks.length === 1 && first?.name === 'table') pasteCells(block, first)
-  else putText(range, block.fitText(markdown.trim()))
+  else putText(range, block.fitText(markdown.replace(/^\s*\n|\n\s*$/g, '')))
 }

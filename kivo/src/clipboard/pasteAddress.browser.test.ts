@@ -1,10 +1,10 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { offer, paste } from '../testing/paste'
 import { TestPage } from '../testing/press'
-import { offer, paste } from './testing'
 
 const ADDRESS = 'https://a.b/c_(d)?e=1&f|g'
-const LINK = 'https://a.b/c_\\(d\\)?e=1&f%7Cg'
+const LINK = 'https://a.b/c_\\(d\\)?e=1\\&f%7Cg'
 
 describe('an address over selected text makes a link of it', () => {
   test.each([
@@ -66,6 +66,18 @@ describe('the title of a page', () => {
     page.kivo.redo()
     expect(page.shown).toBe('x [A](http://a.bc/d)d| y')
     page.expectAllCanBeUndone()
+  })
+
+  test('comes to each link of pasted HTML that shows its address, and to no other', async () => {
+    const fetchLinkHtml = async (address: string) => `<title>${address.at(-1)}</title>`
+    const link = (name: string) => `<a href="http://a.bc/${name}">http://a.bc/${name}</a>`
+    page = new TestPage('http://a.bc/d\n\n|', { fetchLinkHtml })
+    offer({ text: 'x', html: `<ul><li>${link('d')} http://a.bc/f</ul><p>${link('e')}</p>` })
+    await expect
+      .poll(() => page.shown)
+      .toBe('http://a.bc/d\n\n- [d](http://a.bc/d) http://a.bc/f\n\n[e](http://a.bc/e)|')
+    page.kivo.undo()
+    expect(page.shown).toBe('http://a.bc/d\n\n|')
   })
 
   test('stays out when the address has been changed', async () => {

@@ -1,12 +1,14 @@
-import type { Content } from '../block/base/content'
+import type { BlockName } from '../block/base/blockName'
 import { Format } from '../block/content/format'
+import type { Engine } from '../engine'
 import { tokenEvents } from '../inline/projections'
 import type { InlineToken, SourceRange } from '../inline/token'
+import { escapeLinkAttribute } from '../utils/markdownEscape'
 import type { TextRange } from './cut'
 import { replaceLater } from './lateChange'
 import { escapeLabel, getPageTitle, linkTo } from './pageTitle'
 
-const LINKABLE = new Set([
+const LINKABLE = new Set<BlockName>([
   'paragraph.content',
   'atxheading.content',
   'setextheading.content',
@@ -19,7 +21,8 @@ export function linkSelection({ block, start, end }: TextRange, address: string)
   const label = block.text.slice(start, end)
   const tokens = block.parse()
   if (!label.trim() || /[\r\n]/.test(label) || !isLinkable(tokens, { start, end })) return null
-  return linkTo(address, labelOf(block.text, tokens, { start, end }))
+  const destination = escapeLinkAttribute(address).replace(/[()]/g, '\\$&').replaceAll('|', '%7C')
+  return `[${labelOf(block.text, tokens, { start, end })}](${destination})`
 }
 
 /**
@@ -44,7 +47,7 @@ export function addressForLink({ block, start, end }: TextRange, markdown: strin
 }
 
 /** Whether a selection holds only plain text and whole formats, or lies within one format. */
-export function isLinkable(tokens: readonly InlineToken[], { start, end }: SourceRange): boolean {
+function isLinkable(tokens: readonly InlineToken[], { start, end }: SourceRange): boolean {
   return tokens.every((token) => {
     const { range } = token
     if (range.end <= start || range.start >= end) return true
@@ -82,15 +85,34 @@ function labelOf(text: string, tokens: readonly InlineToken[], { start, end }: S
   return label + text.slice(offset, end)
 }
 
-/** Gives an address that has just been pasted the title of its page, if it still stands there as it was. */
-export async function titleAddress(block: Content, start: number, address: string): Promise<void> {
-  const { kivo } = block
+/**
+ * Gives addresses that have just been pasted the titles of their pages, one after the other, if they still stand in `texts`
+ * as they were. `start` is where the paste began in the first text.
+ */
+export async function titleAddresses(
+  kivo: Engine,
+  texts: readonly Format[],
+  start: number,
+  addresses: readonly string[],
+): Promise<void> {
   const step = kivo.editor.history.lastStep
-  const title = await getPageTitle(address, kivo.options.fetchLinkHtml)
-  if (!title || !(block instanceof Format) || !kivo.canMutate || !kivo.isBlockInDocument(block)) return
-  const addresses = [...tokenEvents(block.parse())]
+  const holders = (address: string): Format[] =>
+    texts.filter((text) => text.text.includes(address) && kivo.isBlockInDocument(text))
+  for (const address of addresses) {
+    const title = holders(address).length > 0 ? await getPageTitle(address, kivo.options.fetchLinkHtml) : ''
+    if (!title || !kivo.canMutate) continue
+    for (const text of holders(address)) {
+      const place = nearestBareLink(text, address, text === texts[0] ? start : 0)
+      if (!place) continue
+      replaceLater(text, place, linkTo(address, escapeLabel(title)), step)
+      break
+    }
+  }
+}
+
+function nearestBareLink(text: Format, address: string, offset: number): SourceRange | undefined {
+  return [...tokenEvents(text.parse())]
     .filter(({ token, exiting }) => !exiting && token.type === 'auto_link_extension' && token.raw === address)
     .map(({ token }) => token.range)
-  const [place] = addresses.sort((a, b) => Math.abs(a.start - start) - Math.abs(b.start - start))
-  if (place) replaceLater(block, place, linkTo(address, escapeLabel(title)), step)
+    .sort((a, b) => Math.abs(a.start - offset) - Math.abs(b.start - offset))[0]
 }

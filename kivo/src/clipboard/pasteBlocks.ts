@@ -23,7 +23,7 @@ import {
 } from './recordTree'
 
 /** A caret or a selection in one text, whose place a paste takes. */
-export interface Target {
+interface Target {
   readonly at: Position
   readonly start: number
   readonly end: number

@@ -1,8 +1,8 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { KivoOptions } from '../config/options'
+import { offer } from '../testing/paste'
 import { TestPage } from '../testing/press'
-import { offer } from './testing'
 
 const PNG = Uint8Array.from(
   atob('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='),
@@ -62,7 +62,7 @@ describe('an image that the host stores', () => {
     page.expectAllCanBeUndone()
   })
 
-  test('keeps its own source when it cannot be stored, and the host hears of it', async () => {
+  test('is taken back when it cannot be stored, and the host hears of it', async () => {
     const host = slowHost()
     open('a|b', { ...host, clipboardFilePath })
     const failed = vi.fn()
@@ -70,8 +70,10 @@ describe('an image that the host stores', () => {
     offer({})
     await shown('loading')
     host.reject('disk full')
-    await shown('a![](/home/a%20b.png)|b')
+    await shown('a|b')
     expect(failed).toHaveBeenCalledWith('disk full')
+    page.kivo.redo()
+    await shown('a![](/home/a%20b.png)|b')
   })
 
   test('gets its address when it comes back after it was deleted', async () => {
@@ -88,6 +90,17 @@ describe('an image that the host stores', () => {
     await shown('a\n\n![](1.png)')
     page.kivo.undo()
     expect(page.kivo.getMarkdown()).toBe('a\n\nb\n')
+  })
+
+  test('leaves every step undoable when its block has become another kind meanwhile', async () => {
+    const host = slowHost()
+    open('a|b', { ...host, clipboardFilePath })
+    offer({})
+    await shown('loading')
+    page.kivo.updateParagraph('heading 2')
+    host.resolve('1.png')
+    await expect.poll(() => page.kivo.getMarkdown()).toBe('## a![](1.png)b\n')
+    page.expectAllCanBeUndone()
   })
 
   test('is finished for somebody who has begun to read', async () => {

@@ -59,10 +59,19 @@ export async function pasteOwnImage(
   const source = isForeign ? withImageSource(markdown, src) : markdown
   kivo.transact(() => insertSource(kivo, source))
   const block = kivo.editor.selection.image?.block ?? kivo.editor.activeContentBlock
+  const { image, anchor } = kivo.editor.selection
+  const pastedAt = image?.imageInfo.token.range.start ?? (anchor?.offset ?? 0) - source.length
   const step = kivo.editor.history.lastStep
   const stored = isForeign ? await clipboardImageAction?.(src).catch(() => '') : ''
-  const start = stored && kivo.isBlockInDocument(block) ? (block?.text.indexOf(source) ?? -1) : -1
-  if (!block || !stored || start < 0) return
+  if (!block || !stored || !kivo.isBlockInDocument(block)) return
+  const start = nearestPlace(block.text, source, pastedAt)
+  if (start < 0) return
   const range = { start, end: start + source.length }
   kivo.runDocumentUpdate(() => replaceLater(block, range, withImageSource(markdown, stored), step))
+}
+
+/** Where a part of the text begins, as near to `offset` as can be; -1 when it stands nowhere. */
+function nearestPlace(text: string, part: string, offset: number): number {
+  const [before, after] = [text.lastIndexOf(part, offset), text.indexOf(part, offset)]
+  return before < 0 || (after >= 0 && after - offset < offset - before) ? after : before
 }

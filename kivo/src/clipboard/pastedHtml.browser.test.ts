@@ -1,5 +1,5 @@
 import { describe, expect, test, vi } from 'vitest'
-import { HtmlToMarkdown } from '../utils/htmlToMarkdown'
+import { HtmlToMarkdown } from './htmlToMarkdown'
 import { normalizePastedHtml } from './pastedHtml'
 
 const toMarkdown = (html: string, text = ''): string =>
@@ -67,6 +67,18 @@ aria-level="2"><p><span>two</span></p></li></ul></ul></b><br class="Apple-interc
       '<pre style="background:#2b2b2b;font-family:monospace">if (a &lt; b) {<br>  <span style="color:#cc7832">return </span>a<br>}<br></pre>',
       '',
       '```\nif (a < b) {\n  return a\n}\n```',
+    ],
+    [
+      'an editor that keeps blanks by style',
+      '<div style="white-space: pre"><div><span>if (a) {</span></div><br><div>&nbsp; <span>b</span></div><div>}</div></div>',
+      '',
+      '```\nif (a) {\n\n  b\n}\n```',
+    ],
+    [
+      'a loose list of tasks',
+      '<ul><li><p><input type="checkbox" checked> a</p></li><li><p><input type="checkbox"> b\nc</p></li></ul>',
+      '',
+      '- [x] a\n\n- [ ] b\n  c',
     ],
     [
       'a web page',

@@ -23,6 +23,7 @@ export function normalizePastedHtml(html: string, text: string): HTMLElement {
   const body = sanitizer.sanitize(page.body, { ...PREVIEW_SANITIZE_CONFIG, RETURN_DOM: true })
   if (!(body instanceof HTMLElement)) return parseHtml('').body
 
+  for (const element of body.querySelectorAll<HTMLElement>('[style*="white-space"]')) restoreCode(element)
   for (const element of body.querySelectorAll(WRITTEN_AS_HTML))
     for (const name of element.getAttributeNames()) element.removeAttribute(name)
   for (const link of body.querySelectorAll('a'))
@@ -32,7 +33,7 @@ export function normalizePastedHtml(html: string, text: string): HTMLElement {
     if (!lineBreak.nextSibling?.textContent?.trim()) lineBreak.remove()
   restoreLists(body)
   straightenTables(body)
-  joinWrappedLines(body, text)
+  if (text) joinWrappedLines(body, text)
   return body
 }
 
@@ -47,6 +48,32 @@ function restoreFormula(source: Element): void {
   plain.className = isBlock ? 'multiple-math' : 'inline-math'
   plain.textContent = source.textContent.trim()
   formula?.replaceWith(plain)
+}
+
+/** Editors of code copy lines that keep their blanks by style, often each in an element of its own. */
+function restoreCode(element: HTMLElement): void {
+  if (
+    element.style.whiteSpace !== 'pre' ||
+    !element.matches('div, p, span, code') ||
+    element.closest('pre, table')
+  )
+    return
+  const text = linesOf(element).replace(/\n+$/, '')
+  if (!text.trim().includes('\n')) return
+  const code = element.ownerDocument.createElement('pre')
+  code.textContent = text.replaceAll('\u00a0', ' ')
+  element.replaceWith(code)
+}
+
+function linesOf(element: Element): string {
+  let text = ''
+  for (const node of element.childNodes) {
+    if (!(node instanceof Element)) text += node instanceof Text ? node.data : ''
+    else if (node.localName === 'br') text += '\n'
+    else if (!node.matches('div, p')) text += linesOf(node)
+    else text = `${text.replace(/[^\n]$/, '$&\n')}${linesOf(node).replace(/\n$/, '')}\n`
+  }
+  return text
 }
 
 /** Lines of HTML mostly end where its writer liked. Only the line feeds that the text has too were ever seen. */

@@ -6,9 +6,9 @@ export function restoreLists(body: Element): void {
     const owner = list.previousElementSibling
     if (owner?.localName === 'li') owner.append(list)
   }
-  // The one paragraph of an item is its text.
-  for (const paragraph of body.querySelectorAll('li > p:first-child:not(:has(~ p))'))
-    paragraph.replaceWith(...paragraph.childNodes)
+  // Word processors put the text of every item into a paragraph, which would make all their lists loose.
+  const texts = ':is(li[aria-level] > p, li > p[style]):first-child:not(:has(~ p))'
+  for (const paragraph of body.querySelectorAll(texts)) paragraph.replaceWith(...paragraph.childNodes)
 }
 
 /** Office programs write an item as a paragraph, with its level in the style and its mark in the text. */

@@ -3,8 +3,9 @@ import type { KivoOptions } from '../config/options'
 import type { BlockState } from '../state/blockState'
 import { codeToMarkdown } from '../state/leafMarkdown'
 import { MarkdownToState } from '../state/markdownToState'
-import { HtmlToMarkdown } from '../utils/htmlToMarkdown'
+import { HtmlToMarkdown } from './htmlToMarkdown'
 import { isMarkedAsMarkdown, parseHtml } from './markedHtml'
+import { singleHttpUrl } from './pageTitle'
 import { normalizePastedHtml } from './pastedHtml'
 import { PasteType } from './types'
 
@@ -21,16 +22,11 @@ export interface PasteData {
   readonly imageFile?: File | undefined
 }
 
-/** What an event brings. `text` and `html` take the place of its own. */
-export function readPaste(
-  data: DataTransfer,
-  text = data.getData('text/plain'),
-  html = data.getData('text/html'),
-): PasteData {
+export function readPaste(data: DataTransfer): PasteData {
   const files = [...data.files, ...Array.from(data.items, (item) => item.getAsFile())]
   return {
-    text: toLines(text),
-    html,
+    text: toLines(data.getData('text/plain')),
+    html: data.getData('text/html'),
     pasteType: PasteType.NORMAL,
     language: languageOf(data.getData('vscode-editor-data')),
     imageFile: files.find((file) => file?.type.startsWith('image/')) ?? undefined,
@@ -59,6 +55,14 @@ export function pastedMarkdown(data: PasteData, { bulletListMarker }: KivoOption
   const marker = bulletListMarker === '*' || bulletListMarker === '+' ? bulletListMarker : '-'
   const converter = new HtmlToMarkdown({ bulletListMarker: marker })
   return (source && converter.generate(normalizePastedHtml(source, text))) || text
+}
+
+/** The links of pasted HTML that show nothing but their address. */
+export function bareLinksOf({ html, text }: PasteData): string[] {
+  if (!/<a\s/i.test(html) || (text && isMarkedAsMarkdown(html))) return []
+  return [...parseHtml(html).querySelectorAll('a')]
+    .filter((link) => link.textContent === link.getAttribute('href'))
+    .flatMap((link) => singleHttpUrl(link.textContent) ?? [])
 }
 
 /** The blocks that pasted Markdown is. A single HTML element is one of them, whatever blank lines it holds. */

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import type { Content } from '../block/base/content'
-import { seededRandom } from '../editor/testing'
 import { createTextSelectionState } from '../selection/state'
+import { seededRandom } from '../testing/editor'
+import { offer } from '../testing/paste'
 import { TestPage } from '../testing/press'
-import { offer } from './testing'
 
 const START = `---
 title: a

@@ -1,7 +1,7 @@
 import { atxHeadingBodyRange } from '../block/commonMark/headingLine'
-import { childrenOf } from '../state/blockState'
+import { childrenOf, isAnyListState } from '../state/blockState'
 import { isItem, withoutEmptyMark } from './listItems'
-import { type Place, type Records, type TextRecord, withChildren, withText } from './recordTree'
+import { type Place, paragraph, type Records, type TextRecord, withChildren, withText } from './recordTree'
 
 /**
  * What lies between two texts, as a document of its own. Blocks that are selected in part keep their kind and whatever is
@@ -11,16 +11,26 @@ export function sliceRange(records: Records, start: Place, end: Place): Records 
   const slice = sliceList(records, start, end)
   const [alert] = slice
   // Some paragraphs of an alert are no alert.
-  const isPartOfAlert = slice.length === 1 && alert?.name === 'github-alert' && !records.includes(alert)
+  const isPartOfAlert =
+    start.at[0] === end.at[0] && alert?.name === 'github-alert' && !records.includes(alert)
   return isPartOfAlert ? alert.children : slice
+}
+
+/** The blank lines for a selection that begins at the end of a paragraph, or ends at the start of a block. */
+export function breaksAround(records: Records, start: Place, end: Place): { before: string; after: string } {
+  if (start.at[0] === end.at[0]) return { before: '', after: '' }
+  const [first, last] = [records[start.at[0] ?? 0], records[end.at[0] ?? 0]]
+  const head = sliceList(first ? [first] : [], { ...start, at: start.at.with(0, 0) }, null)
+  const tail = sliceList(last ? [last] : [], null, { ...end, at: end.at.with(0, 0) })
+  return { before: head.length === 0 ? '\n\n' : '', after: tail.length === 0 ? '\n' : '' }
 }
 
 /** Where nothing is cut off, the records are the same objects as before. */
 function sliceList(records: Records, start: Place | null, end: Place | null): Records {
   const [first, last] = [start?.at[0] ?? 0, end?.at[0] ?? records.length - 1]
   return records.slice(first, last + 1).flatMap((record, index) => {
-    const from = start && index === 0 ? { ...start, at: start.at.slice(1) } : null
-    const to = end && first + index === last ? { ...end, at: end.at.slice(1) } : null
+    const from = start && index === 0 ? inside(start) : null
+    const to = end && first + index === last ? inside(end) : null
     if (record.name === 'table' || (!from && !to)) return record
     return 'text' in record ? sliceText(record, from, to) : sliceContainer(record, from, to)
   })
@@ -31,9 +41,21 @@ function sliceContainer(record: Records[number], start: Place | null, end: Place
   if (after.length === before.length && after.every((child, index) => child === before[index]))
     return [record]
   if (after.length === 0) return []
-  const left = withChildren(record, after)
+  const left = withChildren(record, isAnyListState(record) ? withEdgeItems(before, after, start, end) : after)
   return isItem(left) ? withoutEmptyMark(left) : [left]
 }
+
+/** An item of which only the line's start or end is selected stays, empty: it keeps what is pasted apart from its text. */
+function withEdgeItems(items: Records, sliced: Records, start: Place | null, end: Place | null): Records {
+  const emptied = (place: Place | null, from: Place | null, to: Place | null): Records => {
+    const item = place?.at.length === 2 ? items[place.at[0] ?? 0] : undefined
+    if (!item || sliceContainer(item, from && inside(from), to && inside(to)).length > 0) return []
+    return [withChildren(item, [paragraph()])]
+  }
+  return [...emptied(start, start, null), ...sliced, ...emptied(end, null, end)]
+}
+
+const inside = (place: Place): Place => ({ ...place, at: place.at.slice(1) })
 
 function sliceText(record: TextRecord, start: Place | null, end: Place | null): Records {
   if (start?.isLanguage || end?.isLanguage) return [record]

@@ -4,7 +4,8 @@ import { withAttributes } from '../block/content/inlineImage'
 import type { Engine } from '../engine'
 import { tokenEvents } from '../inline/projections'
 import type { HtmlTagToken, ImageToken } from '../inline/token'
-import { getImageSrc, imageToMarkdown, isImageToken } from '../utils/image'
+import { isImageToken } from '../inline/token'
+import { getImageSrc, imageToMarkdown } from '../utils/image'
 import { replaceLater } from './lateChange'
 import { escapeLabel } from './pageTitle'
 import type { Records } from './recordTree'
@@ -27,7 +28,7 @@ interface StoredImage extends NewImage {
  * they are by then; an image that is gone gets it when an undo brings it back.
  */
 export class StoredImages {
-  /** Stored images that were gone when they should have got their address. */
+  /** Stored images whose placeholder may still come back. */
   private missed: readonly StoredImage[] = []
   /** The document in which they were not found. */
   private searched: Records = []
@@ -42,19 +43,42 @@ export class StoredImages {
   async add({ src, alt: name = '' }: NewImage, insert: (markdown: string) => void): Promise<void> {
     const { kivo } = this
     const { imageAction } = kivo.options
-    const { images } = kivo.editor.inlineEngine
     const alt = escapeLabel(name)
+    const write = (description: string): void => insert(imageToMarkdown({ src, alt: description }))
     if (!imageAction) {
-      kivo.transact(() => insert(imageToMarkdown({ src, alt })))
+      kivo.transact(() => write(alt))
       return
     }
-    const id = images.startUpload()
-    kivo.transact(() => insert(imageToMarkdown({ src, alt: id })))
-    const step = kivo.editor.history.lastStep
-    const stored = await imageAction({ src, alt: name, title: '' }).catch((error: unknown) => {
-      kivo.eventCenter.emit('image-drop-error', error)
-      return ''
+    let isTakenBack = false
+    await this.upload({ src, alt }, write, () => {
+      const inserted = kivo.editor.transactions.candidateState
+      return imageAction({ src, alt: name, title: '' }).catch((error: unknown) => {
+        kivo.eventCenter.emit('image-drop-error', error)
+        isTakenBack = kivo.editor.transactions.candidateState === inserted
+        return ''
+      })
     })
+    // The document is as it was; redo brings the image back with its own source.
+    if (isTakenBack) kivo.editor.undo()
+  }
+
+  /**
+   * `write` puts the image into the document, with the description that it is given; `store` returns the source to write
+   * in the end, or nothing to keep the image's own.
+   */
+  async upload(
+    { src, alt }: Required<NewImage>,
+    write: (description: string) => void,
+    store: () => Promise<string>,
+  ): Promise<void> {
+    const { kivo } = this
+    const { images } = kivo.editor.inlineEngine
+    const id = images.startUpload()
+    kivo.editor.transactions.flush()
+    kivo.editor.history.cutoff()
+    kivo.transact(() => write(id))
+    const step = kivo.editor.history.lastStep
+    const stored = await store()
     images.endUpload(id)
     const preview = getImageSrc(src).src
     if (stored && preview) images.setPreview(getImageSrc(stored).src, preview)
@@ -73,15 +97,18 @@ export class StoredImages {
   private finish(image: StoredImage): void {
     const { kivo } = this
     const place = this.find(image.id)
-    if (!place) {
+    // A host that has made the editor inert edits the text elsewhere, and may bring it back with the placeholder.
+    if (!place || kivo.domNode.inert) {
       this.missed = [...this.missed, image]
       this.searched = kivo.editor.transactions.candidateState
-      return
     }
+    if (!place) return
     const { content, token } = place
     const { src, alt = '' } = image
     const text =
-      token.type === 'image' ? imageToMarkdown({ src, alt }) : withAttributes(token.raw, { src, alt })
+      token.type === 'image'
+        ? imageToMarkdown({ src, alt, title: token.attrs.title })
+        : withAttributes(token.raw, { src, alt })
     const isSelected = kivo.editor.selection.selectedImageIn(content)?.start === token.range.start
     // Whoever has begun to read in the meantime is not left with half an image.
     kivo.runDocumentUpdate(() => replaceLater(content, token.range, text, image.step))

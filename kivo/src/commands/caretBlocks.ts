@@ -1,11 +1,12 @@
 import { Block } from '../block/base/block'
+import type { BlockName } from '../block/base/blockName'
 import type { Content } from '../block/base/content'
 import { atxHeadingBody } from '../block/commonMark/headingLine'
 import { isAtxHeading } from '../block/folding'
 import type { Engine } from '../engine'
 
 /** Blocks that are more than their text: they are not made into others in place. */
-const WHOLE_BLOCKS: ReadonlySet<string> = new Set([
+const WHOLE_BLOCKS: ReadonlySet<BlockName> = new Set([
   'table',
   'code-block',
   'html-block',

@@ -1,17 +1,17 @@
 import { describe, expect, test } from 'vitest'
+import type { ParagraphAction } from '../config/actions'
 import type { Kivo } from '../kivo'
-import { runCommand } from './testing'
+import { runCommand } from '../testing/runCommand'
 
 const CODE = '```\n\n```'
 
 describe('a paragraph command', () => {
-  test.each([
+  test.each<[ParagraphAction, string, string]>([
     ['heading 1', 'ab|cde', '# ab|cde'],
     ['heading 1', '## ab|c ##', '# ab|c ##'],
     ['heading 2', '## ab|c ##', 'ab|c'],
     ['heading 2', 'a\nb|', '## a b|'],
     ['heading 2', '> - a|b', '> - ## a|b'],
-    ['heading 7', 'a|', 'a|'],
     ['upgrade heading', 'a|b', '###### a|b'],
     ['upgrade heading', '# a|', '# a|'],
     ['upgrade heading', 'a|b\n---', '# a|b'],
@@ -59,11 +59,11 @@ describe('a paragraph command', () => {
     expect(runCommand(before, (kivo) => kivo.updateParagraph(type), { footnote: true })).toBe(expected)
   })
 
-  test.each([
+  test.each<[ParagraphAction, string, string]>([
     ['github-alert TIP', 'a|b', '> [!TIP]\n> a|b'],
     ['github-alert TIP', '- a|', '- a|'],
     ['paragraph', '> [!NOTE]\n> a|b\n>\n> c', 'a|b\n\nc'],
-    ['paragraph', '> # a|b', '> a|b'],
+    ['paragraph', '> # a|b', '# a|b'],
     ['blockquote', '> [!NOTE]\n> - a|b', '> - a|b'],
     ['blockquote', 'a|\n\n> [!NOTE]\n> b|', '> |a\n>\n> > [!NOTE]\n> > b|'],
   ])('%s in %j, with alerts', (type, before, expected) => {

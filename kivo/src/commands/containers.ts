@@ -2,7 +2,7 @@ import type { Block } from '../block/base/block'
 import { createBlock } from '../block/base/blockTypes'
 import { isListBlock, type ListBlock } from '../block/base/listBlock'
 import { blocksOf } from '../block/content/blockMoves'
-import { type ListName, listState } from '../block/transforms/listState'
+import { type ListName, type ListOptions, listState } from '../block/transforms/listState'
 import { ChangeSource } from '../config/constants'
 import type { KivoOptions } from '../config/options'
 import { type BlockState, emptyStates } from '../state/blockState'
@@ -22,11 +22,11 @@ export function unwrap(holder: Block): void {
 }
 
 /** Makes a list of another kind, with the same blocks in its items. */
-export function convertList(list: ListBlock, name: ListName): void {
+export function convertList(list: ListBlock, name: ListName, options: ListOptions = list.kivo.options): void {
   const { kivo, meta } = list
   const bodies = blocksOf(list).map(blocksOf)
   const emptyItems = bodies.map(() => [])
-  const made = createBlock(kivo, listState(name, emptyItems, kivo.options, meta.loose))
+  const made = createBlock(kivo, listState(name, emptyItems, options, meta.loose))
   for (const [index, item] of blocksOf(made).entries()) item.append(...takeOut(bodies[index] ?? []))
   list.replaceWith(made)
 }
@@ -34,7 +34,7 @@ export function convertList(list: ListBlock, name: ListName): void {
 /** The holder is removed as a whole: nothing else has to be recorded. */
 const takeOut = (blocks: readonly Block[]): Block[] => blocks.map((block) => block.remove(ChangeSource.Api))
 
-export type WrapperName = ListName | 'block-quote' | 'code-block'
+type WrapperName = ListName | 'block-quote' | 'code-block'
 
 /** Puts neighbouring blocks into a new one: each as an item of a list, all into a quote, or their Markdown into code. */
 export function wrap(blocks: readonly Block[], name: WrapperName): Block | null {

@@ -1,12 +1,12 @@
 import type { Content } from '../block/base/content'
 import { atxHeadingBodyRange } from '../block/commonMark/headingLine'
 import { Format } from '../block/content/format'
-import { type FormatType, toggled } from '../block/content/inlineFormat'
+import { toggled } from '../block/content/inlineFormat'
 import { isAtxHeading } from '../block/folding'
+import type { FormatType } from '../config/actions'
 import type { Engine, SelectionEndpoint } from '../engine'
 import type { SourceRange } from '../inline/token'
-import { createTextSelectionState } from '../selection/state'
-import { SelectionDirection } from '../selection/types'
+import { createTextSelectionState, inOrder } from '../selection/state'
 
 type Place = Pick<SelectionEndpoint, 'block' | 'offset'>
 
@@ -14,9 +14,9 @@ type Place = Pick<SelectionEndpoint, 'block' | 'offset'>
 export function format(kivo: Engine, type: FormatType): void {
   const selection = kivo.canMutate ? kivo.editor.selection.getTextSelection() : null
   if (!selection) return
-  const { anchor, focus, direction, isSelectionInSameBlock } = selection
-  const [start, end] = direction === SelectionDirection.BACKWARD ? [focus, anchor] : [anchor, focus]
-  if (isSelectionInSameBlock) formatText(start.block, { start: start.offset, end: end.offset }, type)
+  const [start, end] = inOrder(selection)
+  if (selection.isSelectionInSameBlock)
+    formatText(start.block, { start: start.offset, end: end.offset }, type)
   // A link has one address, and an image one source.
   else if (type !== 'link' && type !== 'image') formatTexts(kivo, start, end, type)
 }
@@ -56,7 +56,7 @@ function formatTexts(kivo: Engine, start: Place, end: Place, type: FormatType): 
     )
 }
 
-/** A rule is drawn from its marks and would be none with others. */
+/** A rule with format marks in it would no longer be a rule. */
 export const isFormattable = (content: Content): content is Format =>
   content instanceof Format && content.blockName !== 'thematicbreak.content'
 

@@ -19,5 +19,7 @@ export function insertImage(kivo: Engine, { src = '', alt = '' }: { src?: string
   const description = text.slice(start.offset, end.offset) || alt || (FILE_NAME.exec(src)?.[1] ?? '')
   const image = imageToMarkdown({ src: WEB_ADDRESS.test(src) ? encodeAddress(src) : src, alt: description })
   content.text = text.slice(0, start.offset) + image + text.slice(end.offset)
-  content.setCursor(start.offset + 2, start.offset + 2 + description.length, true)
+  // Brackets and backslashes in it have been escaped.
+  const descriptionEnd = imageToMarkdown({ src: '', alt: description }).lastIndexOf(']')
+  content.setCursor(start.offset + 2, start.offset + descriptionEnd, true)
 }

@@ -1,8 +1,9 @@
 import { test } from 'vitest'
 import { unfoldAllSections } from '../block/folding'
 import { Table } from '../block/gfm/table/table'
-import { seededRandom } from '../editor/testing'
+import type { ParagraphAction } from '../config/actions'
 import type { Kivo } from '../kivo'
+import { seededRandom } from '../testing/editor'
 import { TestPage } from '../testing/press'
 
 const START = `intro
@@ -74,10 +75,24 @@ const KEYS = [
     'Control+Shift+[',
   ],
 ]
-const TYPES = [
-  ...['paragraph', 'heading 1', 'heading 3', 'upgrade heading', 'degrade heading', 'blockquote', 'pre', 'hr'],
-  ...['ul-bullet', 'ol-order', 'ul-task', 'loose-list-item', 'reset-to-paragraph', 'front-matter', 'html'],
-  ...['github-alert TIP', 'mathblock'],
+const TYPES: readonly ParagraphAction[] = [
+  'paragraph',
+  'heading 1',
+  'heading 3',
+  'upgrade heading',
+  'degrade heading',
+  'blockquote',
+  'pre',
+  'hr',
+  'ul-bullet',
+  'ol-order',
+  'ul-task',
+  'loose-list-item',
+  'reset-to-paragraph',
+  'front-matter',
+  'html',
+  'github-alert TIP',
+  'mathblock',
 ]
 
 test.each(Array.from({ length: 8 }, (_, index) => index * 53 + 5))(

@@ -1,4 +1,5 @@
 import { Block } from '../block/base/block'
+import type { BlockName } from '../block/base/blockName'
 import { isListBlock } from '../block/base/listBlock'
 import type { Parent } from '../block/base/parent'
 import { isQuote } from '../block/content/blockMoves'
@@ -12,9 +13,10 @@ import {
   insertFrontMatterAtStart,
   replaceBlockByLabel,
 } from '../block/transforms/turnInto'
+import type { BlockAction, ParagraphAction } from '../config/actions'
+import { ALERT_TYPES, DIAGRAM_TYPES } from '../config/blockKinds'
 import type { Engine } from '../engine'
 import { createTextSelectionState } from '../selection/state'
-import { ALERT_TYPES, DIAGRAM_TYPES } from '../state/blockState'
 import { blockAtCaret, isWholeBlock, leadingText, paragraphText, topBlockAtCaret } from './caretBlocks'
 import { convertList, unwrap, wrap } from './containers'
 import { shiftHeadingLevel } from './headingLevel'
@@ -23,9 +25,9 @@ import { toggleLooseness } from './listLooseness'
 import { blockAroundSelection, selectedBlocks } from './selectedBlocks'
 
 /** The words of the host's menus, with the blocks that they stand for. */
-const LABELS: ReadonlyMap<string, string> = new Map([
+const LABELS: ReadonlyMap<BlockAction, string> = new Map<BlockAction, string>([
   ['paragraph', 'paragraph'],
-  ...[1, 2, 3, 4, 5, 6].map((level) => [`heading ${level}`, `atx-heading ${level}`] as const),
+  ...([1, 2, 3, 4, 5, 6] as const).map((level) => [`heading ${level}`, `atx-heading ${level}`] as const),
   ['blockquote', 'block-quote'],
   ['pre', 'code-block'],
   ['mathblock', 'math-block'],
@@ -42,10 +44,10 @@ const LABELS: ReadonlyMap<string, string> = new Map([
 ])
 
 /** These are switched off where they are on. */
-const TOGGLED: ReadonlySet<string> = new Set(['block-quote', 'code-block', 'thematic-break'])
+const TOGGLED: ReadonlySet<BlockName> = new Set(['block-quote', 'code-block', 'thematic-break'])
 
 /** Makes what is selected the block that a word of the menus stands for, or plain text again if it is that already. */
-export function updateParagraph(kivo: Engine, type: string): void {
+export function updateParagraph(kivo: Engine, type: ParagraphAction): void {
   const top = topBlockAtCaret(kivo)
   if (!kivo.canMutate || !top) return
   switch (type) {
@@ -100,7 +102,7 @@ function isMeantBy(label: string): (block: Parent) => block is Block {
   return (block): block is Block => {
     if (isListName(label)) return isListBlock(block)
     if (level) return isAtxHeading(block) && block.meta.level === level
-    return block instanceof Block && block.blockName === label && TOGGLED.has(label)
+    return block instanceof Block && block.blockName === label && TOGGLED.has(block.blockName)
   }
 }
 
@@ -110,8 +112,6 @@ function convertAlert(kivo: Engine, top: Block, label: string): boolean {
   if (!label.startsWith('github-alert ')) {
     if (label !== 'paragraph' && label !== 'block-quote') return false
     if (!canConvertGithubAlert(top, label)) return false
-    const block = blockAtCaret(kivo)
-    if (label === 'paragraph' && (block?.blockName !== 'paragraph' || block.parent !== top)) return false
   }
   const selection = kivo.editor.selection.getTextSelection()
   const isAcross = selection?.anchor.block.outMostBlock !== selection?.focus.block.outMostBlock

@@ -1,3 +1,4 @@
+import type { Block } from '../block/base/block'
 import { createBlock } from '../block/base/blockTypes'
 import type { Engine } from '../engine'
 import { emptyStates } from '../state/blockState'
@@ -6,7 +7,11 @@ import { blockAtCaret, topBlockAtCaret } from './caretBlocks'
 /** Puts a copy of the top-level block at the caret below it. There is no more than one front matter. */
 export function duplicate(kivo: Engine): void {
   const block = topBlockAtCaret(kivo)
-  if (!kivo.canMutate || !block?.parent || block.blockName === 'frontmatter') return
+  if (block) duplicateBlock(block)
+}
+
+export function duplicateBlock(block: Block): void {
+  if (!block.kivo.canMutate || !block.parent || block.blockName === 'frontmatter') return
   block.parent.insertAfter(block.clone(), block).lastContentInDescendant()?.setCursor(0, 0, true)
 }
 
@@ -18,9 +23,14 @@ export function insertParagraph(
   outMost = false,
 ): void {
   const block = outMost ? topBlockAtCaret(kivo) : blockAtCaret(kivo)
+  if (block) addParagraph(block, location, text)
+}
+
+export function addParagraph(block: Block, location: 'before' | 'after' = 'after', text = ''): void {
+  const { kivo } = block
   const isAbove = location === 'before'
   // Front matter begins the document.
-  if (!kivo.canMutate || !block?.parent || (isAbove && block.blockName === 'frontmatter')) return
+  if (!kivo.canMutate || !block.parent || (isAbove && block.blockName === 'frontmatter')) return
   const paragraph = createBlock(kivo, { ...emptyStates.paragraph, text })
   block.parent.insertBefore(paragraph, isAbove ? block : block.next)
   paragraph.content?.setCursor(0, 0, true)
@@ -29,8 +39,13 @@ export function insertParagraph(
 /** Removes the top-level block at the caret. */
 export function deleteParagraph(kivo: Engine): void {
   const block = topBlockAtCaret(kivo)
-  const page = block?.parent
-  if (!kivo.canMutate || !block || !page) return
+  if (block) removeBlock(block)
+}
+
+/** Removes a top-level block; the caret goes to the text above it, or else below. */
+export function removeBlock(block: Block): void {
+  const { kivo, parent: page } = block
+  if (!kivo.canMutate || !page) return
   if (block.isOnlyChild()) page.insertBefore(createBlock(kivo, emptyStates.paragraph))
   const above = block.prev?.isParent() ? block.prev.lastContentInDescendant() : null
   const below = block.next?.isParent() ? block.next.firstContentInDescendant() : null

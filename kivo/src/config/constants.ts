@@ -29,11 +29,6 @@ export const BRACKET_HASH: Readonly<Record<string, string>> = {
   '~': '~',
 }
 
-/** Opening character by its closer. */
-export const BACK_HASH: Readonly<Record<string, string>> = Object.fromEntries(
-  Object.entries(BRACKET_HASH).map(([opener, closer]) => [closer, opener]),
-)
-
 /** Markdown written on both sides of a text to format it. */
 export const FORMAT_MARKER_MAP = {
   em: '*',
@@ -63,9 +58,6 @@ export const FORMAT_TYPES = [
   'image',
   'inline_math',
 ] as const
-
-export const PARAGRAPH_STATE = { name: 'paragraph', text: 'paragraph example' } as const
-export const THEMATIC_BREAK_STATE = { name: 'thematic-break', text: '---' } as const
 
 export const DEFAULT_SEARCH_OPTIONS = {
   isCaseSensitive: false,

@@ -99,11 +99,11 @@ export interface KivoHostOptions {
   clipboardWriteImage?(image: ImageClipboardData): Promise<unknown>
   /** Path of the image file on the system's clipboard. */
   clipboardFilePath?(): Promise<string>
-  /** Stores a local image that came from another document; answers the source to write. */
+  /** Stores a local image that came from another document; returns the source to write. */
   clipboardImageAction?(src: string): Promise<string>
   /** The page behind a pasted address, from which the link takes its title. */
   fetchLinkHtml?(url: string): Promise<string>
-  /** Stores an inserted image; answers the source to write. */
+  /** Stores an inserted image; returns the source to write. */
   imageAction?(image: { src: string; alt: string; title: string }): Promise<string>
   /** Asked before a dropped image is stored; a promise of false drops nothing. */
   beforeImageDrop?(): Promise<boolean> | undefined

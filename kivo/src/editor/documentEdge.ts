@@ -1,7 +1,10 @@
-import { showCaret } from '../block/base/showCaret'
+import type { Content } from '../block/base/content'
+import { scrollToSee } from '../block/base/showCaret'
 import type { Engine, ResolvedTextSelection } from '../engine'
 import { createTextSelectionState } from '../selection/state'
 import { isOsx } from '../utils/platform'
+
+const SETTLING_FRAMES = 10
 
 /**
  * Moves the caret, or with Shift the end of the selection, to the start or the end of the document. The page's own keys
@@ -17,20 +20,26 @@ export function moveToDocumentEdge(
   const { scrollPage, selection } = kivo.editor
   const block =
     edge === 'start' ? scrollPage?.firstContentInDescendant() : scrollPage?.lastContentInDescendant()
-  if (!block) return false
+  if (!scrollPage || !block) return false
 
   event.preventDefault()
   event.stopPropagation()
   const offset = edge === 'start' ? 0 : block.text.length
-  if (event.shiftKey) {
-    selection.setSelection(createTextSelectionState(anchor, { block, offset }))
-    // The page may have less of the selection than its end.
-    block.domNode.scrollIntoView({ block: edge, behavior: 'instant' })
-  } else {
-    block.setCursor(offset, offset, true)
-    showCaret(block)
-  }
+  if (event.shiftKey) selection.setSelection(createTextSelectionState(anchor, { block, offset }))
+  else block.setCursor(offset, offset, true)
+  if (edge === 'start') scrollToSee(block.domNode, scrollPage.domNode.getBoundingClientRect())
+  else showEnd(block)
   return true
+}
+
+/** What comes into sight above the end gets its true height only then, and pushes the end away again. */
+function showEnd(block: Content, framesLeft = SETTLING_FRAMES): void {
+  const { kivo, domNode } = block
+  if (!domNode.isConnected || kivo.editor.selection.getTextSelection()?.focus.block !== block) return
+  // The page may have less of a selection than its end.
+  const { bottom } = domNode.getBoundingClientRect()
+  scrollToSee(domNode, { top: bottom - Number.parseFloat(getComputedStyle(domNode).lineHeight), bottom })
+  if (framesLeft > 0) requestAnimationFrame(() => showEnd(block, framesLeft - 1))
 }
 
 function edgeFor({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): 'start' | 'end' | null {

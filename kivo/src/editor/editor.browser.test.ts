@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, test } from 'vitest'
 import { cdp, userEvent } from 'vitest/browser'
 import type { Kivo } from '../kivo'
-import { openEditor, textWithCaret, treeState } from './testing'
+import { openEditor, textWithCaret, treeState } from '../testing/editor'
 
 let kivo: Kivo
 afterEach(() => {
@@ -36,6 +36,18 @@ function lockAndUnlock(editor: Kivo): void {
   editor.setReadOnly(true)
   editor.setReadOnly(false)
 }
+
+test('a selection across blocks comes back with the focus', () => {
+  kivo = openEditor('abcdef\n\nghij')
+  const [anchor, focus] = [
+    { path: [0, 'text'], offset: 1 },
+    { path: [1, 'text'], offset: 3 },
+  ]
+  kivo.setSelection({ kind: 'text', anchor, focus })
+  kivo.blur(true)
+  kivo.focus()
+  expect(kivo.getSelectedText()).toBe('bcdef\n\nghi')
+})
 
 describe('two editors on one page', () => {
   test('keep their own text, caret and history', async () => {

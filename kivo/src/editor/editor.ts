@@ -3,7 +3,7 @@ import { followRecords } from '../block/base/block'
 import type { Content } from '../block/base/content'
 import { showCaret } from '../block/base/showCaret'
 import { registerBlocks } from '../block/registry'
-import { ScrollPage } from '../block/scrollPage'
+import { ScrollPage, type SpareBlocks } from '../block/scrollPage'
 import { Clipboard } from '../clipboard/clipboard'
 import { ChangeSource } from '../config/constants'
 import type { KivoOptions } from '../config/options'
@@ -12,7 +12,7 @@ import { History, type HistoryRecord } from '../history/history'
 import { InlineEngine } from '../inline/inlineEngine'
 import { Search } from '../search/search'
 import { Selection } from '../selection/selection'
-import { resolveTextSelectionEndpoints } from '../selection/state'
+import { createTextSelectionState, resolveTextSelectionEndpoints } from '../selection/state'
 import type { SelectionState } from '../selection/types'
 import type { BlockState } from '../state/blockState'
 import { createChangePayload } from '../state/changePayload'
@@ -33,6 +33,23 @@ const log = namespace('editor:')
 
 /** From this many top-level blocks on, it matters how they are taken out. */
 const MANY = 1000
+
+/** A long document that has left the editor, with the blocks that showed it. */
+export class ShelvedDocument {
+  constructor(
+    readonly records: readonly BlockState[],
+    private blocks: SpareBlocks,
+  ) {}
+
+  /** They serve once: from then on they follow the edits. */
+  takeBlocks(): SpareBlocks {
+    const { blocks } = this
+    this.blocks = []
+    return blocks
+  }
+}
+
+export type DocumentContent = string | readonly BlockState[] | ShelvedDocument
 
 /** The engine's working core: the document, the tree that shows it, and everything that brings one in line with the other. */
 export class Editor implements EditorCore, TransactionHost {
@@ -194,9 +211,10 @@ export class Editor implements EditorCore, TransactionHost {
     this.input.acceptComposition()
   }
 
-  /** Loads another document: no step of the history, no "json-change". */
-  setContent(content: string | readonly BlockState[], autoFocus = false): void {
+  /** Loads another document: no step of the history, no "json-change". Returns the one before, if it is worth keeping. */
+  setContent(content: DocumentContent, autoFocus = false): ShelvedDocument | null {
     this.transactions.assertStandalone()
+    const replaced = this.shelve()
     this.transactions.cancel()
     this.textDrag?.cancel(false)
     this.selection.cancel()
@@ -204,20 +222,29 @@ export class Editor implements EditorCore, TransactionHost {
     this.update(() => {
       this.selection.clear()
       this.read(content)
-      this.kivo.runDocumentUpdate(() => this.build())
+      const spare = content instanceof ShelvedDocument ? content.takeBlocks() : undefined
+      this.kivo.runDocumentUpdate(() => this.build(spare))
       this.history.clear()
       this.searchModule.reset()
       if (autoFocus) this.focus()
     })
     this.selection.notify({ docChanged: true })
+    return replaced
   }
 
   /** Puts the caret where it was last, or at the start of the document. */
   focus(): void {
-    const { anchorBlock, anchor, focus } = this.selection
+    const { anchorBlock, focusBlock, anchor, focus } = this.selection
     this.kivo.domNode.focus({ preventScroll: true })
-    if (anchorBlock?.outMostBlock && anchor && focus) anchorBlock.setCursor(anchor.offset, focus.offset, true)
-    else this.focusStart()
+    if (!anchorBlock?.outMostBlock || !focusBlock?.outMostBlock || !anchor || !focus) this.focusStart()
+    else if (anchorBlock === focusBlock) anchorBlock.setCursor(anchor.offset, focus.offset, true)
+    else
+      this.restoreSelection(
+        createTextSelectionState(
+          { block: anchorBlock, offset: anchor.offset },
+          { block: focusBlock, offset: focus.offset },
+        ),
+      )
   }
 
   commit({ operation, source, history, shown, selection, recordSelection }: Transaction): void {
@@ -269,11 +296,23 @@ export class Editor implements EditorCore, TransactionHost {
     this.kivo.runDocumentUpdate(() => this.build())
   }
 
+  private shelve(): ShelvedDocument | null {
+    const { rawState } = this.document
+    // With an edit that is not committed, the blocks are ahead of the records.
+    const isWhole = !this.opening && !this.isComposing && this.transactions.candidateState === rawState
+    const blocks = isWhole && rawState.length > MANY ? this.scrollPage?.spareBlocks() : null
+    return blocks ? new ShelvedDocument(rawState, blocks) : null
+  }
+
   /** Takes in a document; of a long one, the first part. */
-  private read(content: string | readonly BlockState[]): void {
+  private read(content: DocumentContent): void {
     this.opening?.cancel()
     this.opening = null
     this.afterOpening = []
+    if (content instanceof ShelvedDocument) {
+      this.document.apply([{ r: true, i: content.records }])
+      return
+    }
     const parts = typeof content === 'string' ? MarkdownParts.of(content, this.options) : null
     if (!parts) {
       this.document.setContent(content)
@@ -302,8 +341,9 @@ export class Editor implements EditorCore, TransactionHost {
     else task()
   }
 
-  private build(): void {
-    this.scrollPage?.updateState(this.shownState, this.opening?.remainder)
+  private build(spare?: SpareBlocks): void {
+    if (spare) this.scrollPage?.restoreState(this.shownState, spare)
+    else this.scrollPage?.updateState(this.shownState, this.opening?.remainder)
     this.references.reset()
   }
 
@@ -324,15 +364,9 @@ export class Editor implements EditorCore, TransactionHost {
   /** Selects again, with the syntax shown around the caret; when the selection is gone, the caret goes to the start. */
   private restoreSelection(selection: SelectionState): void {
     const endpoints = resolveTextSelectionEndpoints(this.kivo, selection)
-    if (endpoints) {
-      const { anchor, focus } = endpoints
-      if (anchor.block === focus.block) {
-        anchor.block.setCursor(anchor.offset, focus.offset, true)
-        return
-      }
-      for (const { block, offset } of [anchor, focus]) block.update({ start: { offset }, end: { offset } })
-    }
-    if (!this.selection.setSelection(selection)) this.focusStart()
+    const { anchor, focus } = endpoints ?? {}
+    if (anchor && anchor.block === focus?.block) anchor.block.setCursor(anchor.offset, focus.offset, true)
+    else if (!this.selection.setSelection(selection)) this.focusStart()
   }
 
   private focusStart(): void {

@@ -5,8 +5,8 @@ import type { Path } from '../engine'
 import type { Kivo } from '../kivo'
 import { type BlockState, childrenOf } from '../state/blockState'
 import { applyOperation } from '../state/operations'
+import { openEditor, seededRandom, treeState } from '../testing/editor'
 import { namespace } from '../utils/logger'
-import { openEditor, seededRandom, treeState } from './testing'
 
 let kivo: Kivo
 afterEach(() => kivo.destroy())

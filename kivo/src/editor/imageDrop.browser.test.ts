@@ -25,7 +25,9 @@ async function dragTo(
   data: DragData,
   types: readonly ('dragEnter' | 'dragOver' | 'drop')[] = ['dragEnter', 'dragOver', 'drop'],
 ) {
-  const block = [...page.kivo.domNode.querySelectorAll('p')].find((element) => element.textContent === text)
+  const block = [...page.kivo.domNode.querySelectorAll('.pk-content')].find(
+    (element) => element.textContent === text,
+  )
   if (!block) throw new Error(`No paragraph reads ${text}`)
   const { left, top, height } = block.getBoundingClientRect()
   const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect()
@@ -58,6 +60,12 @@ test('an image of a web page gets a paragraph of its own', async () => {
   page.expectAllCanBeUndone()
 })
 
+test('an image that is dropped on front matter goes below it', async () => {
+  open('---\na: b\n---\n\nc|')
+  await dragTo('a: b', 'up', WEB_IMAGE)
+  await expect.poll(() => page.shown).toBe('---\na: b\n---\n\n|![](https://a.bc/d%20e)\n\nc')
+})
+
 test('text of another program is pasted where it is dropped', async () => {
   open('a|\n\nbc')
   await dragTo('bc', 'down', { items: [{ mimeType: 'text/plain', data: '- x\n- y' }] })
@@ -73,9 +81,10 @@ test('readers drop nothing', async () => {
 
 describe('a file', () => {
   /** Real files cannot be dragged into a page by the protocol; the event is the same. */
-  const drop = (options: Partial<KivoOptions>) => {
+  const drop = (options: Partial<KivoOptions>, beside: DragData['items'] = []) => {
     open('a|\n\nb', options)
     const dataTransfer = new DataTransfer()
+    for (const { mimeType, data } of beside) dataTransfer.setData(mimeType, data)
     dataTransfer.items.add(new File(['x'], 'a [1].png', { type: 'image/png' }))
     const target = page.kivo.editor.scrollPage?.find(1)?.content?.domNode
     const { bottom } = target?.getBoundingClientRect() ?? new DOMRect()
@@ -88,6 +97,11 @@ describe('a file', () => {
   test('is there at once under its name', () => {
     drop({ getPathForFile })
     expect(page.shown).toBe('a\n\nb\n\n|![a \\[1\\].png](/home/a%201.png)')
+  })
+
+  test('that comes from a web page keeps its address', async () => {
+    drop({ getPathForFile: () => '' }, WEB_IMAGE.items)
+    await expect.poll(() => page.shown).toBe('a\n\nb\n\n|![](https://a.bc/d%20e)')
   })
 
   test('gets the address under which the host stores it', async () => {

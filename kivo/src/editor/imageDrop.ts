@@ -1,4 +1,5 @@
 import { createBlock } from '../block/base/blockTypes'
+import { getBlock } from '../block/base/getBlock'
 import type { Parent } from '../block/base/parent'
 import { readDataUrl } from '../clipboard/pasteImage'
 import type { StoredImages } from '../clipboard/storedImages'
@@ -6,7 +7,6 @@ import { IMAGE_EXT_REG, URL_REG } from '../config/constants'
 import type { Engine } from '../engine'
 import { element } from '../inline/renderer/element'
 import { findContentDOM } from '../selection/dom'
-import { getBlock } from '../utils/dom'
 import { verticalPositionInRect } from '../utils/events'
 import { checkImageContentType, imageToMarkdown } from '../utils/image'
 import { namespace } from '../utils/logger'
@@ -68,6 +68,8 @@ function findTarget(event: DragEvent): ImageDropTarget | null {
   const content = event.target instanceof Node ? getBlock(findContentDOM(event.target)) : null
   const anchor = content?.isContent() ? content.outMostBlock : null
   if (!anchor) return null
+  // Front matter has to stay the first block.
+  if (anchor.blockName === 'frontmatter') return { anchor, position: 'down' }
   return { anchor, position: verticalPositionInRect(event, anchor.domNode.getBoundingClientRect()) }
 }
 
@@ -76,7 +78,10 @@ function dropFile(kivo: Engine, images: StoredImages, data: DataTransfer, target
   const file = [...data.files].find(({ type }) => type.includes('image'))
   if (!file) return false
   const { getPathForFile, beforeImageDrop } = kivo.options
-  void insertFile(kivo, images, file, getPathForFile?.(file) ?? '', beforeImageDrop?.(), target)
+  const path = getPathForFile?.(file) ?? ''
+  // A browser drags an image as its address and as a file that is nowhere on the disk.
+  if (!path && isWebImageDrag(data)) return false
+  void insertFile(kivo, images, file, path, beforeImageDrop?.(), target)
   return true
 }
 

@@ -8,7 +8,7 @@ import { isListItem } from '../block/content/blockMoves'
 import { selectBetween } from '../block/content/selectBetween'
 import { editTab, insertTab, isIndentShortcut, isTabKey } from '../block/content/tabEdit'
 import type { Engine, ResolvedTextSelection, SelectionEndpoint } from '../engine'
-import { SelectionDirection } from '../selection/types'
+import { inOrder } from '../selection/state'
 import { isKeyboardEvent } from '../utils/events'
 
 /** Keys that indent or outdent: each press is an undo step of its own. */
@@ -42,8 +42,8 @@ function isBeyondOneText({ anchor, isCollapsed, isSelectionInSameBlock }: Resolv
 const isParagraphText = ({ blockName }: Content): boolean => blockName === 'paragraph.content'
 
 function indentSelection(kivo: Engine, selection: ResolvedTextSelection, unindent: boolean): void {
-  const { anchor, focus, direction, isCollapsed } = selection
-  const [start, end] = direction === SelectionDirection.BACKWARD ? [focus, anchor] : [anchor, focus]
+  const { anchor, focus, isCollapsed } = selection
+  const [start, end] = inOrder(selection)
   const first = itemOf(start.block)
   let last = itemOf(end.block)
   // A selection that ends before an item's text does not mean the item.

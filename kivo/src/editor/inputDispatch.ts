@@ -1,15 +1,17 @@
 import type { Content } from '../block/base/content'
+import { getBlock } from '../block/base/getBlock'
 import { showCaret } from '../block/base/showCaret'
 import { CLASS_NAMES } from '../config/classNames'
 import type { EditorCore, Engine } from '../engine'
+import type { PageEvents } from '../event/engineEvents'
 import { findContentDOM } from '../selection/dom'
 import { createTextSelectionState } from '../selection/state'
 import type { SelectionState } from '../selection/types'
-import { getBlock } from '../utils/dom'
 import { isKeyboardEvent } from '../utils/events'
 import { isOsx } from '../utils/platform'
 import { moveToDocumentEdge } from './documentEdge'
 import { handleIndentation, isIndentationKey } from './indentation'
+import { InsertedLines } from './insertedLines'
 
 const PAGE_STRUCTURE = /^(format|history|insert(Paragraph|OrderedList|UnorderedList|HorizontalRule|Link)$)/
 
@@ -46,7 +48,11 @@ export class InputDispatch {
   /** The selection from before the running input: when the page reports the input, it has moved. */
   private selectionBefore: SelectionState | null | undefined
 
-  constructor(private readonly kivo: Engine) {}
+  private readonly lines: InsertedLines
+
+  constructor(private readonly kivo: Engine) {
+    this.lines = new InsertedLines(kivo)
+  }
 
   get isComposing(): boolean {
     return this.composed?.isComposed === true
@@ -60,18 +66,21 @@ export class InputDispatch {
     const { domNode, eventCenter } = this.kivo
     eventCenter.attachDOMEvent(domNode, 'beforeinput', (event: InputEvent) => this.beforeInput(event), true)
 
-    const route = <E extends Event>(name: string, deliver: (content: Content, event: E) => void): void => {
-      eventCenter.attachDOMEvent(domNode, name, (event: E) =>
+    const route = <Name extends keyof PageEvents>(
+      name: Name,
+      deliver: (content: Content, event: PageEvents[Name]) => void,
+    ): void => {
+      eventCenter.attachDOMEvent(domNode, name, (event) =>
         this.receive(event, (content) => deliver(content, event)),
       )
     }
-    route<MouseEvent>('click', (content, event) => content.clickHandler(event))
+    route('click', (content, event) => content.clickHandler(event))
     eventCenter.attachDOMEvent(domNode, 'keydown', (event: KeyboardEvent) => this.command(event), true)
-    route<KeyboardEvent>('keydown', (content, event) => content.keydownHandler(event))
-    route<KeyboardEvent>('keyup', (content, event) => content.keyupHandler(event))
-    route<InputEvent>('input', (content, event) => content.inputHandler(event))
-    route<CompositionEvent>('compositionstart', (content, event) => content.composeHandler(event))
-    route<CompositionEvent>('compositionend', (content, event) => content.composeHandler(event))
+    route('keydown', (content, event) => content.keydownHandler(event))
+    route('keyup', (content, event) => content.keyupHandler(event))
+    route('input', (content, event) => content.inputHandler(event))
+    route('compositionstart', (content, event) => content.composeHandler(event))
+    route('compositionend', (content, event) => content.composeHandler(event))
   }
 
   /** Takes what is composed into the document, as if the user had accepted it. */
@@ -124,14 +133,16 @@ export class InputDispatch {
       this.selectionBefore = this.editor.selection.getSelectionState()
       this.leaveCells()
       this.composed = this.editor.selection.getTextSelection()?.anchor.block ?? null
+      this.lines.startComposition(this.composed)
     }
     const endsInput = event.type === 'input' || event.type === 'compositionend'
     try {
-      this.editor.transact(
-        () => this.dispatch(event, deliver),
-        isIndentationKey(event),
-        endsInput ? this.selectionBefore : undefined,
-      )
+      if (!this.takesLines(event))
+        this.editor.transact(
+          () => this.dispatch(event, deliver),
+          isIndentationKey(event),
+          endsInput ? this.selectionBefore : undefined,
+        )
     } finally {
       if (event.type === 'compositionend') this.composed = null
       if (endsInput && !this.isComposing) {
@@ -143,6 +154,13 @@ export class InputDispatch {
     const { activeContentBlock } = this.editor
     if (event.type === 'keydown' && event.defaultPrevented && activeContentBlock)
       showCaret(activeContentBlock)
+  }
+
+  private takesLines(event: Event): boolean {
+    if (event instanceof CompositionEvent)
+      return event.type === 'compositionend' && this.lines.endComposition(event)
+    const isUnannounced = this.selectionBefore === undefined && !this.isComposing
+    return event instanceof InputEvent && isUnannounced && this.lines.takeScripted(event)
   }
 
   /** An input method cannot be kept from writing: over selected cells it writes into the one where they begin. */

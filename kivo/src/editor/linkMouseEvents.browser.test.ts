@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { Kivo } from '../kivo'
-import { openEditor } from './testing'
+import { openEditor } from '../testing/editor'
 
 let kivo: Kivo
 afterEach(() => kivo.destroy())

@@ -1,7 +1,7 @@
+import { getBlock } from '../block/base/getBlock'
 import { CLASS_NAMES } from '../config/classNames'
 import type { Engine } from '../engine'
 import { findContentDOM, getOffsetOfParagraph } from '../selection/dom'
-import { getBlock } from '../utils/dom'
 
 const { PK_LINK, PK_REFERENCE_LINK, PK_RAW_HTML, PK_AUTO_LINK, PK_AUTO_LINK_EXTENSION, PK_HIDE } = CLASS_NAMES
 
@@ -11,8 +11,6 @@ export const LINK_SELECTOR = [
   ...[PK_REFERENCE_LINK, PK_RAW_HTML, PK_AUTO_LINK, PK_AUTO_LINK_EXTENSION].map((name) => `a.${name}`),
 ].join(', ')
 
-/** Links that the page would follow by itself. */
-const ANCHOR_CLICK_SELECTOR = `a.${CLASS_NAMES.PK_INLINE_RULE}`
 const PREVIEW_ANCHOR_SELECTOR = `.${CLASS_NAMES.PK_HTML_PREVIEW} a[href]`
 
 export interface LinkInfo {
@@ -59,8 +57,9 @@ export function attachLinkMouseHandlers({ eventCenter, domNode, options }: Engin
   eventCenter.attachDOMEvent(domNode, 'mouseover', ({ target }: MouseEvent) => {
     const link = findLinkWrapper(target)
     const linkInfo = link && !options.hideLinkPopup && isPopoverTarget(link) ? getLinkInfo(link) : null
-    if (!linkInfo) return
-    const block = getBlock(findContentDOM(link)) ?? null
+    if (!link || !linkInfo) return
+    const owner = getBlock(findContentDOM(link))
+    const block = owner?.isContent() ? owner : null
     eventCenter.emit('kivo-link-tools', { reference: link, linkInfo, block })
   })
   eventCenter.attachDOMEvent(domNode, 'mouseout', ({ target, relatedTarget }: MouseEvent) => {
@@ -69,21 +68,24 @@ export function attachLinkMouseHandlers({ eventCenter, domNode, options }: Engin
     if (link && !staysInside) eventCenter.emit('kivo-link-tools', { reference: null })
   })
   eventCenter.attachDOMEvent(domNode, 'auxclick', keepFromNavigating)
-  eventCenter.attachDOMEvent(domNode, 'click', (event: MouseEvent) => {
-    keepFromNavigating(event)
-    const data = isModifierClick(event) ? followedLink(event.target) : null
-    if (data?.href) eventCenter.emit('format-click', { event, formatType: 'link', data })
-  })
+  // Before the listeners that may draw the link anew.
+  eventCenter.attachDOMEvent(
+    domNode,
+    'click',
+    (event) => {
+      keepFromNavigating(event)
+      const data = isModifierClick(event) ? followedLink(event.target) : null
+      if (data?.href) eventCenter.emit('format-click', { event, formatType: 'link', data })
+    },
+    true,
+  )
 }
 
 function keepFromNavigating(event: MouseEvent): void {
-  const isAnchor =
-    event.target instanceof Element &&
-    event.target.closest(`${ANCHOR_CLICK_SELECTOR}, ${PREVIEW_ANCHOR_SELECTOR}`)
-  if (isAnchor) event.preventDefault()
+  if (event.target instanceof Element && event.target.closest('a, area')) event.preventDefault()
 }
 
-function followedLink(target: EventTarget | null): Partial<LinkInfo> | null {
+function followedLink(target: EventTarget | null): (Pick<LinkInfo, 'href'> & Partial<LinkInfo>) | null {
   const link = findLinkWrapper(target)
   if (link) return getLinkInfo(link)
   const anchor = target instanceof Element ? target.closest(PREVIEW_ANCHOR_SELECTOR) : null

@@ -52,7 +52,7 @@ export function looseningOperation(
   return operation
 }
 
-/** Finds the lists next to changes of the layout, at every depth; answers whether there was such a change. */
+/** Finds the lists next to changes of the layout, at every depth; returns whether there was such a change. */
 function collectLists(
   before: readonly BlockState[],
   after: readonly BlockState[],

@@ -20,6 +20,19 @@ const BLOCKS = [
   '```\n```',
 ]
 
+test.each([
+  ['a badge', '[![badge](a.svg)](b)', '', true],
+  ['HTML that is open across parts', '<details>', '</details>\n\n> [!TIP]\n> b', true],
+  ['a definition of the marker', '', '[!note]: /there', false],
+])('with alerts and %s, parts are the records of the whole', (_, start, end, isInParts) => {
+  const options = { ...KIVO_DEFAULT_OPTIONS, githubAlerts: true }
+  const markdown = `${start}\n\n${filler(1000)}> [!NOTE]\n> a\n\n${filler(1000)}${end}`
+  const parts = MarkdownParts.of(markdown, options)
+  const records: BlockState[] = []
+  while (parts && parts.remainder > 0) records.push(...parts.read())
+  expect(records).toEqual(isInParts ? new MarkdownToState(options).generate(markdown) : [])
+})
+
 test.each(BLOCKS)('parts are the records of the whole around %j', (block) => {
   // A part ends somewhere in here; each round shifts the block a little against that place.
   for (let lines = 780; lines < 840; lines += 4) {

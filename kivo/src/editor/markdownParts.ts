@@ -16,6 +16,9 @@ const FENCED_QUOTE = /^>>>[ \t]*$/m
 /** So is a formula; without its end, the line that opens it is text. */
 const FORMULA_LINE = /^ {0,3}\$\$?[ \t]*$/m
 
+/** Anywhere in a document, the definition of a label such as "!note" makes links of the markers of alerts. */
+const MARKER_DEFINITION = /!\p{L}+[\s>]*\]:/u
+
 const mayOpenFormula = (block: BlockState): boolean =>
   block.name === 'paragraph' && FORMULA_LINE.test(block.text)
 
@@ -52,12 +55,14 @@ export class MarkdownParts {
   /** Null for a text that has to be read at once: a short one, or one where a part would read otherwise on its own. */
   static of(markdown: string, options: KivoOptions): MarkdownParts | null {
     if (markdown.length < 2 * PART) return null
-    // Whether a quote is an alert depends on the HTML before it and on the definitions anywhere.
-    if (options.githubAlerts && markdown.includes('[!')) return null
+    if (options.githubAlerts && MARKER_DEFINITION.test(markdown)) return null
     return FENCED_QUOTE.test(markdown) ? null : new MarkdownParts(markdown, options)
   }
 
-  private position = 0
+  /** Where the next part begins. */
+  position = 0
+  /** The HTML elements that are open there: a quote inside one is no alert. */
+  private htmlParents: readonly string[] = []
 
   private constructor(
     private readonly markdown: string,
@@ -78,9 +83,11 @@ export class MarkdownParts {
     for (;;) {
       const end = this.boundaryAfter(position + size)
       const part = markdown.slice(position, end)
-      const records = reader.generate(part)
+      const htmlParents = [...this.htmlParents]
+      const records = reader.generate(part, htmlParents)
       if (end === markdown.length || (isEnded(records.at(-1), part) && !records.some(mayOpenFormula))) {
         this.position = end
+        this.htmlParents = htmlParents
         return records
       }
       size = 2 * (end - position)

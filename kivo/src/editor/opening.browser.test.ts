@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { Kivo } from '../kivo'
-import { openEditor, textWithCaret, treeState } from './testing'
+import { openEditor, textWithCaret, treeState } from '../testing/editor'
 
 let kivo: Kivo
 afterEach(() => {

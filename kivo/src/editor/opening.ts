@@ -29,7 +29,7 @@ export class Opening {
   }
 
   finish(): void {
-    // Whoever builds a part gets no further than that part.
+    // Building a part may ask for the whole document: reading on from there would mix up the order.
     if (this.isReading) return
     this.cancel()
     while (this.remainder > 0) this.readPart()

@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser'
 import type { Block } from '../block/base/block'
 import { createBlock } from '../block/base/blockTypes'
 import type { Kivo } from '../kivo'
-import { openEditor, seededRandom, treeState } from './testing'
+import { openEditor, seededRandom, treeState } from '../testing/editor'
 
 let kivo: Kivo
 afterEach(() => kivo.destroy())

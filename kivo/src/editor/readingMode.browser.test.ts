@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { Kivo } from '../kivo'
-import { openEditor } from './testing'
+import { openEditor } from '../testing/editor'
 
 const PICTURE = `data:image/svg+xml;base64,${btoa('<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"/>')}`
 
@@ -10,8 +10,8 @@ const heard = vi.fn()
 beforeEach(async () => {
   kivo = openEditor(`**one** [link](http://a.b) <http://c.d>\n\n![p](${PICTURE} "t")`, { readOnly: true })
   heard.mockClear()
-  for (const event of ['format-click', 'preview-image', 'reading-context-menu', 'json-change'])
-    kivo.on(event, (value: { data?: unknown }) => heard(event, value))
+  for (const event of ['format-click', 'preview-image', 'reading-context-menu', 'json-change'] as const)
+    kivo.on(event, (value) => heard(event, value))
   await expect.poll(() => kivo.domNode.querySelector('img')).not.toBe(null)
 })
 afterEach(() => kivo.destroy())

@@ -1,4 +1,5 @@
 import type { Engine } from '../engine'
+import type { PageEvents, PageListener } from '../event/engineEvents'
 import { getLinkInfo } from './linkMouseEvents'
 import { READING_LINK_SELECTOR, readingHref } from './readingLinks'
 
@@ -6,7 +7,7 @@ import { READING_LINK_SELECTOR, readingHref } from './readingLinks'
 const DOUBLE_CLICK = 300
 
 /** Nothing that a reader does may change the document. */
-const CHANGES = ['beforeinput', 'paste', 'cut', 'drop', 'dragover']
+const CHANGES = ['beforeinput', 'paste', 'cut', 'drop', 'dragover'] as const
 
 /** What a document does that is read, not edited: links are followed, images shown, everything selected and copied. */
 export class ReadingMode {
@@ -26,8 +27,8 @@ export class ReadingMode {
   }
 
   /** Before any other listener of the editor, which might act on what a reader may not do. */
-  private on<E extends Event>(name: string, listener: (event: E) => void): void {
-    const whileReading = (event: E): void => {
+  private on<Name extends keyof PageEvents>(name: Name, listener: PageListener<Name>): void {
+    const whileReading = (event: PageEvents[Name]): void => {
       if (this.kivo.isReadOnly) listener(event)
     }
     this.kivo.eventCenter.attachDOMEvent(this.kivo.domNode, name, whileReading, true)

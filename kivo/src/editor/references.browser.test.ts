@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { openEditor } from './testing'
+import { openEditor } from '../testing/editor'
 
 test('references follow their definitions as these change, go and come back', async () => {
   const kivo = openEditor('[one], [two]\n\n[one]: https://a.example')

@@ -1,5 +1,6 @@
 import { CLASS_NAMES } from '../config/classNames'
 import type { Engine } from '../engine'
+import type { PageEvents, PageListener } from '../event/engineEvents'
 import { element } from '../inline/renderer/element'
 import { caretAt, findContentDOM, resolveEndpoint } from '../selection/dom'
 import { createTextSelectionState } from '../selection/state'
@@ -36,22 +37,22 @@ export class TextDrag {
   private origin: Point = { x: 0, y: 0 }
   private point: Point = { x: 0, y: 0 }
   private isCopy = false
-  /** The click that follows a drag is none. */
+  /** The page sends a click after a drag, which must not move the caret. */
   private ignoresClick = false
   private cursor = ''
   private scroll = { top: 0, left: 0 }
 
   constructor(private readonly kivo: Engine) {
     const { eventCenter, domNode } = kivo
-    const listen = <E extends Event>(name: string, listener: (event: E) => void): void => {
+    const listen = <Name extends keyof PageEvents>(name: Name, listener: PageListener<Name>): void => {
       eventCenter.attachDOMEvent(document, name, listener, true)
     }
-    listen<MouseEvent>('mousedown', (event) => this.press(event))
-    listen<MouseEvent>('mousemove', (event) => this.move(event))
-    listen<MouseEvent>('mouseup', (event) => this.release(event))
-    listen<KeyboardEvent>('keydown', (event) => this.hearKey(event))
-    listen<KeyboardEvent>('keyup', (event) => this.hearKey(event))
-    listen<MouseEvent>('click', (event) => {
+    listen('mousedown', (event) => this.press(event))
+    listen('mousemove', (event) => this.move(event))
+    listen('mouseup', (event) => this.release(event))
+    listen('keydown', (event) => this.onKey(event))
+    listen('keyup', (event) => this.onKey(event))
+    listen('click', (event) => {
       if (this.ignoresClick) take(event)
       this.ignoresClick = false
     })
@@ -156,7 +157,7 @@ export class TextDrag {
     this.paint(source, this.preview)
   }
 
-  private hearKey(event: KeyboardEvent): void {
+  private onKey(event: KeyboardEvent): void {
     const { source, preview } = this
     if (!source) return
     if (event.key === 'Escape') {

@@ -1,3 +1,4 @@
+import type { BlockName } from '../block/base/blockName'
 import type { Content } from '../block/base/content'
 import { atxHeadingBodyRange } from '../block/commonMark/headingLine'
 import { Format } from '../block/content/format'
@@ -6,7 +7,7 @@ import { isLegalOffset } from '../selection/state'
 import type { TextSelectionState } from '../selection/types'
 
 /** The texts between which selected text can be dragged. */
-const TEXT_BLOCKS = new Set([
+const TEXT_BLOCKS = new Set<BlockName>([
   'paragraph.content',
   'atxheading.content',
   'setextheading.content',

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Kivo } from '../kivo'
 import type { ChangePayload } from '../state/changePayload'
-import { openEditor, textWithCaret, treeState } from './testing'
+import { openEditor, textWithCaret, treeState } from '../testing/editor'
 
 let kivo: Kivo
 let changes: ChangePayload[]

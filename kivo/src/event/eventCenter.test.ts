@@ -6,27 +6,27 @@ test('an event reaches those who listened when it was sent, in their order', () 
   const heard: string[] = []
   const leaving = () => {
     heard.push('leaving')
-    events.off('save', staying)
-    events.on('save', () => heard.push('new'))
+    stopStaying()
+    events.on('focus', () => heard.push('new'))
   }
   const staying = () => heard.push('staying')
-  events.once('save', leaving)
-  events.on('save', staying)
-  events.emit('save')
+  events.once('focus', leaving)
+  const stopStaying = events.on('focus', staying)
+  events.emit('focus')
   expect(heard).toEqual(['leaving', 'staying'])
-  events.emit('save')
+  events.emit('focus')
   expect(heard).toEqual(['leaving', 'staying', 'new'])
 })
 
 test('a listener that throws does not silence the others; its error comes out at the end', () => {
   const events = new EventCenter()
   const other = vi.fn()
-  events.on('save', () => {
+  events.on('read-only-changed', () => {
     throw new Error('first')
   })
-  events.on('save', other)
-  expect(() => events.emit('save', 1, 2)).toThrow('first')
-  expect(other).toHaveBeenCalledExactlyOnceWith(1, 2)
+  events.on('read-only-changed', other)
+  expect(() => events.emit('read-only-changed', true)).toThrow('first')
+  expect(other).toHaveBeenCalledExactlyOnceWith(true)
 })
 
 test('page listeners are attached once and end together', () => {

@@ -1,12 +1,12 @@
 import type { Events } from '../engine'
+import type { EngineEvent, EngineEvents, EngineListener, PageEvents, PageListener } from './engineEvents'
 
-type Listener = (...values: never[]) => void
-type PageListener = (event: never) => void
+type Listener = (...values: never) => void
 
 interface PageBinding {
   readonly target: EventTarget
   readonly event: string
-  readonly listener: PageListener
+  readonly listener: Listener
   readonly options: AddEventListenerOptions
   readonly handler: (event: Event) => void
 }
@@ -21,13 +21,13 @@ let bindingCount = 0
 /** The engine's messages, and the page listeners that end with the engine. */
 export class EventCenter implements Events {
   private readonly bindings = new Map<string, PageBinding>()
-  private readonly subscriptions = new Map<string, readonly Subscription[]>()
+  private readonly subscriptions = new Map<EngineEvent, readonly Subscription[]>()
 
-  /** Answers the id that detaches the listener, or "" when the very same listener is attached already. */
-  attachDOMEvent(
+  /** Returns the id that detaches the listener, or "" when the very same listener is attached already. */
+  attachDOMEvent<Name extends keyof PageEvents>(
     target: EventTarget,
-    event: string,
-    listener: PageListener,
+    event: Name,
+    listener: PageListener<Name>,
     capture: boolean | AddEventListenerOptions = false,
   ): string {
     const options = typeof capture === 'boolean' ? { capture } : capture
@@ -58,27 +58,26 @@ export class EventCenter implements Events {
     for (const id of this.bindings.keys()) this.detachDOMEvent(id)
   }
 
-  on(event: string, listener: Listener): void {
-    this.subscribe(event, { listener, once: false })
+  on<Name extends EngineEvent>(event: Name, listener: EngineListener<Name>): () => void {
+    return this.subscribe(event, { listener, once: false })
   }
 
-  once(event: string, listener: Listener): void {
-    this.subscribe(event, { listener, once: true })
+  once<Name extends EngineEvent>(event: Name, listener: EngineListener<Name>): () => void {
+    return this.subscribe(event, { listener, once: true })
   }
 
-  off(event: string, listener: Listener): void {
-    const all = this.subscriptions.get(event) ?? []
-    const index = all.findIndex((subscription) => subscription.listener === listener)
-    if (index >= 0) this.subscriptions.set(event, all.toSpliced(index, 1))
+  off<Name extends EngineEvent>(event: Name, listener: EngineListener<Name>): void {
+    const subscription = this.subscriptions.get(event)?.find((known) => known.listener === listener)
+    if (subscription) this.unsubscribe(event, subscription)
   }
 
   /** Calls every listener, also after one has failed; the first failure is then thrown. */
-  emit(event: string, ...values: unknown[]): void {
+  emit<Name extends EngineEvent>(event: Name, ...values: EngineEvents[Name]): void {
     const failures: unknown[] = []
-    for (const { listener, once } of this.subscriptions.get(event) ?? []) {
-      if (once) this.off(event, listener)
+    for (const subscription of this.subscriptions.get(event) ?? []) {
+      if (subscription.once) this.unsubscribe(event, subscription)
       try {
-        Reflect.apply(listener, undefined, values)
+        Reflect.apply(subscription.listener, undefined, values)
       } catch (error) {
         failures.push(error)
       }
@@ -90,7 +89,13 @@ export class EventCenter implements Events {
     this.subscriptions.clear()
   }
 
-  private subscribe(event: string, subscription: Subscription): void {
+  private subscribe(event: EngineEvent, subscription: Subscription): () => void {
     this.subscriptions.set(event, [...(this.subscriptions.get(event) ?? []), subscription])
+    return () => this.unsubscribe(event, subscription)
+  }
+
+  private unsubscribe(event: EngineEvent, subscription: Subscription): void {
+    const others = this.subscriptions.get(event)?.filter((known) => known !== subscription)
+    if (others) this.subscriptions.set(event, others)
   }
 }

@@ -1,19 +1,15 @@
+import formulaStyle from 'katex/dist/katex.css?raw'
+import codeStyle from 'prismjs/themes/prism.css?raw'
 import { articleStyle } from './articleStyle'
+import { exportStyle } from './exportStyle'
 import { embedExportFonts } from './fontEmbedding'
-import { readStyleSheet } from './packageFiles'
 
 /** The looks of the article, of formulas and of code, for a page that needs nothing beside it. */
-export async function readBaseStyles(): Promise<string[]> {
-  const [formulas = '', code = ''] = await Promise.all(
-    [
-      new URL('katex/dist/katex.css', import.meta.url),
-      new URL('prismjs/themes/prism.css', import.meta.url),
-    ].map(readStyleSheet),
-  )
-  return [articleStyle, await embedExportFonts(formulas), code]
-}
+export const BASE_STYLES: readonly string[] = [articleStyle, embedExportFonts(formulaStyle), codeStyle]
 
-/** The same from a public server, for a small page. */
+export const PAGE_STYLE = embedExportFonts(exportStyle)
+
+/** The basic looks from a public server, for a small page. */
 export const CDN_STYLESHEET_LINKS = [
   {
     home: 'https://github.com/sindresorhus/github-markdown-css',

@@ -1,5 +1,5 @@
+import { DIAGRAM_TYPES, type DiagramType } from '../config/blockKinds'
 import type { KivoOptions } from '../config/options'
-import { DIAGRAM_TYPES, type DiagramType } from '../state/blockState'
 import { loadRenderer } from '../utils/diagram/renderDiagram'
 
 interface ExportedDiagram {
@@ -16,19 +16,33 @@ export async function drawDiagrams(
   container: HTMLElement,
   { sequenceTheme, plantumlServer }: Pick<KivoOptions, 'sequenceTheme' | 'plantumlServer'>,
 ): Promise<void> {
-  for (const diagram of placeDiagrams(container)) {
-    const render = await loadRenderer(diagram.type)
-    try {
-      await render({
-        ...diagram,
-        mermaidTheme: 'default',
-        vegaTheme: 'latimes',
-        sequenceTheme,
-        plantumlServer,
-      })
-    } catch {
-      diagram.target.textContent = '< Invalid Diagram >'
+  const stage = document.createElement('div')
+  stage.className = 'pk-render-container'
+  // Drawings are measured in the page, out of its sight and its flow.
+  stage.style.cssText = 'position: fixed; inset: 0 -10000px auto; max-width: 100%; contain: paint'
+  document.body.append(stage)
+  try {
+    for (const diagram of placeDiagrams(container)) {
+      const { target } = diagram
+      const render = await loadRenderer(diagram.type)
+      const place = new Comment()
+      target.replaceWith(place)
+      stage.append(target)
+      try {
+        await render({
+          ...diagram,
+          mermaidTheme: 'default',
+          vegaTheme: 'latimes',
+          sequenceTheme,
+          plantumlServer,
+        })
+      } catch {
+        target.textContent = '< Invalid Diagram >'
+      }
+      place.replaceWith(target)
     }
+  } finally {
+    stage.remove()
   }
 }
 
@@ -40,14 +54,12 @@ function placeDiagrams(container: HTMLElement): ExportedDiagram[] {
   for (const source of container.querySelectorAll<HTMLElement>(`${sources}, div.mermaid`)) {
     const code = source.textContent ?? ''
     const type = DIAGRAM_TYPES.find((name) => source.matches(`.language-${name}`))
-    if (type) {
-      const target = document.createElement('div')
-      target.className = type
-      source.parentElement?.replaceWith(target)
-      diagrams.push({ type, code, target })
-    } else {
-      diagrams.push({ type: 'mermaid', code, target: source })
-    }
+    // Always a new one: it stands in the window for a moment, where the document's own would bring its styles.
+    const target = document.createElement('div')
+    target.className = type ?? 'mermaid'
+    const place = type ? source.parentElement : source
+    place?.replaceWith(target)
+    diagrams.push({ type: type ?? 'mermaid', code, target })
   }
   return diagrams
 }

@@ -55,6 +55,7 @@ export const exportStyle = `
 .toc-container .toc-title { margin-bottom: 0; font-size: 1.2em; font-weight: 700; }
 .toc-container :is(ul, li) { list-style: none !important; }
 .toc-container > ul { padding-left: 0; }
+.toc-container li { margin-top: 0.25em; }
 .toc-container li > span { display: flex; }
 .toc-container :is(a, a:hover) { color: inherit; text-decoration: none; }
 .toc-container span.dots { flex: 1; height: 0.65em; margin: 0 10px; border-bottom: 2px dotted black; }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { getHighlightHtml } from '../utils/markdown/html'
 import { transformFootnotes } from './footnotes'
+import { getHighlightHtml } from './html'
 
 const exported = (markdown: string): string =>
   transformFootnotes(getHighlightHtml(markdown, { footnote: true, githubAlerts: true }))

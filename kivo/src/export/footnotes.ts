@@ -60,7 +60,7 @@ function endOfDivision(html: string, start: number): { before: number; behind: n
 }
 
 /** Adds links back to the text, to each place that refers to the footnote, at the end of its last paragraph. */
-export function appendBackrefs(definition: string, number: number, occurrences: number): string {
+function appendBackrefs(definition: string, number: number, occurrences: number): string {
   const links = Array.from({ length: occurrences }, (_, index) => {
     const mark = index === 0 ? '↩' : `↩${index + 1}`
     return ` <a href="#${refAnchor(number, index + 1)}" class="footnote-backref">${mark}</a>`
@@ -69,11 +69,11 @@ export function appendBackrefs(definition: string, number: number, occurrences: 
   return end < 0 ? definition + links : definition.slice(0, end) + links + definition.slice(end)
 }
 
-export const unmarkReferences = (html: string): string =>
+const unmarkReferences = (html: string): string =>
   html.replace(REFERENCE, (_, label: string) => literalReference(label))
 
 /** A reference as it is written in Markdown. The label stays escaped. */
-export const literalReference = (label: string): string => `[^${label}]`
+const literalReference = (label: string): string => `[^${label}]`
 
-export const refAnchor = (number: number, occurrence: number): string =>
+const refAnchor = (number: number, occurrence: number): string =>
   occurrence === 1 ? `fnref-${number}` : `fnref-${number}-${occurrence}`

@@ -3,12 +3,12 @@ import { KIVO_DEFAULT_OPTIONS, type KivoOptions } from '../config/options'
 import { escapeHTML } from '../utils/escape'
 import { loadLanguage } from '../utils/highlight/loadLanguage'
 import { namespace } from '../utils/logger'
-import { getHighlightHtml } from '../utils/markdown/html'
 import { loadTypesetter } from '../utils/typesetter'
 import { drawDiagrams } from './diagrams'
-import { exportStyle, SOFT_NEWLINE_AS_SPACE_OVERRIDE } from './exportStyle'
+import { SOFT_NEWLINE_AS_SPACE_OVERRIDE } from './exportStyle'
 import { transformFootnotes } from './footnotes'
-import { sanitizeExportHtml } from './sanitizeExport'
+import { getHighlightHtml } from './html'
+import { keepInPlace, sanitizeExportHtml } from './sanitizeExport'
 
 const log = namespace('export:')
 
@@ -21,7 +21,7 @@ export interface ExportHeading {
   readonly slug: string
 }
 
-export interface ExportPageOptions {
+interface ExportPageOptions {
   readonly title?: string
   /** Style sheets of the caller, which have the last word. */
   readonly extraCSS?: string
@@ -44,6 +44,8 @@ export class MarkdownToHtml {
   constructor(
     readonly markdown: string,
     engine?: { readonly options: KivoOptions },
+    /** Where the document's images are: by default in the folder of the one that is in the editor now. */
+    private readonly folder = globalThis.DIRNAME ?? '',
   ) {
     this.options = { ...KIVO_DEFAULT_OPTIONS, ...engine?.options }
   }
@@ -57,19 +59,14 @@ export class MarkdownToHtml {
     const { markdown, options } = this
     await Promise.all([loadLanguages(markdown), loadTypesetter()])
     const html = getHighlightHtml(markdown, { ...options, frontMatter: true })
-    const container = document.createElement('div')
-    container.className = 'pk-render-container'
-    // Laid out like the rest of the page, but out of its sight and its flow.
-    container.style.cssText = 'position: fixed; inset: 0 -10000px auto; max-width: 100%'
-    container.innerHTML = sanitizeExportHtml(options.footnote ? transformFootnotes(html) : html)
-    document.body.append(container)
-    try {
-      await drawDiagrams(container, options)
-      const headings = nameHeadings(container)
-      return { html: `<article class="markdown-body">${container.innerHTML}</article>`, headings }
-    } finally {
-      container.remove()
-    }
+    // In a document of its own nothing loads, is laid out or restyles the page.
+    const article = document.implementation.createHTMLDocument().createElement('article')
+    article.className = 'markdown-body'
+    article.innerHTML = sanitizeExportHtml(options.footnote ? transformFootnotes(html) : html, this.folder)
+    keepInPlace(article)
+    await drawDiagrams(article, options)
+    const headings = nameHeadings(article)
+    return { html: article.outerHTML, headings }
   }
 
   async generate(options: ExportPageOptions = {}): Promise<string> {
@@ -84,11 +81,8 @@ export class MarkdownToHtml {
     dir,
   }: ExportPageOptions = {}): Promise<{ html: string; headings: ExportHeading[] }> {
     const { html: article, headings } = await this.renderHtmlWithHeadings()
-    const [{ embedExportFonts }, { CDN_STYLESHEET_LINKS, readBaseStyles }] = await Promise.all([
-      import('./fontEmbedding'),
-      import('./baseStyles'),
-    ])
-    const baseStyles = inlineStyles ? (await readBaseStyles()).map(styleElement) : CDN_STYLESHEET_LINKS
+    const { BASE_STYLES, CDN_STYLESHEET_LINKS, PAGE_STYLE } = await import('./baseStyles')
+    const baseStyles = inlineStyles ? BASE_STYLES.map(styleElement) : CDN_STYLESHEET_LINKS
     const html = [
       '<!DOCTYPE html>',
       dir === 'rtl' || dir === 'auto' ? `<html lang="en" dir="${dir}">` : '<html lang="en">',
@@ -97,7 +91,7 @@ export class MarkdownToHtml {
       '  <meta name="viewport" content="width=device-width, initial-scale=1">',
       `  <title>${escapeHTML(title)}</title>`,
       ...baseStyles.map((line) => `  ${line}`),
-      `  ${styleElement(await embedExportFonts(this.style))}`,
+      `  ${styleElement(PAGE_STYLE + this.style)}`,
       `  ${styleElement(extraCSS)}`,
       '</head>',
       '<body>',
@@ -114,7 +108,6 @@ export class MarkdownToHtml {
     const { style } = document.createElement('span')
     if (codeFontFamily) style.setProperty('--pk-code-font-family', codeFontFamily)
     return [
-      exportStyle,
       softNewlineAsSpace ? SOFT_NEWLINE_AS_SPACE_OVERRIDE : '',
       style.cssText && `.markdown-body { ${style.cssText} }\n`,
     ].join('')

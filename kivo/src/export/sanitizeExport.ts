@@ -7,7 +7,11 @@ import { sanitize, sanitizer } from '../utils/sanitize'
  * Makes the HTML of an export safe. Images are found from wherever it is put, and formulas keep their source as a name for
  * those who cannot see them.
  */
-export function sanitizeExportHtml(html: string): string {
+export function sanitizeExportHtml(html: string, folder: string): string {
+  const resolveImageSrc: UponSanitizeAttributeHook = (element, attribute) => {
+    if (element.nodeName.toLowerCase() === 'img' && attribute.attrName === 'src')
+      attribute.attrValue = resolveExportImageSrc(attribute.attrValue, folder)
+  }
   sanitizer.addHook('uponSanitizeAttribute', resolveImageSrc)
   sanitizer.addHook('uponSanitizeElement', preserveMathSource)
   try {
@@ -18,9 +22,20 @@ export function sanitizeExportHtml(html: string): string {
   }
 }
 
-const resolveImageSrc: UponSanitizeAttributeHook = (element, attribute) => {
-  if (element.nodeName.toLowerCase() === 'img' && attribute.attrName === 'src')
-    attribute.attrValue = resolveExportImageSrc(attribute.attrValue)
+const MOVING_PROPERTIES = ['position', 'transform', 'translate', 'scale', 'rotate']
+
+/** A block whose styles move something gets a frame that nothing leaves. The other blocks keep their margins as they are. */
+export function keepInPlace(article: HTMLElement): void {
+  const styled = [...article.querySelectorAll<HTMLElement>('[style]:not(.katex *)')]
+  const moved = styled.filter(({ style }) => MOVING_PROPERTIES.some((name) => style.getPropertyValue(name)))
+  for (const block of new Set(
+    moved.flatMap((element) => element.closest('article:not(article *) > *') ?? []),
+  )) {
+    const frame = article.ownerDocument.createElement('div')
+    frame.style.contain = 'paint'
+    block.replaceWith(frame)
+    frame.append(block)
+  }
 }
 
 /** The MathML next to a drawn formula is about to go, and its source with it. */

@@ -43,7 +43,7 @@ export const DEFAULT_OPTIONS = {
 }
 
 /** The engine as the history needs it. */
-export interface HistoryHost {
+interface HistoryHost {
   readonly canMutate: boolean
   readonly eventCenter: Pick<Events, 'on'>
   readonly editor: Pick<EditorCore, 'replayContents'> & {
@@ -79,7 +79,7 @@ export class History implements UndoHistory {
     options: Partial<typeof DEFAULT_OPTIONS> = {},
   ) {
     this.options = { ...DEFAULT_OPTIONS, ...options }
-    kivo.eventCenter.on('json-change', (change: ChangePayload) => this.hear(change))
+    kivo.eventCenter.on('json-change', (change: ChangePayload) => this.onChange(change))
   }
 
   canUndo(): boolean {
@@ -133,20 +133,23 @@ export class History implements UndoHistory {
 
   /**
    * Makes the last step a part of an earlier one, as if both had been done at once: what had to wait for the host belongs to
-   * what the user did, whatever was done since.
+   * what the user did, whatever was done since. It stays a step of its own when its block was replaced in between.
    */
   joinLastStep(id: number | undefined): void {
     if (id === this.lastStep || !this.undoStack.some((entry) => entry.id === id)) return
-    let undo = this.undoStack.pop()?.operation ?? null
+    const earlier = [...this.undoStack]
+    let undo = earlier.pop()?.operation ?? null
     let document = this.kivo.editor.jsonState.rawState
     const later: HistoryEntry[] = []
-    for (let entry = this.undoStack.pop(); entry; entry = this.undoStack.pop()) {
+    for (let entry = earlier.pop(); entry; entry = earlier.pop()) {
       if (entry.id === id) {
-        this.undoStack.push({ ...entry, operation: type.compose(undo, entry.operation) })
+        earlier.push({ ...entry, operation: type.compose(undo, entry.operation) })
         break
       }
       const change = invertOn(undo, document)
-      const earlierChange = type.transform(change, entry.operation, 'right') ?? null
+      const moved = type.tryTransform(change, entry.operation, 'right')
+      if (!moved.ok) return
+      const earlierChange = moved.result ?? null
       const before = applyOperation(applyOperation(document, undo), entry.operation)
       const operation = type.transform(entry.operation, change, 'left') ?? null
       undo = invertOn(earlierChange, before)
@@ -154,7 +157,7 @@ export class History implements UndoHistory {
       const selection = movedSelection(entry.selection, earlierChange)
       if (!isEmpty(operation)) later.push({ ...entry, operation, selection })
     }
-    this.undoStack.push(...later.reverse())
+    replaceEntries(this.undoStack, [...earlier, ...later.reverse()])
     this.cutoff()
   }
 
@@ -170,7 +173,7 @@ export class History implements UndoHistory {
     this.lastSelection = null
   }
 
-  private hear(change: ChangePayload): void {
+  private onChange(change: ChangePayload): void {
     if (isHistorySuppressed(change) || !change.op) return
     if (this.options.userOnly && change.source !== ChangeSource.User) {
       for (const stack of [this.undoStack, this.redoStack])

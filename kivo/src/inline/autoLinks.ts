@@ -37,13 +37,15 @@ export interface BareLinkCandidate {
   readonly start: number
   /** Of an e-mail address, where its "@" stands. */
   readonly at?: number
+  /** It counts although no other boundary stands before it. */
+  readonly isAfterBreak?: boolean
 }
 
-export type BareLink = Pick<BareAutoLinkToken, 'linkType' | 'www' | 'url' | 'email'> & {
+type BareLink = Pick<BareAutoLinkToken, 'linkType' | 'www' | 'url' | 'email'> & {
   readonly end: number
 }
 
-export function findBareLinks(text: string): BareLinkCandidate[] {
+export function findBareLinks(text: string, linksAfterBreaks: boolean): BareLinkCandidate[] {
   const candidates = Array.from(text.matchAll(BARE_LINK_SIGNS), ({ 0: sign, index }) => {
     if (sign !== '@') return { start: index }
     let start = index
@@ -51,7 +53,9 @@ export function findBareLinks(text: string): BareLinkCandidate[] {
     while (text[start] === '*' || text[start] === '~') start++
     return { start, at: index }
   })
-  return candidates.sort((a, b) => a.start - b.start)
+  candidates.sort((a, b) => a.start - b.start)
+  if (!linksAfterBreaks) return candidates
+  return candidates.map((link) => ({ ...link, isAfterBreak: /[\n\t]/.test(text[link.start - 1] ?? '') }))
 }
 
 /** Reads the address that begins at `start` in a text that ends at `end`. */
@@ -74,7 +78,7 @@ export function readBareLink(text: string, start: number, end: number, at?: numb
 export const isLinkBoundary = (character: string | undefined): boolean => /^[* _~(]$/.test(character ?? '')
 
 /** An address without the punctuation that belongs to the sentence around it. */
-export function trimAutoLinkExtent(raw: string): string {
+function trimAutoLinkExtent(raw: string): string {
   let end = raw.length
   let surplus: number | undefined
   while (end > 0) {

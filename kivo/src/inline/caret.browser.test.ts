@@ -1,9 +1,9 @@
 import '../assets/style.css'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { cdp, userEvent } from 'vitest/browser'
-import { openEditor, textWithCaret } from '../editor/testing'
 import type { Kivo } from '../kivo'
 import { getTextContent } from '../selection/dom'
+import { openEditor, textWithCaret } from '../testing/editor'
 import { graphemeClusters } from '../utils/grapheme'
 
 const PICTURE = '![p](data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==)'
@@ -149,4 +149,16 @@ test('a composition over the last mark of a formula, beside the result that floa
   await userEvent.keyboard('{Shift>}{ArrowLeft}{/Shift}')
   await compose('你')
   expect(textWithCaret(kivo)).toBe('a $x你|')
+})
+
+test('a line feed that is shown as a blank breaks no line, and stays a line feed', async () => {
+  kivo.setOptions({ softNewlineAsSpace: true })
+  await select('ab', 0)
+  const oneLine = kivo.editor.activeContentBlock?.domNode.offsetHeight
+  await select('a\nb', 2)
+  await userEvent.keyboard('x')
+  expect([textWithCaret(kivo), kivo.editor.activeContentBlock?.domNode.offsetHeight]).toEqual([
+    'a\nx|b',
+    oneLine,
+  ])
 })

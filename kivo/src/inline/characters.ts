@@ -1,3 +1,5 @@
+import { isHighSurrogate, isLowSurrogate } from '../utils/textDiff'
+
 /** A space or a tab. */
 export const isBlank = (character: string | undefined): boolean => character === ' ' || character === '\t'
 
@@ -14,9 +16,6 @@ export function splitBackslashes(text: string): [text: string, run: string] {
   while (text[end - 1] === '\\') end--
   return [text.slice(0, end), text.slice(end)]
 }
-
-const isHighSurrogate = (code: number): boolean => code >= 0xd800 && code <= 0xdbff
-const isLowSurrogate = (code: number): boolean => code >= 0xdc00 && code <= 0xdfff
 
 /** The whole character that ends at `index`; a line feed at the start of the text. */
 export function codePointBefore(text: string, index: number): string {

@@ -8,11 +8,6 @@ export interface ColorStyle {
 
 export const COLOR_SPAN_CLOSE_TAG = '</span>'
 
-const PROPERTIES = { color: 'color', bg_color: 'background-color' } as const
-
-/** The style property of a colour format. */
-export const colorPropertyOf = (format: keyof typeof PROPERTIES): string => PROPERTIES[format]
-
 /** Reads a style attribute; null when it sets anything but colours. */
 export function parseColorStyle(styleText: string | null | undefined): ColorStyle | null {
   let color: string | null = null
@@ -36,7 +31,7 @@ export function parseColorStyle(styleText: string | null | undefined): ColorStyl
 export const isColorStyleEmpty = ({ color, backgroundColor }: ColorStyle): boolean =>
   !color && !backgroundColor
 
-export function serializeColorStyle({ color, backgroundColor }: ColorStyle): string {
+function serializeColorStyle({ color, backgroundColor }: ColorStyle): string {
   return [color && `color:${color}`, backgroundColor && `background-color:${backgroundColor}`]
     .filter(Boolean)
     .join(';')

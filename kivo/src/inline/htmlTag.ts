@@ -20,7 +20,7 @@ const DECLARATIONS = [
   { kind: 'declaration', opening: /<![a-z]/iy, closing: '>' },
 ] as const
 
-export interface RawHtml {
+interface RawHtml {
   readonly kind: HtmlTagKind
   /** The element's name in lower case, `<!---->` for whatever is no element. */
   readonly tag: string

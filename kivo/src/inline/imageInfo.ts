@@ -1,7 +1,7 @@
 import { findContentDOM, getOffsetOfParagraph } from '../selection/dom'
-import { isImageToken } from '../utils/image'
 import { parseInline } from './parseInline'
 import type { HtmlTagToken, ImageToken } from './token'
+import { isImageToken } from './token'
 
 /** A picture in the text: the token behind it, whose range is its place in the block, and the id of its element. */
 export interface ImageInfo {

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Content } from '../block/base/content'
-import { openEditor } from '../editor/testing'
 import type { InlineEngine } from '../inline/inlineEngine'
 import type { Kivo } from '../kivo'
+import { openEditor } from '../testing/editor'
 
 const svg = (width: number, height: number) =>
   `data:image/svg+xml;base64,${btoa(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"/>`)}`
@@ -56,13 +56,13 @@ test('a picture is there at once when it is drawn again, until its file may have
 test('an upload shows its preview until the stored image has been loaded', async () => {
   const id = inlineEngine.images.startUpload()
   const [local, stored] = [svg(100, 100), svg(101, 101)]
-  inlineEngine.setImagePreview(id, local)
+  inlineEngine.images.setPreview(id, local)
   const uploading = show(`![${id}](http://localhost:1/a.png)`)
   expect(uploading.matches(`.pk-image-uploading[data-id="${id}"]`)).toBe(true)
   expect(uploading.querySelector('img')?.src).toBe(local)
 
   inlineEngine.images.endUpload(id)
-  inlineEngine.setImagePreview(stored, local)
+  inlineEngine.images.setPreview(stored, local)
   expect(show(`![a](${stored})`).querySelector('img')?.src).toBe(local)
   await inlineEngine.images.request(stored)
   kivo.editor.scrollPage?.renderAgain()

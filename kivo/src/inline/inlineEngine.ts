@@ -5,7 +5,8 @@ import { ImageResources } from './imageResources'
 import { InlineView } from './inlineView'
 import { parseInline, profileForBlock } from './parseInline'
 import { type ReadingSpan, readingSpans } from './readingSpans'
-import { getReferenceDefinition, ReferenceDefinitionIndex } from './references'
+import { ReferenceDefinitionIndex } from './references'
+import type { Drawing } from './renderer/drawing'
 import { holdsOnlyDisplayMath } from './renderer/math'
 import type { InlineLabels, InlineToken } from './token'
 
@@ -81,6 +82,14 @@ export class InlineEngine implements InlineRendering {
     return tokens
   }
 
+  drawnTokensOf(content: TextBlock): readonly InlineToken[] {
+    return this.drawingOf(content)?.settings.text === content.text ? this.tokensOf(content) : []
+  }
+
+  showsMarksOf(content: TextBlock, { range }: InlineToken): boolean {
+    return this.drawingOf(content)?.isRevealed(range) ?? true
+  }
+
   /** What a text shows when it is read, as a search finds it there. */
   readingSpansOf(content: TextBlock): readonly ReadingSpan[] {
     return readingSpans(this.tokensOf(content), this.kivo.options)
@@ -90,16 +99,6 @@ export class InlineEngine implements InlineRendering {
   collectReferenceDefinitions(): InlineLabels {
     this.labels = this.definitions.collect(this.kivo.editor.transactions.candidateState)
     return this.labels
-  }
-
-  /** The label that a text defines, if it is a reference definition. */
-  getLabelInfo(block: TextBlock): { readonly label: string | null } {
-    return getReferenceDefinition(block)
-  }
-
-  /** Shows `preview` for images with this source until the source itself has been loaded. */
-  setImagePreview(source: string, preview: string): void {
-    this.images.setPreview(source, preview)
   }
 
   /** Ends the work for a page that is no longer there. */
@@ -113,6 +112,10 @@ export class InlineEngine implements InlineRendering {
     this.images.invalidate()
     this.views = new WeakMap()
     this.kivo.editor.scrollPage?.renderAgain()
+  }
+
+  private drawingOf({ domNode }: TextBlock): Drawing | null {
+    return (domNode && this.views.get(domNode)?.drawing) ?? null
   }
 
   private viewOf(element: HTMLElement): InlineView {

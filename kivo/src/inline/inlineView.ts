@@ -23,8 +23,9 @@ interface Piece {
  * of a key press must not grow with the paragraph, and the caret, a spelling mark or an image would suffer.
  */
 export class InlineView {
+  /** How it was drawn last. */
+  drawing: Drawing | null = null
   private pieces: readonly Piece[] = []
-  private settings: DrawingSettings | null = null
   /** Nodes near which the page has changed something by itself. */
   private readonly touched = new Set<Node>()
 
@@ -43,7 +44,7 @@ export class InlineView {
     const drawing = new Drawing(settings)
     const pieces = this.matchPieces(tokens, drawing)
     this.pieces = pieces
-    this.settings = settings
+    this.drawing = drawing
     this.touched.clear()
     keepSelection(this.element, () => this.place(pieces, drawing))
   }
@@ -69,7 +70,7 @@ export class InlineView {
 
   /** Whether nothing has changed that bears on the whole text. */
   private looksAsBefore(settings: DrawingSettings): boolean {
-    const { settings: before } = this
+    const before = this.drawing?.settings
     const all = ['isReading', 'softNewlineAsSpace', 'isDisplayMath', 'references'] as const
     return all.every((name) => before?.[name] === settings[name])
   }

@@ -2,7 +2,7 @@ import { decodeMarkdownString, isPunctuationEscape } from '../utils/markdownEsca
 import type { ReferenceInfo } from './token'
 
 /** Destination and title of a link, and where the ")" after them stands. */
-export interface LinkTail extends ReferenceInfo {
+interface LinkTail extends ReferenceInfo {
   readonly end: number
 }
 

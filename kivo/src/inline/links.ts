@@ -1,7 +1,8 @@
+import { MAX_LABEL_LENGTH } from '../utils/markdown/referenceDefinition'
 import { splitBackslashes } from './characters'
 import { LinkTailReader } from './linkTail'
 import { tokensToPlainText } from './projections'
-import { MAX_LABEL_LENGTH, normalizeReferenceLabel } from './references'
+import { normalizeReferenceLabel } from './references'
 import type {
   ImageToken,
   InlineLabels,
@@ -25,7 +26,7 @@ export interface BracketOpener {
 }
 
 /** What the text or the image between brackets leads to. `end` is the end of the whole link. */
-export type LinkTarget =
+type LinkTarget =
   | { readonly hrefAndTitle: string; readonly href: string; readonly title: string; readonly end: number }
   | { readonly label: string; readonly isFullLink: boolean; readonly end: number }
 

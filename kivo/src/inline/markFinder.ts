@@ -1,9 +1,9 @@
 /**
- * Finds closing marks. It remembers the last answer for each mark, so that thousands of openers without a closer search
+ * Finds closing marks. It remembers the last result for each mark, so that thousands of openers without a closer search
  * the text once and not once each.
  */
 export class MarkFinder {
-  private readonly answers = new Map<string, { readonly from: number; readonly found: number }>()
+  private readonly results = new Map<string, { readonly from: number; readonly found: number }>()
 
   constructor(private readonly text: string) {}
 
@@ -28,10 +28,10 @@ export class MarkFinder {
   }
 
   private remember(key: string, from: number, search: () => number): number {
-    const last = this.answers.get(key)
+    const last = this.results.get(key)
     if (last && last.from <= from && (last.found < 0 || from <= last.found)) return last.found
     const found = search()
-    this.answers.set(key, { from, found })
+    this.results.set(key, { from, found })
     return found
   }
 }

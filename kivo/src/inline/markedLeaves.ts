@@ -8,7 +8,7 @@ export type InlineFeatures = Readonly<
 >
 
 /** A construct of which only the markers matter: what stands between them is taken as it is. */
-export interface MarkedLeaf {
+interface MarkedLeaf {
   readonly type: MarkedLeafToken['type']
   readonly marker: string
   readonly contentEnd: number
@@ -106,7 +106,10 @@ const superSubScript: LeafRule = ({ text, features }, start) => {
 const EMOJI = /:[a-z\d_+-]+:/y
 
 const emoji: LeafRule = ({ text }, start) => {
-  if (/[a-z\d]/i.test(text[start - 1] ?? '')) return null
+  // Underscores may open emphasis around it, but not in the middle of a word.
+  let before = start - 1
+  while (text[before] === '_') before--
+  if (/[a-z\d]/i.test(text[before] ?? '')) return null
   EMOJI.lastIndex = start
   return EMOJI.test(text) ? leaf('emoji', ':', start, EMOJI.lastIndex - 1, 1) : null
 }

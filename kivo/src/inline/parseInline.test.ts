@@ -4,7 +4,6 @@ import { describe, expect, test } from 'vitest'
 import type { KivoOptions } from '../config/options'
 import { escapeHTML } from '../utils/escape'
 import { parseInline } from './parseInline'
-import { generator } from './projections'
 import { getReferenceDefinition, normalizeReferenceLabel } from './references'
 import type { InlineLabels, InlineToken, ReferenceInfo } from './token'
 
@@ -117,8 +116,7 @@ test('the tokens of any text cover it once and in order', () => {
     for (const options of [{}, { ...EVERYTHING, superSubScript: text.length % 2 === 0 }]) {
       const tokens = parseInline(text, { labels: LABELS, options })
       const fault = faultIn(tokens, text, 0, text.length)
-      const rebuilt = generator(tokens, 'rebuild-wrappers')
-      if (fault || rebuilt !== text) expect.fail(`${JSON.stringify(text)}: ${fault ?? rebuilt}`)
+      if (fault) expect.fail(`${JSON.stringify(text)}: ${fault}`)
     }
   }
 })

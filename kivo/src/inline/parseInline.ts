@@ -1,3 +1,4 @@
+import type { BlockName } from '../block/base/blockName'
 import type { KivoOptions } from '../config/options'
 import { findBareLinks } from './autoLinks'
 import type { InlineFeatures } from './markedLeaves'
@@ -30,7 +31,7 @@ export type BlockProfile =
 /** These may begin with syntax of their own: a paragraph in which a heading or a fence is being typed, for one. */
 const WITH_PREFIX: ReadonlySet<BlockProfile> = new Set(['paragraph', 'atx-heading', 'thematic-break'])
 
-const PROFILE_OF_BLOCK: Readonly<Record<string, BlockProfile>> = {
+const PROFILE_OF_BLOCK: Partial<Record<BlockName, BlockProfile>> = {
   'paragraph.content': 'paragraph',
   'atxheading.content': 'atx-heading',
   'setextheading.content': 'setext-heading',
@@ -39,13 +40,15 @@ const PROFILE_OF_BLOCK: Readonly<Record<string, BlockProfile>> = {
 }
 
 /** The profile for the text of a content block. */
-export const profileForBlock = (blockName: string): BlockProfile => PROFILE_OF_BLOCK[blockName] ?? 'inline'
+export const profileForBlock = (blockName: BlockName): BlockProfile => PROFILE_OF_BLOCK[blockName] ?? 'inline'
 
-export interface ParseInlineSettings {
+interface ParseInlineSettings {
   readonly profile?: BlockProfile
   /** The document's reference definitions: brackets are a reference only when their label is among them. */
   readonly labels?: InlineLabels
   readonly options?: Partial<KivoOptions>
+  /** A bare address is a link behind a line break or a tab too, as other readers of Markdown have it. */
+  readonly linksAfterBreaks?: boolean
 }
 
 const NO_LABELS: InlineLabels = new Map()
@@ -53,7 +56,12 @@ const NO_LABELS: InlineLabels = new Map()
 /** The inline Markdown of a block's text as a tree of tokens. Every text has one. */
 export function parseInline(
   src: string,
-  { profile = 'paragraph', labels = NO_LABELS, options = {} }: ParseInlineSettings = {},
+  {
+    profile = 'paragraph',
+    labels = NO_LABELS,
+    options = {},
+    linksAfterBreaks = false,
+  }: ParseInlineSettings = {},
 ): InlineToken[] {
   const features = resolveInlineFeatures(options)
   const prefix = WITH_PREFIX.has(profile) ? readPrefix(src, features) : null
@@ -65,7 +73,10 @@ export function parseInline(
   const { tokens, runs } = scanner
   if (prefix) tokens.unshift(prefix)
   if (tail) tokens.push(tail)
-  return buildTree({ text: src, start: 0, end: src.length, tokens, runs }, findBareLinks(src))
+  return buildTree(
+    { text: src, start: 0, end: src.length, tokens, runs },
+    findBareLinks(src, linksAfterBreaks),
+  )
 }
 
 function resolveInlineFeatures(options: Partial<InlineFeatures>): InlineFeatures {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { colorSpanOpenTag, parseColorStyle } from './colorStyle'
 import { parseInline } from './parseInline'
-import { generator, tokenEvents, tokensToInlineHtml, tokensToPlainText } from './projections'
+import { tokenEvents, tokensToInlineHtml, tokensToPlainText } from './projections'
 
 const SOURCE = '**a & `b`**  \n[c *d*](e) x^2^ ![f](g) :smile: :none: &lt;\\* <h@i.jk>'
 
@@ -14,13 +14,6 @@ test('a label as HTML keeps its emphasis and escapes its text', () => {
   expect(tokensToInlineHtml(parseInline(SOURCE))).toBe(
     '<strong>a &amp; <code>b</code></strong> c <em>d</em> x<sup>2</sup> f 😄 :none: &lt;* h@i.jk',
   )
-})
-
-test('an edited tree is written with the formats that are left', () => {
-  const tokens = parseInline('a **b *c\\\\*** <u>d</u>')
-  expect(generator(tokens, 'rebuild-wrappers')).toBe('a **b *c\\\\*** <u>d</u>')
-  const unformatted = tokens.flatMap((token) => (token.type === 'strong' ? token.children : [token]))
-  expect(generator(unformatted, 'rebuild-wrappers')).toBe('a b *c\\\\* <u>d</u>')
 })
 
 test('a walk visits children between entering and leaving their token', () => {

@@ -3,7 +3,7 @@ import { escapeHTML } from '../utils/escape'
 import type { InlineToken } from './token'
 
 /** A step of a walk through a tree: each token is entered once and left once, its children in between. */
-export interface TokenEvent {
+interface TokenEvent {
   readonly token: InlineToken
   readonly exiting: boolean
 }
@@ -30,7 +30,7 @@ export function* tokenEvents(
 }
 
 /** What a reader sees of a token that holds no others. */
-export function leafTokenToPlainText(token: InlineToken): string {
+function leafTokenToPlainText(token: InlineToken): string {
   switch (token.type) {
     case 'text':
     case 'inline_code':
@@ -113,36 +113,4 @@ function leafHtml(token: InlineToken): string {
     default:
       return escapeHTML(leafTokenToPlainText(token))
   }
-}
-
-export type SourceGenerationMode = 'preserve-source' | 'rebuild-wrappers'
-
-/** The source on both sides of a token's children; null for tokens that are written as they stand. */
-export function wrapperParts(token: InlineToken): readonly [opening: string, closing: string] | null {
-  switch (token.type) {
-    case 'strong':
-    case 'em':
-    case 'del':
-    case 'mark':
-      return [token.marker, token.backlash + token.marker]
-    case 'html_tag':
-      return token.closeTag === undefined ? null : [token.openTag, token.closeTag]
-    default:
-      return null
-  }
-}
-
-/** The Markdown of a list of tokens; with "rebuild-wrappers", formats are written anew around what they hold now. */
-export function generator(
-  tokens: readonly InlineToken[],
-  mode: SourceGenerationMode = 'preserve-source',
-): string {
-  if (mode === 'preserve-source') return tokens.map(({ raw }) => raw).join('')
-  let source = ''
-  for (const { token, exiting } of tokenEvents(tokens, (token) => wrapperParts(token) !== null)) {
-    const parts = wrapperParts(token)
-    if (parts) source += parts[exiting ? 1 : 0]
-    else if (!exiting) source += token.raw
-  }
-  return source
 }

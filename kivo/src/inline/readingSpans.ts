@@ -1,4 +1,4 @@
-import { validEmoji } from '../utils/emoji'
+import { emojiOfName } from '../utils/emoji'
 import { isLiteralHtml } from './literalHtml'
 import { tokenEvents } from './projections'
 import type { HtmlTagToken, InlineToken } from './token'
@@ -63,7 +63,7 @@ function spansOf(token: InlineToken, softLineBreak: string): ReadingSpan[] {
     case 'html_escape':
       return instead(token.content)
     case 'emoji':
-      return instead(validEmoji(token.content)?.emoji ?? raw)
+      return instead(emojiOfName(token.content) ?? raw)
     case 'soft_line_break':
       return lineFeed(softLineBreak)
     case 'hard_line_break':

@@ -1,7 +1,7 @@
 import { findCounterparts } from './counterparts'
 
 /**
- * Makes the nodes of an element before `end`, which are `shown`, look like `wanted`, and answers those that stand there
+ * Makes the nodes of an element before `end`, which are `shown`, look like `wanted`, and returns those that stand there
  * then. A node that can be kept is changed as little as possible: the caret in it stays where it is.
  */
 export function reconcile(

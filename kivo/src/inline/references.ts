@@ -1,10 +1,8 @@
 import { type BlockState, childrenOf, isParagraphState, type ParagraphState } from '../state/blockState'
+import { MAX_LABEL_LENGTH } from '../utils/markdown/referenceDefinition'
 import { decodeMarkdownString } from '../utils/markdownEscape'
 import { splitBackslashes, trimmedEnd } from './characters'
 import type { InlineLabels, ReferenceDefinitionParts, ReferenceInfo } from './token'
-
-/** Of a label as written. */
-export const MAX_LABEL_LENGTH = 999
 
 const LABEL = String.raw`(?<opening> {0,3}\[)(?<label>(?!\s*\])(?:\\[\s\S]|[^[\]\\])+)(?<colon>\]:[ \t]*(?:\n[ \t]*)?)`
 const DESTINATION = String.raw`(?:<(?<bracketed>(?:\\.|[^\n<>\\])*)>|(?<bare>[^<\s]\S*))`
@@ -18,7 +16,7 @@ const TITLE = String.raw`(?<space>[ \t]+(?:\n[ \t]*)?|\n[ \t]*)(?:${TITLES})`
 const BARE_TITLE = String.raw`(?<blanks>[ \t]+)(?<words>[^\s"'()][^\n"'()]*)`
 const DEFINITION = new RegExp(`^${LABEL}${DESTINATION}(?:${TITLE}|${BARE_TITLE})?$`)
 
-export interface ParsedDefinition extends ReferenceDefinitionParts {
+interface ParsedDefinition extends ReferenceDefinitionParts {
   readonly raw: string
 }
 
@@ -67,7 +65,7 @@ export function normalizeReferenceLabel(label: string): string {
   return Array.from(spaced, foldCharacter).join('')
 }
 
-export type ReferenceDefinition =
+type ReferenceDefinition =
   { readonly label: string; readonly info: ReferenceInfo } | { readonly label: null; readonly info: null }
 
 const NO_DEFINITION: ReferenceDefinition = { label: null, info: null }

@@ -215,3 +215,6 @@ export type InlineToken =
 
 /** The tokens that hold others. */
 export type ContainerToken = Extract<InlineToken, { children: InlineToken[] }>
+
+export const isImageToken = (token: InlineToken): token is ImageToken | HtmlTagToken =>
+  token.type === 'image' || (token.type === 'html_tag' && token.tag === 'img' && token.kind === 'tag')

@@ -5,7 +5,7 @@ import { type DelimiterRun, type DelimiterSpan, pairDelimiters } from './delimit
 import type { EmphasisToken, HtmlTagToken, InlineToken } from './token'
 
 /** A stretch of text with what was found in it: tokens without the text between them, and delimiters to pair. */
-export interface ScannedText {
+interface ScannedText {
   readonly text: string
   readonly start: number
   readonly end: number
@@ -126,11 +126,11 @@ class TreeBuilder {
     this.enter({ list: token.children, start: innerStart, end: innerEnd, next: end, allowsLinks })
   }
 
-  addBareLink({ start: earliest, at }: BareLinkCandidate): void {
+  addBareLink({ start: earliest, at, isAfterBreak }: BareLinkCandidate): void {
     const { level, position, text } = this
     // An e-mail address may have its first characters taken away by emphasis.
     const start = at === undefined ? earliest : Math.max(earliest, position)
-    const isPossible = start === level.start || isLinkBoundary(text[start - 1])
+    const isPossible = start === level.start || isAfterBreak || isLinkBoundary(text[start - 1])
     if (!level.allowsLinks || start < position || !isPossible) return
     const link = readBareLink(text, start, level.end, at)
     if (!link) return
@@ -206,10 +206,10 @@ function runsOutsideLinks(
   if (runs.length === 0) return runs
   const links: { start: number; end: number }[] = []
   let position = textStart
-  for (const { start: earliest, at } of candidates) {
+  for (const { start: earliest, at, isAfterBreak } of candidates) {
     let start = Math.max(earliest, position)
     while (text[start] === '_') start++
-    const isPossible = start === textStart || isLinkBoundary(text[start - 1])
+    const isPossible = start === textStart || isAfterBreak || isLinkBoundary(text[start - 1])
     const link = start >= earliest && isPossible ? readBareLink(text, start, end, at) : null
     if (!link) continue
     links.push({ start, end: link.end })

@@ -110,8 +110,7 @@ export class DocumentMatches {
   }
 
   private cutShort(): void {
-    if (!this.isCutShort)
-      log.warn(`The rest of the document is not searched: too slow is ${this.query.value}`)
+    if (!this.isCutShort) log.warn(`The search for ${this.query.value} takes too long and is cut short`)
     this.isCutShort = true
   }
 

@@ -13,11 +13,6 @@ export const startOf = ({ block, start }: SearchMatch): TextPoint => ({
 })
 export const endOf = ({ block, end }: SearchMatch): TextPoint => ({ path: contentPath(block), offset: end })
 
-/** The ends of a selection in the order of the document. */
-export function orderedEnds({ anchor, focus }: ResolvedTextSelection): [TextPoint, TextPoint] {
-  return comparePoints(anchor, focus) <= 0 ? [anchor, focus] : [focus, anchor]
-}
-
 /** How many of the matches, which are in order, lie before some place; `isBefore` tells it of one. */
 export function countBefore(
   matches: readonly SearchMatch[],

@@ -1,8 +1,8 @@
 import { afterEach, describe, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { Content } from '../block/base/content'
-import { openEditor, textWithCaret, treeState } from '../editor/testing'
 import type { Kivo } from '../kivo'
+import { openEditor, textWithCaret, treeState } from '../testing/editor'
 
 let kivo: Kivo
 afterEach(() => {
@@ -74,7 +74,7 @@ describe('finding', () => {
     kivo = openEditor('apple\n\nbanana')
     kivo.search('apple')
     const counts: number[] = []
-    kivo.on('search-refreshed', ({ matches }: { matches: unknown[] }) => counts.push(matches.length))
+    kivo.on('search-refreshed', ({ matches }) => counts.push(matches.length))
     contentAt(1).setCursor(0, 0)
     await userEvent.keyboard('apple')
     expect(counts).toEqual([1, 1, 1, 1, 2])

@@ -1,30 +1,26 @@
 import type { Content } from '../block/base/content'
+import { getBlock } from '../block/base/getBlock'
 import { unfoldAllSections } from '../block/folding'
 import { DEFAULT_SEARCH_OPTIONS } from '../config/constants'
 import type { Engine, SearchHighlight, TextBlock } from '../engine'
+import type { SelectionChange } from '../event/engineEvents'
 import { keepSelection } from '../selection/keepSelection'
-import type { ResolvedSelection } from '../selection/resolved'
+import { inOrder } from '../selection/state'
 import type { TextPoint } from '../selection/types'
-import { getBlock } from '../utils/dom'
 import { DocumentMatches, type SearchMatch } from './documentMatches'
 import { keepOutsideFocus } from './outsideFocus'
-import { comparePoints, countBefore, endOf, isSameMatch, isSelected, orderedEnds, startOf } from './positions'
+import { comparePoints, countBefore, endOf, isSameMatch, isSelected, startOf } from './positions'
 import { replaceMatches } from './replaceMatches'
 import { buildRegexValue } from './replacement'
 import { type SearchOptions, SearchQuery } from './searchQuery'
 
-export type { SearchMatch, SearchOptions }
+export type { SearchOptions }
 
-export interface ReplaceOptions extends Partial<SearchOptions> {
+interface ReplaceOptions extends Partial<SearchOptions> {
   /** Replaces one match, not all. */
   readonly isSingle?: boolean
   /** Replaces the match that is selected; when none is, the next one is only selected. */
   readonly fromSelection?: boolean
-}
-
-interface SelectionChange {
-  readonly selection: ResolvedSelection | null
-  readonly docChanged: boolean
 }
 
 /**
@@ -110,6 +106,8 @@ export class Search {
   ): this {
     if (!this.kivo.canMutate) return this
     this.catchUp()
+    // Replacing only those that were found in time would look complete.
+    if (!isSingle && this.isCutShort) return this
     const options = { ...this.options, ...others, isRegexp }
     const textFor = (match: SearchMatch): string =>
       isRegexp ? buildRegexValue(match, replacement) : replacement
@@ -211,7 +209,7 @@ export class Search {
     const indexFrom = (point: TextPoint): number =>
       countBefore(matches, (match) => comparePoints(startOf(match), point) < 0)
     if (selection && mayBeSelected) {
-      const index = indexFrom(orderedEnds(selection)[0])
+      const index = indexFrom(inOrder(selection)[0])
       if (isSelected(matches[index], selection)) return index
     }
     const index = this.origin ? indexFrom(this.origin) : 0
@@ -224,7 +222,7 @@ export class Search {
     const step = action === 'next' ? 1 : -1
     const selection = this.kivo.editor.selection.getTextSelection()
     if (!selection || isSelected(active, selection)) return index + step
-    const [start, end] = orderedEnds(selection)
+    const [start, end] = inOrder(selection)
     const found =
       action === 'next'
         ? countBefore(matches, (match) => comparePoints(startOf(match), end) < 0)
@@ -243,7 +241,7 @@ export class Search {
     const { kivo, matches, value } = this
     const { selection } = kivo.editor
     const selected = selection.getTextSelection()
-    const start = selected && orderedEnds(selected)[0]
+    const start = selected && inOrder(selected)[0]
     const following = start
       ? countBefore(matches, (match) => comparePoints(startOf(match), start) < 0) % matches.length
       : this.index
@@ -255,7 +253,7 @@ export class Search {
     this.change(() => {
       replaceMatches(kivo, [match], textFor)
       const inserted = selection.getTextSelection()
-      const end = inserted && orderedEnds(inserted)[1]
+      const end = inserted && inOrder(inserted)[1]
       if (end) selection.setSelection({ kind: 'text', anchor: end, focus: end })
     })
     this.search(value, { ...options, highlightIndex: -1, selectHighlight: false })

@@ -54,7 +54,7 @@ const SYNTAX_CHARACTERS = /[\\^$.*+?()[\]{}|/]/g
 const WORD_CHARACTER = '[\\p{L}\\p{M}\\p{N}_]'
 
 /** The expression for a query; null when it has a mistake, as it often does while it is being typed. */
-export function createSearchRegExp(query: string, options: QueryOptions): RegExp | null {
+function createSearchRegExp(query: string, options: QueryOptions): RegExp | null {
   const pattern = options.isRegexp ? query : query.replace(SYNTAX_CHARACTERS, '\\$&')
   const flags = options.isCaseSensitive ? 'g' : 'gi'
   const wholeWord = (character: string): string =>
@@ -98,7 +98,7 @@ function plainWordCharacter(): string {
 const escapeCode = (code: number): string => `\\u${code.toString(16).padStart(4, '0')}`
 
 /** The anchors of an expression that has to stay away from an edge which is none of the paragraph's. */
-export function paragraphAnchors(query: string, hasStart: boolean, hasEnd: boolean): string {
+function paragraphAnchors(query: string, hasStart: boolean, hasEnd: boolean): string {
   if (hasStart && hasEnd) return query
   return query.replace(/\\[\s\S]|\[(?:\\[\s\S]|[^\]\\])*\]?|[\^$]/g, (part) =>
     (part === '^' && !hasStart) || (part === '$' && !hasEnd) ? '(?!)' : part,

@@ -1,12 +1,13 @@
+import type { BlockName } from '../block/base/blockName'
 import type { Content } from '../block/base/content'
 import type { Parent } from '../block/base/parent'
-import type { AlertType } from '../state/blockState'
+import type { AlertType } from '../config/blockKinds'
 
 /** A block around the selection, as the host's menus see it. */
 export interface SelectionAffiliationEntry {
   /** The HTML element that stands for the kind of block. */
   readonly type: string
-  readonly blockName: string
+  readonly blockName: BlockName
   /** With the option `githubAlerts`, of top-level blocks. */
   readonly alertType?: AlertType
   readonly canGithubAlerts?: boolean
@@ -17,14 +18,14 @@ export interface SelectionAffiliationEntry {
 
 /** One end of a text selection, as the host's menus see it. */
 export interface EndpointBlockInfo {
-  readonly blockName: string
+  readonly blockName: BlockName
   readonly type: string
   readonly functionType?: string
 }
 
 type ListType = 'bullet' | 'order' | 'task'
 
-const CONTAINER_TYPES: Readonly<Record<string, string>> = {
+const CONTAINER_TYPES: Partial<Record<BlockName, string>> = {
   paragraph: 'p',
   'block-quote': 'blockquote',
   'github-alert': 'blockquote',
@@ -42,13 +43,13 @@ const CONTAINER_TYPES: Readonly<Record<string, string>> = {
   'thematic-break': 'hr',
 }
 
-const LIST_TYPES: Readonly<Record<string, ListType>> = {
+const LIST_TYPES: Partial<Record<BlockName, ListType>> = {
   'bullet-list': 'bullet',
   'order-list': 'order',
   'task-list': 'task',
 }
 
-const FUNCTION_TYPES: Readonly<Record<string, string>> = {
+const FUNCTION_TYPES: Partial<Record<BlockName, string>> = {
   'codeblock.content': 'codeContent',
   'table.cell.content': 'cellContent',
   'language-input': 'languageInput',

@@ -40,7 +40,7 @@ export function getSelectionStart(): Element | null {
 }
 
 /** What floating tools take for an element to stand beside. */
-export interface ToolReference {
+interface ToolReference {
   getBoundingClientRect(): DOMRect
   readonly width: number
   readonly height: number

@@ -1,15 +1,15 @@
 import type { Content } from '../block/base/content'
+import { getBlock } from '../block/base/getBlock'
 import { CLASS_NAMES } from '../config/classNames'
 import type { SelectionEndpoint } from '../engine'
 import { isCaretPlace } from '../inline/renderer/caretPlace'
 import { PREVIEW } from '../inline/renderer/preview'
-import { getBlock } from '../utils/dom'
 import { lineBounds } from '../utils/range'
 import { contentPath } from './state'
 
 /**
  * A place in the page. Places and offsets into a block's text stand for each other by one rule: a content element holds
- * every character of the text, once and in order. Only previews show text that is none of the block's.
+ * every character of the text, once and in order. Only previews show text that is not the block's.
  */
 export interface PagePosition {
   readonly node: Node
@@ -144,6 +144,16 @@ export function caretAt(page: Document, x: number, y: number): PagePosition | nu
   return caret && { node: caret.offsetNode, offset: caret.offset }
 }
 
+/** The place in the document at a point of the window. Of a typeset formula, the page does not tell the sides apart. */
+export function placeAtPoint(page: Document, x: number, y: number): SelectionEndpoint | null {
+  const caret = caretAt(page, x, y)
+  const formula =
+    caret && parentElementOf(caret.node)?.closest(`.${CLASS_NAMES.PK_MATH}.${CLASS_NAMES.PK_HIDE}`)
+  if (!formula) return caret && resolveEndpoint(caret.node, caret.offset)
+  const { left, right } = formula.getBoundingClientRect()
+  return resolveEndpoint(formula, x < (left + right) / 2 ? 0 : formula.childNodes.length)
+}
+
 /** The line of a block's text, from line feed to line feed, at a point of the window. */
 export function lineAtPoint(
   page: Document,
@@ -166,7 +176,6 @@ export function offsetInBlockAtPoint(
 ): number | null {
   const { top, bottom, height } = block.domNode.getBoundingClientRect()
   if (!block.domNode.isConnected || height === 0) return null
-  const caret = caretAt(page, x, edge === 'top' ? top + 1 : bottom - 1)
-  const place = caret && resolveEndpoint(caret.node, caret.offset)
+  const place = placeAtPoint(page, x, edge === 'top' ? top + 1 : bottom - 1)
   return place?.block === block ? Math.min(place.offset, block.text.length) : null
 }

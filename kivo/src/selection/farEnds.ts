@@ -1,3 +1,4 @@
+import { groupsInWindow } from '../block/blockGroups'
 import { keepLaidOut } from '../block/keepLaidOut'
 import type { SelectionEndpoint } from '../engine'
 import { findContentDOM, type PagePosition } from './dom'
@@ -33,7 +34,7 @@ export function standInsFor(
     ? groups.slice(groups.indexOf(from), groups.indexOf(to) + 1)
     : groups.slice(groups.indexOf(to), groups.indexOf(from) + 1)
 
-  const inWindow = around === 'window' ? between.filter(isNearWindow) : []
+  const inWindow = around === 'window' ? groupsInWindow(between, NEAR) : []
   const shown = inWindow.length > 0 ? inWindow : isForward ? between.slice(-2) : between.slice(0, 2)
   const [top = to, bottom = top] = [shown[0], shown.at(-1)]
   const [start, end] = [
@@ -49,11 +50,6 @@ export function standInsFor(
 /** The top-level blocks stand in groups on the page, of which those far from the window are not laid out. */
 const groupOf = ({ block }: SelectionEndpoint): Element | null =>
   block.outMostBlock?.domNode.parentElement ?? null
-
-function isNearWindow(group: Element): boolean {
-  const { top, bottom } = group.getBoundingClientRect()
-  return bottom > -NEAR * innerHeight && top < (1 + NEAR) * innerHeight
-}
 
 /** Far from the window the browser has no lines and letters to move the caret by, and drops what is typed. */
 export function layOutAround(node: Node): void {

@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { Format } from '../block/content/format'
-import { openEditor, textWithCaret } from '../editor/testing'
+import type { EngineEvent } from '../event/engineEvents'
 import type { Kivo } from '../kivo'
+import { openEditor, textWithCaret } from '../testing/editor'
 
 const SOURCE = `data:image/svg+xml;base64,${btoa('<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"/>')}`
 const PICTURE = `![p](${SOURCE})`
@@ -25,7 +26,7 @@ const element = (selector: string): Element => {
   if (!found) throw new Error(`Nothing matches ${selector}`)
   return found
 }
-const heard = (event: string) => {
+const heard = (event: EngineEvent) => {
   const listener = vi.fn()
   kivo.on(event, listener)
   return listener

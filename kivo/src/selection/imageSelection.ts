@@ -1,9 +1,10 @@
+import { getBlock } from '../block/base/getBlock'
+import { Format } from '../block/content/format'
 import { CLASS_NAMES } from '../config/classNames'
 import { EVENT_KEYS } from '../config/constants'
 import { findLinkWrapper, isModifierClick } from '../editor/linkMouseEvents'
 import type { Engine } from '../engine'
 import { getImageInfo, type ImageInfo } from '../inline/imageInfo'
-import { getBlock } from '../utils/dom'
 import { getImageSrc } from '../utils/image'
 import { referenceTo } from './cursorCoords'
 import { findContentDOM } from './dom'
@@ -50,6 +51,8 @@ export class ImageSelection {
   private click(event: MouseEvent, wrapper: HTMLElement): void {
     event.preventDefault()
     event.stopPropagation()
+    // Selecting the image may draw its text anew, and the link around it.
+    const isInLink = findLinkWrapper(wrapper) !== null
     const block = getBlock(findContentDOM(wrapper))
     if (!block?.isContent()) return
     const imageInfo = getImageInfo(wrapper)
@@ -59,7 +62,7 @@ export class ImageSelection {
     if (event.target.closest('.pk-image-icon-close')) {
       this.remove()
     } else if (event.target instanceof HTMLImageElement) {
-      const data = isModifierClick(event) && !findLinkWrapper(wrapper) && this.sourceOf(imageInfo)
+      const data = isModifierClick(event) && !isInLink && this.sourceOf(imageInfo)
       if (data) this.kivo.eventCenter.emit('format-click', { event, formatType: 'image', data })
     } else if (wrapper.matches(WITHOUT_PICTURE)) {
       const reference = referenceTo(wrapper.getBoundingClientRect())
@@ -105,14 +108,8 @@ export class ImageSelection {
   }
 
   private remove(): void {
-    const { image } = this.selection
-    if (!image) return
-    const { block, imageInfo } = image
-    const { start, end } = imageInfo.token.range
-    this.kivo.transact(() => {
-      block.text = block.text.slice(0, start) + block.text.slice(end)
-      block.setCursor(start, start, true)
-    })
+    const { block, imageInfo } = this.selection.image ?? {}
+    if (block instanceof Format && imageInfo) this.kivo.transact(() => block.deleteImage(imageInfo))
   }
 
   /** What the host needs to show the image. */

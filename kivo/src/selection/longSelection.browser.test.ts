@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { openEditor } from '../editor/testing'
 import type { Kivo } from '../kivo'
+import { openEditor } from '../testing/editor'
 
 const LAST = 2999
 const text = Array.from({ length: LAST + 1 }, (_, index) => `paragraph ${index}`).join('\n\n')

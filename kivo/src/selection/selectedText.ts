@@ -4,14 +4,14 @@ import type { Parent } from '../block/base/parent'
 import type { ResolvedTextSelection } from '../engine'
 import { namespace } from '../utils/logger'
 import type { TableSelectionContext } from './resolved'
+import { inOrder } from './state'
 import { numbersBetween } from './tableBlocks'
-import { SelectionDirection } from './types'
 
 const log = namespace('textselection:')
 
 /** The source of what is selected, with the texts of several blocks joined as they would be read. */
-export function getSelectedText({ anchor, focus, direction }: ResolvedTextSelection): string {
-  const [start, end] = direction === SelectionDirection.BACKWARD ? [focus, anchor] : [anchor, focus]
+export function getSelectedText(selection: ResolvedTextSelection): string {
+  const [start, end] = inOrder(selection)
   if (start.block === end.block) return start.block.text.slice(start.offset, end.offset)
   const texts = [start.block.text.slice(start.offset)]
   for (let block = start.block; block !== end.block; ) {
@@ -27,7 +27,7 @@ export function getSelectedText({ anchor, focus, direction }: ResolvedTextSelect
 }
 
 /** What stands between two neighbouring texts: a line feed inside tables, code and tight lists, else a blank line. */
-export function getTextSeparator(previous: Content, next: Content): string {
+function getTextSeparator(previous: Content, next: Content): string {
   const container = commonContainer(previous, next)
   if (!container) return '\n\n'
   if (isListBlock(container)) return container.meta.loose ? '\n\n' : '\n'

@@ -1,9 +1,12 @@
 import type { Content } from '../block/base/content'
 import { showCaret } from '../block/base/showCaret'
 import type { Engine, ResolvedTextSelection, SelectionAccess, TextBlock } from '../engine'
+import type { PageEvents, PageListener } from '../event/engineEvents'
 import type { InlineToken, SourceRange } from '../inline/token'
 import { isOsx } from '../utils/platform'
-import { lineAtPoint } from './dom'
+import { canHoldCaret, lineAtPoint } from './dom'
+import { keepDragFromMarks } from './dragFromMarks'
+import { offsetsBesideMarks } from './hiddenMarks'
 import { ImageSelection } from './imageSelection'
 import {
   type ImageSelectionContext,
@@ -41,29 +44,39 @@ export class Selection implements SelectionAccess {
   private readonly picture: ImageSelection
   private state: SelectionState | null = null
   private frame = 0
+  private windowFrame = 0
   private docChanged = false
-  /** Tells the selection that the listeners know from another one. */
+  /** The signature of the selection in the last "selection-change". */
   private published = ''
 
   constructor(private readonly kivo: Engine) {
     this.text = new TextSelection(kivo)
     this.picture = new ImageSelection(kivo, this)
     this.table = new TableRectSelection(kivo, this)
+    keepDragFromMarks(kivo)
     const { eventCenter, domNode } = kivo
     eventCenter.attachDOMEvent(document, 'selectionchange', () => this.followPage())
     eventCenter.attachDOMEvent(document, 'mouseup', () => this.release())
     eventCenter.attachDOMEvent(domNode, 'mousedown', (event: MouseEvent) => this.press(event))
-    const listenFirst = <E extends Event>(name: string, listener: (event: E) => void): void => {
+    const listenFirst = <Name extends keyof PageEvents>(name: Name, listener: PageListener<Name>): void => {
       eventCenter.attachDOMEvent(domNode, name, listener, true)
     }
-    listenFirst<KeyboardEvent>('keydown', (event) => {
+    listenFirst('keydown', (event) => {
+      if (!isStepping(event)) this.stepOverMarks()
       this.leaveLongSelection(event)
       this.text.layOutEnds()
     })
+    listenFirst('keyup', (event) => isStepping(event) || this.stepOverMarks())
+    // A click into a selection puts the caret there only after the button is up.
+    listenFirst('click', () => {
+      this.stepOverMarks()
+      this.stepIntoTitle()
+    })
+    listenFirst('contextmenu', () => this.followRightClick())
     // The key may have taken the caret elsewhere by now.
     listenFirst('beforeinput', () => this.text.layOutEnds())
     listenFirst('compositionstart', () => this.text.layOutEnds())
-    eventCenter.attachDOMEvent(domNode, 'contentvisibilityautostatechange', () => this.text.followWindow())
+    eventCenter.attachDOMEvent(domNode, 'contentvisibilityautostatechange', () => this.followWindowSoon())
   }
 
   get type(): SelectionType | null {
@@ -85,6 +98,10 @@ export class Selection implements SelectionAccess {
 
   get focusBlock(): Content | null {
     return this.text.recorded?.focus.block ?? null
+  }
+
+  get isSelectionInSameBlock(): boolean {
+    return this.anchorBlock !== null && this.anchorBlock === this.focusBlock
   }
 
   /** The selected image. */
@@ -134,7 +151,7 @@ export class Selection implements SelectionAccess {
     return true
   }
 
-  /** Selecting the selected image again is news, too: its tools come back. */
+  /** Raises "selection-change" also for the image that is selected already, so that its tools come back. */
   selectImage({ block, token: { range, raw } }: { block: Content; token: InlineToken }): void {
     this.published = ''
     this.setSelection({ kind: 'image', path: contentPath(block), range: { ...range }, raw })
@@ -178,8 +195,8 @@ export class Selection implements SelectionAccess {
   }
 
   /**
-   * Tells the listeners of "selection-change", if it is news to them. Whoever ends a transaction, an update or a
-   * composition calls this: in between, nobody hears of a selection.
+   * Raises "selection-change" if anything has changed. Nothing is raised during a transaction, an update or a
+   * composition, so whoever ends one calls this.
    */
   notify({ docChanged = false } = {}): void {
     this.docChanged ||= docChanged
@@ -202,7 +219,7 @@ export class Selection implements SelectionAccess {
     this.kivo.eventCenter.emit('selection-change', { selection, docChanged })
   }
 
-  /** Forgets what is still to be told; the next selection is news, whatever it is. */
+  /** Drops a pending "selection-change"; the next one is raised even if the selection is the same. */
   cancel(): void {
     cancelAnimationFrame(this.frame)
     this.frame = 0
@@ -261,12 +278,49 @@ export class Selection implements SelectionAccess {
     this.frame ||= requestAnimationFrame(() => this.flush())
   }
 
+  /** Each group that is new on the page tells whether it is near: there may be thousands at once. */
+  private followWindowSoon(): void {
+    this.windowFrame ||= requestAnimationFrame(() => {
+      this.windowFrame = 0
+      this.text.followWindow()
+    })
+  }
+
   /** The end of a drag, or of a click with Shift. */
   private release(): void {
+    if (this.kivo.hasFocus()) this.stepOverMarks()
     const shown = this.kivo.isReadOnly ? null : this.readPage()
     if (shown && !shown.isSelectionInSameBlock)
       this.selectText(shown.anchor.block, shown.anchor.offset, shown.focus.block, shown.focus.offset)
     this.flush()
+  }
+
+  /** The right button moves the caret without a click, and the commands of its menu are meant for the new place. */
+  private followRightClick(): void {
+    this.stepOverMarks()
+    const shown = this.kivo.isReadOnly ? null : this.readPage()
+    if (shown) this.kivo.editor.activeContentBlock = shown.isSelectionInSameBlock ? shown.anchor.block : null
+  }
+
+  /** Takes the ends of the page's selection out of the marks that are not seen. */
+  private stepOverMarks(): void {
+    const { isReadOnly, editor } = this.kivo
+    const shown = isReadOnly || editor.isComposing ? null : this.readPage()
+    if (!shown) return
+    const { anchor, focus } = shown
+    const [from, to] = offsetsBesideMarks(shown)
+    if (from === anchor.offset && to === focus.offset) return
+    if (shown.isSelectionInSameBlock) anchor.block.setCursor(from, to, true)
+    else this.selectText(anchor.block, from, focus.block, to)
+  }
+
+  /** Above a heading or left of it, a click leaves the caret before hidden marks, where a letter would undo the heading. */
+  private stepIntoTitle(): void {
+    const shown = this.kivo.isReadOnly ? null : this.readPage()
+    if (!shown?.isCollapsed) return
+    const { block, offset } = shown.anchor
+    if (offset < block.firstPlace && !canHoldCaret(block.domNode.firstChild))
+      block.setCursor(block.firstPlace, block.firstPlace, true)
   }
 
   /** A triple click selects a line of the text; the page would select the whole block. */
@@ -287,11 +341,13 @@ export class Selection implements SelectionAccess {
     if (!selection || selection.isSelectionInSameBlock) return
     const isSideways = key === 'ArrowLeft' || key === 'ArrowRight'
     // Only macOS goes up from the start and down from the end, whichever of them is the focus.
-    if (shiftKey || !(isSideways || isOsx)) {
+    const startsAtFocus = !isSideways && !isOsx
+    if (shiftKey || (startsAtFocus && this.kivo.isReadOnly)) {
       this.text.showFocus()
     } else if (!this.kivo.isReadOnly) {
       const isAnchorFirst = selection.direction === SelectionDirection.FORWARD
-      const { block, offset } = BACKWARD.has(key) === isAnchorFirst ? selection.anchor : selection.focus
+      const isAnchor = !startsAtFocus && BACKWARD.has(key) === isAnchorFirst
+      const { block, offset } = isAnchor ? selection.anchor : selection.focus
       block.setCursor(offset, offset, true)
       showCaret(block)
       // All others go on from there.
@@ -316,6 +372,10 @@ export class Selection implements SelectionAccess {
     )
   }
 }
+
+/** A selection that is extended letter by letter must be able to enter the marks. */
+const isStepping = ({ key, shiftKey }: KeyboardEvent): boolean =>
+  shiftKey && (key === 'ArrowLeft' || key === 'ArrowRight')
 
 /** Scrolling moves a selection, but does not make it another one. */
 function signatureOf(selection: ResolvedSelection | null): string {

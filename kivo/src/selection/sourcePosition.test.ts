@@ -38,3 +38,21 @@ test('places that the document does not have are refused', () => {
   expect(pointAtSource(MARKDOWN, { line: 99, ch: 0 }, read(MARKDOWN), read)).toBe(null)
   expect(sourceOfPoint(read(MARKDOWN), { path: [99, 'text'], offset: 0 }, write)).toBe(null)
 })
+
+test.each([
+  ['blank lines', 'one\n\n\n\n\nt‸wo'],
+  ['the start of a text', 'one\n\n\n\n\n‸two'],
+  ['the end of a text', 'one\n\n\n\ntwo.‸\n\n\n\nthree'],
+  ['a list with wide marks', '*   one\n*   two\n    * ‸three\n'],
+  ['a table without padding', 'a|b\n-|-\nlong text|12‸3\nc|d\n'],
+  ['a lazy quote', '> one\ntwo\nthr‸ee\n'],
+  ['front matter right above the text', '---\na: 1\n---\n# He‸ad\n'],
+  ['a lone return', 'one\rtwo\r\rth‸ree\n'],
+  ['no letters at all', '1\n\n\n\n2‸3\n\n\n\n4'],
+])('the caret is found in the text of its author: %s', (_, marked) => {
+  const source = marked.replace('‸', '')
+  const above = marked.slice(0, marked.indexOf('‸')).split('\n')
+  const position = { line: above.length - 1, ch: above.at(-1)?.length ?? 0 }
+  const point = pointAtSource(source, position, read(source), read)
+  expect(point && sourceOfPoint(read(source), point, write, source)).toEqual(position)
+})

@@ -2,6 +2,7 @@ import type { Path } from '../engine'
 import { type BlockState, childrenOf } from '../state/blockState'
 import { applyOperation } from '../state/operations'
 import { codePointLength } from '../utils/textDiff'
+import { sameSpot } from './sameSpot'
 import type { TextPoint } from './types'
 
 /**
@@ -77,20 +78,35 @@ function findMark(records: readonly BlockState[], path: Path = []): TextPoint | 
   return null
 }
 
-/** The place in the Markdown that `write` makes of the records; null when they have no such text. */
+/**
+ * The place in the Markdown that `write` makes of the records, or in the `source` that they were read from; null when they
+ * have no such text.
+ */
 export function sourceOfPoint(
   records: readonly BlockState[],
   { path, offset }: TextPoint,
   write: (records: readonly BlockState[]) => string,
+  source?: string,
 ): SourcePosition | null {
   const text = textAt(records, path)
   if (text === null) return null
   const before = codePointLength(text.slice(0, offset))
-  const markdown = write(applyOperation(records, [...path, { es: before ? [before, MARK] : [MARK] }]))
-  const index = markdown.indexOf(MARK)
+  // What follows the next block does not change the place.
+  const beginning = records.slice(0, Number(path[0]) + 2)
+  const marked = write(applyOperation(beginning, [...path, { es: before ? [before, MARK] : [MARK] }]))
+  const index = marked.lastIndexOf(MARK)
   if (index < 0) return null
-  const lineStart = markdown.lastIndexOf('\n', index) + 1
-  return { line: markdown.slice(0, lineStart).split('\n').length - 1, ch: index - lineStart }
+  if (source === undefined) return positionAt(marked, index)
+  return positionAt(source, sameSpot(marked.slice(0, index), marked.slice(index + MARK.length), source))
+}
+
+function positionAt(text: string, offset: number): SourcePosition {
+  let [line, lineStart] = [0, 0]
+  for (let end = text.indexOf('\n'); end >= 0 && end < offset; end = text.indexOf('\n', lineStart)) {
+    line++
+    lineStart = end + 1
+  }
+  return { line, ch: offset - lineStart }
 }
 
 function textAt(records: readonly BlockState[], path: Path): string | null {

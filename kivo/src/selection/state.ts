@@ -1,6 +1,6 @@
 import type { Content } from '../block/base/content'
-import type { Engine, Path, SelectionEndpoint } from '../engine'
-import type { SelectionState, TextPoint, TextSelectionState } from './types'
+import type { Engine, Path, ResolvedTextSelection, SelectionEndpoint } from '../engine'
+import { SelectionDirection, type SelectionState, type TextPoint, type TextSelectionState } from './types'
 
 interface Place {
   readonly block: Content
@@ -32,6 +32,14 @@ export function comparePaths(a: Path, b: Path): number {
   return a.length - b.length
 }
 
+/** The ends of a selection as they stand in the document. */
+export const inOrder = ({
+  anchor,
+  focus,
+  direction,
+}: ResolvedTextSelection): [SelectionEndpoint, SelectionEndpoint] =>
+  direction === SelectionDirection.BACKWARD ? [focus, anchor] : [anchor, focus]
+
 export function resolveContent(kivo: Engine, path: Path): Content | null {
   const block = kivo.editor.scrollPage?.queryBlock(path)
   if (path.at(-2) !== 'meta' || path.at(-1) !== 'lang') return block?.isContent() ? block : null
@@ -40,7 +48,7 @@ export function resolveContent(kivo: Engine, path: Path): Content | null {
   return input?.blockName === 'language-input' ? input : null
 }
 
-export function resolveEndpoint(kivo: Engine, { path, offset }: TextPoint): SelectionEndpoint | null {
+function resolveEndpoint(kivo: Engine, { path, offset }: TextPoint): SelectionEndpoint | null {
   const block = resolveContent(kivo, path)
   return block && { block, path: [...path], offset }
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { cdp, userEvent } from 'vitest/browser'
-import { openEditor } from '../editor/testing'
 import type { Kivo } from '../kivo'
+import { openEditor } from '../testing/editor'
 
 const table = (...rows: string[]) =>
   rows

@@ -1,9 +1,9 @@
+import { getBlock } from '../block/base/getBlock'
 import type { Table } from '../block/gfm/table/table'
 import type { TableBodyCell } from '../block/gfm/table/tableCell'
 import { CLASS_NAMES } from '../config/classNames'
 import type { Engine } from '../engine'
 import type { TableState } from '../state/blockState'
-import { getBlock } from '../utils/dom'
 import type { TableSelectionContext } from './resolved'
 import type { Selection } from './selection'
 import { isTableCell, numbersBetween } from './tableBlocks'
@@ -36,11 +36,6 @@ export class TableRectSelection {
 
   get hasSelection(): boolean {
     return this.current !== null
-  }
-
-  isSingleCellSelected(): boolean {
-    const { current } = this
-    return current !== null && current.anchorCell === current.focusCell
   }
 
   isWholeTableSelected(): boolean {

@@ -9,7 +9,7 @@ import { type AnyListState, type BlockState, isAnyListState, type OrderListMeta 
  * How a block is set off from the one above it: on the very next line, below a blank one, or in another form, because the
  * two as they are would be read as one whatever stands between them.
  */
-export type Boundary = 'adjacent' | 'blank-line' | 'rewrite-required'
+type Boundary = 'adjacent' | 'blank-line' | 'rewrite-required'
 
 /**
  * What a block does to a line that follows without a blank one. An open paragraph takes in all that begins no block; at
@@ -20,7 +20,7 @@ type Ending = 'closed' | 'definition' | 'paragraph' | 'lazy' | 'table' | 'html'
 const PROBE = 'kivo-block-boundary'
 
 /** Asks the lexer how an HTML block begins and ends. */
-export function getHtmlBlockBoundary(html: string): {
+function getHtmlBlockBoundary(html: string): {
   interruptsParagraph: boolean
   endsWithoutBlankLine: boolean
 } {
@@ -123,8 +123,8 @@ export class BlockBoundaryResolver {
 
   resolve(previous: BlockState, next: BlockState, context: { readonly tightListItem: boolean }): Boundary {
     if (mergesWith(previous, next)) return 'rewrite-required'
-    // Definitions stand in a block of lines, as everybody writes them.
-    if (isDefinition(previous) && isDefinition(next)) return 'adjacent'
+    if (next.name === 'paragraph' && next.meta?.adjacent && isDefinition(previous) && isDefinition(next))
+      return 'adjacent'
     return context.tightListItem && this.canFollow(previous, next) ? 'adjacent' : 'blank-line'
   }
 

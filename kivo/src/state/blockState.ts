@@ -1,3 +1,11 @@
+import {
+  type CellAlignment,
+  type DiagramType,
+  type FrontMatterMeta,
+  frontMatterMeta,
+  type GithubAlertMeta,
+  type HeadingLevel,
+} from '../config/blockKinds'
 import type { ListDelimiter, ListStyle } from '../utils/listMarker'
 
 /**
@@ -33,9 +41,9 @@ export interface ParagraphState {
   readonly name: 'paragraph'
   /** Inline Markdown; soft line breaks are "\n". */
   readonly text: string
+  /** Of a link definition that stands right below another one, without a blank line. */
+  readonly meta?: { readonly adjacent: true }
 }
-
-export type HeadingLevel = 1 | 2 | 3 | 4 | 5 | 6
 
 export interface AtxHeadingState {
   readonly name: 'atx-heading'
@@ -88,9 +96,6 @@ export interface MathBlockState {
   readonly text: string
 }
 
-export const DIAGRAM_TYPES = ['mermaid', 'plantuml', 'vega-lite', 'flowchart', 'sequence'] as const
-export type DiagramType = (typeof DIAGRAM_TYPES)[number]
-
 export interface DiagramState {
   readonly name: 'diagram'
   readonly meta: {
@@ -101,11 +106,6 @@ export interface DiagramState {
   }
   readonly text: string
 }
-
-export type FrontMatterMeta =
-  | { readonly lang: 'yaml'; readonly style: '-' }
-  | { readonly lang: 'toml'; readonly style: '+' }
-  | { readonly lang: 'json'; readonly style: ';' | '{' }
 
 export interface FrontMatterState {
   readonly name: 'frontmatter'
@@ -118,16 +118,6 @@ export interface BlockQuoteState {
   /** Present for a quote between ">>>" lines. */
   readonly meta?: { readonly style: 'fenced' }
   readonly children: readonly BlockState[]
-}
-
-export const ALERT_TYPES = ['NOTE', 'TIP', 'IMPORTANT', 'WARNING', 'CAUTION'] as const
-export type AlertType = (typeof ALERT_TYPES)[number]
-
-export interface GithubAlertMeta {
-  readonly type: AlertType
-  /** The marker line as written, when it is not "[!TYPE]". */
-  readonly marker?: string
-  readonly blankLineAfterMarker?: true
 }
 
 export interface GithubAlertState {
@@ -190,8 +180,6 @@ export interface TaskListItemState {
 
 export type AnyListItemState = ListItemState | TaskListItemState
 
-export type CellAlignment = 'none' | 'left' | 'center' | 'right'
-
 export interface TableCellState {
   readonly name: 'table.cell'
   readonly meta: { readonly align: CellAlignment }
@@ -222,13 +210,6 @@ export const isAtxHeadingState = (state: BlockState): state is AtxHeadingState =
 export const isSetextHeadingState = (state: BlockState): state is SetextHeadingState =>
   state.name === 'setext-heading'
 
-export const isCodeBlockState = (state: BlockState): state is CodeBlockState => state.name === 'code-block'
-
-export const isListItemState = (state: BlockState): state is ListItemState => state.name === 'list-item'
-
-export const isTaskListItemState = (state: BlockState): state is TaskListItemState =>
-  state.name === 'task-list-item'
-
 export const isAnyListState = (state: BlockState): state is AnyListState =>
   state.name === 'bullet-list' || state.name === 'order-list' || state.name === 'task-list'
 
@@ -239,19 +220,6 @@ export const childrenOf = (state: BlockState): readonly BlockState[] =>
 /** Two lists are of one kind in Markdown when their keys are equal. */
 export function markdownListMarker({ meta }: AnyListState): string {
   return 'delimiter' in meta ? `ordered:${meta.style ?? 'decimal'}${meta.delimiter}` : `bullet:${meta.marker}`
-}
-
-/** The properties of a new front matter block for the option `frontmatterType`. */
-export function frontMatterMeta(type: string): FrontMatterMeta {
-  switch (type) {
-    case '+':
-      return { lang: 'toml', style: '+' }
-    case ';':
-    case '{':
-      return { lang: 'json', style: type }
-    default:
-      return { lang: 'yaml', style: '-' }
-  }
 }
 
 const emptyParagraph: ParagraphState = { name: 'paragraph', text: '' }

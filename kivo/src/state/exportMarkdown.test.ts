@@ -26,6 +26,23 @@ const write = (states: BlockState[], options?: ExportOptions) => new ExportMarkd
 describe('records are written so that they are read the same', () => {
   test.each<[string, BlockState[], string]>([
     ['an empty document', [paragraph('')], '\n'],
+    [
+      'link definitions with and without a blank line',
+      new MarkdownToState().generate('[a]: b\n[c]: d\n\n[e]: f'),
+      '[a]: b\n[c]: d\n\n[e]: f\n',
+    ],
+    [
+      'a line feed in a cell',
+      [
+        {
+          name: 'table',
+          children: [
+            { name: 'table.row', children: [{ name: 'table.cell', text: 'a\nb', meta: { align: 'none' } }] },
+          ],
+        },
+      ],
+      '| a<br/>b |\n| ------- |\n',
+    ],
     ['empty paragraphs', [paragraph('a'), paragraph(''), paragraph('b'), paragraph('')], 'a\n\nb\n'],
     [
       'code below code and lists',

@@ -1,5 +1,6 @@
 import type { KivoOptions } from '../config/options'
 import { githubAlertMarker } from '../utils/githubAlert'
+import { TAB_STOP } from '../utils/indentation'
 import { namespace } from '../utils/logger'
 import { trimBlankEnd, trimBlankStart } from '../utils/markdown/blanks'
 import { getFrontMatterInfo } from '../utils/markdown/frontMatter'
@@ -35,7 +36,6 @@ import { WrittenSegments } from './writtenSegments'
 const log = namespace('export markdown: ')
 
 const RULE = /^(?:(?:-[ \t]*){3,}|(?:\*[ \t]*){3,})$/
-const TAB_STOP = 4
 const FOOTNOTE_INDENT = '    '
 
 export type ExportOptions = Partial<Pick<KivoOptions, 'listIndentation' | 'fancyLists'>>
@@ -91,15 +91,21 @@ export class ExportMarkdown {
 
   /** After an edit this costs no more than the change, provided the other records are still the same objects. */
   generate(states: readonly BlockState[]): string {
+    // `join` would copy the whole text.
+    return this.generatePieces(states).reduce((markdown, piece) => markdown + piece, '')
+  }
+
+  /** The same text in pieces. Those that an edit has left alone are the same strings as before. */
+  generatePieces(states: readonly BlockState[]): string[] {
     this.boundaries.reset()
     const place = unindented(new Margin(this.indentation === 'tab'))
     const joined = this.withJointLists(states, place.margin)
-    const markdown = this.segments.join(joined, (state, previous) => this.next(previous, state, place))
-    if (!markdown) return states.length > 0 ? '\n' : ''
+    const pieces = this.segments.textsOf(joined, (state, previous) => this.next(previous, state, place))
+    if (pieces.length === 0) return states.length > 0 ? ['\n'] : []
     const first = states.find((state) => !isBlankParagraph(state))
-    return first && beginsWithDelimiter(first) && getFrontMatterInfo(markdown).token
-      ? ` ${markdown}`
-      : markdown
+    return first && beginsWithDelimiter(first) && getFrontMatterInfo(pieces.join('')).token
+      ? [' ', ...pieces]
+      : pieces
   }
 
   private sequence(states: readonly BlockState[], place: Place): string {

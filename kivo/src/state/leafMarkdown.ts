@@ -1,3 +1,4 @@
+import { FRONT_MATTER_DELIMITERS } from '../config/blockKinds'
 import { blankEnd, trimBlankStart } from '../utils/markdown/blanks'
 import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import { isIndentedCode } from './blockBoundaries'
@@ -69,13 +70,6 @@ export function mathToMarkdown({ meta, text }: MathBlockState): string {
   const formula = text.trim().replace(/^ {0,3}(?=\$\$[ \t]*$)/gm, '    ')
   return meta.mathStyle === 'gfm' ? fenced(fenceAround(formula), 'math', formula) : fenced('$$', '', formula)
 }
-
-const FRONT_MATTER_DELIMITERS = {
-  '-': ['---', '---'],
-  '+': ['+++', '+++'],
-  ';': [';;;', ';;;'],
-  '{': ['{', '}'],
-} as const
 
 export function frontMatterToMarkdown({ meta, text }: FrontMatterState): string {
   const [opening, closing] = FRONT_MATTER_DELIMITERS[meta.style]

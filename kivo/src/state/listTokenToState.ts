@@ -1,3 +1,4 @@
+import { toBullet } from '../config/blockKinds'
 import { toListDelimiter } from '../utils/listMarker'
 import type { ListItemToken, ListToken } from '../utils/markdown/tokens'
 import type {
@@ -39,10 +40,8 @@ const taskListItemState = (item: ListItemToken, childrenOf: ReadChildren): TaskL
   children: childrenOf(item),
 })
 
-const BULLETS = ['-', '*', '+'] as const
-
 const bulletListMeta = ({ loose, items }: ListToken): BulletListMeta => ({
-  marker: BULLETS.find((bullet) => bullet === items[0]?.bulletMarkerOrDelimiter) ?? '-',
+  marker: toBullet(items[0]?.bulletMarkerOrDelimiter),
   loose,
 })
 

@@ -1,5 +1,5 @@
+import { frontMatterMeta, HEADING_LEVELS, type HeadingLevel } from '../config/blockKinds'
 import type { KivoOptions, SyntaxOptions } from '../config/options'
-import { firstWordOfInfo } from '../utils/fence'
 import { trimBlankEnd } from '../utils/markdown/blanks'
 import { withSeparateFrontMatter } from '../utils/markdown/frontMatter'
 import { lexBlock } from '../utils/markdown/lexBlock'
@@ -14,15 +14,13 @@ import { isLoneImage, withoutIndent } from './blockBoundaries'
 import {
   type BlockState,
   type CodeBlockState,
-  DIAGRAM_TYPES,
   type DiagramState,
-  frontMatterMeta,
-  type HeadingLevel,
   isAnyListState,
   type ParagraphState,
   type TableCellState,
   type TableState,
 } from './blockState'
+import { diagramOfFence } from './diagramState'
 import { listState } from './listTokenToState'
 
 export type ImportOptions = Partial<SyntaxOptions & Pick<KivoOptions, 'trimUnnecessaryCodeBlockEmptyLines'>>
@@ -30,13 +28,17 @@ export type ImportOptions = Partial<SyntaxOptions & Pick<KivoOptions, 'trimUnnec
 const paragraph = (text: string): ParagraphState => ({ name: 'paragraph', text })
 const orEmptyParagraph = (states: BlockState[]) => (states.length > 0 ? states : [paragraph('')])
 
+/** Where each heading stood in the text that it was read from, as its token tells it. */
+export const rowsToEnd = new WeakMap<BlockState, number>()
+
 /** Reads Markdown into the records of a document. No text makes it fail, and none gives an empty document. */
 export class MarkdownToState {
   constructor(private readonly options: ImportOptions = {}) {}
 
-  generate(markdown: string): BlockState[] {
+  /** For a part of a text, `htmlParents` has the HTML elements that are open before it, and then those behind it. */
+  generate(markdown: string, htmlParents: string[] = []): BlockState[] {
     const source = this.options.frontMatter === false ? markdown : withSeparateFrontMatter(markdown)
-    return orEmptyParagraph(this.states(lexBlock(source, this.options)))
+    return orEmptyParagraph(this.states(lexBlock(source, this.options, htmlParents)))
   }
 
   private readonly states = (tokens: readonly BlockToken[]): BlockState[] => {
@@ -45,7 +47,9 @@ export class MarkdownToState {
       const state = this.state(token)
       const previous = states.at(-1)
       // Below a list the indentation of a block would depend on how the list is laid out.
-      states.push(previous && isAnyListState(previous) ? withoutIndent(state) : state)
+      const record = previous && isAnyListState(previous) ? withoutIndent(state) : state
+      if (token.type === 'heading') rowsToEnd.set(record, token.rowsToEnd)
+      states.push(record)
     }
     return states
   }
@@ -60,8 +64,9 @@ export class MarkdownToState {
         }
       case 'paragraph':
       case 'text':
-      case 'def':
         return paragraph(token.text)
+      case 'def':
+        return { ...paragraph(token.text), ...(token.isAdjacent && { meta: { adjacent: true } }) }
       case 'hr':
         return { name: 'thematic-break', text: token.text }
       case 'heading':
@@ -107,17 +112,8 @@ export class MarkdownToState {
       return { name: 'code-block', text, meta: { type: 'indented', lang: '' } }
 
     const { lang, fenceChar, fenceLength } = token
-    const language = firstWordOfInfo(lang)
-    const type = DIAGRAM_TYPES.find((diagram) => diagram === language)
-    if (type) {
-      const words = lang.slice(type.length).trim()
-      const meta = {
-        type,
-        lang: type === 'vega-lite' ? 'json' : 'yaml',
-        ...(words && { meta: words }),
-      } as const
-      return { name: 'diagram', text, meta }
-    }
+    const diagram = diagramOfFence(lang, text)
+    if (diagram) return diagram
     return {
       name: 'code-block',
       text,
@@ -140,8 +136,7 @@ function headingState({ text, depth, headingStyle }: HeadingToken): BlockState {
   }
 }
 
-const LEVELS = [1, 2, 3, 4, 5, 6] as const
-const headingLevel = (depth: number): HeadingLevel => LEVELS[depth - 1] ?? 6
+const headingLevel = (depth: number): HeadingLevel => HEADING_LEVELS[depth - 1] ?? 6
 
 /** An image that stands alone is edited as the image it shows. */
 const htmlState = (text: string): BlockState =>

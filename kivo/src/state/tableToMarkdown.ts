@@ -1,8 +1,9 @@
+import type { CellAlignment } from '../config/blockKinds'
 import { trimBlanks } from '../utils/markdown/blanks'
-import type { CellAlignment, TableCellState, TableState } from './blockState'
+import type { TableCellState, TableState } from './blockState'
 
 /** Code points that are drawn twice as wide as a letter. */
-export const WIDE_RANGES = [
+const WIDE_RANGES = [
   [0x1100, 0x115f],
   [0x2e80, 0x303e],
   [0x3041, 0x33ff],
@@ -24,7 +25,7 @@ const WITHOUT_WIDTH = /[\u200b-\u200f\ufeff\p{Mn}\p{Me}]/u
 const LATIN = /^[\u0020-\u02ff]*$/
 
 /** The columns that a text takes in a font where all letters are equally wide. */
-export function stringWidth(text: string): number {
+function stringWidth(text: string): number {
   if (LATIN.test(text)) return text.length
   let width = 0
   for (const character of text) {
@@ -45,11 +46,11 @@ const ALIGNMENT_MARKS: Readonly<Record<CellAlignment, readonly [string, string]>
   right: [' ', ':'],
 }
 
-/** A pipe that nothing escapes would end the cell. */
+/** A pipe that nothing escapes would end the cell, and a line feed the row. */
 const cellText = ({ text }: TableCellState) =>
-  trimBlanks(text).replace(/(\\*)\|/g, (pipe, escapes: string) =>
-    escapes.length % 2 ? pipe : `${escapes}\\|`,
-  )
+  trimBlanks(text)
+    .replace(/\r\n?|\n/g, '<br/>')
+    .replace(/(\\*)\|/g, (pipe, escapes: string) => (escapes.length % 2 ? pipe : `${escapes}\\|`))
 
 const row = (cells: readonly string[]) => `|${cells.join('|')}|`
 

@@ -23,16 +23,17 @@ type WriteBlock = (state: BlockState, previous: BlockState | undefined) => strin
 export class WrittenSegments {
   private readonly byFirstState = new WeakMap<BlockState, Segment>()
 
-  join(states: readonly BlockState[], write: WriteBlock): string {
-    let markdown = ''
+  /** The texts of the segments that have any, in order. */
+  textsOf(states: readonly BlockState[], write: WriteBlock): string[] {
+    const texts: string[] = []
     let previous: BlockState | undefined
     for (let start = 0; start < states.length; ) {
       const segment = this.segmentAt(states, start, previous, write)
-      markdown += segment.text
+      if (segment.text) texts.push(segment.text)
       previous = segment.last
       start += segment.states.length
     }
-    return markdown
+    return texts
   }
 
   private segmentAt(

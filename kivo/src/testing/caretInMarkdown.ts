@@ -11,7 +11,7 @@ const MARK = '\ue000'
 type Records = readonly BlockState[]
 
 /** A document with the ends of its selection. */
-export interface MarkedDocument {
+interface MarkedDocument {
   readonly records: Records
   readonly points: readonly TextPoint[]
 }

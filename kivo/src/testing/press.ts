@@ -2,18 +2,19 @@ import { expect } from 'vitest'
 import { cdp, userEvent } from 'vitest/browser'
 import { CLASS_NAMES } from '../config/classNames'
 import type { KivoOptions } from '../config/options'
-import { openEditor, treeState } from '../editor/testing'
 import type { Kivo } from '../kivo'
 import { getTextContent } from '../selection/dom'
 import type { BlockState } from '../state/blockState'
 import { namespace } from '../utils/logger'
 import { readWithCaret, writeWithCaret } from './caretInMarkdown'
+import { openEditor, treeState } from './editor'
+import { textsOf } from './mouse'
 
 /** "Enter", "Shift+Tab", "Control+z" and the like; the last part is the key. */
 const KEY = /^(?:(?:Shift|Control|Alt|Meta)\+)*(?:\w+|.)$/
 
 /**
- * Presses real keys in a document and answers what became of it: `press('Enter', '- ab|cd')` gives `'- ab\n- |cd'`.
+ * Presses real keys in a document and returns what became of it: `press('Enter', '- ab|cd')` gives `'- ab\n- |cd'`.
  *
  * Documents are Markdown with "|" for the caret, or twice for the ends of a selection; with "¦" where bars mean something
  * else. Keys stand between blanks, text to type in quotes: `'"- a" Enter Shift+Tab'`. An input method shows the words in
@@ -88,8 +89,8 @@ export class TestPage {
     this.kivo.flush()
     expect(this.complaints).toEqual([])
     expect(treeState(this.kivo)).toEqual(this.kivo.getState())
-    for (const node of this.kivo.editor.scrollPage?.descendants() ?? [])
-      if (node.isContent()) expect(getTextContent(node.domNode)).toBe(node.text)
+    const shown = [...this.kivo.domNode.querySelectorAll('.pk-content')].map(getTextContent)
+    expect(shown).toEqual(textsOf(this.kivo).map(({ text }) => text))
   }
 
   /** Undoing everything gives the first document, redoing it the last one, and both look as if they had been opened. */

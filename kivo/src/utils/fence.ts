@@ -1,4 +1,4 @@
-export interface FenceLine {
+interface FenceLine {
   readonly fenceChar: '`' | '~'
   readonly fenceLength: number
   /** Whatever follows the fence on its line, blanks included. */

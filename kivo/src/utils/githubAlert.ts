@@ -1,4 +1,4 @@
-import { ALERT_TYPES, type AlertType, type GithubAlertMeta } from '../state/blockState'
+import { ALERT_TYPES, type AlertType, type GithubAlertMeta } from '../config/blockKinds'
 
 /** Shapes in a box of 16 by 16, drawn as lines. */
 const EXCLAMATION_MARK = '<path d="M8 5v3.5M8 11v.01"/>'
@@ -27,7 +27,3 @@ export const githubAlertIcon = (type: AlertType): string =>
   '<svg class="pk-alert-icon" xmlns="http://www.w3.org/2000/svg" viewBox="0 0 16 16" width="16" height="16" fill="none" ' +
   'stroke="currentColor" stroke-width="1.5" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true">' +
   `${DRAWINGS[type]}</svg>`
-
-/** The icon as an image for menus, which cannot take on the colour of the text. */
-export const githubAlertMenuIcon = (type: AlertType): string =>
-  `data:image/svg+xml,${encodeURIComponent(githubAlertIcon(type).replace('currentColor', '#808080'))}`

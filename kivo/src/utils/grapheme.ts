@@ -1,5 +1,3 @@
-import type { SourceRange } from '../inline/token'
-
 let segmenter: Intl.Segmenter | undefined
 
 function segmentsOf(text: string): Intl.Segments {
@@ -8,7 +6,7 @@ function segmentsOf(text: string): Intl.Segments {
 }
 
 /** The characters of a text as a reader counts them, one after the other. */
-export function* graphemeClusters(text: string): Generator<SourceRange> {
+export function* graphemeClusters(text: string): Generator<{ start: number; end: number }> {
   for (const { index, segment } of segmentsOf(text)) yield { start: index, end: index + segment.length }
 }
 

@@ -1,5 +1,4 @@
 import { DATA_URL_REG, IMAGE_EXT_REG, URL_REG } from '../config/constants'
-import type { HtmlTagToken, ImageToken, InlineToken } from '../inline/token'
 import { encodeLinkTitle, escapeLinkAttribute } from './markdownEscape'
 import { isWin } from './platform'
 
@@ -8,7 +7,7 @@ declare global {
   var DIRNAME: string | undefined
 }
 
-export interface ImageSource {
+interface ImageSource {
   /** The address has no image extension: only a request can tell whether it is an image. */
   readonly isUnknownType: boolean
   /** What the page loads; empty when there is nothing to load. */
@@ -21,8 +20,8 @@ export interface LoadedImage {
   readonly height: number
 }
 
-export const DEFAULT_OBJECT_WIDTH = 300
-export const DEFAULT_OBJECT_HEIGHT = 150
+const DEFAULT_OBJECT_WIDTH = 300
+const DEFAULT_OBJECT_HEIGHT = 150
 
 const ABSOLUTE_LOCAL_REG = /^(?:\/|\\\\|[a-z]:[\\/])./i
 const URL_SCHEME_REG = /^[a-z][a-z\d+.-]+:/i
@@ -30,9 +29,6 @@ const FILE_URL_REG = /^file:\/\//i
 const IMAGE_CONTENT_TYPE = /^image\/(?:jpeg|png|gif|svg\+xml|webp)$/
 
 const documentFolder = (): string => globalThis.DIRNAME ?? ''
-
-export const isImageToken = (token: InlineToken): token is ImageToken | HtmlTagToken =>
-  token.type === 'image' || (token.type === 'html_tag' && token.tag === 'img' && token.kind === 'tag')
 
 /** A path as part of an address, where "%", "?" and "#" would mean something else. */
 export const encodeDirnameForUrl = (folder: string): string =>
@@ -75,11 +71,10 @@ export function getImageSrc(src: string): ImageSource {
 }
 
 /** The source to write into exported HTML, which no longer lies next to the document's images. */
-export function resolveExportImageSrc(src: string): string {
+export function resolveExportImageSrc(src: string, folder = documentFolder()): string {
   if (URL_SCHEME_REG.test(src) || !IMAGE_EXT_REG.test(src)) return src
   const path = src.replace(/%5c/gi, '/')
   if (ABSOLUTE_LOCAL_REG.test(path)) return localPathToFileUrl(path)
-  const folder = documentFolder()
   return folder ? fileUrlInFolder(folder, path) : src
 }
 
@@ -88,7 +83,7 @@ export function resolveExportImageSrc(src: string): string {
  * form a query after the file name or an escape; a caller that holds a bare file name passes it through
  * `encodeDirnameForUrl` first.
  */
-export function encodeImageSrc(src: string): string {
+function encodeImageSrc(src: string): string {
   const isAddress = URL_SCHEME_REG.test(src)
   const isQueryAt = (index: number) => IMAGE_EXT_REG.test(src.slice(0, index))
   const path = isAddress
@@ -141,7 +136,7 @@ export const usesDefaultObjectSize = (width: unknown, height: unknown): boolean 
   typeof height === 'number' &&
   (width === DEFAULT_OBJECT_WIDTH || height === DEFAULT_OBJECT_HEIGHT)
 
-export function isSameOrigin(url: string): boolean {
+function isSameOrigin(url: string): boolean {
   try {
     return new URL(url, location.href).origin === location.origin
   } catch {

@@ -1,10 +1,9 @@
 import { expect, test } from 'vitest'
-import { indentationWidth, indentToTabStop, indentWithTabs, removeIndent } from './indentation'
+import { indentationWidth, indentWithTabs, removeIndent } from './indentation'
 
 test('tabs reach to the next tab stop, wherever they begin', () => {
   expect([indentationWidth('\t', 2), indentationWidth('  \t')]).toEqual([2, 4])
   expect([indentWithTabs(6), indentWithTabs(3), indentWithTabs(2, 3)]).toEqual(['\t  ', '   ', '\t '])
-  expect(indentToTabStop('     ')).toBe('\t\t')
 })
 
 test.each([

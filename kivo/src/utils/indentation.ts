@@ -1,5 +1,8 @@
 /** Indentation is measured in columns: a tab reaches to the next multiple of this. */
-const TAB_STOP = 4
+export const TAB_STOP = 4
+
+/** Indentation that makes code of a line, or keeps it in the paragraph above, whatever it begins with. */
+export const CODE_INDENT = 4
 
 const columnAfter = (column: number, character: string | undefined) =>
   character === '\t' ? column + TAB_STOP - (column % TAB_STOP) : column + 1
@@ -10,10 +13,6 @@ export function indentationWidth(prefix: string, startColumn = 0): number {
   for (const character of prefix) column = columnAfter(column, character)
   return column - startColumn
 }
-
-/** Tabs that reach at least as far as `prefix`. */
-export const indentToTabStop = (prefix: string): string =>
-  '\t'.repeat(Math.ceil(indentationWidth(prefix) / TAB_STOP))
 
 /** An indentation of exactly `columns` columns from `startColumn`, with as many tabs as fit. */
 export function indentWithTabs(columns: number, startColumn = 0): string {

@@ -1,7 +1,7 @@
 /** How the numbers of an ordered list are written; "default" is the "#" marker, whose items count from 1. */
 export type ListStyle = 'default' | 'decimal' | 'lower-alpha' | 'upper-alpha' | 'lower-roman' | 'upper-roman'
 
-export const LIST_DELIMITERS = ['.', ')', '()'] as const
+const LIST_DELIMITERS = ['.', ')', '()'] as const
 /** What closes a marker; "()" stands on both sides of it. */
 export type ListDelimiter = (typeof LIST_DELIMITERS)[number]
 
@@ -144,7 +144,7 @@ export const toListDelimiter = (value: unknown): ListDelimiter =>
   LIST_DELIMITERS.find((delimiter) => delimiter === value) ?? '.'
 
 /** The marker of each nesting depth of an outline; deeper levels repeat the last. */
-export const OUTLINE_LADDER = [
+const OUTLINE_LADDER = [
   { style: 'upper-roman', delimiter: '.' },
   { style: 'upper-alpha', delimiter: '.' },
   { style: 'decimal', delimiter: '.' },

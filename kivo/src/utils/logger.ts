@@ -1,9 +1,9 @@
 /** From the gravest to the most talkative. */
 const LEVELS = ['error', 'warn', 'log', 'info'] as const
 
-export type LogLevel = (typeof LEVELS)[number]
-export type LogSink = (level: LogLevel, namespace: string, ...message: unknown[]) => void
-export type Logger = Readonly<Record<LogLevel, (...message: unknown[]) => void>>
+type LogLevel = (typeof LEVELS)[number]
+type LogSink = (level: LogLevel, namespace: string, ...message: unknown[]) => void
+type Logger = Readonly<Record<LogLevel, (...message: unknown[]) => void>>
 
 let currentLevel: LogLevel = 'log'
 let currentSink: LogSink | undefined

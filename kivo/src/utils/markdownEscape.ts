@@ -1,8 +1,5 @@
 import { decodeHTMLStrict } from 'entities/decode'
 
-/** The characters that a backslash escapes in Markdown. */
-export const ASCII_PUNCTUATION = '!"#$%&\'()*+,-./:;<=>?@[\\]^_`{|}~'
-
 /** `&amp;`, `&#38;` or `&#x26;`, whether or not the name exists. */
 export const CHARACTER_REFERENCE = /&(?:#\d{1,7}|#x[\da-f]{1,6}|[a-z][a-z\d]*);/i
 
@@ -20,9 +17,6 @@ export const isAsciiPunctuation = (code: number): boolean =>
 /** Whether the character at `index` is a backslash that escapes the next one. */
 export const isPunctuationEscape = (text: string, index: number): boolean =>
   text[index] === '\\' && isAsciiPunctuation(text.charCodeAt(index + 1))
-
-/** Whether a run of backslashes escapes each other, so that the character after it stands for itself. */
-export const isLengthEven = (run = ''): boolean => run.length % 2 === 0
 
 /** The text that a complete reference stands for; an unknown name stands for itself. */
 export function decodeCharacterReference(reference: string): string {

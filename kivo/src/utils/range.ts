@@ -13,10 +13,6 @@ export function union<Highlight extends Range & { readonly active: boolean }>(
   return from < to ? { start: from, end: to, active: highlight.active } : null
 }
 
-/** Whether two ranges share a position; ranges that only touch do. */
-export const conflict = (a: readonly [number, number], b: readonly [number, number]): boolean =>
-  a[0] <= b[1] && b[0] <= a[1]
-
 /** Start and end of the line that holds `offset`. */
 export function lineBounds(text: string, offset: number): [start: number, end: number] {
   const start = offset === 0 ? 0 : text.lastIndexOf('\n', offset - 1) + 1

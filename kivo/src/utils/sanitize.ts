@@ -4,6 +4,18 @@ import { escapeHTML } from './escape'
 
 /** The engine's own instance: hooks that other libraries of the page add to the common one stay out. */
 export const sanitizer = createSanitizer()
+// Outside a page there is no sanitiser.
+if (sanitizer.isSupported) sanitizer.addHook('afterSanitizeAttributes', disarm)
+
+/** Names that the engine gives to its own elements; a document that used them would be taken for the engine. */
+export const isOwnName = (name: string): boolean => /^pk-/i.test(name)
+
+/** A document's controls are only shown, and none of its elements passes for one of the engine's. */
+function disarm(element: Element): void {
+  if (element.matches('button, input, select, textarea')) element.setAttribute('disabled', '')
+  for (const name of [...element.classList].filter(isOwnName)) element.classList.remove(name)
+  if (isOwnName(element.id)) element.removeAttribute('id')
+}
 
 const OPENING_TAG = /<(style|script|title)(?=[\s/>])[^<>]*>/gi
 
@@ -11,7 +23,7 @@ const OPENING_TAG = /<(style|script|title)(?=[\s/>])[^<>]*>/gi
  * Shows the tags of style sheets, scripts and titles as text. The sanitiser would drop these elements, and with them
  * what the author sees in the source.
  */
-export function escapeInBlockHtml(html: string): string {
+function escapeInBlockHtml(html: string): string {
   const unclosed = new Set<string>()
   let result = ''
   let end = 0

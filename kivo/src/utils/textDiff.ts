@@ -4,8 +4,8 @@ import type { TextOp } from 'ot-text-unicode'
 /** Beyond this many pairs of characters to compare, a changed stretch counts as replaced. */
 const MAX_COMPARISONS = 4_000_000
 
-const isHighSurrogate = (code: number): boolean => code >= 0xd800 && code <= 0xdbff
-const isLowSurrogate = (code: number): boolean => code >= 0xdc00 && code <= 0xdfff
+export const isHighSurrogate = (code: number): boolean => code >= 0xd800 && code <= 0xdbff
+export const isLowSurrogate = (code: number): boolean => code >= 0xdc00 && code <= 0xdfff
 
 /** What to keep, delete and insert to make `after` out of `before`. */
 export function diffText(before: string, after: string): diff.Diff[] {

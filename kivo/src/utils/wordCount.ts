@@ -1,4 +1,4 @@
-export interface WordCount {
+interface WordCount {
   /** Words, each ideograph being one. */
   word: number
   /** Stretches of text between blank lines. */

@@ -15,14 +15,51 @@ const OLDEST_RELEASE = 140
 const START_LIMIT = 30_000
 const END_LIMIT = 3000
 
+/** The browser heeds only the last switch that names features, so they all stand here. It ignores those it does not know. */
+const DISABLED_FEATURES = [
+  // These ask servers of the browser's maker.
+  'AutofillServerCommunication',
+  'NetworkTimeServiceQuerying',
+  'OptimizationHints',
+  // Pages for the address bar, which no window of ours has. They cost more than the application's own page.
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
+  'PreloadTopChromeWebUI',
+  // A process kept ready for the next tab.
+  'SpareRendererForSitePerProcess',
+  // What was granted to pages, and the hidden page, must outlast the last window.
+  'DestroyProfileOnBrowserClose',
+]
+/** Pages come from files: the network needs no process of its own. */
+const ENABLED_FEATURES = ['NetworkServiceInProcess2']
+
+export const FEATURE_SWITCHES = [
+  `--disable-features=${DISABLED_FEATURES.join()}`,
+  `--enable-features=${ENABLED_FEATURES.join()}`,
+]
+
+/** The browser refuses this port before it connects. */
+const NOWHERE = 'https://127.0.0.1:1/'
+
+/** No request leaves that neither user nor document caused. Services that cannot be switched off are sent nowhere. */
+const SILENT_SWITCHES = [
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-domain-reliability',
+  '--disable-sync',
+  `--component-updater=url-source=${NOWHERE}`,
+  // The shorter `--gaia-url` makes the browser put a warning above the first window.
+  `--gaia-config-contents=${JSON.stringify({ urls: { gaia_url: { url: NOWHERE } } })}`,
+  `--gcm-checkin-url=${NOWHERE}`,
+]
+
 const SWITCHES = [
+  ...FEATURE_SWITCHES,
   '--remote-debugging-pipe',
   '--no-first-run',
   '--no-default-browser-check',
   '--hide-crash-restore-bubble',
-  '--disable-background-networking',
-  '--disable-component-update',
-  '--disable-sync',
+  ...SILENT_SWITCHES,
   '--disable-quic',
   '--disable-pinch',
   // Edits are committed on animation frames, whatever covers the window.
@@ -36,7 +73,7 @@ const SWITCHES = [
 /** Root can only run the browser without its sandbox, and shall not read about that above every page. */
 const ROOT_SWITCHES = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
 
-export interface BrowserOptions {
+interface BrowserOptions {
   readonly program: string | undefined
   readonly profile: string
   readonly switches: readonly string[]

@@ -1,6 +1,7 @@
-import { mkdir, readFile, readlink, rm, writeFile } from 'node:fs/promises'
+import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import type { ColorScheme } from '../desktop'
 
 /** How long a browser that has lost its application may take to end, in milliseconds. */
 const PATIENCE = 5000
@@ -24,15 +25,27 @@ export function spoolFolder(profile: string): string {
   return join(profile, 'messages')
 }
 
-/** Makes the browser's profile ready for a start, also when the last one ended in a crash. */
+/** The system's colours as they were last seen: only a page can see them, and a window is painted before its page. */
+export function rememberedColorScheme(profile: string): ColorScheme {
+  return attempt(() => readFileSync(join(profile, 'color-scheme'), 'utf8')) === 'dark' ? 'dark' : 'light'
+}
+
+export function rememberColorScheme(profile: string, scheme: ColorScheme): void {
+  attempt(() => writeFileSync(join(profile, 'color-scheme'), scheme))
+}
+
+/**
+ * Makes the browser's profile ready for a start, also when the last one ended in a crash. It blocks on purpose: each
+ * turn of the event loop would let the application's code load ahead of the browser.
+ */
 export async function prepareProfile(folder: string): Promise<void> {
-  await mkdir(join(folder, 'Default'), { recursive: true, mode: 0o700 })
+  mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 })
   await releaseProfile(folder)
-  await rm(spoolFolder(folder), { recursive: true, force: true })
-  await mkdir(spoolFolder(folder), { mode: 0o700 })
-  await writeFile(blankPage(folder), '<!doctype html><title></title>')
+  rmSync(spoolFolder(folder), { recursive: true, force: true })
+  mkdirSync(spoolFolder(folder), { mode: 0o700 })
+  writeFileSync(blankPage(folder), '<!doctype html><title></title>')
   const preferences = join(folder, 'Default', 'Preferences')
-  await writeFile(preferences, JSON.stringify(PREFERENCES), { flag: 'wx' }).catch(() => {})
+  if (!existsSync(preferences)) attempt(() => writeFileSync(preferences, JSON.stringify(PREFERENCES)))
 }
 
 /**
@@ -41,18 +54,27 @@ export async function prepareProfile(folder: string): Promise<void> {
  */
 async function releaseProfile(folder: string): Promise<void> {
   if (process.platform !== 'linux') return
-  const owner = Number(/-(\d+)$/.exec(await readlink(join(folder, 'SingletonLock')).catch(() => ''))?.[1])
+  const owner = Number(/-(\d+)$/.exec(attempt(() => readlinkSync(join(folder, 'SingletonLock'))) ?? '')?.[1])
   const deadline = Date.now() + PATIENCE
-  while (owner && (await isBrowserOf(folder, owner))) {
+  while (owner && isBrowserOf(folder, owner)) {
     if (Date.now() > deadline) process.kill(owner, 'SIGKILL')
     await wait(20)
   }
   const locks = ['SingletonLock', 'SingletonSocket', 'SingletonCookie']
-  await Promise.all(locks.map((name) => rm(join(folder, name), { force: true })))
+  for (const name of locks) rmSync(join(folder, name), { force: true })
 }
 
 /** Numbers of processes are used again, so the command line has to tell. */
-async function isBrowserOf(folder: string, id: number): Promise<boolean> {
-  const commandLine = await readFile(`/proc/${id}/cmdline`, 'utf8').catch(() => '')
+function isBrowserOf(folder: string, id: number): boolean {
+  const commandLine = attempt(() => readFileSync(`/proc/${id}/cmdline`, 'utf8')) ?? ''
   return commandLine.split('\0').includes(`--user-data-dir=${folder}`)
+}
+
+/** Null when it fails. */
+function attempt<Value>(action: () => Value): Value | null {
+  try {
+    return action()
+  } catch {
+    return null
+  }
 }

@@ -1,6 +1,6 @@
 import type { Readable, Writable } from 'node:stream'
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping'
-import { Emitter } from '../emitter'
+import { Emitter } from '../utils/emitter'
 
 type Commands = ProtocolMapping.Commands
 type Events = ProtocolMapping.Events

@@ -1,5 +1,5 @@
 /// <reference lib="esnext.typedarrays" />
-import type { BytesAsText } from '../values'
+import type { BytesAsText } from '../transport/values'
 
 export const pageBytes: BytesAsText = {
   toText: (bytes) => bytes.toBase64(),

@@ -15,6 +15,8 @@ export interface ShellConnection {
   /** The path of a file that the user dropped or chose; empty for a file made by the page. */
   pathOf(file: File): string
   setZoomFactor(factor: number): void
+  /** Keys pressed from now on wait until `work` has ended, and then act in their order. */
+  holdKeys(work: Promise<unknown>): void
   /** Leaves every key press to the page until the returned function is called: for recording a shortcut. */
   suspendShortcuts(): () => void
   /** Makes `value` a global constant of the page. */

@@ -1,4 +1,4 @@
-import type { ContextMenuPlace } from '../pageReports'
+import type { ContextMenuPlace } from '../transport/pageReports'
 import { afterPage } from './afterPage'
 import type { Report } from './index'
 

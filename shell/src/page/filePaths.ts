@@ -1,5 +1,5 @@
-import type { Channel } from '../channel'
-import { PATHS_REQUEST, WAITING_FILES } from '../pageReports'
+import type { Channel } from '../transport/channel'
+import { PATHS_REQUEST, WAITING_FILES } from '../transport/pageReports'
 
 /**
  * Knows the paths of the files that the user dropped or chose. The browser tells them only to the main side, and only

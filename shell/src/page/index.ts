@@ -1,12 +1,19 @@
-import { OWN, type PageReports, type PageSettings, SETTINGS_MESSAGE } from '../pageReports'
+import {
+  KEY_REQUEST,
+  OWN,
+  type PageReports,
+  type PageSettings,
+  SETTINGS_MESSAGE,
+} from '../transport/pageReports'
 import { reportColorScheme } from './colorScheme'
 import type { ShellConnection } from './connection'
 import { reportContextMenus } from './contextMenu'
 import { FilePaths } from './filePaths'
-import { hiddenServices } from './hiddenServices'
+import { HeldKeys } from './heldKeys'
 import { keepPage } from './keepPage'
 import { Keys } from './keys'
 import { openPageChannel, runSafely } from './pageChannel'
+import { pageServices } from './services'
 import { WindowDragging } from './windowDragging'
 import { reportZoomGestures } from './zoomGestures'
 
@@ -31,10 +38,11 @@ const { channel, flush } = openPageChannel('shellPage', {
 })
 const report: Report = (name, ...values) => channel.send(OWN + name, values)
 
-const keys = new Keys(report)
+const heldKeys = new HeldKeys((key) => channel.request(KEY_REQUEST, [key]))
+const keys = new Keys(report, heldKeys)
 const dragging = new WindowDragging(report)
 const filePaths = new FilePaths(channel)
-const services = hiddenServices(filePaths)
+const services = pageServices(filePaths)
 
 if (location.protocol === 'chrome-error:') {
   const reportFailure = () => report('loadFailed', document.querySelector('.error-code')?.textContent ?? '')
@@ -62,6 +70,7 @@ provideShell({
   },
   pathOf: (file) => filePaths.of(file),
   setZoomFactor: (factor) => report('zoom', factor),
+  holdKeys: (work) => heldKeys.holdUntil(work),
   suspendShortcuts: () => keys.suspend(),
   expose: (name, value) => {
     Object.defineProperty(window, name, { value, enumerable: true })
@@ -78,7 +87,7 @@ function requestBlocking(name: string, ...values: unknown[]): unknown {
   const id = channel.requestBlocking(name, values)
   flush()
   const request = new XMLHttpRequest()
-  request.open('GET', `https://shell.invalid/${id}`, false)
+  request.open('POST', `https://shell.invalid/${id}`, false)
   request.send()
   return channel.readAnswer(request.responseText)
 }

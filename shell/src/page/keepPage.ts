@@ -32,7 +32,9 @@ export function keepPage(): void {
 }
 
 function leadsAway(event: MouseEvent): boolean {
-  const link = event.composedPath().find((part) => part instanceof HTMLAnchorElement)
+  // Drawings and image maps have links too.
+  const elements = event.composedPath().filter((part) => part instanceof Element)
+  const link = elements.find((element) => element.matches('a, area'))
   return !!link && (event.button !== 0 || !link.getAttribute('href')?.startsWith('#'))
 }
 

@@ -1,6 +1,7 @@
-import type { PageSettings, ShortcutKeys } from '../pageReports'
+import type { PageSettings, ShortcutKeys } from '../transport/pageReports'
 import type { KeyPress } from '../windows'
 import { afterPage } from './afterPage'
+import type { HeldKeys } from './heldKeys'
 import type { Report } from './index'
 
 const IS_WINDOWS = navigator.platform.startsWith('Win')
@@ -13,12 +14,14 @@ const EDITING_WITH_SHIFT = /^(v|arrow\w+|home|end|backspace|enter| )$/i
 /** Takes the application's shortcuts out of the key presses, and keeps the browser's own from doing anything. */
 export class Keys {
   readonly #report: Report
+  readonly #held: HeldKeys
   #shortcuts: readonly ShortcutKeys[] = []
   #revision = 0
   #reportsKeys = false
   #suspensions = 0
 
-  constructor(report: Report) {
+  constructor(report: Report, held: HeldKeys) {
+    this.#held = held
     this.#report = report
     window.addEventListener('keydown', (event) => this.#press(event), true)
     afterPage('keydown', (event) => isBrowserCommand(event) && event.preventDefault())
@@ -47,7 +50,7 @@ export class Keys {
       event.stopImmediatePropagation()
       return
     }
-    if (event.isComposing || event.keyCode === 229) return
+    if (event.isComposing || event.keyCode === 229 || this.#held.take(event)) return
     const index = this.#suspensions > 0 ? -1 : this.#shortcuts.findIndex((keys) => matches(keys, event))
     const shortcut = this.#shortcuts[index]
     if (shortcut) {

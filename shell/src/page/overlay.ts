@@ -1,5 +1,5 @@
-import type { DrawnChooser, DrawnItem, DrawnMessage, Point } from '../drawn'
-import { FIELD_REQUEST, WAITING_FIELD } from '../pageReports'
+import type { DrawnChooser, DrawnItem, DrawnMessage, Point } from '../overlay/drawn'
+import { FIELD_REQUEST, WAITING_FIELD } from '../transport/pageReports'
 import { register, request, send } from './overlayConnection'
 import { watchAltKey } from './ui/altKey'
 import type { FileAccess } from './ui/fileAccess'
@@ -23,9 +23,9 @@ const rememberPress = ({ clientX: x, clientY: y }: PointerEvent) => {
 }
 window.addEventListener('pointerdown', rememberPress, true)
 
-register('showMenu', async (items: DrawnItem[], at: Point | null) => {
+register('showMenu', async (items: DrawnItem[], at: Point | null, label: string) => {
   await documentBegun()
-  return PopupMenu.show(items, at ?? lastPress)
+  return PopupMenu.show(items, at ?? lastPress, label)
 })
 register('updateMenu', (items: DrawnItem[]) => {
   PopupMenu.update(items)

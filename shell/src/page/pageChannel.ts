@@ -1,4 +1,4 @@
-import { Channel, type ChannelEnd, FILE, GREETING, PIECE, RECEIVER } from '../channel'
+import { Channel, type ChannelEnd, GREETING, PIECE, RECEIVER } from '../transport/channel'
 import { pageBytes } from './bytes'
 
 /** Messages are worked off for this long, in milliseconds, before a waiting key press or click has its turn. */
@@ -24,9 +24,9 @@ export function openPageChannel(
     hear: (name, values) => end.hear(name, values),
     answer: (name, values, blocks) => end.answer(name, values, blocks),
   })
-  const receive = async (batch: string) => {
+  const receive = async (batch: string | HTMLInputElement) => {
     const slice = new Slice()
-    for (const message of JSON.parse(batch.startsWith(FILE) ? await readFile(batch) : batch)) {
+    for (const message of JSON.parse(typeof batch === 'string' ? batch : await readChosenFile(batch))) {
       await slice.yieldAtEnd()
       channel.dispatch(message)
     }
@@ -94,14 +94,11 @@ function endsInCharacter(text: string, end: number): boolean {
   return /[\ud800-\udbff]/.test(text.charAt(end - 1))
 }
 
-function readFile(address: string): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const request = new XMLHttpRequest()
-    request.open('GET', address)
-    request.onload = () => resolve(request.responseText)
-    request.onerror = () => reject(new Error('A message of the application could not be read'))
-    request.send()
-  })
+/** A batch that is too long for the browser's own road comes as a file. */
+async function readChosenFile({ files }: HTMLInputElement): Promise<string> {
+  const file = files?.[0]
+  if (!file) throw new Error('A message of the application could not be read')
+  return file.text()
 }
 
 /** Runs a listener; what it throws is shown on the console and stops nobody else. */

@@ -1,4 +1,4 @@
-import type { Edge, PageSettings } from '../pageReports'
+import type { Edge, PageSettings } from '../transport/pageReports'
 import type { Report } from './index'
 
 /** How near to an edge, in pixels, the pointer takes hold of it. */
@@ -18,6 +18,13 @@ const CURSORS: Readonly<Record<Edge, string>> = {
   nw: 'nwse-resize',
   se: 'nwse-resize',
 }
+
+/** Covers the window's edges: a scroll bar that lies there would keep the press and every move to itself. */
+const RIM = `@media screen { html::after {
+  content: ''; position: fixed; inset: 0; z-index: 2147483647;
+  clip-path: polygon(evenodd, 0 0, 100% 0, 100% 100%, 0 100%, 0 0, ${REACH}px ${REACH}px, calc(100% - ${REACH}px) ${REACH}px,
+    calc(100% - ${REACH}px) calc(100% - ${REACH}px), ${REACH}px calc(100% - ${REACH}px), ${REACH}px ${REACH}px);
+} }`
 
 /**
  * Moves a window without a frame by the regions that the page marks with `app-region: drag`, and resizes it at its edges.
@@ -77,7 +84,7 @@ export class WindowDragging {
   #pointAt(edge: Edge | null): void {
     if (edge === this.#edge) return
     this.#edge = edge
-    this.#cursor.replaceSync(edge ? `* { cursor: ${CURSORS[edge]} !important }` : '')
+    this.#cursor.replaceSync(edge ? `* { cursor: ${CURSORS[edge]} !important } ${RIM}` : '')
   }
 }
 

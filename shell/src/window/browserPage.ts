@@ -1,25 +1,28 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Session } from '../browser/protocol'
-import { messageOf } from '../channel'
-import { type Color, parseColor } from '../colors'
 import type { ColorScheme } from '../desktop'
-import { Emitter } from '../emitter'
 import type { MessageValue } from '../messages'
-import type { Misspelling } from '../overlay'
+import type { Misspelling } from '../overlay/overlay'
+import type { EditCommand, Page, PageEvents, PdfOptions } from '../pages'
+import { messageOf } from '../transport/channel'
 import {
   type ContextMenuPlace,
   FIELD_REQUEST,
+  type HeldKey,
+  KEY_REQUEST,
   OWN,
   PATHS_REQUEST,
   type PageReports,
   type PageSettings,
   SETTINGS_MESSAGE,
-} from '../pageReports'
-import type { EditCommand, Page, PageEvents, PdfOptions } from '../pages'
+} from '../transport/pageReports'
+import { type Color, parseColor } from '../utils/colors'
+import { Emitter } from '../utils/emitter'
 import type { DesktopWindow } from '../windows'
 import { openField } from './fieldText'
 import { readPaths } from './filePaths'
 import type { MessageRegistry } from './messageRegistry'
+import { PageInput } from './pageInput'
 import { PageLink } from './pageLink'
 import { PageOverlay } from './pageOverlay'
 import { addScript, OVERLAY_WORLD, type PageScripts } from './pageScripts'
@@ -38,7 +41,9 @@ const EDIT_COMMANDS: Readonly<Record<EditCommand, string>> = {
 }
 
 /** In milliseconds. */
-const SPELLING_PATIENCE = 500
+const SPELLING_PATIENCE = 3500
+const RESPONSE_PATIENCE = 3000
+const LEAVING_PATIENCE = 1000
 
 /** What all pages need of the desktop. */
 export interface PageHost {
@@ -55,10 +60,11 @@ export interface PageHost {
 }
 
 /** What the window of a page has to know of it. */
-export interface PageSignals extends PageReports {
+interface PageSignals extends PageReports {
   /** The first load: only now is there an address for which a window can be opened. */
   firstLoad: [address: string]
   painted: []
+  systemColorScheme: [scheme: ColorScheme]
   overlayStarted: []
   /** Somebody pressed the button that closes the window, or the keys that stand for it. */
   closeRequested: []
@@ -74,6 +80,7 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   #target = ''
   #backgroundColor: Color | null = null
   #link: PageLink | null = null
+  #input: PageInput | null = null
   #gate: RequestGate | null = null
   #address: string | null = null
   #zoomFactor = 1
@@ -84,6 +91,9 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   /** How many times the shell itself is just bringing the page somewhere: then the page is not asked. */
   #journeys = 0
   #hasFailed = false
+  #isPrinting = false
+  #isBeingStopped = false
+  #isLoading = false
 
   constructor(window: DesktopWindow, host: PageHost) {
     super()
@@ -114,16 +124,18 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
     this.session = session
     this.#target = target
     this.#gate = new RequestGate(session, target)
+    this.#input = new PageInput(session)
     const { scripts, spool } = this.#host
     this.#link = new PageLink(
       session,
       { binding: 'shellPage', world: null, frame: target, spool },
       {
         hear: (name, values) => this.#hear(name, values),
-        answer: (name, values, blocks) =>
-          name === PATHS_REQUEST
-            ? readPaths(session, this.#link, Number(values[0]))
-            : this.#host.messages.answer(this, name, values, blocks),
+        answer: (name, values, blocks) => {
+          if (name === PATHS_REQUEST) return readPaths(session, this.#link, Number(values[0]))
+          if (name === KEY_REQUEST) return this.#input?.press(values[0] as HeldKey | null)
+          return this.#host.messages.answer(this, name, values, blocks)
+        },
         release: (id, answer) => this.#gate?.give(id, answer),
       },
       () => {
@@ -152,7 +164,9 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
     addScript(session, scripts.page)
     this.#backgroundColor = parseColor(backgroundColor)
     this.#paintBackground(true)
-    this.showColorScheme(this.#host.colorScheme)
+    // While the page still sees it.
+    this.#readSystemColorScheme()
+    if (this.#host.colorScheme) this.showColorScheme(this.#host.colorScheme)
     session.tell('Runtime.runIfWaitingForDebugger')
     if (this.#address && this.#address !== address) void this.#goTo(this.#address)
   }
@@ -213,7 +227,7 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
       .catch(() => {})
   }
 
-  push(name: string, ...values: MessageValue[]): void {
+  push(name: string, ...values: unknown[]): void {
     if (!this.#isDestroyed && !this.#hasCrashed) this.#link?.channel.send(name, values)
   }
 
@@ -223,7 +237,7 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   }
 
   edit(command: EditCommand): void {
-    this.session?.tell('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [EDIT_COMMANDS[command]] })
+    this.#input?.edit(EDIT_COMMANDS[command])
   }
 
   replaceMisspelling(replacement: string): void {
@@ -234,10 +248,13 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
     if (this.#host.isHeadless) return { printed: false, failure: 'There is no display for the print dialog' }
     try {
       if (!this.#link) throw new Error('The page has gone')
+      this.#isPrinting = true
       await printPage(this.#link, options.printBackground ?? false)
       return { printed: true }
     } catch (error) {
       return { printed: false, failure: messageOf(error) }
+    } finally {
+      this.#isPrinting = false
     }
   }
 
@@ -249,11 +266,25 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   showColorScheme(scheme: ColorScheme | null): void {
     const features = [{ name: 'prefers-color-scheme', value: scheme ?? '' }]
     this.session?.tell('Emulation.setEmulatedMedia', { features })
+    // The page notices no change when the system's colours are those that it was told to see.
+    if (scheme === null) this.#readSystemColorScheme()
+  }
+
+  /** See `PageServices`. */
+  async decodeIcon(image: Uint8Array): Promise<readonly number[]> {
+    if (!this.#link) throw new Error('The page has gone')
+    return this.#link.ask('decodeIcon', image)
   }
 
   /** Runs a script as the page's own. */
   run(script: string): void {
     this.#link?.evaluate(script).catch(() => {})
+  }
+
+  /** Raises `unresponsive` when the page hangs. Behind the print dialog it stands still for a good reason. */
+  async checkResponse(): Promise<void> {
+    if (await this.#answersWithin(RESPONSE_PATIENCE)) return
+    if (!this.#isPrinting && !this.#hasCrashed && !this.#isDestroyed) this.emit('unresponsive')
   }
 
   crashed(reason: 'crashed' | 'killed' | 'outOfMemory', exitCode: number): void {
@@ -274,18 +305,33 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
     session.on('Page.javascriptDialogOpening', ({ type }) => {
       const accept = type === 'beforeunload' && this.#journeys > 0
       session.tell('Page.handleJavaScriptDialog', { accept })
-      if (type === 'beforeunload' && !accept) this.signals.emit('closeRequested')
+      if (type === 'beforeunload' && !accept && !this.#isBeingStopped) this.signals.emit('closeRequested')
     })
     session.on('Page.lifecycleEvent', ({ name, frameId }) => {
       if (name !== 'firstPaint' || frameId !== this.#target) return
       this.#hasPainted = true
       this.signals.emit('painted')
     })
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.id === this.#target) this.#isLoading = true
+    })
+    // Between two documents nobody withholds a key from the browser, and some of its own stop the loading.
+    session.on('Page.frameStoppedLoading', ({ frameId }) => {
+      if (frameId === this.#target && this.#isLoading && this.#journeys === 0) this.reload()
+    })
     session.on('Page.loadEventFired', () => {
+      this.#isLoading = false
       this.#paintBackground(false)
       if (!this.#hasFailed) this.emit('loaded')
       this.#hasFailed = false
     })
+  }
+
+  #readSystemColorScheme(): void {
+    this.session
+      ?.send('Runtime.evaluate', { expression: `matchMedia('(prefers-color-scheme: dark)').matches` })
+      .then(({ result }) => this.signals.emit('systemColorScheme', result.value ? 'dark' : 'light'))
+      .catch(() => {})
   }
 
   #fail(error: string): void {
@@ -296,12 +342,32 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
 
   async #goTo(url: string): Promise<void> {
     if (!this.session || this.#isDestroyed) return
+    if (!this.#hasCrashed) await this.#stopHangingScript()
     this.#hasCrashed = false
     this.#paintBackground(true)
     this.#journeys++
     // The answer comes when the page has left, or another journey has taken the place of this one.
     await this.session.send('Page.navigate', { url }).catch(() => {})
     this.#journeys--
+  }
+
+  /**
+   * A page cannot leave in the middle of a script. An attempt to close the window may wait behind that script: it is
+   * refused first, or the journey's "yes" would be taken for its answer.
+   */
+  async #stopHangingScript(): Promise<void> {
+    if (await this.#answersWithin(LEAVING_PATIENCE)) return
+    this.#isBeingStopped = true
+    do this.session?.tell('Runtime.terminateExecution')
+    while (!(await this.#answersWithin(LEAVING_PATIENCE)) && !this.#hasCrashed && !this.#isDestroyed)
+    this.#isBeingStopped = false
+  }
+
+  /** The answer comes from a timer, and so after the tasks that were waiting. */
+  #answersWithin(patience: number): Promise<boolean> {
+    const question = { expression: 'new Promise((answer) => setTimeout(answer, 20))', awaitPromise: true }
+    const answer = this.session?.send('Runtime.evaluate', question).catch(() => {})
+    return Promise.race([Promise.resolve(answer).then(() => true), wait(patience, false, { ref: false })])
   }
 
   /** The window's colour stands in for the page's while that loads. Later it would fill every printed sheet. */

@@ -1,7 +1,8 @@
+import { readFile } from 'node:fs/promises'
 import type { Rectangle, Unsubscribe } from '../desktop'
-import { Emitter, RefusableRequest } from '../emitter'
-import type { Menu } from '../menus'
-import type { Edge, PageSettings } from '../pageReports'
+import type { Menu } from '../menus/menus'
+import type { Edge, PageSettings } from '../transport/pageReports'
+import { Emitter, RefusableRequest } from '../utils/emitter'
 import type { DesktopWindow, KeyPress, Shortcut, WindowEvents, WindowOptions } from '../windows'
 import { BrowserPage, type PageHost } from './browserPage'
 import { draggedBounds } from './dragging'
@@ -254,7 +255,14 @@ export class BrowserWindow implements DesktopWindow {
       if (this.#facts.get(state)) native.change({ [state]: true })
     }
     native.watch((state) => this.#observe(state))
+    native.onPing?.(() => void this.page.checkResponse())
     if (this.#isVisible) this.#showWhenPainted(native)
+    this.#showIcon(native).catch(() => {})
+  }
+
+  async #showIcon(native: NativeWindow): Promise<void> {
+    const { icon } = this.options
+    if (icon && native.setIcon) native.setIcon(await this.page.decodeIcon(await readFile(icon)))
   }
 
   #showWhenPainted(native: NativeWindow): void {

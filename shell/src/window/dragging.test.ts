@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Edge } from '../pageReports'
+import type { Edge } from '../transport/pageReports'
 import { draggedBounds } from './dragging'
 
 const start = { x: 100, y: 200, width: 600, height: 400 }

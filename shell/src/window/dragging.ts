@@ -1,5 +1,5 @@
 import type { Rectangle } from '../desktop'
-import type { Edge } from '../pageReports'
+import type { Edge } from '../transport/pageReports'
 
 /** The bounds of a window after the pointer has dragged one of its edges, or all of it, from where they were. */
 export function draggedBounds(

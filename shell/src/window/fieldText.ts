@@ -1,5 +1,5 @@
 import type { Session } from '../browser/protocol'
-import { WAITING_FIELD } from '../pageReports'
+import { WAITING_FIELD } from '../transport/pageReports'
 import type { PageLink } from './pageLink'
 
 /**

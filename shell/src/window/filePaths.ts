@@ -1,5 +1,5 @@
 import type { Session } from '../browser/protocol'
-import { WAITING_FILES } from '../pageReports'
+import { WAITING_FILES } from '../transport/pageReports'
 import type { PageLink } from './pageLink'
 
 /** The paths of the files that a page's script has left for this; only the main side is told them. */

@@ -1,20 +1,20 @@
 import type { Unsubscribe } from '../desktop'
-import { runListener } from '../emitter'
 import type { Messages, MessageValue } from '../messages'
 import type { Page } from '../pages'
+import { runListener } from '../utils/emitter'
 
-type Listener = (sender: Page, ...values: never[]) => void
-type Handler = (sender: Page, ...values: never[]) => unknown
+/** Which values go with which name is the application's own affair. */
+type Handler = (...values: never) => unknown
 
 /** Brings the messages of all pages to the application. */
 export class MessageRegistry implements Messages {
-  readonly #listeners = new Map<string, Set<Listener>>()
+  readonly #listeners = new Map<string, Set<Handler>>()
   readonly #handlers = new Map<string, Handler>()
   readonly #blockingHandlers = new Map<string, Handler>()
 
-  on(name: string, listener: Listener): Unsubscribe {
+  on(name: string, listener: Handler): Unsubscribe {
     const listeners = this.#listeners.get(name) ?? new Set()
-    const own: Listener = (sender, ...values) => listener(sender, ...values)
+    const own: Handler = listener.bind(undefined)
     this.#listeners.set(name, listeners.add(own))
     return () => listeners.delete(own)
   }
@@ -23,20 +23,20 @@ export class MessageRegistry implements Messages {
     return register(this.#handlers, name, handler)
   }
 
-  handleBlocking(name: string, handler: (sender: Page, ...values: never[]) => MessageValue): Unsubscribe {
+  handleBlocking(name: string, handler: Handler): Unsubscribe {
     return register(this.#blockingHandlers, name, handler)
   }
 
   hear(sender: Page, name: string, values: readonly MessageValue[]): void {
     for (const listener of [...(this.#listeners.get(name) ?? [])]) {
-      runListener(() => listener(sender, ...(values as never[])))
+      runListener(() => Reflect.apply(listener, undefined, [sender, ...values]))
     }
   }
 
   answer(sender: Page, name: string, values: readonly MessageValue[], blocking: boolean): unknown {
     const handler = (blocking ? this.#blockingHandlers : this.#handlers).get(name)
     if (!handler) throw new Error(`Nothing answers the request "${name}"`)
-    return handler(sender, ...(values as never[]))
+    return Reflect.apply(handler, undefined, [sender, ...values])
   }
 }
 

@@ -24,8 +24,12 @@ export interface NativeWindow {
   hide(): void
   focus(): void
   raise(): void
+  /** Width and height, then one number for each pixel. */
+  setIcon?(pixels: readonly number[]): void
   /** Hears where the window stands, each time that something about it may have changed. */
   watch(listener: (state: WindowState) => void): void
+  /** Hears when the window system checks that the window is alive, as it does when somebody closes it. */
+  onPing?(listener: () => void): void
   /** The page has noticed something that can concern the window. Not every window system tells by itself. */
   refresh(): void
 }

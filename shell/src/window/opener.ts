@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Protocol } from 'devtools-protocol'
 import type { Browser } from '../browser/browser'
 import type { Session } from '../browser/protocol'
+import { SerialQueue } from '../utils/serialQueue'
 import type { X11Display } from '../x11/display'
 import { X11Window } from '../x11/window'
 import type { NativeWindow, WindowPlan } from './nativeWindow'
@@ -17,7 +18,7 @@ export interface OpenedWindow extends OpenedPage {
   readonly native: Promise<NativeWindow>
 }
 
-export interface WindowSystem {
+interface WindowSystem {
   /** Null without a display, and where the shell cannot reach into it. */
   readonly display: X11Display | null
   readonly isHeadless: boolean
@@ -40,7 +41,7 @@ const LIMIT = 20_000
 export class WindowOpener {
   readonly #browser: Browser
   readonly #system: WindowSystem
-  #last: Promise<unknown> = Promise.resolve()
+  readonly #queue = new SerialQueue()
   #expect: ((page: Attached) => void) | null = null
 
   constructor(browser: Browser, system: WindowSystem) {
@@ -57,22 +58,21 @@ export class WindowOpener {
   }
 
   open(address: string, plan: WindowPlan): Promise<OpenedWindow> {
-    const opened = this.#last.then(() => this.#open(address, plan))
-    this.#last = opened.then(({ native }) => native).catch(() => {})
+    const opened = this.#queue.run(() => this.#open(address, plan))
+    // The next one also waits until the system's window of this one is known.
+    this.#queue.run(async () => (await opened).native).catch(() => {})
     return opened
   }
 
-  /** Opens a page without a window. The browser does so only once it has a window. Its scripts run at once. */
-  openHidden(url: string): Promise<OpenedPage> {
+  /** Opens an empty page without a window. The browser does so only while it has a window. */
+  openHidden(): Promise<OpenedPage> {
     const { browser } = this.#browser.connection
-    const opened = this.#last.then(async () => {
-      const { targetId } = await browser.send('Target.createTarget', { url, hidden: true })
+    return this.#queue.run(async () => {
+      const { targetId } = await browser.send('Target.createTarget', { url: 'about:blank', hidden: true })
       const attached = this.#nextPage()
       browser.tell('Target.attachToTarget', { targetId, flatten: true })
       return attached
     })
-    this.#last = opened.catch(() => {})
-    return opened
   }
 
   async #open(address: string, plan: WindowPlan): Promise<OpenedWindow> {

@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { pathToFileURL } from 'node:url'
 import type { Protocol } from 'devtools-protocol'
 import type { Session } from '../browser/protocol'
-import { Channel, type ChannelEnd, GREETING, PIECE, RECEIVER } from '../channel'
-import type { BytesAsText } from '../values'
+import { Channel, type ChannelEnd, GREETING, PIECE, RECEIVER } from '../transport/channel'
+import type { PageServices } from '../transport/pageServices'
+import type { BytesAsText } from '../transport/values'
 
 export const nodeBytes: BytesAsText = {
   toText: (bytes) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64'),
@@ -19,9 +19,10 @@ export const nodeBytes: BytesAsText = {
 const BATCH_LENGTH = 200_000
 /** From here on a file is several times faster. */
 const FILE_LENGTH = 500_000
+const FILE_FIELD = `Object.assign(document.createElement('input'), { type: 'file' })`
 
 /** Which script of which page speaks. */
-export interface LinkedScript {
+interface LinkedScript {
   /** The function that the browser puts into the script's world, for speaking to the main side. */
   readonly binding: string
   /** The name of an isolated world, or null for the page's own. */
@@ -92,6 +93,14 @@ export class PageLink {
     this.channel.abandon('The page has gone')
   }
 
+  /** Asks the shell's script in the page's own world, as soon as that has begun. */
+  ask<Name extends keyof PageServices>(
+    service: Name,
+    ...values: Parameters<PageServices[Name]>
+  ): Promise<Awaited<ReturnType<PageServices[Name]>>> {
+    return this.channel.request(service, values) as Promise<Awaited<ReturnType<PageServices[Name]>>>
+  }
+
   /** Evaluates an expression in the script's world, as if the person had asked for it. */
   async evaluate(expression: string): Promise<Protocol.Runtime.RemoteObject> {
     if (this.#context === null) throw new Error('The page has gone')
@@ -142,28 +151,36 @@ export class PageLink {
     this.#isSending = true
     while (this.#receiver && this.#outbox.length > 0) {
       const batch = this.#nextBatch()
-      const sent = batch.length < FILE_LENGTH ? this.#hand(batch) : this.#handFile(batch)
+      const sent = batch.length < FILE_LENGTH ? this.#hand({ value: batch }) : this.#handFile(batch)
       await sent.catch(() => {})
     }
     this.#isSending = false
   }
 
   /** Resolves when the page has worked the batch off. */
-  async #hand(batch: string): Promise<void> {
+  async #hand(batch: Protocol.Runtime.CallArgument): Promise<void> {
     await this.#session.send('Runtime.callFunctionOn', {
       objectId: this.#receiver ?? '',
       functionDeclaration: 'function (batch) { return this(batch) }',
-      arguments: [{ value: batch }],
+      arguments: [batch],
       awaitPromise: true,
       // Without a gesture the page could neither copy nor print nor open anything on a message's behalf.
       userGesture: true,
     })
   }
 
+  /** A page may not request files by their address; it can read one that was chosen for it. */
   async #handFile(batch: string): Promise<void> {
     const file = join(this.#script.spool, randomUUID())
-    await writeFile(file, batch, { mode: 0o600 })
-    await this.#hand(pathToFileURL(file).href).finally(() => rm(file, { force: true }))
+    const { objectId = '' } = await this.evaluate(FILE_FIELD)
+    try {
+      await writeFile(file, batch, { mode: 0o600 })
+      await this.#session.send('DOM.setFileInputFiles', { objectId, files: [file] })
+      await this.#hand({ objectId })
+    } finally {
+      this.#session.tell('Runtime.releaseObject', { objectId })
+      await rm(file, { force: true })
+    }
   }
 
   #nextBatch(): string {

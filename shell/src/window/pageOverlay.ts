@@ -1,7 +1,7 @@
 import type { Unsubscribe } from '../desktop'
-import { runListener } from '../emitter'
 import type { MessageValue } from '../messages'
-import type { Overlay } from '../overlay'
+import type { Overlay } from '../overlay/overlay'
+import { runListener } from '../utils/emitter'
 import type { PageLink } from './pageLink'
 
 type Callable = (...values: never[]) => unknown

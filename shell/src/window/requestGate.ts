@@ -18,8 +18,10 @@ export class RequestGate {
     this.#session = session
     session.on('Fetch.requestPaused', (request) => {
       const { requestId, frameId } = request
-      if (request.request.url.startsWith(OWN_HOST)) this.#pause(request)
-      else if (frameId === topFrame) session.tell('Fetch.continueRequest', { requestId })
+      const isOwnHost = request.request.url.startsWith(OWN_HOST)
+      // A picture with that address must not take the answer for which the page stands still; it cannot post.
+      if (isOwnHost && request.request.method === 'POST') this.#pause(request)
+      else if (!isOwnHost && frameId === topFrame) session.tell('Fetch.continueRequest', { requestId })
       else session.tell('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
     })
     session.tell('Fetch.enable', {

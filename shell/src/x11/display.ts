@@ -13,6 +13,7 @@ const ATOMS = [
   '_MOTIF_WM_HINTS',
   '_NET_ACTIVE_WINDOW',
   '_NET_WM_ICON',
+  '_NET_WM_PING',
   '_NET_WM_STATE',
   '_NET_WM_STATE_ABOVE',
   '_NET_WM_STATE_FULLSCREEN',
@@ -39,9 +40,8 @@ export class X11Display {
     this.atoms = atoms
     this.#wings = this.client.AllocID()
     this.client.CreateWindow(this.#wings, root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 })
-    this.client.on('event', (event) => {
-      this.#listeners.get(event.name === 'CreateNotify' ? this.root : event.wid)?.(event)
-    })
+    this.client.on('event', (event) => this.#listeners.get(this.#subjectOf(event))?.(event))
+    this.watch(root, { eventMask: x11.eventMask.SubstructureNotify })
     // Somebody else's window can vanish at any time, and the whole display with the person's session.
     this.client.on('error', () => {})
   }
@@ -70,7 +70,8 @@ export class X11Display {
       const look = async (window: number) => {
         if (!(await this.property(window, 'WM_CLASS')).includes(mark) || !candidates.delete(window)) return
         this.client.ReparentWindow(window, this.#wings, 0, 0)
-        for (const other of [this.root, ...candidates]) this.ignore(other)
+        this.#listeners.delete(this.root)
+        for (const other of candidates) this.ignore(other)
         candidates.clear()
         resolve(window)
       }
@@ -81,7 +82,6 @@ export class X11Display {
         this.listen(wid, ({ atom }) => atom === this.atoms.WM_CLASS && look(wid))
         void look(wid)
       })
-      this.watch(this.root, { eventMask: x11.eventMask.SubstructureNotify })
     })
   }
 
@@ -129,6 +129,17 @@ export class X11Display {
 
   close(): void {
     this.client.terminate()
+  }
+
+  /**
+   * The window that an event is about. A window manager's request to close goes to the browser alone, but the ping that
+   * comes with it is returned over the root window, where everybody hears it. No other message is of interest.
+   */
+  #subjectOf({ name, wid, data }: XEvent): number {
+    if (name === 'CreateNotify') return this.root
+    if (name !== 'ClientMessage') return wid
+    const [protocol, , window] = data ?? []
+    return (protocol === this.atoms._NET_WM_PING && window) || 0
   }
 
   #ask<Value>(

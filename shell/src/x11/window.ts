@@ -1,6 +1,6 @@
 import type { XEvent } from 'x11'
-import { parseColor } from '../colors'
 import type { Rectangle } from '../desktop'
+import { parseColor } from '../utils/colors'
 import type { NativeWindow, WindowPlan, WindowState } from '../window/nativeWindow'
 import type { AtomName, X11Display } from './display'
 
@@ -41,6 +41,7 @@ export class X11Window implements NativeWindow {
   /** Otherwise the window manager finds a place when the window is first shown. */
   #isPlaced: boolean
   #listener: (state: WindowState) => void = () => {}
+  #pinged: () => void = () => {}
   #isShown = false
   #wasReleased = false
   /** Until the window manager has it, it stands here and there. */
@@ -66,7 +67,6 @@ export class X11Window implements NativeWindow {
     this.#moveTo(plan.bounds)
   }
 
-  /** Width and height, then one number for each pixel. */
   setIcon(pixels: readonly number[]): void {
     this.#insistOn('_NET_WM_ICON', 'CARDINAL', pixels)
   }
@@ -114,6 +114,10 @@ export class X11Window implements NativeWindow {
   watch(listener: (state: WindowState) => void): void {
     this.#listener = listener
     void this.#update()
+  }
+
+  onPing(listener: () => void): void {
+    this.#pinged = listener
   }
 
   refresh(): void {}
@@ -166,6 +170,7 @@ export class X11Window implements NativeWindow {
   #notice({ name, atom }: XEvent): void {
     const { WM_STATE, _NET_WM_STATE } = this.#display.atoms
     if (name === 'DestroyNotify') this.#display.ignore(this.#id)
+    else if (name === 'ClientMessage') this.#pinged()
     else if (atom === undefined || atom === WM_STATE || atom === _NET_WM_STATE) {
       if (name === 'MapNotify') this.#arrive()
       void this.#update()

@@ -8,6 +8,8 @@ declare module 'x11' {
     readonly wid: number
     readonly parent?: number
     readonly atom?: number
+    /** What a client message carries. */
+    readonly data?: readonly number[]
     readonly overrideRedirect?: boolean | number
   }
 

@@ -1,5 +1,5 @@
 import type { Preferences } from '../preferences/schema'
-import type { PreferenceUpdateResult } from '../types/preferences'
+import type { TextEdit } from '../textEdits'
 import type { ProjectRootsSnapshot } from '../types/projectRoots'
 import type {
   DocumentContentState,
@@ -7,58 +7,23 @@ import type {
   DocumentViewState,
   ProjectViewState,
   SaveFormat,
+  SourceSelection,
   WindowLayout,
   WindowSnapshot,
 } from './records'
 
 /**
- * The session protocol between the page of an editor window and the main process. The page owns the text, the layout
+ * The records of the session protocol (`channels/session.ts`) between the page of an editor window and the main process. The page owns the text, the layout
  * and the view; the main process owns what a document is, where it lives and whether it is saved. Each request carries
  * the token of the page's present context; one with an older token is refused and has no effect.
  */
-
-/** What the page sends with a request and gets back. */
-export interface SessionRequests {
-  /** First thing a page asks for. The token in it makes every earlier one invalid. */
-  'lv::state::get-window-initialization'(): WindowInitialization
-  'lv::state::register-untitled'(request: RegisterUntitledRequest): RegisterUntitledResult
-  'lv::state::checkpoint'(request: WindowCheckpointRequest): CheckpointResult
-  'lv::state::save-document'(contextToken: string, documentId: string, saveAs: boolean): DocumentSaveResult
-  'lv::state::close-documents'(contextToken: string, documentIds: readonly string[]): CloseDocumentsResult
-  /** Opens windows with the unsaved text that `WindowInitialization` told of. */
-  'lv::state::restore-unsaved'(): void
-  'lv::preferences::get'(): Preferences
-  'lv::preferences::update'(patch: Partial<Preferences>): PreferenceUpdateResult
-  /** The chosen folder, or null. */
-  'lv::preferences::choose-directory'(): string | null
-}
-
-/** What the page tells without waiting for an answer. */
-export interface SessionMessages {
-  /** The page has applied its initialization: its window can be shown. */
-  'lv::window-initialized'(): void
-}
-
-/** What the main process tells a page. */
-export interface SessionPushes {
-  'lv::state::document-opened'(payload: DocumentOpenedPayload): void
-  /** The folders changed. Tabs, layout and view stay as they are. */
-  'lv::state::context-changed'(initialization: WindowInitialization): void
-  /** Asks for a checkpoint that carries the transaction id, within ten seconds. */
-  'lv::state::prepare-close'(request: PrepareCloseRequest): void
-  'lv::state::document-saved'(result: SavedDocument): void
-  'lv::state::document-relocated'(document: DocumentSnapshot, metadataRevision: number): void
-  'lv::state::documents-ended'(documentIds: readonly string[]): void
-  'lv::tab-save-failure'(documentId: string, message: string): void
-  'lv::switch-tab-by-file_path'(pathname: string, options: OpenFileOptions): void
-  'lv::show-notification'(notification: SessionNotification): void
-  'lv::preferences::changed'(preferences: Preferences): void
-}
 
 export interface SessionNotification {
   readonly title: string
   readonly type: 'error' | 'warning'
   readonly message: string
+  /** With 0 it stays until it is closed. */
+  readonly time?: number
 }
 
 export interface WindowInitialization {
@@ -91,10 +56,7 @@ export interface DocumentBody {
 export interface DocumentChange {
   readonly documentId: string
   readonly contentRevision: number
-  /** The part that `text` takes the place of, as offsets in UTF-16 units. */
-  readonly from: number
-  readonly to: number
-  readonly text: string
+  readonly edits: readonly TextEdit[]
   /** Of the whole new text in UTF-8. A change with another outcome is refused. */
   readonly sha256: string
 }
@@ -114,6 +76,8 @@ export interface OpenFileOptions {
   readonly preview?: boolean
   readonly requestId?: number
   readonly anchor?: string
+  /** The range of the Markdown to select and show. */
+  readonly cursor?: SourceSelection
 }
 
 export interface DocumentOpenedPayload {

@@ -1,3 +1,5 @@
+import type { BlockingRequests, Messages, Pushes, Requests } from '../channels'
+import type { SearchRequest } from '../filesystem/search'
 import type { Catalogue } from '../i18n'
 import type { PlatformPath } from '../platformPath'
 import type { BootInfo } from './bootInfo'
@@ -41,6 +43,8 @@ export interface DesktopBridge {
     setZoomFactor(factor: number): void
     setZoomLevel(level: number): void
   }
+  /** Keys pressed from now on wait until `work` has ended, and then act in their order. Never for work that waits for the user. */
+  holdKeys(work: Promise<unknown>): void
   /** The path of a `File` that came from a drop or a file chooser. */
   readonly fileDrop: { getPathForFile(file: object): string }
   readonly process: Omit<BootInfo, 'paths' | 'isUpdatable' | 'MARKDOWN_INCLUSIONS'> & {
@@ -55,16 +59,25 @@ export interface DesktopBridge {
 
 /** Every other message, by its name. A listener's first argument stands for the event and says nothing. */
 export interface PageMessages {
-  send(name: string, ...values: unknown[]): void
-  /** Stands still until the main process has answered. */
-  sendSync(name: string, ...values: unknown[]): unknown
-  invoke(name: string, ...values: unknown[]): Promise<unknown>
-  on(name: string, listener: PushListener): Unsubscribe
-  once(name: string, listener: PushListener): Unsubscribe
-  removeAllListeners(name: string): void
+  send<Name extends keyof Messages>(name: Name, ...values: Parameters<Messages[Name]>): void
+  /** Blocks the page until the reply. */
+  sendSync<Name extends keyof BlockingRequests>(
+    name: Name,
+    ...values: Parameters<BlockingRequests[Name]>
+  ): ReturnType<BlockingRequests[Name]>
+  invoke<Name extends keyof Requests>(
+    name: Name,
+    ...values: Parameters<Requests[Name]>
+  ): Promise<ReturnType<Requests[Name]>>
+  on<Name extends keyof Pushes>(name: Name, listener: PushListener<Name>): Unsubscribe
+  once<Name extends keyof Pushes>(name: Name, listener: PushListener<Name>): Unsubscribe
+  removeAllListeners(name: keyof Pushes): void
 }
 
-export type PushListener = (event: unknown, ...values: never[]) => void
+export type PushListener<Name extends keyof Pushes> = (
+  event: unknown,
+  ...values: Parameters<Pushes[Name]>
+) => void
 
 export interface PageClipboard {
   writeText(text: string): Promise<boolean>
@@ -170,16 +183,14 @@ export interface FileStatus {
 
 /** A search runs under the id that its request carries, and so do its results. */
 export interface FolderSearch {
-  start(request: unknown): Promise<unknown>
+  start(request: SearchRequest): Promise<true>
   cancel(searchId: string): void
-  onMatch(handler: SearchHandler): Unsubscribe
-  onProgress(handler: SearchHandler): Unsubscribe
-  onDone(handler: SearchHandler): Unsubscribe
-  onError(handler: SearchHandler): Unsubscribe
-  onCancelled(handler: SearchHandler): Unsubscribe
+  onMatch(handler: Pushes['lv::rg::match']): Unsubscribe
+  onProgress(handler: Pushes['lv::rg::progress']): Unsubscribe
+  onDone(handler: Pushes['lv::rg::done']): Unsubscribe
+  onError(handler: Pushes['lv::rg::error']): Unsubscribe
+  onCancelled(handler: Pushes['lv::rg::cancelled']): Unsubscribe
 }
-
-type SearchHandler = (payload: never) => void
 
 export interface UploadRequest {
   /** The document's own path; empty for an unsaved one. */

@@ -20,7 +20,7 @@ export const MARKDOWN_INCLUSIONS: readonly string[] = Object.freeze(
 export const IMAGE_EXTENSIONS: readonly string[] = Object.freeze(['jpeg', 'jpg', 'png', 'gif', 'svg', 'webp'])
 
 /** Files that run something when they are opened. */
-export const DANGEROUS_EXECUTABLE_EXTENSIONS: readonly string[] = Object.freeze(
+const DANGEROUS_EXECUTABLE_EXTENSIONS: readonly string[] = Object.freeze(
   (
     'exe com scr pif cpl msi msp msc gadget application bat cmd js jse vbs vbe wsf wsh ws wsc hta ' +
     'ps1 ps1xml ps2 ps2xml psc1 psc2 psd1 psm1 lnk inf reg scf jar jnlp command app desktop appimage run'
@@ -28,7 +28,7 @@ export const DANGEROUS_EXECUTABLE_EXTENSIONS: readonly string[] = Object.freeze(
 )
 
 /** The path functions of a platform: Node's, or those of a page. */
-export interface PathRules {
+interface PathRules {
   readonly sep: string
   relative(from: string, to: string): string
   isAbsolute(path: string): boolean

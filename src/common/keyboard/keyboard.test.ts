@@ -72,6 +72,7 @@ describe('a key press', () => {
     ['its symbol', mapperFor('linux'), press('Digit7', '&', 'ctrl shift'), 'Ctrl+&', true],
     ['not the digit alone', mapperFor('linux'), press('Digit7', '7', 'ctrl shift'), 'Ctrl+7', false],
     ['German ?', mapperFor('linux', GERMAN), press('Minus', 'ß', 'ctrl shift'), 'Ctrl+?', true],
+    ['Cyrillic beside a Latin keymap', mapperFor('linux'), press('KeyS', 'ы', 'ctrl'), 'Ctrl+S', true],
     ['Cyrillic', mapperFor('linux', RUSSIAN), press('KeyC', 'с', 'ctrl'), 'Ctrl+C', true],
     ['Option on macOS', mapperFor('darwin'), press('KeyP', 'π', 'meta alt'), 'Command+Option+P', true],
     [

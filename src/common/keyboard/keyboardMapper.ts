@@ -1,5 +1,5 @@
-import { haveSameWords, type Platform, parse } from './accelerator'
-import { equalKeyEvents, type KeyEvent } from './keyEvent'
+import { acceleratorFromKeyEvent, haveSameWords, type Platform, parse } from './accelerator'
+import { equalKeyEvents, isValidKeyBinding, type KeyEvent } from './keyEvent'
 import { type Keymap, type KeymapEntry, US_KEYMAP } from './keymap'
 
 /** What the mapper reads of a key press. A page's own key events fit. */
@@ -68,7 +68,13 @@ export class KeyboardMapper {
       ;({ key, ctrl, alt } = this.#withoutTypingModifiers(input, entry, { key, ctrl, alt }))
     }
 
-    if ((!isNamed && !this.#isLatinLayout()) || (metaKey && this.#switchesToQwertyWithCommand())) {
+    // Where a Latin layout is installed beside the active one, the browser tells that one's keymap.
+    const isOtherScript = (ctrl || alt || metaKey) && /^\p{L}$/u.test(key) && !isLatin(key)
+    if (
+      (!isNamed && !this.#isLatinLayout()) ||
+      isOtherScript ||
+      (metaKey && this.#switchesToQwertyWithCommand())
+    ) {
       entry = US_KEYMAP[code]
       key = (shiftKey ? entry?.withShift : entry?.value) ?? key
     }
@@ -112,6 +118,12 @@ export class KeyboardMapper {
     const [first, second] = [parse(a, this.platform), parse(b, this.platform)]
     if (!first || !second) return haveSameWords(a, b, this.platform)
     return equalKeyEvents(this.normalizeBinding(first), this.normalizeBinding(second))
+  }
+
+  /** A key press as the accelerator that names it, and whether a command may be bound to it. */
+  getAcceleratorFromKeyboardEvent(input: KeyboardInput): { accelerator: string; isValid: boolean } {
+    const event = this.normalize(input)
+    return { accelerator: acceleratorFromKeyEvent(event, this.platform), isValid: isValidKeyBinding(event) }
   }
 
   /** The key's own name, whatever the layout made of the press. */
@@ -161,6 +173,11 @@ export class KeyboardMapper {
   #switchesToQwertyWithCommand(): boolean {
     return this.layoutName.toUpperCase().includes('DVORAK-QWERTYCMD')
   }
+}
+
+/** Whether a key press belongs to an input method. */
+export function isCompositionEvent(event: { isComposing: boolean; key: string; keyCode: number }): boolean {
+  return event.isComposing || (event.keyCode === 229 && event.key !== 'Dead')
 }
 
 function livingKey({ altKey, shiftKey }: KeyboardInput, entry: KeymapEntry): string | null | undefined {

@@ -1,7 +1,7 @@
 import type { Preferences } from '../preferences/schema'
 
 /** What the first window shows after the start; stored in the preferences file. */
-export const StartupAction = {
+const StartupAction = {
   RESTORE_ALL: 'restoreAll',
   RESTORE_LAST_WINDOW: 'restoreLastWindow',
   OPEN_LAST_FOLDER: 'openLastFolder',

@@ -1,12 +1,18 @@
 import type { Desktop, Page } from 'shell'
+import { toPlatform } from '#common/keyboard/accelerator'
+import { KeyboardMapper } from '#common/keyboard/keyboardMapper'
+import { SessionHost } from '../applicationState/sessionHost'
+import { createCommands } from '../commands'
 import type { CommandManager } from '../commands/commandManager'
+import type { ManagedFileActions } from '../commands/fileCommands'
 import { DataCenter } from '../dataCenter'
-import type { Keybindings } from '../keyboard/keybindings'
+import { Keybindings } from '../keyboard/keybindings'
+import { followKeyboardLayout } from '../keyboard/keyboardLayout'
+import { WindowShortcuts } from '../keyboard/windowShortcuts'
+import { AppMenu } from '../menu'
 import { Preference } from '../preferences'
 import type { AppEnvironment, AppPaths } from '../utils/environment'
 import { WindowManager } from '../windows/windowManager'
-import { createAppMenu, createCommandManager, createKeybindings, createSessionHost } from './providers'
-import type { AppMenu, ManagedFileActions, SessionHost } from './services'
 
 /**
  * The long-lived services of the main process, built once and in this order: a service finds those above it when it is
@@ -34,16 +40,27 @@ export class Accessor {
     this.paths = env.paths
     this.preferences = preferences
     this.dataCenter = new DataCenter(env.paths)
-    this.commandManager = createCommandManager(this, (sender) => managedFileActions(this, sender))
+    this.commandManager = createCommands(
+      desktop,
+      (sender) => managedFileActions(this, sender),
+      () => this.dataCenter.getItem('imageFolderPath'),
+    )
     this.keybindings = createKeybindings(this)
-    this.menu = createAppMenu(this)
+    this.menu = new AppMenu(this, env.paths.userDataPath)
     this.windowManager = new WindowManager(desktop, this.menu, this.preferences)
-    this.sessionHost = createSessionHost(this)
+    this.sessionHost = new SessionHost(this)
     this.windowManager.on('fileChanged', (windowId, change) => {
       const editor = this.windowManager.getEditor(windowId)
       if (editor) reportFailure(this, editor.sessionStateId, (session, id) => session.observeFile(id, change))
     })
   }
+}
+
+function createKeybindings({ desktop, commandManager, paths }: Accessor): Keybindings {
+  const mapper = new KeyboardMapper(toPlatform(process.platform))
+  followKeyboardLayout(desktop, mapper)
+  const shortcuts = new WindowShortcuts(desktop, mapper.platform)
+  return new Keybindings(desktop, commandManager, shortcuts, mapper, paths.userDataPath)
 }
 
 /** Renaming and moving the documents of the window whose page sent a command; null for any other page. */

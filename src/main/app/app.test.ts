@@ -6,7 +6,7 @@ import { mainEvents } from '../events'
 import { log } from '../utils/logger'
 import type { Accessor } from './accessor'
 import { App } from './app'
-import { createFakeAccessor, type FakeDesktop, type FakeWindow } from './fakeDesktop'
+import { createFakeAccessor, type FakeDesktop, type FakeWindow } from './testing/fakeDesktop'
 
 let desktop: FakeDesktop
 let accessor: Accessor
@@ -27,7 +27,7 @@ beforeEach(() => {
     opened.push(`${editor.id} ${path.slice(folder.length + 1)}${options.readOnly ? ' read-only' : ''}`)
     editor.addToOpenedFiles(path)
   }
-  sessionHost.prepareNewWindow = async (root, files) => {
+  fake.session.prepareNewWindow = async (root, files) => {
     const paths = [...(root ? [root] : []), ...files]
     opened.push(`new ${paths.map((path) => path.slice(folder.length + 1)).join(' ')}`.trim())
     return { snapshot: { id: '' } }
@@ -84,13 +84,14 @@ test('a file that a page opens is shown in the window that has it', async () => 
   accessor.windowManager.editors[1]?.addToOpenedFiles(join(folder, 'three.md'))
   opened = []
   const [first] = desktop.windows as [FakeWindow]
-  desktop.receive(first, 'lv::open-file', join(folder, 'three.md'))
+  desktop.receive(first, 'lv::open-file', join(folder, 'three.md'), { preview: true, requestId: 7 })
   desktop.receive(first, 'lv::open-file-by-window-id', 2, join(folder, 'a/one.md'))
   expect(opened).toEqual(['2 three.md', '1 a/one.md'])
+  expect(first.page.pushed).toContainEqual(['lv::file-shown-elsewhere', 7])
 })
 
 describe('the preferences window', () => {
-  test('there is one, in the middle of the screen, and it closes without a question', () => {
+  test('there is one, in the middle of the screen, and it closes when its page has sent its last edit', async () => {
     app.openSettingsWindow('editor')
     app.openSettingsWindow('files')
     expect(desktop.windows).toHaveLength(2)
@@ -102,6 +103,9 @@ describe('the preferences window', () => {
     const refuse = vi.fn()
     settings?.emit('close', { refused: false, refuse })
     expect(refuse).toHaveBeenCalled()
+    expect(settings?.page.pushed).toContainEqual(['settings::before-close'])
+    expect(settings?.isDestroyed).toBe(false)
+    if (settings) await desktop.receive(settings, 'lv::settings-may-close')
     expect(settings?.isDestroyed).toBe(true)
     expect(desktop.hasQuit).toBe(false)
   })

@@ -1,7 +1,12 @@
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { LaunchRequest } from 'shell'
+import type { PathRequest } from '../applicationState/startup/pathRequest'
+import type { PreparedWindow } from '../applicationState/startup/windowPreparation'
 import type { CommandLine } from '../cli'
 import { mainEvents } from '../events'
-import { normalizeMarkdownPath } from '../filesystem/markdownPath'
+import { normalizeMarkdownPath, refusalOf } from '../filesystem/markdownPath'
+import { guideFolder } from '../places'
 import { EditorWindow, type WindowContent } from '../windows/editorWindow'
 import { SettingWindow } from '../windows/settingWindow'
 import type { Accessor } from './accessor'
@@ -11,11 +16,12 @@ import { openPaths } from './openPaths'
 import { registerOpenRequests } from './openRequests'
 import { registerPageRequests } from './pageRequests'
 import { captureScreen } from './screenshot'
-import type { PathRequest, PreparedWindow } from './services'
 import { followTheme } from './theme'
 
 /** Files that the system opens in one go arrive one by one. */
 const OPEN_FILES_DELAY_MS = 100
+/** Systems that ask a process to end kill it a few seconds later. */
+const LAST_CHECKPOINT_MS = 3000
 
 /** Opens windows: at the start, for files and folders from outside, and for whatever asks for one. */
 export class App {
@@ -36,6 +42,11 @@ export class App {
     registerPageRequests(accessor)
     registerOpenRequests(accessor, this.createEditorWindow)
     mainEvents.on('app-create-editor-window', () => this.createEditorWindow())
+    mainEvents.on('app-create-settings-window', (category) => this.openSettingsWindow(category))
+    mainEvents.on('app-open-guide', (page) => {
+      const path = join(guideFolder, `${page}.md`)
+      openPaths(accessor, this.createEditorWindow, [{ path, isDir: false, readOnly: true }])
+    })
     mainEvents.on('screen-capture', (window) => captureScreen(accessor, window))
     const { desktop, windowManager } = accessor
     desktop.on('allWindowsClosed', () => {
@@ -52,7 +63,7 @@ export class App {
     const { desktop, preferences, sessionHost } = this.#accessor
     initializeLanguage(desktop, preferences)
     followTheme(desktop, preferences)
-    const paths = [...this.#takePathsToOpen(), ...requestedPaths(this.#args, process.cwd())]
+    const paths = [...this.#takePathsToOpen(), ...requestedPaths(this.#args, process.cwd(), this.#refuse)]
     const createWindow = (prepared: PreparedWindow) => this.createEditorWindow(undefined, prepared)
     await sessionHost
       .start(paths, createWindow, Boolean(this.#args['--new-window']))
@@ -62,7 +73,7 @@ export class App {
 
   /** Somebody started Quirelle again: that start has ended, and what it was to open is opened here. */
   async launchedAgain(request: LaunchRequest): Promise<void> {
-    const { paths, inNewWindow } = readLaunch(request)
+    const { paths, inNewWindow } = readLaunch(request, this.#refuse)
     await this.#started
     if (inNewWindow || paths.length > 0) {
       openPaths(this.#accessor, this.createEditorWindow, paths, inNewWindow)
@@ -75,11 +86,17 @@ export class App {
   openFromSystem(path: string): void {
     const found = normalizeMarkdownPath(path)
     if (found) this.#pathsToOpen = [...this.#pathsToOpen, found]
+    else this.#refuse(path)
     clearTimeout(this.#openTimer)
     this.#openTimer = setTimeout(async () => {
       await this.#started
       openPaths(this.#accessor, this.createEditorWindow, this.#takePathsToOpen())
     }, OPEN_FILES_DELAY_MS)
+  }
+
+  /** The system ends the application. The next start finds the windows as they are now; a hung one is not waited for. */
+  async prepareForEnd(): Promise<void> {
+    await Promise.race([this.#accessor.sessionHost.storeEverything(), wait(LAST_CHECKPOINT_MS)])
   }
 
   readonly createEditorWindow = (content?: WindowContent, prepared?: PreparedWindow): EditorWindow => {
@@ -89,10 +106,7 @@ export class App {
     return editor
   }
 
-  /**
-   * Shows the one preferences window, on the given page if there is one. Until the preferences have pages to show, this
-   * does not answer "app-create-settings-window": the user would only get an error in a window.
-   */
+  /** Shows the one preferences window, on the given page if there is one. */
   openSettingsWindow(category?: string): void {
     const { windowManager } = this.#accessor
     const open = windowManager.settingWindow
@@ -105,6 +119,8 @@ export class App {
     settings.createWindow(category)
     windowManager.add(settings)
   }
+
+  readonly #refuse = (path: string): void => this.#accessor.sessionHost.tell(refusalOf(path))
 
   #takePathsToOpen(): readonly PathRequest[] {
     const paths = this.#pathsToOpen

@@ -2,13 +2,13 @@ import type { Desktop } from 'shell'
 import type { CommandLine } from '../cli'
 import { mainEvents } from '../events'
 import { registerSandboxIpcHandlers } from '../ipc'
+import type { FileOperations } from '../ipc/files'
 import type { Preference } from '../preferences'
 import type { AppEnvironment } from '../utils/environment'
 import { InitializationError } from '../utils/startError'
 import { toError } from '../utils/toError'
 import { Accessor } from './accessor'
 import { App } from './app'
-import type { FileOperations } from './services'
 
 /** Builds everything that the first page may ask for. */
 export function buildApplication(

@@ -1,14 +1,20 @@
 import type { Desktop } from 'shell'
-import { matchSupportedLanguage } from '../../common/i18n'
+import { matchSupportedLanguage } from '#common/i18n'
 import { mainEvents } from '../events'
 import { setLanguage } from '../i18n'
 import type { Preference } from '../preferences'
 import { log } from '../utils/logger'
 
 /** Speaks the stored language, from the first start on the one that suits the system, and follows its changes. */
-export function initializeLanguage({ locale }: Pick<Desktop, 'locale'>, preferences: Preference): void {
+export function initializeLanguage(
+  desktop: Pick<Desktop, 'locale' | 'language'>,
+  preferences: Preference,
+): void {
+  mainEvents.on('language-changed', (language) => {
+    desktop.language = language
+  })
   try {
-    const language = preferences.getItem('language') || detectLanguage(locale, preferences)
+    const language = preferences.getItem('language') || detectLanguage(desktop.locale, preferences)
     setLanguage(language)
     log.info(`Main process language initialized to: ${language}`)
   } catch (error) {

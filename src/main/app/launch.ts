@@ -1,22 +1,31 @@
 import { resolve } from 'node:path'
 import type { LaunchRequest } from 'shell'
+import type { PathRequest } from '../applicationState/startup/pathRequest'
 import { type CommandLine, parseArgs, userArguments } from '../cli'
+import { isFile2 } from '../filesystem/files'
 import { normalizeCliMarkdownPath } from '../filesystem/markdownPath'
-import type { PathRequest } from './services'
+
+/** Hears of a file that is there, but of a kind that is not opened. */
+type Refuse = (path: string) => void
 
 /** What a second start wants of this process. Its other options have no effect here. */
-export function readLaunch(request: LaunchRequest): { paths: PathRequest[]; inNewWindow: boolean } {
+export function readLaunch(
+  request: LaunchRequest,
+  refuse: Refuse,
+): { paths: PathRequest[]; inNewWindow: boolean } {
   const args = parseArgs(userArguments(request.arguments, true, process.argv[1]))
   return {
-    paths: requestedPaths(args, request.workingFolder),
+    paths: requestedPaths(args, request.workingFolder, refuse),
     inNewWindow: Boolean(args['--new-window']),
   }
 }
 
 /** The files and folders that a command line names. What cannot be opened is left out. */
-export function requestedPaths(args: CommandLine, workingFolder: string): PathRequest[] {
+export function requestedPaths(args: CommandLine, workingFolder: string, refuse: Refuse): PathRequest[] {
   return args._.filter((argument) => !argument.startsWith('--')).flatMap((argument) => {
-    const found = normalizeCliMarkdownPath(resolve(workingFolder, argument))
+    const path = resolve(workingFolder, argument)
+    const found = normalizeCliMarkdownPath(path)
+    if (!found && isFile2(path)) refuse(path)
     return found ? [{ ...found, ...(args['--read-only'] ? { readOnly: true } : {}) }] : []
   })
 }

@@ -1,11 +1,11 @@
 import path from 'node:path'
-import type { OpenFileOptions } from '../../common/applicationState/protocol'
-import { containsPath, isChildOfDirectory } from '../../common/filesystem/paths'
+import type { OpenFileOptions } from '#common/applicationState/protocol'
+import { containsPath, isChildOfDirectory } from '#common/filesystem/paths'
+import type { OptionsByPath, PathRequest } from '../applicationState/startup/pathRequest'
 import type { EditorWindow, WindowContent } from '../windows/editorWindow'
 import { resolveExistingPath } from '../windows/rootPaths'
 import type { WindowManager } from '../windows/windowManager'
 import type { Accessor } from './accessor'
-import type { OptionsByPath, PathRequest } from './services'
 
 export type CreateEditorWindow = (content?: WindowContent) => EditorWindow
 

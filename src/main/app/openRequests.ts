@@ -1,13 +1,13 @@
+import type { OptionsByPath } from '../applicationState/startup/pathRequest'
 import { mainEvents } from '../events'
-import { normalizeMarkdownPath } from '../filesystem/markdownPath'
+import { normalizeMarkdownPath, refusalOf } from '../filesystem/markdownPath'
 import { normalizeAndResolvePath } from '../filesystem/paths'
 import type { Accessor } from './accessor'
 import type { CreateEditorWindow } from './openPaths'
-import type { OptionsByPath } from './services'
 
 /** What menus, dialogs and pages want to open, beside or instead of what their window shows. */
 export function registerOpenRequests(
-  { desktop, preferences, windowManager }: Accessor,
+  { desktop, preferences, sessionHost, windowManager }: Accessor,
   createWindow: CreateEditorWindow,
 ): void {
   const openFiles = (windowId: number, files: readonly string[], fileOptions: OptionsByPath = {}) => {
@@ -27,9 +27,11 @@ export function registerOpenRequests(
 
   mainEvents.on('app-open-file-by-id', (id, path, options = {}) => openFiles(id, [path], { [path]: options }))
   mainEvents.on('app-open-files-by-id', (id, paths) => {
-    const files = paths
-      .map(normalizeMarkdownPath)
-      .flatMap((found) => (found && !found.isDir ? found.path : []))
+    const files = paths.flatMap((path) => {
+      const found = normalizeMarkdownPath(path)
+      if (!found) sessionHost.tell(refusalOf(path))
+      return found && !found.isDir ? found.path : []
+    })
     openFiles(id, files)
   })
   mainEvents.on('app-open-directory-by-id', openFolder)

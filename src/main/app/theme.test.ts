@@ -3,9 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { ColorScheme, DesktopEvents } from 'shell'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { TypedEmitter } from '#common/emitter'
 import { mainEvents } from '../events'
 import { Preference } from '../preferences'
-import { TypedEmitter } from '../utils/emitter'
 import { followTheme, getNativeThemeSource } from './theme'
 
 /** Like the desktop, it announces every change of what pages see as well as the system's own. */

@@ -1,5 +1,5 @@
 import type { Desktop } from 'shell'
-import { isDarkThemeId } from '../../common/theme'
+import { isDarkThemeId } from '#common/theme'
 import { mainEvents } from '../events'
 import type { Preference } from '../preferences'
 import { log } from '../utils/logger'
@@ -17,7 +17,7 @@ export function getNativeThemeSource({
   return isDarkThemeId(theme) ? 'dark' : 'light'
 }
 
-export function selectTheme(theme: string): void {
+function selectTheme(theme: string): void {
   mainEvents.emit('set-user-preference', { theme })
 }
 

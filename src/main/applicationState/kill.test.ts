@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { build } from 'rolldown'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { Random } from './test/random'
+import { Random } from './testing/random'
 
 /** How often the application is killed; a long run sets more. */
 const ROUNDS = Number(process.env.QUIRELLE_KILLS ?? 40)
@@ -21,7 +21,7 @@ beforeAll(async () => {
   mkdirSync(cache, { recursive: true })
   program = mkdtempSync(join(cache, 'quirelle-kill-'))
   await build({
-    input: { killed: join(import.meta.dirname, 'test', 'killed.ts') },
+    input: { killed: join(import.meta.dirname, 'testing', 'killed.ts') },
     platform: 'node',
     external: [/^@vscode\//, 'font-list', 'trash', 'open', /^dictionary-/],
     logLevel: 'silent',

@@ -1,11 +1,16 @@
-import type { Accessor } from '../app/accessor'
-import type { AppMenu } from '../app/services'
+import type { Desktop } from 'shell'
+import type { AppMenu } from '../menu'
+import type { Preference } from '../preferences'
+import type { AppPaths } from '../utils/environment'
 import type { EditorWindow } from '../windows/editorWindow'
 import type { ProjectRoots } from '../windows/projectRoots'
 import type { WindowManager } from '../windows/windowManager'
 
 /** What the session asks of the rest of the main process. */
-export interface SessionServices extends Pick<Accessor, 'desktop' | 'paths' | 'preferences'> {
+export interface SessionServices {
+  readonly desktop: Desktop
+  readonly paths: AppPaths
+  readonly preferences: Preference
   readonly menu: Pick<
     AppMenu,
     'addRecentlyUsedDocument' | 'relocateRecentlyUsedDocuments' | 'removeWindowMenu'

@@ -1,4 +1,4 @@
-import { errorMessage } from '../filesystem/errors'
+import { failureInWords } from '../filesystem/failureWords'
 import { t } from '../i18n'
 
 /** A failure in words for the user: what could not be done, and why. */
@@ -12,18 +12,17 @@ export class SessionFailure extends Error {
   }
 }
 
-/** Whatever `operation` throws is told as the reason why `title` came true. */
-export async function inWords<T>(title: string, operation: () => Promise<T>): Promise<T> {
+/** Runs `operation`. What it throws becomes a `SessionFailure` with this title. */
+export async function withFailureTitle<T>(title: string, operation: () => Promise<T>): Promise<T> {
   try {
     return await operation()
   } catch (error) {
     if (error instanceof SessionFailure) throw error
-    throw new SessionFailure(title, errorMessage(error), { cause: error })
+    throw new SessionFailure(title, failureInWords(error), { cause: error })
   }
 }
 
 /** What is open cannot be stored. Nothing is lost while the window stays open. */
 export function storageFailure(cause?: unknown): SessionFailure {
-  const message = 'Keep this window open and save your documents before quitting.'
-  return new SessionFailure(t('sideBar.tree.sessionSaveFailed'), message, { cause })
+  return new SessionFailure(t('sideBar.tree.sessionSaveFailed'), t('session.keepWindowOpen'), { cause })
 }

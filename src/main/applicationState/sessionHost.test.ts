@@ -1,9 +1,18 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
-import { createFileLocation } from './identity'
-import { MoveJournal } from './moveJournal'
-import { firstTab, note, pathOf, read, start, type, user } from './test/user'
+import { createFileLocation } from './records/identity'
+import { MoveJournal } from './storage/moveJournal'
+import { firstTab, note, pathOf, read, start, type, user } from './testing/user'
 
 describe('after a kill', () => {
   test('a window is back with its text, folds and place', async () => {
@@ -29,6 +38,38 @@ describe('after a kill', () => {
     const restored = (await app.loaded()).find(({ windowId }) => windowId !== page.windowId)
     expect(restored?.tabs).toMatchObject([{ text: 'typed', isSaved: false }])
     expect((await start()).page.initialization?.unsavedElsewhere).toBeUndefined()
+  })
+
+  test.each([
+    ['takes the place of its tab', null, [['typed', 'a.md']]],
+    [
+      'stands beside other unsaved text',
+      'other',
+      [
+        ['other', 'a.md'],
+        ['typed', 'a (recovered)'],
+      ],
+    ],
+  ])('unsaved text of a file that is open again %s', async (_, other, expected) => {
+    await type((await start(note('a.md', 'a'))).page, 'typed')
+    const { app, page } = await start(pathOf('a.md'))
+    if (other) await type(page, other)
+    await page.restoreUnsaved()
+    const tabsOf = (pages: typeof app.pages) =>
+      pages.flatMap(({ tabs }) => tabs.map(({ text, document }) => [text, document.title]))
+    expect(tabsOf(await app.loaded())).toEqual(expected)
+    const next = await start()
+    expect(tabsOf(next.app.pages)).toEqual(expected)
+    expect(next.page.initialization?.unsavedElsewhere).toBeUndefined()
+  })
+
+  test('of two unsaved texts of one file, the newer gets it', async () => {
+    for (const text of ['older', 'newer']) await type((await start(note('a.md', 'a'))).page, text)
+    const { app, page } = await start(note('b.md', 'b'))
+    await page.restoreUnsaved()
+    const tabs = (await app.loaded()).flatMap(({ tabs }) => tabs)
+    const titles = Object.fromEntries(tabs.map(({ text, document }) => [text, document.title]))
+    expect(titles).toEqual({ b: 'b.md', newer: 'a.md', older: 'a (recovered)' })
   })
 
   test('a document whose file was just moved is found where it went', async () => {
@@ -79,6 +120,14 @@ describe('opening', () => {
     expect(page.tabs.filter(({ document }) => document.title === 'a.md')).toMatchObject([
       { text: read('a.md') },
     ])
+  })
+
+  test('a folder with files brings its tabs back, each once, and shows the last file asked for', async () => {
+    const [a, b, c] = [note('a.md', 'a'), note('b.md', 'b'), note('c.md', 'c')]
+    await start(pathOf('.'), a, b)
+    const { snapshot } = (await start(pathOf('.'), c, a)).page.initialization ?? {}
+    expect(snapshot?.documents.map(({ title }) => title)).toEqual(['a.md', 'b.md', 'c.md'])
+    expect(snapshot?.activeDocumentId).toBe(snapshot?.documents[0]?.id)
   })
 
   test('numbers new documents', async () => {
@@ -183,6 +232,34 @@ describe('moving', () => {
     )
     await page.save(firstTab(page).id)
     expect([read('new/a.md'), readdirSync(pathOf('.'))]).toEqual(['typed', ['new']])
+  })
+
+  test.each(['a.md', 'link.md'])(
+    'a link never leads the document opened as %s to another file',
+    async (name) => {
+      mkdirSync(pathOf('other'))
+      note('other/a.md', 'other')
+      note('a.md', 'a')
+      const [link, moved] = [pathOf('link.md'), pathOf('other/link.md')]
+      symlinkSync('a.md', link)
+      const { app, page } = await start(pathOf(name))
+      await type(page, 'typed')
+      await app.accessor.sessionHost.moveResource(page.windowId, link, moved, async () =>
+        renameSync(link, moved),
+      )
+      await page.save(firstTab(page).id)
+      expect([read('a.md'), read('other/a.md')]).toEqual(['typed', 'other'])
+    },
+  )
+
+  test('a link does not take the place of the file that it leads to', async () => {
+    note('a.md', 'a')
+    symlinkSync('a.md', pathOf('link.md'))
+    const { app, page } = await start(pathOf('link.md'))
+    const renamed = app.accessor.sessionHost.renameDocument(page.windowId, firstTab(page).id, pathOf('a.md'))
+    await renamed.catch(() => {})
+    expect(read('a.md')).toBe('a')
+    await expect(renamed).rejects.toThrow('already contains')
   })
 
   test.runIf(existsSync('/dev/shm'))('takes a file to another disk', async () => {

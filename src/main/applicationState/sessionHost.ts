@@ -4,42 +4,45 @@ import type {
   OpenFileOptions,
   SessionNotification,
   WindowInitialization,
-} from '../../common/applicationState/protocol'
-import type { ApplicationState } from '../../common/applicationState/records'
-import type { FileRecord } from '../../common/filesystem/watchRecords'
-import type { OptionsByPath, PathRequest, SidebarMove, SidebarMoveResult } from '../app/services'
+} from '#common/applicationState/protocol'
+import type { ApplicationState } from '#common/applicationState/records'
+import type { SidebarMove, SidebarMoveResult } from '#common/channels/project'
+import type { FileRecord } from '#common/filesystem/watchRecords'
+import { SerialQueue } from '#common/serialQueue'
+import { t } from '../i18n'
 import { log } from '../utils/logger'
-import { CheckpointService } from './checkpointService'
-import { DocumentMoves } from './documentMoves'
-import { DocumentOpening } from './documentOpening'
-import { DocumentSaving } from './documentSaving'
-import { documentWrites } from './documentWrites'
-import { createStateId } from './identity'
-import { ManagedWindow } from './managedWindow'
-import { MoveJournal } from './moveJournal'
-import { PageCheckpoints } from './pageCheckpoints'
-import { RunningSession } from './runningSession'
-import { SerialQueue } from './serialQueue'
+import { CheckpointService } from './checkpoints/checkpointService'
+import { SessionClosing } from './closing/sessionClosing'
+import { DocumentMoves } from './documents/moving'
+import { DocumentOpening } from './documents/opening'
+import { DocumentSaving } from './documents/saving'
+import { documentWrites } from './documents/writeCoordinator'
+import { HostContext } from './hostContext'
+import { createStateId } from './records/identity'
+import type { DirtyRecoveryRecord } from './records/recoveryRecord'
+import { unsavedDocuments } from './records/sessionTransitions'
 import type { SessionEditor, SessionServices } from './services'
-import { unsavedDocuments } from './session'
-import { SessionClosing } from './sessionClosing'
-import { inWords } from './sessionFailure'
+import { withFailureTitle } from './sessionFailure'
 import { registerSessionRequests } from './sessionRequests'
-import { prepareStart } from './startup'
-import { ApplicationStateStore, RecoveryStore } from './storage'
-import { UnsavedElsewhere } from './unsavedElsewhere'
-import { followFocus, followGeometry, restoreGeometry } from './windowFollowing'
-import { type PreparedWindow, WindowPreparation } from './windowPreparation'
+import type { OptionsByPath, PathRequest } from './startup/pathRequest'
+import { prepareStart } from './startup/prepareStart'
+import { UnsavedElsewhere } from './startup/unsavedElsewhere'
+import { type PreparedWindow, WindowPreparation } from './startup/windowPreparation'
+import { MoveJournal } from './storage/moveJournal'
+import { ApplicationStateStore, RecoveryStore } from './storage/stores'
+import { ManagedWindow } from './windows/managedWindow'
+import { PageCheckpoints } from './windows/pageCheckpoints'
+import { followFocus, followGeometry, restoreGeometry } from './windows/windowFollowing'
 
 /** How long a vanished window waits for the others: when all of them vanish, the next start brings them back. */
 const VANISHED_DELAY_MS = 1000
 
 /**
  * Owns the documents of the editor windows: opens them as they were stored, keeps what is stored up to date, and lets a
- * window go when nothing in it can be lost. What it says to the pages is told in `protocol.ts`.
+ * window go when nothing in it can be lost. Its messages to the pages are in `#common/channels/session`.
  */
 export class SessionHost {
-  readonly #session: RunningSession
+  readonly #shared: HostContext
   readonly #metadata: ApplicationStateStore
   readonly #recovery: RecoveryStore
   readonly #journal: MoveJournal
@@ -59,26 +62,26 @@ export class SessionHost {
   #startupWarning: string | undefined
   /** What the first page tells about the stored session. */
   #startupNotices: readonly SessionNotification[] = []
-  #hasToldUnsaved = false
+  #hasOfferedUnsaved = false
 
   constructor(services: SessionServices) {
     const { userDataPath } = services.paths
-    this.#session = new RunningSession(services)
+    this.#shared = new HostContext(services)
     this.#metadata = new ApplicationStateStore(userDataPath)
     this.#recovery = new RecoveryStore(userDataPath)
     this.#journal = new MoveJournal(userDataPath)
     this.#unsavedElsewhere = new UnsavedElsewhere(this.#recovery)
     this.#stored = this.#load()
-    const session = this.#session
-    const state = async () => (session.hasStarted ? session.service.getState() : this.#stored)
+    const host = this.#shared
+    const state = async () => (host.hasStarted ? host.service.getState() : this.#stored)
     this.#preparation = new WindowPreparation(services.preferences, state)
-    this.#checkpoints = new PageCheckpoints(session)
-    this.#opening = new DocumentOpening(session, this.#checkpoints, (window) => this.#initialize(window))
-    this.#saving = new DocumentSaving(session)
-    this.#moves = new DocumentMoves(session, this.#checkpoints, this.#journal)
-    this.#closing = new SessionClosing(session, this.#checkpoints, this.#opening, this.#saving)
+    this.#checkpoints = new PageCheckpoints(host)
+    this.#opening = new DocumentOpening(host, this.#checkpoints, (window) => this.#initialize(window))
+    this.#saving = new DocumentSaving(host)
+    this.#moves = new DocumentMoves(host, this.#checkpoints, this.#journal)
+    this.#closing = new SessionClosing(host, this.#checkpoints, this.#opening, this.#saving)
     registerSessionRequests({
-      session,
+      host,
       checkpoints: this.#checkpoints,
       opening: this.#opening,
       saving: this.#saving,
@@ -97,8 +100,8 @@ export class SessionHost {
     if (result.reason === 'invalid-data') {
       try {
         const path = await this.#metadata.setDamagedAside()
-        const message = `The list of open windows was damaged. It is kept as "${path}".`
-        this.#startupNotices = [{ title: 'Windows could not be restored', type: 'warning', message }]
+        const message = t('session.damagedState', { path })
+        this.tell({ title: t('session.notRestored'), type: 'warning', message })
       } catch (error) {
         log.error('The damaged file cannot be renamed', error)
       }
@@ -113,14 +116,14 @@ export class SessionHost {
     forceNewWindow = false,
   ): Promise<void> {
     return this.#starts.run(async () => {
-      if (this.#session.hasStarted) {
+      if (this.#shared.hasStarted) {
         createWindow(await this.#preparation.prepareNewWindow(null))
         return
       }
       this.#createWindow = createWindow
       const stored = await this.#stored
       const sources = {
-        preferences: this.#session.services.preferences,
+        preferences: this.#shared.services.preferences,
         recovery: this.#recovery,
         journal: this.#journal,
         preparation: this.#preparation,
@@ -162,18 +165,27 @@ export class SessionHost {
         log.error('A stored window could not be opened', error)
       }
     }
-    this.#session.begin(service)
+    this.#shared.begin(service)
     return joined.length > 0 ? joined : [await this.#preparation.prepareNewWindow(null)]
   }
 
+  /** Shows a notice that concerns no window in particular; during the start, in the first one that is ready. */
+  tell(notice: SessionNotification): void {
+    const ready = [...this.#shared.windows.values()].filter(({ hasPage }) => hasPage)
+    const window = ready.find(({ editor }) => editor.nativeWindow?.isFocused) ?? ready[0]
+    if (!window) this.#startupNotices = [...this.#startupNotices, notice]
+    window?.push('lv::show-notification', notice)
+    window?.editor.bringToFront()
+  }
+
   report(error: unknown, windowId?: string): void {
-    this.#session.report(error, windowId)
+    this.#shared.report(error, windowId)
   }
 
   registerEditor(editor: SessionEditor): void {
     const window = new ManagedWindow(editor)
     const { id, page } = window.nativeWindow
-    this.#session.windows.set(window.id, window)
+    this.#shared.windows.set(window.id, window)
     page.on('destroyed', () => documentWrites.clearOwner(id))
   }
 
@@ -188,49 +200,49 @@ export class SessionHost {
 
   /** Makes a native window part of the session. */
   async bindEditor(editor: SessionEditor, prepared: PreparedWindow): Promise<void> {
-    await this.#starts.run(() => {})
-    const session = this.#session
-    const window = session.window(editor.sessionStateId)
+    await this.#starts.settled()
+    const host = this.#shared
+    const window = host.window(editor.sessionStateId)
     const snapshot = { ...prepared.snapshot, id: window.id }
-    if (!session.service.getWindow(window.id)) await session.service.attachWindow(snapshot, prepared.contents)
+    if (!host.service.getWindow(window.id)) await host.service.attachWindow(snapshot, prepared.contents)
     window.notices = prepared.notices
 
-    if (prepared.restoreGeometry) restoreGeometry(session, window, snapshot.geometry)
+    if (prepared.restoreGeometry) restoreGeometry(host, window, snapshot.geometry)
     const roots = snapshot.workspace?.roots ?? []
     editor.projectRoots.restore(roots.map(({ location }) => ({ pathname: location.path })))
     for (const { resource } of snapshot.documents) {
       if (resource.kind === 'file' && !resource.pendingCreation)
         editor.addToOpenedFiles(resource.location.path)
     }
-    for (const path of prepared.rememberPaths) session.services.menu.addRecentlyUsedDocument(path)
+    for (const path of prepared.rememberPaths) host.services.menu.addRecentlyUsedDocument(path)
 
-    followFocus(session, window, () => this.#closing.isQuitting)
-    await followGeometry(session, window, prepared.restoreGeometry ? snapshot.geometry : undefined)
-    const { status } = await session.service.flush(window.id)
+    followFocus(host, window, () => this.#closing.isQuitting)
+    await followGeometry(host, window, prepared.restoreGeometry ? snapshot.geometry : undefined)
+    const { status } = await host.service.flush(window.id)
     if (status === 'persisted') await this.#journal.end(window.id)
     else log.warn('Window initialized with unavailable recovery storage', window.id)
   }
 
   isRendererInitialized(windowId: string): boolean {
-    return this.#session.windows.get(windowId)?.isInitialized ?? false
+    return this.#shared.windows.get(windowId)?.isInitialized ?? false
   }
 
   /** The page has died, or its window has gone without asking. */
   rendererGone(editor: SessionEditor): void {
-    const window = this.#session.windows.get(editor.sessionStateId)
+    const window = this.#shared.windows.get(editor.sessionStateId)
     if (!window) return
     this.#checkpoints.pageGone(window)
     if (!editor.nativeWindow?.isDestroyed) return
-    this.#session.windows.delete(window.id)
+    this.#shared.windows.delete(window.id)
     const settled = wait(VANISHED_DELAY_MS)
       .then(() => this.#bringBack(window.id))
       .catch((error) => this.report(error))
-    this.#session.vanished = Promise.all([this.#session.vanished, settled])
+    this.#shared.vanished = Promise.all([this.#shared.vanished, settled])
   }
 
   /** Unsaved text of a window that vanished comes back in a new one; without any, the window counts as closed. */
   async #bringBack(windowId: string): Promise<void> {
-    const { service, windows } = this.#session
+    const { service, windows } = this.#shared
     const snapshot = service.getWindow(windowId)
     if (!snapshot || windows.size === 0) return
     const isSaved = unsavedDocuments(snapshot).length === 0
@@ -239,11 +251,23 @@ export class SessionHost {
   }
 
   /** Completes when the window is closed, or is to stay. */
-  async closeWindow(editor: SessionEditor): Promise<void> {
+  async closeWindow(editor: SessionEditor, { withoutPage = false } = {}): Promise<void> {
     // A window that could not join the session is closed like any other.
     await editor.sessionReady.catch(() => {})
-    const window = this.#session.windows.get(editor.sessionStateId)
-    if (window) await this.#closing.closeWindow(window)
+    const window = this.#shared.windows.get(editor.sessionStateId)
+    if (!window) return
+    if (withoutPage) this.#checkpoints.giveUp(window)
+    else window.isPageGivenUp = false
+    await this.#closing.closeWindow(window)
+  }
+
+  /** The process has to end, and nobody can be asked: stores what the pages have now, and lets saves finish. */
+  async storeEverything(): Promise<void> {
+    const store = async (window: ManagedWindow) => {
+      const { documents } = await this.#checkpoints.request(window)
+      await this.#shared.service.settlePendingSaves(documents.map(({ id }) => id))
+    }
+    await Promise.allSettled([...this.#shared.windows.values()].map(store))
   }
 
   async openFile(
@@ -252,49 +276,49 @@ export class SessionHost {
     options: OpenFileOptions,
     selected: boolean,
   ): Promise<void> {
-    const window = this.#session.window(editor.sessionStateId)
-    await inWords(`Unable to open "${basename(pathname)}"`, () =>
+    const window = this.#shared.window(editor.sessionStateId)
+    await withFailureTitle(t('session.openFailed', { name: basename(pathname) }), () =>
       this.#opening.openFile(window, pathname, options, selected),
     )
   }
 
   async newDocument(windowId: string, title: string, markdown?: string, selected?: boolean): Promise<void> {
-    await this.#opening.newDocument(this.#session.window(windowId), title, markdown, selected)
+    await this.#opening.newDocument(this.#shared.window(windowId), title, markdown, selected)
   }
 
   cancelPreview(windowId: string, requestId: number): void {
-    const window = this.#session.windows.get(windowId)
+    const window = this.#shared.windows.get(windowId)
     if (window?.previewRequest === requestId) window.previewRequest = null
   }
 
   async changeFolder(editor: SessionEditor, pathname: string, replace: boolean): Promise<void> {
     await editor.sessionReady
-    const window = this.#session.window(editor.sessionStateId)
-    await inWords(`Unable to open "${basename(pathname)}"`, () =>
+    const window = this.#shared.window(editor.sessionStateId)
+    await withFailureTitle(t('session.openFailed', { name: basename(pathname) }), () =>
       this.#opening.changeFolder(window, pathname, replace),
     )
   }
 
   async removeRoot(editor: SessionEditor, key: string): Promise<boolean> {
     await editor.sessionReady
-    return this.#opening.removeRoot(this.#session.window(editor.sessionStateId), key)
+    return this.#opening.removeRoot(this.#shared.window(editor.sessionStateId), key)
   }
 
   async observeFile(windowId: string, record: FileRecord): Promise<void> {
-    const window = this.#session.windows.get(windowId)
+    const window = this.#shared.windows.get(windowId)
     if (window) await this.#moves.observeFile(window, record)
   }
 
   renameDocument(windowId: string, documentId: string, destination: string): Promise<void> {
-    return this.#moves.renameDocument(this.#session.window(windowId), documentId, destination)
+    return this.#moves.renameDocument(this.#shared.window(windowId), documentId, destination)
   }
 
   moveDocument(windowId: string, documentId: string): Promise<void> {
-    return this.#moves.moveDocument(this.#session.window(windowId), documentId)
+    return this.#moves.moveDocument(this.#shared.window(windowId), documentId)
   }
 
   moveSidebarItem(windowId: string, request: SidebarMove): Promise<SidebarMoveResult> {
-    return this.#moves.moveSidebarItem(this.#session.window(windowId), request)
+    return this.#moves.moveSidebarItem(this.#shared.window(windowId), request)
   }
 
   /** Runs `write`, which moves a file or folder, while the open documents at or below `source` follow it. */
@@ -304,7 +328,7 @@ export class SessionHost {
     destination: string,
     write: () => Promise<void>,
   ): Promise<void> {
-    return this.#moves.moveResource(this.#session.window(windowId), source, destination, write)
+    return this.#moves.moveResource(this.#shared.window(windowId), source, destination, write)
   }
 
   /** What a page needs that has just loaded, perhaps not for the first time. */
@@ -328,7 +352,7 @@ export class SessionHost {
   }
 
   async #initialize(window: ManagedWindow): Promise<WindowInitialization> {
-    const { service, services } = this.#session
+    const { service, services } = this.#shared
     const { status } = await service.flush(window.id)
     const { context, snapshot, documentContents } = await service.initializeRenderer(window.id)
     window.isInitialized = false
@@ -347,6 +371,7 @@ export class SessionHost {
   /** The page shows what it was given, so its window can be shown. */
   #pageInitialized(window: ManagedWindow): void {
     window.isInitialized = true
+    window.isPageGivenUp = false
     if (!window.nativeWindow.isVisible) window.editor.bringToFront()
     for (const notice of [...this.#startupNotices, ...window.notices]) {
       window.push('lv::show-notification', notice)
@@ -356,19 +381,20 @@ export class SessionHost {
     if (this.#startupWindows.size === 0) return
     this.#startupWindows = new Set([...this.#startupWindows].filter((id) => id !== window.id))
     if (this.#startupWindows.size > 0 || !this.#startupActiveId) return
-    this.#session.windows.get(this.#startupActiveId)?.editor.bringToFront()
+    this.#shared.windows.get(this.#startupActiveId)?.editor.bringToFront()
   }
 
   async #findUnsaved(isStored: boolean): Promise<readonly string[]> {
-    if (this.#hasToldUnsaved) return []
-    this.#hasToldUnsaved = true
-    const { windows } = this.#session.service.getState().session
+    if (this.#hasOfferedUnsaved) return []
+    this.#hasOfferedUnsaved = true
+    const { windows } = this.#shared.service.getState().session
     return this.#unsavedElsewhere.search(new Set(windows.map(({ id }) => id)), isStored)
   }
 
   async #restoreUnsaved(): Promise<void> {
     const { snapshot: blank } = await this.#preparation.prepareNewWindow(null)
-    for (const { snapshot, records } of await this.#unsavedElsewhere.take(blank)) {
+    const reopen = (record: DirtyRecoveryRecord) => this.#opening.recoverOpenFile(record)
+    for (const { snapshot, records } of await this.#unsavedElsewhere.take(blank, reopen)) {
       const plan = { kind: 'restore', snapshot, restoreGeometry: false } as const
       const window = await this.#preparation.preparePlan(plan, {}, records)
       if (window) this.#createWindow(window)

@@ -1,15 +1,17 @@
 import type { Page } from 'shell'
-import type { SessionRequests, WindowInitialization } from '../../common/applicationState/protocol'
-import { isCheckpointRequest } from './checkpointRequest'
-import type { DocumentOpening } from './documentOpening'
-import type { DocumentSaving } from './documentSaving'
-import type { ManagedWindow } from './managedWindow'
-import { isTakenIn, type PageCheckpoints } from './pageCheckpoints'
-import type { RunningSession } from './runningSession'
-import type { SessionClosing } from './sessionClosing'
+import type { WindowInitialization } from '#common/applicationState/protocol'
+import type { Requests as PreferenceRequests } from '#common/channels/preferences'
+import type { Requests } from '#common/channels/session'
+import { isCheckpointRequest } from './checkpoints/checkpointRequest'
+import type { SessionClosing } from './closing/sessionClosing'
+import type { DocumentOpening } from './documents/opening'
+import type { DocumentSaving } from './documents/saving'
+import type { HostContext } from './hostContext'
+import type { ManagedWindow } from './windows/managedWindow'
+import { isTakenIn, type PageCheckpoints } from './windows/pageCheckpoints'
 
-export interface SessionParts {
-  readonly session: RunningSession
+interface SessionParts {
+  readonly host: HostContext
   readonly checkpoints: PageCheckpoints
   readonly opening: DocumentOpening
   readonly saving: DocumentSaving
@@ -19,6 +21,9 @@ export interface SessionParts {
   restoreUnsaved(): Promise<void>
 }
 
+type SessionRequests = Requests &
+  Pick<PreferenceRequests, `lv::preferences::${'get' | 'update' | 'choose-directory'}`>
+
 type Handlers = {
   readonly [Name in keyof SessionRequests]: (
     sender: Page,
@@ -26,33 +31,35 @@ type Handlers = {
   ) => ReturnType<SessionRequests[Name]> | Promise<ReturnType<SessionRequests[Name]>>
 }
 
-/** Answers the pages. What they send is what it should be only as far as it is checked. */
+/** Handles the session's requests. Their types are a page's promise: what matters is checked here. */
 export function registerSessionRequests(parts: SessionParts): void {
-  const { session } = parts
-  const { messages } = session.services.desktop
+  const { host } = parts
+  const { messages } = host.services.desktop
   messages.on('lv::window-initialized', (sender) => {
-    const window = [...session.windows.values()].find(({ editor }) => editor.nativeWindow?.page === sender)
+    const window = [...host.windows.values()].find(({ editor }) => editor.nativeWindow?.page === sender)
     if (window) parts.pageInitialized(window)
   })
-  for (const [name, handler] of Object.entries(sessionHandlers(parts))) messages.handle(name, handler)
+  // The table's type has paired each name with its handler; `Object.entries` forgets that.
+  const anyRequest: { handle(name: string, handler: unknown): void } = messages
+  for (const [name, handler] of Object.entries(sessionHandlers(parts))) anyRequest.handle(name, handler)
 }
 
 function sessionHandlers(parts: SessionParts): Handlers {
-  const { session, checkpoints, opening, saving, closing } = parts
-  const { desktop, preferences, windowManager } = session.services
+  const { host, checkpoints, opening, saving, closing } = parts
+  const { desktop, preferences, windowManager } = host.services
   const isCurrent = (window: ManagedWindow, contextToken: string) =>
-    session.service.getWindow(window.id) !== null && contextToken === window.pageToken
+    host.service.getWindow(window.id) !== null && contextToken === window.pageToken
 
   return {
-    'lv::state::get-window-initialization': (sender) => parts.initializePage(session.windowOf(sender)),
+    'lv::state::get-window-initialization': (sender) => parts.initializePage(host.windowOf(sender)),
 
     'lv::state::restore-unsaved': async (sender) => {
-      session.windowOf(sender)
+      host.windowOf(sender)
       await parts.restoreUnsaved()
     },
 
     'lv::state::register-untitled': async (sender, request) => {
-      const window = session.windowOf(sender)
+      const window = host.windowOf(sender)
       const { contextToken, title, markdown = '', selected = true } = request
       if (!isCurrent(window, contextToken)) return { status: 'failed', reason: 'stale-context' }
       if (typeof title !== 'string' || typeof markdown !== 'string') {
@@ -62,27 +69,28 @@ function sessionHandlers(parts: SessionParts): Handlers {
     },
 
     'lv::state::checkpoint': async (sender, request) => {
-      const window = session.windowOf(sender)
-      const result = await session.service.checkpoint(window.id, request)
+      const window = host.windowOf(sender)
+      window.isPageGivenUp = false
+      const result = await host.service.checkpoint(window.id, request)
       if (result.status === 'failed' && result.reason === 'stale-context') await window.contextChange
       if (!isCheckpointRequest(request)) return result
       if (isTakenIn(result)) {
         const { previewDocumentId } = request
-        const documents = session.service.getWindow(window.id)?.documents ?? []
+        const documents = host.service.getWindow(window.id)?.documents ?? []
         window.previewId = documents.some(({ id }) => id === previewDocumentId) ? previewDocumentId : null
       }
-      checkpoints.answered(window, request, result)
+      checkpoints.received(window, request, result)
       return result
     },
 
     'lv::state::save-document': async (sender, contextToken, documentId, saveAs) => {
-      const window = session.windowOf(sender)
+      const window = host.windowOf(sender)
       if (!isCurrent(window, contextToken)) return { status: 'failed' }
       return saving.saveDocument(window, documentId, saveAs === true)
     },
 
     'lv::state::close-documents': async (sender, contextToken, ids) => {
-      const window = session.windowOf(sender)
+      const window = host.windowOf(sender)
       const areIds = Array.isArray(ids) && ids.every((id) => typeof id === 'string')
       if (!isCurrent(window, contextToken) || !areIds) return { status: 'failed' }
       return closing.closeDocuments(window, ids)

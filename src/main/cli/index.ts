@@ -1,6 +1,7 @@
 import { arch, release, type } from 'node:os'
 import { join, resolve } from 'node:path'
 import type { Desktop } from 'shell'
+import { errorMessage } from '../filesystem/errors'
 import { isDirectory } from '../filesystem/files'
 import { applicationFolder } from '../places'
 import { writeToOutput } from '../utils/output'
@@ -36,7 +37,7 @@ function parseOwnArguments(): CommandLine {
   try {
     return parseArgs(userArguments(process.argv, true, process.argv[1]))
   } catch (error) {
-    throw new StartError(error instanceof Error ? error.message : String(error))
+    throw new StartError(errorMessage(error))
   }
 }
 

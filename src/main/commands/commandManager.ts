@@ -1,4 +1,4 @@
-export type Command = (...values: never[]) => unknown
+type Command = (...values: never[]) => unknown
 
 /** The main process's commands by their ids. Filled once, while the services are built. */
 export class CommandManager {
@@ -8,10 +8,6 @@ export class CommandManager {
     if (this.#commands.has(id)) throw new Error(`Command with id="${id}" already exists.`)
     // What a command is called with is fixed by its id; those who call pass a window first.
     this.#commands.set(id, command as (...values: unknown[]) => unknown)
-  }
-
-  remove(id: string): boolean {
-    return this.#commands.delete(id)
   }
 
   has(id: string): boolean {

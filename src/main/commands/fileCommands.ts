@@ -1,15 +1,21 @@
-import { statSync } from 'node:fs'
-import type { Desktop, DesktopWindow } from 'shell'
-import { COMMANDS } from '../../common/commands'
-import { MARKDOWN_EXTENSIONS } from '../../common/filesystem/paths'
-import type { ManagedFileActionsOf } from '../app/services'
-import { documentWrites } from '../applicationState/documentWrites'
+import type { Desktop, DesktopWindow, Page } from 'shell'
+import { COMMANDS } from '#common/commands'
+import { MARKDOWN_EXTENSIONS } from '#common/filesystem/paths'
 import { mainEvents } from '../events'
 import { errorMessage } from '../filesystem/errors'
+import { isDirectory2, isFile2 } from '../filesystem/files'
 import { normalizeAndResolvePath } from '../filesystem/paths'
 import { t } from '../i18n'
 import { log } from '../utils/logger'
 import type { CommandManager } from './commandManager'
+
+/** Renaming and moving the documents of the window whose page sent a command. */
+export interface ManagedFileActions {
+  rename(documentId: string, path: string): Promise<void>
+  move(documentId: string): Promise<void>
+}
+
+export type ManagedFileActionsOf = (sender: Page) => ManagedFileActions | null
 
 /** Commands that open and close, and the same requests when a page makes them for its own window. */
 export function loadFileCommands(
@@ -76,14 +82,6 @@ export function loadFileCommands(
   messages.on('lv::rename', (page, { id, newPathname }: { id: string; newPathname: string }) =>
     managedActions(page)?.rename(id, newPathname),
   )
-  messages.handle('lv::set-document-read-only', ({ window }, documentId: unknown, readOnly: unknown) => {
-    if (typeof documentId !== 'string' || typeof readOnly !== 'boolean')
-      throw new Error('Invalid document mode')
-    return documentWrites.setReadOnly(window.id, documentId, readOnly)
-  })
-  messages.on('lv::forget-document', ({ window }, documentId: string) =>
-    documentWrites.forget(window.id, documentId),
-  )
   messages.on('lv::response-file-move-to', (page, { id }: { id: string }) => managedActions(page)?.move(id))
 }
 
@@ -94,8 +92,7 @@ export function openFileOrFolder(
   options: { anchor?: string; readOnly?: boolean } = {},
 ): void {
   const path = normalizeAndResolvePath(pathname)
-  const target = path ? statSync(path, { throwIfNoEntry: false }) : undefined
-  if (target?.isFile()) mainEvents.emit('app-open-file-by-id', window.id, path, options)
-  else if (target?.isDirectory()) mainEvents.emit('app-open-directory-by-id', window.id, path)
+  if (isFile2(path)) mainEvents.emit('app-open-file-by-id', window.id, path, options)
+  else if (isDirectory2(path)) mainEvents.emit('app-open-directory-by-id', window.id, path)
   else console.error(`[ERROR] Cannot open unknown file: "${path}"`)
 }

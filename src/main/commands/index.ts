@@ -1,15 +1,23 @@
 import type { Desktop } from 'shell'
-import type { ManagedFileActionsOf } from '../app/services'
 import { CommandManager } from './commandManager'
+import type { ManagedFileActionsOf } from './fileCommands'
 import { loadFileCommands } from './fileCommands'
 import { loadPageCommands } from './pageCommands'
+import { loadImportCommands } from './pandocCommands'
+import { loadUpdateCommands } from './updates'
 import { loadWindowCommands } from './windowCommands'
 
-/** All commands of the main process. Further groups are added here. */
-export function createCommands(desktop: Desktop, managedActions: ManagedFileActionsOf): CommandManager {
+/** All commands of the main process. */
+export function createCommands(
+  desktop: Desktop,
+  managedActions: ManagedFileActionsOf,
+  imageFolder: () => string,
+): CommandManager {
   const commands = new CommandManager()
   loadPageCommands(commands)
   loadFileCommands(commands, desktop, managedActions)
-  loadWindowCommands(commands)
+  loadImportCommands(commands, desktop, imageFolder)
+  loadUpdateCommands(commands, desktop)
+  loadWindowCommands(commands, desktop)
   return commands
 }

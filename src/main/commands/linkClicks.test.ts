@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Desktop, Page } from 'shell'
@@ -15,7 +15,10 @@ let click: (sender: Page, click: unknown) => void
 beforeAll(() => {
   folder = mkdtempSync(join(tmpdir(), 'quirelle-links-'))
   mkdirSync(join(folder, 'images'))
-  for (const name of ['my notes.md', 'C#.md', 'setup.run']) writeFileSync(join(folder, name), '')
+  for (const name of ['my notes.md', 'C#.md', 'setup.run', 'a.pdf']) writeFileSync(join(folder, name), '')
+  writeFileSync(join(folder, 'run.sh'), '', { mode: 0o755 })
+  symlinkSync('setup.run', join(folder, 'step.pdf'))
+  symlinkSync('step.pdf', join(folder, 'report.pdf'))
   const record = (effect: string) => async (target: string) => {
     effects.push(`${effect} ${target.replace(folder, '')}`)
   }
@@ -59,7 +62,10 @@ test.each([
   ['C#.md', 'edit /C#.md {"anchor":""}'],
   ['my notes.md', 'lv::show-notification'],
   ['images', 'open /images'],
+  ['a.pdf', 'open /a.pdf'],
   ['setup.run', 'ask'],
+  ['run.sh', 'ask'],
+  ['report.pdf', 'ask'],
   ['file:///etc/passwd', undefined],
   ['', undefined],
 ])('a click on %j', async (href, effect) => {

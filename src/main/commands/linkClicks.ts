@@ -1,20 +1,13 @@
+import { existsSync, realpathSync } from 'node:fs'
 import { basename, resolve } from 'node:path'
 import type { Desktop, DesktopWindow } from 'shell'
-import { isDangerousExecutableFile } from '../../common/filesystem/paths'
-import { isMarkdownFile } from '../filesystem/files'
+import type { LinkClick } from '#common/channels/commands'
+import { isDangerousExecutableFile } from '#common/filesystem/paths'
+import { isExecutableFile, isMarkdownFile } from '../filesystem/files'
 import { resolveLocalLinkTarget } from '../filesystem/paths'
 import { t } from '../i18n'
 import { log } from '../utils/logger'
 import { openFileOrFolder } from './fileCommands'
-
-/** A link of a document that the user followed. */
-interface LinkClick {
-  readonly data?: { readonly href?: string | null; readonly text?: string }
-  /** The folder of the document; empty for one that was never saved. */
-  readonly dirname?: string
-  /** The document is open for reading only. */
-  readonly readOnly?: boolean
-}
 
 const WEB_ADDRESS = /^https?:\/\/(?:[\w.~-]+\.[a-z]{2,}|[\d.]+|localhost|\[[\da-f.:]+\])/i
 const OTHER_ADDRESS = /^[a-z\d]+:\/\//i
@@ -49,10 +42,16 @@ async function followLink(
   const { pathname, anchor } = resolveLocalLinkTarget(target, dirname)
   if (isMarkdownFile(pathname)) {
     openFileOrFolder(window, pathname, { anchor, ...(readOnly ? { readOnly } : {}) })
-  } else if (!isDangerousExecutableFile(pathname) || (await isTrusted(dialogs, window, pathname))) {
-    await system.openPath(resolve(pathname))
+    return
   }
+  const realPath = existsSync(pathname) ? realpathSync(pathname) : pathname
+  const canRun = isDangerousExecutableFile(pathname) || canRunCode(realPath)
+  if (!canRun || (await isTrusted(dialogs, window, realPath))) await system.openPath(resolve(pathname))
 }
+
+/** On Windows every file counts as executable; there the name decides. */
+const canRunCode = (path: string): boolean =>
+  isDangerousExecutableFile(path) || (process.platform !== 'win32' && isExecutableFile(path))
 
 async function isTrusted(
   dialogs: Desktop['dialogs'],

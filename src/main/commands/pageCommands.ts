@@ -1,14 +1,16 @@
-import type { DesktopWindow, MessageValue } from 'shell'
-import { COMMANDS } from '../../common/commands'
+import type { FormatType, ParagraphAction } from 'kivo/actions'
+import type { DesktopWindow } from 'shell'
+import type { Push } from '#common/channels'
+import type { EditAction, LayoutEntry, ViewMode } from '#common/channels/commands'
+import { COMMANDS } from '#common/commands'
+import { pushTo } from '../channels'
 import type { CommandManager } from './commandManager'
 
-type Push = readonly [channel: string, ...values: MessageValue[]]
-
-const edit = (action: string): Push => ['lv::editor-edit-action', action]
-const paragraph = (type: string): Push => ['lv::editor-paragraph-action', { type }]
-const format = (type: string): Push => ['lv::editor-format-action', { type }]
-const view = (entry: string): Push => ['lv::toggle-view-mode-entry', entry]
-const layout = (entry: string): Push => ['lv::toggle-view-layout-entry', entry]
+const edit = (action: EditAction): Push => ['lv::editor-edit-action', action]
+const paragraph = (type: ParagraphAction): Push => ['lv::editor-paragraph-action', { type }]
+const format = (type: FormatType): Push => ['lv::editor-format-action', { type }]
+const view = (entry: ViewMode): Push => ['lv::toggle-view-mode-entry', entry]
+const layout = (entry: LayoutEntry): Push => ['lv::toggle-view-layout-entry', entry]
 const tab = (index: number): Push => ['lv::switch-tab-by-index', index]
 const paletteCommand = (id: string): Push => ['lv::execute-command-by-id', id]
 
@@ -104,6 +106,6 @@ const PUSHES: Readonly<Record<string, Push>> = {
 
 export function loadPageCommands(commands: CommandManager): void {
   for (const [id, push] of Object.entries(PUSHES)) {
-    commands.add(id, (window?: DesktopWindow) => window?.page.push(...push))
+    commands.add(id, (window?: DesktopWindow) => pushTo(window?.page, ...push))
   }
 }

@@ -1,12 +1,12 @@
-import type { DesktopWindow } from 'shell'
-import { COMMANDS } from '../../common/commands'
+import type { Desktop, DesktopWindow } from 'shell'
+import { COMMANDS } from '#common/commands'
 import { mainEvents } from '../events'
 import { QUIRELLE_DEBUG } from '../utils/flags'
 import { resetZoom, zoomIn, zoomOut } from '../windows/zoom'
 import type { CommandManager } from './commandManager'
 
 /** Commands that act on the window itself or through the system's own editing. */
-export function loadWindowCommands(commands: CommandManager): void {
+export function loadWindowCommands(commands: CommandManager, desktop: Pick<Desktop, 'windows'>): void {
   commands.add(COMMANDS.EDIT_CUT, (window?: DesktopWindow) => window?.page.edit('cut'))
   commands.add(COMMANDS.EDIT_COPY, (window?: DesktopWindow) => window?.page.edit('copy'))
   commands.add(COMMANDS.EDIT_PASTE, (window?: DesktopWindow) => window?.page.edit('paste'))
@@ -14,6 +14,11 @@ export function loadWindowCommands(commands: CommandManager): void {
     if (window) mainEvents.emit('screen-capture', window)
   })
   commands.add(COMMANDS.FILE_PREFERENCES, () => mainEvents.emit('app-create-settings-window'))
+  commands.add(COMMANDS.LV_HIDE, () => {
+    if (process.platform === 'darwin') for (const window of desktop.windows) window.hide()
+  })
+  // The desktop does not reach the windows of other applications.
+  commands.add(COMMANDS.LV_HIDE_OTHERS, () => {})
   commands.add(COMMANDS.WINDOW_MINIMIZE, (window?: DesktopWindow) => window?.minimize())
   commands.add(COMMANDS.WINDOW_TOGGLE_ALWAYS_ON_TOP, (window?: DesktopWindow) => {
     if (window) mainEvents.emit('window-toggle-always-on-top', window)

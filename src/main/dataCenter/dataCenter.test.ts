@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'no
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { EnvPaths } from '../../common/envPaths'
+import { EnvPaths } from '#common/envPaths'
 import { mainEvents } from '../events'
 import { DataCenter } from '.'
 

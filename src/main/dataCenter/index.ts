@@ -1,23 +1,11 @@
 import { existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { MessageValue } from 'shell'
-import type { EnvPaths } from '../../common/envPaths'
-import { accepts, isPlainObject, type Rule } from '../../common/preferences/schema'
+import type { EnvPaths } from '#common/envPaths'
+import { accepts, isPlainObject, type Rule } from '#common/preferences/schema'
+import type { UserData } from '#common/types/userData'
 import { mainEvents } from '../events'
 import { replaceFileSync } from '../filesystem/replaceFile'
 import { log } from '../utils/logger'
-
-export type UserData = {
-  /** Where inserted images are copied. */
-  readonly imageFolderPath: string
-  readonly screenshotFolderPath: string
-  readonly webImages: readonly MessageValue[]
-  readonly cloudImages: readonly MessageValue[]
-  /** The program that uploads images: "picgo" or "cliScript". */
-  readonly currentUploader: string
-  /** The user's upload script. */
-  readonly cliScript?: string
-}
 
 const SCHEMA: Readonly<Record<string, Rule>> = {
   imageFolderPath: { type: 'string' },
@@ -68,7 +56,7 @@ export class DataCenter {
   }
 
   /** Stores and announces one value. Rejects when it is of the wrong type or cannot be written. */
-  async setItem(key: string, value: MessageValue): Promise<void> {
+  async setItem(key: string, value: unknown): Promise<void> {
     if (this.readOnly) {
       log.error('Cannot update read-only DataCenter storage')
       return
@@ -82,7 +70,7 @@ export class DataCenter {
   }
 
   /** Stores each member by itself, so that one that fails keeps none of the others. True when all were stored. */
-  async setItems(patch: Readonly<Record<string, MessageValue>>): Promise<boolean> {
+  async setItems(patch: Readonly<Record<string, unknown>>): Promise<boolean> {
     const results = await Promise.allSettled(
       Object.entries(patch).map(([key, value]) => this.setItem(key, value)),
     )

@@ -1,18 +1,25 @@
-import type { MessageValue } from 'shell'
-import { IMAGE_EXTENSIONS } from '../../common/filesystem/paths'
-import { isPlainObject } from '../../common/preferences/schema'
-import type { Accessor } from '../app/accessor'
+import type { Desktop } from 'shell'
+import { IMAGE_EXTENSIONS } from '#common/filesystem/paths'
+import { isPlainObject } from '#common/preferences/schema'
 import { tellRefusal } from '../preferences/pageRequests'
+import type { WindowManager } from '../windows/windowManager'
+import type { DataCenter } from '.'
+
+interface Services {
+  readonly dataCenter: DataCenter
+  readonly desktop: Desktop
+  readonly windowManager: Pick<WindowManager, 'settingWindow'>
+}
 
 /** These run a program of the user's: a page that shows documents must not choose them. */
 const runsProgram = (key: string) => key === 'currentUploader' || key === 'cliScript'
 
-export function registerDataCenterRequests({ dataCenter, desktop, windowManager }: Accessor): void {
+export function registerDataCenterRequests({ dataCenter, desktop, windowManager }: Services): void {
   const { dialogs, messages } = desktop
   messages.on('lv::ask-for-user-data', (sender) => {
     sender.push('lv::user-preference', dataCenter.getAll())
   })
-  messages.on('lv::set-user-data', async (sender, patch: Readonly<Record<string, MessageValue>>) => {
+  messages.on('lv::set-user-data', async (sender, patch) => {
     const mayStore = (key: string) =>
       !runsProgram(key) || windowManager.settingWindow?.id === sender.window.id
     const allowed = isPlainObject(patch) && Object.keys(patch).every(mayStore)

@@ -1,6 +1,6 @@
 import { isUtf8 } from 'node:buffer'
 import { createRequire } from 'node:module'
-import type { EncodingId } from '../../common/encoding'
+import type { EncodingId } from '#common/encoding'
 import { decode, encode, isKnownEncoding } from './codec'
 
 /** The detector's names for encodings that users can choose. */

@@ -1,6 +1,6 @@
 /// <reference lib="es2024.string" />
 import { isUtf8 } from 'node:buffer'
-import { type Encoding, getEncodingName } from '../../common/encoding'
+import { type Encoding, getEncodingName } from '#common/encoding'
 import { decode, encode, isKnownEncoding } from './codec'
 import { detectEncoding } from './detectEncoding'
 
@@ -16,7 +16,7 @@ const BOM_ENCODINGS: readonly (readonly [string, Buffer])[] = [
 const SAMPLE_LENGTH = 8
 
 /** A text holds characters that the encoding of its file has no bytes for. */
-export class EncodingLossError extends Error {
+class EncodingLossError extends Error {
   override readonly name = 'EncodingLossError'
 
   constructor(encoding: Encoding, sample: readonly string[]) {
@@ -59,7 +59,7 @@ export function encodeFile(text: string, encoding: Encoding): Buffer {
 }
 
 /** The first characters of the text, each once, that the encoding has no bytes for. */
-export function getUnrepresentableCharacterSample(text: string, encoding: string): string[] {
+function getUnrepresentableCharacterSample(text: string, encoding: string): string[] {
   const seen = new Set<string>()
   const sample: string[] = []
   for (const character of text) {

@@ -11,7 +11,7 @@ const STABILITY_CHECK_MS = 150
 const DELETION_GRACE_MS = 100
 const POLLING_INTERVAL_MS = 1000
 
-export interface FileWatchOptions {
+interface FileWatchOptions {
   /** Looks at the file again and again, for file systems that do not report changes. */
   readonly polling: boolean
   onEvent(type: 'add' | 'change' | 'unlink'): void

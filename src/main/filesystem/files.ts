@@ -1,7 +1,7 @@
 import { accessSync, constants, lstatSync, readlinkSync, type Stats, statSync } from 'node:fs'
 import { access } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
-import { hasImageExtension, hasMarkdownExtension } from '../../common/filesystem/paths'
+import { hasImageExtension, hasMarkdownExtension } from '#common/filesystem/paths'
 
 /** Tests of what stands at a path. None of them throws: what cannot be examined is not there. */
 

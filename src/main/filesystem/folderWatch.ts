@@ -11,7 +11,8 @@ const readStatus = promisify(stat)
 
 const FOLDERS_AT_ONCE = 2
 const ENTRIES_AT_ONCE = 64
-const EVENTS_AT_ONCE = 500
+/** A page takes a batch in one task, for which a key press has to wait. */
+const EVENTS_AT_ONCE = 200
 /** Changes come in bursts, and a file that is written all the time need not be reported as often. */
 const BURST_MS = 30
 const POLLING_INTERVAL_MS = 1000
@@ -25,7 +26,7 @@ export type FolderEvent =
   | { readonly type: 'add' | 'change'; readonly path: string; readonly stats: Stats }
   | { readonly type: 'unlink' | 'addDir' | 'unlinkDir'; readonly path: string }
 
-export interface FolderWatchOptions {
+interface FolderWatchOptions {
   /** Looks at everything again and again, for file systems that do not report changes. */
   readonly polling: boolean
   ignores(path: string, isFolder: boolean): boolean
@@ -71,7 +72,7 @@ class Folder {
 export class FolderWatch {
   readonly #options: FolderWatchOptions
   readonly #queue = new Set<Folder>()
-  /** Folders with news, waiting for the burst to end. */
+  /** Folders with changes, waiting for the burst to end. */
   readonly #noticed = new Set<Folder>()
   #root: Folder | null = null
   #events: FolderEvent[] = []
@@ -299,7 +300,10 @@ export class FolderWatch {
   #report(): void {
     const events = this.#events
     this.#events = []
-    if (events.length > 0 && !this.#isClosed) this.#options.onEvents(events)
+    // A large folder that vanishes is as many events at once, and would hold up the page that takes them.
+    for (let start = 0; start < events.length && !this.#isClosed; start += 2 * EVENTS_AT_ONCE) {
+      this.#options.onEvents(events.slice(start, start + 2 * EVENTS_AT_ONCE))
+    }
   }
 
   #fail(error: unknown): void {

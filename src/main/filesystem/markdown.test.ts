@@ -3,10 +3,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import iconv from 'iconv-lite'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
-import type { SaveFormat } from '../../common/applicationState/records'
-import { ENCODING_NAME_MAP, type EncodingId } from '../../common/encoding'
-import { adjustTrailingNewlines } from '../../common/filesystem/markdownFile'
-import { loadCliMarkdownFile, loadMarkdownFile, writeMarkdownFile } from './markdown'
+import type { SaveFormat } from '#common/applicationState/records'
+import { ENCODING_NAME_MAP, type EncodingId } from '#common/encoding'
+import { adjustTrailingNewlines } from '#common/filesystem/markdownFile'
+import { encodeMarkdown, loadCliMarkdownFile, loadMarkdownFile } from './markdown'
+import { writeFile } from './writeFile'
 
 let folder: string
 let path: string
@@ -76,6 +77,10 @@ const TEXTS: Readonly<Record<EncodingId, string>> = {
 
 /** A short text in one of these is taken for a neighbour's, which has other letters in a few places. */
 const LOOKALIKES = ['latin3', 'iso885915', 'latin4', 'iso88592', 'cp866', 'koi8u', 'latin6']
+
+async function writeMarkdownFile(pathname: string, text: string, saveFormat: SaveFormat): Promise<void> {
+  await writeFile(pathname, encodeMarkdown(text, saveFormat))
+}
 
 describe('every encoding that can be chosen', () => {
   test.each(Object.keys(ENCODING_NAME_MAP) as EncodingId[])('%s', async (encoding) => {

@@ -1,11 +1,10 @@
 import { open, stat } from 'node:fs/promises'
 import { basename, dirname, resolve } from 'node:path'
-import type { SaveFormat } from '../../common/applicationState/records'
-import { adjustTrailingNewlines, type LoadedMarkdownFile } from '../../common/filesystem/markdownFile'
+import type { SaveFormat } from '#common/applicationState/records'
+import { adjustTrailingNewlines, type LoadedMarkdownFile } from '#common/filesystem/markdownFile'
 import { contentSha256 } from './contentHash'
 import { decodeFile, encodeFile, guessEncoding } from './encoding'
 import { codedError, errorCode } from './errors'
-import { writeFile } from './writeFile'
 
 type LineEnding = SaveFormat['lineEnding']
 type TrailingNewline = SaveFormat['trimTrailingNewline']
@@ -72,14 +71,7 @@ export async function loadCliMarkdownFile(
   }
 }
 
-/**
- * Writes a text to exactly `pathname`. Nothing is written when the encoding cannot hold every character: that throws an
- * `EncodingLossError`.
- */
-export async function writeMarkdownFile(pathname: string, text: string, format: SaveFormat): Promise<void> {
-  await writeFile(pathname, encodeMarkdown(text, format))
-}
-
+/** The bytes of a text in its file. Throws an `EncodingLossError` when the encoding cannot hold every character. */
 export function encodeMarkdown(text: string, format: SaveFormat): Buffer {
   const finalText = format.adjustLineEndingOnSave ? convertLineEndings(text, format.lineEnding) : text
   return encodeFile(finalText, format.encoding)

@@ -1,12 +1,15 @@
-import { lstatSync } from 'node:fs'
-import { dirname, resolve } from 'node:path'
-import { hasMarkdownExtension } from '../../common/filesystem/paths'
+import { lstatSync, statSync } from 'node:fs'
+import { basename, dirname, resolve } from 'node:path'
+import type { SessionNotification } from '#common/applicationState/protocol'
+import { hasMarkdownExtension, MARKDOWN_EXTENSIONS } from '#common/filesystem/paths'
+import { t } from '../i18n'
 import { log } from '../utils/logger'
 import { errorCode } from './errors'
+import { failureInWords } from './failureWords'
 import { isDirectory2, isMarkdownFile } from './files'
 import { normalizeAndResolvePath } from './paths'
 
-export interface MarkdownPath {
+interface MarkdownPath {
   readonly isDir: boolean
   readonly path: string
   /** The file is not there yet; its first save makes it. */
@@ -19,8 +22,20 @@ export function normalizeMarkdownPath(pathname: string): MarkdownPath | null {
   if (!isDir && !isMarkdownFile(pathname)) return null
   const path = normalizeAndResolvePath(pathname)
   if (path) return { isDir, path }
-  console.error(`[ERROR] Cannot resolve "${pathname}".`)
+  log.error(`Cannot resolve "${pathname}".`)
   return null
+}
+
+/** Tells the user why `normalizeMarkdownPath` found nothing to open. */
+export function refusalOf(pathname: string): SessionNotification {
+  const title = t('session.openFailed', { name: basename(pathname) })
+  try {
+    statSync(pathname)
+  } catch (error) {
+    return { title, type: 'error', message: failureInWords(error) }
+  }
+  const extensions = MARKDOWN_EXTENSIONS.map((extension) => `.${extension}`).join(', ')
+  return { title, type: 'warning', message: t('fileFailure.notMarkdown', { extensions }) }
 }
 
 /** On the command line, a missing Markdown file in an existing folder is a document to be made. */

@@ -11,12 +11,17 @@ export class OwnSaves {
     this.#versions.set(key, [...(this.#versions.get(key) ?? []), rawSha256])
   }
 
+  /** Once the file was missing or unwatched, a saved text that is there again is a change like any other. */
+  forget(windowId: number, pathname: string): void {
+    this.#versions.delete(keyOf(windowId, pathname))
+  }
+
   clear(): void {
     this.#versions.clear()
   }
 
-  /** Whether a version that is seen now is the window's own. Another one makes all that went before it old news. */
-  explain(windowId: number, pathname: string, rawSha256: string): boolean {
+  /** Whether a version that is seen now is the window's own. All earlier versions are forgotten. */
+  isOwn(windowId: number, pathname: string, rawSha256: string): boolean {
     const key = keyOf(windowId, pathname)
     const versions = this.#versions.get(key) ?? []
     const seen = versions.lastIndexOf(rawSha256)

@@ -2,7 +2,7 @@ import { linkSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } 
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { isDangerousExecutableFile } from '../../common/filesystem/paths'
+import { isDangerousExecutableFile } from '#common/filesystem/paths'
 import { isDirectory2, isExecutableFile, isFile, isFile2, isMarkdownFile } from './files'
 import { normalizeCliMarkdownPath, normalizeMarkdownPath } from './markdownPath'
 import { isSamePathSync, pathExcluder, resolveLocalLinkTarget } from './paths'

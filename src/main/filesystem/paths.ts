@@ -1,6 +1,7 @@
 import { statSync } from 'node:fs'
 import { isAbsolute, join, normalize, resolve } from 'node:path'
 import picomatch from 'picomatch'
+import { log } from '../utils/logger'
 import { isDirectory, isFile, linkTarget } from './files'
 
 /** Whether two paths name the same file, also where the file system does not tell small letters from capitals. */
@@ -46,7 +47,7 @@ export function normalizeAndResolvePath(pathname: string): string {
   const target = linkTarget(pathname)
   if (target === null) return resolve(pathname)
   if (isFile(target) || isDirectory(target)) return target
-  console.error(`Cannot resolve link target "${pathname}" (${target}).`)
+  log.error(`Cannot resolve link target "${pathname}" (${target}).`)
   return ''
 }
 

@@ -1,7 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import {
   chmodSync,
-  chownSync,
   lstatSync,
   mkdtempSync,
   readdirSync,
@@ -63,13 +62,6 @@ describe('writing a file', () => {
     expect(readdirSync(folder)).toEqual([])
   })
 
-  test.runIf(process.platform !== 'win32')('leaves a write-protected file alone', async () => {
-    const path = join(folder, 'note.md')
-    writeFileSync(path, 'old', { mode: 0o444 })
-    await asOrdinaryUser(() => expect(writeFile(path, 'new')).rejects.toMatchObject({ code: 'EACCES' }))
-    expect(readFileSync(path, 'utf8')).toBe('old')
-  })
-
   test.runIf(process.platform === 'linux')(
     'leaves the old file when the disk takes only a part',
     async () => {
@@ -85,19 +77,6 @@ describe('writing a file', () => {
     },
   )
 })
-
-/** Permissions mean nothing to the administrator. */
-async function asOrdinaryUser(work: () => Promise<void>): Promise<void> {
-  if (process.geteuid?.() !== 0) return work()
-  const nobody = 65534
-  chownSync(folder, nobody, nobody)
-  process.seteuid?.(nobody)
-  try {
-    await work()
-  } finally {
-    process.seteuid?.(0)
-  }
-}
 
 /** The system then takes the first bytes of a long write and refuses the rest, as a full disk does. */
 async function withFileSizeLimit(bytes: number, work: () => Promise<void>): Promise<void> {

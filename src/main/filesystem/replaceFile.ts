@@ -1,77 +1,57 @@
-import {
-  closeSync,
-  existsSync,
-  fsyncSync,
-  openSync,
-  realpathSync,
-  renameSync,
-  rmSync,
-  type Stats,
-  writeFileSync,
-} from 'node:fs'
-import { type FileHandle, open, readlink, realpath, rename, rm, stat } from 'node:fs/promises'
+import { execFile } from 'node:child_process'
+import { existsSync, fchmod, fchown, fstat, realpathSync, type Stats } from 'node:fs'
+import { type FileHandle, open, readlink, realpath, rm, stat } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
+import { promisify } from 'node:util'
+import { writeAtomically, writeAtomicallySync } from './atomicWrite'
 import { codedError, errorCode } from './errors'
-import { namingFinalPath, temporaryName } from './temporary'
+import { temporaryName } from './temporary'
+
+export interface ReplaceOptions {
+  /** Names the temporary file, so that `removeLeftover` finds it after a kill. */
+  readonly id?: string
+  /**
+   * Awaited before the file is written in place, which a kill can leave half done: the time to make the content safe
+   * elsewhere. When it fails, the file is not touched.
+   */
+  readonly beforeOverwrite?: () => Promise<void>
+}
+
+/** A new file would be open to other people than the old one. */
+class OtherAccessError extends Error {}
+
+/** The folder takes no new file, or the file is mounted there by itself. On Windows the same codes mean "in use". */
+const IRREPLACEABLE_CODES = process.platform === 'win32' ? [] : ['EACCES', 'EPERM', 'EROFS', 'EBUSY', 'EXDEV']
 
 /**
- * Replaces a file as a whole: whatever happens on the way, the path holds either the old content or the new one. Links
- * are followed, permissions are kept, and so is the owner where the system lets us. Who gives what is written an `id` can
- * find what is left of it when the process was killed (`removeLeftover`).
+ * Gives a file of the user a new content; links are followed. A new file takes its place, so that the path holds the old
+ * content or the new one whatever happens. Where that would change who may read the file or which names it has, or is
+ * impossible, it is written in place.
  */
-export async function replaceFile(path: string, content: string | Uint8Array, id?: string): Promise<void> {
+export async function replaceFile(
+  path: string,
+  content: string | Uint8Array,
+  { id, beforeOverwrite }: ReplaceOptions = {},
+): Promise<void> {
   const target = await followLinks(resolve(path))
-  const old = await stat(target).catch(nullWhenMissing)
-  if (old) await requireWritable(target, old)
+  const bytes = typeof content === 'string' ? Buffer.from(content) : content
   const temporary = temporaryName(dirname(target), id)
-  try {
-    if (id) await rm(temporary, { force: true })
-    await writeNewFile(temporary, content, old)
-    await rename(temporary, target)
-  } catch (error) {
-    await rm(temporary, { force: true })
-    throw namingFinalPath(error, temporary, target)
-  }
+  const old = await stat(target).catch(nullWhenMissing)
+  if (!old) return writeAtomically(target, [bytes], { temporary, permissions: 0o666 })
+  await requireWritable(target, old)
+  if (old.nlink <= 1 && (await tryToReplace(target, bytes, temporary, old))) return
+  await beforeOverwrite?.()
+  await overwrite(target, bytes)
+}
+
+/** For the application's own stores, which have to be on disk before their caller goes on. */
+export function replaceFileSync(path: string, content: string): void {
+  writeAtomicallySync(existsSync(path) ? realpathSync(path) : resolve(path), [Buffer.from(content)])
 }
 
 /** Removes what a killed process had written of the content `id` of this file. */
 export async function removeLeftover(path: string, id: string): Promise<void> {
   await rm(temporaryName(dirname(await followLinks(resolve(path))), id), { force: true })
-}
-
-/** With the owner and the permissions of `old`. */
-async function writeNewFile(path: string, content: string | Uint8Array, old: Stats | null): Promise<void> {
-  const permissions = old ? old.mode & 0o7777 : 0o666
-  const handle = await open(path, 'wx', permissions)
-  try {
-    // Goes on until every byte is there; a single write would stop short on a full disk and call that success.
-    await handle.writeFile(content)
-    if (old) await keepOwner(handle, old)
-    // Some file systems have no permissions to change.
-    if (old) await handle.chmod(permissions).catch(() => {})
-    await handle.sync()
-  } finally {
-    await handle.close()
-  }
-}
-
-/** The same for the application's own stores, which have to be on disk before their caller goes on. */
-export function replaceFileSync(path: string, content: string, permissions = 0o600): void {
-  const target = existsSync(path) ? realpathSync(path) : resolve(path)
-  const temporary = temporaryName(dirname(target))
-  const descriptor = openSync(temporary, 'wx', permissions)
-  try {
-    try {
-      writeFileSync(descriptor, content)
-      fsyncSync(descriptor)
-    } finally {
-      closeSync(descriptor)
-    }
-    renameSync(temporary, target)
-  } catch (error) {
-    rmSync(temporary, { force: true })
-    throw error
-  }
 }
 
 async function followLinks(path: string): Promise<string> {
@@ -97,12 +77,75 @@ async function requireWritable(target: string, old: Stats): Promise<void> {
   await (await open(target, 'r+')).close()
 }
 
-/** Only the system's administrator can give a file away, but its owner can keep it in a group. */
-async function keepOwner(handle: FileHandle, old: Stats): Promise<void> {
-  const created = await handle.stat()
-  if (created.uid === old.uid && created.gid === old.gid) return
-  await handle
-    .chown(old.uid, old.gid)
-    .catch(() => handle.chown(created.uid, old.gid))
-    .catch(() => {})
+/** False when no new file can stand in for the old one, which is then as it was. */
+async function tryToReplace(
+  target: string,
+  bytes: Uint8Array,
+  temporary: string,
+  old: Stats,
+): Promise<boolean> {
+  const prepare = async (descriptor: number) => {
+    if (await hasAccessList([target, temporary])) throw new OtherAccessError()
+    await copyAccess(old, descriptor)
+  }
+  try {
+    await writeAtomically(target, [bytes], { temporary, prepare })
+    return true
+  } catch (error) {
+    if (error instanceof OtherAccessError || IRREPLACEABLE_CODES.includes(errorCode(error) ?? ''))
+      return false
+    throw error
+  }
+}
+
+/** Only the system's administrator can give a file away, but its owner can keep it in a group of their own. */
+async function copyAccess({ uid, gid, mode }: Stats, descriptor: number): Promise<void> {
+  const created = await promisify(fstat)(descriptor)
+  if (created.uid !== uid || created.gid !== gid) {
+    await promisify(fchown)(descriptor, uid, gid).catch((cause) => {
+      throw new OtherAccessError('The owner cannot be kept', { cause })
+    })
+  }
+  // Some file systems have no permissions to change.
+  await promisify(fchmod)(descriptor, mode & 0o7777).catch(() => {})
+}
+
+/**
+ * Whether one of the files has an access control list; a new file gets one from a folder that hands them down. Node can
+ * neither read nor copy such lists, but `ls` marks them: with "+" behind the permissions, on macOS with numbered lines.
+ */
+async function hasAccessList(paths: readonly string[]): Promise<boolean> {
+  if (process.platform === 'win32') return false
+  // On macOS, PATH may lead to another `ls`, which knows nothing of that system's lists.
+  const [ls, options] = process.platform === 'darwin' ? ['/bin/ls', '-ldnqe'] : ['ls', '-ldnq']
+  try {
+    const { stdout } = await promisify(execFile)(ls, [options, ...paths])
+    return /^\S{10}\+|^ +\d+: /m.test(stdout)
+  } catch {
+    // Writing in place keeps whatever there is.
+    return true
+  }
+}
+
+/** The file is never emptied first, so a full disk cannot take its room, and after a failure the old content goes back. */
+async function overwrite(path: string, bytes: Uint8Array): Promise<void> {
+  const file = await open(path, 'r+')
+  try {
+    const old = await file.readFile()
+    await fill(file, bytes).catch(async (error) => {
+      await fill(file, old).catch(() => {})
+      throw error
+    })
+  } finally {
+    await file.close()
+  }
+}
+
+async function fill(file: FileHandle, bytes: Uint8Array): Promise<void> {
+  let written = 0
+  while (written < bytes.length) {
+    written += (await file.write(bytes, written, bytes.length - written, written)).bytesWritten
+  }
+  await file.truncate(bytes.length)
+  await file.sync()
 }

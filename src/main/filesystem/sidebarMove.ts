@@ -1,13 +1,14 @@
 import { lstat, realpath, stat } from 'node:fs/promises'
 import path, { basename, dirname, isAbsolute, join, relative } from 'node:path'
 import type { DesktopWindow, Dialogs } from 'shell'
-import { containsPath } from '../../common/filesystem/paths'
-import type { SidebarMove, SidebarMoveResult } from '../app/services'
+import type { SidebarMove, SidebarMoveResult } from '#common/channels/project'
+import { containsPath } from '#common/filesystem/paths'
 import { t } from '../i18n'
-import { codedError, errorCode, errorMessage } from './errors'
+import { codedError, errorCode } from './errors'
+import { failureInWords } from './failureWords'
 import { renameWithoutReplacing, requireFree } from './transfer'
 
-export interface SidebarMoveOperations {
+interface SidebarMoveOperations {
   /** The path of the project root that the request names. */
   readonly root: string
   /** Throws to refuse the move. */
@@ -16,7 +17,7 @@ export interface SidebarMoveOperations {
   move(source: string, destination: string, write: () => Promise<void>): Promise<void>
 }
 
-export interface PreparedSidebarMove {
+interface PreparedSidebarMove {
   readonly source: string
   readonly destination: string
   readonly isDirectory: boolean
@@ -60,7 +61,7 @@ export async function confirmAndMoveSidebarItem(
     return { status: 'moved', destination }
   } catch (error) {
     const text = FAILURE_TEXTS[errorCode(error) ?? '']
-    return { status: 'failed', message: text ? t(text) : errorMessage(error) }
+    return { status: 'failed', message: text ? t(text) : failureInWords(error) }
   }
 }
 

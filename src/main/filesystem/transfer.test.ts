@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -38,4 +47,11 @@ test.each([
   expect(readFileSync(join(folder, 'new', 'deep', 'a.md'), 'utf8')).toBe('a')
   expect(readFileSync(join(folder, 'c.md'), 'utf8')).toBe('first')
   expect(existsSync(join(folder, 'a.md'))).toBe(name === 'copy')
+})
+
+test('a folder is not copied into itself by way of a link', async () => {
+  symlinkSync(join(folder, 'notes', 'deep'), join(folder, 'link'), 'junction')
+  const copy = copyWithoutReplacing(join(folder, 'notes'), join(folder, 'link', 'notes'))
+  await expect(copy).rejects.toMatchObject({ code: 'EINVAL' })
+  expect(readdirSync(join(folder, 'notes', 'deep'))).toEqual(['a.md'])
 })

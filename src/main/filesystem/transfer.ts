@@ -1,5 +1,7 @@
 import { cp, lstat, mkdir, open, realpath, rename, rm, rmdir } from 'node:fs/promises'
-import { dirname, resolve } from 'node:path'
+import paths, { dirname, resolve } from 'node:path'
+import { containsPath } from '#common/filesystem/paths'
+import { t } from '../i18n'
 import { codedError, errorCode } from './errors'
 import { isSamePathSync } from './paths'
 import { namingFinalPath, temporaryName } from './temporary'
@@ -33,7 +35,11 @@ export async function moveWithoutReplacing(source: string, destination: string):
 /** Copies a file, or a folder with its contents; of a link, what it leads to. */
 export async function copyWithoutReplacing(source: string, destination: string): Promise<void> {
   await requireFree(destination)
-  await copyWhole(await realpath(source), destination)
+  const realSource = await realpath(source)
+  // Reached through a link, a folder's own inside is not noticed by the copying, which would never end.
+  const realFolder = await realpath(dirname(destination)).catch(() => dirname(destination))
+  if (containsPath(paths, realSource, realFolder)) throw codedError('EINVAL', t('sideBar.errors.intoItself'))
+  await copyWhole(realSource, destination)
 }
 
 /** The copy appears when it is complete. */

@@ -1,6 +1,7 @@
 import { basename } from 'node:path'
 import type { Desktop, DesktopWindow } from 'shell'
 import { t } from '../i18n'
+import { failingInWords } from './failureWords'
 
 const CONFIRM_BUTTON_ID = 0
 const CANCEL_BUTTON_ID = 1
@@ -19,6 +20,6 @@ export async function confirmAndTrashItem(
     cancelButton: CANCEL_BUTTON_ID,
   })
   if (button !== CONFIRM_BUTTON_ID) return false
-  await system.moveToTrash(path)
+  await failingInWords(system.moveToTrash(path))
   return true
 }

@@ -4,7 +4,7 @@ import { basename, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { DesktopWindow } from 'shell'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import type { FileRecord, TreeUpdate } from '../../common/filesystem/watchRecords'
+import type { FileRecord, TreeUpdate } from '#common/filesystem/watchRecords'
 import { preferenceDefaults } from '../preferences/preferenceFile'
 import { contentSha256 } from './contentHash'
 import * as markdown from './markdown'
@@ -164,6 +164,26 @@ describe('an open document', { timeout: 15_000 }, () => {
     writeFileSync(path('saved.md'), 'newer')
     writeFileSync(path('deleted.md'), 'back')
     await eventually(observed, ['add deleted.md', 'change saved.md'])
+  })
+
+  test.each(['deleted', 'closed'])('that was saved and then %s may get the saved text back', async (how) => {
+    const { window, files } = openWindow()
+    const file = path('saved.md')
+    writeFileSync(file, 'mine')
+    watcher.ignoreOwnSave(window.id, file, contentSha256('mine'))
+    watcher.watch(window, file, 'file')
+    if (how === 'closed') {
+      watcher.unwatch(window, file, 'file')
+      writeFileSync(file, 'theirs, longer')
+      watcher.watch(window, file, 'file')
+    }
+    await wait(300)
+    if (how === 'deleted') {
+      rmSync(file)
+      await eventually(files, ['unlink saved.md'])
+    }
+    writeFileSync(file, 'mine')
+    await eventually(files, [`${how === 'deleted' ? 'add' : 'change'} saved.md: mine`])
   })
 
   test('is missed when a folder far above it is renamed, and found again', async () => {

@@ -2,25 +2,30 @@ import type { Stats } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { basename, relative } from 'node:path'
 import type { DesktopWindow } from 'shell'
-import { hasMarkdownExtension } from '../../common/filesystem/paths'
+import { hasMarkdownExtension } from '#common/filesystem/paths'
 import type {
   FileRecord,
   TreeRecord,
   TreeUpdate,
   WatchedFile,
   WatchedFolder,
-} from '../../common/filesystem/watchRecords'
-import type { FolderWatcher, WatchKind } from '../app/services'
+} from '#common/filesystem/watchRecords'
 import { mainEvents, type RootWatch } from '../events'
 import type { Preference } from '../preferences'
 import { QUIRELLE_DEBUG_VERBOSE } from '../utils/flags'
 import { log } from '../utils/logger'
-import { errorCode, errorMessage, isMissing } from './errors'
+import { errorCode, isMissing } from './errors'
+import { failureInWords } from './failureWords'
 import { FileWatch } from './fileWatch'
 import { type FolderEvent, FolderWatch } from './folderWatch'
 import { loadMarkdownFile } from './markdown'
 import { OwnSaves } from './ownSaves'
 import { pathExcluder } from './paths'
+
+const TOO_MANY_WATCHES =
+  'Cannot watch all files and file changes because too many file descriptors are opened.'
+
+type WatchKind = 'file' | 'dir'
 
 interface WatchEntry {
   readonly window: DesktopWindow
@@ -38,12 +43,12 @@ export function isUncPath(path: string): boolean {
  * Tells windows what happens on disk to the documents they have open and to the folders in their side bars, but not what
  * they did themselves.
  */
-export class Watcher implements FolderWatcher {
+export class Watcher {
   readonly #preferences: Pick<Preference, 'getItem' | 'getPreferredEol'>
   readonly #onFileChange: (window: DesktopWindow, record: FileRecord) => void
   readonly #entries = new Set<WatchEntry>()
   readonly #ownSaves = new OwnSaves()
-  /** By window and path, the number of the latest reading: an earlier one that ends later brings old news. */
+  /** By window and path, the number of the latest reading: an earlier one that ends later is dropped. */
   readonly #readings = new WeakMap<DesktopWindow, Map<string, number>>()
   /** Windows that know that not everything can be watched. */
   readonly #warned = new WeakSet<DesktopWindow>()
@@ -90,9 +95,10 @@ export class Watcher implements FolderWatcher {
   #close(entry: WatchEntry): void {
     entry.watch.close()
     this.#entries.delete(entry)
+    this.#ownSaves.forget(entry.window.id, entry.pathname)
   }
 
-  /** The window has just written the file itself. */
+  /** The window is about to write the file itself. */
   ignoreOwnSave(windowId: number, pathname: string, rawSha256: string): void {
     this.#ownSaves.add(windowId, pathname, rawSha256)
   }
@@ -129,13 +135,16 @@ export class Watcher implements FolderWatcher {
           this.#onFileChange(window, record)
           window.page.push('lv::update-file', record)
         }
-        if (type === 'unlink') return deliver({ type, change: { pathname } })
+        if (type === 'unlink') {
+          this.#ownSaves.forget(window.id, pathname)
+          return deliver({ type, change: { pathname } })
+        }
         this.#readFile(window, pathname, type).then(
           (record) => record && deliver(record),
           (error) => {
             // That the file has vanished is reported by itself.
             if (!isMissing(error) && isLatest())
-              notify(window, 'error', 'Watcher I/O error', errorMessage(error))
+              notify(window, 'error', 'Watcher I/O error', failureInWords(error))
           },
         )
       },
@@ -144,7 +153,7 @@ export class Watcher implements FolderWatcher {
     return watch
   }
 
-  /** The returned function answers false as soon as a later reading of the same file has begun. */
+  /** The returned function returns false as soon as a later reading of the same file has begun. */
   #startReading(window: DesktopWindow, pathname: string): () => boolean {
     const readings = this.#readings.get(window) ?? new Map<string, number>()
     this.#readings.set(window, readings)
@@ -167,7 +176,7 @@ export class Watcher implements FolderWatcher {
       this.#preferences.getItem('autoNormalizeLineEndings'),
     )
     const { rawBaseline } = data
-    if (rawBaseline.exists && this.#ownSaves.explain(window.id, pathname, rawBaseline.rawSha256)) return null
+    if (rawBaseline.exists && this.#ownSaves.isOwn(window.id, pathname, rawBaseline.rawSha256)) return null
     const stats = await stat(pathname)
     if (type === 'change') return { type, change: { pathname, data, mtimeMs: stats.mtimeMs } }
     return { type, change: { ...watchedFile(pathname, stats), data } }
@@ -200,7 +209,7 @@ export class Watcher implements FolderWatcher {
       },
       onRootRemoved: () => fail(),
       onError: (error) => {
-        fail(errorMessage(error))
+        fail(errorCode(error) === 'ENOSPC' ? TOO_MANY_WATCHES : failureInWords(error))
         this.#reportError(window, error)
       },
     })
@@ -214,8 +223,7 @@ export class Watcher implements FolderWatcher {
     if (this.#warned.has(window)) return
     this.#warned.add(window)
     log.warn('inotify limit reached: Too many file descriptors are opened.')
-    const text = 'Cannot watch all files and file changes because too many file descriptors are opened.'
-    notify(window, 'warning', 'inotify limit reached', text)
+    notify(window, 'warning', 'inotify limit reached', TOO_MANY_WATCHES)
   }
 }
 

@@ -1,12 +1,57 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
-import type { Catalogue } from '../../common/i18n'
+import { describe, expect, test } from 'vitest'
+import { type Catalogue, getSupportedLanguages } from '#common/i18n'
 import { staticFolder } from '../places'
 
-const folder = join(staticFolder, 'locales')
-const textsOf = (file: string) => flatten(JSON.parse(readFileSync(join(folder, file), 'utf8')))
-const english = textsOf('en.json')
+/** Names, units and signs, which any language may leave as they are. */
+const NAMES = new Set([
+  ...['Quirelle', 'Markdown', 'HTML', 'Mermaid', 'Plantuml', 'Front Matter', 'PicGo-Core', 'Liber', 'OK'],
+  ...['—', 'A → Z', 'Z → A', 'CRLF(Windows)', 'LF(Linux/Mac)'],
+])
+const NAME_KEYS =
+  /^menu\.theme\.(?!theme$|dark$|follow|\w+Themes$)|\.general\.language\.(?!title|label)|InstallCommand$/
+
+/** What the programs of a language call by the English word, or spell the same. */
+const SAME_AS_ENGLISH: Readonly<Record<string, readonly string[]>> = {
+  de: ['Editor', 'Emoji', 'Format', 'Link', 'Orange', 'Rich Text', 'Zoom'],
+  es: ['Editor', 'General', 'Zoom'],
+  fr: [
+    'Document',
+    'Extensions',
+    'Format',
+    'Image',
+    'Notification',
+    'Options',
+    'Orange',
+    'Page',
+    'Services',
+    'Simple',
+    'Style',
+    'Zoom',
+  ],
+  it: ['Editor', 'Emoji', 'File', 'Link', 'Zoom'],
+  nl: [
+    'Diagram',
+    'Document',
+    'Editor',
+    'Emoji',
+    'Help',
+    'Link',
+    'Spelling...',
+    'Subscript',
+    'Superscript',
+    'Zoom',
+  ],
+  pl: ['Diagram', 'Emoji', 'Format', 'Link'],
+  pt: ['Editor', 'Link', 'Rich Text', 'Zoom'],
+  ru: [],
+  tr: ['Emoji'],
+  ja: [],
+  ko: ['CRLF(Windows)', 'LF(Linux/Mac)'],
+  'zh-CN': [],
+  'zh-TW': [],
+}
 
 function flatten(catalogue: Catalogue, prefix = ''): Map<string, string> {
   return new Map(
@@ -20,12 +65,34 @@ function placeholders(text = ''): string[] {
   return [...text.matchAll(/\{[^}]*\}/g)].map(([token]) => token).sort()
 }
 
-test.each(readdirSync(folder))('%s has every text, with the placeholders of the English one', (file) => {
-  const texts = textsOf(file)
-  expect([...texts.keys()].sort()).toEqual([...english.keys()].sort())
-  for (const [key, text] of texts) {
-    expect(placeholders(text), key).toEqual(placeholders(english.get(key)))
-    // The pages' message syntax gives these a meaning of their own.
-    expect(text, key).toMatch(/^(?=.*\S)[^\\@|]*$/s)
-  }
+describe.each([
+  ["the application's catalogues", join(staticFolder, 'locales')],
+  ["the engine's dictionaries", join(import.meta.dirname, '../../../kivo/src/locales')],
+])('%s', (_, folder) => {
+  const languages = getSupportedLanguages()
+  const textsOf = (language: string) =>
+    flatten(JSON.parse(readFileSync(join(folder, `${language}.json`), 'utf8')))
+  const english = textsOf('en')
+
+  test('are those of the supported languages', () => {
+    expect(readdirSync(folder).sort()).toEqual(languages.map((language) => `${language}.json`).sort())
+  })
+
+  test.each(languages)('%s has every text, with the placeholders of the English one', (language) => {
+    const texts = textsOf(language)
+    expect([...texts.keys()].sort()).toEqual([...english.keys()].sort())
+    for (const [key, text] of texts) {
+      expect(placeholders(text), key).toEqual(placeholders(english.get(key)))
+      expect(text, key).toMatch(/^(?=\S)[^\\@|]*(?<=\S)$/)
+    }
+  })
+
+  test.each(languages.filter((language) => language !== 'en'))('%s leaves nothing in English', (language) => {
+    const left = [...textsOf(language)].filter(
+      ([key, text]) =>
+        text === english.get(key) &&
+        !(NAME_KEYS.test(key) || NAMES.has(text) || SAME_AS_ENGLISH[language]?.includes(text)),
+    )
+    expect(left).toEqual([])
+  })
 })

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { matchSupportedLanguage } from '../../common/i18n'
+import { matchSupportedLanguage } from '#common/i18n'
 import { getTranslation, loadTranslations, setLocalesDirectory } from '.'
 
 test.each([

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { type Catalogue, findMessage, type MessageParameters } from '../../common/i18n'
+import { type Catalogue, findMessage, type MessageParameters } from '#common/i18n'
 import { mainEvents } from '../events'
 import { staticFolder } from '../places'
 

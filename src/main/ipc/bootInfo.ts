@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Desktop } from 'shell'
-import type { BootInfo } from '../../common/bridge/bootInfo'
-import { MARKDOWN_INCLUSIONS } from '../../common/filesystem/paths'
+import type { BootInfo } from '#common/bridge/bootInfo'
+import { MARKDOWN_INCLUSIONS } from '#common/filesystem/paths'
 import { applicationFolder } from '../places'
 import { resolveRgPath } from './search/program'
 
@@ -17,7 +17,7 @@ const ENV_ALLOWLIST = [
   'HOME',
 ]
 
-/** Answers what every page asks before its own code runs. */
+/** What every page asks for before its own code runs. */
 export function registerBootInfo(desktop: Desktop): void {
   let bootInfo: BootInfo | null = null
   desktop.messages.handleBlocking('lv::boot-info', () => {

@@ -1,5 +1,5 @@
 import type { Desktop } from 'shell'
-import type { SaveRequest } from '../../common/bridge/pageGlobals'
+import type { SaveRequest } from '#common/bridge/pageGlobals'
 import { log } from '../utils/logger'
 
 export function registerDialogHandlers({ dialogs, messages }: Pick<Desktop, 'dialogs' | 'messages'>): void {

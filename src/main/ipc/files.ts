@@ -1,21 +1,26 @@
 import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { Messages } from 'shell'
-import type { FileStatus } from '../../common/bridge/pageGlobals'
-import type { FileOperations, SidebarMove } from '../app/services'
+import type { Messages, Page } from 'shell'
+import type { FileStatus } from '#common/bridge/pageGlobals'
+import type { SidebarMove, SidebarMoveResult } from '#common/channels/project'
 import { decode } from '../filesystem/codec'
 import { copyFileWithContentHash } from '../filesystem/contentHash'
-import { errorCode } from '../filesystem/errors'
+import { failingInWords } from '../filesystem/failureWords'
 import { exists, isDirectory, isExecutableFile, isFile, isImageFile } from '../filesystem/files'
 import { isSamePathSync } from '../filesystem/paths'
 import { replaceFile } from '../filesystem/replaceFile'
 import { copyWithoutReplacing, moveWithoutReplacing } from '../filesystem/transfer'
 import { writeFile } from '../filesystem/writeFile'
-import { t } from '../i18n'
+
+/** How the file service moves what a page wants moved. */
+export interface FileOperations {
+  moveInProject(sender: Page, request: SidebarMove): Promise<SidebarMoveResult>
+  move(sender: Page, source: string, destination: string, write: () => Promise<void>): Promise<void>
+}
 
 type Data = string | Uint8Array
 
-/** The file operations of pages. A failure reaches the page as the system's message. */
+/** The file operations of pages. Where the user sees a failure, it is put into plain words. */
 export function registerFsHandlers(messages: Messages, operations: FileOperations): void {
   messages.handle('lv::fs::is-file', (_, path: string) => isFile(path))
   messages.handle('lv::fs::is-directory', (_, path: string) => isDirectory(path))
@@ -27,21 +32,25 @@ export function registerFsHandlers(messages: Messages, operations: FileOperation
     const bytes = await readFile(path)
     return encoding ? decode(bytes, encoding) : bytes
   })
-  messages.handle('lv::fs::write-file', (_, path: string, data: Data) => replaceFile(path, data))
-  messages.handle('lv::fs::output-file', (_, path: string, data: Data) => writeFile(path, data))
+  messages.handle('lv::fs::write-file', (_, path: string, data: Data) =>
+    failingInWords(replaceFile(path, data)),
+  )
+  messages.handle('lv::fs::output-file', (_, path: string, data: Data) =>
+    failingInWords(writeFile(path, data)),
+  )
   messages.handle('lv::fs::ensure-dir', async (_, path: string) => {
-    await mkdir(path, { recursive: true })
+    await failingInWords(mkdir(path, { recursive: true }))
   })
   messages.handle('lv::fs::empty-dir', (_, path: string) => emptyFolder(path))
   messages.handle('lv::fs::unlink', (_, path: string) => rm(path))
   messages.handle('lv::fs::copy', (_, source: string, destination: string) =>
-    explainConflict(copyWithoutReplacing(source, destination)),
+    failingInWords(copyWithoutReplacing(source, destination)),
   )
   messages.handle('lv::fs::copy-with-content-hash', (_, source: string, folder: string) =>
-    copyFileWithContentHash(source, folder),
+    failingInWords(copyFileWithContentHash(source, folder)),
   )
   messages.handle('lv::fs::move', (sender, source: string, destination: string) =>
-    explainConflict(
+    failingInWords(
       operations.move(sender, source, destination, () => moveWithoutReplacing(source, destination)),
     ),
   )
@@ -72,13 +81,4 @@ async function readStatus(path: string): Promise<FileStatus> {
 async function emptyFolder(path: string): Promise<void> {
   await mkdir(path, { recursive: true })
   for (const name of await readdir(path)) await rm(join(path, name), { recursive: true })
-}
-
-/** Nothing is ever replaced by moving or copying. Why it was refused is said in the user's language. */
-async function explainConflict(transfer: Promise<void>): Promise<void> {
-  try {
-    await transfer
-  } catch (error) {
-    throw errorCode(error) === 'EEXIST' ? new Error(t('sideBar.move.conflict')) : error
-  }
 }

@@ -1,5 +1,5 @@
 import type { Messages, Page } from 'shell'
-import type { SearchRequest } from '../../common/filesystem/search'
+import type { SearchRequest } from '#common/filesystem/search'
 import { Search } from './search/search'
 
 /** Searches run until they end, their page cancels them, or their page is gone. */
@@ -18,10 +18,11 @@ export function registerRipgrepHandlers(messages: Messages): void {
         page.push('lv::rg::progress', { searchId, num: count })
         page.push('lv::rg::match', { searchId, payload })
       },
-      onEnd: ({ outcome, ...details }) => {
+      onEnd: (end) => {
         endWatch()
         if (active.get(key) === search) active.delete(key)
-        page.push(`lv::rg::${outcome}`, { searchId, ...details })
+        if (end.outcome === 'error') page.push('lv::rg::error', { searchId, error: end.error })
+        else page.push(`lv::rg::${end.outcome}`, { searchId })
       },
     })
     const endWatch = page.once('destroyed', () => search.cancel())

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { Clipboard, ClipboardItem, Messages, Page } from 'shell'
-import type { ImageCopyOptions } from '../../common/bridge/pageGlobals'
+import type { ImageCopyOptions } from '#common/bridge/pageGlobals'
+import { SerialQueue } from '#common/serialQueue'
 import { log } from '../utils/logger'
 import { readClipboardImageSource } from './network/imageSource'
 import type { Fetch } from './network/request'
@@ -20,8 +21,7 @@ export class ImageClipboard {
   readonly #clipboard: Pick<Clipboard, 'read' | 'write'>
   #lastTicket = 0
   #active: ImageCopy | null = null
-  /** Settled when no write is under way. Never rejects. */
-  #written: Promise<unknown> = Promise.resolve()
+  readonly #writes = new SerialQueue()
 
   constructor(clipboard: Pick<Clipboard, 'read' | 'write'>) {
     this.#clipboard = clipboard
@@ -34,7 +34,7 @@ export class ImageClipboard {
   async begin(owner: Page, marker?: string): Promise<number | null> {
     const copy = this.#activate(owner)
     try {
-      await this.#written
+      await this.#writes.settled()
       const items = await this.#clipboard.read()
       if (this.#active !== copy || (marker && !hasMarker(items, marker))) return null
       copy.fingerprint = fingerprintOf(items)
@@ -53,7 +53,7 @@ export class ImageClipboard {
     if (!isPng(png)) return false
     const copy = ticket === undefined ? this.#activate(owner) : await this.#confirm(owner, ticket)
     if (!copy) return false
-    const write = this.#written.then(async () => {
+    return this.#writes.run(async () => {
       if (this.#active !== copy) return false
       try {
         await this.#clipboard.write({ png, text, html })
@@ -62,15 +62,13 @@ export class ImageClipboard {
         this.#forget(copy)
       }
     })
-    this.#written = write.catch(() => {})
-    return write
   }
 
   /** The copy of that ticket, if nothing has come between. */
   async #confirm(owner: Page, ticket: number): Promise<ImageCopy | null> {
     const copy = this.#active
     if (copy?.ticket !== ticket || copy.owner !== owner || copy.fingerprint === null) return null
-    await this.#written
+    await this.#writes.settled()
     if (this.#active !== copy) return null
     const isUnchanged = fingerprintOf(await this.#clipboard.read()) === copy.fingerprint
     return isUnchanged && this.#active === copy ? copy : null

@@ -3,11 +3,10 @@ import { readdir, stat } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, normalize, sep } from 'node:path'
 import type Fuse from 'fuse.js'
 import type { Messages } from 'shell'
-import { hasImageExtension } from '../../common/filesystem/paths'
+import type { ImagePathEntry } from '#common/channels/images'
+import { hasImageExtension } from '#common/filesystem/paths'
 import { isMissing } from '../filesystem/errors'
 import { log } from '../utils/logger'
-
-export type ImagePathEntry = { readonly file: string; readonly type: 'directory' | 'image' }
 
 interface Listing {
   readonly entries: readonly ImagePathEntry[]
@@ -72,12 +71,7 @@ export class ImagePathCompletion {
 /** The function that is returned lets go of the folders that were offered. */
 export function registerImagePathHandler(messages: Messages): () => void {
   const completion = new ImagePathCompletion()
-  interface Request {
-    readonly pathname: string
-    readonly src: string
-    readonly id: string
-  }
-  messages.on('lv::ask-for-image-auto-path', async (page, { pathname, src, id }: Request) => {
+  messages.on('lv::ask-for-image-auto-path', async (page, { pathname, src, id }) => {
     const found = src
       ? await completion.complete(pathname, src).catch((error) => {
           log.error('The image paths could not be listed:', error)

@@ -1,9 +1,9 @@
 import type { Desktop } from 'shell'
-import type { FileOperations } from '../app/services'
 import { registerBootInfo } from './bootInfo'
 import { registerCmdHandlers } from './commands'
 import { registerDialogHandlers } from './dialogs'
 import { registerExportHandlers } from './exports'
+import type { FileOperations } from './files'
 import { registerFsHandlers, registerPathHandlers } from './files'
 import { registerRipgrepHandlers } from './folderSearch'
 import { registerFontsHandlers } from './fonts'
@@ -18,7 +18,7 @@ import type { UploaderSettings } from './upload/uploaders'
 import { registerWindowHandlers } from './windowControls'
 
 /** What the services read of the user's settings, each time anew. Asked only when a page asks. */
-export interface ServiceSettings {
+interface ServiceSettings {
   /** The server that draws PlantUML diagrams; empty for the usual one. */
   plantumlServer(): string
   uploader(): UploaderSettings

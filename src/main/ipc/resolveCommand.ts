@@ -3,7 +3,7 @@ import { isExecutableFile } from '../filesystem/files'
 import { extraPathDirs } from '../utils/envPath'
 import { ensureShellEnvPath } from '../utils/loginShell'
 
-export interface CommandHints {
+interface CommandHints {
   /** An instruction, not a guess: nothing else is tried. */
   readonly override?: string
   /** Where the program is usually installed. */

@@ -20,7 +20,7 @@ const refuse = async () => {
 }
 
 /** All services over a desktop that is made of what a test needs of it. */
-function start(parts: object = {}) {
+function start(parts: object = {}, isSpellingBarred = false) {
   const handlers = new Map<string, (sender: Page, ...values: never[]) => unknown>()
   const add = (name: string, handler: (sender: Page, ...values: never[]) => unknown) => {
     handlers.set(name, handler)
@@ -45,7 +45,7 @@ function start(parts: object = {}) {
     moveInProject: async () => ({ status: 'canceled' }) as const,
     move: (_: Page, _source: string, _destination: string, write: () => Promise<void>) => write(),
   }
-  registerSpellcheckerHandlers(desktop.messages, desktop.spelling)
+  registerSpellcheckerHandlers(desktop.messages, desktop.spelling, isSpellingBarred)
   registerSandboxIpcHandlers(desktop, operations, {
     plantumlServer: () => '',
     uploader: () => ({ currentUploader: 'carrier pigeon' }),
@@ -59,7 +59,7 @@ describe('files', () => {
   test('are read and written', async () => {
     const { ask } = start()
     const path = join(folder, 'new', 'a.md')
-    await expect(ask('fs::write-file', path, 'é')).rejects.toMatchObject({ code: 'ENOENT' })
+    await expect(ask('fs::write-file', path, 'é')).rejects.toThrow('fileFailure.missing')
     await ask('fs::output-file', path, 'é')
     expect(await ask('fs::read-file', path, 'utf8')).toBe('é')
     expect(await ask('fs::read-file', path)).toEqual(Buffer.from('é'))
@@ -116,7 +116,7 @@ describe('the desktop', () => {
     expect(openAddress).toHaveBeenCalledTimes(1)
   })
 
-  test('answers neutrally when it fails', async () => {
+  test('returns a neutral value when it fails', async () => {
     const { ask } = start()
     expect(await ask('shell::open-external', 'https://example.org')).toBe(false)
     expect(await ask('shell::open-path', '/a')).toBe('no such desktop')
@@ -150,7 +150,7 @@ describe('the desktop', () => {
   })
 })
 
-test('an unknown uploader is refused; what is no image is answered as it is', async () => {
+test('an unknown uploader is refused; what is no image is returned as it is', async () => {
   const { ask } = start()
   const request = { pathname: join(folder, 'note.md'), image: 'a.png', isPath: true }
   expect(await ask('uploader::upload', request)).toBe('a.png')
@@ -177,6 +177,12 @@ test('a search reports to the page that asked', async () => {
     ['lv::rg::match', { searchId: 's', payload: join(folder, 'notes', 'a.md') }],
     ['lv::rg::done', { searchId: 's' }],
   ])
+})
+
+test('no page switches on a spell checker that the command line has barred', async () => {
+  const spelling = { enabled: false }
+  expect(await start({ spelling }, true).ask('spellchecker-set-enabled', true)).toBe(false)
+  expect(spelling.enabled).toBe(false)
 })
 
 test('the spell checker says when it did not switch', async () => {

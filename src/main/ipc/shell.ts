@@ -1,11 +1,11 @@
 import type { Desktop } from 'shell'
-import type { ImageCopyOptions } from '../../common/bridge/pageGlobals'
+import type { ImageCopyOptions } from '#common/bridge/pageGlobals'
 import { errorMessage } from '../filesystem/errors'
 import { log } from '../utils/logger'
 import type { ImageClipboard } from './imageClipboard'
 import { isWebAddress } from './network/webAddress'
 
-/** What pages ask of the desktop. A failure is logged, and the page gets a neutral answer. */
+/** What pages ask of the desktop. A failure is logged, and the page gets a neutral value. */
 export function registerShellHandlers(desktop: Desktop, images: ImageClipboard): void {
   const { clipboard, messages, system } = desktop
   messages.handle('lv::shell::open-external', (_, address: string) => {

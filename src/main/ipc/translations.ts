@@ -1,5 +1,5 @@
 import type { Messages } from 'shell'
-import { getSupportedLanguages, isLanguageSupported } from '../../common/i18n'
+import { getSupportedLanguages, isLanguageSupported } from '#common/i18n'
 import { loadTranslations } from '../i18n'
 
 /** Pages carry the English texts only. */

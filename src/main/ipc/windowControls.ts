@@ -1,19 +1,19 @@
-import type { Desktop, DesktopWindow, MenuItem, Page } from 'shell'
-import type { Point, PopupMenuItem } from '../../common/bridge/pageGlobals'
+import type { Desktop, MenuItem, Page } from 'shell'
+import type { Point, PopupMenuItem } from '#common/bridge/pageGlobals'
+import { literal } from '../menu/templates/items'
 import { log } from '../utils/logger'
 
 /** What pages do with their own window. */
 export function registerWindowHandlers(desktop: Desktop): void {
   const { messages } = desktop
-  const control = (name: string, act: (window: DesktopWindow) => void) => {
-    messages.on(`lv::win::${name}`, ({ window }) => act(window))
-  }
-  control('minimize', (window) => window.minimize())
-  control('maximize', (window) => window.maximize())
-  control('unmaximize', (window) => window.unmaximize())
-  control('toggle-maximize', (window) => (window.isMaximized ? window.unmaximize() : window.maximize()))
-  control('close', (window) => window.close())
-  control('toggle-fullscreen', (window) => {
+  messages.on('lv::win::minimize', ({ window }) => window.minimize())
+  messages.on('lv::win::maximize', ({ window }) => window.maximize())
+  messages.on('lv::win::unmaximize', ({ window }) => window.unmaximize())
+  messages.on('lv::win::toggle-maximize', ({ window }) =>
+    window.isMaximized ? window.unmaximize() : window.maximize(),
+  )
+  messages.on('lv::win::close', ({ window }) => window.close())
+  messages.on('lv::win::toggle-fullscreen', ({ window }) => {
     window.fullScreen = !window.fullScreen
   })
   messages.on('lv::win::set-fullscreen', ({ window }, isOn: boolean) => {
@@ -46,7 +46,7 @@ function menuItems(template: readonly PopupMenuItem[] = [], page: Page): MenuIte
     if (type === 'separator') return { type }
     return {
       type: type === 'checkbox' ? 'check' : type,
-      label,
+      label: label && literal(label),
       accelerator,
       enabled: enabled !== false,
       checked: Boolean(checked),

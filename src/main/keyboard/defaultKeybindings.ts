@@ -1,4 +1,4 @@
-import type { Platform } from '../../common/keyboard/accelerator'
+import type { Platform } from '#common/keyboard/accelerator'
 
 /** Command, then its key on macOS, Linux and Windows. An empty text is no key; only commands listed here can have one. */
 const DEFAULTS: readonly (readonly [id: string, mac: string, linux: string, windows: string])[] = [

@@ -1,12 +1,12 @@
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Desktop, DesktopWindow } from 'shell'
 import { describe, expect, test, vi } from 'vitest'
-import { COMMANDS } from '../../common/commands'
-import type { Platform } from '../../common/keyboard/accelerator'
-import { KeyboardMapper } from '../../common/keyboard/keyboardMapper'
-import { FakeDesktop } from '../app/fakeDesktop'
+import { COMMANDS } from '#common/commands'
+import type { Platform } from '#common/keyboard/accelerator'
+import { KeyboardMapper } from '#common/keyboard/keyboardMapper'
+import { FakeDesktop } from '../app/testing/fakeDesktop'
 import { createCommands } from '../commands'
 import { setProcessFlags } from '../utils/flags'
 import { defaultKeybindings } from './defaultKeybindings'
@@ -19,7 +19,11 @@ function createKeybindings(file?: string, platform: Platform = 'linux') {
   if (file !== undefined) writeFileSync(path, file)
   const fake = new FakeDesktop()
   const desktop = fake as unknown as Desktop
-  const commands = createCommands(desktop, () => null)
+  const commands = createCommands(
+    desktop,
+    () => null,
+    () => '',
+  )
   const shortcuts = new WindowShortcuts(desktop, platform)
   const keybindings = new Keybindings(desktop, commands, shortcuts, new KeyboardMapper(platform), folder)
   return { fake, keybindings, path }
@@ -66,6 +70,16 @@ describe('keybindings', () => {
     }
     expect(JSON.parse(readFileSync(path, 'utf8'))).toEqual({ 'file.save': 'F10' })
     expect(readFileSync(`${path}.old`, 'utf8')).toBe(file)
+  })
+
+  test('that cannot be written change nothing', async () => {
+    const { keybindings, path } = createKeybindings()
+    mkdirSync(path)
+    expect(await keybindings.setUserKeybindings(new Map([['file.save', 'F9']]))).toBe(false)
+    expect([keybindings.getAccelerator('file.save'), keybindings.getUserKeybindings().size]).toEqual([
+      'Ctrl+S',
+      0,
+    ])
   })
 
   test('reach the page of a window, and a press there runs the command once', async () => {

@@ -1,9 +1,9 @@
 import { copyFileSync, existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Desktop, DesktopWindow } from 'shell'
-import { isValidAccelerator } from '../../common/keyboard/accelerator'
-import type { KeyboardMapper } from '../../common/keyboard/keyboardMapper'
-import type { KeybindingMap } from '../app/services'
+import type { KeybindingMap } from '#common/channels/keyboard'
+import { isValidAccelerator } from '#common/keyboard/accelerator'
+import type { KeyboardMapper } from '#common/keyboard/keyboardMapper'
 import type { CommandManager } from '../commands/commandManager'
 import { replaceFile } from '../filesystem/replaceFile'
 import { QUIRELLE_SAFE_MODE } from '../utils/flags'
@@ -36,6 +36,10 @@ export class Keybindings {
     this.#load()
   }
 
+  get isFileDamaged(): boolean {
+    return this.#isFileRefused && !QUIRELLE_SAFE_MODE
+  }
+
   getAccelerator(commandId: string): string | null {
     return this.keys.get(commandId) || null
   }
@@ -52,8 +56,8 @@ export class Keybindings {
     keybindings: KeybindingMap,
     windows: readonly DesktopWindow[] = [],
   ): Promise<boolean> {
+    if (!(await this.#save(keybindings))) return false
     this.#userKeybindings = new Map(keybindings)
-    const isSaved = await this.#save()
     const previous = this.keys
     this.keys = this.#defaults
     this.#load()
@@ -64,7 +68,7 @@ export class Keybindings {
       }
       this.registerEditorKeyHandlers(window)
     }
-    return isSaved
+    return true
   }
 
   openConfigInFileManager(): void {
@@ -84,7 +88,7 @@ export class Keybindings {
   /** A key without modifier stays typing, whatever the file says. */
   registerEditorKeyHandlers(window: DesktopWindow): void {
     for (const [id, accelerator] of this.keys) {
-      if (accelerator.length <= 1 || !this.commands.has(id)) continue
+      if (accelerator.length <= 1) continue
       this.registerAccelerator(window, accelerator, () => this.commands.execute(id, window))
     }
   }
@@ -145,15 +149,16 @@ export class Keybindings {
     return undefined
   }
 
-  async #save(): Promise<boolean> {
+  async #save(keybindings: KeybindingMap): Promise<boolean> {
     try {
       if (this.#isFileRefused && existsSync(this.#configPath)) {
         copyFileSync(this.#configPath, `${this.#configPath}.old`)
       }
+      await replaceFile(this.#configPath, JSON.stringify(Object.fromEntries(keybindings), null, 2))
       this.#isFileRefused = false
-      await replaceFile(this.#configPath, JSON.stringify(Object.fromEntries(this.#userKeybindings), null, 2))
       return true
-    } catch {
+    } catch (error) {
+      log.error('The keybindings could not be written:', error)
       return false
     }
   }

@@ -1,7 +1,7 @@
 import type { Desktop, DesktopWindow } from 'shell'
-import { type Platform, toKeyEvent } from '../../common/keyboard/accelerator'
-import { equalKeyEvents } from '../../common/keyboard/keyEvent'
-import { type PageShortcut, SHORTCUT_CHANNELS } from '../../common/keyboard/pageShortcuts'
+import type { PageShortcut } from '#common/channels/keyboard'
+import { type Platform, toKeyEvent } from '#common/keyboard/accelerator'
+import { equalKeyEvents } from '#common/keyboard/keyEvent'
 
 interface Entry extends PageShortcut {
   readonly callback: () => void
@@ -19,13 +19,14 @@ export class WindowShortcuts {
     { messages }: Pick<Desktop, 'messages'>,
     private readonly platform: Platform,
   ) {
-    messages.on(SHORTCUT_CHANNELS.request, ({ window }) => this.#tell(window))
-    messages.on(SHORTCUT_CHANNELS.pressed, ({ window }, id: number) =>
+    messages.on('lv::shortcuts::request', ({ window }) => this.#tell(window))
+    // The page holds back further keys until the reply, so nothing here waits for a dialog.
+    messages.handle('lv::shortcuts::pressed', ({ window }, id) => {
       this.#entries
         .get(window)
         ?.find((entry) => entry.id === id)
-        ?.callback(),
-    )
+        ?.callback()
+    })
   }
 
   /** Throws the parser's message for an accelerator that is none. */
@@ -65,6 +66,6 @@ export class WindowShortcuts {
   #tell(window: DesktopWindow): void {
     const entries = this.#entries.get(window) ?? []
     const shortcuts = entries.map(({ id, event }) => ({ id, event: { ...event } }))
-    window.page.push(SHORTCUT_CHANNELS.changed, shortcuts)
+    window.page.push('lv::shortcuts::changed', shortcuts)
   }
 }

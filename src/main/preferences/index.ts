@@ -1,6 +1,7 @@
-import { isPreferencePatch, type PreferenceKey, type Preferences } from '../../common/preferences/schema'
-import type { PreferenceUpdateResult } from '../../common/types/preferences'
+import { isPreferencePatch, type PreferenceKey, type Preferences } from '#common/preferences/schema'
+import type { PreferenceUpdateResult } from '#common/types/preferences'
 import { mainEvents } from '../events'
+import { t } from '../i18n'
 import { log } from '../utils/logger'
 import { PreferenceFile, type PreferenceFileOptions } from './preferenceFile'
 
@@ -17,10 +18,7 @@ export class Preference {
   /** What the user has to know about a file that cannot be used, or null. */
   get problem(): string | null {
     const { failure, path } = this.#file
-    return (
-      failure &&
-      `${path} cannot be read and is left as it is: the default settings apply. (${failure.message})`
-    )
+    return failure && t('session.preferencesUnreadable', { path, reason: failure.message })
   }
 
   getAll(): Preferences {

@@ -1,10 +1,13 @@
-import type { Messages, MessageValue, Page } from 'shell'
+import type { Messages, Page } from 'shell'
+import type { Preferences } from '#common/preferences/schema'
+import type { UserData } from '#common/types/userData'
 import { t } from '../i18n'
 import type { Preference } from '.'
 
 export function registerPreferenceRequests(messages: Messages, preferences: Preference): void {
   const store = (sender: Page, patch: unknown) => {
-    if (preferences.setItems(patch).status === 'failed') tellRefusal(sender, preferences.getAll())
+    if (preferences.setItems(patch).status === 'persisted') return
+    tellRefusal(sender, preferences.getAll(), preferences.problem)
   }
   messages.on('lv::ask-for-user-preference', (sender) => {
     sender.push('lv::user-preference', preferences.getAll())
@@ -22,9 +25,9 @@ export function registerPreferenceRequests(messages: Messages, preferences: Pref
 }
 
 /** The page shows what it sent; it gets the stored values back, and the user learns why they return. */
-export function tellRefusal(page: Page, stored: MessageValue): void {
+export function tellRefusal(page: Page, stored: Preferences | UserData, reason: string | null = null): void {
   page.push('lv::user-preference', stored)
-  notify(page, 'error', t('preferences.general.startup.failure'))
+  notify(page, 'error', [t('preferences.general.startup.failure'), reason].filter(Boolean).join('\n'))
 }
 
 function notify(page: Page, type: 'warning' | 'error', message: string): void {

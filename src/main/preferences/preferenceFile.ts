@@ -1,6 +1,5 @@
 import { existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import shippedDefaults from '../../../static/preference.json'
 import {
   isCompletePreferences,
   isPlainObject,
@@ -8,8 +7,9 @@ import {
   isPreferencePatch,
   type Preferences,
   preferenceRules,
-} from '../../common/preferences/schema'
-import { type PreferenceUpdateResult, RECOVERY_DEFAULTS } from '../../common/types/preferences'
+} from '#common/preferences/schema'
+import { type PreferenceUpdateResult, RECOVERY_DEFAULTS } from '#common/types/preferences'
+import shippedDefaults from '../../../static/preference.json'
 import { errorCode } from '../filesystem/errors'
 import { replaceFileSync } from '../filesystem/replaceFile'
 import { toError } from '../utils/toError'

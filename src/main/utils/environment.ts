@@ -1,8 +1,9 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Desktop } from 'shell'
-import { EnvPaths } from '../../common/envPaths'
+import { EnvPaths } from '#common/envPaths'
 import type { CommandLine } from '../cli'
+import { errorMessage } from '../filesystem/errors'
 import { patchEnvPath } from './envPath'
 import { setProcessFlags } from './flags'
 import { StartError } from './startError'
@@ -19,8 +20,6 @@ export class AppPaths extends EnvPaths {
 export interface AppEnvironment {
   readonly paths: AppPaths
   readonly debug: boolean
-  readonly verbose: boolean
-  readonly safeMode: boolean
   /** Editor windows are created with spell checking off. */
   readonly disableSpellcheck: boolean
 }
@@ -31,23 +30,21 @@ export function setupEnvironment(desktop: Desktop, args: CommandLine): AppEnviro
   const environment: AppEnvironment = {
     paths: new AppPaths(desktop, args['--user-data-dir']),
     debug: Boolean(args['--debug'] || process.env.QUIRELLE_DEBUG),
-    verbose: verbosity > 0,
-    safeMode: Boolean(args['--safe']),
     disableSpellcheck: Boolean(args['--disable-spellcheck']),
   }
   ensureAppDirectories(environment.paths)
-  setProcessFlags({ debug: environment.debug, verbosity, safeMode: environment.safeMode })
+  setProcessFlags({ debug: environment.debug, verbosity, safeMode: Boolean(args['--safe']) })
   return environment
 }
 
 function ensureAppDirectories({ userDataPath, logPath }: AppPaths): void {
   try {
-    mkdirSync(userDataPath, { recursive: true })
+    // It holds unsaved text, and the socket that opens files in the running application.
+    mkdirSync(userDataPath, { recursive: true, mode: 0o700 })
     tryToWrite(userDataPath)
     mkdirSync(logPath, { recursive: true })
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error)
-    throw new StartError(`The user data folder cannot be written: ${userDataPath} (${reason})`)
+    throw new StartError(`The user data folder cannot be written: ${userDataPath} (${errorMessage(error)})`)
   }
 }
 

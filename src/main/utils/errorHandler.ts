@@ -1,5 +1,6 @@
 import { arch, release, type } from 'node:os'
 import type { Desktop } from 'shell'
+import type { ErrorReport } from '#common/channels/application'
 import { t } from '../i18n'
 import { VERSION_STRING } from '../version'
 import { log } from './logger'
@@ -8,12 +9,6 @@ import { writeToOutput } from './output'
 /** For unattended runs: end at the first unexpected error, or show no dialogs. */
 const EXIT_ON_ERROR = Boolean(process.env.QUIRELLE_EXIT_ON_ERROR)
 const SHOW_ERROR_DIALOG = !process.env.QUIRELLE_ERROR_INTERACTION
-
-/** An error of a page arrives as its texts. */
-interface ErrorReport {
-  readonly message: string
-  readonly stack?: string
-}
 
 /** Takes every error that nobody has caught, in the main process or in a page. */
 export class ErrorHandler {

@@ -1,11 +1,11 @@
 import { appendFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { format } from 'node:util'
+import type { LogLevel } from '#common/channels/application'
 import { QUIRELLE_DEBUG_VERBOSE } from './flags'
 
 /** From most to least severe. */
-export const LOG_LEVELS = ['error', 'warn', 'info', 'verbose', 'debug', 'silly'] as const
-export type LogLevel = (typeof LOG_LEVELS)[number]
+export const LOG_LEVELS: readonly LogLevel[] = ['error', 'warn', 'info', 'verbose', 'debug', 'silly']
 
 let folder: string | null = null
 

@@ -16,7 +16,7 @@ let attempts = 0
 
 /**
  * Puts the folders of the user's login shell first on PATH. The shell succeeds at most once in a run and is started at
- * most three times, however many callers ask; those that come while it runs share its answer. Never fails.
+ * most three times, however many callers ask; those that come while it runs share its result. Never fails.
  */
 export async function ensureShellEnvPath(): Promise<void> {
   if (!heldImport) {
@@ -26,7 +26,7 @@ export async function ensureShellEnvPath(): Promise<void> {
   }
   const current = heldImport
   const succeeded = await current
-  // A shell that ran out of time under load often answers the next caller.
+  // A shell that ran out of time under load often succeeds for the next caller.
   if (!succeeded && heldImport === current) heldImport = null
 }
 

@@ -1,6 +1,8 @@
 import type { DesktopWindow } from 'shell'
-import type { Accessor } from '../app/accessor'
-import { TypedEmitter } from '../utils/emitter'
+import type { Push } from '#common/channels'
+import { TypedEmitter } from '#common/emitter'
+import { pushTo } from '../channels'
+import type { WindowServices } from './services'
 
 /** Also the "type" that the window's page reads from its address. */
 export const WindowType = { BASE: 'base', EDITOR: 'editor', SETTINGS: 'settings' } as const
@@ -17,11 +19,7 @@ export const WindowLifecycle = {
 export type WindowLifecycle = (typeof WindowLifecycle)[keyof typeof WindowLifecycle]
 
 interface BaseWindowEvents {
-  'window-ready': []
   'window-focus': []
-  'window-blur': []
-  /** A close was asked for; the window may stay. */
-  'window-close': []
   'window-closed': []
 }
 
@@ -31,11 +29,11 @@ export class BaseWindow extends TypedEmitter<BaseWindowEvents> {
   nativeWindow: DesktopWindow | null = null
   lifecycle: WindowLifecycle = WindowLifecycle.NONE
   readonly type: WindowType = WindowType.BASE
-  protected readonly accessor: Accessor
+  protected readonly services: WindowServices
 
-  constructor(accessor: Accessor) {
+  constructor(services: WindowServices) {
     super()
-    this.accessor = accessor
+    this.services = services
   }
 
   bringToFront(): void {
@@ -69,13 +67,10 @@ export class BaseWindow extends TypedEmitter<BaseWindowEvents> {
       this.emit('window-focus')
       this.tellPage('lv::window-active-status', { status: true })
     })
-    window.on('blur', () => {
-      this.emit('window-blur')
-      this.tellPage('lv::window-active-status', { status: false })
-    })
+    window.on('blur', () => this.tellPage('lv::window-active-status', { status: false }))
   }
 
-  protected tellPage(...message: Parameters<DesktopWindow['page']['push']>): void {
-    this.nativeWindow?.page.push(...message)
+  protected tellPage(...message: Push): void {
+    pushTo(this.nativeWindow?.page, ...message)
   }
 }

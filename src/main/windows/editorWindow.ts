@@ -1,16 +1,17 @@
 import { randomUUID } from 'node:crypto'
 import type { DesktopWindow, WindowOptions } from 'shell'
-import type { OpenFileOptions } from '../../common/applicationState/protocol'
-import type { ProjectRoot } from '../../common/types/projectRoots'
-import type { Accessor } from '../app/accessor'
-import { showEditorContextMenu } from '../app/providers'
-import type { OptionsByPath, PreparedWindow } from '../app/services'
+import type { OpenFileOptions } from '#common/applicationState/protocol'
+import type { ProjectRoot } from '#common/types/projectRoots'
+import type { OptionsByPath } from '../applicationState/startup/pathRequest'
+import type { PreparedWindow } from '../applicationState/startup/windowPreparation'
+import { showEditorContextMenu } from '../contextMenu/editor'
 import { mainEvents } from '../events'
 import { log } from '../utils/logger'
 import { BaseWindow, WindowLifecycle, WindowType } from './baseWindow'
 import { askAboutDeadPage } from './deadPage'
 import { ALREADY_OPEN, type Candidate, scoreFile } from './filePlacement'
 import { ProjectRoots } from './projectRoots'
+import type { WindowServices } from './services'
 import { windowAddress } from './windowAddress'
 import { appearanceOptions, editorWinOptions } from './windowOptions'
 import { zoomIn, zoomOut } from './zoom'
@@ -37,8 +38,8 @@ export class EditorWindow extends BaseWindow {
   #prepared: PreparedWindow | null
   #openedFiles: readonly string[] = []
 
-  constructor(accessor: Accessor, prepared: PreparedWindow | null = null) {
-    super(accessor)
+  constructor(services: WindowServices, prepared: PreparedWindow | null = null) {
+    super(services)
     this.#prepared = prepared
     this.sessionStateId = prepared?.snapshot.id ?? randomUUID()
     this.projectRoots = new ProjectRoots({
@@ -47,7 +48,7 @@ export class EditorWindow extends BaseWindow {
       unwatch: ({ pathname }) => {
         if (this.nativeWindow) mainEvents.emit('watcher-unwatch-directory', this.nativeWindow, pathname)
       },
-      remember: (pathname) => accessor.menu.addRecentlyUsedDocument(pathname),
+      remember: (pathname) => services.menu.addRecentlyUsedDocument(pathname),
     })
   }
 
@@ -56,7 +57,7 @@ export class EditorWindow extends BaseWindow {
   }
 
   createWindow(content: WindowContent = {}, options: WindowOptions = {}): DesktopWindow {
-    const { desktop, env, menu, preferences, sessionHost } = this.accessor
+    const { desktop, env, menu, preferences, sessionHost } = this.services
     log.verbose('Opening an editor window')
     const window = desktop.createWindow({
       ...editorWinOptions,
@@ -84,7 +85,7 @@ export class EditorWindow extends BaseWindow {
   }
 
   override bringToFront(): void {
-    if (this.accessor.sessionHost.isRendererInitialized(this.sessionStateId)) super.bringToFront()
+    if (this.services.sessionHost.isRendererInitialized(this.sessionStateId)) super.bringToFront()
   }
 
   override destroy(): void {
@@ -122,11 +123,11 @@ export class EditorWindow extends BaseWindow {
   }
 
   removeRoot(key: string): Promise<boolean> {
-    return this.accessor.sessionHost.removeRoot(this, key)
+    return this.services.sessionHost.removeRoot(this, key)
   }
 
   cancelPendingPreview(requestId: number): void {
-    this.accessor.sessionHost.cancelPreview(this.sessionStateId, requestId)
+    this.services.sessionHost.cancelPreview(this.sessionStateId, requestId)
   }
 
   /** Lists and watches the file, once. */
@@ -157,17 +158,16 @@ export class EditorWindow extends BaseWindow {
   }
 
   async #bindSession({ rootDirectory = null, files = [], markdown = [], fileOptions = {} }: WindowContent) {
-    const { sessionHost } = this.accessor
+    const { sessionHost } = this.services
     const given = this.#prepared
     this.#prepared = null
     const prepared =
       given ?? (await sessionHost.prepareNewWindow(rootDirectory, files, markdown, fileOptions))
-    prepared.snapshot.id = this.sessionStateId
     await sessionHost.bindEditor(this, prepared)
   }
 
   #setUpSpelling(): void {
-    const { desktop, env, preferences } = this.accessor
+    const { desktop, env, preferences } = this.services
     const enabled = preferences.getItem('spellcheckerEnabled') && !env.disableSpellcheck
     desktop.spelling.enabled = enabled
     if (!enabled || process.platform === 'darwin') return
@@ -177,16 +177,13 @@ export class EditorWindow extends BaseWindow {
   }
 
   #followPage(window: DesktopWindow): void {
-    const { menu, preferences } = this.accessor
+    const { desktop, menu, preferences } = this.services
     const { page } = window
-    page.on('contextMenu', (request) => {
-      showEditorContextMenu(this.accessor, window, request, preferences.getItem('spellcheckerEnabled'))
-    })
+    page.on('contextMenu', (request) => showEditorContextMenu(desktop, window, request))
     page.once('loaded', () => {
       this.lifecycle = WindowLifecycle.READY
-      this.emit('window-ready')
       this.bringToFront()
-      menu.updateLineEndingMenu(window.id, preferences.getPreferredEol())
+      menu.presetLineEnding(window.id, preferences.getPreferredEol())
       page.on('zoomGesture', (direction) => (direction === 'in' ? zoomIn(window) : zoomOut(window)))
     })
     page.on('loadFailed', ({ code, text, address }) => {
@@ -197,6 +194,7 @@ export class EditorWindow extends BaseWindow {
     page.on('gone', ({ reason }) => {
       if (reason !== 'clean') void this.#pageDied(window, reason)
     })
+    page.on('unresponsive', () => void this.#askAboutPage(window, 'silent'))
   }
 
   #followWindow(window: DesktopWindow): void {
@@ -206,34 +204,35 @@ export class EditorWindow extends BaseWindow {
     window.on('enterFullScreen', () => this.tellPage('lv::window-enter-full-screen'))
     window.on('leaveFullScreen', () => this.tellPage('lv::window-leave-full-screen'))
     window.on('close', (request) => {
-      this.emit('window-close')
       request.refuse()
       this.close()
     })
     window.on('closed', () => {
       if (this.lifecycle === WindowLifecycle.QUITTED) return
       // It went without asking: its last checkpoint is all there is, and nobody may wait for another.
-      this.accessor.sessionHost.rendererGone(this)
-      this.accessor.menu.removeWindowMenu(window.id)
+      this.services.sessionHost.rendererGone(this)
+      this.services.menu.removeWindowMenu(window.id)
       this.destroy()
     })
   }
 
   /** Closes through the session: a last checkpoint, the question about unsaved documents, then the window goes. */
   close(): void {
-    this.accessor.sessionHost.closeWindow(this).catch((error) => this.#report(error))
+    this.services.sessionHost.closeWindow(this).catch((error) => this.#report(error))
   }
 
   async #pageDied(window: DesktopWindow, reason: string): Promise<void> {
-    this.accessor.sessionHost.rendererGone(this)
-    const detail = `The renderer process has crashed unexpected or is killed (${reason}).`
-    log.error(detail)
+    this.services.sessionHost.rendererGone(this)
+    log.error(`The renderer process has crashed unexpected or is killed (${reason}).`)
     // The whole window may have gone, which is told next: then there is nothing to ask about.
     await Promise.resolve()
+    if (this.nativeWindow === window) await this.#askAboutPage(window, 'crashed')
+  }
+
+  async #askAboutPage(window: DesktopWindow, state: 'crashed' | 'silent'): Promise<void> {
+    const answer = await askAboutDeadPage(this.services.desktop, window, state)
     if (this.nativeWindow !== window) return
-    const answer = await askAboutDeadPage(this.accessor.desktop, window, detail)
-    if (this.nativeWindow !== window) return
-    if (answer === 'close') this.close()
+    if (answer === 'close') this.#ask((sessionHost) => sessionHost.closeWindow(this, { withoutPage: true }))
     if (answer === 'reload') this.reload()
   }
 
@@ -247,12 +246,12 @@ export class EditorWindow extends BaseWindow {
   }
 
   /** Has the session do something for this window; a failure is shown there. */
-  #ask(request: (sessionHost: Accessor['sessionHost']) => Promise<void>): void {
+  #ask(request: (sessionHost: WindowServices['sessionHost']) => Promise<void>): void {
     if (this.lifecycle === WindowLifecycle.QUITTED) return
-    request(this.accessor.sessionHost).catch((error) => this.#report(error))
+    request(this.services.sessionHost).catch((error) => this.#report(error))
   }
 
   #report(error: unknown): void {
-    this.accessor.sessionHost.report(error, this.sessionStateId)
+    this.services.sessionHost.report(error, this.sessionStateId)
   }
 }

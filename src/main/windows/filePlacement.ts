@@ -1,5 +1,5 @@
 import path, { dirname } from 'node:path'
-import { isChildOfDirectory } from '../../common/filesystem/paths'
+import { isChildOfDirectory } from '#common/filesystem/paths'
 import { resolveExistingPath } from './rootPaths'
 
 /** The file is open in the window already. */

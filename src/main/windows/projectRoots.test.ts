@@ -41,8 +41,8 @@ test('adds folders that do not overlap, each published before it is watched', ()
   expect(happened.at(-1)).toBe('reveal a')
 
   for (const [name, message] of [
-    ['a/inside', 'overlap'],
-    ['', 'overlap'],
+    ['a/inside', '"a" is open here already'],
+    ['', 'is open here already'],
     ['file', 'Not a directory'],
     ['missing', 'ENOENT'],
   ] as const) {
@@ -72,7 +72,7 @@ test('ignores what an older watch reports', () => {
 test('a folder that cannot be watched stays and can be tried again', () => {
   watchFails = true
   roots.add(at('a'))
-  expect(roots.roots[0]).toMatchObject({ status: 'unavailable', error: 'Error: no watches left' })
+  expect(roots.roots[0]).toMatchObject({ status: 'unavailable', error: 'no watches left' })
   watchFails = false
   expect(roots.retry(at('a'))).toBe(true)
   expect(listed()).toEqual(['a loading'])
@@ -80,7 +80,7 @@ test('a folder that cannot be watched stays and can be tried again', () => {
   renameSync(at('a'), at('moved'))
   symlinkSync(at('moved'), at('a'))
   roots.retry(at('a'))
-  expect(roots.roots[0]?.error).toBe('Error: Folder location changed')
+  expect(roots.roots[0]?.error).toBe('Folder location changed')
   expect(roots.retry(at('b'))).toBe(false)
 })
 

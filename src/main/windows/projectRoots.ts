@@ -1,10 +1,12 @@
 import { randomUUID } from 'node:crypto'
-import { resolve } from 'node:path'
-import type { ProjectRoot, ProjectRootsSnapshot } from '../../common/types/projectRoots'
+import { basename, resolve } from 'node:path'
+import type { ProjectRoot, ProjectRootsSnapshot } from '#common/types/projectRoots'
+import { failureInWords } from '../filesystem/failureWords'
+import { t } from '../i18n'
 import { overlap, resolveRoot, resolveUnavailableRoot } from './rootPaths'
 
 /** How the roots reach the window's page, the folder watcher and the recent documents. */
-export interface ProjectRootsEffects {
+interface ProjectRootsEffects {
   publish(snapshot: ProjectRootsSnapshot): void
   /** May throw; the root is then unavailable. */
   watch(root: ProjectRoot): void
@@ -40,9 +42,9 @@ export class ProjectRoots {
     } else if (this.#find(key)) {
       this.#publish('reveal', key)
       return
-    } else if (this.#roots.some((root) => overlap(root.key, key))) {
-      throw new Error('overlap')
     }
+    const other = this.#roots.find((root) => overlap(root.key, key))
+    if (other) throw new Error(t('fileFailure.overlappingFolder', { name: basename(other.pathname) }))
     const root: ProjectRoot = {
       key,
       pathname: resolve(pathname),
@@ -75,7 +77,7 @@ export class ProjectRoots {
     try {
       if (resolveRoot(root.pathname) !== key) throw new Error('Folder location changed')
     } catch (error) {
-      this.setStatus(key, watchToken, 'unavailable', String(error))
+      this.setStatus(key, watchToken, 'unavailable', failureInWords(error))
       return true
     }
     this.#publish('status', key)
@@ -127,7 +129,7 @@ export class ProjectRoots {
     try {
       this.#effects.watch(root)
     } catch (error) {
-      this.setStatus(root.key, root.watchToken, 'unavailable', String(error))
+      this.setStatus(root.key, root.watchToken, 'unavailable', failureInWords(error))
     }
   }
 
@@ -148,6 +150,6 @@ function restoredRoot(pathname: string): ProjectRoot {
     return { key: resolveRoot(pathname), pathname, watchToken, status: 'loading' }
   } catch (error) {
     const key = resolveUnavailableRoot(pathname)
-    return { key, pathname, watchToken, status: 'unavailable', error: String(error) }
+    return { key, pathname, watchToken, status: 'unavailable', error: failureInWords(error) }
   }
 }

@@ -1,6 +1,6 @@
 import { accessSync, constants, opendirSync, realpathSync, statSync } from 'node:fs'
 import path, { dirname, join, relative, resolve } from 'node:path'
-import { containsPath } from '../../common/filesystem/paths'
+import { containsPath } from '#common/filesystem/paths'
 
 /** The real path of a folder that can be read; throws for everything else. */
 export function resolveRoot(pathname: string): string {

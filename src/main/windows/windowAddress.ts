@@ -1,14 +1,14 @@
 import { pathToFileURL } from 'node:url'
 import type { DesktopWindow } from 'shell'
-import type { Accessor } from '../app/accessor'
 import { pageFile } from '../places'
+import type { WindowServices } from './services'
 
 /**
  * The address of a window's page. Its query carries what the page needs before it can ask; preferences are those of the
  * moment in which the window is made.
  */
 export function windowAddress(
-  { env, preferences }: Pick<Accessor, 'env' | 'preferences'>,
+  { env, preferences }: Pick<WindowServices, 'env' | 'preferences'>,
   window: DesktopWindow,
   type: string,
 ): string {

@@ -1,10 +1,13 @@
 import type { Desktop, DesktopWindow, Page } from 'shell'
-import type { OpenFileOptions } from '../../common/applicationState/protocol'
-import type { FileRecord } from '../../common/filesystem/watchRecords'
-import type { AppMenu, FolderWatcher, OptionsByPath } from '../app/services'
+import type { OpenFileOptions } from '#common/applicationState/protocol'
+import type { Push } from '#common/channels'
+import { TypedEmitter } from '#common/emitter'
+import type { FileRecord } from '#common/filesystem/watchRecords'
+import type { OptionsByPath } from '../applicationState/startup/pathRequest'
+import { pushTo } from '../channels'
 import { Watcher } from '../filesystem/watcher'
+import type { AppMenu } from '../menu'
 import type { Preference } from '../preferences'
-import { TypedEmitter } from '../utils/emitter'
 import { log } from '../utils/logger'
 import { EditorWindow } from './editorWindow'
 import { type FileGroup, groupByBestWindow } from './filePlacement'
@@ -17,12 +20,11 @@ type AnyWindow = EditorWindow | SettingWindow
 
 interface WindowManagerEvents {
   fileChanged: [windowId: number, change: FileRecord]
-  activeWindowChanged: [windowId: number | null]
 }
 
 /** The open windows by the ids of their native windows, which of them is in use, and what is watched for them. */
 export class WindowManager extends TypedEmitter<WindowManagerEvents> {
-  readonly watcher: FolderWatcher
+  readonly watcher: Watcher
   readonly #desktop: Desktop
   readonly #menu: AppMenu
   readonly #windows = new Map<number, AnyWindow>()
@@ -58,7 +60,6 @@ export class WindowManager extends TypedEmitter<WindowManagerEvents> {
     const { id } = window
     if (id === null) return
     this.#windows.set(id, window)
-    if (!this.#menu.has(id)) this.#menu.addDefaultMenu(id)
     if (this.windowCount === 1) this.setActiveWindow(id)
     window.on('window-focus', () => this.setActiveWindow(id))
     window.on('window-closed', () => {
@@ -96,11 +97,7 @@ export class WindowManager extends TypedEmitter<WindowManagerEvents> {
   setActiveWindow(windowId: number | null): void {
     if (windowId === this.#activeId) return
     this.#activeId = windowId
-    if (windowId !== null) {
-      this.#activity.setNewest(windowId)
-      this.#menu.setActiveWindow(windowId)
-    }
-    this.emit('activeWindowChanged', windowId)
+    if (windowId !== null) this.#activity.setNewest(windowId)
   }
 
   getActiveWindow(): AnyWindow | undefined {
@@ -175,8 +172,8 @@ export class WindowManager extends TypedEmitter<WindowManagerEvents> {
   }
 
   /** Tells the page of every window. */
-  pushToAll(...message: Parameters<Page['push']>): void {
-    for (const { nativeWindow } of this.#windows.values()) nativeWindow?.page.push(...message)
+  pushToAll(...message: Push): void {
+    for (const { nativeWindow } of this.#windows.values()) pushTo(nativeWindow?.page, ...message)
   }
 
   toggleAlwaysOnTop(window: DesktopWindow): void {

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { Desktop, WindowOptions } from 'shell'
-import { getThemeBackgroundColor } from '../../common/theme'
+import { getThemeBackgroundColor } from '#common/theme'
 import { staticFolder } from '../places'
 import type { Preference } from '../preferences'
 
@@ -24,13 +24,10 @@ export const preferencesWinOptions = {
   show: true,
 } satisfies WindowOptions
 
-/**
- * How a window looks before its page paints. Only macOS keeps its window buttons without a frame; elsewhere a page that draws
- * no title bar would leave the user without any.
- */
+/** How a window looks before its page paints. On macOS no window has a system title bar. */
 export function appearanceOptions(preferences: Pick<Preference, 'getItem'>): WindowOptions {
   return {
-    frame: process.platform !== 'darwin',
+    frame: process.platform !== 'darwin' && preferences.getItem('titleBarStyle') === 'native',
     backgroundColor: getThemeBackgroundColor(preferences.getItem('theme')),
     ...(process.platform === 'linux' ? { icon: join(staticFolder, 'logo-96px.png') } : {}),
   }

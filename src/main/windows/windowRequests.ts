@@ -1,5 +1,5 @@
 import type { Messages } from 'shell'
-import type { OpenFileOptions } from '../../common/applicationState/protocol'
+import type { OpenFileOptions } from '#common/applicationState/protocol'
 import { log } from '../utils/logger'
 import type { WindowManager } from './windowManager'
 
@@ -7,8 +7,12 @@ import type { WindowManager } from './windowManager'
 export function registerWindowRequests(messages: Messages, windows: WindowManager): void {
   messages.on('lv::open-file', (sender, path: string, options: OpenFileOptions = {}) => {
     const editor = windows.getEditorForPage(sender)
-    if (editor) windows.openFiles(editor, [path], { [path]: options })
-    else log.error(`Cannot find window id "${sender.window.id}" to open file.`)
+    if (!editor) return log.error(`Cannot find window id "${sender.window.id}" to open file.`)
+    const { requestId, preview: _, ...forAnyWindow } = options
+    const isShownElsewhere =
+      !editor.hasOpen(path) && windows.showOpenFiles([path], { [path]: forAnyWindow }).length === 0
+    if (!isShownElsewhere) editor.openTab(path, options)
+    else if (requestId !== undefined) sender.push('lv::file-shown-elsewhere', requestId)
   })
   messages.on('lv::cancel-pending-preview', (sender, requestId: number) => {
     windows.getEditorForPage(sender)?.cancelPendingPreview(requestId)

@@ -1,10 +1,9 @@
-import { logger } from 'kivo'
-import { EnvPaths } from '../../common/envPaths'
+import { EnvPaths } from '#common/envPaths'
 import { log, printLogToConsole } from './log'
 import { send } from './messages'
 
 /** What a page needs to know before its preferences arrive. */
-export interface InitialState {
+interface InitialState {
   readonly codeFontFamily: string | null
   readonly codeFontSize: string | null
   readonly hideScrollbar: boolean
@@ -24,7 +23,7 @@ export interface PageEnvironment {
   readonly paths: RendererPaths
 }
 
-export class RendererPaths extends EnvPaths {
+class RendererPaths extends EnvPaths {
   readonly ripgrepBinaryPath = desktopBridge.process.env.QUIRELLE_RIPGREP_PATH || rgPath || ''
 
   constructor(userDataPath: string | null) {
@@ -40,10 +39,10 @@ export function bootstrapRenderer(): void {
   const { debug, initialState, type, userDataPath, windowId } = parseUrlArgs()
   const paths = new RendererPaths(userDataPath)
   window.quirelle = { initialState, env: { debug, paths, windowId, type }, paths }
-  configureLogger()
+  printLogToConsole(desktopBridge.process.env.NODE_ENV === 'development')
 }
 
-export function parseUrlArgs(search = location.search) {
+function parseUrlArgs(search = location.search) {
   const args = new URLSearchParams(search)
   const windowId = Number(args.get('wid'))
   if (Number.isNaN(windowId)) throw new Error('Error while parsing URL arguments: windowId!')
@@ -63,15 +62,8 @@ export function parseUrlArgs(search = location.search) {
   }
 }
 
-function configureLogger(): void {
-  printLogToConsole(desktopBridge.process.env.NODE_ENV === 'development')
-  logger.setSink((level, ...message) => {
-    if (level === 'warn' || level === 'error') log[level]('[kivo]', ...message)
-  })
-}
-
 /** A rejection that nobody handles is the console's matter; an error is the main process's. */
-export function handleRendererError(event: ErrorEvent | PromiseRejectionEvent): void {
+function handleRendererError(event: ErrorEvent | PromiseRejectionEvent): void {
   const error: unknown = 'error' in event ? event.error : null
   if (!(error instanceof Error)) {
     console.error(event)

@@ -3,14 +3,4 @@ export const COMMON_STYLE_ID = 'ag-common-style'
 
 export const DEFAULT_CODE_FONT_FAMILY = '"DejaVu Sans Mono", "Source Code Pro", "Droid Sans Mono", monospace'
 export const DEFAULT_EDITOR_FONT_FAMILY =
-  '"Open Sans", "Clear Sans", "Helvetica Neue", Helvetica, Arial, sans-serif, Segoe UI Emoji, Apple Color Emoji, "Noto Color Emoji"'
-
-/** What a page looks like whose address does not say. */
-export const DEFAULT_STYLE = Object.freeze({
-  codeFontFamily: DEFAULT_CODE_FONT_FAMILY,
-  codeFontSize: 14,
-  hideScrollbar: false,
-  theme: 'light',
-})
-
-export const PATH_SEPARATOR = typeof path === 'undefined' ? '/' : path.sep
+  '"Open Sans", "Clear Sans", "Helvetica Neue", Helvetica, Arial, sans-serif, "Noto Music", "Noto Sans Math", Segoe UI Emoji, Apple Color Emoji, "Noto Color Emoji"'

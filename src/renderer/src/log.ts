@@ -1,6 +1,6 @@
 import { toRaw } from 'vue'
 
-export type LogLevel = 'error' | 'warn' | 'info'
+type LogLevel = 'error' | 'warn' | 'info'
 
 let printsToConsole = false
 

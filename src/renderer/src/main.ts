@@ -1,13 +1,17 @@
 import './assets/styles/index.css'
-import 'kivo/style.css'
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
+import { RouterView } from 'vue-router'
 import { insertSymbols } from './assets/symbolIcon'
 import { bootstrapRenderer } from './bootstrap'
 import { listenForLanguage } from './i18n'
-import App from './pages/app.vue'
+import { createPageRouter } from './router'
+
+const FIRST_FONTS = ['1em "Open Sans"', 'italic 1em "Open Sans"', '1em "DejaVu Sans Mono"']
 
 bootstrapRenderer()
 listenForLanguage()
 insertSymbols()
-createApp(App).use(createPinia()).mount('#app')
+const app = createApp(RouterView).use(createPinia()).use(createPageRouter(window.quirelle.env.type))
+// Text that is laid out before its font is there would jump. The page's code loads meanwhile.
+void Promise.allSettled(FIRST_FONTS.map((font) => document.fonts.load(font))).then(() => app.mount('#app'))

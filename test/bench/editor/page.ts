@@ -5,7 +5,7 @@ export const MIDDLE = 'Here the benchmark types:'
 export interface EditorPage {
   /** Shows the document. */
   open(markdown: string): void
-  /** Answers when all of the document can be edited. */
+  /** Resolves when all of the document can be edited. */
   whole(): void
   /** Puts the caret to the end of the paragraph `MIDDLE` and shows it. */
   goToMiddle(): void

@@ -1,7 +1,7 @@
 import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { type CDPSession, chromium, type Page } from 'playwright-core'
+import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core'
 import { build } from 'vite'
 import { findBrowser } from '../../../shell/src/findBrowser'
 import { MIDDLE } from './page'
@@ -45,16 +45,37 @@ export async function buildPage(name: string, folder: string): Promise<void> {
   )
 }
 
-/** Opens the document in a fresh browser and types in its middle. */
-export async function timeEditor(name: string, folder: string, text: string): Promise<Timing> {
-  const browser = await chromium.launch({
+export function launchBrowser(): Promise<Browser> {
+  return chromium.launch({
     executablePath: findBrowser() ?? undefined,
     args: ['--headless=new', '--blink-settings=imagesEnabled=false'],
   })
+}
+
+/** Loads a page that `buildPage` has made. */
+export async function loadPage(browser: Browser, name: string, folder: string): Promise<Page> {
+  const page = await browser.newPage({ viewport: { width: 1280, height: 900 } })
+  await page.goto(pathToFileURL(join(folder, `${name}.html`)).href)
+  // No image ever loads here, and the spinners of them all would turn in every frame.
+  await page.addStyleTag({ content: '.pk-image-loading::after { animation: none !important }' })
+  return page
+}
+
+/** Opens the document, with the caret in its middle. */
+export function openInMiddle(page: Page, text: string): Promise<void> {
+  return page.evaluate((markdown) => {
+    window.editorPage.open(markdown)
+    window.editorPage.whole()
+    window.editorPage.goToMiddle()
+  }, text)
+}
+
+/** Opens the document in a fresh browser and types in its middle. */
+export async function timeEditor(name: string, folder: string, text: string): Promise<Timing> {
+  const browser = await launchBrowser()
   const late = setTimeout(() => browser.close(), LIMIT)
   try {
-    const page = await browser.newPage({ viewport: { width: 1280, height: 900 } })
-    await page.goto(pathToFileURL(join(folder, `${name}.html`)).href)
+    const page = await loadPage(browser, name, folder)
     const opening = await page.evaluate(openDocument, text)
     await page.waitForTimeout(500)
     return { ...opening, key: await timeTyping(page) }
@@ -64,34 +85,40 @@ export async function timeEditor(name: string, folder: string, text: string): Pr
   }
 }
 
-async function openDocument(text: string): Promise<Pick<Timing, 'firstScreen' | 'whole'>> {
-  const start = performance.now()
+export async function openDocument(text: string): Promise<Pick<Timing, 'firstScreen' | 'whole'>> {
+  const start = performance.mark('begin').startTime
   window.editorPage.open(text)
   for (let frames = 0; frames < 2; frames += 1) await new Promise(requestAnimationFrame)
-  const firstScreen = performance.now() - start
+  const firstScreen = performance.mark('end').startTime - start
   window.editorPage.whole()
   return { firstScreen, whole: performance.now() - start }
 }
 
 async function timeTyping(page: Page): Promise<number> {
+  await page.evaluate(() => window.editorPage.goToMiddle())
+  const time = await timeKeys(page)
+  if (!(await page.evaluate((text) => window.editorPage.holds(text), MIDDLE + TYPED.trimEnd())))
+    throw new Error('The typed text is not in the document')
+  return time
+}
+
+/** Types where the caret is. Returns what the page's main thread does from one key press to the next, the median. */
+export async function timeKeys(page: Page, keys: Iterable<string> = TYPED): Promise<number> {
   const devtools = await page.context().newCDPSession(page)
   await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
-  await page.evaluate(() => window.editorPage.goToMiddle())
   await page.waitForTimeout(500)
   const times: number[] = []
-  for (const letter of TYPED) {
+  for (const key of keys) {
     const before = await busyTime(devtools)
-    await page.keyboard.press(letter)
+    await page.keyboard.press(key)
     // Out of step with the frames, and long enough for work that an editor puts off.
     await page.waitForTimeout(40 + Math.random() * 30)
     times.push((await busyTime(devtools)) - before)
   }
-  if (!(await page.evaluate((text) => window.editorPage.holds(text), MIDDLE + TYPED.trimEnd())))
-    throw new Error('The typed text is not in the document')
   return median(times)
 }
 
-async function busyTime(devtools: CDPSession): Promise<number> {
+export async function busyTime(devtools: CDPSession): Promise<number> {
   const { metrics } = await devtools.send('Performance.getMetrics')
   return 1000 * (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0)
 }

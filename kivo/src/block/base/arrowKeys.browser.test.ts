@@ -1,12 +1,12 @@
 import { afterEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { openEditor, textWithCaret, treeState } from '../../editor/testing'
 import type { Kivo } from '../../kivo'
+import { openEditor, textWithCaret, treeState } from '../../testing/editor'
 
 let kivo: Kivo
 afterEach(() => kivo.destroy())
 
-/** Opens paragraphs with the caret at "|", presses the keys and answers the block with the caret. */
+/** Opens paragraphs with the caret at "|", presses the keys and returns the block with the caret. */
 async function press(keys: string, ...paragraphs: string[]): Promise<string> {
   kivo = openEditor('')
   kivo.setContent(paragraphs.map((text) => ({ name: 'paragraph', text: text.replace('|', '') })))

@@ -2,9 +2,9 @@ import { CLASS_NAMES } from '../../config/classNames'
 import { EVENT_KEYS } from '../../config/constants'
 import { stepPastPreviews } from '../../selection/characterSteps'
 import { getCursorCoords, getCursorYOffset } from '../../selection/cursorCoords'
-import { caretAt, offsetInBlockAtPoint, resolveEndpoint } from '../../selection/dom'
+import { offsetInBlockAtPoint, placeAtPoint } from '../../selection/dom'
+import { caretBesideMarks } from '../../selection/hiddenMarks'
 import { emptyStates } from '../../state/blockState'
-import { adjustOffset } from '../../utils/events'
 import { revealBlock } from '../folding'
 import { keepLaidOut } from '../keepLaidOut'
 import { createBlock } from './blockTypes'
@@ -76,10 +76,14 @@ function returnToColumn(content: Content, offset: number, direction: Direction, 
   if (!caret || Math.abs(caret.x - x) < caret.height / 2) return false
   const lineHeight = Number.parseFloat(getComputedStyle(content.domNode).lineHeight)
   const middle = (caret.top + caret.bottom) / 2
-  const point = caretAt(document, x, direction === 'backward' ? middle - lineHeight : middle + lineHeight)
-  const place = point && resolveEndpoint(point.node, point.offset)
+  const place = placeAtPoint(
+    document,
+    x,
+    direction === 'backward' ? middle - lineHeight : middle + lineHeight,
+  )
   if (place?.block !== content || place.offset < offset !== (direction === 'backward')) return false
-  content.setCursor(place.offset, place.offset, true)
+  const caretOffset = caretBesideMarks(content, place.offset)
+  content.setCursor(caretOffset, caretOffset, true)
   return true
 }
 
@@ -96,7 +100,7 @@ function moveToPrevious(content: Content, offset: number, isVertical: boolean, x
 function moveToNext(content: Content, event: KeyboardEvent, x: number | undefined): void {
   const target = content.nextContentInContext(true) ?? appendParagraph(content)
   if (!target) return
-  const start = adjustOffset(0, target, event)
+  const start = entryOffset(target, event)
   const nearest = offsetInColumn(target, x, 'top')
   enter(content, target, Math.max(start, nearest ?? start))
 }
@@ -109,7 +113,8 @@ function offsetInColumn(target: Content, x: number | undefined, edge: 'top' | 'b
   const lines = edge === 'top' ? firstElementChild : lastElementChild
   // Those of a source would be laid out with the next frame only.
   if (lines instanceof HTMLElement && lines.style.contentVisibility === 'auto') keepLaidOut(lines)
-  return offsetInBlockAtPoint(document, target, x, edge)
+  const offset = offsetInBlockAtPoint(document, target, x, edge)
+  return offset === null ? null : caretBesideMarks(target, offset)
 }
 
 function enter(from: Content, target: Content, offset: number): void {
@@ -137,4 +142,9 @@ function revealNeighbour(content: Content, cursor: ContentCursor, direction: Dir
   const neighbour =
     direction === 'backward' ? content.previousContentInContext() : content.nextContentInContext()
   if (neighbour) revealBlock(neighbour)
+}
+
+/** Where the caret lands when an arrow key moves it into `block`: downwards into a heading, behind its "#" marker. */
+export function entryOffset(block: Content, { key }: KeyboardEvent): number {
+  return key === EVENT_KEYS.ArrowDown ? block.firstPlace : 0
 }

@@ -1,6 +1,7 @@
 import { ChangeSource } from '../../config/constants'
 import type { Engine, Path } from '../../engine'
 import type { BlockState } from '../../state/blockState'
+import type { BlockName } from './blockName'
 import { createBlock } from './blockTypes'
 import type { Content } from './content'
 import { Parent } from './parent'
@@ -9,7 +10,7 @@ import type { TreeNode } from './treeNode'
 
 /** The class of a block that a record can name. */
 export interface BlockClass {
-  readonly blockName: string
+  readonly blockName: BlockName
   /** Builds the block with everything below it. The record is shared: the block may keep it, or parts, but never writes. */
   create(kivo: Engine, state: BlockState): Block
 }
@@ -75,7 +76,7 @@ export abstract class Block<Child extends TreeNode = TreeNode> extends Parent<Ch
 
   /**
    * Takes over what a new record says beside text and children, such as a check mark, without recording it. A block that
-   * answers false is built anew.
+   * returns false is built anew.
    */
   protected followProperties(_state: BlockState): boolean {
     return false

@@ -13,6 +13,7 @@ import { createTextSelectionState } from '../../selection/state'
 import { textEdit } from '../../state/textEdits'
 import { wrapSelectionWithAutoPair } from '../content/autoPair'
 import { arrowHandler } from './arrowKeys'
+import { getBlock } from './getBlock'
 import type { Parent } from './parent'
 import { TreeNode } from './treeNode'
 
@@ -59,10 +60,15 @@ export abstract class Content extends TreeNode implements TextBlock {
     return 0
   }
 
-  /** Adds text of another block at the end, and answers where it begins. */
+  /** Text from elsewhere in the form that this one can hold. */
+  fitText(text: string): string {
+    return text
+  }
+
+  /** Adds text of another block at the end, and returns where it begins. */
   append(text: string): number {
     const { length } = this.text
-    this.text += text
+    this.text += this.fitText(text)
     return length
   }
 
@@ -166,7 +172,7 @@ export abstract class Content extends TreeNode implements TextBlock {
     }
   }
 
-  /** Takes the key before anything else does when it answers true. */
+  /** Takes the key before anything else does when it returns true. */
   protected beforeKeydown(_event: KeyboardEvent): boolean {
     return false
   }
@@ -215,6 +221,22 @@ export abstract class Content extends TreeNode implements TextBlock {
     const place = caretPlace()
     this.domNode.append(place)
     selection?.collapse(place, 0)
+  }
+
+  /** What the page has written is of no use, and is gone when the text is drawn next. */
+  discardPageEdits(): void {
+    for (const text of this.domNode.closest('.pk-group')?.querySelectorAll('.pk-content') ?? []) {
+      if (getBlock(text)) continue
+      // The page copies the elements around a text too, up to a list item.
+      let copy = text
+      while (
+        copy.parentElement &&
+        !getBlock(copy.parentElement) &&
+        !copy.parentElement.contains(this.domNode)
+      )
+        copy = copy.parentElement
+      copy.remove()
+    }
   }
 
   /** The composition that was running here has ended without an event. */

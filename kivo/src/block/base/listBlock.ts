@@ -1,8 +1,8 @@
 import type { Engine } from '../../engine'
 import type { AnyListState } from '../../state/blockState'
-import { getBlock } from '../../utils/dom'
 import { keepLaidOut } from '../keepLaidOut'
 import { Block } from './block'
+import { getBlock } from './getBlock'
 import type { TreeNode } from './treeNode'
 
 /** From so many items on, the browser lays out only those near the window. */

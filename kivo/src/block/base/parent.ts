@@ -104,7 +104,7 @@ export abstract class Parent<Child extends TreeNode = TreeNode> extends TreeNode
     const waiting: TreeNode[] = [this]
     for (let node = waiting.pop(); node; node = waiting.pop()) {
       yield node
-      if (node.isParent()) waiting.push(...node.children.toReversed())
+      if (node.isParent()) for (const child of node.children.toReversed()) waiting.push(child)
     }
   }
 

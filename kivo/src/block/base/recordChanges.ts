@@ -4,7 +4,7 @@ import type { BlockState } from '../../state/blockState'
  * One difference between two lists of records: a record that leaves (`before` alone), one that comes (`after` alone) or
  * one that gives its place to another.
  */
-export interface RecordChange {
+interface RecordChange {
   /** Where it happens in a list to which all earlier changes have been applied. */
   readonly position: number
   readonly before?: BlockState

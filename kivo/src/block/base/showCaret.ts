@@ -4,11 +4,18 @@ import type { Content } from './content'
 
 /** Scrolls as far as it takes to see the caret, as the page does for its own moves of the caret. */
 export function showCaret({ domNode }: Content): void {
-  const caret = getCursorCoords() ?? domNode.getBoundingClientRect()
+  scrollToSee(domNode, getCursorCoords() ?? domNode.getBoundingClientRect())
+}
+
+/** Scrolls what holds the element until a stretch of the window is seen; of one that is too high, the top. */
+export function scrollToSee(
+  domNode: Element,
+  stretch: { readonly top: number; readonly bottom: number },
+): void {
   const scroller = findScrollContainer(domNode)
   const isPage = scroller === domNode
   const { top, bottom } = isPage ? { top: 0, bottom: window.innerHeight } : scroller.getBoundingClientRect()
-  const distance = Math.min(0, caret.top - top) + Math.max(0, caret.bottom - bottom)
+  const distance = Math.min(stretch.top - top, Math.max(0, stretch.bottom - bottom))
   if (distance)
     (isPage ? document.scrollingElement : scroller)?.scrollBy({ top: distance, behavior: 'instant' })
 }

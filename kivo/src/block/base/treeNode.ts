@@ -2,12 +2,13 @@ import { BLOCK_DOM_PROPERTY } from '../../config/classNames'
 import type { BlockNode, Engine, Path, Transactions } from '../../engine'
 import { isHiddenByFold } from '../folding'
 import type { ScrollPage } from '../scrollPage'
+import type { BlockName } from './blockName'
 import type { Content } from './content'
 import type { Parent } from './parent'
 
 /** What stands on the class of a node, once for all of its instances. */
-export interface NodeClass {
-  readonly blockName: string
+interface NodeClass {
+  readonly blockName: BlockName
 }
 
 /**
@@ -40,7 +41,7 @@ export abstract class TreeNode implements BlockNode {
    */
   abstract get path(): Path
 
-  get blockName(): string {
+  get blockName(): BlockName {
     return this.constructor.blockName
   }
 
@@ -107,29 +108,11 @@ export abstract class TreeNode implements BlockNode {
     return !this.prev
   }
 
-  isLastChild(): boolean {
-    return !this.next
-  }
-
-  /** True when `block` is one of the node's ancestors. */
-  isInBlock(block: TreeNode): boolean {
-    for (let node = this.parent; node; node = node.parent) if (node === block) return true
-    return false
-  }
-
   /** The node itself or its nearest ancestor of that name. */
-  closestBlock(name: string): TreeNode | null {
+  closestBlock(name: BlockName): TreeNode | null {
     let node: TreeNode | null = this
     while (node && node.blockName !== name) node = node.parent
     return node
-  }
-
-  /** The outermost of the node and its ancestors that has the name. */
-  farthestBlock(name: string): TreeNode | null {
-    let farthest: TreeNode | null = null
-    for (let node: TreeNode | null = this; node; node = node.parent)
-      if (node.blockName === name) farthest = node
-    return farthest
   }
 
   private contentInContext(direction: -1 | 1, skipFolded: boolean): Content | null {

@@ -1,7 +1,7 @@
-import type { HeadingLevel } from '../../state/blockState'
+import type { HeadingLevel } from '../../config/blockKinds'
 
 /** A selection's surroundings in a heading that is split there. */
-export interface SplitHeading {
+interface SplitHeading {
   readonly head: string
   readonly tail: string
   /** What closes the line, such as " ##", when it belongs to neither side. */

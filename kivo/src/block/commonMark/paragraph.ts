@@ -6,13 +6,16 @@ import { ParagraphContent } from '../content/paragraphContent'
 export class Paragraph extends Block<ParagraphContent> {
   static readonly blockName = 'paragraph'
 
+  private meta: ParagraphState['meta']
+
   static create(kivo: Engine, state: ParagraphState): Paragraph {
     const paragraph = new Paragraph(kivo, 'p', 'pk-paragraph')
+    paragraph.meta = state.meta
     paragraph.append(new ParagraphContent(kivo, state.text))
     return paragraph
   }
 
   override getState(): ParagraphState {
-    return { name: 'paragraph', text: this.firstChild?.text ?? '' }
+    return { name: 'paragraph', text: this.firstChild?.text ?? '', ...(this.meta && { meta: this.meta }) }
   }
 }

@@ -1,5 +1,5 @@
 import { MarkdownToState } from '../../state/markdownToState'
-import { indentationWidth, removeIndent } from '../../utils/indentation'
+import { CODE_INDENT, indentationWidth, removeIndent } from '../../utils/indentation'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
@@ -7,9 +7,6 @@ import { type Place, selectBetween } from '../content/selectBetween'
 
 /** Where the places of a text have gone. */
 type Moves = Map<Content, (offset: number) => Place>
-
-/** The columns of indentation that make code of a line. */
-const CODE_INDENT = 4
 
 /**
  * Paragraphs that begin with indented lines read as code: they become code blocks, neighbours one together. `contents` are

@@ -1,4 +1,5 @@
 import type { Engine } from '../../engine'
+import { takeKey } from '../../utils/events'
 import { createBlock } from '../base/blockTypes'
 import type { AtxHeading } from '../commonMark/atxHeading'
 import {
@@ -48,7 +49,7 @@ export class AtxHeadingContent extends HeadingContent {
     const { key, code, shiftKey, ctrlKey, metaKey, altKey } = event
     const isBracket = key === '[' || code === 'BracketLeft'
     if (!isBracket || !shiftKey || altKey || !(ctrlKey || metaKey)) return false
-    this.takeKey(event)
+    takeKey(event)
     this.heading.toggleFold()
     return true
   }
@@ -86,7 +87,7 @@ export class AtxHeadingContent extends HeadingContent {
 
   /** Leaves nothing but the title: a paragraph, or what its own syntax makes of it. */
   private becomeText(event: KeyboardEvent): void {
-    this.takeKey(event)
+    takeKey(event)
     this.kivo.editor.history.cutoff()
     this.text = atxHeadingBody(this.text)
     this.checkInlineUpdate()
@@ -94,7 +95,7 @@ export class AtxHeadingContent extends HeadingContent {
 
   /** Below a folded heading goes another one: a paragraph would belong to what is hidden. */
   private continueBelowSection(event: KeyboardEvent, text: string, title: string): void {
-    this.takeKey(event)
+    takeKey(event)
     this.kivo.editor.history.markInputBoundary('insertParagraph', '\n')
     const { heading, kivo } = this
     const marks = this.text.slice(0, atxHeadingPrefixLength(this.text))

@@ -10,8 +10,9 @@ type Place = 'text' | 'code'
 function type(keys: string, start = '|', place: Place = 'text', options = ALL): string {
   let caret = start.indexOf('|')
   let text = start.replace('|', '')
+  let isCloserNew = false
   for (const key of keys) {
-    const before = { text, tokens: place === 'text' ? parseInline(text) : null }
+    const before = { text, isCloserNew, tokens: place === 'text' ? parseInline(text) : null }
     const [from, to, data] =
       key === '<' ? [caret - 1, caret, ''] : key === '>' ? [caret, caret + 1, ''] : [caret, caret, key]
     const inputType =
@@ -19,6 +20,7 @@ function type(keys: string, start = '|', place: Place = 'text', options = ALL): 
     const end = from + data.length
     const typed: TypedText = { text: text.slice(0, from) + data + text.slice(to), start: end, end }
     const completed = completePair(before, typed, { inputType, data: data || null }, options)
+    isCloserNew = completed.text.length > typed.text.length
     text = completed.text
     caret = completed.start
   }
@@ -41,7 +43,10 @@ describe('closing characters', () => {
     ['|', '`', '`|'],
     ['|word', '*', '*|word'],
     ['a |*b*', '*', 'a *|*b*'],
-    ['a |"b"', '"', 'a "|"b"'],
+    ["'tis |", "''", "'tis ''|"],
+    ['$|$', '2x', '$2x|$'],
+    ['a |', '~~2', 'a ~~2|~~'],
+    ['a **|**', ' ', 'a ** |**'],
     ['(|)', '<', '|'],
     ['(|)', '>', '|'],
     ['**|**', '<', '*|*'],

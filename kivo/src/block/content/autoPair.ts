@@ -2,7 +2,14 @@ import { BRACKET_HASH } from '../../config/constants'
 import type { KivoOptions } from '../../config/options'
 import type { InlineToken } from '../../inline/token'
 import type { Content } from '../base/content'
-import { closesMarker, isEmptyMarkerPair, isInVerbatim, MARKERS, runBefore } from './markerPairs'
+import {
+  closesMarker,
+  isEmptyMarkerPair,
+  isInVerbatim,
+  isWordCharacter,
+  MARKERS,
+  runBefore,
+} from './markerPairs'
 
 /** What an element holds after an input, and the selection in it. */
 export interface TypedText {
@@ -14,10 +21,12 @@ export interface TypedText {
 type PairOptions = Pick<KivoOptions, 'autoPairBracket' | 'autoPairMarkdownSyntax' | 'autoPairQuote'>
 
 /** A text before an input. */
-export interface TextBefore {
+interface TextBefore {
   readonly text: string
   /** Its syntax; null in code, where Markdown's markers mean nothing. */
   readonly tokens: readonly InlineToken[] | null
+  /** The last input was a marker that brought its closer. */
+  readonly isCloserNew?: boolean
 }
 
 const OPENING_BRACKETS = '{[('
@@ -25,20 +34,27 @@ const CLOSING_BRACKETS = '}])'
 const QUOTES = '\'"'
 
 const isBlank = (character = ''): boolean => /^\s*$/.test(character)
-const isWordCharacter = (character = ''): boolean => /[a-z\d]/i.test(character)
+
+/** Texts as the last input left them, if it brought a closer. */
+const newCloser = new WeakMap<Content, TypedText>()
 
 /**
  * Completes what the page made of an input: closing characters come with their openers, are typed over and go with them.
- * Whoever types a text to its end gets just that text.
  */
 export function completeTyping(
-  { text, kivo }: Content,
+  content: Content,
   event: InputEvent | CompositionEvent,
   shown: TypedText,
   tokens: readonly InlineToken[] | null = null,
 ): TypedText {
-  const isTyped = 'inputType' in event && shown.start === shown.end && shown.text !== text
-  return isTyped ? completePair({ text, tokens }, shown, event, kivo.options) : shown
+  const { text, kivo } = content
+  if (!('inputType' in event) || shown.start !== shown.end || shown.text === text) return shown
+  const last = newCloser.get(content)
+  const isCloserNew = last?.text === text && last.start === shown.start - 1
+  const completed = completePair({ text, tokens, isCloserNew }, shown, event, kivo.options)
+  if (completed.text.length > shown.text.length) newCloser.set(content, completed)
+  else newCloser.delete(content)
+  return completed
 }
 
 export function completePair(
@@ -59,7 +75,7 @@ export function completePair(
 }
 
 /** After the character at `deleted` has gone, so does its closer when nothing stands between them. */
-export function completeDeletion(before: TextBefore, typed: TypedText, deleted: number): TypedText {
+function completeDeletion(before: TextBefore, typed: TypedText, deleted: number): TypedText {
   const closer = BRACKET_HASH[before.text[deleted] ?? '']
   const isPair = closer !== undefined && typed.text[deleted] === closer && opensPair(before, deleted)
   return isPair ? withoutCharacters(typed, deleted, 1) : typed
@@ -68,7 +84,6 @@ export function completeDeletion(before: TextBefore, typed: TypedText, deleted: 
 /** Whether the character at `index` opens a pair that holds nothing yet. */
 function opensPair({ text, tokens }: TextBefore, index: number): boolean {
   const character = text[index] ?? ''
-  if (QUOTES.includes(character)) return !closesQuote(text.slice(0, index), character)
   return !MARKERS.includes(character) || (tokens !== null && isEmptyMarkerPair(text, tokens, index + 1))
 }
 
@@ -93,7 +108,7 @@ function completeInsertion(
   const { text, start: caret } = typed
   const place = caret - 1
   const at = { character, place, previous: text[place - 1], next: text[caret] }
-  switch (effectOf(at, text, before, options)) {
+  switch (effectOf(at, before, options)) {
     case 'brings its closer':
       return withCloser(typed, BRACKET_HASH[character] ?? '')
     case 'replaces the closer':
@@ -107,18 +122,16 @@ function completeInsertion(
 
 function effectOf(
   at: TypedCharacter,
-  text: string,
-  { text: textBefore, tokens }: TextBefore,
+  { text: textBefore, tokens, isCloserNew }: TextBefore,
   options: PairOptions,
 ): Effect | null {
   const { character } = at
   if ((OPENING_BRACKETS + CLOSING_BRACKETS).includes(character))
     return options.autoPairBracket ? effectOfBracket(at) : null
-  if (QUOTES.includes(character)) return options.autoPairQuote ? effectOfQuote(at, text) : null
+  if (QUOTES.includes(character)) return options.autoPairQuote ? effectOfQuote(at) : null
   if (!tokens || !options.autoPairMarkdownSyntax) return null
-  return MARKERS.includes(character)
-    ? effectOfMarker(at, textBefore, tokens)
-    : effectOfText(at, textBefore, tokens)
+  if (MARKERS.includes(character)) return effectOfMarker(at, textBefore, tokens)
+  return isCloserNew ? effectOfText(at, textBefore, tokens) : null
 }
 
 function effectOfBracket({ character, previous, next }: TypedCharacter): Effect | null {
@@ -126,11 +139,10 @@ function effectOfBracket({ character, previous, next }: TypedCharacter): Effect 
   return previous !== '\\' && isBlank(next) ? 'brings its closer' : null
 }
 
-function effectOfQuote({ character, place, previous, next }: TypedCharacter, text: string): Effect | null {
-  const isClosing = closesQuote(text.slice(0, place), character)
-  if (next === character) return isClosing || !isBlank(previous) ? 'replaces the closer' : null
-  const isOpening = !isClosing && previous !== '\\' && !isWordCharacter(previous)
-  return isOpening && isBlank(next) ? 'brings its closer' : null
+function effectOfQuote({ character, previous, next }: TypedCharacter): Effect | null {
+  if (next === character) return 'replaces the closer'
+  const isApostrophe = character === "'" && isWordCharacter(previous)
+  return previous !== '\\' && !isApostrophe && isBlank(next) ? 'brings its closer' : null
 }
 
 function effectOfMarker(
@@ -150,20 +162,16 @@ function effectOfMarker(
   return opensBlock ? 'takes the closers away' : 'brings its closer'
 }
 
-/** No format begins with a blank, and behind these markers a number is a price or a rough figure. */
+/** One typed marker before a blank is a bullet or a sign of arithmetic; before a number, a price or a rough figure. */
 function effectOfText(
   { character, place, previous = '' }: TypedCharacter,
   textBefore: string,
   tokens: readonly InlineToken[],
 ): Effect | null {
   const isProse = isBlank(character) || (/\d/.test(character) && /[$~]/.test(previous))
-  return isProse && isEmptyMarkerPair(textBefore, tokens, place) ? 'takes the closers away' : null
-}
-
-/** Whether a quote of that kind is open at the end of the text; apostrophes don't count. */
-function closesQuote(text: string, quote: string): boolean {
-  const quotes = text.match(quote === '"' ? /"/g : /(?<![\p{L}\p{N}])'|'(?![\p{L}\p{N}])/gu)
-  return (quotes?.length ?? 0) % 2 === 1
+  return isProse && runBefore(textBefore, place) === 1 && isEmptyMarkerPair(textBefore, tokens, place)
+    ? 'takes the closers away'
+    : null
 }
 
 function withCloser({ text, start, end }: TypedText, closer: string): TypedText {

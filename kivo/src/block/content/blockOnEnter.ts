@@ -1,11 +1,12 @@
 import { HTML_TAGS, VOID_HTML_TAGS } from '../../config/htmlTags'
 import type { KivoOptions } from '../../config/options'
 import type { Path } from '../../engine'
-import { type BlockState, DIAGRAM_TYPES, emptyStates, type TableCellState } from '../../state/blockState'
-import { firstWordOfInfo, parseFenceLine } from '../../utils/fence'
+import { type BlockState, emptyStates, type TableCellState } from '../../state/blockState'
+import { diagramOfFence } from '../../state/diagramState'
+import { parseFenceLine } from '../../utils/fence'
 
 /** A block that Enter makes of the line that opens it, and where the caret goes in it. */
-export interface OpenedBlock {
+interface OpenedBlock {
   readonly state: BlockState
   readonly path: Path
   readonly offset?: number
@@ -37,16 +38,9 @@ function codeBlock(text: string): OpenedBlock | null {
   if (!fence) return null
   const { fenceChar, fenceLength } = fence
   const info = fence.info.trim()
-  const word = firstWordOfInfo(info)
-  const type = DIAGRAM_TYPES.find((diagram) => diagram === word)
-  const body = { text: code.join('\n') }
-  if (!type) {
-    const meta = { type: 'fenced', lang: info, ...(fenceLength > 3 && { fenceLength }), fenceChar } as const
-    return { state: { name: 'code-block', meta, ...body }, path: ['text'] }
-  }
-  const words = info.slice(type.length).trim()
-  const meta = { type, lang: type === 'vega-lite' ? 'json' : 'yaml', ...(words && { meta: words }) } as const
-  return { state: { name: 'diagram', meta, ...body }, path: ['text'] }
+  const body = code.join('\n')
+  const meta = { type: 'fenced', lang: info, ...(fenceLength > 3 && { fenceLength }), fenceChar } as const
+  return { state: diagramOfFence(info, body) ?? { name: 'code-block', meta, text: body }, path: ['text'] }
 }
 
 function table(text: string): OpenedBlock | null {
@@ -65,7 +59,7 @@ function table(text: string): OpenedBlock | null {
 }
 
 /** The texts between the bars of a line that begins with one. */
-export function parseTableHeader(line: string): string[] {
+function parseTableHeader(line: string): string[] {
   const cells = Array.from(line.matchAll(/\|((?:\\[\s\S]|[^\\|])*)/g), ([, cell = '']) => cell)
   return cells.at(-1) === '' ? cells.slice(0, -1) : cells
 }

@@ -1,3 +1,4 @@
+import { takeKey } from '../../utils/events'
 import type { Format } from './format'
 
 /** Breaks the line in texts that are one line of Markdown: titles of headings and cells of tables. */
@@ -5,8 +6,7 @@ export const BREAK_TAG = '<br/>'
 
 /** Puts a line break in the place of the selection, as far as that lies behind `start`. */
 export function insertBreakTag(content: Format, event: KeyboardEvent, start = 0): void {
-  event.preventDefault()
-  event.stopPropagation()
+  takeKey(event)
   const cursor = content.getCursor()
   if (!cursor) return
   content.kivo.editor.history.markInputBoundary('insertLineBreak', '\n')

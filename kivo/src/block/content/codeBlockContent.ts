@@ -1,6 +1,7 @@
 import type { BlockCursor, Engine, SearchHighlight } from '../../engine'
 import { getCursorCoords } from '../../selection/cursorCoords'
 import { getNodeAndOffset, getTextContent, type PagePosition } from '../../selection/dom'
+import { keepSelection } from '../../selection/keepSelection'
 import { languageOfInfo } from '../../utils/highlight/languages'
 import type { Block } from '../base/block'
 import { Content } from '../base/content'
@@ -15,7 +16,7 @@ import { insertTab } from './tabEdit'
 export interface SourceOwner extends Block {
   /** An info string that names the language of the source. */
   readonly lang: string
-  /** Hears of the source each time it may have changed. */
+  /** Called with the source each time it may have changed. */
   showSource?(text: string): void
 }
 
@@ -78,6 +79,11 @@ export class CodeBlockContent extends Content {
     this.update()
   }
 
+  override discardPageEdits(): void {
+    super.discardPageEdits()
+    this.hasPageText = true
+  }
+
   override composeHandler(event: CompositionEvent): void {
     if (event.type === 'compositionstart') {
       this.hideSelectedText()
@@ -117,7 +123,11 @@ export class CodeBlockContent extends Content {
 
   protected override render(_cursor?: BlockCursor | null, highlights?: readonly SearchHighlight[]): void {
     if (this.isComposed) return
-    this.draw(this.text, highlights ?? this.kivo.editor.searchModule.renderedHighlights(this))
+    const draw = (): void =>
+      this.draw(this.text, highlights ?? this.kivo.editor.searchModule.renderedHighlights(this))
+    // The first drawing takes the place of the plain text, in which a selection may end.
+    if (this.view) draw()
+    else keepSelection(this.domNode, draw)
     this.owner.showSource?.(this.text)
   }
 

@@ -1,3 +1,4 @@
+import { toLines } from '../../clipboard/pastedMarkdown'
 import { offsetAt } from '../../selection/dom'
 import { lastGraphemeLength } from '../../utils/grapheme'
 import type { ContentCursor } from '../base/content'
@@ -10,10 +11,11 @@ export function readInput(
   event: InputEvent,
   cursor: ContentCursor,
 ): TypedText | null {
-  const inserted = event.inputType.startsWith('delete')
+  const given = event.inputType.startsWith('delete')
     ? ''
     : (event.data ?? event.dataTransfer?.getData('text/plain'))
-  if (inserted === undefined) return null
+  if (given === undefined) return null
+  const inserted = toLines(given)
   const { text, kivo } = content
   const [start, end] = replacedRange(content, event, cursor)
   const caret = start + inserted.length
@@ -31,7 +33,7 @@ export function isLeftToPage(
   const length = data?.length ?? 0
   const isCompleted = typed.text.length !== text.length + length || typed.start !== offset + length
   const isInLine = /[^\n]/.test(text.slice(Math.max(0, offset - 1), offset + 1))
-  return inputType === 'insertText' && isCollapsed && isInLine && !isCompleted
+  return inputType === 'insertText' && isCollapsed && isInLine && !isCompleted && !/[\r\n]/.test(data ?? '')
 }
 
 function replacedRange(

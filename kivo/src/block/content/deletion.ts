@@ -1,8 +1,8 @@
 import type { InlineToken } from '../../inline/token'
+import { isImageToken } from '../../inline/token'
 import { firstGraphemeLength, lastGraphemeLength } from '../../utils/grapheme'
-import { isImageToken } from '../../utils/image'
 import { Block } from '../base/block'
-import { completeDeletion } from './autoPair'
+import { completePair } from './autoPair'
 import { followers, isListItem, moveBlocks, removeWithEmptied } from './blockMoves'
 import { offerEmoji } from './emoji'
 import type { Format } from './format'
@@ -40,7 +40,7 @@ export function deleteForward(content: Format, event: KeyboardEvent): void {
   deleteCharacter(content, caret, end, 'deleteContentForward')
 }
 
-/** The first key press selects an image; the next one, which the selection hears itself, deletes it. */
+/** The first key press selects an image; the next one, which the selection handles itself, deletes it. */
 function selectImage(content: Format, event: KeyboardEvent, token: InlineToken | undefined): boolean {
   if (!token || !isImageToken(token)) return false
   event.stopPropagation()
@@ -60,9 +60,14 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
   const tokens = content.parse()
   content.kivo.editor.history.markInputBoundary(inputType, null)
   const deleted = { text: before.slice(0, start) + before.slice(end), start, end: start }
-  const { text } = end - start === 1 ? completeDeletion({ text: before, tokens }, deleted, start) : deleted
-  content.text = text
-  content.setCursor(start, start, true)
+  const left = completePair(
+    { text: before, tokens },
+    deleted,
+    { inputType, data: null },
+    content.kivo.options,
+  )
+  content.text = left.text
+  content.setCursor(left.start, left.start, true)
   offerEmoji(content)
   content.checkInlineUpdate(before)
 }

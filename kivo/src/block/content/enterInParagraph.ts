@@ -1,4 +1,5 @@
 import { type BlockState, emptyStates } from '../../state/blockState'
+import { takeKey } from '../../utils/events'
 import { matchGithubAlertMarker } from '../../utils/githubAlert'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
@@ -14,23 +15,22 @@ export function enterInParagraph(content: ParagraphContent, event: KeyboardEvent
   const { block, text } = content
   const { parent } = block
   if (isListItem(parent) && block.isOnlyChild()) {
-    takeKey(content, event)
+    takeEnter(content, event)
     if (text) splitItem(content, parent)
     else leaveList(content, parent)
   } else if (isListItem(parent) && !text) {
-    takeKey(content, event)
+    takeEnter(content, event)
     startItem(block, parent)
   } else if (isQuote(parent) && !text) {
-    takeKey(content, event)
+    takeEnter(content, event)
     leaveQuote(content, parent)
   } else {
     content.split(event)
   }
 }
 
-function takeKey({ kivo }: ParagraphContent, event: KeyboardEvent): void {
-  event.preventDefault()
-  event.stopPropagation()
+function takeEnter({ kivo }: ParagraphContent, event: KeyboardEvent): void {
+  takeKey(event)
   kivo.editor.history.markInputBoundary('insertParagraph', '\n')
 }
 
@@ -43,8 +43,7 @@ function openAlert(content: ParagraphContent, event: KeyboardEvent): boolean {
   if (!type || event.shiftKey || !isAtEnd || !content.block.isFirstChild()) return false
   if (!(quote instanceof Block) || quote.blockName !== 'block-quote') return false
   if (!convertGithubAlert(quote, `github-alert ${type}`)) return false
-  event.preventDefault()
-  event.stopPropagation()
+  takeKey(event)
   return true
 }
 
@@ -53,7 +52,7 @@ function openBlock(content: ParagraphContent, event: KeyboardEvent): boolean {
   const { kivo, block, text } = content
   const opened = blockOnEnter(text, kivo.options)
   if (!opened) return false
-  takeKey(content, event)
+  takeEnter(content, event)
   const made = block.replaceWith(createBlock(kivo, opened.state))
   const target = made.queryBlock(opened.path)
   const { offset = 0 } = opened

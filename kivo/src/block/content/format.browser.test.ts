@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { isImageToken } from '../../inline/token'
 import { TestPage } from '../../testing/press'
-import { isImageToken } from '../../utils/image'
 import { Format } from './format'
 
 let page: TestPage
@@ -42,9 +42,7 @@ test('a click above a heading leaves its marks alone', async () => {
 test('a click on a reference shows the footnote', async () => {
   page = new TestPage('|a[^1]\n\n[^1]: b', { footnote: true })
   const shown: unknown[] = []
-  page.kivo.on('kivo-footnote-tool', (tool: { identifier: string; footnotes: Map<string, unknown> }) =>
-    shown.push(tool.identifier, ...tool.footnotes.keys()),
-  )
+  page.kivo.on('kivo-footnote-tool', (tool) => shown.push(tool.identifier, ...tool.footnotes.keys()))
   await click('.pk-inline-footnote-identifier')
   expect(shown).toEqual(['1', '1'])
 })

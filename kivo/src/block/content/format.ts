@@ -1,3 +1,4 @@
+import type { FormatType } from '../../config/actions'
 import type { BlockCursor, SearchHighlight } from '../../engine'
 import type { ImageInfo } from '../../inline/imageInfo'
 import { parseInline, profileForBlock } from '../../inline/parseInline'
@@ -11,7 +12,7 @@ import { convertIfNeeded, convertToParagraph } from './blockShortcuts'
 import { type ColorFormat, formatColor } from './colorFormat'
 import { deleteBackward, deleteForward } from './deletion'
 import { closeEmojiPicker, offerEmoji, setEmoji } from './emoji'
-import { type FormatsInRange, type FormatType, formatsInRange, toggleFormat } from './inlineFormat'
+import { type FormatsInRange, formatsInRange, toggleFormat } from './inlineFormat'
 import { deleteImage, type ImageAttributes, replaceImage, updateImage } from './inlineImage'
 import { dropSoftBreak, insertSoftBreak, splitToParagraph } from './lineBreaks'
 import { offerFootnote, selectSourceOfPreview } from './syntaxClicks'
@@ -41,15 +42,6 @@ export abstract class Format extends Content {
     if (text === this.text) return inlineEngine.tokensOf(this)
     const { labels } = inlineEngine
     return parseInline(text, { profile: profileForBlock(this.blockName), labels, options: this.kivo.options })
-  }
-
-  /** Text of another block in the form that this one can hold. */
-  fitText(text: string): string {
-    return text
-  }
-
-  override append(text: string): number {
-    return super.append(this.fitText(text))
   }
 
   /** Switches an inline format on or off where the selection is. */

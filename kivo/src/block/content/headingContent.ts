@@ -1,4 +1,5 @@
 import { emptyStates } from '../../state/blockState'
+import { takeKey } from '../../utils/events'
 import { createBlock } from '../base/blockTypes'
 import { Format } from './format'
 
@@ -11,15 +12,10 @@ export abstract class HeadingContent extends Format {
 
   /** Makes room above the heading; the caret stays in it. */
   protected insertParagraphAbove(event: KeyboardEvent): void {
-    this.takeKey(event)
+    takeKey(event)
     const caret = this.getCursor()?.start.offset ?? 0
     this.kivo.editor.history.markInputBoundary('insertParagraph', '\n')
     this.block.parent?.insertBefore(createBlock(this.kivo, emptyStates.paragraph), this.block)
     this.setCursor(caret, caret, true)
-  }
-
-  protected takeKey(event: KeyboardEvent): void {
-    event.preventDefault()
-    event.stopPropagation()
   }
 }

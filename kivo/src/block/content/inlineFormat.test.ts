@@ -1,7 +1,8 @@
 import { describe, expect, test } from 'vitest'
+import type { FormatType } from '../../config/actions'
 import { parseInline } from '../../inline/parseInline'
 import { recolor } from './colorFormat'
-import { type FormatType, toggled } from './inlineFormat'
+import { toggled } from './inlineFormat'
 
 /** Reads "|" in a text as the caret, or twice as the ends of the selection, and writes them back. */
 function edit(
@@ -59,6 +60,7 @@ describe('a format', () => {
     ['mark', 'a <mark>b|c</mark>', 'a b|c'],
     ['clear', '|**a *b* c**|', '|a b c|'],
     ['clear', '**a** |b| *c*', '**a** |b| *c*'],
+    ['clear', '**a**|b|', 'a|b|'],
     ['clear', '<span style="color:red">a|b</span>', 'a|b'],
   ])('%s over "%s" gives "%s"', (type, before, after) => {
     expect(

@@ -1,3 +1,4 @@
+import type { FormatType } from '../../config/actions'
 import { FORMAT_MARKER_MAP, FORMAT_TAG_MAP, FORMAT_TYPES } from '../../config/constants'
 import type { BlockCursor } from '../../engine'
 import { tokenEvents } from '../../inline/projections'
@@ -6,14 +7,6 @@ import { colorOfSpan } from './colorFormat'
 import type { Format } from './format'
 import { offerEmptyImage } from './inlineImage'
 import { contentOf, formattablePart, isTouching, widenToTokens } from './tokenRanges'
-
-export type FormatType =
-  | keyof typeof FORMAT_MARKER_MAP
-  | keyof typeof FORMAT_TAG_MAP
-  | 'link'
-  | 'image'
-  /** Takes every format away. */
-  | 'clear'
 
 /** The formats at a selection, outer ones before those inside them. */
 export interface FormatsInRange {
@@ -32,7 +25,7 @@ const isInlineFormat = (token: InlineToken): boolean =>
   (token.type === 'html_tag' && token.tag in FORMAT_TAG_MAP) ||
   colorOfSpan(token) !== null
 
-const isOfType = (token: InlineToken, type: FormatType): boolean =>
+export const isOfType = (token: InlineToken, type: FormatType): boolean =>
   token.type === type || (token.type === 'html_tag' && token.tag === type)
 
 export function formatsInRange(tokens: readonly InlineToken[], cursor: BlockCursor | null): FormatsInRange {
@@ -67,12 +60,7 @@ interface FormattedText {
 export function toggled(source: FormattedText, selected: SourceRange, type: FormatType): Selected | null {
   const cursor = { start: { offset: selected.start }, end: { offset: selected.end } }
   const { formats, neighbors } = formatsInRange(source.parse(), cursor)
-  if (type === 'clear')
-    return withoutFormats(
-      source.text,
-      selected,
-      neighbors.filter(({ range }) => overlaps(range, selected)),
-    )
+  if (type === 'clear') return withoutFormats(source.text, selected, neighbors)
   const present = formats.filter((token) => isOfType(token, type))
   if (present.length > 0) return withoutFormats(source.text, selected, present)
   const ofType = neighbors.filter((token) => isOfType(token, type))

@@ -1,7 +1,7 @@
 import type { BlockCursor, Engine, Path, SearchHighlight } from '../../engine'
 import { getTextContent } from '../../selection/dom'
-import { createDiagramState, diagramTypeOfLang } from '../../utils/diagram/diagramState'
-import { firstWordOfInfo } from '../../utils/fence'
+import { keepSelection } from '../../selection/keepSelection'
+import { diagramOfFence } from '../../state/diagramState'
 import { createBlock } from '../base/blockTypes'
 import { Content } from '../base/content'
 import { codeLineElement } from '../commonMark/code/codeLineElement'
@@ -32,6 +32,10 @@ export class LangInputContent extends Content {
   override set text(text: string) {
     if (text !== this.text) this.owner.makeFenced()
     super.text = text
+  }
+
+  override fitText(text: string): string {
+    return text.replaceAll('\n', ' ')
   }
 
   override getAnchor(): CodeBlock {
@@ -88,7 +92,7 @@ export class LangInputContent extends Content {
   ): void {
     const { text, domNode } = this
     const line = codeLineElement(text, [{ length: text.length, classes: '' }], 0, highlights)
-    domNode.replaceChildren(...line.childNodes)
+    keepSelection(domNode, () => domNode.replaceChildren(...line.childNodes))
   }
 
   private moveToCode(event: KeyboardEvent): void {
@@ -99,13 +103,12 @@ export class LangInputContent extends Content {
   /** Code in the language of a diagram is the diagram. */
   private becomeDiagram(): void {
     const { kivo, owner } = this
-    const type = diagramTypeOfLang(firstWordOfInfo(owner.lang))
-    if (!type || !owner.outMostBlock || !kivo.canMutate) return
     const code = owner.content
-    const words = owner.lang.trim().slice(type.length).trim()
+    const state = diagramOfFence(owner.lang, code?.text ?? '')
+    if (!state || !owner.outMostBlock || !kivo.canMutate) return
     const isInCode = kivo.editor.activeContentBlock === code
     kivo.transact(() => {
-      const diagram = owner.replaceWith(createBlock(kivo, createDiagramState(type, code?.text, words)))
+      const diagram = owner.replaceWith(createBlock(kivo, state))
       if (isInCode) diagram.content?.setCursor(0, 0, true)
     })
   }

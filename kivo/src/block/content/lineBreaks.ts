@@ -38,7 +38,7 @@ export function dropSoftBreak(content: Format): boolean {
 }
 
 /** A line without the blanks, or the single backslash, that would keep its end as a line break. */
-export function withoutHardBreak(line: string): string {
+function withoutHardBreak(line: string): string {
   const trimmed = line.replace(/[ \t]+$/, '')
   if (trimmed !== line) return trimmed
   const backslashes = /\\*$/.exec(line)?.[0].length ?? 0

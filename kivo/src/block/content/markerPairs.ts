@@ -4,7 +4,7 @@ import type { InlineToken } from '../../inline/token'
 /** The characters that format a text from both sides. */
 export const MARKERS = '*_~$`'
 
-const isWordCharacter = (character = ''): boolean => /[a-z\d]/i.test(character)
+export const isWordCharacter = (character = ''): boolean => /[a-z\d]/i.test(character)
 
 /** How often the character before `place` stands there in a row. */
 export function runBefore(text: string, place: number): number {

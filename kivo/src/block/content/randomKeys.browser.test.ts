@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import '../../assets/style.css'
-import { seededRandom, textWithCaret } from '../../editor/testing'
+import type { FormatType } from '../../config/actions'
+import { seededRandom, textWithCaret } from '../../testing/editor'
 import { TestPage } from '../../testing/press'
 import { Format } from './format'
-import type { FormatType } from './inlineFormat'
 
 const TEXTS = `one **two** three\\
 four

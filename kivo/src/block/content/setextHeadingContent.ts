@@ -1,4 +1,5 @@
 import type { Engine } from '../../engine'
+import { takeKey } from '../../utils/events'
 import { HeadingContent } from './headingContent'
 
 /** The lines of a heading above its underline. */
@@ -28,7 +29,7 @@ export class SetextHeadingContent extends HeadingContent {
   }
 
   private becomeParagraph(event: KeyboardEvent): void {
-    this.takeKey(event)
+    takeKey(event)
     this.kivo.editor.history.cutoff()
     this.convertToParagraph(true)
   }

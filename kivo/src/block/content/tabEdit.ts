@@ -5,7 +5,7 @@ import type { Content } from '../base/content'
 
 type TabSize = KivoOptions['tabSize']
 
-export interface TabEdit {
+interface TabEdit {
   readonly text: string
   readonly anchor: number
   readonly focus: number

@@ -1,12 +1,14 @@
 import { EVENT_KEYS } from '../../config/constants'
 import type { Engine } from '../../engine'
 import { emptyStates } from '../../state/blockState'
-import { adjustOffset } from '../../utils/events'
+import { takeKey } from '../../utils/events'
 import { isOsx } from '../../utils/platform'
+import { entryOffset } from '../base/arrowKeys'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
-import { Table } from '../gfm/table/table'
-import { TableBodyCell } from '../gfm/table/tableCell'
+import type { Table } from '../gfm/table/table'
+import type { TableBodyCell } from '../gfm/table/tableCell'
+import { isTable, isTableCell } from '../gfm/table/tableKinds'
 import { BREAK_TAG, insertBreakTag } from './breakTag'
 import { Format } from './format'
 
@@ -20,12 +22,12 @@ export class TableCellContent extends Format {
 
   get table(): Table {
     const table = this.closestBlock('table')
-    if (table instanceof Table) return table
+    if (isTable(table)) return table
     throw new Error(`${this.blockName} is in no table`)
   }
 
   private get cell(): TableBodyCell {
-    if (this.parent instanceof TableBodyCell) return this.parent
+    if (isTableCell(this.parent)) return this.parent
     throw new Error(`${this.blockName} is in no cell`)
   }
 
@@ -64,7 +66,7 @@ export class TableCellContent extends Format {
     } else if (event.key === EVENT_KEYS.ArrowDown) {
       takeKey(event)
       const target = this.cellInRow(1, columnOffset) ?? this.textBelow()
-      moveCaret(target, target ? adjustOffset(0, target, event) : 0)
+      moveCaret(target, target ? entryOffset(target, event) : 0)
     } else {
       super.arrowHandler(event)
     }
@@ -108,11 +110,6 @@ export class TableCellContent extends Format {
     const next = table.nextContentInContext(true)
     return next ?? scrollPage?.insertBefore(createBlock(kivo, emptyStates.paragraph)).content ?? null
   }
-}
-
-function takeKey(event: KeyboardEvent): void {
-  event.preventDefault()
-  event.stopPropagation()
 }
 
 /** The page scrolls to the caret only when it moves it itself. */

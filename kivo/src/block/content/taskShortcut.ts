@@ -36,4 +36,5 @@ export function convertToTask(content: Content): void {
   replaceItem(item, tasks, () => recordFrom(list, index + 1))
   if (cursor)
     content.setCursor(cursor.anchor.offset - marker.length, cursor.focus.offset - marker.length, true)
+  else content.update()
 }

@@ -1,5 +1,6 @@
 import type { Engine } from '../../engine'
 import { emptyStates } from '../../state/blockState'
+import { takeKey } from '../../utils/events'
 import { createBlock } from '../base/blockTypes'
 import { Format } from './format'
 
@@ -17,8 +18,7 @@ export class ThematicBreakContent extends Format {
       this.splitToParagraph(event, this.text, '')
       return
     }
-    event.preventDefault()
-    event.stopPropagation()
+    takeKey(event)
     this.kivo.editor.history.markInputBoundary('insertParagraph', '\n')
     this.block.parent?.insertBefore(createBlock(this.kivo, emptyStates.paragraph), this.block)
   }
@@ -32,6 +32,11 @@ export class ThematicBreakContent extends Format {
     this.kivo.editor.history.cutoff()
     this.text = ''
     this.convertToParagraph()
+  }
+
+  /** The focus stays in the text. */
+  protected override tabHandler(event: KeyboardEvent): void {
+    event.preventDefault()
   }
 
   /** A rule takes in no text from below. */

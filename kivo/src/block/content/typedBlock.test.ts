@@ -13,7 +13,7 @@ const options = {
   texMathDollars: true,
 }
 
-/** Types the last character of a text into a paragraph; answers the kind of block with its Markdown. */
+/** Types the last character of a text into a paragraph; returns the kind of block with its Markdown. */
 function typeInto(
   text: string,
   changes: Partial<typeof options & { isInListItem: boolean; host: BlockState }> = {},
@@ -43,6 +43,9 @@ test.each([
   ['a\n## b\nc', 'atx-heading: a\n\n## b\n\nc'],
   ['Title\n===', 'setext-heading: Title\n==='],
   ['a\nb\n---', 'setext-heading: a\nb\n---'],
+  ['a\n=== \nb', 'setext-heading: a\n=== \n\nb'],
+  ['a\n=== b', 'paragraph'],
+  ['\n---', 'thematic-break: ---'],
   ['> ', 'block-quote: >'],
   ['>', 'paragraph'],
   ['a\n> b', 'block-quote: a\n\n> b'],

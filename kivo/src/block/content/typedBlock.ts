@@ -1,9 +1,10 @@
+import { HEADING_LEVELS, toBullet } from '../../config/blockKinds'
 import type { KivoOptions } from '../../config/options'
-import type { BlockState, HeadingLevel, ListItemState } from '../../state/blockState'
+import type { BlockState, ListItemState } from '../../state/blockState'
 import { minSpacesAfterMarker, parseListMarker, toListDelimiter } from '../../utils/listMarker'
 
 /** A block made of a text that holds its syntax. */
-export interface TypedBlock {
+interface TypedBlock {
   readonly state: BlockState
   /** The lines above and below the block, where there are any. */
   readonly before?: string
@@ -12,7 +13,7 @@ export interface TypedBlock {
   readonly start: number
 }
 
-export interface ChangedText {
+interface ChangedText {
   readonly text: string
   /** The text from before it was typed in; undefined when it was changed in another way. */
   readonly before?: string | undefined
@@ -34,7 +35,7 @@ const SYNTAX: readonly (readonly [Kind, RegExp])[] = [
   ['task', TASK_MARKER],
   ['ordered', /^ {0,3}(\d{1,9})([.)]) {1,4}/],
   ['heading', /^ {0,3}(#{1,6})(?=\s|$)/],
-  ['underline', /\n {0,3}(?:={3,}|-{3,})(?: .*)?$/],
+  ['underline', /(?<!^)\n {0,3}(?:={3,}|-{3,})(?: *$| +(?=\n))/],
   ['quote', /^ {0,3}>(?=.) */],
   ['code', /^ {4}/],
   ['rule', /^ {0,3}(?:\* *\* *\*|- *- *-|_ *_ *_)[ *_-]*$/],
@@ -42,8 +43,6 @@ const SYNTAX: readonly (readonly [Kind, RegExp])[] = [
 
 /** These stand at the start of a text, or are made of all of it. */
 const OF_WHOLE_TEXT: ReadonlySet<Kind> = new Set(['task', 'underline', 'code'])
-
-const LEVELS: readonly HeadingLevel[] = [1, 2, 3, 4, 5, 6]
 
 const FANCY_MARKER = /^ {0,3}(\((?:[a-z\d]+|#)\)|(?:[a-z]+|#)[.)])( {1,4})/i
 
@@ -149,7 +148,7 @@ function list(text: string, { kind, marker, start }: Opening, options: ShortcutO
         }
       : {
           name: 'bullet-list',
-          meta: { marker: first === '*' || first === '+' ? first : '-', loose },
+          meta: { marker: toBullet(first), loose },
           children,
         }
   return { state, before: text.slice(0, start).trim(), start: textStart }
@@ -185,7 +184,7 @@ function ofLine(text: string, { start }: Opening, toState: (line: string) => Blo
 }
 
 function heading(text: string, opening: Opening, host: BlockState): TypedBlock | null {
-  const level = LEVELS[(opening.marker[1]?.length ?? 1) - 1] ?? 1
+  const level = HEADING_LEVELS[(opening.marker[1]?.length ?? 1) - 1] ?? 1
   if (host.name === 'atx-heading' && host.meta.level === level) return null
   return ofLine(text, opening, (line) => ({ name: 'atx-heading', meta: { level }, text: line }))
 }
@@ -201,6 +200,7 @@ function underlinedHeading(text: string, { marker }: Opening, host: BlockState):
       syntax: { underline },
       text: text.slice(0, marker.index),
     },
+    after: text.slice(marker.index + marker[0].length + 1),
     start: 0,
   }
 }

@@ -1,6 +1,6 @@
 import type { Content } from '../base/content'
 
-export interface Word {
+interface Word {
   readonly left: number
   readonly right: number
   readonly word: string

@@ -3,6 +3,7 @@ import type { Engine } from '../../engine'
 import { element } from '../../inline/renderer/element'
 import type { FootnoteState } from '../../state/blockState'
 import { Block } from '../base/block'
+import { revealBlock } from '../folding'
 
 /** Back to the reference: an arrow, in the form that is text and not an emoji. */
 const BACKLINK = '\u21a9\ufe0e'
@@ -41,6 +42,20 @@ export class Footnote extends Block<Block> {
   private showReference(event: MouseEvent): void {
     event.preventDefault()
     event.stopPropagation()
-    document.getElementById(`noteref-${this.meta.identifier}`)?.scrollIntoView({ behavior: 'smooth' })
+    const { identifier } = this.meta
+    for (const node of this.scrollPage?.descendants() ?? []) {
+      if (!node.isContent() || !node.text.includes(`[^${identifier}]`)) continue
+      // Far from the window a text stands there plain, without an element for its references.
+      node.ensureRendered()
+      const reference = node.domNode.querySelector(`#${CSS.escape(`noteref-${identifier}`)}`)
+      if (!reference) continue
+      revealBlock(node)
+      // A long smooth way would miss it: the heights of the blocks in between are only estimated.
+      reference.scrollIntoView({
+        block: 'center',
+        behavior: this.scrollPage?.isNearWindow(node) ? 'smooth' : 'instant',
+      })
+      return
+    }
   }
 }

@@ -1,15 +1,10 @@
+import type { FrontMatterMeta } from '../../config/blockKinds'
+import { FRONT_MATTER_DELIMITERS } from '../../config/blockKinds'
 import type { Engine } from '../../engine'
-import type { FrontMatterMeta, FrontMatterState } from '../../state/blockState'
+import type { FrontMatterState } from '../../state/blockState'
 import { Block } from '../base/block'
 import { Code } from '../commonMark/code/code'
 import type { CodeBlockContent, SourceOwner } from '../content/codeBlockContent'
-
-const DELIMITERS: Readonly<Record<FrontMatterMeta['style'], readonly [start: string, end: string]>> = {
-  '-': ['---', '---'],
-  '+': ['+++', '+++'],
-  ';': [';;;', ';;;'],
-  '{': ['{', '}'],
-}
 
 export class Frontmatter extends Block<Code> implements SourceOwner {
   static readonly blockName = 'frontmatter'
@@ -25,7 +20,7 @@ export class Frontmatter extends Block<Code> implements SourceOwner {
     readonly meta: FrontMatterMeta,
   ) {
     super(kivo, 'pre', 'pk-frontmatter')
-    const [start, end] = DELIMITERS[meta.style]
+    const [start, end] = FRONT_MATTER_DELIMITERS[meta.style]
     this.domNode.setAttribute('frontMatterStart', start)
     this.domNode.setAttribute('frontMatterEnd', end)
   }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import '../../assets/style.css'
-import { openEditor } from '../../editor/testing'
+import { openEditor } from '../../testing/editor'
 
 test('up and down keep their column on the way through a source that shows itself only then', async () => {
   const kivo = openEditor('abcdefgh\n\n$$\nabcdefgh\nabcdefgh\n$$\n\nabcdefgh')

@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { openEditor } from '../../editor/testing'
 import type { Kivo } from '../../kivo'
+import { openEditor } from '../../testing/editor'
 
 vi.setConfig({ testTimeout: 60_000 })
 
@@ -72,10 +72,9 @@ describe('HTML', () => {
   test('keeps the page where it is, and opens its source when it is clicked', async () => {
     const { href } = location
     const preview = open(
-      '<div><a href="https://example.org">a</a><form action="/b"><button>c</button></form></div>',
+      '<div><form action="/b"><a href="https://example.org"><button>c</button></a></form></div>',
     )
-    await userEvent.click(preview.querySelector('button') ?? preview)
-    await userEvent.click(preview.querySelector('a') ?? preview)
+    await userEvent.click(preview.querySelector('button') ?? preview, { force: true })
     expect(location.href).toBe(href)
     expect(kivo.editor.activeContentBlock).toBe(kivo.editor.scrollPage?.firstChild?.content)
   })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { TestPage } from '../../testing/press'
 import { convertGithubAlert } from './githubAlertConversion'
-import { restoreGithubAlertQuotes } from './githubAlertHtml'
+import { restoreAlertQuotes } from './githubAlertHtml'
 
 test.each([
   ['a paragraph', 'a|b', 'github-alert NOTE', '> [!NOTE]\n> a|b'],
@@ -21,10 +21,15 @@ test.each([
 })
 
 test('copied alerts become the quotes that they are in Markdown', () => {
+  const restored = (source: string) => {
+    const { body } = new DOMParser().parseFromString(source, 'text/html')
+    restoreAlertQuotes(body)
+    return body.innerHTML
+  }
   const html = (classes: string) =>
     `<div class="${classes}"><p class="markdown-alert-title">Warning</p><p>a</p></div>`
-  expect(restoreGithubAlertQuotes(html('markdown-alert markdown-alert-warning'))).toBe(
+  expect(restored(html('markdown-alert markdown-alert-warning'))).toBe(
     '<blockquote><p>[!WARNING]</p><p>a</p></blockquote>',
   )
-  expect(restoreGithubAlertQuotes(html('markdown-alert'))).toBe(html('markdown-alert'))
+  expect(restored(html('markdown-alert'))).toBe(html('markdown-alert'))
 })

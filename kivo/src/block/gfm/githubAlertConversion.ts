@@ -1,5 +1,6 @@
+import type { AlertType, GithubAlertMeta } from '../../config/blockKinds'
 import { normalizeReferenceLabel } from '../../inline/references'
-import { type AlertType, type BlockState, emptyStates, type GithubAlertMeta } from '../../state/blockState'
+import { type BlockState, emptyStates } from '../../state/blockState'
 import { githubAlertType, matchGithubAlertMarker } from '../../utils/githubAlert'
 import type { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'

@@ -1,12 +1,6 @@
-import { ALERT_TYPES } from '../../state/blockState'
+import { ALERT_TYPES } from '../../config/blockKinds'
 
 /** Writes the alerts in copied HTML as the quotes that they are in Markdown. */
-export function restoreGithubAlertQuotes(html: string): string {
-  const { body } = new DOMParser().parseFromString(html, 'text/html')
-  restoreAlertQuotes(body)
-  return body.innerHTML
-}
-
 export function restoreAlertQuotes(root: Element): void {
   const page = root.ownerDocument
   for (const alert of root.querySelectorAll('div.markdown-alert')) {

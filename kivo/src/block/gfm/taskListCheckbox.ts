@@ -11,6 +11,8 @@ export class TaskListCheckbox extends TreeNode {
     this.domNode.setAttribute('type', 'checkbox')
     this.domNode.contentEditable = 'false'
     this.show(checked)
+    // With the focus in the box, what is typed next would go nowhere.
+    this.domNode.addEventListener('mousedown', (event) => event.preventDefault())
     this.domNode.addEventListener('click', (event) => {
       // The text behind the box is not what was clicked.
       event.stopPropagation()

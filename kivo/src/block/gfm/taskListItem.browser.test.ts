@@ -5,7 +5,7 @@ import { TestPage } from '../../testing/press'
 
 const NESTED = '- [ ] a|\n  - [ ] b\n    - [ ] c\n  - [x] d\n- [ ] e'
 
-/** Clicks the box of the task at `index`, counted through the document; answers which tasks are done then. */
+/** Clicks the box of the task at `index`, counted through the document; returns which tasks are done then. */
 async function check(index: number, markdown: string, options: Partial<KivoOptions>): Promise<string> {
   const page = new TestPage(markdown, options)
   const boxes = [...page.kivo.domNode.querySelectorAll<HTMLInputElement>('.pk-task-list-checkbox')]

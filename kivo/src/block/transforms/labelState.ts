@@ -1,13 +1,13 @@
+import type { HeadingLevel } from '../../config/blockKinds'
+import { HEADING_LEVELS } from '../../config/blockKinds'
 import type { KivoOptions } from '../../config/options'
-import { type BlockState, emptyStates, type HeadingLevel } from '../../state/blockState'
-import { createDiagramState, diagramTypeOfLang } from '../../utils/diagram/diagramState'
+import { type BlockState, emptyStates } from '../../state/blockState'
+import { createDiagramState, diagramTypeOfLang } from '../../state/diagramState'
 import { isListName, type ListOptions, listState } from './listState'
-
-const LEVELS: readonly HeadingLevel[] = [1, 2, 3, 4, 5, 6]
 
 /** The level that a label such as "atx-heading 2" names. */
 export const headingLevelOfLabel = (label: string): HeadingLevel | null =>
-  LEVELS.find((level) => label === `atx-heading ${level}`) ?? null
+  HEADING_LEVELS.find((level) => label === `atx-heading ${level}`) ?? null
 
 /**
  * The record of the block that a label of the menus names, with `text` in it where it can hold some. Front matter, tables

@@ -1,12 +1,11 @@
+import { toBullet } from '../../config/blockKinds'
 import type { KivoOptions } from '../../config/options'
-import type { AnyListState, BlockState, BulletListMeta, OrderListMeta } from '../../state/blockState'
+import type { AnyListState, BlockState, OrderListMeta } from '../../state/blockState'
 import { toListDelimiter } from '../../utils/listMarker'
 
 export type ListName = AnyListState['name']
 
 export type ListOptions = Pick<KivoOptions, 'preferLooseListItem' | 'bulletListMarker' | 'orderListDelimiter'>
-
-const BULLETS: readonly BulletListMeta['marker'][] = ['-', '*', '+']
 
 export const isListName = (name: string): name is ListName =>
   name === 'bullet-list' || name === 'order-list' || name === 'task-list'
@@ -18,7 +17,7 @@ export function listState(
   options: ListOptions,
   loose = options.preferLooseListItem,
 ): AnyListState {
-  const marker = BULLETS.find((bullet) => bullet === options.bulletListMarker) ?? '-'
+  const marker = toBullet(options.bulletListMarker)
   const plainItems = bodies.map((children) => ({ name: 'list-item', children }) as const)
   switch (name) {
     case 'order-list': {

@@ -10,7 +10,7 @@ export function showTablePicker(kivo: Engine, block: Block): void {
   kivo.eventCenter.emit(
     'kivo-table-picker',
     { row: -1, column: -1 },
-    getCursorReference() ?? block.domNode,
+    (block.active && getCursorReference()) || block.domNode,
     (row: number, column: number): void => {
       const text = textOfBlock()
       if (!block.outMostBlock || (text !== before && text.trim())) return

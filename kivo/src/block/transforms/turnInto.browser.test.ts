@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
-import { runCommand } from '../../commands/testing'
 import type { KivoOptions } from '../../config/options'
-import { openEditor } from '../../editor/testing'
 import type { Kivo } from '../../kivo'
+import { openEditor } from '../../testing/editor'
+import { runCommand } from '../../testing/runCommand'
 import { canTurnInto, replaceBlockByLabel } from './turnInto'
 
 const firstBlock = (kivo: Kivo) => {

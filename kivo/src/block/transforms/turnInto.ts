@@ -1,5 +1,6 @@
+import { frontMatterMeta } from '../../config/blockKinds'
 import type { Engine } from '../../engine'
-import { emptyStates, frontMatterMeta } from '../../state/blockState'
+import { emptyStates } from '../../state/blockState'
 import { namespace } from '../../utils/logger'
 import type { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'

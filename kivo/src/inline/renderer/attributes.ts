@@ -1,6 +1,7 @@
 import createSanitizer from 'dompurify'
+import { isOwnName } from '../../utils/sanitize'
 
-/** Only ever asked about single attributes: sanitising with a configuration would change its answers. */
+/** Only ever asked about single attributes: sanitising with a configuration would change its results. */
 const policy = createSanitizer()
 
 /** Whether the HTML of a document may set the attribute. */
@@ -10,15 +11,22 @@ export const isAllowedAttribute = (tag: string, name: string, value: string): bo
 /** A link's target, or nothing when following it could run a program. */
 export const safeHref = (href: string): string => (href && isAllowedAttribute('a', 'href', href) ? href : '')
 
-/** Names that the engine gives to its own elements; a document that used them would be taken for the engine. */
-export const isOwnName = (name: string): boolean => /^pk-/i.test(name)
+/** They change how a text looks, and leave it in its line. */
+const TEXT_PROPERTIES =
+  /^(?:color|background-.+|font-.+|text-(?:align|transform|decoration-(?:line|style|color)|emphasis-.+)|(?:letter|word)-spacing|vertical-align|direction|unicode-bidi|display|float|(?:min-|max-)?width|opacity|visibility|ruby-.+|border-.+-(?:color|style|radius))$/
+/** Around a part of a line these reach over the neighbouring lines, so they are kept small. */
+const SPACING_PROPERTIES =
+  /^(?:(?:padding|margin)-.+|border-(?!image).+-width|text-(?:decoration-thickness|underline-offset))$/
+const SMALL_LENGTH = /^(?:(?:1?\d|20)(?:\.\d+)?p[xt]|(?:0\.\d+|[01])r?em|thin|medium|thick|auto|initial)$/
 
-/** Takes these names away from HTML that a document brings along. */
-export function dropOwnNames(html: ParentNode): void {
-  for (const element of html.querySelectorAll('[class], [id]')) {
-    element.classList.remove(...[...element.classList].filter(isOwnName))
-    if (isOwnName(element.id)) element.removeAttribute('id')
+/** An element inside a line has no box that could clip it: it loses the styles with which it could cover others. */
+export function keepInLine({ style, classList }: HTMLElement): void {
+  for (const name of [...style]) {
+    const isSmall = SPACING_PROPERTIES.test(name) && SMALL_LENGTH.test(style.getPropertyValue(name))
+    if (!isSmall && !TEXT_PROPERTIES.test(name)) style.removeProperty(name)
   }
+  // A class may be one of the application's, for a dialog or a mask.
+  if (![...classList].every(isOwnName)) style.position = 'static'
 }
 
 /** An address as the page takes it. Escapes that are written in it stay as they are. */

@@ -1,5 +1,5 @@
-import { isImageToken } from '../../utils/image'
 import type { InlineToken } from '../token'
+import { isImageToken } from '../token'
 import type { Drawing } from './drawing'
 import { element } from './element'
 import { isShownAsSource } from './images'

@@ -1,5 +1,5 @@
 import { CLASS_NAMES } from '../../config/classNames'
-import { validEmoji } from '../../utils/emoji'
+import { emojiOfName } from '../../utils/emoji'
 import type { CharacterReferenceToken, MarkedLeafToken, SourceRange } from '../token'
 import { type Drawing, highlightClass } from './drawing'
 import { element, withoutSpellcheck } from './element'
@@ -12,7 +12,7 @@ export const characterReference = (
 
 /** `:name:`: the emoji of that name. A name that no emoji has is marked as a mistake and always shows. */
 export function emoji({ range, content }: MarkedLeafToken, drawing: Drawing): HTMLElement[] {
-  const glyph = validEmoji(content)?.emoji
+  const glyph = emojiOfName(content)
   const isRevealed = drawing.isRevealed(range)
   if (glyph && !isRevealed) return [renderedCharacter(drawing, range, glyph, 'pk-reading-emoji')]
 

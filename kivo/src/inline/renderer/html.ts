@@ -1,9 +1,8 @@
 import { CLASS_NAMES } from '../../config/classNames'
-import { PREVIEW_SANITIZE_CONFIG } from '../../config/sanitizeConfig'
-import { sanitizer } from '../../utils/sanitize'
+import { isOwnName, sanitizer } from '../../utils/sanitize'
 import { isLiteralHtml } from '../literalHtml'
 import type { HtmlTagToken } from '../token'
-import { dropOwnNames, isAllowedAttribute, isOwnName } from './attributes'
+import { isAllowedAttribute, keepInLine } from './attributes'
 import type { Drawing } from './drawing'
 import { type Child, element, withoutSpellcheck } from './element'
 import { image } from './images'
@@ -17,6 +16,13 @@ const INLINE_ELEMENTS: ReadonlySet<string> = new Set(
     'strike strong sub sup time tt u var'
   ).split(' '),
 )
+
+/** An annotated text holds what a line can hold. */
+const RUBY_SANITIZE_CONFIG = {
+  ALLOWED_TAGS: [...INLINE_ELEMENTS, 'ruby', 'rb', 'rp', 'rt', 'rtc', 'br', 'img'],
+  ALLOWED_ATTR: ['alt', 'class', 'color', 'dir', 'height', 'href', 'lang', 'src', 'style', 'title', 'width'],
+  ALLOW_DATA_ATTR: false,
+}
 
 export function htmlTag(token: HtmlTagToken, drawing: Drawing, children: Child[]): HTMLElement[] {
   const { tag, range } = token
@@ -60,11 +66,13 @@ function contentElement({ tag, raw, attrs }: HtmlTagToken, children: Child[]): H
   const tagName = INLINE_ELEMENTS.has(tag) ? tag : 'span'
   const content = element(tagName, `${CLASS_NAMES.PK_INLINE_RULE} ${CLASS_NAMES.PK_RAW_HTML}`, children)
   for (const [name, value] of Object.entries(attrs)) {
-    if (!value || !isAllowedAttribute(tag, name, value)) continue
+    // A label would pass its clicks on to any control of the application.
+    if (!value || name === 'for' || !isAllowedAttribute(tag, name, value)) continue
     if (name === 'class')
       content.classList.add(...value.split(/\s+/).filter((word) => word && !isOwnName(word)))
     else if (name !== 'id' || !isOwnName(value)) content.setAttribute(name, value)
   }
+  keepInLine(content)
   if (tag === 'a') content.dataset.raw = raw
   return tag === 'code' || tag === 'kbd' ? withoutSpellcheck(content) : content
 }
@@ -73,9 +81,9 @@ function contentElement({ tag, raw, attrs }: HtmlTagToken, children: Child[]): H
 function ruby({ range, raw, content }: HtmlTagToken, drawing: Drawing): HTMLElement {
   const sourceClass = `${CLASS_NAMES.PK_INLINE_RULE} ${CLASS_NAMES.PK_RUBY_TEXT}`
   const parts = [element('span', sourceClass, drawing.source(range.start, range.end))]
-  const result = content && sanitizer.sanitize(raw, { ...PREVIEW_SANITIZE_CONFIG, RETURN_DOM_FRAGMENT: true })
+  const result = content && sanitizer.sanitize(raw, { ...RUBY_SANITIZE_CONFIG, RETURN_DOM_FRAGMENT: true })
   if (result) {
-    dropOwnNames(result)
+    for (const part of result.querySelectorAll<HTMLElement>('*')) keepInLine(part)
     parts.push(withoutSpellcheck(preview(CLASS_NAMES.PK_RUBY_RENDER, element('span', '', [result]))))
   }
   return element('span', `${drawing.markClass(range)} ${CLASS_NAMES.PK_RUBY}`, parts)

@@ -3,7 +3,7 @@ import type { HardLineBreakToken, SoftLineBreakToken, SourceRange } from '../tok
 import { type Drawing, highlightClass } from './drawing'
 import { type Child, element } from './element'
 
-/** A line ending inside a paragraph, with the blanks around it, which are none of the text. */
+/** A line ending inside a paragraph, with the blanks around it, which are not read. */
 export function softLineBreak({ range, raw }: SoftLineBreakToken, drawing: Drawing): HTMLElement[] {
   const lineEnd = range.start + raw.indexOf('\n')
   const className = drawing.settings.softNewlineAsSpace
@@ -37,7 +37,7 @@ function blanks(drawing: Drawing, range: SourceRange, start: number, end: number
 }
 
 /** A search match in a line feed has no width of its own: an empty element shows it. */
-export const lineFeed = (drawing: Drawing, offset: number): Child[] => [
+const lineFeed = (drawing: Drawing, offset: number): Child[] => [
   ...matchBands(drawing, { start: offset, end: offset + 1 }),
   '\n',
 ]

@@ -1,6 +1,6 @@
 import type katex from 'katex'
 import { CLASS_NAMES } from '../../config/classNames'
-import { getTypesetter, loadTypesetter } from '../../utils/typesetter'
+import { getTypesetter, limitedMacros, loadTypesetter } from '../../utils/typesetter'
 import type { InlineToken, MarkedLeafToken } from '../token'
 import type { Drawing } from './drawing'
 import { element, withoutSpellcheck } from './element'
@@ -56,7 +56,7 @@ function typeset({ render }: typeof katex, formula: string, displayMode: boolean
   let typeset = remembered.get(key)
   if (!typeset) {
     typeset = document.createElement('span')
-    render(formula, typeset, { displayMode, strict: false })
+    render(formula, typeset, { displayMode, strict: false, macros: limitedMacros(formula) })
     const [oldest] = remembered.keys()
     if (oldest !== undefined && remembered.size >= REMEMBERED_FORMULAS) remembered.delete(oldest)
     remembered.set(key, typeset)

@@ -1,6 +1,6 @@
 import { element } from './element'
 
-/** Marks what shows the result of a source beside it: the only text of a content element that is none of its block's. */
+/** Marks what shows the result of a source beside it: the only text of a content element that is not its block's. */
 export const PREVIEW = 'pk-source-preview'
 
 /** The style sheet lets the box float below the source that is being edited. */

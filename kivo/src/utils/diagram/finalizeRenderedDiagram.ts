@@ -5,7 +5,7 @@ const SIGNATURE = 'Created with Rapha'
 
 /**
  * Gives a drawn diagram a size to scale from, and a name for those who cannot see it: its own, or else `fallbackLabel`. It
- * waits a little for a drawing that is not ready; the function that it answers ends that.
+ * waits a little for a drawing that is not ready; the returned function stops the wait.
  */
 export function finalizeRenderedDiagram(target: HTMLElement, fallbackLabel: string): () => void {
   if (complete(target, fallbackLabel)) return () => {}

@@ -1,5 +1,7 @@
 import flowchart from 'flowchart.js'
+import { TOO_LARGE } from './drawingWorker'
 import { LINE_DRAWING } from './lineDrawing'
+import { keepWebLinks, prefixIds } from './sanitizeDrawing'
 
 /** What the library makes of a source, beyond what it declares. */
 interface ParsedFlowchart {
@@ -10,14 +12,23 @@ interface ParsedFlowchart {
 
 const isParsed = (chart: object): chart is ParsedFlowchart => 'symbols' in chart && 'start' in chart
 
+/** The library measures in the page, where nothing can stop it, and its work grows with the square of these. */
+const MOST_STEPS = 150
+const MOST_LINES = 600
+
+let charts = 0
+
 export function drawFlowchart(source: string, target: HTMLElement): void {
+  if (source.split('\n').length > MOST_LINES) throw new Error(TOO_LARGE)
   const chart = parse(source)
+  if (Object.keys(chart.symbols).length > MOST_STEPS) throw new Error(TOO_LARGE)
   // Otherwise a click would call any function of the page that the document names.
   for (const symbol of Object.values(chart.symbols)) symbol.function = null
   target.replaceChildren()
   chart.drawSVG(target)
-  for (const link of target.querySelectorAll('a')) if (!isSafeLink(link)) link.replaceWith(...link.childNodes)
-  renameIds(target)
+  keepWebLinks(target)
+  // The library names its elements as the source does, and lets all charts of a page share the arrow heads of the first.
+  prefixIds(target, `pk-flowchart-${++charts}-`)
   target.querySelector('svg')?.classList.add(LINE_DRAWING)
 }
 
@@ -30,24 +41,4 @@ function parse(source: string): ParsedFlowchart {
   }
   if (!isParsed(chart) || !chart.start) throw new Error('No steps are connected')
   return chart
-}
-
-function isSafeLink(link: Element): boolean {
-  const address =
-    link.getAttribute('href') ?? link.getAttributeNS('http://www.w3.org/1999/xlink', 'href') ?? ''
-  return /^(?:https?|mailto):/i.test(address)
-}
-
-let charts = 0
-
-/** The library names its elements as the source does, and lets all charts of a page share the arrow heads of the first. */
-function renameIds(drawing: Element): void {
-  const prefix = `pk-flowchart-${++charts}-`
-  for (const element of drawing.querySelectorAll('*')) {
-    if (element.id) element.id = prefix + element.id
-    for (const attribute of element.attributes) {
-      const reference = attribute.localName === 'href' ? /^#/ : /url\(["']?[^"')]*#/
-      attribute.value = attribute.value.replace(reference, (start) => start + prefix)
-    }
-  }
 }

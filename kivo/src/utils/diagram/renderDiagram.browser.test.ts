@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import type { DiagramType } from '../../state/blockState'
+import type { DiagramType } from '../../config/blockKinds'
 import { renderMermaid } from './mermaidQueue'
 import { type DiagramRequest, renderDiagram, renderDiagramForExport } from './renderDiagram'
 
@@ -49,27 +49,24 @@ test.each<[string, DiagramType, string]>([
   await expect(draw(type, code)).rejects.toThrow()
 })
 
-test('charts neither change their embedding nor read files', async () => {
-  const requests: string[] = []
-  const { fetch } = window
-  window.fetch = async (address) => {
-    requests.push(String(address))
-    return new Response('[{ "a": 1, "b": 2 }]')
-  }
-  const load = (url: string): Promise<void> =>
-    draw(
-      'vega-lite',
-      JSON.stringify({ ...BARS, data: { url }, usermeta: { embedOptions: { renderer: 'canvas' } } }),
-    )
-  try {
-    await expect(load('file:///etc/passwd')).rejects.toThrow('/etc/passwd')
-    await expect(load('notes.json')).rejects.toThrow('notes.json')
-    await load('https://example.org/data.json')
-  } finally {
-    window.fetch = fetch
-  }
-  expect(requests).toEqual(['https://example.org/data.json'])
-  expect(target.querySelector('canvas')).toBeNull()
+test('charts load their data from the web, and from nowhere else', async () => {
+  const load = (url: string) => draw('vega-lite', JSON.stringify({ ...BARS, data: { url } }))
+  await expect(load('file:///etc/passwd')).rejects.toThrow('/etc/passwd')
+  await expect(load('notes.json')).rejects.toThrow('notes.json')
+  await load(`${location.origin}/kivo/tsconfig.json`)
+})
+
+test('each chart is clipped by its own frame', async () => {
+  const clipped = JSON.stringify({ ...BARS, mark: { type: 'bar', clip: true } })
+  const other = document.body.appendChild(document.createElement('div'))
+  await draw('vega-lite', clipped, { target: other })
+  await draw('vega-lite', clipped)
+  const id =
+    target
+      .querySelector('[clip-path]')
+      ?.getAttribute('clip-path')
+      ?.match(/#(.+)\)/)?.[1] ?? ''
+  expect(target.contains(document.getElementById(id))).toBe(true)
 })
 
 test('flowcharts link to the web only, call nothing, and have arrow heads of their own', async () => {

@@ -1,5 +1,5 @@
-import type { DiagramType } from '../../state/blockState'
-import { renderMermaid } from './mermaidQueue'
+import type { DiagramType } from '../../config/blockKinds'
+import { TOO_LARGE } from './drawingWorker'
 
 /** How diagrams look, and which server draws those that no page can draw. */
 export interface DiagramOptions {
@@ -16,12 +16,12 @@ export interface DiagramRequest extends DiagramOptions {
   readonly target: HTMLElement
 }
 
-export type DiagramRenderer = (request: DiagramRequest) => void | Promise<void>
+type DiagramRenderer = (request: DiagramRequest) => void | Promise<void>
 
 /** Their libraries are fetched when the first diagram of a kind is drawn. */
 const RENDERERS: Readonly<Record<DiagramType, () => Promise<DiagramRenderer>>> = {
   async mermaid() {
-    await import('mermaid')
+    const { renderMermaid } = await import('./mermaidQueue')
     return ({ code, target, mermaidTheme }) => renderMermaid({ code, target, theme: mermaidTheme })
   },
   async plantuml() {
@@ -34,12 +34,21 @@ const RENDERERS: Readonly<Record<DiagramType, () => Promise<DiagramRenderer>>> =
   },
   async flowchart() {
     const { drawFlowchart } = await import('./flowchart')
-    return ({ code, target }) => drawFlowchart(code, target)
+    return ({ code, target }) => drawFlowchart(limited(code), target)
   },
   async sequence() {
     const { drawSequence } = await import('./sequence/drawSequence')
-    return ({ code, target, sequenceTheme }) => target.replaceChildren(drawSequence(code, sequenceTheme))
+    return ({ code, target, sequenceTheme }) =>
+      target.replaceChildren(drawSequence(limited(code), sequenceTheme))
   },
+}
+
+/** In characters, for the kinds that the page draws itself. */
+const LONGEST_SOURCE = 50_000
+
+function limited(code: string): string {
+  if (code.length > LONGEST_SOURCE) throw new Error(TOO_LARGE)
+  return code
 }
 
 /** What draws the diagrams of a type, fetched if it is not there yet. */

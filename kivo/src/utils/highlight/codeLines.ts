@@ -15,7 +15,7 @@ export interface CodeLine {
 }
 
 /** A line as it was read. */
-export interface ReadLine extends CodeLine {
+interface ReadLine extends CodeLine {
   /** Whether something that began before, such as a comment, goes on behind the line. */
   readonly isOpen: boolean
 }

@@ -78,7 +78,7 @@ export class ColouredCode {
   }
 
   /**
-   * Reads some of the lines before `end` that have to be read, and answers which of them look different now; null when
+   * Reads some of the lines before `end` that have to be read, and returns which of them look different now; null when
    * there are none to read. The grammar of the language must be there.
    */
   colour(language: string, end: number): number[] | null {

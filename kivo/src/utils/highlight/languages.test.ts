@@ -2,8 +2,9 @@ import components from 'prismjs/components.js'
 import { expect, test } from 'vitest'
 import { readLines } from './codeLines'
 import { GRAMMARS } from './grammars'
-import { languageOfInfo, search } from './languages'
+import { languageOfInfo } from './languages'
 import { isLanguageLoaded, loadLanguage } from './loadLanguage'
+import { searchLanguages } from './searchLanguages'
 
 test.each([
   ['js {1,2}', 'javascript'],
@@ -15,13 +16,15 @@ test.each([
 })
 
 test('a search finds languages by their aliases too, and never many', () => {
-  expect(search('h++')[0]?.name).toBe('h++')
-  expect(search('typescript')[0]?.name).toBe('typescript')
-  expect(search('a')).toHaveLength(5)
-  expect(search('')).toEqual([])
+  for (const name of ['h++', 'typescript', 'js', 'c', 'text', 'console', 'math', 'vega-lite'])
+    expect(searchLanguages(name)[0]).toBe(name)
+  expect(searchLanguages('pyhton')[0]).toMatch(/^py/)
+  expect(searchLanguages('a')).toHaveLength(5)
+  expect(searchLanguages('')).toEqual([])
 })
 
 test('languages come with those that they build on', async () => {
+  await expect(loadLanguage([])).rejects.toThrow('The first parameter should be a list')
   expect(await loadLanguage(['ts', 'js', 'nonsense'])).toEqual([
     { lang: 'typescript', status: 'loaded' },
     { lang: 'javascript', status: 'cached' },

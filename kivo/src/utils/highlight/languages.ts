@@ -1,4 +1,3 @@
-import Fuse from 'fuse.js'
 import components from 'prismjs/components.js'
 import { firstWordOfInfo } from '../fence'
 
@@ -14,19 +13,20 @@ const FURTHER_ALIASES: Readonly<Record<string, readonly string[]>> = { cpp: ['c+
 
 const listOf = (value: string | readonly string[] = []): readonly string[] => [value].flat()
 
-const LANGUAGES: ReadonlyMap<string, LanguageEntry & { readonly require: readonly string[] }> = new Map(
-  Object.entries(components.languages)
-    .filter(([name]) => name !== 'meta')
-    .map(([name, { title, alias, require }]) => [
-      name,
-      {
+export const LANGUAGES: ReadonlyMap<string, LanguageEntry & { readonly require: readonly string[] }> =
+  new Map(
+    Object.entries(components.languages)
+      .filter(([name]) => name !== 'meta')
+      .map(([name, { title, alias, require }]) => [
         name,
-        title,
-        alias: [...listOf(alias), ...(FURTHER_ALIASES[name] ?? [])],
-        require: listOf(require),
-      },
-    ]),
-)
+        {
+          name,
+          title,
+          alias: [...listOf(alias), ...(FURTHER_ALIASES[name] ?? [])],
+          require: listOf(require),
+        },
+      ]),
+  )
 
 const ORIGINS: ReadonlyMap<string, string> = new Map(
   [...LANGUAGES.values()].toReversed().flatMap(({ name, alias }) => alias.map((other) => [other, name])),
@@ -43,16 +43,3 @@ export const languageOfInfo = (info: string): string =>
 /** The languages that have to be there before this one; null for a name that is none. */
 export const requirementsOf = (language: string): readonly string[] | null =>
   LANGUAGES.get(language)?.require ?? null
-
-let index: Fuse<LanguageEntry> | undefined
-
-/** The languages that a word being typed may mean, the likeliest first. */
-export function search(text: string): LanguageEntry[] {
-  index ??= new Fuse(
-    [...LANGUAGES.values()].flatMap(({ name, title, alias }) =>
-      [name, ...alias].map((word) => ({ name: word, title, alias })),
-    ),
-    { keys: ['name', 'title', 'alias'] },
-  )
-  return text ? index.search(text, { limit: 5 }).map(({ item }) => item) : []
-}

@@ -3,7 +3,7 @@ import { highlighterFor, loadHighlighter } from './highlighter'
 import { requirementsOf, transformAliasToOrigin } from './languages'
 
 /** What became of the request for a language: it is no language, it was there already, or it is there now. */
-export interface LanguageStatus {
+interface LanguageStatus {
   readonly lang: string
   readonly status: 'noexist' | 'cached' | 'loaded'
 }
@@ -14,6 +14,8 @@ export const isLanguageLoaded = (language: string): boolean => highlighterFor(la
 
 /** Loads grammars by the names or aliases of their languages, with those that they build on. */
 export async function loadLanguage(names: string | readonly string[]): Promise<LanguageStatus[]> {
+  if (Array.isArray(names) && names.length === 0)
+    throw new Error('The first parameter should be a list of load languages or single language.')
   await loadHighlighter()
   return Promise.all(
     transformAliasToOrigin([names].flat()).map(async (lang) => {

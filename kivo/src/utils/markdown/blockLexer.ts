@@ -1,4 +1,5 @@
 import type { SyntaxOptions } from '../../config/options'
+import { CODE_INDENT } from '../indentation'
 import { isBlank, trimBlankEnd, trimBlanks } from './blanks'
 import { BlockLine } from './blockLine'
 import { htmlBlockRule } from './htmlBlocks'
@@ -17,7 +18,6 @@ import type {
   TableToken,
 } from './tokens'
 import {
-  CODE_INDENT,
   fencedCode,
   htmlBlock,
   indentedCode,
@@ -213,7 +213,7 @@ export class BlockLexer {
       return true
     }
     if (line.indent >= CODE_INDENT || !/^[-=#*_]/.test(line.text)) return false
-    const token = this.underlinedHeading(line, depth) ?? lineBlock(line)
+    const token = this.underlinedHeading(line, depth) ?? lineBlock(line, this.lines.length - this.row)
     if (token) this.blocks.add(token, depth)
     return token !== null
   }
@@ -251,9 +251,10 @@ export class BlockLexer {
     leaf.lines.length -= lines.length
     const source = [...lines, line.indentedText].join('\n')
     const block = leaf.lines.length > 0 ? textBlock(trimBlanks(source), this.syntax) : null
+    const rowsToEnd = this.lines.length - this.row + lines.length
     return block?.type === 'html'
       ? block
-      : headingToken(block?.text ?? source, marker.startsWith('=') ? 1 : 2, marker)
+      : headingToken(block?.text ?? source, marker.startsWith('=') ? 1 : 2, rowsToEnd, marker)
   }
 
   private readText(line: BlockLine, depth: number): void {
@@ -340,20 +341,21 @@ function isRule(text: string): boolean {
 }
 
 /** A block that is one line. */
-function lineBlock(line: BlockLine): BlockToken | null {
+function lineBlock(line: BlockLine, rowsToEnd: number): BlockToken | null {
   const text = line.indentedText
   const marker = HEADING.exec(line.text)?.[0]
-  if (marker !== undefined) return headingToken(text, marker.length)
+  if (marker !== undefined) return headingToken(text, marker.length, rowsToEnd)
   return isRule(line.text) ? { type: 'hr', raw: text, text } : null
 }
 
-const headingToken = (text: string, depth: number, marker = ''): HeadingToken => ({
+const headingToken = (text: string, depth: number, rowsToEnd: number, marker = ''): HeadingToken => ({
   type: 'heading',
   raw: text,
   text,
   depth,
   headingStyle: marker ? 'setext' : 'atx',
   marker,
+  rowsToEnd,
 })
 
 function itemToken({ kind, source }: ItemMarker): ListItemToken {

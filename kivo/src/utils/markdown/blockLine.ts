@@ -1,6 +1,7 @@
+import { TAB_STOP } from '../indentation'
+
 const SPACE = 32
 const TAB = 9
-const TAB_STOP = 4
 
 /** A line of a document that is read from left to right: what is read are the marks of the blocks around its text. */
 export class BlockLine {

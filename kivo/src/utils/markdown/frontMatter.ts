@@ -1,5 +1,5 @@
+import { frontMatterMeta } from '../../config/blockKinds'
 import type { SyntaxOptions } from '../../config/options'
-import { frontMatterMeta } from '../../state/blockState'
 import type { FrontMatterToken } from './tokens'
 
 const FRONT_MATTER =

@@ -1,13 +1,13 @@
 import { VOID_HTML_TAGS } from '../../config/htmlTags'
-import { getReferenceDefinition } from '../../inline/references'
 import { matchGithubAlertMarker } from '../githubAlert'
 import { trimBlankStart } from './blanks'
+import { labelOfDefinition } from './referenceDefinition'
 import type { BlockToken, GithubAlertToken, QuoteToken } from './tokens'
 
 const HTML_TAG = /<!--[\s\S]*?(?:-->|$)|<(\/?)([a-z][\w:-]*)((?:[^"'<>]|"[^"]*"|'[^']*')*)>/gi
 
 /** Follows a stretch of HTML in the list of elements that are open. */
-export function trackHtmlParents(html: string, parents: string[]): void {
+function trackHtmlParents(html: string, parents: string[]): void {
   for (const [, slash, tag = '', attributes = ''] of html.matchAll(HTML_TAG)) {
     const name = tag.toLowerCase()
     if (!name || VOID_HTML_TAGS.has(name) || attributes.endsWith('/')) continue
@@ -19,12 +19,15 @@ export function trackHtmlParents(html: string, parents: string[]): void {
 /** Marker lines with an empty one below them, both quoted. */
 const SEPARATE_MARKER = /^(?: {0,3}>[ \t]*\n)*.*\[.*\n {0,3}>[ \t]*(?:\n|$)/
 
-/** Turns the quotes of a document that begin with a marker into alerts. Quotes inside other blocks or HTML stay. */
+/**
+ * Turns the quotes of a document that begin with a marker into alerts. Quotes inside other blocks or HTML stay. `parents`
+ * are the elements that are open before the tokens, and afterwards those that are open behind them.
+ */
 export function readGithubAlerts(
   tokens: readonly BlockToken[],
   textBlock: (text: string) => BlockToken,
+  parents: string[],
 ): BlockToken[] {
-  const parents: string[] = []
   let labels: ReadonlySet<string> | undefined
   return tokens.map((token) => {
     if (token.type === 'html') trackHtmlParents(token.text, parents)
@@ -54,7 +57,7 @@ function alertOf(
   }
   const isSeparate = SEPARATE_MARKER.test(raw)
   const isFilled = body.some((token) => token.type !== 'def')
-  // An alert without content is told from a quote of the marker's text by the empty line.
+  // An alert without content differs from a quote of the marker's text by the empty line.
   if (!isFilled && !(isSeparate && body.length === 0)) return null
   return {
     type: 'githubAlert',
@@ -72,5 +75,5 @@ const definedLabels = (tokens: readonly BlockToken[]): string[] =>
   tokens.flatMap((token) => {
     if (token.type === 'list') return token.items.flatMap((item) => definedLabels(item.tokens))
     if ('tokens' in token) return definedLabels(token.tokens)
-    return token.type === 'def' ? (getReferenceDefinition(token).label ?? []) : []
+    return token.type === 'def' ? labelOfDefinition(token.text).trim().toLowerCase() : []
   })

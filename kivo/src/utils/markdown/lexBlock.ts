@@ -6,12 +6,16 @@ import { compatibleTaskList } from './lists'
 import type { BlockToken } from './tokens'
 
 /** The blocks of a Markdown text. What stands in them stays source: the engine reads it with `parseInline`. */
-export function lexBlock(src: string, options: Partial<SyntaxOptions> = {}): BlockToken[] {
+export function lexBlock(
+  src: string,
+  options: Partial<SyntaxOptions> = {},
+  htmlParents: string[] = [],
+): BlockToken[] {
   const syntax = { ...KIVO_DEFAULT_OPTIONS, ...options }
   const { frontMatter, text } = splitDocument(src, syntax)
   const blocks = text ? new BlockLexer(text, syntax).tokens() : []
   const tokens = syntax.githubAlerts
-    ? readGithubAlerts(blocks, (paragraph) => textBlock(paragraph, syntax))
+    ? readGithubAlerts(blocks, (paragraph) => textBlock(paragraph, syntax), htmlParents)
     : blocks
   return compatibleTaskList(frontMatter ? [frontMatter, ...tokens] : tokens)
 }

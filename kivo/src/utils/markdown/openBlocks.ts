@@ -8,7 +8,7 @@ import type { VerbatimBlock } from './verbatimBlocks'
 const DEEPEST_NESTING = 100
 
 /** A block that holds others. */
-export interface Container {
+interface Container {
   readonly kind: 'document' | 'quote' | 'item' | 'footnote'
   readonly token: { raw: string; readonly tokens: BlockToken[] }
   /** Where it begins in the source. */
@@ -25,14 +25,14 @@ export interface Container {
   unclosed?: Set<string>
 }
 
-export interface OpenList {
+interface OpenList {
   readonly token: ListToken
   readonly start: number
   readonly marker: ItemMarker
 }
 
 /** A block of text that can get more lines. */
-export type Leaf = { readonly start: number } & (
+type Leaf = { readonly start: number } & (
   | { readonly kind: 'paragraph'; readonly token: BlockToken; readonly lines: string[] }
   | { readonly kind: 'table'; readonly token: TableToken }
   | ({ readonly kind: 'verbatim' } & VerbatimBlock)

@@ -7,10 +7,15 @@ export function paragraphTokens(
   textBlock: (text: string) => BlockToken & { text: string },
 ): BlockToken[] {
   const source = lines.join('\n')
-  const tokens = definitionsIn(source).map((raw): BlockToken => {
+  const tokens = definitionsIn(source).map((raw, index): BlockToken => {
     const text = raw.replace(/\n$/, '')
     // With more indentation it would be code where it stands alone.
-    return { type: 'def', raw, text: /^ {0,3}\[/.test(text) ? text : textBlock(text.trimStart()).text }
+    return {
+      type: 'def',
+      raw,
+      text: /^ {0,3}\[/.test(text) ? text : textBlock(text.trimStart()).text,
+      isAdjacent: index > 0,
+    }
   })
   const raw = source.slice(tokens.reduce((length, definition) => length + definition.raw.length, 0))
   const text = raw.replace(/^[ \t]+/, '')

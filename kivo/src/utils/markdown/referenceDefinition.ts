@@ -7,7 +7,8 @@ const DEFINITION = new RegExp(
   'y',
 )
 
-const MAX_LABEL_LENGTH = 999
+/** Of a label as written. */
+export const MAX_LABEL_LENGTH = 999
 
 function isBalanced(destination: string): boolean {
   let depth = 0
@@ -35,3 +36,9 @@ export function definitionsIn(text: string): string[] {
 /** Whether a text is one link reference definition and nothing else. */
 export const isReferenceDefinition = (text: string): boolean =>
   /^ {0,3}\[/.test(text) && !/\n[ \t]*\n/.test(text) && definitionsIn(text)[0] === text
+
+/** The label of a definition, as it is written. */
+export function labelOfDefinition(text: string): string {
+  DEFINITION.lastIndex = 0
+  return DEFINITION.exec(text)?.[1] ?? ''
+}

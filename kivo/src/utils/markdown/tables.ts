@@ -1,4 +1,4 @@
-import type { CellAlignment } from '../../state/blockState'
+import type { CellAlignment } from '../../config/blockKinds'
 import { isBlank, trimBlanks } from './blanks'
 import type { TableCellToken } from './tokens'
 

@@ -1,4 +1,4 @@
-import type { CellAlignment, FrontMatterMeta, GithubAlertMeta } from '../../state/blockState'
+import type { CellAlignment, FrontMatterMeta, GithubAlertMeta } from '../../config/blockKinds'
 import type { ListDelimiter, ListStyle } from '../listMarker'
 
 /**
@@ -38,6 +38,8 @@ export interface DefinitionToken {
   type: 'def'
   raw: string
   text: string
+  /** It stands on the line below another one. */
+  isAdjacent: boolean
 }
 
 export interface HeadingToken {
@@ -49,6 +51,8 @@ export interface HeadingToken {
   headingStyle: 'atx' | 'setext'
   /** The run of "=" or "-" below a setext heading. */
   marker: string
+  /** Its line, counted from the end of the text, where the last is 1: what is done to front matter does not shift it. */
+  rowsToEnd: number
 }
 
 export interface RuleToken {

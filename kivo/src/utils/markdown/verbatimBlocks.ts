@@ -1,10 +1,8 @@
 import { parseFenceLine } from '../fence'
+import { CODE_INDENT } from '../indentation'
 import type { BlockLine } from './blockLine'
 import { htmlBlockRule } from './htmlBlocks'
 import type { CodeToken, HtmlToken, MathBlockToken, ParagraphToken } from './tokens'
-
-/** Indentation that makes code of a line, or keeps it in the paragraph above, whatever it begins with. */
-export const CODE_INDENT = 4
 
 /** A block whose lines are kept as they are. */
 export interface VerbatimBlock {

@@ -1,4 +1,4 @@
-import type { FileDetails, FolderPart, OpenedFolder, TypedPath } from '../../drawn'
+import type { FileDetails, FolderPart, OpenedFolder, TypedPath } from '../../overlay/drawn'
 
 /** What a chooser can ask of the disk. Failures carry a text for the user. */
 export interface FileAccess {

@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import type { DrawnChooser, FolderEntry } from '../../drawn'
-import { wordsFor } from '../../words'
+import type { DrawnChooser, FolderEntry } from '../../overlay/drawn'
+import { wordsFor } from '../../words/words'
 import type { FileAccess } from './fileAccess'
 import { FileChooser } from './fileChooser'
 

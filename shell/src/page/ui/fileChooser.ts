@@ -1,5 +1,5 @@
-import type { DrawnChooser, Place } from '../../drawn'
-import type { Words } from '../../words'
+import type { DrawnChooser, Place } from '../../overlay/drawn'
+import type { Words } from '../../words/words'
 import { Dialog } from './dialog'
 import { icon } from './dom'
 import type { FileAccess } from './fileAccess'
@@ -28,7 +28,7 @@ const PLACE_ICONS: Readonly<Record<Place['kind'], string>> = {
   disk: 'M2 9.5 4 3h8l2 6.5V13H2zM2 9.5h12M11.5 11.3v.1',
 }
 
-export interface ChosenFiles {
+interface ChosenFiles {
   readonly paths: readonly string[]
   /** The folder that was shown last. */
   readonly folder: string

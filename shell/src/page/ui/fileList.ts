@@ -1,4 +1,4 @@
-import type { DrawnChooser, FileDetails } from '../../drawn'
+import type { DrawnChooser, FileDetails } from '../../overlay/drawn'
 import { type Build, icon } from './dom'
 import { type Column, compareFiles, type ListedFile, merge, type Order } from './fileOrder'
 import { FileTexts } from './fileTexts'
@@ -16,7 +16,7 @@ const ICONS = {
   descending: 'm5 6.5 3 3 3-3',
 }
 
-export interface FileListOwner {
+interface FileListOwner {
   /** Enter or a double click. */
   open(file: ListedFile): void
   selectionChanged(): void

@@ -1,4 +1,4 @@
-import type { FileDetails, FolderEntry } from '../../drawn'
+import type { FileDetails, FolderEntry } from '../../overlay/drawn'
 
 export interface ListedFile extends FolderEntry {
   /** Plain comparison of these keys gives the order that people expect: "Note 9" before "note 10", "é" beside "e". */
@@ -19,7 +19,7 @@ export function listFile(entry: FolderEntry): ListedFile {
 }
 
 /** Comparing with a collator costs seconds for 100,000 names; keys made once cost next to nothing. */
-export function sortKeyOf(name: string): string {
+function sortKeyOf(name: string): string {
   return name
     .normalize('NFD')
     .replace(/\p{M}+/gu, '')

@@ -15,6 +15,13 @@ const HOST_STYLES = `
 
 const darkMode = window.matchMedia('(prefers-color-scheme: dark)')
 
+/** The mode that the page declares, else the preferred one. */
+function pageMode(): string {
+  const declared = document.documentElement.dataset.colorScheme
+  if (declared === 'dark' || declared === 'light') return declared
+  return darkMode.matches ? 'dark' : 'light'
+}
+
 /**
  * A small document of the shell's own, laid over everything that the page shows. It lives in a closed shadow tree, with
  * its own focus, selection, events and styles, so the page can neither look into it nor act on it, and notices nothing.
@@ -104,12 +111,15 @@ export class Frame implements KeyboardHolder {
     this.document.adoptedStyleSheets = [sheet]
     const followMode = () => {
       // A frame whose mode differs from that of its element would be opaque.
-      const mode = darkMode.matches ? 'dark' : 'light'
+      const mode = pageMode()
       this.#frame.style.colorScheme = mode
       this.document.documentElement.style.colorScheme = mode
     }
     followMode()
     darkMode.addEventListener('change', followMode, { signal: this.#abort.signal })
+    const observer = new MutationObserver(followMode)
+    observer.observe(document.documentElement, { attributeFilter: ['data-color-scheme'] })
+    this.#abort.signal.addEventListener('abort', () => observer.disconnect())
   }
 
   /** The browser's own shortcuts, context menu, zooming and opening of dropped files have no place here. */

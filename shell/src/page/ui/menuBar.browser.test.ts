@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import type { DrawnItem } from '../../drawn'
+import type { DrawnItem } from '../../overlay/drawn'
 import { watchAltKey } from './altKey'
 import { guardPageFocus } from './keyboard'
 import { MenuBar } from './menuBar'

@@ -1,4 +1,4 @@
-import type { DrawnItem } from '../../drawn'
+import type { DrawnItem } from '../../overlay/drawn'
 import { wasAltAlone } from './altKey'
 import { builderOf } from './dom'
 import { Frame } from './frame'
@@ -11,7 +11,7 @@ import { placeBelow } from './placement'
 const HEIGHT = 30
 
 /** What the bar asks of the main side. */
-export interface MenuBarSource {
+interface MenuBarSource {
   /** The whole menu as it is now; it is kept up to date until `closed`. */
   open(): Promise<readonly DrawnItem[]>
   closed(chosen: number | null): void

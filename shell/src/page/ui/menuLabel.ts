@@ -1,4 +1,4 @@
-export interface MenuLabel {
+interface MenuLabel {
   readonly before: string
   /** The letter that chooses the item, as it stands in the label. */
   readonly accessKey: string

@@ -1,4 +1,4 @@
-import type { DrawnItem, Point } from '../../drawn'
+import type { DrawnItem, Point } from '../../overlay/drawn'
 import { type Build, builderOf, icon } from './dom'
 import { parseMenuLabel, plainMenuLabel } from './menuLabel'
 import { type Box, MARGIN, type Size } from './placement'

@@ -1,4 +1,4 @@
-import type { DrawnItem, Point } from '../../drawn'
+import type { DrawnItem, Point } from '../../overlay/drawn'
 import { plainMenuLabel } from './menuLabel'
 import { MenuList, sameLetter } from './menuList'
 import { type Box, isHeadingFor, placeBeside, type Size } from './placement'
@@ -9,7 +9,7 @@ const REST_DELAY = 280
 const TYPING_PAUSE = 900
 const MENU_PADDING = 5
 
-export type Place = (size: Size, space: Size) => Point
+type Place = (size: Size, space: Size) => Point
 
 interface Level {
   readonly list: MenuList
@@ -17,7 +17,7 @@ interface Level {
   readonly parent: number | null
 }
 
-export interface MenuStackOwner {
+interface MenuStackOwner {
   choose(item: DrawnItem): void
   /** Escape in the first menu, or a click beside all of them. */
   dismiss(): void

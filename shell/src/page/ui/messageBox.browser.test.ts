@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import type { DrawnMessage } from '../../drawn'
+import type { DrawnMessage } from '../../overlay/drawn'
 import { showMessageBox } from './messageBox'
 
 const BOX: DrawnMessage = {

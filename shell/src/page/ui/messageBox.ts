@@ -1,4 +1,4 @@
-import type { DrawnMessage, MessageAnswer } from '../../drawn'
+import type { DrawnMessage, MessageAnswer } from '../../overlay/drawn'
 import { Dialog } from './dialog'
 import { icon } from './dom'
 
@@ -30,7 +30,7 @@ const styles = `
 `
 
 /** Told how much higher the window of a box has to be for all of its content. */
-export type FitWindow = (growth: number) => void
+type FitWindow = (growth: number) => void
 
 /** A message with buttons. Resolves with the chosen one when the box has closed. */
 export function showMessageBox(box: DrawnMessage, fitWindow: FitWindow): Promise<MessageAnswer> {

@@ -129,7 +129,7 @@ export class Misspellings {
       characterData: true,
       subtree: true,
       attributes: true,
-      attributeFilter: ['spellcheck'],
+      attributeFilter: ['spellcheck', 'contenteditable'],
     })
     this.#checkSoon()
   }
@@ -141,7 +141,7 @@ export class Misspellings {
     const changed = new Set<Element>()
     for (const { target } of changes) {
       for (const host of this.#hosts) {
-        const paragraph = host.spellcheck && host.contains(target) ? paragraphOf(target, host) : null
+        const paragraph = isChecked(host) && host.contains(target) ? paragraphOf(target, host) : null
         if (paragraph && this.#marks.has(paragraph)) changed.add(paragraph)
       }
     }
@@ -165,7 +165,7 @@ export class Misspellings {
     const near = new Set<Element>()
     for (const host of this.#hosts) {
       if (!host.isConnected) this.#hosts.delete(host)
-      else if (host.spellcheck) for (const paragraph of paragraphsNear(host, MARGIN)) near.add(paragraph)
+      else if (isChecked(host)) for (const paragraph of paragraphsNear(host, MARGIN)) near.add(paragraph)
     }
     for (const paragraph of this.#marks.keys()) if (!near.has(paragraph)) this.#unmark(paragraph)
     for (const paragraph of near) this.#mark(paragraph)
@@ -243,6 +243,11 @@ function caretIn(element: Element, text: ParagraphText): number {
 function treeOf(element: Element): ShadowRoot | null {
   const root = element.getRootNode()
   return root instanceof ShadowRoot ? root : null
+}
+
+/** Text that has been locked since cannot be corrected, and is not underlined. */
+function isChecked(host: HTMLElement): boolean {
+  return host.spellcheck && host.contentEditable !== 'false'
 }
 
 function editableAround(target: EventTarget | null): HTMLElement | null {

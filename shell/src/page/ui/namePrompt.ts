@@ -1,4 +1,4 @@
-import type { Words } from '../../words'
+import type { Words } from '../../words/words'
 import { Dialog } from './dialog'
 
 const styles = `

@@ -1,10 +1,10 @@
-import type { OpenedFolder } from '../../drawn'
+import type { OpenedFolder } from '../../overlay/drawn'
 import { type Build, icon } from './dom'
 import { PathField, type PathFieldOwner } from './pathField'
 
 const SEPARATOR = 'M6 4.5 9.5 8 6 11.5'
 
-export interface PathBarOwner extends PathFieldOwner {
+interface PathBarOwner extends PathFieldOwner {
   open(path: string): void
   /** The text has been left with Escape. */
   leave(): void

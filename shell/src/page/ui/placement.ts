@@ -1,4 +1,4 @@
-import type { Point } from '../../drawn'
+import type { Point } from '../../overlay/drawn'
 
 export interface Size {
   readonly width: number

@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import type { DrawnItem } from '../../drawn'
+import type { DrawnItem } from '../../overlay/drawn'
 import { guardPageFocus } from './keyboard'
 import { PopupMenu } from './popupMenu'
 
@@ -51,7 +51,7 @@ describe('a popup menu', () => {
     ['finds an item by its first letters', 'com{Enter}', 8],
     ['closes level by level', '{End}{ArrowUp}{ArrowRight}{Escape}{Escape}', null],
   ])('%s', async (_, keys, chosen) => {
-    const answer = PopupMenu.show(MENU, { x: 20, y: 20 })
+    const answer = PopupMenu.show(MENU, { x: 20, y: 20 }, 'Menu')
     await userEvent.keyboard(keys)
     expect(await answer).toBe(chosen)
   })
@@ -73,7 +73,7 @@ describe('a popup menu', () => {
     for (const type of types) {
       window.addEventListener(type, () => events.push(type), { capture: true, signal: stop.signal })
     }
-    const answer = PopupMenu.show(MENU, { x: 20, y: 20 })
+    const answer = PopupMenu.show(MENU, { x: 20, y: 20 }, 'Menu')
     await settled()
     expect(window.frames.length).toBe(0)
     expect(getSelection()?.toString()).toBe('me')
@@ -89,7 +89,7 @@ describe('a popup menu', () => {
 
   test('keeps the keyboard when a script of the page moves the focus, and gives it there afterwards', async () => {
     const field = document.body.appendChild(document.createElement('input'))
-    const answer = PopupMenu.show(MENU, { x: 20, y: 20 })
+    const answer = PopupMenu.show(MENU, { x: 20, y: 20 }, 'Menu')
     field.focus()
     await userEvent.keyboard('{ArrowDown}{Enter}')
     expect(await answer).toBe(1)
@@ -97,7 +97,7 @@ describe('a popup menu', () => {
   })
 
   test('follows its items while it is open', async () => {
-    const answer = PopupMenu.show(MENU, { x: 20, y: 20 })
+    const answer = PopupMenu.show(MENU, { x: 20, y: 20 }, 'Menu')
     await userEvent.keyboard('{ArrowDown}')
     PopupMenu.update(MENU.map((entry) => ({ ...entry, enabled: entry.key !== 3 })))
     await userEvent.keyboard('{ArrowDown}{Enter}')
@@ -107,11 +107,11 @@ describe('a popup menu', () => {
   test('can be used above a modal dialog of the page, also one that opens later', async () => {
     const dialog = document.body.appendChild(document.createElement('dialog'))
     dialog.showModal()
-    const first = PopupMenu.show(MENU, { x: 20, y: 20 })
+    const first = PopupMenu.show(MENU, { x: 20, y: 20 }, 'Menu')
     await userEvent.keyboard('{ArrowDown}{Enter}')
     expect(await first).toBe(1)
     dialog.close()
-    const second = PopupMenu.show(MENU, { x: 20, y: 20 })
+    const second = PopupMenu.show(MENU, { x: 20, y: 20 }, 'Menu')
     dialog.showModal()
     await settled()
     await userEvent.keyboard('{ArrowDown}{Enter}')
@@ -119,7 +119,7 @@ describe('a popup menu', () => {
   })
 
   test('closes when the page takes it away', async () => {
-    const answer = PopupMenu.show(MENU, { x: 20, y: 20 })
+    const answer = PopupMenu.show(MENU, { x: 20, y: 20 }, 'Menu')
     document.documentElement.lastElementChild?.remove()
     expect(await answer).toBe(null)
   })

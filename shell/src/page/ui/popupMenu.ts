@@ -1,4 +1,4 @@
-import type { DrawnItem, Point } from '../../drawn'
+import type { DrawnItem, Point } from '../../overlay/drawn'
 import { Frame } from './frame'
 import { MenuStack } from './menuStack'
 import { menuStyles } from './menuStyles'
@@ -14,23 +14,24 @@ export class PopupMenu {
   private constructor(
     items: readonly DrawnItem[],
     point: Point,
+    label: string,
     private readonly answer: (chosen: number | null) => void,
   ) {
-    this.frame = new Frame('Menu', menuStyles, () => this.close(null))
+    this.frame = new Frame(label, menuStyles, () => this.close(null))
     this.stack = new MenuStack(this.frame.document, {
       choose: (item) => this.close(item.key),
       dismiss: () => this.close(null),
     })
     this.listen()
     this.frame.hold()
-    this.stack.open('Menu', items, (size, space) => placeAtPoint(point, size, space), 'none')
+    this.stack.open(label, items, (size, space) => placeAtPoint(point, size, space), 'none')
   }
 
   /** Resolves with the key of the chosen item, or null, when the menu has closed and the page has its focus back. */
-  static show(items: readonly DrawnItem[], point: Point): Promise<number | null> {
+  static show(items: readonly DrawnItem[], point: Point, label: string): Promise<number | null> {
     open?.close(null)
     return new Promise((resolve) => {
-      open = new PopupMenu(items, point, resolve)
+      open = new PopupMenu(items, point, label, resolve)
     })
   }
 

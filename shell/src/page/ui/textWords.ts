@@ -1,4 +1,4 @@
-export interface TextWord {
+interface TextWord {
   readonly text: string
   readonly start: number
   readonly end: number

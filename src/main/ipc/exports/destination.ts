@@ -3,7 +3,7 @@ import type { Desktop, DesktopWindow } from 'shell'
 import { isSameFile } from '../../filesystem/paths'
 import { t } from '../../i18n'
 
-export interface ExportedDocument {
+interface ExportedDocument {
   /** Empty for an unsaved document. */
   readonly pathname: string
   readonly title: string
@@ -20,7 +20,7 @@ export function sanitizeFilename(name: string): string {
 }
 
 /**
- * Asks where to export to. The answer has the format's extension, and the user has agreed to replace what is there. Null
+ * Asks where to export to. The path has the format's extension, and the user has agreed to replace what is there. Null
  * when they have not. Rejects when it is the exported document itself.
  */
 export async function askForDestination(

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Desktop, Page, SaveBox } from 'shell'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import type { ExportRequest } from '../../../common/exports'
+import type { ExportRequest } from '#common/exports'
 import { sanitizeFilename } from './destination'
 import { getPdfPageOptions, handleResponseForExport } from './documentExport'
 

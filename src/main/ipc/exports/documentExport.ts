@@ -1,6 +1,6 @@
 import type { Desktop, Page, PdfOptions } from 'shell'
-import type { ExportRequest, PdfPageOptions } from '../../../common/exports'
-import { errorMessage } from '../../filesystem/errors'
+import type { ExportRequest, PdfPageOptions } from '#common/exports'
+import { failureInWords } from '../../filesystem/failureWords'
 import { writeFile } from '../../filesystem/writeFile'
 import { log } from '../../utils/logger'
 import { askForDestination, exportName } from './destination'
@@ -27,7 +27,7 @@ export async function handleResponseForExport(
     page.push('lv::show-notification', {
       title: 'Export failure',
       type: 'error',
-      message: errorMessage(error),
+      message: failureInWords(error),
     })
   }
 }

@@ -1,5 +1,5 @@
 import type { Desktop } from 'shell'
-import type { ExportRequest, PandocExportRequest } from '../../../common/exports'
+import type { ExportRequest, PandocExportRequest } from '#common/exports'
 import { handleResponseForExport, handleResponseForPrint } from './documentExport'
 import { handlePandocExport } from './pandocExport'
 

@@ -1,17 +1,16 @@
-import { rename, rm } from 'node:fs/promises'
+import { readFile, rm } from 'node:fs/promises'
 import { dirname, isAbsolute, resolve } from 'node:path'
 import type { Desktop, Page } from 'shell'
-import type { PandocExportRequest } from '../../../common/exports'
-import {
-  formatLinksMedia,
-  PANDOC_EXPORT_FORMATS,
-  type PandocExportFormat,
-} from '../../../common/pandocFormats'
-import { errorMessage } from '../../filesystem/errors'
+import type { PandocExportRequest } from '#common/exports'
+import { formatLinksMedia, PANDOC_EXPORT_FORMATS, type PandocExportFormat } from '#common/pandocFormats'
+import { failureInWords } from '../../filesystem/failureWords'
 import { namingFinalPath, temporaryName } from '../../filesystem/temporary'
+import { writeFile } from '../../filesystem/writeFile'
 import { getCurrentLanguage, t } from '../../i18n'
 import { log } from '../../utils/logger'
-import { getReaderExtensions, listLinkedMedia, toFile } from '../pandoc'
+import { getReaderExtensions, listLinkedMedia, toFile, toTree } from '../pandoc'
+import { withDiagramPictures } from '../pandoc/diagrams'
+import { withImagesOnly } from '../pandoc/imagesOnly'
 import { getPandocReader } from '../pandoc/reader'
 import { askForDestination, exportName } from './destination'
 
@@ -32,7 +31,10 @@ export async function handlePandocExport(
     const name = exportName(request)
     const filePath = await askForDestination(desktop, page.window, request, name, format)
     if (!filePath) return
-    const { warnings } = await convert(request, format, filePath, request.title || name)
+    page.push('lv::export-working', true)
+    const { warnings } = await convert(request, format, filePath, request.title || name).finally(() =>
+      page.push('lv::export-working', false),
+    )
     const summary = summarizePandocWarnings(warnings)
     if (summary) {
       log.warn(`pandoc export warnings for ${filePath}:`, warnings)
@@ -46,7 +48,7 @@ export async function handlePandocExport(
   } catch (error) {
     log.error('Error while exporting with pandoc:', error)
     const title = t('editor.export.failed', { type: format.label })
-    const message = errorMessage(error)
+    const message = failureInWords(error)
     page.push('lv::show-notification', {
       title,
       type: 'error',
@@ -61,15 +63,21 @@ async function convert(
   filePath: string,
   title: string,
 ): Promise<{ warnings: string }> {
-  const { markdown, pathname, footnote, ...switches } = request
+  const { markdown, pathname, footnote, diagrams = [], ...switches } = request
   const reader = getPandocReader({ ...switches, footnotes: footnote }, await getReaderExtensions())
   const sourceFolder = pathname ? dirname(pathname) : undefined
   const media = formatLinksMedia(format) ? await listLinkedMedia(markdown, reader) : []
+  const mirrorMedia = formatLinksMedia(format) && shouldMirrorMedia(media, sourceFolder, dirname(filePath))
+  const written = await toTree(markdown, reader)
+  const takesFiles = mirrorMedia || !formatLinksMedia(format)
+  const { tree, refused } = takesFiles
+    ? withImagesOnly(written, sourceFolder)
+    : { tree: written, refused: [] }
   const options = {
     cwd: sourceFolder,
     resourcePath: sourceFolder,
-    mirrorMedia: formatLinksMedia(format) && shouldMirrorMedia(media, sourceFolder, dirname(filePath)),
-    reader,
+    mirrorMedia,
+    reader: 'json',
     metadata: {
       lang: getPandocLanguage(getCurrentLanguage()),
       ...(format.target === 'epub3' ? { title } : {}),
@@ -78,12 +86,13 @@ async function convert(
   // Beside the file that it replaces, which stays as it is if pandoc fails.
   const temporary = temporaryName(dirname(filePath))
   try {
-    const result = await toFile(format.target, temporary, markdown, options)
-    await rename(temporary, filePath)
-    return result
+    const { warnings } = await toFile(format.target, temporary, withDiagramPictures(tree, diagrams), options)
+    await writeFile(filePath, await readFile(temporary))
+    return { warnings: [...refused.map((name) => t('dialog.exportNoImage', { name })), warnings].join('\n') }
   } catch (error) {
-    await rm(temporary, { force: true })
     throw namingFinalPath(error, temporary, filePath)
+  } finally {
+    await rm(temporary, { force: true })
   }
 }
 

@@ -1,5 +1,5 @@
 import type { Messages } from 'shell'
-import { preferencesSchema } from '../../../common/preferences/schema'
+import { preferencesSchema } from '#common/preferences/schema'
 import { log } from '../../utils/logger'
 import { failure, fetchImage } from './image'
 import type { Fetch } from './request'

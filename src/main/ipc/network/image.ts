@@ -1,4 +1,4 @@
-import type { FetchResult } from '../../../common/bridge/pageGlobals'
+import type { FetchResult } from '#common/bridge/pageGlobals'
 import { errorMessage } from '../../filesystem/errors'
 import { type Fetch, fetchWithin, readCapped } from './request'
 
@@ -6,13 +6,13 @@ const TIMEOUT_MS = 15_000
 export const MAX_IMAGE_BYTES = 20 * 1024 * 1024
 const GENERIC_TYPE = 'application/octet-stream'
 
-export interface ImageFetchOptions {
+interface ImageFetchOptions {
   readonly redirect: 'follow' | 'error'
-  /** Also takes an answer that does not say what it is, for the page to find out. */
+  /** Also takes a response that does not say what it is, for the page to find out. */
   readonly allowGenericContentType?: boolean
 }
 
-/** Fetches an image. Never rejects: what went wrong is the answer. */
+/** Fetches an image. Never rejects: a failure is part of the result. */
 export async function fetchImage(
   address: string,
   options: ImageFetchOptions,

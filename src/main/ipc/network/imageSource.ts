@@ -1,6 +1,6 @@
 import { readFile, stat } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
-import type { FetchResult } from '../../../common/bridge/pageGlobals'
+import type { FetchResult } from '#common/bridge/pageGlobals'
 import { errorMessage } from '../../filesystem/errors'
 import { failure, fetchImage, MAX_IMAGE_BYTES } from './image'
 import type { Fetch } from './request'

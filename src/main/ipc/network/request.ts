@@ -1,7 +1,7 @@
 export type Fetch = typeof fetch
 
 /**
- * Fetches with a time limit that covers the whole answer: a server may also stop in the middle of it, or go on for ever,
+ * Fetches with a time limit that covers the whole response: a server may also stop in the middle of it, or go on for ever,
  * one byte at a time. Nothing is sent that tells who asks.
  */
 export async function fetchWithin<Result>(

@@ -3,7 +3,7 @@ import { dirname, isAbsolute, join } from 'node:path'
 import { findOnPath, isBatchFile, resolveCommand } from '../resolveCommand'
 import { type Extensions, getPandocReader, type ReaderExtensions } from './reader'
 
-export interface ConversionOptions {
+interface ConversionOptions {
   /** The folder that relative paths in the text count from. */
   readonly cwd?: string
   readonly reader?: string
@@ -17,7 +17,7 @@ export interface ConversionOptions {
 let foundCommand: string | null = null
 let foundExtensions: ReaderExtensions | null = null
 
-export async function findPandoc(): Promise<string | null> {
+async function findPandoc(): Promise<string | null> {
   foundCommand ??= await locatePandoc()
   return foundCommand
 }
@@ -59,11 +59,15 @@ export async function toFile(
   return { warnings: complaint }
 }
 
+/** The text as pandoc's document tree, which the reader "json" takes. */
+export async function toTree(text: string, reader: string): Promise<string> {
+  return (await run(['-f', reader, '-t', 'json'], text)).output
+}
+
 /** Where the images of a Markdown text are, in their order. */
 export async function listLinkedMedia(text: string, reader: string): Promise<string[]> {
   try {
-    const { output } = await run(['-f', reader, '-t', 'json'], text)
-    return imageTargets(JSON.parse(output))
+    return imageTargets(JSON.parse(await toTree(text, reader)))
   } catch {
     return []
   }

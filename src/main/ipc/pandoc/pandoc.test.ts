@@ -1,9 +1,18 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
 import type { Desktop, Page } from 'shell'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import type { PandocExportRequest } from '../../../common/exports'
+import type { PandocExportRequest } from '#common/exports'
 import { mainEvents } from '../../events'
 import {
   getPandocLanguage,
@@ -20,6 +29,8 @@ vi.mock('../../i18n', () => ({
   t: (key: string, values: object = {}) => [key, ...Object.values(values)].join(' '),
 }))
 vi.mock('../../utils/logger', () => ({ log: { error: () => {}, warn: () => {} } }))
+
+const LOGO = join(import.meta.dirname, '..', '..', '..', '..', 'static', 'logo-96px.png')
 
 let folder: string
 beforeEach(() => {
@@ -98,14 +109,32 @@ describe('the installed pandoc', () => {
     expect(await listLinkedMedia('x', 'no-such-reader')).toEqual([])
   })
 
+  test('brings formulas, tables and pictures back from Word', async () => {
+    const line = 'A long line. '.repeat(10).trim()
+    const reader = getPandocReader({}, await getReaderExtensions())
+    await toFile('docx', join(folder, 'a.docx'), `${line} $x^2$ ![](<${LOGO}>)\n\n| a |\n|---|\n| 1 |\n`, {
+      reader,
+    })
+    let markdown = ''
+    const stop = mainEvents.on('app-open-markdown-by-id', (_, text) => {
+      markdown = text
+    })
+    await openPandocFile({ id: 3 } as Page['window'], join(folder, 'a.docx'), join(folder, 'images'))
+    stop()
+    expect(markdown).toContain(`${line} $x^{2}$`)
+    expect(markdown).toMatch(/^\| 1 +\|$/m)
+    const [picture = ''] = /(?<=["(])[^"(]+\.png/.exec(markdown) ?? []
+    expect(readFileSync(picture)).toEqual(readFileSync(LOGO))
+  })
+
   test('opens an imported file, or says what is wrong with it', async () => {
     const window = { id: 3, page: { push: vi.fn() } } as unknown as Page['window']
     const opened: unknown[] = []
     const stop = mainEvents.on('app-open-markdown-by-id', (...values) => opened.push(values))
     writeFileSync(join(folder, 'a.html'), '<h1>A</h1>')
     writeFileSync(join(folder, 'a.docx'), 'no document')
-    await openPandocFile(window, join(folder, 'a.html'))
-    await openPandocFile(window, join(folder, 'a.docx'))
+    await openPandocFile(window, join(folder, 'a.html'), folder)
+    await openPandocFile(window, join(folder, 'a.docx'), folder)
     stop()
     expect(opened).toEqual([[3, expect.stringContaining('A\n')]])
     expect(window.page.push).toHaveBeenCalledTimes(1)
@@ -115,22 +144,57 @@ describe('the installed pandoc', () => {
 })
 
 describe('an export with pandoc', () => {
-  async function exportAs(target: string, chosen: string, convert = handlePandocExport) {
+  const WORKING = [true, false].map((isWorking) => ['lv::export-working', isWorking])
+
+  async function exportAs(target: string, chosen: string, convert = handlePandocExport, more = {}) {
     const source = join(folder, 'notes')
     mkdirSync(source)
-    writeFileSync(join(source, 'a.png'), 'image')
+    writeFileSync(join(source, 'a.png'), readFileSync(LOGO))
     const pushed: unknown[][] = []
     const dialogs = { showSave: async () => join(folder, chosen) }
     const page = { window: {}, push: (...message: unknown[]) => void pushed.push(message) } as unknown as Page
-    const request = { target, markdown: '![a](a.png)', title: 'T', pathname: join(source, 'n.md') }
+    const request = { target, markdown: '![a](a.png)', title: 'T', pathname: join(source, 'n.md'), ...more }
     await convert({ dialogs } as unknown as Desktop, page, request as PandocExportRequest)
     return pushed
   }
+
+  test('puts the pictures of diagrams in the place of their source', async () => {
+    const markdown = '> ```mermaid\n> graph\tLR\n> ```\n\n```mermaid\nmistake\n```'
+    const diagrams = [{ type: 'mermaid', code: 'graph\tLR', png: readFileSync(LOGO), width: 48 }]
+    await exportAs('docx', 'n.docx', handlePandocExport, { markdown, diagrams })
+    const html = await pandoc(join(folder, 'n.docx'), 'html')
+    expect(html).toMatch(/<img [^>]*width:0\.5in[\s\S]*mistake/)
+    expect(html).not.toMatch(/graph\s+LR/)
+  })
+
+  test.skipIf(process.platform === 'win32').each([
+    ['docx', '![x](SECRET)'],
+    ['odt', '![x](../link.png)'],
+    ['docx', '![x](file://SECRET?a.png)'],
+    ['epub', '![x](../%73ecret.txt#a.png)'],
+    ['epub', '<video poster=SECRET></video> <img alt="src=\'" src="SECRET" title="\'">'],
+    ['epub', '<img src="../&#115;ecret.txt">'],
+    ['epub', '---\ncover-image: SECRET\ncss: SECRET\nstylesheet: SECRET\n---'],
+    ['latex', '![x](SECRET)'],
+  ])('to %s takes nothing but images from %j', async (target, source) => {
+    const secret = join(folder, 'secret.txt')
+    writeFileSync(secret, 'password')
+    symlinkSync(secret, join(folder, 'link.png'))
+    mkdirSync(join(folder, 'out'))
+    const markdown = `${source.replaceAll('SECRET', secret)}\n\n![a](a.png)`
+    await exportAs(target, `out/n.${target}`, handlePandocExport, { markdown })
+    const written = readdirSync(join(folder, 'out')).map((name) => readFileSync(join(folder, 'out', name)))
+    // An archive lists the checksum of each file in it.
+    const holds = (bytes: Buffer) =>
+      written.some((file) => file.equals(bytes) || file.includes(gzipSync(bytes).subarray(-8, -4)))
+    expect([holds(readFileSync(LOGO)), holds(readFileSync(secret))]).toEqual([true, false])
+  })
 
   test('takes linked images along', async () => {
     mkdirSync(join(folder, 'out'))
     const filePath = join(folder, 'out', 'n.tex')
     expect(await exportAs('latex', 'out/n.tex')).toEqual([
+      ...WORKING,
       ['lv::export-success', { type: 'latex', filePath, linksMedia: true }],
     ])
     expect(readdirSync(join(folder, 'out')).sort()).toEqual(['a.png', 'n.tex'])
@@ -148,7 +212,10 @@ describe('an export with pandoc', () => {
     vi.resetModules()
     const { handlePandocExport: convert } = await import('../exports/pandocExport')
     const notice = { title: 'editor.export.failed Word (.docx)', type: 'error', message: '<b> is bad' }
-    expect(await exportAs('docx', 'old.docx', convert)).toEqual([['lv::show-notification', notice]])
+    expect(await exportAs('docx', 'old.docx', convert)).toEqual([
+      ...WORKING,
+      ['lv::show-notification', notice],
+    ])
     vi.unstubAllEnvs()
     expect(readFileSync(join(folder, 'old.docx'), 'utf8')).toBe('old')
     expect(readdirSync(folder).sort()).toEqual(['notes', 'old.docx', 'pandoc'])

@@ -1,5 +1,5 @@
 /** The Markdown extensions that the user has switched on, in the names of the preferences. */
-export type MarkdownSwitches = {
+type MarkdownSwitches = {
   readonly superSubScript?: boolean
   readonly githubAlerts?: boolean
   readonly footnotes?: boolean
@@ -44,6 +44,10 @@ export function getPandocReader(switches: MarkdownSwitches, extensions?: ReaderE
   return `markdown${extensions ? alignedFlags(switches, extensions) : cautiousFlags(switches)}`
 }
 
+/** The writer whose tables, lists and formulas the editor can show; pandoc's own Markdown has other ones. */
+export const getPandocWriter = (extensions: ReaderExtensions | null): string =>
+  `gfm${gfmFlags({ githubAlerts: true }, extensions?.gfm)}`
+
 function gfmFlags(switches: MarkdownSwitches, known?: Extensions): string {
   const {
     githubAlerts = false,
@@ -56,7 +60,10 @@ function gfmFlags(switches: MarkdownSwitches, known?: Extensions): string {
     known?.has('alerts') ? flag('alerts', githubAlerts) : '',
     superSubScript ? '+superscript+subscript' : '',
     footnotes ? '' : '-footnotes',
-    texMathDollars ? '' : '-tex_math_dollars',
+    // Older releases have it off.
+    texMathDollars === (known?.get('tex_math_dollars') ?? true)
+      ? ''
+      : flag('tex_math_dollars', texMathDollars),
     known?.has('tex_math_gfm') ? flag('tex_math_gfm', texMathGfm) : '',
   ].join('')
 }

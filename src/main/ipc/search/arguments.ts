@@ -1,6 +1,6 @@
 import { basename, sep } from 'node:path'
-import { hasMarkdownExtension, MARKDOWN_EXTENSIONS } from '../../../common/filesystem/paths'
-import type { SearchOptions } from '../../../common/filesystem/search'
+import { hasMarkdownExtension, MARKDOWN_EXTENSIONS } from '#common/filesystem/paths'
+import type { SearchOptions } from '#common/filesystem/search'
 
 /** Spares the program all other files. Its types know capitals from small letters. */
 const ONLY_MARKDOWN = [

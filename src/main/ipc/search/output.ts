@@ -1,4 +1,4 @@
-import type { FileMatches, SearchMatch, TextPosition } from '../../../common/filesystem/search'
+import type { FileMatches, SearchMatch, TextPosition } from '#common/filesystem/search'
 import { log } from '../../utils/logger'
 
 /**

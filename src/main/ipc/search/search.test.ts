@@ -2,7 +2,7 @@ import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:f
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
-import type { FileMatches, SearchOptions, SearchRequest } from '../../../common/filesystem/search'
+import type { FileMatches, SearchOptions, SearchRequest } from '#common/filesystem/search'
 import { inclusionTest } from './inclusions'
 import { Search, type SearchEnd } from './search'
 
@@ -148,6 +148,13 @@ describe('a search that does not reach its end', () => {
     const { results, end } = await search({ directories: [missing, root], pattern: 'odd' })
     expect(results).toHaveLength(1)
     expect(end).toEqual({ outcome: 'error', error: expect.stringContaining(missing) })
+  })
+
+  test('a file in the place of a folder', async () => {
+    const file = join(root, 'code.js')
+    const { results, end } = await search({ directories: [file, root], pattern: 'odd' })
+    expect(results).toHaveLength(1)
+    expect(end).toEqual({ outcome: 'error', error: expect.stringContaining(file) })
   })
 
   test('a pattern that is none', async () => {

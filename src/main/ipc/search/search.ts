@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import type { FileMatches, SearchRequest } from '../../../common/filesystem/search'
+import type { FileMatches, SearchRequest } from '#common/filesystem/search'
 import { errorMessage } from '../../filesystem/errors'
 import { isDirectory2 } from '../../filesystem/files'
 import { log } from '../../utils/logger'
@@ -14,7 +14,7 @@ const COMPLAINT_LIMIT = 10_000
 export type SearchEnd =
   { readonly outcome: 'done' | 'cancelled' } | { readonly outcome: 'error'; readonly error: string }
 
-export interface SearchListener {
+interface SearchListener {
   onResult(result: string | FileMatches): void
   /** Called once. Nothing follows. */
   onEnd(end: SearchEnd): void
@@ -39,7 +39,13 @@ export class Search {
     const { directories } = this.#request
     this.#openRoots = directories.length
     if (directories.length === 0) this.#end({ outcome: 'done' })
-    for (const root of directories) this.#searchIn(root)
+    for (const root of directories) {
+      try {
+        this.#searchIn(root)
+      } catch (error) {
+        this.#failToStart(root, error)
+      }
+    }
   }
 
   cancel(): void {
@@ -78,14 +84,16 @@ export class Search {
     child.stderr.setEncoding('utf8').on('data', (text: string) => {
       if (complaint.length < COMPLAINT_LIMIT) complaint += text
     })
-    child.once('error', (error) => {
-      this.#finishRoot(isDirectory2(root) ? errorMessage(error) : `There is no folder "${root}"`)
-    })
+    child.once('error', (error) => this.#failToStart(root, error))
     child.once('close', (code, signal) => {
       if (child.pid === undefined) return
       output.end()
       this.#finishRoot(failureOf(code, signal, complaint.trim(), hasResults))
     })
+  }
+
+  #failToStart(root: string, error: unknown): void {
+    this.#finishRoot(isDirectory2(root) ? errorMessage(error) : `There is no folder "${root}"`)
   }
 
   #finishRoot(failure: string | null): void {

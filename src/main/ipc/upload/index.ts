@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, extname, join, resolve } from 'node:path'
 import type { Messages } from 'shell'
-import type { UploadRequest } from '../../../common/bridge/pageGlobals'
+import type { UploadRequest } from '#common/bridge/pageGlobals'
 import { isImageFile } from '../../filesystem/files'
 import { type UploaderSettings, uploadFromPath } from './uploaders'
 

@@ -1,4 +1,4 @@
-import { isPlainObject } from '../../../common/preferences/schema'
+import { isPlainObject } from '#common/preferences/schema'
 
 const SUCCESS_MARKER = '[PicGo SUCCESS]:'
 
@@ -22,9 +22,9 @@ function addressAfterSuccess(line: string): string | null {
 function addressInJson(line: string): string | null {
   if (!/^\{.*\}$/.test(line)) return null
   try {
-    const answer: unknown = JSON.parse(line)
-    if (!isPlainObject(answer)) return null
-    const { success, imgUrl, result, url } = answer
+    const parsed: unknown = JSON.parse(line)
+    if (!isPlainObject(parsed)) return null
+    const { success, imgUrl, result, url } = parsed
     if (success !== true) return null
     if (typeof imgUrl === 'string') return imgUrl
     if (Array.isArray(result) && result.length > 0) return String(result.at(-1))

@@ -53,7 +53,7 @@ describe.skipIf(process.platform === 'win32')('an upload', () => {
     }
   })
 
-  test('that answers nothing has failed', async () => {
+  test('that prints nothing has failed', async () => {
     writeFileSync(join(folder, 'a.png'), '')
     await expect(upload('a.png', 'exit 0')).rejects.toThrow('no address')
   })

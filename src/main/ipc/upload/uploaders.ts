@@ -6,7 +6,7 @@ import { parsePicgoOutput } from './picgoOutput'
 
 const execute = promisify(execFile)
 
-/** How much of an answer without an address the user is shown. */
+/** How much of an output without an address the user is shown. */
 const SHOWN_OUTPUT = 400
 
 /** Which program uploads, as the user has set it. */
@@ -16,7 +16,7 @@ export interface UploaderSettings {
   readonly cliScript?: string
 }
 
-/** Uploads an image and gives its address. */
+/** Uploads an image and returns its address. */
 export function uploadFromPath(
   path: string,
   { currentUploader, cliScript }: UploaderSettings,
@@ -41,7 +41,7 @@ async function uploadByCli(script: string, path: string): Promise<string> {
   await ensureShellEnvPath()
   const { stdout } = await run(script, [path])
   const address = stdout.trim()
-  if (!address) throw new Error('The upload script answered no address')
+  if (!address) throw new Error('The upload script printed no address')
   return address
 }
 

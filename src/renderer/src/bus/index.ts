@@ -1,5 +1,13 @@
 import type { Kivo, SelectionState } from 'kivo'
-import type { SourceSelection } from '../../../common/applicationState/records'
+import type { ParagraphAction } from 'kivo/actions'
+import { getCurrentScope, onScopeDispose } from 'vue'
+import type { SourceSelection } from '#common/applicationState/records'
+import type { Pushes } from '#common/channels'
+import { TypedEmitter } from '#common/emitter'
+import type { PaletteCommand } from '../commands/paletteCommand'
+import type { Media } from '../components/mediaViewer/content'
+import { listen } from '../messages'
+import type { ExportOptions, ExportType } from '../services/export/options'
 
 /** An inline format. */
 export type FormatType = Parameters<Kivo['format']>[0]
@@ -18,21 +26,33 @@ export interface FileChange {
 }
 
 /**
- * What the parts of a page tell one another. Where a name is that of a message from the main process, both lead to the
- * same action. Whoever tells or hears something new adds it here.
+ * What the parts of a page tell one another. They may also raise any "lv::" push of the main process under its own name
+ * and with its own values, so that a menu and the command palette lead to the same action.
  */
 export interface BusEvents {
   /** The views show the text before `emit` returns. */
   'file-changed': FileChange
-  /** The rendered view gives its latest text to the editor store before `emit` returns. */
+  /** The view that is shown gives its latest text to the editor store before `emit` returns. */
   'flush-active-editor': undefined
   'editor-focus': undefined
   'editor-blur': undefined
   /** The GitHub slug of a heading, or the id of an element in the document. */
   'scroll-to-anchor': string
+  /** The source view begins: the rendered view gives its text and its caret to the tab, and stands aside. */
+  'source-takeover': undefined
+  /** The slug of an entry of the outline. */
+  'scroll-to-header': string
   'toggle-read-only': undefined
   'language-changed': string
-  'show-command-palette': undefined
+  /** Without a command the palette shows its root. */
+  'show-command-palette': PaletteCommand | undefined
+  'cmd::register-command': PaletteCommand
+  'cmd::sort-commands': undefined
+  /** The id of one of the palette's root entries. */
+  'cmd::execute': string
+  'outline:set-all-expanded': boolean
+  /** The code of a dictionary. */
+  'switch-spellchecker-language': string
 
   undo: undefined
   redo: undefined
@@ -48,50 +68,93 @@ export interface BusEvents {
   findPrev: undefined
   replace: undefined
   findInFolder: undefined
-  paragraph: string
+  paragraph: ParagraphAction
   format: FormatType
+  tableDialog: undefined
+  'insert-table': { readonly rows: number; readonly columns: number }
+  searchValue: { readonly value: string; readonly opt: Parameters<Kivo['search']>[1] & object }
+  replaceValue: { readonly value: string; readonly opt: Parameters<Kivo['replace']>[1] }
+  'find-action': 'next' | 'previous'
+  'search-visibility': boolean
+  'search-focus-editor': undefined
+  /** Hides the find bar. */
+  'search-blur': undefined
 
+  aboutDialog: undefined
+  rename: undefined
+  showExportDialog: ExportType
+  export: ExportOptions
+  /** The main process is done with the print view. */
+  'print-service-clearup': undefined
+  /** Opens the viewer; null closes it. */
+  'show-media': Media | null
+  /** The path of the picture; empty when none was taken. */
+  'screenshot-captured': string
+  insertParagraph: 'before' | 'after'
+  'replace-misspelling': { readonly word: string; readonly replacement: string }
+  'open-command-spellchecker-switch-language': undefined
+  'invalidate-image-cache': undefined
   importDialog: boolean
   'SIDEBAR::focus-tree': undefined
+  /** The root's key; without one, no root is left. */
+  'SIDEBAR::focus-root': string | undefined
+  /** Opens the side bar on a file, or on the current document's. */
+  'SIDEBAR::reveal-file': string | undefined
+  /** Has the tree, which is shown already, unfold and scroll to a path. */
+  'SIDEBAR::reveal-path': string
+  'SIDEBAR::new': 'file' | 'directory'
+  'SIDEBAR::copy-cut': 'copy' | 'cut'
+  'SIDEBAR::paste': undefined
+  'SIDEBAR::rename': undefined
+  'SIDEBAR::remove': undefined
+  'SIDEBAR::copy-path': undefined
+  'SIDEBAR::show-in-folder': undefined
+  'SIDEBAR::show-new-input': undefined
+  'SIDEBAR::show-rename-input': undefined
   'view:toggle-layout-entry': string
   'view:toggle-view-entry': string
 
-  'lv::editor-edit-action': string
-  'lv::editor-ask-file-save': undefined
-  'lv::editor-ask-file-save-as': undefined
-  'lv::editor-close-tab': undefined
-  'lv::new-untitled-tab': { readonly selected?: boolean; readonly markdown?: string } | undefined
-  'lv::tabs-cycle-left': undefined
-  'lv::tabs-cycle-right': undefined
-  'lv::set-line-ending': 'lf' | 'crlf'
   'lv::set-file-encoding': string
   'lv::set-final-newline': 0 | 1 | 3
-  'lv::window-zoom': number
 }
 
-type Payload<Name extends keyof BusEvents> = undefined extends BusEvents[Name]
-  ? [payload?: BusEvents[Name]]
-  : [payload: BusEvents[Name]]
-type Handler<Name extends keyof BusEvents> = (...payload: Payload<Name>) => void
+type PushName = Extract<keyof Pushes, `lv::${string}`>
 
-const handlers = new Map<keyof BusEvents, Handler<never>[]>()
+/** The values that go with each name. */
+type PageEvents = { [Name in PushName]: Parameters<Pushes[Name]> } & {
+  [Name in keyof BusEvents]: undefined extends BusEvents[Name]
+    ? [payload?: BusEvents[Name]]
+    : [payload: BusEvents[Name]]
+}
+
+type PageEventName = keyof PageEvents
+
+const bus = new TypedEmitter<Record<PageEventName, unknown[]>>()
+
+const isPushName = (name: PageEventName): name is PushName => name.startsWith('lv::')
+
+/**
+ * Listens to a bus event and to the main process's push of the same name, until the component or store that calls it
+ * ends. Returns the function that ends it earlier; after an `await` there is no owner, and only that function ends it.
+ */
+export function subscribe<Name extends PageEventName>(
+  name: Name,
+  listener: (...values: PageEvents[Name]) => void,
+): () => void {
+  const call = (...values: unknown[]): void => Reflect.apply(listener, undefined, values)
+  const stopEvents = bus.on(name, call)
+  const stopPushes = isPushName(name) ? listen<PushName>(name, call) : null
+  const stop = () => {
+    stopPushes?.()
+    stopEvents()
+  }
+  if (getCurrentScope()) onScopeDispose(stop)
+  return stop
+}
 
 export const emitter = {
-  /** Answers the function that takes the handler away again. */
-  on<Name extends keyof BusEvents>(name: Name, handler: Handler<Name>): () => void {
-    const ofName = handlers.get(name) ?? []
-    handlers.set(name, [...ofName, handler])
-    return () => emitter.off(name, handler)
-  },
-
-  off<Name extends keyof BusEvents>(name: Name, handler: Handler<Name>): void {
-    const ofName = handlers.get(name) ?? []
-    const index = ofName.indexOf(handler)
-    if (index >= 0) handlers.set(name, ofName.toSpliced(index, 1))
-  },
-
-  /** Runs the handlers, in the order in which they came, before it returns. */
-  emit<Name extends keyof BusEvents>(name: Name, ...payload: Payload<Name>): void {
-    for (const handler of handlers.get(name) ?? []) Reflect.apply(handler, undefined, payload)
+  /** Runs the listeners, in the order in which they came, before it returns. */
+  emit<Name extends PageEventName>(name: Name, ...values: PageEvents[Name]): void {
+    bus.emit(name, ...values)
   },
 }

@@ -1,6 +1,6 @@
 import { shallowReactive, shallowRef } from 'vue'
+import { type Catalogue, findMessage, type MessageParameters } from '#common/i18n'
 import english from '../../../../static/locales/en.json'
-import { type Catalogue, findMessage, type MessageParameters } from '../../../common/i18n'
 import { emitter } from '../bus'
 import { listen, send } from '../messages'
 
@@ -30,7 +30,9 @@ export async function setLanguage(language: string | null | undefined): Promise<
   const catalogue = catalogues.get(language) ?? (await load(language))
   if (!catalogue) return
   catalogues.set(language, catalogue)
-  if (wanted === language) current.value = language
+  if (wanted !== language) return
+  current.value = language
+  document.documentElement.lang = language
 }
 
 function load(language: string): Promise<Catalogue | null> {
@@ -45,7 +47,7 @@ function load(language: string): Promise<Catalogue | null> {
 export function listenForLanguage(): void {
   const follow = async (language: string) => {
     await setLanguage(language)
-    emitter.emit('language-changed', language)
+    if (!language || language === wanted) emitter.emit('language-changed', language)
   }
   listen('language-changed', follow)
   listen('lv::current-language', follow)

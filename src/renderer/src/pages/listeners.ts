@@ -1,11 +1,17 @@
+import { logger } from 'kivo'
 import { watch } from 'vue'
+import { log } from '../log'
 import { send } from '../messages'
+import { followSpelling } from '../spellchecker/followSpelling'
 import { useMainStore } from '../store'
+import { useAutoUpdatesStore } from '../store/autoUpdates'
+import { useCommandCenterStore } from '../store/commandCenter'
 import { useEditorStore } from '../store/editor'
 import { useLayoutStore } from '../store/layout'
 import { useListenForMainStore } from '../store/listenForMain'
 import { useNotificationStore } from '../store/notification'
 import { usePreferencesStore } from '../store/preferences'
+import { useProjectStore } from '../store/project'
 import { together } from '../util'
 
 /** Has every store hear what is meant for it. Nothing may come before: the window session starts after this. */
@@ -13,12 +19,22 @@ export function startListening(): () => void {
   const editor = useEditorStore()
   const listenForMain = useListenForMainStore()
   const preferences = usePreferencesStore()
+  const project = useProjectStore()
+  // Not in the code that all windows share: the preferences window would have to load the engine for it.
+  logger.setSink((level, ...message) => {
+    if (level === 'warn' || level === 'error') log[level]('[kivo]', ...message)
+  })
   useMainStore().LISTEN_WIN_STATUS()
+  useCommandCenterStore().LISTEN_COMMAND_CENTER_BUS()
   useLayoutStore().LISTEN_FOR_LAYOUT()
   useNotificationStore().listenForNotification()
   listenForMain.LISTEN_FOR_PARAGRAPH_INLINE_STYLE()
-  preferences.LISTEN_FOR_VIEW()
-  preferences.LISTEN_TOGGLE_VIEW()
+  listenForMain.LISTEN_FOR_SHOW_DIALOG()
+  listenForMain.LISTEN_FOR_PANDOC_EXPORT()
+  useAutoUpdatesStore().LISTEN_FOR_UPDATE()
+  editor.LISTEN_FOR_READING_MODE()
+  editor.LISTEN_FOR_VIEW()
+  editor.LISTEN_TOGGLE_VIEW()
   preferences.ASK_FOR_USER_PREFERENCE()
   editor.LISTEN_FOR_SAVE()
   editor.LISTEN_FOR_SAVE_AS()
@@ -28,11 +44,26 @@ export function startListening(): () => void {
   editor.LISTEN_FOR_TAB_CYCLE()
   editor.LISTEN_FOR_SWITCH_TABS()
   editor.LISTEN_FOR_FILE_CHANGE()
+  editor.LISTEN_FOR_RENAME()
+  editor.LISTEN_FOR_MOVE_TO()
+  editor.LISTEN_FOR_EXPORT_SUCCESS()
+  editor.LISTEN_FOR_EXPORT_PROGRESS()
+  editor.LISTEN_FOR_PRINT_SERVICE_CLEARUP()
+  editor.LISTEN_SCREEN_SHOT()
+  editor.LISTEN_FOR_RELOAD_IMAGES()
+  editor.LISTEN_FOR_CONTEXT_MENU()
+  project.LISTEN_FOR_UPDATE_PROJECT()
+  project.LISTEN_FOR_LOAD_PROJECT()
+  const spellChecker = followSpelling()
+  import('../commands/editorCommands')
+    .then(({ REGISTER_EDITOR_COMMANDS }) => REGISTER_EDITOR_COMMANDS(spellChecker))
+    .catch(log.error)
   const stops = [
+    project.LISTEN_FOR_SIDEBAR_CONTEXT_MENU(),
     listenForMain.LISTEN_FOR_EDIT(),
     // The menu offers what can be done with the document.
     watch(
-      () => [editor.currentFile?.readOnly ?? false, editor.currentFile !== null],
+      () => [editor.currentFile?.readOnly ?? false, editor.currentFile !== null] as const,
       ([isReadOnly, hasDocument]) => send('lv::update-document-mode', isReadOnly, hasDocument),
       { immediate: true },
     ),

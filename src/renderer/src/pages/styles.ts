@@ -3,18 +3,25 @@ import { usePreferencesStore } from '../store/preferences'
 import { together } from '../util'
 import { addCommonStyle, addCustomStyle, addThemeStyle, setEditorWidth } from '../util/theme'
 
-/** Keeps the page in the looks that the user has chosen. What is known from the address is there before it is painted. */
+/** Keeps the page in the chosen theme. The one that the address names is there before the page is painted. */
+export function followTheme(): () => void {
+  const preferences = usePreferencesStore()
+  const { theme } = window.quirelle.initialState
+  if (theme) preferences.SET_USER_PREFERENCE({ theme })
+  return watch(() => preferences.theme, addThemeStyle, { immediate: true })
+}
+
+/** The theme and all else that the user has chosen for an editor window's looks. */
 export function followStyles(): () => void {
   const preferences = usePreferencesStore()
-  const { codeFontFamily, codeFontSize, hideScrollbar, theme } = window.quirelle.initialState
+  const { codeFontFamily, codeFontSize, hideScrollbar } = window.quirelle.initialState
   preferences.SET_USER_PREFERENCE({
     ...(codeFontFamily && { codeFontFamily }),
     ...(Number(codeFontSize) > 0 && { codeFontSize: Number(codeFontSize) }),
-    ...(theme && { theme }),
     hideScrollbar,
   })
   const stops = [
-    watch(() => preferences.theme, addThemeStyle, { immediate: true }),
+    followTheme(),
     watch(
       () => preferences.customCss,
       (customCss) => addCustomStyle({ customCss }),

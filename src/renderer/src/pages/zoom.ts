@@ -1,6 +1,5 @@
 import { watch } from 'vue'
-import { emitter } from '../bus'
-import { listen } from '../messages'
+import { subscribe } from '../bus'
 import { usePreferencesStore } from '../store/preferences'
 import { together } from '../util'
 
@@ -12,8 +11,7 @@ export function followZoom(): () => void {
     if (value !== preferences.zoom) preferences.SET_SINGLE_PREFERENCE({ type: 'zoom', value })
   }
   const stops = [
-    listen('lv::window-zoom', store),
-    emitter.on('lv::window-zoom', store),
+    subscribe('lv::window-zoom', store),
     watch(
       () => preferences.zoom,
       (factor) => desktopBridge.pageZoom.setZoomFactor(factor),

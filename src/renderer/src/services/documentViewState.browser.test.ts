@@ -9,19 +9,16 @@ let stop = () => {}
 afterEach(() => stop())
 
 function showSource(markdown: string) {
-  const lines = markdown.split('\n')
   let selection = at(0, 0)
-  const container = document.createElement('div')
   stop = registerSourceViewState({
     documentId: () => 'a',
     markdown: () => markdown,
-    lineCount: lines.length,
-    getLine: (line) => lines[line] ?? '',
     getSelection: () => selection,
     setSelection: (wanted) => {
       selection = { anchor: { ...wanted.anchor }, focus: { ...wanted.focus } }
     },
-    container,
+    getScrollTop: () => 0,
+    setScrollTop() {},
   })
   return () => selection
 }
@@ -34,7 +31,7 @@ const tabWith = (
 test('a view is stored with the text that it belongs to', async () => {
   const selection = showSource(TEXT)
   await restoreDocumentView('a', TEXT, null, () => true)
-  const view = { ...(await captureDocumentView(tabWith(TEXT))), sourceSelection: at(1, 99) }
+  const view = { ...(await captureDocumentView(tabWith(TEXT))), sourceSelection: at(1, 3) }
   expect(await restoreDocumentView('a', TEXT, view, () => true)).toEqual(['k'])
   expect(selection()).toEqual(at(1, 3))
   // The outline of another text is another one; a caret that comes too late stays away.

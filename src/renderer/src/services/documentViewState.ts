@@ -1,27 +1,23 @@
 import type { Kivo, SelectionState } from 'kivo'
-import {
-  type DocumentViewState,
-  type SourcePosition,
-  type SourceSelection,
-  STATE_LIMITS,
-} from '../../../common/applicationState/records'
-import { adjustTrailingNewlines } from '../../../common/filesystem/markdownFile'
+import { type DocumentViewState, type SourceSelection, STATE_LIMITS } from '#common/applicationState/records'
+import { adjustTrailingNewlines } from '#common/filesystem/markdownFile'
 import type { IFileState } from '../store/editor'
-import { getHash } from '../util'
 import { returnToCaret } from '../util/caret'
+import { textHash } from '../util/textHash'
 
 /** The plain-text view, as far as its place in the document is concerned. */
-export interface SourceView {
+interface SourceView {
   documentId(): string | null
-  markdown(): string
-  readonly lineCount: number
-  getLine(line: number): string
+  /** The text that is shown; null while it has edits that nobody has asked for. */
+  markdown(): string | null
   getSelection(): SourceSelection
+  /** Brings ends that lie outside the text into it. */
   setSelection(selection: SourceSelection): void
-  readonly container: Element
+  getScrollTop(): number
+  setScrollTop(top: number): void
 }
 
-export interface RenderedView {
+interface RenderedView {
   documentId(): string | null
   /** The text that is shown; null while it has edits that nobody has asked for. */
   markdown(): string | null
@@ -38,7 +34,7 @@ let source: SourceView | null = null
 let rendered: RenderedView | null = null
 let onChange: (() => void) | null = null
 
-/** A view registers while it is on the page; the answer ends that. */
+/** A view registers while it is on the page; the returned function unregisters it. */
 export function registerSourceViewState(view: SourceView): () => void {
   source = view
   return () => {
@@ -89,16 +85,15 @@ export async function captureDocumentView(
 ): Promise<DocumentViewState> {
   const { markdown, viewState: previous } = tab
   const views = viewsOf(tab.id)
-  const isSourceCurrent =
-    views.source && isSameText(views.source.markdown(), markdown, tab.trimTrailingNewline)
+  const isReady = isDocumentViewReady(tab.id, markdown, tab.trimTrailingNewline)
   const view = {
-    sourceSelection: isSourceCurrent && views.source ? clampSelection(views.source) : null,
-    sourceScrollTopPx: offset(views.source?.container.scrollTop),
+    sourceSelection: (isReady && views.source?.getSelection()) || null,
+    sourceScrollTopPx: offset(views.source?.getScrollTop()),
     kivoSelection: views.source ? null : (views.rendered?.engine.getSelectionState() ?? null),
     renderedScrollTopPx: offset(views.rendered?.container.scrollTop),
     collapsedOutlineKeys: outlineKeys(tab.tocCollapsedKeys),
   }
-  const contentSha256 = await getHash(markdown)
+  const contentSha256 = await textHash(markdown)
   if (previous?.contentSha256 !== contentSha256) return { ...view, contentSha256 }
   const { sourceSelection, sourceScrollTopPx, kivoSelection, renderedScrollTopPx } = previous
   const kept = views.source ? { kivoSelection, renderedScrollTopPx } : { sourceSelection, sourceScrollTopPx }
@@ -106,7 +101,7 @@ export async function captureDocumentView(
 }
 
 /**
- * Puts a stored view back, unless `isCurrent` says that it comes too late. Answers the folded outline entries that fit
+ * Puts a stored view back, unless `isCurrent` says that it comes too late. Returns the folded outline entries that fit
  * the text. The focus stays where it is.
  */
 export async function restoreDocumentView(
@@ -116,15 +111,15 @@ export async function restoreDocumentView(
   isCurrent: () => boolean,
   preserveCaret = false,
 ): Promise<string[]> {
-  const isSame = state !== null && state.contentSha256 === (await getHash(markdown))
+  const isSame = state !== null && state.contentSha256 === (await textHash(markdown))
   if (!isCurrent()) return []
   const focused = document.activeElement
   const views = viewsOf(id)
   if (views.source) {
     const start = { line: 0, ch: 0 }
     const selection = state?.sourceSelection ?? { anchor: start, focus: start }
-    if (!preserveCaret) views.source.setSelection(clampSelection(views.source, selection))
-    views.source.container.scrollTop = offset(state?.sourceScrollTopPx)
+    if (!preserveCaret) views.source.setSelection(selection)
+    views.source.setScrollTop(offset(state?.sourceScrollTopPx))
   } else if (views.rendered) {
     const { engine, container } = views.rendered
     const selection: SelectionState | null =
@@ -137,19 +132,6 @@ export async function restoreDocumentView(
       focused.focus({ preventScroll: true })
   }
   return isSame ? outlineKeys(state.collapsedOutlineKeys) : []
-}
-
-/** The selection within the text. */
-function clampSelection(
-  view: Pick<SourceView, 'lineCount' | 'getLine' | 'getSelection'>,
-  { anchor, focus } = view.getSelection(),
-): SourceSelection {
-  const clamp = (value: number, largest: number) => Math.max(0, Math.min(value, largest))
-  const inText = (position: SourcePosition) => {
-    const line = clamp(position.line, view.lineCount - 1)
-    return { line, ch: clamp(position.ch, view.getLine(line).length) }
-  }
-  return { anchor: inText(anchor), focus: inText(focus) }
 }
 
 function offset(value: unknown): number {

@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
-import { listen } from '../messages'
+import { subscribe } from '../bus'
 
 /** What holds for the window as a whole. */
 export const useMainStore = defineStore('main', () => {
@@ -19,7 +19,7 @@ export const useMainStore = defineStore('main', () => {
       init.value = true
     },
     LISTEN_WIN_STATUS() {
-      listen('lv::window-active-status', ({ status }) => {
+      subscribe('lv::window-active-status', ({ status }) => {
         windowActive.value = Boolean(status)
       })
     },

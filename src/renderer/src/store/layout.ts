@@ -1,16 +1,16 @@
 import { defineStore } from 'pinia'
 import { computed, onScopeDispose, ref, watch } from 'vue'
-import { createDefaultLayout } from '../../../common/applicationState/defaults'
-import type { WindowLayout } from '../../../common/applicationState/records'
-import { emitter } from '../bus'
-import { listen, send } from '../messages'
+import { createDefaultLayout } from '#common/applicationState/defaults'
+import type { WindowLayout } from '#common/applicationState/records'
+import { subscribe } from '../bus'
+import { send } from '../messages'
 import { usePreferencesStore } from './preferences'
 
-const SMALLEST_SIDE_BAR = 220
+export const SMALLEST_SIDE_BAR = 220
 const DEFAULT_SIDE_BAR = 280
-/** What a side bar leaves for the document. */
-const EDITOR_WIDTH = 320
-const OUTLINE_WIDTHS = { smallest: 180, largest: 600 }
+/** What the side bar and the outline leave for the document. */
+export const EDITOR_WIDTH = 320
+export const OUTLINE_WIDTHS = { smallest: 180, largest: 600 }
 
 /** The width that a side bar may have; the usual one for a value that is none. */
 function normalizeSideBarWidth(width: unknown): number {
@@ -126,12 +126,7 @@ export const useLayoutStore = defineStore('layout', () => {
     })
   }
 
-  function toggleAndTell(name: string): void {
-    TOGGLE_LAYOUT_ENTRY(name)
-    DISPATCH_LAYOUT_MENU_ITEMS()
-  }
-
-  watch(showToc, DISPATCH_LAYOUT_MENU_ITEMS)
+  watch([showToc, showTabBar, showSideBar], DISPATCH_LAYOUT_MENU_ITEMS)
   watch(
     () => preferences.tocPosition,
     (position) => {
@@ -171,12 +166,11 @@ export const useLayoutStore = defineStore('layout', () => {
     },
 
     LISTEN_FOR_LAYOUT() {
-      listen('lv::set-view-layout', (layout) => {
+      subscribe('lv::set-view-layout', (layout) => {
         SET_LAYOUT(layout.rightColumn ? { ...layout, showSideBar: true } : layout)
-        DISPATCH_LAYOUT_MENU_ITEMS()
       })
-      listen('lv::toggle-view-layout-entry', toggleAndTell)
-      emitter.on('view:toggle-layout-entry', toggleAndTell)
+      subscribe('lv::toggle-view-layout-entry', TOGGLE_LAYOUT_ENTRY)
+      subscribe('view:toggle-layout-entry', TOGGLE_LAYOUT_ENTRY)
     },
   }
 })

@@ -1,29 +1,14 @@
 import { defineStore } from 'pinia'
-import { type BusEvents, emitter } from '../bus'
-import { listen } from '../messages'
+import type { EditAction } from '#common/channels/commands'
+import { emitter, subscribe } from '../bus'
+import { log } from '../log'
+import { FieldHistory, focusedTextField, type TextField } from '../services/textFields'
 import { together } from '../util'
 import { useEditorStore } from './editor'
 import { useLayoutStore } from './layout'
 
-const EDIT_ACTIONS = [
-  'undo',
-  'redo',
-  'copyAsRich',
-  'copyAsHtml',
-  'pasteAsPlainText',
-  'selectAll',
-  'duplicate',
-  'createParagraph',
-  'deleteParagraph',
-  'find',
-  'findNext',
-  'findPrev',
-  'replace',
-  'findInFolder',
-] as const satisfies readonly (keyof BusEvents)[]
-
 /** What a document in reading mode allows. */
-const READING_ACTIONS: readonly string[] = [
+const READING_ACTIONS: readonly EditAction[] = [
   'copyAsRich',
   'copyAsHtml',
   'selectAll',
@@ -33,17 +18,35 @@ const READING_ACTIONS: readonly string[] = [
   'findInFolder',
 ]
 
-/** Carries the commands of menus and keys to whoever in the page does them. */
+/**
+ * Carries the commands of menus and keys to whoever in the page does them. While the user types in a text field, none of
+ * them changes the document behind it.
+ */
 export const useListenForMainStore = defineStore('listenForMain', () => {
   const editor = useEditorStore()
   const layout = useLayoutStore()
+  const history = new FieldHistory()
+  const ignore = () => {}
+  const fieldActions: Partial<Record<EditAction, (field: TextField) => void>> = {
+    undo: (field) => history.undo(field),
+    redo: (field) => history.redo(field),
+    selectAll: (field) => field.select(),
+    pasteAsPlainText: (field) => desktopBridge.holdKeys(history.paste(field).catch(log.error)),
+    duplicate: ignore,
+    createParagraph: ignore,
+    deleteParagraph: ignore,
+  }
   let stopEditing = () => {}
 
-  function EDITOR_EDIT_ACTION(type: string): void {
-    const action = EDIT_ACTIONS.find((known) => known === type)
-    if (!action || (editor.currentFile?.readOnly && !READING_ACTIONS.includes(action))) return
-    if (action === 'findInFolder') layout.SET_LAYOUT({ rightColumn: 'search', showSideBar: true })
-    emitter.emit(action)
+  function EDITOR_EDIT_ACTION(action: EditAction): void {
+    const field = focusedTextField()
+    const inField = fieldActions[action]
+    if (field && inField) {
+      inField(field)
+    } else if (!editor.currentFile?.readOnly || READING_ACTIONS.includes(action)) {
+      if (action === 'findInFolder') layout.SET_LAYOUT({ rightColumn: 'search', showSideBar: true })
+      emitter.emit(action)
+    }
   }
 
   return {
@@ -52,16 +55,26 @@ export const useListenForMainStore = defineStore('listenForMain', () => {
     /** However often it is called, an action is done once. */
     LISTEN_FOR_EDIT() {
       stopEditing()
-      stopEditing = together([
-        listen('lv::editor-edit-action', EDITOR_EDIT_ACTION),
-        emitter.on('lv::editor-edit-action', EDITOR_EDIT_ACTION),
-      ])
+      stopEditing = together([subscribe('lv::editor-edit-action', EDITOR_EDIT_ACTION), history.follow()])
       return stopEditing
     },
 
     LISTEN_FOR_PARAGRAPH_INLINE_STYLE() {
-      listen('lv::editor-paragraph-action', ({ type }) => emitter.emit('paragraph', type))
-      listen('lv::editor-format-action', ({ type }) => emitter.emit('format', type))
+      subscribe('lv::editor-paragraph-action', ({ type }) => {
+        if (!focusedTextField()) emitter.emit('paragraph', type)
+      })
+      subscribe('lv::editor-format-action', ({ type }) => {
+        if (!focusedTextField()) emitter.emit('format', type)
+      })
+    },
+
+    LISTEN_FOR_SHOW_DIALOG() {
+      subscribe('lv::about-dialog', () => emitter.emit('aboutDialog'))
+      subscribe('lv::show-export-dialog', (type) => emitter.emit('showExportDialog', type))
+    },
+
+    LISTEN_FOR_PANDOC_EXPORT() {
+      subscribe('lv::export-with-pandoc', editor.EXPORT_PANDOC)
     },
   }
 })

@@ -1,23 +1,33 @@
 import { defineStore } from 'pinia'
+import { PANDOC_ADDRESS } from '#common/addresses'
+import { subscribe } from '../bus'
 import { t } from '../i18n'
-import { listen } from '../messages'
-import { notification } from '../services/notification'
+import { type NoticeOptions, notification } from '../services/notification'
 import { useEditorStore } from './editor'
 
 /** Shows what the main process has to say. */
 export const useNotificationStore = defineStore('notification', () => {
   const editor = useEditorStore()
 
+  const show = (notice: NoticeOptions) =>
+    notification.notify({
+      title: t('notifications.defaultTitle'),
+      message: t('notifications.defaultMessage'),
+      ...notice,
+    })
+
   return {
     listenForNotification() {
-      listen('lv::show-notification', (notice) => {
+      subscribe('lv::show-notification', (notice) => {
         // A file that the side bar asked for may be what failed: a click on it has to ask again.
-        if (notice.type === 'error') editor.SETTLE_SIDEBAR_OPEN()
-        void notification.notify({
-          title: t('notifications.defaultTitle'),
-          message: t('notifications.defaultMessage'),
-          ...notice,
-        })
+        if (notice.type === 'error') editor.abandonSideBarOpen()
+        void show(notice)
+      })
+      subscribe('lv::pandoc-not-exists', (notice) => {
+        show({ ...notice, showConfirm: true }).then(
+          () => desktopBridge.shell.openExternal(PANDOC_ADDRESS),
+          () => {},
+        )
       })
     },
   }

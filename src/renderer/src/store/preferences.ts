@@ -1,10 +1,10 @@
 import { defineStore } from 'pinia'
 import { reactive, toRefs } from 'vue'
-import { isCompletePreferences, type Preferences, preferenceRules } from '../../../common/preferences/schema'
-import { emitter } from '../bus'
+import { isCompletePreferences, type Preferences, preferenceRules } from '#common/preferences/schema'
+import type { UserData as StoredUserData } from '#common/types/userData'
+import { subscribe } from '../bus'
 import { setLanguage } from '../i18n'
-import { listen, send } from '../messages'
-import { useEditorStore } from './editor'
+import { send } from '../messages'
 
 /** How the window shows its documents. The window remembers it, not the preferences file. */
 export interface ViewModes {
@@ -13,22 +13,11 @@ export interface ViewModes {
   focus: boolean
 }
 
-/** What belongs to the user but is no preference. */
-export interface UserData {
-  imageFolderPath: string
-  webImages: readonly unknown[]
-  cloudImages: readonly unknown[]
-  currentUploader: string
-  cliScript: string
-}
+type UserData = Required<Omit<StoredUserData, 'screenshotFolderPath'>>
 
 type Settings = Preferences & ViewModes & UserData
 
-const VIEW_MODES: readonly string[] = ['sourceCode', 'typewriter', 'focus'] satisfies (keyof ViewModes)[]
-
-const isViewMode = (name: string): name is keyof ViewModes => VIEW_MODES.includes(name)
-
-/** What holds until the main process has answered. */
+/** What holds until the main process has sent the stored values. */
 function initialPreferences(): Preferences {
   const preferences = Object.fromEntries(
     Object.entries(preferenceRules).map(([key, rule]) => [key, rule.default ?? '']),
@@ -63,19 +52,6 @@ export const usePreferencesStore = defineStore('preferences', () => {
     settings[type] = checked
   }
 
-  /** A document that is only read stays as it is shown. */
-  function TOGGLE_VIEW_MODE(name: string): void {
-    const { currentFile } = useEditorStore()
-    if (isViewMode(name) && !currentFile?.readOnly && !currentFile?.modeChanging)
-      settings[name] = !settings[name]
-  }
-
-  /** Tells the menu, also when nothing came of the wish: its check mark has to go back then. */
-  function toggleAndTell(name: string): void {
-    TOGGLE_VIEW_MODE(name)
-    if (isViewMode(name)) DISPATCH_EDITOR_VIEW_STATE({ [name]: settings[name] })
-  }
-
   function DISPATCH_EDITOR_VIEW_STATE(modes: Partial<ViewModes>): void {
     send('lv::view-layout-changed', window.quirelle.env.windowId, modes)
   }
@@ -84,11 +60,10 @@ export const usePreferencesStore = defineStore('preferences', () => {
     ...toRefs(settings),
     SET_USER_PREFERENCE,
     SET_MODE,
-    TOGGLE_VIEW_MODE,
     DISPATCH_EDITOR_VIEW_STATE,
 
     ASK_FOR_USER_PREFERENCE() {
-      listen('lv::user-preference', SET_USER_PREFERENCE)
+      subscribe('lv::user-preference', SET_USER_PREFERENCE)
       send('lv::ask-for-user-preference')
       send('lv::ask-for-user-data')
     },
@@ -112,15 +87,6 @@ export const usePreferencesStore = defineStore('preferences', () => {
     /** Without a path the user is asked for one. */
     SET_IMAGE_FOLDER_PATH(folder?: string) {
       send('lv::ask-for-modify-image-folder-path', folder)
-    },
-
-    LISTEN_FOR_VIEW() {
-      listen('lv::show-command-palette', () => emitter.emit('show-command-palette'))
-      listen('lv::toggle-view-mode-entry', toggleAndTell)
-    },
-
-    LISTEN_TOGGLE_VIEW() {
-      emitter.on('view:toggle-view-entry', toggleAndTell)
     },
   }
 })

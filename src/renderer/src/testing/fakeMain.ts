@@ -1,10 +1,10 @@
 import { createPinia, setActivePinia } from 'pinia'
-import type { DocumentOpenedPayload, SessionRequests } from '../../../common/applicationState/protocol'
-import type { DocumentSnapshot } from '../../../common/applicationState/records'
-import { createPlatformPath } from '../../../common/platformPath'
-import type { Pushes } from '../messages'
+import type { DocumentOpenedPayload } from '#common/applicationState/protocol'
+import type { DocumentSnapshot } from '#common/applicationState/records'
+import type { Pushes, Requests } from '#common/channels'
+import { createPlatformPath } from '#common/platformPath'
 
-type Handlers = { [Name in keyof SessionRequests]?: (...values: never[]) => unknown }
+type Handlers = { [Name in keyof Requests]?: (...values: never[]) => unknown }
 
 const listeners = new Map<string, Set<(event: unknown, ...values: unknown[]) => void>>()
 
@@ -26,12 +26,13 @@ Object.assign(globalThis, {
   fileUtils: { isSamePathSync: (a: string, b: string) => a !== '' && a === b },
   i18nUtils: { loadTranslations: async () => null },
   desktopBridge: {
+    holdKeys() {},
     process: { platform: 'linux', env: {} },
     clipboard: {},
     pageZoom: { setZoomFactor() {} },
     messages: {
       send: (...message: unknown[]) => main.sent.push(message),
-      async invoke(name: keyof SessionRequests, ...values: never[]) {
+      async invoke(name: keyof Requests, ...values: never[]) {
         const handler = main.handlers[name]
         if (!handler) throw new Error(`No handler for ${name}`)
         return handler(...values)

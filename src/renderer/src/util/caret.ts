@@ -12,11 +12,13 @@ export function caretTop(container: Element): number | null {
 }
 
 /** How much of what stands above a view the browser guesses wrong, at most, before it has laid it out. */
-const WRONG_GUESS = 0.1
+export const WRONG_GUESS = 0.1
 /** After so many frames it has laid out what has come into the view. */
 const SETTLING_FRAMES = 10
 /** Where a caret comes back into the view, in pixels from its edge. */
 const EDGE = 100
+/** Where the line that is written stands in typewriter mode: below the upper edge of the window, in pixels. */
+export const TYPEWRITER_LINE = 320
 const USER_EVENTS = ['keydown', 'pointerdown', 'wheel']
 
 let holding: AbortController | null = null
@@ -24,6 +26,12 @@ let holding: AbortController | null = null
 /** Scrolls to where the caret stands at `place`, and keeps it there. */
 export function holdCaret(container: HTMLElement, place: number): Promise<void> {
   return holdPlace(container, place, () => caretPlace(container))
+}
+
+/** Brings a caret that was put somewhere else to the typewriter line; in a low view, to the middle. */
+export function showCaret(container: HTMLElement): void {
+  const { top, height } = container.getBoundingClientRect()
+  void holdCaret(container, Math.min(TYPEWRITER_LINE - top, height / 2))
 }
 
 /**

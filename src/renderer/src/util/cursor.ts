@@ -1,4 +1,4 @@
-import type { SourcePosition } from '../../../common/applicationState/records'
+import type { SourcePosition, SourceSelection } from '#common/applicationState/records'
 
 type GetLine = (line: number) => string | undefined
 
@@ -9,7 +9,7 @@ const DELIMITER_ROW = /^\s*\|\s*:?-+:?\s*\|[:\-\s|]*\|\s*$/
 const isUsable = (text: string | undefined): text is string => text !== undefined && /\S/.test(text)
 
 /** The nearest caret on a line that is not blank; the line above comes before the one below. */
-export function getNearestAvailableCursor(
+function getNearestAvailableCursor(
   { line, ch }: SourcePosition,
   getLine?: GetLine,
   lineCount = 0,
@@ -65,4 +65,18 @@ export function adjustCursor(
   const marker = LIST_MARKER.exec(line)?.[0]
   if (marker && cursor.ch < marker.length) adjusted = { line: cursor.line, ch: marker.length }
   return adjusted
+}
+
+/** A selection of the source as the rendered document can take it. One that reaches over several lines runs downward. */
+export function adjustSelection({ anchor, focus }: SourceSelection, markdown: string): SourceSelection {
+  const lines = markdown.split('\n')
+  const getLine = (line: number) => lines[line]
+  const adjust = (at: SourcePosition) =>
+    adjustCursor(at, lines[at.line - 1], lines[at.line], lines[at.line + 1], getLine, lines.length)
+  const [first, second] = [adjust(anchor), adjust(focus)]
+  return first.line > second.line ? { anchor: second, focus: first } : { anchor: first, focus: second }
+}
+
+export function isSameSelection(a: SourceSelection, b: SourceSelection): boolean {
+  return (['anchor', 'focus'] as const).every((end) => a[end].line === b[end].line && a[end].ch === b[end].ch)
 }

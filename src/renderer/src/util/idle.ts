@@ -3,7 +3,7 @@ const UNUSED_TIME = 20
 
 /**
  * Runs `task` once the page is at rest and has done what others have put off, such as reading the rest of a long document.
- * Answers the function that calls it off.
+ * Returns the function that calls it off.
  */
 export function whenIdle(task: () => void): () => void {
   const wait = () =>

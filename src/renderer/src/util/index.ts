@@ -32,20 +32,24 @@ export function delay(time: number): Promise<void> & { cancel(): void } {
   return Object.assign(waiting, { cancel })
 }
 
-/** The text of the shown document is asked for much more often than it changes. */
-let lastHash: { readonly text: string; readonly hash: Promise<string> } | null = null
+const DIGESTS = { sha1: 'SHA-1', sha256: 'SHA-256', sha512: 'SHA-512' }
 
-/** The SHA-256 of a text's UTF-8 bytes, in lower-case hex. */
-export function getHash(text: string): Promise<string> {
-  if (lastHash?.text !== text) lastHash = { text, hash: hash(text) }
-  return lastHash.hash
+/** The digest of bytes, or of a text's UTF-8 bytes, in lower-case hex. */
+export function getHash(
+  content: string | Uint8Array<ArrayBuffer>,
+  type: keyof typeof DIGESTS = 'sha256',
+): Promise<string> {
+  return hash(typeof content === 'string' ? utf8(content) : content, type)
 }
 
-async function hash(text: string): Promise<string> {
+function utf8(text: string): Uint8Array<ArrayBuffer> {
   // Into an array that is there, a long text is written in a third of the time.
   const bytes = new Uint8Array(3 * text.length)
-  const { written } = new TextEncoder().encodeInto(text, bytes)
-  const digest = await crypto.subtle.digest('SHA-256', bytes.subarray(0, written))
+  return bytes.subarray(0, new TextEncoder().encodeInto(text, bytes).written)
+}
+
+async function hash(bytes: Uint8Array<ArrayBuffer>, type: keyof typeof DIGESTS): Promise<string> {
+  const digest = await crypto.subtle.digest(DIGESTS[type], bytes)
   return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
 }
 
@@ -55,3 +59,6 @@ export function together(stops: readonly (() => void)[]): () => void {
     for (const stop of stops) stop()
   }
 }
+
+export const errorMessage = (error: unknown): string =>
+  error instanceof Error ? error.message : String(error)

@@ -1,4 +1,4 @@
-import { isDarkThemeId, oneDarkThemes, railscastsThemes } from '../../../common/theme'
+import { isDarkThemeId, oneDarkThemes, railscastsThemes } from '#common/theme'
 import { COMMON_STYLE_ID, DEFAULT_CODE_FONT_FAMILY, THEME_STYLE_ID } from '../config'
 import { isLinux } from '.'
 import { themeSheet } from './themeColor'
@@ -11,38 +11,45 @@ const ORDER: readonly string[] = [THEME_STYLE_ID, COMMON_STYLE_ID, EDITOR_WIDTH_
 
 const SOURCE_EDITOR_CLASSES = ['cm-s-default', 'cm-s-one-dark', 'cm-s-railscasts']
 
-export interface CommonStyle {
+interface CommonStyle {
   readonly codeFontFamily?: string
   /** In pixels. */
   readonly codeFontSize: number
   readonly hideScrollbar?: boolean
 }
 
+/** An element of a document may have the same id, but is never a style sheet. */
+const styleElement = (id: string) => document.querySelector(`style#${id}`)
+
 function setStyle(id: string, css: string): void {
-  let element = document.getElementById(id)
+  let element = styleElement(id)
   if (!element) {
     element = document.createElement('style')
     element.id = id
     const next = ORDER.slice(ORDER.indexOf(id) + 1)
-      .map((later) => document.getElementById(later))
+      .map((later) => styleElement(later))
       .find(Boolean)
     if (next) next.before(element)
-    else document.head.append(element)
+    // Not in the head: the sheets of code that is loaded later are added there, and must not win.
+    else document.body.append(element)
   }
   element.textContent = css
 }
 
 /** Rules for the screen only. */
-export function patchTheme(css: string): string {
+function patchTheme(css: string): string {
   return `@media not print {\n${css}\n}`
 }
 
 export function addThemeStyle(theme: string): void {
   const sheet = themeSheet(theme)
-  const old = document.getElementById(THEME_STYLE_ID)?.textContent ?? ''
+  const old = styleElement(THEME_STYLE_ID)?.textContent ?? ''
   setStyle(THEME_STYLE_ID, sheet === null ? old : patchTheme(sheet))
-  document.body.classList.toggle('dark', isDarkThemeId(theme))
-  const sourceEditor = document.querySelector('.source-code')
+  const isDark = isDarkThemeId(theme)
+  document.body.classList.toggle('dark', isDark)
+  // For the desktop's menus and dialogs: while the system is followed, a theme of the other mode can still be chosen.
+  document.documentElement.dataset.colorScheme = isDark ? 'dark' : 'light'
+  const sourceEditor = document.querySelector('.source-code:not(.pk-editor *)')
   sourceEditor?.classList.remove(...SOURCE_EDITOR_CLASSES)
   sourceEditor?.classList.add(sourceEditorClass(theme))
 }
@@ -83,16 +90,11 @@ ${getEmojiPickerPatch()}
 /** The user's own rules, as they were written. */
 export function addCustomStyle({ customCss = '' }: { readonly customCss?: string }): void {
   if (customCss) setStyle(CUSTOM_STYLE_ID, customCss)
-  else document.getElementById(CUSTOM_STYLE_ID)?.remove()
-}
-
-export function addStyles({ theme, ...common }: CommonStyle & { readonly theme: string }): void {
-  addThemeStyle(theme)
-  addCommonStyle(common)
+  else styleElement(CUSTOM_STYLE_ID)?.remove()
 }
 
 /** Linux has no colours for emoji in its usual fonts. */
-export function getEmojiPickerPatch(): string {
+function getEmojiPickerPatch(): string {
   return isLinux
     ? '.pk-emoji-picker section .emoji-wrapper .item span { font-family: sans-serif, "Noto Color Emoji"; }'
     : ''

@@ -1,4 +1,14 @@
-import { dark } from '../assets/themes/dark'
+import { isDarkThemeId } from '#common/theme'
+import graphite from '../assets/themes/classic/graphite.css?raw'
+import materialDark from '../assets/themes/classic/material-dark.css?raw'
+import oneDark from '../assets/themes/classic/one-dark.css?raw'
+import oneDarkCode from '../assets/themes/classic/one-dark-code.css?raw'
+import squareTaskBox from '../assets/themes/classic/squareTaskBox.css?raw'
+import ulysses from '../assets/themes/classic/ulysses.css?raw'
+import codePalettes from '../assets/themes/codePalettes.json'
+import { codeSheet } from '../assets/themes/codeSheet'
+import pagePalettes from '../assets/themes/pagePalettes.json'
+import { ENGINE_ALIASES, paletteSheet } from '../assets/themes/paletteSheet'
 
 /**
  * "light" is what the style sheets of page and engine say by themselves; two of the engine's colours follow the page's, and
@@ -10,10 +20,37 @@ const light = `:root {
   --blockquote-border-color: var(--blockquoteBorderColor);
 }`
 
-/** The sheets of the themes by their ids. Further themes are added here. */
-const SHEETS: Readonly<Record<string, string>> = { light, dark }
+/** "dark" draws its text in a white that lets the background through. */
+const DARK_EXCEPTIONS = {
+  editorColor: 'rgba(255, 255, 255, 0.7)',
+  headingColor: 'rgba(255, 255, 255, 0.8)',
+  strongColor: 'rgba(255, 255, 255, 0.8)',
+  blockquoteTextColor: 'rgba(255, 255, 255, 0.5)',
+  hrColor: 'rgba(255, 255, 255, 0.1)',
+  floatBgColor: '#3f3f3f',
+}
 
-/** The style sheet of a theme; null when there is none of that name. */
+const hasPalette = (theme: string): theme is keyof typeof pagePalettes => Object.hasOwn(pagePalettes, theme)
+
+/** The style sheet of a theme, for the page and then for highlighted code; null when there is none of that name. */
 export function themeSheet(theme: string): string | null {
-  return Object.hasOwn(SHEETS, theme) ? (SHEETS[theme] ?? null) : null
+  return sheetsOf(theme)?.join('\n') ?? null
+}
+
+function sheetsOf(theme: string): string[] | null {
+  switch (theme) {
+    case 'light':
+      return [light]
+    case 'graphite':
+      return [graphite, ENGINE_ALIASES, squareTaskBox, codeSheet(codePalettes.graphite)]
+    case 'material-dark':
+      return [materialDark, ENGINE_ALIASES, codeSheet(codePalettes.dark)]
+    case 'one-dark':
+      return [oneDark, ENGINE_ALIASES, squareTaskBox, oneDarkCode]
+    case 'ulysses':
+      return [ulysses, ENGINE_ALIASES, squareTaskBox, codeSheet(codePalettes.ulysses)]
+  }
+  if (!hasPalette(theme)) return null
+  const exceptions = theme === 'dark' ? DARK_EXCEPTIONS : {}
+  return [paletteSheet(pagePalettes[theme], isDarkThemeId(theme), exceptions), codeSheet(codePalettes[theme])]
 }

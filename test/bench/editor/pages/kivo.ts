@@ -1,7 +1,8 @@
+import '../../../../kivo/src/assets/style.css'
 import { Kivo } from '../../../../kivo/src/kivo'
 import { MIDDLE } from '../page'
 
-let kivo: Kivo
+export let kivo: Kivo
 
 window.editorPage = {
   open(markdown) {

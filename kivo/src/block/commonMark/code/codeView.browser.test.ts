@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { openEditor, seededRandom, textWithCaret } from '../../../editor/testing'
 import type { Kivo } from '../../../kivo'
+import { openEditor, seededRandom, textWithCaret } from '../../../testing/editor'
 import { TestPage } from '../../../testing/press'
 
 const eventually = (check: () => void): Promise<void> => vi.waitFor(check, 10_000)

@@ -14,6 +14,8 @@ const log = namespace('codeblock:')
 
 /** Milliseconds that colouring a few lines can take. */
 const STEP = 8
+/** A page that is never idle, as while a long document opens, colours some lines after so many milliseconds. */
+const LONGEST_WAIT = 50
 
 /**
  * Shows code in its content element. What a change costs must not grow with the code: the element holds it in pieces, of
@@ -48,7 +50,12 @@ export class CodeView implements LineSource {
     const looksDifferent = this.pieces.length > 0 && (isMarked || language !== this.language)
     this.highlights = highlights
     if (language !== this.language) this.changeLanguage(language)
-    if (text !== this.code.text) this.placeLines(this.code.replaceText(text))
+    if (text !== this.code.text) {
+      const change = this.code.replaceText(text)
+      // Code that comes into view has the colours of its first lines from the first frame.
+      if (this.pieces.length === 0 && isLanguageLoaded(language)) this.code.colour(language, PIECE_LINES)
+      this.placeLines(change)
+    }
     if (looksDifferent) for (const piece of this.pieces) if (piece.isNear) piece.redraw()
     this.colourWhenIdle()
   }
@@ -193,14 +200,15 @@ export class CodeView implements LineSource {
   }
 
   private colourWhenIdle(): void {
-    this.task ||= requestIdleCallback((deadline) => {
+    const colourSome = (deadline: IdleDeadline): void => {
       this.task = 0
       while (this.colour()) {
         if (deadline.timeRemaining() > STEP) continue
         this.colourWhenIdle()
         break
       }
-    })
+    }
+    this.task ||= requestIdleCallback(colourSome, { timeout: LONGEST_WAIT })
   }
 
   /** Colours some of the lines near the window; false when there are none left. */

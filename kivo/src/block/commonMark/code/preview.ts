@@ -1,6 +1,13 @@
 import type { Engine, Path } from '../../../engine'
+import { getCursorCoords } from '../../../selection/cursorCoords'
 import { Block } from '../../base/block'
+import { scrollToSee } from '../../base/showCaret'
 import { TreeNode } from '../../base/treeNode'
+
+/** The style sheet keeps this much space below the last block. */
+const ROOM_BELOW = '--pk-room-below'
+/** In pixels. */
+const MARGIN = 24
 
 /**
  * Shows what the source of a block means. It is drawn when the block comes near the window, and from then on after each
@@ -11,6 +18,7 @@ export abstract class Preview extends TreeNode {
   protected readonly pause: number = 0
   private isShown = false
   private timer = 0
+  private growth: ResizeObserver | null = null
 
   constructor(
     kivo: Engine,
@@ -20,6 +28,8 @@ export abstract class Preview extends TreeNode {
     super(kivo, 'div', className)
     this.domNode.contentEditable = 'false'
     this.domNode.spellcheck = false
+    // Whatever its styles say, nothing in it leaves its place.
+    this.domNode.style.contain = 'content'
     this.domNode.addEventListener('click', (event) => this.click(event))
   }
 
@@ -36,12 +46,21 @@ export abstract class Preview extends TreeNode {
     if (source === this.source) return
     this.source = source
     if (!this.isShown) return
+    if (this.parent?.active) this.keepInSight()
     clearTimeout(this.timer)
     this.timer = window.setTimeout(() => requestIdleCallback(() => this.flush()), this.pause)
   }
 
+  /** The caret has left the source. */
+  rest(): void {
+    if (this.growth) this.scrollPage?.domNode.style.removeProperty(ROOM_BELOW)
+    this.growth?.disconnect()
+    this.growth = null
+    this.flush()
+  }
+
   /** Does not wait any longer with a source that is still to be drawn. */
-  flush(): void {
+  private flush(): void {
     if (this.timer) this.update()
   }
 
@@ -54,6 +73,21 @@ export abstract class Preview extends TreeNode {
   }
 
   protected abstract render(): void
+
+  /** While its source is typed, the preview floats below it and would be cut off at the window's edge. */
+  private keepInSight(): void {
+    this.growth ??= new ResizeObserver(() => {
+      const { domNode, scrollPage } = this
+      const caret = this.kivo.hasFocus() ? getCursorCoords() : null
+      const { bottom, height } = domNode.getBoundingClientRect()
+      if (!caret || height === 0) return
+      scrollPage?.domNode.style.setProperty(ROOM_BELOW, `${height + 2 * MARGIN}px`)
+      scrollToSee(domNode, { top: caret.top - MARGIN, bottom: bottom + MARGIN })
+    })
+    // Observing anew reports the size once, even if it has not changed.
+    this.growth.disconnect()
+    this.growth.observe(this.domNode)
+  }
 
   /** Where somebody edits, a click asks for the source. */
   protected click(event: MouseEvent): void {

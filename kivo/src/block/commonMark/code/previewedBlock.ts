@@ -41,7 +41,7 @@ export abstract class PreviewedBlock extends Block<SourceContainer> implements S
 
   override set active(active: boolean) {
     super.active = active
-    if (!active) this.preview.flush()
+    if (!active) this.preview.rest()
   }
 
   showSource(text: string): void {

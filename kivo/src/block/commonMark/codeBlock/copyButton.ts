@@ -54,7 +54,7 @@ export class CopyButton extends TreeNode {
       kivo.editor.clipboard.copy('copyCodeContent', text)
       return
     }
-    const answer = await clipboardWriteText(text).catch(() => false)
-    showCopyFeedback(domNode, answer === true, this.label, kivo.i18n)
+    const result = await clipboardWriteText(text).catch(() => false)
+    showCopyFeedback(domNode, result === true, this.label, kivo.i18n)
   }
 }

@@ -8,7 +8,7 @@ import { sanitize } from '../../../utils/sanitize'
 import { Preview } from '../code/preview'
 
 /** What does something by itself when it is clicked. */
-const CONTROLS = 'summary, label, button, input, select, textarea, audio, video'
+const CONTROLS = 'summary, audio, video'
 
 export class HtmlPreview extends Preview {
   static readonly blockName = 'html-preview'
@@ -18,9 +18,6 @@ export class HtmlPreview extends Preview {
 
   constructor(kivo: Engine, source: string) {
     super(kivo, 'pk-html-preview', source)
-    // Whatever its styles say, nothing in it leaves its place.
-    this.domNode.style.contain = 'content'
-    this.domNode.addEventListener('submit', (event) => event.preventDefault())
   }
 
   protected override render(): void {

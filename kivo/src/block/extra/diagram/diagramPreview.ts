@@ -1,7 +1,7 @@
+import type { DiagramType } from '../../../config/blockKinds'
 import { CLASS_NAMES } from '../../../config/classNames'
 import type { Engine } from '../../../engine'
 import { element } from '../../../inline/renderer/element'
-import type { DiagramType } from '../../../state/blockState'
 import { finalizeRenderedDiagram } from '../../../utils/diagram/finalizeRenderedDiagram'
 import { type DiagramOptions, renderDiagram } from '../../../utils/diagram/renderDiagram'
 import { namespace } from '../../../utils/logger'
@@ -89,7 +89,13 @@ export class DiagramPreview extends Preview {
 async function draw(type: DiagramType, code: string, options: DiagramOptions): Promise<readonly Node[]> {
   const stage = document.body.appendChild(document.createElement('div'))
   stage.ariaHidden = 'true'
-  Object.assign(stage.style, { position: 'fixed', left: '-9999px', top: '0', width: '800px' })
+  Object.assign(stage.style, {
+    position: 'fixed',
+    left: '-9999px',
+    top: '0',
+    width: '800px',
+    contain: 'paint',
+  })
   try {
     const { mermaidTheme, vegaTheme, plantumlServer, sequenceTheme } = options
     await renderDiagram({ type, code, target: stage, mermaidTheme, vegaTheme, plantumlServer, sequenceTheme })

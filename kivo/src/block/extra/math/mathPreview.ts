@@ -1,7 +1,7 @@
 import { CLASS_NAMES } from '../../../config/classNames'
 import type { Engine } from '../../../engine'
 import { element } from '../../../inline/renderer/element'
-import { getTypesetter, loadTypesetter } from '../../../utils/typesetter'
+import { getTypesetter, limitedMacros, loadTypesetter } from '../../../utils/typesetter'
 import { Preview } from '../../commonMark/code/preview'
 
 export class MathPreview extends Preview {
@@ -24,7 +24,7 @@ export class MathPreview extends Preview {
       return
     }
     try {
-      katex.render(source, domNode, { displayMode: true, strict: false })
+      katex.render(source, domNode, { displayMode: true, strict: false, macros: limitedMacros(source) })
     } catch (error) {
       const message = error instanceof Error ? error.message : kivo.i18n.t('Invalid Mathematical Formula')
       domNode.replaceChildren(element('div', CLASS_NAMES.PK_MATH_ERROR, [message]))

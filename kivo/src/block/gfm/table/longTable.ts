@@ -9,7 +9,7 @@ export const LONG_TABLE = 100
 export class LongTable {
   private columns = 0
 
-  /** `onNear` hears of each row that comes near the window. */
+  /** `onNear` is called with each row that comes near the window. */
   constructor(
     private readonly table: HTMLElement,
     onNear: (row: Element) => void,

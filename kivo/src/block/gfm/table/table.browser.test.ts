@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { runCommand } from '../../../commands/testing'
-import { openEditor, textWithCaret } from '../../../editor/testing'
 import type { Kivo } from '../../../kivo'
+import { openEditor, textWithCaret } from '../../../testing/editor'
+import { runCommand } from '../../../testing/runCommand'
 import type { Content } from '../../base/content'
 import { Table } from './table'
 

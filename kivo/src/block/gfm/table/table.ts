@@ -1,11 +1,6 @@
+import type { CellAlignment } from '../../../config/blockKinds'
 import type { Engine } from '../../../engine'
-import {
-  type BlockState,
-  type CellAlignment,
-  emptyStates,
-  type TableCellState,
-  type TableState,
-} from '../../../state/blockState'
+import { type BlockState, emptyStates, type TableCellState, type TableState } from '../../../state/blockState'
 import { namespace } from '../../../utils/logger'
 import { Block } from '../../base/block'
 import { createBlock } from '../../base/blockTypes'
@@ -24,7 +19,7 @@ const emptyCell = (align: CellAlignment): TableCellState => ({
 })
 
 /**
- * A table, whose first row is the header. What adds or removes rows and columns answers the text in which the caret goes
+ * A table, whose first row is the header. What adds or removes rows and columns returns the text in which the caret goes
  * on; null where nothing was changed.
  */
 export class Table extends Block<TableInner> {
@@ -152,6 +147,8 @@ export class Table extends Block<TableInner> {
   /** A click into the space beside the cells goes to the last of them. */
   private clickBeside(event: MouseEvent): void {
     if (event.target !== this.domNode || this.kivo.isReadOnly) return
+    const isOnScrollBar = event.offsetY >= this.domNode.clientHeight
+    if (isOnScrollBar) return
     event.preventDefault()
     const content = this.lastContentInDescendant()
     content?.setCursor(content.text.length, content.text.length, true)

@@ -1,8 +1,10 @@
+import type { CellAlignment } from '../../../config/blockKinds'
 import type { Engine } from '../../../engine'
-import type { BlockState, CellAlignment, TableCellState } from '../../../state/blockState'
+import type { BlockState, TableCellState } from '../../../state/blockState'
 import { Block } from '../../base/block'
 import { TableCellContent } from '../../content/tableCellContent'
-import { Table } from './table'
+import type { Table } from './table'
+import { isTable } from './tableKinds'
 import { TableRow } from './tableRow'
 
 export class TableBodyCell extends Block<TableCellContent> {
@@ -29,7 +31,7 @@ export class TableBodyCell extends Block<TableCellContent> {
 
   get table(): Table | null {
     const table = this.closestBlock('table')
-    return table instanceof Table ? table : null
+    return isTable(table) ? table : null
   }
 
   get rowOffset(): number {

@@ -43,7 +43,7 @@ const TEXT_GAP = 3
 const GAP = 20
 const LOOP = { width: 30, height: 24 }
 
-/** Finds the place of everything in a diagram. `measure` answers the width of a line of text. */
+/** Finds the place of everything in a diagram. `measure` returns the width of a line of text. */
 export const layoutSequence = (diagram: SequenceDiagram, measure: (line: string) => number): SequenceLayout =>
   new Layout(diagram, measure).place()
 

@@ -1,5 +1,5 @@
 /** The colours of highlighted code. */
-export interface CodePalette {
+interface CodePalette {
   readonly codeTextColor: string
   readonly codeBackgroundColor: string
   readonly commentColor: string
@@ -13,8 +13,8 @@ export interface CodePalette {
   readonly variableColor: string
 }
 
-/** `further` rules stand among the others, for tokens that a theme shows in its own way. */
-export function codeSheet(palette: CodePalette, further = ''): string {
+/** Added and removed lines keep the engine's backgrounds, which are light or dark with the page. */
+export function codeSheet(palette: CodePalette): string {
   return `code[class*='language-'] { color: ${palette.codeTextColor}; tab-size: 4; white-space: pre; }
 :not(pre) > code[class*='language-'] {
   background: ${palette.codeBackgroundColor};
@@ -30,7 +30,6 @@ export function codeSheet(palette: CodePalette, further = ''): string {
 .token.selector, .token.attr-name, .token.string, .token.char, .token.builtin, .token.inserted {
   color: ${palette.stringColor};
 }
-${further}
 .token.operator, .token.entity, .token.url, .language-css .token.string, .style .token.string {
   color: ${palette.operatorColor};
 }

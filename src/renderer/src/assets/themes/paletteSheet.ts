@@ -1,5 +1,5 @@
 /** The colours from which a theme is made, as #rrggbb. */
-export interface ThemePalette {
+interface ThemePalette {
   readonly themeColor: string
   readonly highlightColor: string
   readonly selectionColor: string
@@ -80,9 +80,15 @@ function fade(color: string, alpha: number): string {
  * are properties that the theme sets otherwise.
  */
 export function paletteSheet(palette: ThemePalette, isDark: boolean, exceptions: Properties = {}): string {
-  const properties = { ...propertiesOf(palette, isDark), ...exceptions, ...ALIASES }
+  return rootBlock({ ...propertiesOf(palette, isDark), ...exceptions, ...ALIASES }) + rulesOf(palette, isDark)
+}
+
+/** What a sheet that is written by hand needs beside it, so that its colours reach the engine. */
+export const ENGINE_ALIASES = rootBlock(ALIASES)
+
+function rootBlock(properties: Properties): string {
   const declarations = Object.entries(properties).map(([name, value]) => `  --${name}: ${value};`)
-  return `:root {\n${declarations.join('\n')}\n}\n${rulesOf(palette, isDark)}`
+  return `:root {\n${declarations.join('\n')}\n}\n`
 }
 
 function propertiesOf(palette: ThemePalette, isDark: boolean): Properties {

@@ -1,30 +1,37 @@
-import type { Kivo } from 'kivo'
-import { emitter } from '../../bus'
+import { emitter, subscribe } from '../../bus'
+import { log } from '../../log'
+import { focusedTextField } from '../../services/textFields'
 import { together } from '../../util'
 import type { RenderedEditor } from './renderedEditor'
 
 /** Turns what menus, keys and the command palette want into commands of the engine. */
-export function listenForCommands({ engine }: RenderedEditor): () => void {
+export function listenForCommands(editor: RenderedEditor): () => void {
+  const { engine, command } = editor
   return together([
-    emitter.on('undo', () => engine.undo()),
-    emitter.on('redo', () => engine.redo()),
-    emitter.on('selectAll', () => selectAll(engine)),
-    emitter.on('copyAsRich', () => engine.copyAsRich()),
-    emitter.on('copyAsHtml', () => engine.copyAsHtml()),
-    emitter.on('pasteAsPlainText', () => void engine.pasteAsPlainText()),
-    emitter.on('format', (type) => engine.format(type)),
-    emitter.on('paragraph', (type) => engine.updateParagraph(type)),
-    emitter.on('duplicate', () => engine.duplicate()),
-    emitter.on('createParagraph', () => engine.insertParagraph('after', '', true)),
-    emitter.on('deleteParagraph', () => engine.deleteParagraph()),
-    emitter.on('editor-focus', () => engine.focus()),
-    emitter.on('editor-blur', () => engine.blur(false, true)),
+    command('undo', () => engine.undo()),
+    command('redo', () => engine.redo()),
+    command('selectAll', () => (engine.hasFocus() ? engine.selectAll() : focusedTextField()?.select())),
+    command('copyAsRich', () => engine.copyAsRich()),
+    command('copyAsHtml', () => engine.copyAsHtml()),
+    command('pasteAsPlainText', () => engine.pasteAsPlainText().catch(log.error)),
+    command('format', (type) => engine.format(type)),
+    command('paragraph', (type) =>
+      type === 'table' ? emitter.emit('tableDialog') : engine.updateParagraph(type),
+    ),
+    command('insert-table', (size) => {
+      editor.focus()
+      engine.createTable(size)
+    }),
+    command('duplicate', () => engine.duplicate()),
+    command('createParagraph', () => engine.insertParagraph('after', '', true)),
+    command('deleteParagraph', () => engine.deleteParagraph()),
+    command('insertParagraph', (side) => engine.insertParagraph(side)),
+    command('replace-misspelling', ({ word, replacement }) =>
+      engine.replaceCurrentWordInlineUnsafe(word, replacement),
+    ),
+    command('editor-focus', () => editor.focus()),
+    command('editor-blur', () => engine.blur(false, true)),
+    command('show-command-palette', () => engine.hasFocus() && engine.blur(true, true)),
+    subscribe('invalidate-image-cache', () => engine.invalidateImageCache()),
   ])
-}
-
-/** Selects in the field that has the focus, if it is not the document. */
-function selectAll(engine: Kivo): void {
-  const focused = document.activeElement
-  if (engine.hasFocus()) engine.selectAll()
-  else if (focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement) focused.select()
 }

@@ -1,13 +1,19 @@
 import { listenForCommands } from './editorCommands'
 import { followPreferences } from './engineOptions'
+import { handleExports } from './exportRequests'
+import { findInDocument } from './findInDocument'
+import { offerTools } from './floatingTools'
 import { followCaret } from './followCaret'
 import { followLinks } from './followLinks'
+import { followActiveHeading, reportSelection } from './followSelection'
 import { copyHeadingLinks } from './headingLinks'
+import { receiveImages, viewMedia } from './images'
+import { offerReadingMenu } from './readingMenu'
 import type { RenderedEditor } from './renderedEditor'
 
 /**
- * What the rendered view does beside showing the document. Each part begins when the engine is there, and answers the
- * function that ends it. Further parts are added here.
+ * What the rendered view does beside showing the document. Each part begins when the engine is there, and returns the
+ * function that ends it.
  */
 export const EDITOR_PARTS: readonly ((editor: RenderedEditor) => () => void)[] = [
   followPreferences,
@@ -15,4 +21,12 @@ export const EDITOR_PARTS: readonly ((editor: RenderedEditor) => () => void)[] =
   copyHeadingLinks,
   followCaret,
   followLinks,
+  offerTools,
+  reportSelection,
+  followActiveHeading,
+  findInDocument,
+  offerReadingMenu,
+  receiveImages,
+  viewMedia,
+  handleExports,
 ]

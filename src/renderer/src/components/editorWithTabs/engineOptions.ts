@@ -1,10 +1,12 @@
-import type { KivoOptions } from 'kivo'
+import { getKivoLocale, type KivoOptions } from 'kivo'
 import { watch } from 'vue'
-import { isDarkThemeId, resolveMermaidTheme } from '../../../../common/theme'
+import { isDarkThemeId, resolveMermaidTheme } from '#common/theme'
+import { subscribe } from '../../bus'
 import { DEFAULT_CODE_FONT_FAMILY, DEFAULT_EDITOR_FONT_FAMILY } from '../../config'
 import { useEditorStore } from '../../store/editor'
 import { usePreferencesStore } from '../../store/preferences'
 import { isLinux, together } from '../../util'
+import { imageOptions } from './images'
 import type { RenderedEditor } from './renderedEditor'
 
 /** Preferences that are options of the engine under the same name, and change only what comes after. */
@@ -21,6 +23,7 @@ const PLAIN = [
   'trimUnnecessaryCodeBlockEmptyLines',
   'bulletListMarker',
   'orderListDelimiter',
+  'hideQuickInsertHint',
   'hideLinkPopup',
   'autoCheck',
   'codeFontSize',
@@ -62,7 +65,7 @@ const plainOptions = (preferences: Preferences): Partial<KivoOptions> => ({
   spellcheckHideMarks: preferences.spellcheckerNoUnderline,
 })
 
-const drawnOptions = (preferences: Preferences): Partial<KivoOptions> => ({
+export const drawnOptions = (preferences: Preferences): Partial<KivoOptions> => ({
   ...pick(preferences, DRAWN),
   disableHtml: !preferences.isHtmlEnabled,
   mermaidTheme: resolveMermaidTheme(
@@ -77,8 +80,6 @@ const drawnOptions = (preferences: Preferences): Partial<KivoOptions> => ({
 const hostOptions = (): Partial<KivoOptions> => {
   const { clipboard, fetchLinkHtml, fileDrop } = desktopBridge
   return {
-    // An empty line would speak of a menu behind "/" that is not there.
-    hideQuickInsertHint: true,
     documentId() {
       const { currentFile } = useEditorStore()
       return currentFile?.pathname || currentFile?.id || ''
@@ -99,24 +100,35 @@ export function engineOptions(): Partial<KivoOptions> {
     ...plainOptions(preferences),
     ...drawnOptions(preferences),
     ...hostOptions(),
+    ...imageOptions,
+    locale: getKivoLocale(preferences.language),
     focusMode: preferences.focus && !currentFile?.readOnly,
     readOnly: currentFile?.readOnly ?? false,
   }
 }
 
 /** Only the options that have changed reach the engine: some of them make it draw the document anew. */
-export function followPreferences({ engine }: RenderedEditor): () => void {
+export function followPreferences(view: RenderedEditor): () => void {
+  const { engine } = view
   const preferences = usePreferencesStore()
   const editor = useEditorStore()
   const follow = (options: () => Partial<KivoOptions>, isDrawn: boolean) =>
     watch(options, (now, before) => {
       const old = new Map(Object.entries(before))
       const changed = Object.entries(now).filter(([key, value]) => value !== old.get(key))
-      if (changed.length > 0) engine.setOptions(Object.fromEntries(changed), isDrawn)
+      if (changed.length === 0) return
+      const set = () => engine.setOptions(Object.fromEntries(changed), isDrawn)
+      if (isDrawn) view.redraw(set)
+      else set()
     })
   const stops = [
     follow(() => plainOptions(preferences), false),
     follow(() => drawnOptions(preferences), true),
+    subscribe('language-changed', (language) => {
+      const dictionary = getKivoLocale(language)
+      // Every window is told its language once as it starts, when the engine speaks it already.
+      if (dictionary.name !== engine.i18n.lang) view.redraw(() => engine.locale(dictionary))
+    }),
     watch(
       () => preferences.focus && !editor.currentFile?.readOnly,
       (isFocused) => engine.setFocusMode(isFocused),

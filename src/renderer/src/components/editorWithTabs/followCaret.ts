@@ -1,18 +1,19 @@
 import { watch } from 'vue'
-import { emitter } from '../../bus'
+import { subscribe } from '../../bus'
+import { useEditorStore } from '../../store/editor'
 import { usePreferencesStore } from '../../store/preferences'
 import { together } from '../../util'
-import { caretTop } from '../../util/caret'
+import { caretTop, TYPEWRITER_LINE } from '../../util/caret'
 import { animatedScrollTo } from '../../util/scroll'
 import type { RenderedEditor } from './renderedEditor'
 
 /** How near the caret comes to the upper and lower edge of the view, in pixels. */
 const EDGE = 100
-/** Where the line that is written stands in typewriter mode: below the upper edge of the window, in pixels. */
-const TYPEWRITER_LINE = 320
 /** In milliseconds. */
 const TYPEWRITER_STEP = 100
 const TYPEWRITER_START = 300
+
+const TOOLS = '.pk-float-wrapper, .pk-front-button, .pk-transformer'
 
 /**
  * Keeps the line that is written in view. What the user points at stays under the pointer, and another document stands
@@ -20,7 +21,10 @@ const TYPEWRITER_START = 300
  */
 export function followCaret({ engine, container }: RenderedEditor): () => void {
   const preferences = usePreferencesStore()
+  const store = useEditorStore()
   let isResting = true
+  /** A floating tool changes what the user points at, wherever the caret is. */
+  let isAtTool = false
   let frame = 0
 
   const follow = () => {
@@ -36,11 +40,13 @@ export function followCaret({ engine, container }: RenderedEditor): () => void {
     else if (preferences.typewriter) typewrite(caret, TYPEWRITER_STEP)
   }
   const typewrite = (caret: number, duration: number) => {
-    const distance = caret - TYPEWRITER_LINE
+    const distance = Math.max(caret - TYPEWRITER_LINE, -container.scrollTop)
     if (Math.abs(distance) > 2) animatedScrollTo(container, container.scrollTop + distance, duration)
   }
   /** Once for all that happens before the next picture: the place of the caret costs a layout. */
   const moved = ({ docChanged }: { readonly docChanged: boolean }) => {
+    // A search shows its matches itself.
+    if (engine.editor.searchModule.isUpdatingSelection || isAtTool) return rest()
     if (docChanged) isResting = false
     cancelAnimationFrame(frame)
     if (!isResting && !engine.isReadOnly) frame = requestAnimationFrame(follow)
@@ -51,24 +57,33 @@ export function followCaret({ engine, container }: RenderedEditor): () => void {
   }
   const go = () => {
     isResting = false
+    isAtTool = false
+  }
+  const press = ({ target }: PointerEvent) => {
+    isAtTool = target instanceof Element && target.closest(TOOLS) !== null
   }
 
   engine.on('selection-change', moved)
   container.addEventListener('pointerdown', rest)
-  container.addEventListener('keydown', go)
+  container.addEventListener('keydown', go, true)
+  document.addEventListener('pointerdown', press)
   return together([
-    emitter.on('file-changed', ({ markdown }) => markdown !== undefined && rest()),
+    ...(['file-changed', 'scroll-to-header', 'scroll-to-anchor'] as const).map((name) =>
+      subscribe(name, rest),
+    ),
     watch(
-      () => preferences.typewriter,
+      () => preferences.typewriter && !store.currentFile?.readOnly,
       (isOn) => {
         const caret = isOn ? caretTop(container) : null
         if (caret !== null) typewrite(caret, TYPEWRITER_START)
       },
+      { immediate: true },
     ),
     () => {
       engine.off('selection-change', moved)
       container.removeEventListener('pointerdown', rest)
-      container.removeEventListener('keydown', go)
+      container.removeEventListener('keydown', go, true)
+      document.removeEventListener('pointerdown', press)
       cancelAnimationFrame(frame)
     },
   ])

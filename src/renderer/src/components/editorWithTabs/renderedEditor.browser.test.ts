@@ -46,6 +46,28 @@ test('undoing everything gives back the text as it was written', async () => {
   expect(text()).toBe(given)
 })
 
+test('a long document comes back with its own blocks, which follow further edits', async () => {
+  const book = `${Array.from({ length: 1200 }, (_, index) => `text ${index}`).join('\n\n')}\n`
+  const lastBlock = () => editor.engine.editor.scrollPage?.lastChild
+  open('b', book)
+  await userEvent.keyboard('x')
+  const last = lastBlock()
+  show('a')
+  await userEvent.keyboard('y')
+  show('b')
+  expect(lastBlock()).toBe(last)
+  await userEvent.keyboard('z{Control>}{End}{/Control}!')
+  expect(text()).toBe(`xz${book.trimEnd()}!\n`)
+  for (let step = 0; step < 3; step += 1) editor.engine.undo()
+  expect(text()).toBe(book)
+
+  const drawn = editor.engine.editor.scrollPage?.find(600)
+  show('a')
+  editor.redraw(() => editor.engine.setOptions({ footnote: true }, true))
+  show('b')
+  expect(editor.engine.editor.scrollPage?.find(600)).not.toBe(drawn)
+})
+
 test('each document comes back with its history, its caret and its place', async () => {
   await userEvent.keyboard('x{ArrowRight}{ArrowRight}')
   const selection = editor.engine.getSelectionState()

@@ -1,9 +1,15 @@
-import { type DocumentHistory, Kivo, type KivoOptions, type SelectionState } from 'kivo'
-import { emitter, type FileChange } from '../../bus'
+import { type DocumentHistory, Kivo, type KivoOptions, type SelectionState, type ShelvedDocument } from 'kivo'
+import { watch } from 'vue'
+import type { SourceSelection } from '#common/applicationState/records'
+import { type FileChange, subscribe } from '../../bus'
+import { pruneSourceHistory, registerDocumentView } from '../../services/documentMode'
 import { documentViewChanged, registerRenderedViewState } from '../../services/documentViewState'
 import { useEditorStore } from '../../store/editor'
-import { caretPlace, holdCaret } from '../../util/caret'
+import { caretPlace, holdCaret, showCaret } from '../../util/caret'
+import { adjustSelection, isSameSelection } from '../../util/cursor'
 import { whenIdle } from '../../util/idle'
+import { joinPieces } from '../../util/textPieces'
+import { keepPlace } from './keepPlace'
 
 /** How a document was left when another one took its place. It comes back so as long as its text is the same. */
 interface LeftDocument {
@@ -17,28 +23,45 @@ interface LeftDocument {
   readonly caretPlace: number | null
 }
 
+/** How the view stood when the source view took the document. */
+interface Hidden {
+  readonly selection: SelectionState | null
+  /** The same selection in the text. */
+  readonly cursor: SourceSelection | null
+  /** The engine has finished something since, such as the upload of an image. */
+  isChanged: boolean
+}
+
+/** So many of a document's texts are remembered as their author wrote them. */
+const GIVEN_TEXTS = 4
+/** So many long documents keep their blocks while another one is shown. */
+const SHELVED_DOCUMENTS = 2
+
 /**
  * The rendered view: one engine that shows the current document, whichever that is.
  *
  * A key press tells the store only that there was a change. The Markdown is made when somebody asks for the text, by way
- * of "flush-active-editor".
+ * of "flush-active-editor". While the source view has the document, the engine stands still with the text that it had.
  */
 export class RenderedEditor {
   readonly engine: Kivo
   readonly #store = useEditorStore()
   readonly #left = new Map<string, LeftDocument>()
+  /** Of the documents that were left last, latest first. */
+  #shelf: { readonly left: LeftDocument; readonly document: ShelvedDocument }[] = []
   readonly #stops: (() => void)[]
   #documentId: string | null
   /** The text that the store has of the document. */
   #markdown: string
-  /** How the engine writes the text that it was given, once that is known: undoing everything leads back to that text. */
-  #given: { readonly markdown: string; readonly written: string } | null = null
+  /** The texts that the engine was given, and how it writes each, latest first: undoing leads back to these very texts. */
+  #given: { readonly markdown: string; readonly written: string }[] = []
   /** The document has changed since the store got its text, */
-  #hasNews = false
+  #hasUnreportedChange = false
   /** or since it was shown. */
   #isChanged = false
   #isLoading = false
-  #cancelStudy = () => {}
+  #hidden: Hidden | null = null
+  #cancelOutlineRefresh = () => {}
 
   constructor(element: HTMLElement, options: Partial<KivoOptions>) {
     const { currentFile } = this.#store
@@ -47,20 +70,28 @@ export class RenderedEditor {
     this.engine = new Kivo(element, { ...options, markdown: this.#markdown })
     this.engine.init({ focus: this.#store.TAKE_OPEN_INTENT(currentFile?.pathname ?? '') !== false })
     this.engine.on('json-change', () => this.#changed())
-    this.engine.on('document-opened', () => this.#studyWhenIdle())
+    this.engine.on('document-opened', () => this.#refreshOutlineWhenIdle())
     this.engine.on('selection-change', documentViewChanged)
     this.container.addEventListener('scroll', documentViewChanged, { passive: true })
+    registerDocumentView((readOnly) => this.engine.setReadOnly(readOnly))
     this.#stops = [
+      () => registerDocumentView(null),
       registerRenderedViewState({
         documentId: () => this.#documentId,
-        markdown: () => (this.#hasNews ? null : this.#markdown),
+        markdown: () => (this.#hasUnreportedChange || this.#hidden ? null : this.#markdown),
         engine: this.engine,
         container: this.container,
       }),
-      emitter.on('flush-active-editor', () => this.flush()),
-      emitter.on('file-changed', (change) => this.#follow(change)),
+      subscribe('flush-active-editor', () => this.flush()),
+      subscribe('file-changed', (change) => this.#follow(change)),
+      subscribe('source-takeover', () => this.#hide()),
+      watch(
+        () => new Set(this.#store.tabIdToIndex.keys()),
+        (ids) => this.#prune(ids),
+      ),
     ]
-    this.#studyWhenIdle()
+    if (currentFile?.kivoIndexCursor) this.#selectSource(currentFile.kivoIndexCursor)
+    this.#refreshOutlineWhenIdle()
   }
 
   /** What scrolls. */
@@ -68,96 +99,221 @@ export class RenderedEditor {
     return this.engine.domNode
   }
 
+  /** The source view has the document: what the engine holds may be an older text, or another tab's. */
+  get isHidden(): boolean {
+    return this.#hidden !== null
+  }
+
+  /** Like `subscribe`, for what the engine is to do: the listener is not called while the view is hidden. */
+  readonly command: typeof subscribe = (name, listener) =>
+    subscribe(name, (...values) => this.isHidden || listener(...values))
+
   destroy(): void {
-    this.#cancelStudy()
+    this.#cancelOutlineRefresh()
     for (const stop of this.#stops) stop()
+    pruneSourceHistory(new Set(this.#store.tabIdToIndex.keys()))
     this.engine.destroy()
   }
 
   /** Gives the store the text as it is now. */
   flush(): void {
     this.engine.flush()
-    if (!this.#hasNews || this.#documentId === null) return
-    this.#hasNews = false
-    const written = this.engine.getMarkdown()
-    this.#markdown = written === this.#given?.written ? this.#given.markdown : written
-    this.#store.LISTEN_FOR_CONTENT_CHANGE({ id: this.#documentId, markdown: this.#markdown })
+    const id = this.#documentId
+    if (!this.#hasUnreportedChange || id === null) return
+    this.#hasUnreportedChange = false
+    const written = joinPieces(this.engine.getMarkdownPieces())
+    const markdown = this.#given.find((given) => given.written === written)?.markdown ?? written
+    this.#store.LISTEN_FOR_CONTENT_CHANGE({ id, markdown })
+    this.#markdown = this.#store.findTab(id)?.markdown ?? markdown
     this.#store.REFRESH_TOC(this.engine.getTOC())
+  }
+
+  /** Takes the focus, with what was selected last. */
+  focus(): void {
+    if (this.engine.hasFocus()) return
+    const selection = this.engine.getSelectionState()
+    this.engine.focus()
+    if (selection) this.engine.setSelection(selection)
+  }
+
+  /** Has the engine draw the document anew. It may read it anew for that, which is no edit. */
+  redraw(change: () => void): void {
+    this.flush()
+    this.#shelf = []
+    keepPlace(this.engine, () => this.#load(change))
+    this.#refreshOutlineWhenIdle()
   }
 
   #changed(): void {
     this.#isChanged = true
     if (this.#isLoading || this.#documentId === null) return
-    this.#hasNews = true
+    if (this.#hidden) {
+      this.#hidden.isChanged = true
+      return
+    }
+    this.#hasUnreportedChange = true
     this.#store.MARK_EDITED(this.#documentId)
   }
 
+  #hide(): void {
+    const { engine } = this
+    engine.editor.acceptComposition()
+    engine.hideAllFloatTools()
+    this.flush()
+    const cursor = engine.getCursorOffset(this.#markdown)
+    const tab = this.#store.currentFile
+    if (tab && cursor) tab.kivoIndexCursor = cursor
+    this.#hidden = { selection: engine.getSelectionState(), cursor, isChanged: false }
+    // An engine with a selection would put it back, and take the focus, whenever it changes by itself.
+    engine.setSelection(null)
+    this.container.inert = true
+  }
+
   #follow({ id, markdown, cursor, kivoIndexCursor, isReload, reason }: FileChange): void {
-    if (markdown === undefined) {
+    const hidden = this.#hidden
+    if (hidden && reason !== 'source-handoff') return
+    this.#hidden = null
+    this.container.inert = false
+    if (hidden && id === this.#documentId && markdown !== undefined) {
+      this.#takeBack(markdown, kivoIndexCursor ?? null, hidden)
+    } else {
+      if (markdown !== undefined && isReload) this.#replace(markdown)
+      else if (markdown !== undefined) this.#switchTo(id ?? null, markdown, Boolean(kivoIndexCursor), hidden)
       if (cursor) this.engine.setSelection(cursor)
-      return
+      else if (kivoIndexCursor) this.#selectSource(kivoIndexCursor)
     }
-    if (isReload || reason === 'source-handoff') this.#replace(markdown)
-    else this.#show(id ?? null, markdown)
-    if (cursor) this.engine.setSelection(cursor)
-    else if (reason && kivoIndexCursor) this.engine.setCursorByOffset(kivoIndexCursor, markdown)
-    this.#markdown = markdown
-    this.#given = null
-    this.#hasNews = false
-    this.#studyWhenIdle()
+    if (markdown !== undefined) this.#refreshOutlineWhenIdle()
     documentViewChanged()
   }
 
-  /** The same document with another text: a step that can be undone. */
-  #replace(markdown: string): void {
+  #takeBack(markdown: string, cursor: SourceSelection | null, hidden: Hidden): void {
+    const isSame = markdown === this.#markdown
+    if (!isSame) this.#replace(markdown, hidden.selection)
+    const isUnmoved = isSame && (!cursor || (hidden.cursor && isSameSelection(cursor, hidden.cursor)))
+    if (isUnmoved && this.engine.setSelection(hidden.selection)) this.#forgetSourceCursor()
+    else if (cursor) this.#selectSource(cursor)
+    if (isSame && hidden.isChanged) this.#changed()
+    if (document.activeElement === document.body) this.focus()
+  }
+
+  /** Selects a place of the text and shows it. From then on the engine knows better where the caret is. */
+  #selectSource(cursor: SourceSelection): void {
+    this.flush()
+    this.#forgetSourceCursor()
+    if (this.engine.setCursorByOffset(adjustSelection(cursor, this.#markdown), this.#markdown))
+      showCaret(this.container)
+  }
+
+  #forgetSourceCursor(): void {
+    if (this.#store.currentFile) this.#store.currentFile.kivoIndexCursor = null
+  }
+
+  /** The same document with another text: a step that can be undone, which selects `undoSelection` again. */
+  #replace(markdown: string, undoSelection?: SelectionState | null): void {
     const { scrollTop } = this.container
+    if (this.#given.length === 0 && !this.#hasUnreportedChange) this.#rememberText()
+    this.#load(() => this.engine.replaceContent(markdown, undoSelection))
+    this.container.scrollTop = scrollTop
+    this.#markdown = markdown
+    this.#hasUnreportedChange = false
+    this.#rememberText()
+  }
+
+  #load(change: () => void): void {
     this.#isLoading = true
     try {
-      this.engine.replaceContent(markdown)
+      change()
     } finally {
       this.#isLoading = false
     }
-    this.container.scrollTop = scrollTop
+  }
+
+  /** What was edited in the source view since the document was left here is one more step of its history. */
+  #switchTo(id: string | null, markdown: string, isFromSource: boolean, hidden: Hidden | null): void {
+    this.#leave(hidden ? hidden.selection : this.engine.getSelectionState())
+    // What the hidden engine has done by itself is not in the tab's text.
+    if (hidden?.isChanged) this.#left.delete(this.#documentId ?? '')
+    const before = (isFromSource && this.#left.get(id ?? '')?.markdown) || markdown
+    this.#show(id, before)
+    if (before !== markdown) this.#replace(markdown)
   }
 
   #show(id: string | null, markdown: string): void {
-    this.#leave()
     const takesFocus = document.activeElement === document.body || this.engine.hasFocus()
     const left = this.#left.get(id ?? '')
     const known = left?.markdown === markdown ? left : undefined
+    if (!known) this.#left.delete(id ?? '')
+    const leaving = this.#left.get(this.#documentId ?? '')
+    const selection = (takesFocus && known?.selection) || null
     this.#documentId = id
+    this.#markdown = markdown
+    this.#given = []
+    this.#hasUnreportedChange = false
     this.#isChanged = false
+    this.engine.hideAllFloatTools()
     this.engine.setReadOnly(this.#store.currentFile?.readOnly ?? false)
-    this.engine.setContent(known?.history?.document ?? markdown, takesFocus)
+    const shelved = this.#shelf.find((entry) => entry.left === known)?.document
+    const replaced = this.engine.setContent(
+      shelved ?? known?.history?.document ?? markdown,
+      takesFocus && !selection,
+    )
+    if (leaving && replaced) this.#shelf.unshift({ left: leaving, document: replaced })
+    this.#tidyShelf()
     if (known?.history) this.engine.setHistory(known.history)
     if (known) this.engine.setHeadingFoldState(known.folds)
-    const isSelected = known?.selection && takesFocus && this.engine.setSelection(known.selection)
+    const isSelected = selection !== null && this.#focusOn(selection)
     this.container.scrollTop = known?.scrollTop ?? 0
-    if (isSelected && known.caretPlace !== null) void holdCaret(this.container, known.caretPlace)
+    if (isSelected && known?.caretPlace != null) void holdCaret(this.container, known.caretPlace)
     this.#store.UPDATE_TOC([])
   }
 
-  #leave(): void {
+  /** False when the selection does not fit: the caret is at the start then. */
+  #focusOn(selection: SelectionState): boolean {
+    const isSelected = this.engine.setSelection(selection)
+    if (this.engine.isReadOnly) return isSelected
+    if (isSelected) this.container.focus({ preventScroll: true })
+    else this.engine.focus()
+    return isSelected
+  }
+
+  #tidyShelf(): void {
+    const isAway = (left: LeftDocument) =>
+      [...this.#left].some(([id, other]) => other === left && id !== this.#documentId)
+    this.#shelf = this.#shelf.filter(({ left }) => isAway(left)).slice(0, SHELVED_DOCUMENTS)
+  }
+
+  #leave(selection: SelectionState | null): void {
     const id = this.#documentId
-    if (id !== null) {
-      this.#left.set(id, {
-        markdown: this.#markdown,
-        history: this.#isChanged ? this.engine.getHistory() : this.#left.get(id)?.history,
-        folds: this.engine.getHeadingFoldState(),
-        selection: this.engine.getSelectionState(),
-        scrollTop: this.container.scrollTop,
-        caretPlace: caretPlace(this.container),
-      })
-    }
-    for (const other of this.#left.keys()) if (!this.#store.findTab(other)) this.#left.delete(other)
+    if (id === null || !this.#store.findTab(id)) return
+    this.#left.set(id, {
+      markdown: this.#markdown,
+      history: this.#isChanged ? this.engine.getHistory() : this.#left.get(id)?.history,
+      folds: this.engine.getHeadingFoldState(),
+      selection,
+      scrollTop: this.container.scrollTop,
+      caretPlace: caretPlace(this.container),
+    })
+  }
+
+  #prune(ids: ReadonlySet<string>): void {
+    for (const id of this.#left.keys()) if (!ids.has(id)) this.#left.delete(id)
+    this.#tidyShelf()
+    pruneSourceHistory(ids)
+  }
+
+  #rememberText(): void {
+    const written = this.engine.getMarkdown()
+    const others = this.#given.filter((given) => given.written !== written)
+    this.#given = [{ markdown: this.#markdown, written }, ...others].slice(0, GIVEN_TEXTS)
   }
 
   /** Reads the outline, and writes the text once: after that only what changes is written. */
-  #studyWhenIdle(): void {
-    this.#cancelStudy()
-    this.#cancelStudy = whenIdle(() => {
+  #refreshOutlineWhenIdle(): void {
+    this.#cancelOutlineRefresh()
+    this.#cancelOutlineRefresh = whenIdle(() => {
+      if (this.#hidden) return
       this.#store.REFRESH_TOC(this.engine.getTOC())
-      if (!this.#hasNews) this.#given = { markdown: this.#markdown, written: this.engine.getMarkdown() }
+      if (!this.#hasUnreportedChange) this.#rememberText()
     })
   }
 }

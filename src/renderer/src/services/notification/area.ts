@@ -1,5 +1,4 @@
-import 'element-plus/theme-chalk/base.css'
-import 'element-plus/theme-chalk/el-notification.css'
+import '../../assets/styles/kit.css'
 import './notification.css'
 
 export { ElNotification } from 'element-plus/es/components/notification/index'

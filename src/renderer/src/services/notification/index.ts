@@ -16,7 +16,7 @@ export interface NoticeOptions {
   readonly actions?: readonly { readonly label: string; onClick(): void }[]
 }
 
-export const TYPE_CLASS: Readonly<Record<NotificationType, string>> = {
+const TYPE_CLASS: Readonly<Record<NotificationType, string>> = {
   primary: 'lv-primary',
   error: 'lv-error',
   warning: 'lv-warn',
@@ -32,10 +32,11 @@ const open = new Map<string, Promise<void>>()
 export const notification = {
   /**
    * Shows a notice in the corner of the window. Resolves when the user agrees, or when a notice that asks nothing closes;
-   * rejects when a question is dismissed. What is shown already is not shown a second time.
+   * rejects when a question is dismissed. A notice without buttons is not shown twice at a time.
    */
   notify(options: NoticeOptions): Promise<void> {
     const { title = '', message = '', type = 'primary' } = options
+    if (options.showConfirm || options.actions) return show({ ...options, title, message, type })
     const key = JSON.stringify([title, message, type])
     const known = open.get(key)
     if (known) return known

@@ -1,4 +1,4 @@
-import type { CheckpointResult, DocumentSaveResult } from '../../../../common/applicationState/protocol'
+import type { CheckpointResult, DocumentSaveResult } from '#common/applicationState/protocol'
 
 export type SaveResult =
   | {
@@ -10,7 +10,7 @@ export type SaveResult =
   | Exclude<DocumentSaveResult, { readonly status: 'saved' }>
 
 /** What stores ask of the window session. The main process does it; its outcome reaches the tabs by itself. */
-export interface SessionActions {
+interface SessionActions {
   /** Stores the window now. */
   checkpoint(transactionId: string | null): Promise<CheckpointResult>
   /** Stores the window a moment after the last of several calls. */
@@ -41,7 +41,7 @@ export function scheduleWindowCheckpoint(): void {
   actions?.scheduleCheckpoint()
 }
 
-/** Answers false without a session. */
+/** Returns false without a session. */
 export async function requestWindowCheckpoint(
   transactionId: string | null = null,
 ): Promise<CheckpointResult | false> {

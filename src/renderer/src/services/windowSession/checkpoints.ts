@@ -6,25 +6,28 @@ import {
   type DocumentUpdate,
   LONGEST_CHECKPOINT_DELAY_MS,
   type WindowCheckpointRequest,
-} from '../../../../common/applicationState/protocol'
-import type { ProjectViewState, SaveFormat } from '../../../../common/applicationState/records'
+} from '#common/applicationState/protocol'
+import type { ProjectViewState, SaveFormat } from '#common/applicationState/records'
+import { SerialQueue } from '#common/serialQueue'
 import { request } from '../../messages'
 import { getOptionsFromState, type IFileState, useEditorStore } from '../../store/editor'
 import { useLayoutStore } from '../../store/layout'
-import { getHash } from '../../util'
+import { textHash } from '../../util/textHash'
+import { editsBetween, type Pieces, piecesOf } from '../../util/textPieces'
 
 /** How far the main process is with the text of a document. */
 interface Progress {
   readonly markdown: string
+  readonly pieces: Pieces
   readonly format: string
   readonly revision: number
   /** The main process has not acknowledged this revision: every checkpoint sends it again. */
   readonly isPending: boolean
   /** The text that the main process holds for certain, of which a change can be sent. */
-  readonly held: string | null
+  readonly held: Pieces | null
 }
 
-export interface CheckpointHost {
+interface CheckpointHost {
   /** Brings the view state of the shown document up to date. */
   captureView(): Promise<void>
   captureProjectView(): ProjectViewState
@@ -54,12 +57,12 @@ export class Checkpoints {
   readonly #progress = new Map<string, Progress>()
   #contextToken: string | null = null
   #sequence = 0
-  #queue: Promise<unknown> = Promise.resolve()
+  readonly #queue = new SerialQueue()
   /** A checkpoint that has not begun yet will carry whatever changes until then. */
   #isQueued = false
   #isUnderWay = false
   /** Something has changed that the one under way does not carry. */
-  #hasNews = false
+  #hasUnsentChanges = false
   #timer: ReturnType<typeof setTimeout> | undefined
   /** When the first change that is still to be sent has waited long enough. */
   #latest: number | null = null
@@ -78,7 +81,9 @@ export class Checkpoints {
   /** The main process knows the tab as it is now. */
   track(tab: IFileState, revision: number): void {
     const { id, markdown } = tab
-    this.#progress.set(id, { markdown, format: formatOf(tab), revision, isPending: false, held: markdown })
+    const pieces = piecesOf(markdown)
+    const format = formatOf(tab)
+    this.#progress.set(id, { markdown, pieces, format, revision, isPending: false, held: pieces })
   }
 
   forget(documentId: string): void {
@@ -91,7 +96,7 @@ export class Checkpoints {
    */
   schedule(): void {
     if (this.#isUnderWay) {
-      this.#hasNews = true
+      this.#hasUnsentChanges = true
       return
     }
     const now = performance.now()
@@ -106,33 +111,30 @@ export class Checkpoints {
   cancel(): void {
     clearTimeout(this.#timer)
     this.#latest = null
-    this.#hasNews = false
+    this.#hasUnsentChanges = false
   }
 
   /** Sends a checkpoint after those that are under way. */
   run(closeTransactionId: string | null = null): Promise<CheckpointResult> {
     this.cancel()
     this.#isQueued = true
-    const send = async () => {
+    return this.#queue.run(async () => {
       this.#isQueued = false
       this.#isUnderWay = true
       try {
         return await this.#send(closeTransactionId)
       } finally {
         this.#isUnderWay = false
-        if (this.#hasNews) this.schedule()
+        if (this.#hasUnsentChanges) this.schedule()
       }
-    }
-    const result = this.#queue.then(send, send)
-    this.#queue = result
-    return result
+    })
   }
 
   async #send(closeTransactionId: string | null): Promise<CheckpointResult> {
     if (this.#contextToken === null) return { status: 'failed', reason: 'stale-context' }
     this.#editor.flushActiveEditor()
     // What changes from here on, while the view is captured too, may not be in this checkpoint.
-    this.#hasNews = false
+    this.#hasUnsentChanges = false
     await this.host.captureView()
     const contextToken = this.#contextToken
     if (contextToken === null) return { status: 'failed', reason: 'stale-context' }
@@ -165,7 +167,8 @@ export class Checkpoints {
     // The main process held another text than expected: now it gets everything.
     else if (result.reason === 'invalid-data' && dirtyContents.some((update) => 'sha256' in update))
       return this.#send(closeTransactionId)
-    else if (this.#isNews(result.reason, contextToken, sent)) this.host.failed(new Error(result.reason))
+    else if (this.#isWorthReporting(result.reason, contextToken, sent))
+      this.host.failed(new Error(result.reason))
     return result
   }
 
@@ -178,17 +181,24 @@ export class Checkpoints {
     const isSame = known.markdown === markdown && known.format === format
     const sent = isSame
       ? known
-      : { ...known, markdown, format, revision: known.revision + 1, isPending: true }
-    // Until the answer is there, nobody can say which text the main process holds.
+      : {
+          ...known,
+          markdown,
+          pieces: piecesOf(markdown),
+          format,
+          revision: known.revision + 1,
+          isPending: true,
+        }
+    // Until the reply, nobody knows which text the main process holds.
     if (sent.isPending) this.#progress.set(tab.id, { ...sent, held: null })
     return sent
   }
 
   #received(receipt: CheckpointReceipt, sent: ReadonlyMap<string, Progress>): void {
-    for (const [id, { markdown, revision }] of sent) {
+    for (const [id, { pieces, revision }] of sent) {
       const progress = this.#progress.get(id)
       if (progress?.revision === revision)
-        this.#progress.set(id, { ...progress, isPending: false, held: markdown })
+        this.#progress.set(id, { ...progress, isPending: false, held: pieces })
     }
     // Somebody may have typed since: such a text is not the one that was sent.
     this.#editor.flushActiveEditor()
@@ -199,7 +209,7 @@ export class Checkpoints {
   }
 
   /** A document that came or went meanwhile, or a new context, voids a checkpoint; the next one is on its way then. */
-  #isNews(reason: string, contextToken: string, sent: ReadonlyMap<string, Progress>): boolean {
+  #isWorthReporting(reason: string, contextToken: string, sent: ReadonlyMap<string, Progress>): boolean {
     const { tabs } = this.#editor
     if (tabs.length !== sent.size || tabs.some(({ id }) => !sent.has(id))) return false
     return reason !== 'stale-context' || contextToken === this.#contextToken
@@ -208,27 +218,9 @@ export class Checkpoints {
 
 async function updateOf(
   documentId: string,
-  { held, markdown, revision: contentRevision }: Progress,
+  { held, markdown, pieces, revision: contentRevision }: Progress,
 ): Promise<DocumentUpdate> {
   if (held === null) return { documentId, contentRevision, markdown }
-  return { documentId, contentRevision, ...changedPart(held, markdown), sha256: await getHash(markdown) }
-}
-
-/** What stands between the beginning and the end that two texts have in common. */
-function changedPart(before: string, after: string): { from: number; to: number; text: string } {
-  const shorter = Math.min(before.length, after.length)
-  const from = longest(shorter, (length) => before.slice(0, length) === after.slice(0, length))
-  const behind = longest(shorter - from, (length) => before.slice(-length) === after.slice(-length))
-  return { from, to: before.length - behind, text: after.slice(from, after.length - behind) }
-}
-
-/** The greatest length up to `limit` that fits, as all smaller ones do. */
-function longest(limit: number, isFitting: (length: number) => boolean): number {
-  let [least, most] = [0, limit]
-  while (least < most) {
-    const middle = Math.ceil((least + most) / 2)
-    if (isFitting(middle)) least = middle
-    else most = middle - 1
-  }
-  return least
+  const [edits, sha256] = await Promise.all([editsBetween(held, pieces), textHash(markdown)])
+  return { documentId, contentRevision, edits, sha256 }
 }

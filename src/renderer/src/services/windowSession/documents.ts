@@ -1,18 +1,26 @@
-import type { DocumentOpenedPayload, SavedDocument } from '../../../../common/applicationState/protocol'
-import type { DocumentSnapshot } from '../../../../common/applicationState/records'
+import { nextTick } from 'vue'
+import type { DocumentOpenedPayload, SavedDocument } from '#common/applicationState/protocol'
+import type { DocumentSnapshot } from '#common/applicationState/records'
 import { emitter } from '../../bus'
+import { t } from '../../i18n'
 import { createDocumentState, getOptionsFromState, type IFileState, useEditorStore } from '../../store/editor'
 import { usePreferencesStore } from '../../store/preferences'
+import { useProjectStore } from '../../store/project'
+import { notification } from '../notification'
 import type { SaveResult } from './actions'
 import { type Checkpoints, formatKey } from './checkpoints'
-import { getProjectSession } from './project'
 import type { DocumentViews } from './views'
+
+const ENDED_BY_SAVE = ['file_changed', 'save_failed']
 
 /** Makes tabs of the session's documents, and takes over what the main process says of them. */
 export class SessionDocuments {
   readonly #editor = useEditorStore()
   readonly #preferences = usePreferencesStore()
-  /** Of the latest news about each document: what is older comes too late. */
+  readonly #project = useProjectStore()
+  /** The document that would have been shown, had it not opened while a name was typed in the side bar. */
+  #deferredId: string | null = null
+  /** The latest revision heard of each document; an older one is ignored. */
   readonly #revisions = new Map<string, number>()
 
   constructor(
@@ -55,18 +63,33 @@ export class SessionDocuments {
     if (this.#editor.findTab(document.id)) return
     const tab = this.createTab(document, markdown, contentRevision)
     const { pathname } = tab
-    const isPreview = this.#editor.PEEK_OPEN_INTENT(pathname)?.preview || options?.preview
+    const isPreview = this.#editor.PEEK_OPEN_INTENT(pathname)?.preview ?? options?.preview
     tab.isPreview = this.#preferences.openFilesInPreviewMode && isPreview === true
     if (options?.requestId !== undefined) this.#editor.SETTLE_SIDEBAR_OPEN(options.requestId, pathname)
 
-    const isRenaming = getProjectSession()?.isRenaming ?? false
+    const isRenaming = this.#project.renameCache !== null
+    if (selected) this.#deferredId = isRenaming ? tab.id : null
     if (selected && !isRenaming) this.#editor.UPDATE_CURRENT_FILE(tab)
     else this.#editor.tabs.push(tab)
     this.end(replacedDocumentIds)
     if (isRenaming) this.#editor.DISCARD_OPEN_INTENT(pathname)
     else this.#editor.focusAfterOpening(pathname)
     if (options?.anchor) emitter.emit('scroll-to-anchor', options.anchor)
+    if (options?.cursor && selected && !isRenaming) void this.#editor.SHOW_RANGE(tab, options.cursor)
     this.checkpoints.schedule()
+  }
+
+  /** The rename has ended: the document is shown after all, if its file is still the selected one. */
+  showDeferred(): void {
+    const tab = this.#editor.findTab(this.#deferredId ?? '')
+    this.#deferredId = null
+    if (!tab || tab.pathname !== this.#project.activeItem?.pathname) return
+    this.#editor.SET_OPEN_INTENT(tab.pathname, false, tab.isPreview)
+    this.#editor.UPDATE_CURRENT_FILE(tab)
+    void nextTick().then(() => {
+      this.#editor.DISCARD_OPEN_INTENT(tab.pathname)
+      if (!document.activeElement?.closest('.editor-component')) emitter.emit('SIDEBAR::focus-tree')
+    })
   }
 
   end(documentIds: readonly string[]): void {
@@ -78,7 +101,7 @@ export class SessionDocuments {
     }
   }
 
-  /** Where the document lives now, and what it is called. Answers its tab unless newer news has been there. */
+  /** Where the document lives now, and what it is called. Returns its tab, or null for an outdated revision. */
   update({ id, resource, title }: DocumentSnapshot, revision: number): IFileState | null {
     const tab = this.#editor.findTab(id)
     if (!tab || (this.#revisions.get(id) ?? 0) > revision) return null
@@ -89,6 +112,16 @@ export class SessionDocuments {
     return tab
   }
 
+  /** The tab keeps the notice until it is saved. For a tab that is not shown, the window shows one too. */
+  saveFailed(tabId: string, reason: string): void {
+    const msg = t('store.editor.errorWhileSaving', { msg: reason })
+    this.#editor.pushTabNotification({ tabId, msg, style: 'crit', exclusiveType: 'save_failed' })
+    const tab = this.#editor.findTab(tabId)
+    if (!tab || tab.id === this.#editor.currentFile?.id) return
+    const title = t('session.saveFailed', { name: tab.filename })
+    void notification.notify({ title, message: reason, type: 'error', time: 0 })
+  }
+
   /** A document was written. What was typed since then is not saved. */
   saved({ document, savedMarkdown, savedFormat, metadataRevision }: SavedDocument): SaveResult {
     const tab = document.resource.kind === 'file' ? this.update(document, metadataRevision) : null
@@ -96,7 +129,9 @@ export class SessionDocuments {
       this.#editor.flushActiveEditor()
       tab.diskConflict = false
       tab.diskMissing = false
-      tab.notifications = tab.notifications.filter(({ exclusiveType }) => exclusiveType !== 'file_changed')
+      tab.notifications = tab.notifications.filter(
+        ({ exclusiveType }) => !ENDED_BY_SAVE.includes(exclusiveType),
+      )
       tab.lastSavedMarkdown = savedMarkdown
       tab.isSaved =
         tab.markdown === savedMarkdown && formatKey(getOptionsFromState(tab)) === formatKey(savedFormat)

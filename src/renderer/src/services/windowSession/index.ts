@@ -1,19 +1,21 @@
 import { nextTick, watch } from 'vue'
-import type { PrepareCloseRequest, WindowInitialization } from '../../../../common/applicationState/protocol'
-import type { ProjectViewState, WorkspaceDescriptor } from '../../../../common/applicationState/records'
+import type { PrepareCloseRequest, WindowInitialization } from '#common/applicationState/protocol'
+import type { WorkspaceDescriptor } from '#common/applicationState/records'
+import { subscribe } from '../../bus'
 import { t } from '../../i18n'
 import { log } from '../../log'
-import { listen, request, send } from '../../messages'
+import { request, send } from '../../messages'
 import { useMainStore } from '../../store'
 import { useEditorStore } from '../../store/editor'
 import { useLayoutStore } from '../../store/layout'
 import { usePreferencesStore } from '../../store/preferences'
+import { useProjectStore } from '../../store/project'
 import { documentViewChanged, onDocumentViewChange } from '../documentViewState'
 import { notification } from '../notification'
+import { loadSourceView } from '../sourceView'
 import { requestWindowCheckpoint, type SaveResult, setSessionActions } from './actions'
 import { Checkpoints } from './checkpoints'
 import { SessionDocuments } from './documents'
-import { getProjectSession } from './project'
 import { DocumentViews } from './views'
 
 /** Resolves when the window shows its documents, with the function that ends the session. */
@@ -27,12 +29,13 @@ export async function startWindowSession(): Promise<() => void> {
  * The page's half of the session protocol. The main process decides what a document is, where it lives and whether it is
  * saved; the page owns its text, the layout and the view.
  */
-export class WindowSession {
+class WindowSession {
   readonly #editor = useEditorStore()
+  readonly #project = useProjectStore()
   readonly #views = new DocumentViews()
   readonly #checkpoints: Checkpoints = new Checkpoints({
     captureView: () => this.#views.capture(),
-    captureProjectView: () => getProjectSession()?.captureView(this.#workspace) ?? this.#projectView,
+    captureProjectView: () => this.#project.CAPTURE_PROJECT_VIEW(this.#workspace),
     received: ({ documents, metadataRevision }, isUnchanged) => {
       this.#isFailing = false
       for (const document of documents) {
@@ -44,7 +47,6 @@ export class WindowSession {
   })
   readonly #documents = new SessionDocuments(this.#checkpoints, this.#views)
   #workspace: WorkspaceDescriptor | null = null
-  #projectView: ProjectViewState = { roots: [] }
   /** The user knows that nothing is stored at the moment. */
   #isFailing = false
   readonly #stops: (() => void)[] = []
@@ -56,18 +58,18 @@ export class WindowSession {
       isReady = resolve
     })
     this.#stops.push(
-      listen('lv::state::document-opened', (payload) => void ready.then(() => this.#documents.open(payload))),
-      listen('lv::state::documents-ended', (ids) => void ready.then(() => this.#documents.end(ids))),
-      listen('lv::state::document-saved', (result) => this.#documents.saved(result)),
-      listen('lv::state::document-relocated', (document, revision) => {
+      subscribe(
+        'lv::state::document-opened',
+        (payload) => void ready.then(() => this.#documents.open(payload)),
+      ),
+      subscribe('lv::state::documents-ended', (ids) => void ready.then(() => this.#documents.end(ids))),
+      subscribe('lv::state::document-saved', (result) => this.#documents.saved(result)),
+      subscribe('lv::state::document-relocated', (document, revision) => {
         this.#documents.update(document, revision)
       }),
-      listen('lv::state::context-changed', (initialization) => this.#changeContext(initialization)),
-      listen('lv::state::prepare-close', (question) => this.#prepareClose(question)),
-      listen('lv::tab-save-failure', (tabId, reason) => {
-        const msg = t('store.editor.errorWhileSaving', { msg: reason })
-        this.#editor.pushTabNotification({ tabId, msg, style: 'crit' })
-      }),
+      subscribe('lv::state::context-changed', (initialization) => this.#changeContext(initialization)),
+      subscribe('lv::state::prepare-close', (question) => this.#prepareClose(question)),
+      subscribe('lv::tab-save-failure', (id, reason) => this.#documents.saveFailed(id, reason)),
     )
     setSessionActions({
       checkpoint: (transactionId) => this.#checkpoints.run(transactionId),
@@ -81,7 +83,7 @@ export class WindowSession {
     const initialization = await request('lv::state::get-window-initialization')
     await this.#initialize(initialization)
     isReady()
-    this.#tellNews(initialization)
+    this.#showStartNotices(initialization)
   }
 
   dispose(): void {
@@ -99,10 +101,10 @@ export class WindowSession {
     const layout = useLayoutStore()
     preferences.SET_USER_PREFERENCE(initialization.preferences)
     layout.INITIALIZE_WINDOW_LAYOUT(snapshot.layout, () => this.#checkpoints.schedule())
+    if (preferences.sourceCode) await loadSourceView()
     this.#workspace = snapshot.workspace
-    this.#projectView = snapshot.projectView
-    getProjectSession()?.applyRoots(initialization.projectRoots)
-    getProjectSession()?.restoreView(snapshot.workspace, snapshot.projectView)
+    this.#project.APPLY_ROOTS(initialization.projectRoots)
+    this.#project.RESTORE_PROJECT_VIEW(snapshot.workspace, snapshot.projectView)
 
     const bodies = new Map(documentContents.map((body) => [body.documentId, body]))
     const statuses = new Map(documentStatuses.map((status) => [status.documentId, status]))
@@ -137,6 +139,17 @@ export class WindowSession {
     this.#stops.push(
       watch(() => this.#editor.tabs.map((tab) => [tab.markdown, tab.readOnly, tab.tocCollapsedKeys]), store),
       watch(() => this.#editor.currentFile?.id, documentViewChanged, { flush: 'post' }),
+      watch(
+        () => this.#editor.currentFile?.id,
+        () => {
+          this.#project.restoringSession = false
+        },
+      ),
+      watch(
+        () => this.#project.renameCache,
+        (renamed) => renamed ?? this.#documents.showDeferred(),
+        { flush: 'post' },
+      ),
     )
     store()
   }
@@ -150,14 +163,19 @@ export class WindowSession {
   #changeContext({ context, snapshot, preferences, projectRoots }: WindowInitialization): void {
     this.#checkpoints.contextToken = context.contextToken
     this.#workspace = snapshot.workspace
-    this.#projectView = snapshot.projectView
     usePreferencesStore().SET_USER_PREFERENCE(preferences)
-    getProjectSession()?.applyRoots(projectRoots)
+    const { restoringSession } = this.#project
+    this.#project.APPLY_ROOTS(projectRoots)
+    this.#project.restoringSession = restoringSession
     this.#tellReady()
     this.#checkpoints.schedule()
   }
 
-  #tellNews({ persistenceAvailable, startupWarning, unsavedElsewhere = [] }: WindowInitialization): void {
+  #showStartNotices({
+    persistenceAvailable,
+    startupWarning,
+    unsavedElsewhere = [],
+  }: WindowInitialization): void {
     if (startupWarning !== undefined) {
       const title = t('sideBar.tree.unavailableFolder')
       // The warning begins with the same words.
@@ -170,11 +188,11 @@ export class WindowSession {
       request('lv::state::restore-unsaved').catch((error) => this.#report(error))
     }
     void notification.notify({
-      title: 'There are unsaved documents from before',
+      title: t('session.unsavedElsewhere'),
       message: unsavedElsewhere.join('\n'),
       type: 'info',
       time: 0,
-      actions: [{ label: 'Open Them', onClick: restore }],
+      actions: [{ label: t('session.openUnsaved'), onClick: restore }],
     })
   }
 
@@ -188,7 +206,10 @@ export class WindowSession {
     const checkpoint = await this.#checkpoints.run()
     const { contextToken } = this.#checkpoints
     const isTakenIn = checkpoint.status === 'persisted' || checkpoint.reason === 'storage-unavailable'
-    if (contextToken === null || !isTakenIn) return { status: 'failed' }
+    if (contextToken === null || !isTakenIn) {
+      this.#documents.saveFailed(id, t('sideBar.tree.sessionSaveFailed'))
+      return { status: 'failed' }
+    }
     const result = await request('lv::state::save-document', contextToken, id, saveAs)
     return result.status === 'saved' ? this.#documents.saved(result) : result
   }
@@ -203,8 +224,8 @@ export class WindowSession {
   async #create(markdown: string, selected: boolean): Promise<void> {
     const { contextToken } = this.#checkpoints
     if (contextToken === null) return
-    const request_ = { contextToken, title: '', markdown, selected }
-    const { status } = await request('lv::state::register-untitled', request_)
+    const untitled = { contextToken, title: '', markdown, selected }
+    const { status } = await request('lv::state::register-untitled', untitled)
     if (status !== 'registered') throw new Error('New document was not registered')
   }
 
@@ -222,7 +243,7 @@ export class WindowSession {
     this.#isFailing = true
     void notification.notify({
       title: t('sideBar.tree.sessionSaveFailed'),
-      message: 'Keep this window open and save your documents before quitting.',
+      message: t('session.keepWindowOpen'),
       type: 'error',
       time: 0,
     })

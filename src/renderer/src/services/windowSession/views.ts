@@ -34,6 +34,7 @@ export class DocumentViews {
     const { id, markdown } = tab
     if (!isDocumentViewReady(id, markdown, tab.trimTrailingNewline)) return
     this.#waiting.delete(id)
+    if (!tab.viewState) return
     const inputs = this.#inputCount
     const isCurrent = () =>
       this.#inputCount === inputs && this.#editor.currentFile?.id === id && tab.markdown === markdown

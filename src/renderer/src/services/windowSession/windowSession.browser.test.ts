@@ -1,13 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { createDefaultLayout } from '../../../../common/applicationState/defaults'
+import { createDefaultLayout } from '#common/applicationState/defaults'
 import type {
   CheckpointResult,
   DocumentUpdate,
   WindowCheckpointRequest,
   WindowInitialization,
-} from '../../../../common/applicationState/protocol'
-import type { DocumentSnapshot } from '../../../../common/applicationState/records'
-import type { Preferences } from '../../../../common/preferences/schema'
+} from '#common/applicationState/protocol'
+import type { DocumentSnapshot } from '#common/applicationState/records'
+import type { Preferences } from '#common/preferences/schema'
+import { applyEdits } from '#common/textEdits'
 import { useEditorStore } from '../../store/editor'
 import { beginPage, main, opened, savedFile } from '../../testing/fakeMain'
 import { notification } from '../notification'
@@ -25,7 +26,7 @@ let stop = () => {}
 function textOf(update: DocumentUpdate): string {
   if ('markdown' in update) return update.markdown
   const held = texts.get(update.documentId) ?? TEXT
-  return held.slice(0, update.from) + update.text + held.slice(update.to)
+  return applyEdits(held, update.edits)
 }
 
 /** What the main process makes of a checkpoint: a text that is not the saved one is a recovery copy. */
@@ -102,12 +103,23 @@ test('a window shows its documents, and what was opened meanwhile after them', a
   expect(main.sent).toContainEqual(['lv::window-initialized'])
 })
 
+test('a double click on a file that is still opening makes a lasting tab', async () => {
+  const editor = await start(savedFile('a'))
+  const requestId = editor.BEGIN_SIDEBAR_OPEN('/notes/b.md', true) ?? 0
+  editor.FOCUS_FILE('/notes/b.md')
+  const payload = opened(savedFile('b', '/notes/b.md'), TEXT)
+  main.push('lv::state::document-opened', { ...payload, options: { preview: true, requestId } })
+  await vi.waitFor(() => expect(editor.currentFile).toMatchObject({ id: 'b', isPreview: false }))
+})
+
 test('a new text travels once, and is marked as what the main process finds it to be', async () => {
   const editor = await start(savedFile('a'))
   editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', markdown: 'new text\n' })
   expect(editor.currentFile?.isSaved).toBe(false)
   const { dirtyContents, sequence } = await checkpointed()
-  expect(dirtyContents).toMatchObject([{ documentId: 'a', contentRevision: 1, from: 0, to: 5, text: 'new' }])
+  expect(dirtyContents).toMatchObject([
+    { documentId: 'a', contentRevision: 1, edits: [{ from: 0, to: 5, text: 'new' }] },
+  ])
   expect(texts.get('a')).toBe('new text\n')
   scheduleWindowCheckpoint()
   expect(await checkpointed()).toMatchObject({ dirtyContents: [], sequence: sequence + 1 })
@@ -181,7 +193,7 @@ test.each([
   vi.restoreAllMocks()
 })
 
-test('news about a document that are older than what is known change nothing', async () => {
+test('an outdated report about a document changes nothing', async () => {
   const editor = await start(savedFile('a'))
   main.push('lv::state::document-relocated', savedFile('a', '/notes/new.md'), 50)
   main.push('lv::state::document-relocated', savedFile('a', '/notes/old.md'), 49)

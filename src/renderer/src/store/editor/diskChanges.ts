@@ -1,19 +1,14 @@
-import type { LoadedMarkdownFile } from '../../../../common/filesystem/markdownFile'
-import type { FileRecord } from '../../../../common/filesystem/watchRecords'
-import { emitter } from '../../bus'
+import type { LoadedMarkdownFile } from '#common/filesystem/markdownFile'
+import type { FileRecord } from '#common/filesystem/watchRecords'
+import { emitter, subscribe } from '../../bus'
 import { t } from '../../i18n'
 import { log } from '../../log'
-import { listen } from '../../messages'
 import { notification } from '../../services/notification'
 import { scheduleWindowCheckpoint } from '../../services/windowSession/actions'
 import type { IFileState } from './documentState'
 import type { createTabNotices } from './notices'
 import type { createSaving } from './saving'
 import type { Tabs } from './tabs'
-
-/** The main process says the same of a file that it opens. */
-const LOSSY =
-  'Some of its bytes cannot be shown as text. It is open for reading only, since saving would damage it.'
 
 type DiskVersion = { readonly pathname: string; readonly data: LoadedMarkdownFile }
 
@@ -108,7 +103,8 @@ export function createDiskChanges(
       kivoIndexCursor: null,
       notifications: withoutFileNotices(tab),
     } satisfies Partial<IFileState>)
-    if (data.isLossy) pushTabNotification({ tabId: tab.id, msg: LOSSY, style: 'warn' })
+    if (data.isLossy)
+      pushTabNotification({ tabId: tab.id, msg: t('session.undecodableBytes'), style: 'warn' })
     if (data.isMixedLineEndings) {
       const parameters = { name: filename, lineEnding: lineEnding.toUpperCase() }
       pushTabNotification({ tabId: tab.id, msg: t('store.editor.mixedLineEndingsNormalized', parameters) })
@@ -122,7 +118,7 @@ export function createDiskChanges(
     loadChange,
 
     LISTEN_FOR_FILE_CHANGE() {
-      listen('lv::update-file', follow)
+      subscribe('lv::update-file', follow)
     },
 
     /** The side bar has renamed or moved a file. */
@@ -133,13 +129,6 @@ export function createDiskChanges(
         tab.filename = path.basename(dest)
       }
       scheduleWindowCheckpoint()
-    },
-
-    /** The side bar's tree has seen a file go. */
-    SET_SAVE_STATUS_WHEN_REMOVE({ pathname }: { pathname: string }) {
-      const removed = tabs.value.filter((tab) => tab.pathname === pathname)
-      for (const tab of removed) tab.isSaved = false
-      if (removed.length > 0) scheduleWindowCheckpoint()
     },
   }
 }

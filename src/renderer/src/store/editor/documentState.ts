@@ -1,9 +1,4 @@
-import { wordCount } from 'kivo'
-import type {
-  DocumentViewState,
-  SaveFormat,
-  SourceSelection,
-} from '../../../../common/applicationState/records'
+import type { DocumentViewState, SaveFormat, SourceSelection } from '#common/applicationState/records'
 import { getUniqueId } from '../../util'
 
 /** A notice above the current document. */
@@ -12,17 +7,21 @@ export interface TabNotification {
   readonly showConfirm: boolean
   readonly style: 'info' | 'warn' | 'crit'
   /** Of a type that is not empty, a tab has one notice only. */
-  readonly exclusiveType: '' | 'file_changed' | 'reading_mode'
+  readonly exclusiveType: '' | 'file_changed' | 'reading_mode' | 'save_failed'
   /** Hears whether the user agreed. */
   readonly action: (isConfirmed: boolean) => void
 }
 
 /** The find state of a tab. */
 export interface SearchMatches {
+  /** Of the active match; -1 when there is none. */
   readonly index: number
-  readonly matches: readonly { readonly start: number; readonly end: number; readonly match: string }[]
+  readonly count: number
   readonly value: string
-  readonly selectedText?: string
+  /** The search took too long, and did not reach the end of the document. */
+  readonly isCutShort: boolean
+  /** What is selected within one block. */
+  selectedText: string
 }
 
 /** An open document of the window. */
@@ -53,22 +52,20 @@ export interface IFileState extends Omit<Mutable<SaveFormat>, 'encoding'> {
   acceptedDiskSha256?: string
   /** The tab is on its way into or out of reading mode. */
   modeChanging?: boolean
-  /** The selection of the source view. */
+  /** A selection in the text, for the view that shows the document next. */
   kivoIndexCursor: SourceSelection | null
   searchMatches: SearchMatches
   notifications: TabNotification[]
   tocCollapsedKeys: string[]
   /** What the session stores of the view. */
   viewState: DocumentViewState | null
-  /** Counted when it is read. */
-  readonly wordCount: ReturnType<typeof wordCount>
 }
 
 type Mutable<Record> = { -readonly [Name in keyof Record]: Record[Name] }
 
 /** A new tab's state: that of an empty document without a file, but for what is given. */
 export function createDocumentState(
-  given: Partial<Omit<IFileState, 'id' | 'isPreview' | 'wordCount'>> = {},
+  given: Partial<Omit<IFileState, 'id' | 'isPreview'>> = {},
   id = getUniqueId(),
 ): IFileState {
   return {
@@ -82,16 +79,13 @@ export function createDocumentState(
     isSaved: true,
     readOnly: false,
     kivoIndexCursor: null,
-    searchMatches: { index: -1, matches: [], value: '' },
+    searchMatches: { index: -1, count: 0, value: '', isCutShort: false, selectedText: '' },
     notifications: [],
     tocCollapsedKeys: [],
     viewState: null,
     ...given,
     id,
     isPreview: false,
-    get wordCount() {
-      return wordCount(this.markdown)
-    },
   }
 }
 

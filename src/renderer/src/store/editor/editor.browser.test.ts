@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { LoadedMarkdownFile } from '../../../../common/filesystem/markdownFile'
+import type { LoadedMarkdownFile } from '#common/filesystem/markdownFile'
 import { emitter } from '../../bus'
 import { notification } from '../../services/notification'
 import { setSessionActions } from '../../services/windowSession/actions'

@@ -1,18 +1,25 @@
 import { defineStore } from 'pinia'
-import { emitter } from '../../bus'
-import { listen } from '../../messages'
+import { nextTick } from 'vue'
+import type { OpenFileOptions } from '#common/applicationState/protocol'
+import { emitter, subscribe } from '../../bus'
+import { log } from '../../log'
 import { createDiskChanges } from './diskChanges'
+import { createExports } from './exports'
+import { createFilePaths } from './filePaths'
+import { createSelectionState } from './menuState'
 import { createTabNotices } from './notices'
 import { createOutline } from './outline'
+import { createReadingMode } from './readingMode'
+import { relays } from './relays'
 import { createSaving } from './saving'
 import { createSideBarOpens } from './sideBarOpens'
 import { createTabs } from './tabs'
+import { createViewModes } from './viewModes'
 
 export {
   createDocumentState,
   getOptionsFromState,
   type IFileState,
-  type TabNotification,
 } from './documentState'
 
 /**
@@ -22,31 +29,37 @@ export {
 export const useEditorStore = defineStore('editor', () => {
   const tabs = createTabs()
   const sideBarOpens = createSideBarOpens(tabs)
+  const outline = createOutline()
   const saving = createSaving(tabs)
   const notices = createTabNotices(tabs)
+  const readingMode = createReadingMode(tabs, saving, notices)
   const diskChanges = createDiskChanges(tabs, saving, notices)
 
   /** The main process was asked for a file that is a tab already. */
   function SWITCH_TAB_BY_FILEPATH(
     pathname: string,
-    { readOnly = false, anchor, requestId }: { readOnly?: boolean; anchor?: string; requestId?: number } = {},
+    { readOnly = false, anchor, requestId, cursor }: OpenFileOptions = {},
   ): void {
     const tab = tabs.tabs.value.find((open) => open.pathname === pathname)
     if (requestId !== undefined) sideBarOpens.SETTLE_SIDEBAR_OPEN()
     if (!tab) {
-      console.warn('Cannot find tab with pathname:', pathname)
+      log.warn('Cannot find tab with pathname:', pathname)
       return
     }
-    tabs.UPDATE_CURRENT_FILE(tab)
-    if (readOnly && !tab.readOnly) emitter.emit('toggle-read-only')
+    if (cursor) void sideBarOpens.SHOW_RANGE(tab, cursor)
+    else tabs.UPDATE_CURRENT_FILE(tab)
+    if (readOnly) void readingMode.SET_READ_ONLY(tab.id, true)
     focusAfterOpening(pathname)
     if (anchor) emitter.emit('scroll-to-anchor', anchor)
   }
 
   /** The focus goes where the one who opened the file wanted it. */
   function focusAfterOpening(pathname: string): void {
-    const isWanted = sideBarOpens.TAKE_OPEN_INTENT(pathname)
-    if (isWanted !== null) emitter.emit(isWanted ? 'editor-focus' : 'SIDEBAR::focus-tree')
+    const intent = sideBarOpens.PEEK_OPEN_INTENT(pathname)
+    if (!intent) return
+    emitter.emit(intent.focus ? 'editor-focus' : 'SIDEBAR::focus-tree')
+    // For the window's first document the editor is yet to be made, and asks then.
+    void nextTick().then(() => sideBarOpens.DISCARD_OPEN_INTENT(pathname))
   }
 
   return {
@@ -55,46 +68,41 @@ export const useEditorStore = defineStore('editor', () => {
     ...saving,
     ...notices,
     ...diskChanges,
-    ...createOutline(),
+    ...createSelectionState(tabs),
+    ...readingMode,
+    ...outline,
+    ...createExports(tabs, outline.documentTitle),
+    ...createFilePaths(tabs, saving),
+    ...relays,
+    ...createViewModes(tabs),
     SWITCH_TAB_BY_FILEPATH,
     focusAfterOpening,
 
     LISTEN_FOR_SAVE() {
-      const save = () => void saving.FILE_SAVE()
-      listen('lv::editor-ask-file-save', save)
-      emitter.on('lv::editor-ask-file-save', save)
+      subscribe('lv::editor-ask-file-save', () => void saving.FILE_SAVE())
     },
 
     LISTEN_FOR_SAVE_AS() {
-      listen('lv::editor-ask-file-save-as', saving.FILE_SAVE_AS)
-      emitter.on('lv::editor-ask-file-save-as', saving.FILE_SAVE_AS)
+      subscribe('lv::editor-ask-file-save-as', saving.FILE_SAVE_AS)
     },
 
     LISTEN_FOR_NEW_TAB() {
-      listen('lv::new-untitled-tab', (selected, markdown) => tabs.NEW_UNTITLED_TAB({ selected, markdown }))
-      emitter.on('lv::new-untitled-tab', tabs.NEW_UNTITLED_TAB)
+      subscribe('lv::new-untitled-tab', (selected, markdown) => tabs.NEW_UNTITLED_TAB({ selected, markdown }))
     },
 
     LISTEN_FOR_CLOSE_TAB() {
-      const close = () => tabs.CLOSE_TAB()
-      listen('lv::editor-close-tab', close)
-      emitter.on('lv::editor-close-tab', close)
+      subscribe('lv::editor-close-tab', () => tabs.CLOSE_TAB())
     },
 
     LISTEN_FOR_TAB_CYCLE() {
-      for (const [name, forward] of [
-        ['lv::tabs-cycle-left', false],
-        ['lv::tabs-cycle-right', true],
-      ] as const) {
-        const cycle = () => tabs.CYCLE_TABS(forward)
-        listen(name, cycle)
-        emitter.on(name, cycle)
-      }
+      subscribe('lv::tabs-cycle-left', () => tabs.CYCLE_TABS(false))
+      subscribe('lv::tabs-cycle-right', () => tabs.CYCLE_TABS(true))
     },
 
     LISTEN_FOR_SWITCH_TABS() {
-      listen('lv::switch-tab-by-index', tabs.SWITCH_TAB_BY_INDEX)
-      listen('lv::switch-tab-by-file_path', SWITCH_TAB_BY_FILEPATH)
+      subscribe('lv::switch-tab-by-index', tabs.SWITCH_TAB_BY_INDEX)
+      subscribe('lv::switch-tab-by-file_path', SWITCH_TAB_BY_FILEPATH)
+      subscribe('lv::file-shown-elsewhere', sideBarOpens.abandonSideBarOpen)
     },
   }
 })

@@ -3,9 +3,9 @@ import { log } from '../../log'
 import type { TabNotification } from './documentState'
 import type { Tabs } from './tabs'
 
-export type NewTabNotification = Partial<TabNotification> & { readonly tabId: string; readonly msg: string }
+type NewTabNotification = Partial<TabNotification> & { readonly tabId: string; readonly msg: string }
 
-/** The notices of the tabs. Each tab shows its first one; the others wait. */
+/** The notices of the tabs. Each tab shows its first one; the others wait. A failure never waits. */
 export function createTabNotices({ findTab }: Tabs) {
   function pushTabNotification({ tabId, msg, ...notice }: NewTabNotification): void {
     const tab = findTab(tabId)
@@ -18,7 +18,8 @@ export function createTabNotices({ findTab }: Tabs) {
       ? tab.notifications.findIndex((other) => other.exclusiveType === exclusiveType)
       : -1
     if (replaced >= 0) tab.notifications.splice(replaced, 1)
-    tab.notifications.push({ msg, showConfirm, style, exclusiveType, action })
+    const place = style === 'crit' ? 0 : tab.notifications.length
+    tab.notifications.splice(place, 0, { msg, showConfirm, style, exclusiveType, action })
   }
 
   return { pushTabNotification }

@@ -1,21 +1,20 @@
-import type { SaveFormat, SourceSelection } from '../../../../common/applicationState/records'
-import { adjustTrailingNewlines } from '../../../../common/filesystem/markdownFile'
-import { emitter } from '../../bus'
+import type { SaveFormat } from '#common/applicationState/records'
+import { adjustTrailingNewlines } from '#common/filesystem/markdownFile'
+import { subscribe } from '../../bus'
 import { log } from '../../log'
-import { listen } from '../../messages'
 import {
   getSessionActions,
   type SaveResult,
   scheduleWindowCheckpoint,
 } from '../../services/windowSession/actions'
+import { adjustEnd } from '../../util/textPieces'
 import { usePreferencesStore } from '../preferences'
 import type { IFileState } from './documentState'
 import type { Tabs } from './tabs'
 
-export interface ContentChange {
+interface ContentChange {
   readonly id: string
   readonly markdown: string
-  readonly kivoIndexCursor?: SourceSelection | null
 }
 
 const isLocked = (tab: IFileState) => tab.readOnly || tab.modeChanging === true
@@ -53,13 +52,12 @@ export function createSaving({ currentFile, findTab, flushActiveEditor, UPDATE_L
     scheduleWindowCheckpoint()
   }
 
-  /** Takes over a text from one of the views. A view that only tells of its caret changes no text. */
-  function LISTEN_FOR_CONTENT_CHANGE({ id, markdown, kivoIndexCursor }: ContentChange): void {
+  /** Takes over a text from one of the views. */
+  function LISTEN_FOR_CONTENT_CHANGE({ id, markdown }: ContentChange): void {
     if (!id) throw new Error('Listen for document change but id was not set!')
     const tab = findTab(id)
     if (!tab || tab.readOnly) return
-    if (kivoIndexCursor !== undefined) tab.kivoIndexCursor = kivoIndexCursor
-    const text = adjustTrailingNewlines(markdown, tab.trimTrailingNewline)
+    const text = adjustEnd(markdown, tab.trimTrailingNewline)
     if (markdown !== tab.markdown && text !== tab.markdown) {
       tab.markdown = text
       MARK_EDITED(id)
@@ -97,17 +95,16 @@ export function createSaving({ currentFile, findTab, flushActiveEditor, UPDATE_L
   }
 
   function LISTEN_FOR_FORMATS(): void {
-    listen('lv::set-line-ending', SET_LINE_ENDING)
-    emitter.on('lv::set-line-ending', SET_LINE_ENDING)
-    emitter.on('lv::set-file-encoding', (encoding) =>
+    subscribe('lv::set-line-ending', SET_LINE_ENDING)
+    subscribe('lv::set-file-encoding', (encoding) =>
       changeFormat(
-        (tab) => tab.encoding.encoding === encoding,
+        (tab) => tab.encoding.encoding === encoding && !tab.encoding.isBom,
         (tab) => {
           tab.encoding = { encoding, isBom: false }
         },
       ),
     )
-    emitter.on('lv::set-final-newline', (mode) =>
+    subscribe('lv::set-final-newline', (mode) =>
       changeFormat(
         (tab) => tab.trimTrailingNewline === mode,
         (tab) => {

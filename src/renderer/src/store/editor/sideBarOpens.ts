@@ -1,5 +1,8 @@
+import { nextTick } from 'vue'
+import type { SourceSelection } from '#common/applicationState/records'
 import { emitter } from '../../bus'
 import { send } from '../../messages'
+import type { IFileState } from './documentState'
 import type { Tabs } from './tabs'
 
 interface OpenIntent {
@@ -47,12 +50,20 @@ export function createSideBarOpens({ tabs, UPDATE_CURRENT_FILE }: Tabs) {
     return requestCount
   }
 
-  /** The file is there, or will not come: the next click on it asks again. */
+  /** The file is there: the next click on it asks again. */
   function SETTLE_SIDEBAR_OPEN(requestId = latest?.id, pathname = latest?.pathname): void {
     if (latest?.id === requestId && latest?.pathname === pathname) latest = null
   }
 
+  /** The file will not come, and what was intended for it does not hold for a later opening. */
+  function abandonSideBarOpen(requestId = latest?.id): void {
+    if (!latest || latest.id !== requestId) return
+    DISCARD_OPEN_INTENT(latest.pathname)
+    latest = null
+  }
+
   return {
+    abandonSideBarOpen,
     SET_OPEN_INTENT,
     DISCARD_OPEN_INTENT,
     TAKE_OPEN_INTENT,
@@ -62,10 +73,19 @@ export function createSideBarOpens({ tabs, UPDATE_CURRENT_FILE }: Tabs) {
 
     CANCEL_PENDING_SIDEBAR_OPEN() {
       if (!latest) return
-      const { id, pathname } = latest
-      latest = null
-      DISCARD_OPEN_INTENT(pathname)
-      send('lv::cancel-pending-preview', id)
+      send('lv::cancel-pending-preview', latest.id)
+      abandonSideBarOpen()
+    },
+
+    /** Shows a tab with a range of its Markdown selected, whichever view is on. */
+    async SHOW_RANGE(tab: IFileState, range: SourceSelection) {
+      // The view that the session has stored would be put back over the range.
+      tab.viewState = null
+      UPDATE_CURRENT_FILE(tab)
+      tab.kivoIndexCursor = range
+      // For the window's first document the views are yet to be made.
+      await nextTick()
+      emitter.emit('file-changed', { id: tab.id, kivoIndexCursor: range })
     },
 
     /** Goes on with the file in the editor, as soon as it is open. */

@@ -77,7 +77,7 @@ export function createTabs() {
   function SWITCH_TAB_BY_INDEX(index: number): void {
     const tab = tabs.value[index]
     if (tab) UPDATE_CURRENT_FILE(tab)
-    else console.warn('Invalid tab index:', index)
+    else log.warn('Invalid tab index:', index)
   }
 
   /** The next tab, or the one before; behind the last comes the first. */
@@ -89,7 +89,9 @@ export function createTabs() {
   }
 
   function CLOSE_TABS(ids: readonly string[]): void {
-    getSessionActions()?.close(ids).catch(log.error)
+    const closed = getSessionActions()?.close(ids).catch(log.error)
+    // What is typed next belongs into the tab that stays, unless it answers a question.
+    if (closed && ids.every((id) => findTab(id)?.isSaved)) desktopBridge.holdKeys(closed)
   }
 
   const close = (isMeant: (tab: IFileState) => boolean) =>
@@ -114,7 +116,9 @@ export function createTabs() {
     CLOSE_ALL_TABS: () => close(() => true),
 
     NEW_UNTITLED_TAB({ markdown = '', selected = true } = {}) {
-      getSessionActions()?.create(markdown, selected).catch(log.error)
+      const created = getSessionActions()?.create(markdown, selected).catch(log.error)
+      // What is typed next belongs into the new tab.
+      if (created && selected) desktopBridge.holdKeys(created)
     },
   }
 }

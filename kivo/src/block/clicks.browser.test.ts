@@ -1,0 +1,70 @@
+import '../assets/style.css'
+import { afterEach, expect, test, vi } from 'vitest'
+import { click, frames, type Point } from '../testing/mouse'
+import { TestPage } from '../testing/press'
+
+const PICTURE =
+  '<img width="40" height="40" src="data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==">'
+
+let page: TestPage
+afterEach(() => page.close())
+
+function middleOf(selector: string): Point {
+  const {
+    x = 0,
+    y = 0,
+    width = 0,
+    height = 0,
+  } = page.kivo.domNode.querySelector(selector)?.getBoundingClientRect() ?? {}
+  return [x + width / 2, y + height / 2]
+}
+
+test.each([
+  ['the box of the task that has the caret', '- [ ] |a', 'input', '"x"', '- [x] x|a'],
+  ['a rule', 'a|\n\n---\n\nb', '.pk-thematic-break', 'Tab "-"', 'a\n\n----|\n\nb'],
+])('keys go on after a click on %s', async (_, before, selector, keys, after) => {
+  page = new TestPage(before)
+  await frames()
+  await click(middleOf(selector))
+  await page.press(keys)
+  expect(page.shown).toBe(after)
+})
+
+test.each(['| a¦  |\n| --- |', '```\na¦\n```'])('a click far below %j makes a paragraph', async (before) => {
+  page = new TestPage(before)
+  page.kivo.domNode.style.height = '100vh'
+  await frames()
+  await click([innerWidth / 2, innerHeight - 5])
+  await page.press('"x"')
+  expect(page.shown).toMatch(/[|`]\n\nx¦$/)
+})
+
+test.each([
+  ['above', 200, -4],
+  ['left of', -12, 30],
+])('a click %s a heading leads behind its marks', async (_, dx, dy) => {
+  page = new TestPage('a|\n\n### b')
+  await frames()
+  const { x = 0, y = 0 } = page.kivo.domNode.querySelector('h3')?.getBoundingClientRect() ?? {}
+  await click([x + dx, y + dy])
+  await page.press('"x"')
+  expect(page.shown).toMatch(/^a\n\n### (x\|b|bx\|)$/)
+})
+
+test('an open task below a done one looks open', () => {
+  page = new TestPage('- [x] a\n  - [ ] b\n- [ ] c|')
+  const [done, below, open] = [...page.kivo.domNode.querySelectorAll('.pk-content')].map(
+    (text) => getComputedStyle(text).color,
+  )
+  expect(below).toBe(open)
+  expect(done).not.toBe(open)
+})
+
+test('Ctrl and a click on a linked image beside the caret follow the link', async () => {
+  page = new TestPage(`[${PICTURE}](http://a.b)|`)
+  const followed = vi.fn()
+  page.kivo.on('format-click', ({ formatType }) => followed(formatType))
+  await expect.poll(() => page.kivo.domNode.querySelector('.pk-image-container img')).not.toBe(null)
+  await click(middleOf('.pk-image-container img'), { ctrlKey: true })
+  expect(followed).toHaveBeenCalledExactlyOnceWith('link')
+})

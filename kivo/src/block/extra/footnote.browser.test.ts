@@ -1,0 +1,15 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { openEditor } from '../../testing/editor'
+
+test('the arrow of a footnote leads to a reference that is far from the window', async () => {
+  const filler = 'Some text.\n\n'.repeat(400)
+  const kivo = openEditor(`\`[^1]\`\n\n${filler}far[^1]\n\n${filler}[^1]: note\n`, { footnote: true })
+  onTestFinished(() => kivo.destroy())
+  kivo.editor.finishOpening()
+  kivo.domNode.querySelector<HTMLElement>('.pk-footnote-backlink')?.click()
+  await vi.waitFor(() => {
+    const top = document.getElementById('noteref-1')?.getBoundingClientRect().top
+    expect(top).toBeGreaterThanOrEqual(0)
+    expect(top).toBeLessThan(innerHeight)
+  })
+})

@@ -1,0 +1,135 @@
+import TurndownService from 'turndown'
+import { restoreAlertQuotes } from '../block/gfm/githubAlertHtml'
+import { CLASS_NAMES } from '../config/classNames'
+import { DEFAULT_HTML_TO_MARKDOWN_CONFIG } from '../config/htmlToMarkdownConfig'
+import { codeToMarkdown, mathToMarkdown } from '../state/leafMarkdown'
+import { encodeLinkDestination, encodeLinkTitle } from '../utils/markdownEscape'
+import { normalizeFormats } from './htmlToMarkdownFormats'
+import { addTableRules } from './htmlToMarkdownTables'
+
+type Options = TurndownService.Options
+
+/** Turns HTML into Markdown. Nothing of the HTML runs or is loaded. */
+export class HtmlToMarkdown {
+  private readonly options: Options
+
+  constructor(options: Options = {}) {
+    this.options = { ...DEFAULT_HTML_TO_MARKDOWN_CONFIG, ...options }
+  }
+
+  /** Elements are used up. */
+  generate(html: string | HTMLElement): string {
+    const body = typeof html === 'string' ? parse(html) : html
+    restoreAlertQuotes(body)
+    normalizeFormats(body)
+    markSoftBreaks(body)
+    const service = new TurndownService(this.options)
+    // Markdown in the text keeps its meaning, but a tag would make the text disappear.
+    service.escape = (text) => text.replace(/<(?=[a-z/!?])/gi, '\\<')
+    addRules(service)
+    addTableRules(service)
+    return service.turndown(body)
+  }
+}
+
+const parse = (html: string): HTMLElement => new DOMParser().parseFromString(html, 'text/html').body
+
+/** Line feeds between the words of a text are soft line breaks; all others are mere white space. */
+function markSoftBreaks(root: HTMLElement): void {
+  const page = root.ownerDocument
+  const texts: Text[] = []
+  const walker = page.createTreeWalker(root, NodeFilter.SHOW_TEXT)
+  for (let text = walker.nextNode(); text instanceof Text; text = walker.nextNode())
+    if (/\S\s*\n\s*\S/.test(text.data) && !text.parentElement?.closest('pre, code')) texts.push(text)
+  for (const text of texts) {
+    const lines = text.data.split(/(?<=\S)[^\S\n]*\n\s*(?=\S)/)
+    const mark = page.createElement('span')
+    mark.className = CLASS_NAMES.PK_SOFT_LINE_BREAK
+    text.replaceWith(...lines.flatMap((line, index) => (index > 0 ? [mark.cloneNode(), line] : [line])))
+  }
+}
+
+function addRules(service: TurndownService): void {
+  service.addRule('strikethrough', {
+    filter: ['del', 's'],
+    replacement: (content) => `~~${content}~~`,
+  })
+  // Markdown has no syntax for these.
+  service.addRule('html', {
+    filter: ['u', 'mark', 'ruby', 'rt', 'sub', 'sup'],
+    replacement: (content, element) => {
+      const shell = element.ownerDocument.createElement('div')
+      shell.append(element.cloneNode())
+      const [openTag, closeTag] = shell.innerHTML.split(/(?=<\/)/)
+      return openTag + content + closeTag
+    },
+  })
+  service.addRule('heading', {
+    filter: ['h1', 'h2', 'h3', 'h4', 'h5', 'h6'],
+    replacement: (content, { localName }) =>
+      `\n\n${'#'.repeat(Number(localName.at(1)))} ${inOneLine(content)}\n\n`,
+  })
+  service.addRule('link', {
+    filter: (element) => element.matches('a[href]'),
+    replacement: (content, link) => {
+      const label = inOneLine(content)
+      const title = link.getAttribute('title')?.replace(/\s+/g, ' ')
+      const titlePart = title ? ` "${encodeLinkTitle(title)}"` : ''
+      return label && `[${label}](${encodeLinkDestination(link.getAttribute('href') ?? '')}${titlePart})`
+    },
+  })
+  service.addRule('taskBox', {
+    filter: (element) => element.matches('p > input[type=checkbox], li > input[type=checkbox]'),
+    replacement: (_, box) => (box.hasAttribute('checked') ? '[x] ' : '[ ] '),
+  })
+  service.addRule('listItem', {
+    filter: 'li',
+    replacement: (content, item, { bulletListMarker }) => {
+      const marker = `${numberOf(item) ?? bulletListMarker} `
+      const text = content
+        .replace(/^\n+/, '')
+        .replace(/\n+$/, '\n')
+        .replace(/^(\[[ x]\])\s+/i, '$1 ')
+        .replace(/\n(?!$)/g, `\n${' '.repeat(marker.length)}`)
+      if (!item.nextElementSibling) return marker + text
+      const isLoose = item.querySelector(':scope > p') !== null
+      return marker + text.replace(/\n?$/, isLoose ? '\n\n' : '\n')
+    },
+  })
+  service.addRule('formula', {
+    filter: (element) => element.matches('code.inline-math'),
+    replacement: (content) => `$${content}$`,
+  })
+  service.addRule('codeBlock', {
+    filter: 'pre',
+    replacement: (_, element) => {
+      for (const lineBreak of element.querySelectorAll('br')) lineBreak.replaceWith('\n')
+      const text = element.textContent.replace(/^\n|\n$/g, '')
+      const source = element.matches('.multiple-math')
+        ? mathToMarkdown({ name: 'math-block', meta: { mathStyle: '' }, text })
+        : codeToMarkdown({
+            name: 'code-block',
+            meta: { type: 'fenced', lang: languageOf(element), fenceChar: '`' },
+            text,
+          })
+      return `\n\n${source}\n\n`
+    },
+  })
+}
+
+const inOneLine = (content: string): string => content.trim().replace(/\s*\n\s*/g, ' ')
+
+/** The number of an item with what follows it; null in lists without numbers. */
+function numberOf(item: Element): string | null {
+  const list = item.parentElement
+  if (list?.localName !== 'ol') return null
+  const start = Number.parseInt(list.getAttribute('start') ?? '', 10)
+  return `${(Number.isNaN(start) ? 1 : start) + [...list.children].indexOf(item)}.`
+}
+
+/** The language that a web page names by one of the usual classes, on the code or around it. */
+function languageOf(element: Element): string {
+  const around = [element.querySelector('code'), element, element.parentElement]
+  const classes = around.map((owner) => owner?.className ?? '').join(' ')
+  return /(?:^|\s)(?:lang(?:uage)?|highlight-source)-([^\s]+)/.exec(classes)?.[1] ?? ''
+}

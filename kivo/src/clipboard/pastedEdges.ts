@@ -1,0 +1,40 @@
+import { paragraph, type Records, withText } from './recordTree'
+
+/** What stays of a text on both sides of a paste. */
+interface Surroundings {
+  readonly head: string
+  readonly tail: string
+}
+
+/**
+ * The blocks of pasted Markdown, with the blanks and line feeds at its edges. They mean nothing in a document of its own,
+ * but beside other text they keep words, lines and paragraphs apart.
+ */
+export function withEdges(
+  markdown: string,
+  { head, tail }: Surroundings,
+  read: (markdown: string) => Records,
+): Records {
+  const start = markdown.length - markdown.trimStart().length
+  const body = markdown.trim()
+  const [before, after] = [markdown.slice(0, start), markdown.slice(start + body.length)]
+  const isInLine = head !== '' || tail !== ''
+  // Within a line, an indentation makes no code.
+  if (isInLine && before && !markdown.includes('\n')) return [paragraph(markdown)]
+
+  const bare = isInLine && /[ \t]$/.test(before) ? read(body + after) : []
+  const blocks = bare[0]?.name === 'paragraph' ? [...bare] : [...read(markdown)]
+  const first = blocks[0]
+  if (head && lineFeeds(before) > 1) blocks.unshift(paragraph())
+  else if (isInLine && first?.name === 'paragraph')
+    blocks[0] = withText(first, (head ? before : before.replace(/^\s*\n/, '')) + first.text.trimStart())
+
+  const last = blocks.at(-1)
+  if (last?.name !== 'paragraph') return blocks
+  if (tail && lineFeeds(after) > 1) return [...blocks, paragraph()]
+  // Copied blocks always end with a line feed, which is dropped; after a single paragraph it was selected.
+  const end = tail && blocks.length === 1 ? after : after.replace(/\n\s*$/, '')
+  return blocks.with(-1, withText(last, last.text.trimEnd() + end))
+}
+
+const lineFeeds = (blanks: string): number => blanks.split('\n').length - 1

@@ -1,0 +1,73 @@
+import '../assets/style.css'
+import { afterEach, expect, test } from 'vitest'
+import { getCursorCoords } from '../selection/cursorCoords'
+import { frames, textWith } from '../testing/mouse'
+import { TestPage } from '../testing/press'
+import { loadLanguage } from '../utils/highlight/loadLanguage'
+
+const MANY = 'text\n\n'.repeat(300)
+
+let page: TestPage
+afterEach(() => page.close())
+
+/** In a frame of its own, as in a window. */
+async function open(markdown: string): Promise<HTMLElement> {
+  page = new TestPage(markdown)
+  const { domNode } = page.kivo
+  Object.assign(domNode.style, { height: '400px', minHeight: '0', overflow: 'auto' })
+  await frames()
+  return domNode
+}
+
+test('the first frame after a jump has the text drawn, and its code in colours', async () => {
+  await loadLanguage('javascript')
+  const view = await open(`|${MANY}**far**\n\n\`\`\`javascript\nconst a = 1\n\`\`\``)
+  view.scrollTop = view.scrollHeight
+  await new Promise((resolve) => view.addEventListener('scroll', resolve, { once: true }))
+  // An observer hears of a new element at the end of the frame, before anything that the frame leads to.
+  const drawn = await new Promise((resolve) =>
+    new ResizeObserver((_, observer) => {
+      observer.disconnect()
+      resolve(['strong', '.keyword'].map((part) => view.querySelector(part)?.textContent))
+    }).observe(view),
+  )
+  expect(drawn).toEqual(['far', 'const'])
+})
+
+test.each([
+  ['code', '```js\nab|cd\n```', '```js\nab|\n```\n\nt'],
+  ['a formula', '$$\nab|cd\n$$', '$$\nab|\n$$\n\nt'],
+  ['a language', '```ab|cd\nx\n```', 'ab|t'],
+])('a selection keeps its end in %s that is drawn later', async (_, block, left) => {
+  await open(`${MANY}${block}\n\nlas|t`)
+  const selected = page.kivo.getSelectionState()
+  textWith(page.kivo, 'last').domNode.scrollIntoView()
+  await frames(5)
+  expect(selected).toMatchObject({ anchor: { offset: 2 } })
+  expect(page.kivo.getSelectionState()).toEqual(selected)
+  await page.press('Delete')
+  expect(page.shown).toBe(MANY + left)
+})
+
+test('the keys for the ends of the document show them', async () => {
+  const rows = `| ${'word '.repeat(40)} | b |\n`.repeat(400)
+  const frame = await open(`---\na: b\n---\n\n¦${MANY}| a | b |\n| --- | --- |\n${rows}\nend`)
+  await page.press('Control+End')
+  await frames(20)
+  const { top, bottom } = frame.getBoundingClientRect()
+  expect(getCursorCoords()?.top).toBeGreaterThanOrEqual(top)
+  expect(getCursorCoords()?.bottom).toBeLessThanOrEqual(bottom + 1)
+  await page.press('Control+Home')
+  await frames(20)
+  expect(frame.scrollTop).toBe(0)
+})
+
+test('the preview of a formula that is typed at the lower edge comes into sight', async () => {
+  const frame = await open(`${'text\n\n'.repeat(30)}$$\nx|\n$$`)
+  await page.press('"+y"')
+  const preview = frame.querySelector('.pk-math-preview')
+  await expect.poll(() => preview?.textContent).toContain('y')
+  await expect
+    .poll(() => preview?.getBoundingClientRect().bottom)
+    .toBeLessThanOrEqual(frame.getBoundingClientRect().bottom)
+})

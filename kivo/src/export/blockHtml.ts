@@ -1,0 +1,145 @@
+import type { BlockProfile } from '../inline/parseInline'
+import { escapeHTML } from '../utils/escape'
+import { firstWordOfInfo } from '../utils/fence'
+import { githubAlertIcon, githubAlertTitle } from '../utils/githubAlert'
+import type { ListDelimiter, ListStyle } from '../utils/listMarker'
+import type {
+  BlockToken,
+  CodeToken,
+  GithubAlertToken,
+  ListItemToken,
+  ListToken,
+  TableToken,
+} from '../utils/markdown/tokens'
+import { decodeMarkdownString } from '../utils/markdownEscape'
+
+interface BlockHtmlSettings {
+  /** The HTML of a block's text. */
+  readonly inline: (text: string, profile?: BlockProfile) => string
+  /** Whether ordered lists tell how their numbers look. */
+  readonly hasListStyles: boolean
+  /** The HTML of code in a language; without it code is not coloured. */
+  readonly highlight?: (code: string, lang: string) => string | null
+  /** The HTML of a formula; without it formulas stay source. */
+  readonly typeset?: (formula: string, displayMode: boolean) => string
+}
+
+export const blocksToHtml = (tokens: readonly BlockToken[], settings: BlockHtmlSettings): string =>
+  new BlockHtml(settings).of(tokens)
+
+class BlockHtml {
+  /** Line feeds stand in the outermost lists only. */
+  private listDepth = 0
+
+  constructor(private readonly settings: BlockHtmlSettings) {}
+
+  of(tokens: readonly BlockToken[]): string {
+    return tokens.map((token) => this.block(token)).join('')
+  }
+
+  private block(token: BlockToken): string {
+    const { inline, typeset } = this.settings
+    switch (token.type) {
+      case 'frontmatter': {
+        const { style, lang, text } = token
+        return `<pre class="front-matter" data-style="${style}" data-lang="${lang}">\n${escapeHTML(text)}</pre>\n`
+      }
+      case 'paragraph':
+        return `<p>${inline(token.text)}</p>\n`
+      case 'text':
+        return inline(token.text)
+      case 'def':
+        return ''
+      case 'heading': {
+        const isAtx = token.headingStyle === 'atx'
+        const text = isAtx ? token.text : token.text.slice(0, token.text.lastIndexOf('\n'))
+        return `<h${token.depth}>${inline(text.trim(), isAtx ? 'atx-heading' : 'inline')}</h${token.depth}>\n`
+      }
+      case 'hr':
+        return '<hr>\n'
+      case 'code':
+        return this.code(token)
+      case 'multiplemath':
+        return typeset
+          ? `${typeset(token.text, token.displayMode)}\n`
+          : `<pre class="multiple-math" data-math-style="${token.mathStyle}">${escapeHTML(token.text)}</pre>\n`
+      case 'html':
+        return token.text
+      case 'table':
+        return this.table(token)
+      case 'blockquote':
+      case 'multilineBlockquote':
+        return `<blockquote>\n${this.of(token.tokens)}</blockquote>\n`
+      case 'githubAlert':
+        return this.alert(token)
+      case 'footnote':
+        return `<div class="footnote-block" data-identifier="${escapeHTML(token.identifier)}">${this.of(token.tokens)}</div>\n`
+      case 'list':
+        return this.list(token)
+    }
+  }
+
+  private code({ text, lang }: CodeToken): string {
+    const language = decodeMarkdownString(firstWordOfInfo(lang))
+    const code = this.settings.highlight?.(text, language) ?? escapeHTML(text)
+    const className = language ? ` class="language-${escapeHTML(language)}"` : ''
+    return `<pre><code${className}>${code && `${code}\n`}</code></pre>\n`
+  }
+
+  private table({ align, header, rows }: TableToken): string {
+    const row = (cells: TableToken['header'], tag: 'th' | 'td') => {
+      const html = cells.map(({ text }, column) => {
+        const alignment = align[column] ?? 'none'
+        const attribute = alignment === 'none' ? '' : ` align="${alignment}"`
+        return `<${tag}${attribute}>${this.settings.inline(text)}</${tag}>\n`
+      })
+      return `<tr>\n${html.join('')}</tr>\n`
+    }
+    const body = rows.map((cells) => row(cells, 'td')).join('')
+    return `<table>\n<thead>\n${row(header, 'th')}</thead>\n${body && `<tbody>${body}</tbody>`}</table>\n`
+  }
+
+  private alert({ meta: { type }, tokens }: GithubAlertToken): string {
+    const title = `<p class="markdown-alert-title">${githubAlertIcon(type)}${githubAlertTitle(type)}</p>`
+    return `<div class="markdown-alert markdown-alert-${type.toLowerCase()}">${title}\n${this.of(tokens)}</div>\n`
+  }
+
+  private list(list: ListToken): string {
+    const lineEnd = this.listDepth === 0 ? '\n' : ''
+    this.listDepth++
+    const items = list.items.map((item) => `<li>${this.item(item, list.loose)}</li>${lineEnd}`).join('')
+    this.listDepth--
+    const start = list.ordered && list.start !== 1 ? ` start="${list.start}"` : ''
+    const style = list.ordered && this.settings.hasListStyles ? orderedListAttributes(list) : ''
+    const tag = list.ordered ? 'ol' : 'ul'
+    return `<${tag}${start}${style}>${lineEnd}${items}</${tag}>${lineEnd}`
+  }
+
+  private item({ tokens, task, checked }: ListItemToken, isLoose: boolean): string {
+    const html = this.of(tokens)
+    if (!task) return html
+    const box = `<input ${checked ? 'checked="" ' : ''}disabled="" type="checkbox"> `
+    return isLoose && html.startsWith('<p>') ? `<p>${box}${html.slice(3)}` : box + html
+  }
+}
+
+const TYPES: Readonly<Record<ListStyle, string>> = {
+  default: '1',
+  decimal: '1',
+  'lower-alpha': 'a',
+  'upper-alpha': 'A',
+  'lower-roman': 'i',
+  'upper-roman': 'I',
+}
+const DELIMITER_SUFFIXES: Readonly<Record<ListDelimiter, string>> = {
+  '.': '',
+  ')': '-paren',
+  '()': '-parens',
+}
+
+/** How the numbers of a list look, for browsers and for the style sheet of an export. */
+function orderedListAttributes({ style = 'decimal', delimiter, items }: ListToken): string {
+  const isInParenthesis = items[0]?.bulletMarkerOrDelimiter === ')'
+  const suffix = DELIMITER_SUFFIXES[delimiter ?? (isInParenthesis ? ')' : '.')]
+  return ` type="${TYPES[style]}" class="fancy-list-${style === 'default' ? 'decimal' : style}${suffix}"`
+}

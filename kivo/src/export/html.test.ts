@@ -1,0 +1,89 @@
+import { expect, test, vi } from 'vitest'
+import type { SyntaxOptions } from '../config/options'
+import { loadLanguage } from '../utils/highlight/loadLanguage'
+import { loadTypesetter } from '../utils/typesetter'
+import { getClipBoardHtml, getHighlightHtml } from './html'
+
+const EVERYTHING: Partial<SyntaxOptions> = {
+  footnote: true,
+  texMathGfm: true,
+  highlightSyntax: true,
+  inlineDiff: true,
+  multilineBlockquote: true,
+  githubAlerts: true,
+  fancyLists: true,
+}
+
+test.each<[string, string, string, Partial<SyntaxOptions>?]>([
+  [
+    'front matter',
+    '---\na: <b>\n---\n',
+    '<pre class="front-matter" data-style="-" data-lang="yaml">\na: &lt;b&gt;\n</pre>\n',
+  ],
+  ['formulas and names of emoji', '$a<b$ :smile:', '<p>$a&lt;b$ :smile:</p>\n'],
+  [
+    'a formula in a fence, without the dollars',
+    '```math\na<b\n```',
+    '<pre class="multiple-math" data-math-style="gfm">a&lt;b</pre>\n',
+    { texMathDollars: false },
+  ],
+  [
+    'marks, changes and scripts',
+    '==a== {+<b>+} x^2^',
+    '<p><mark>a</mark> <ins class="idiff addition">&lt;b&gt;</ins> x<sup>2</sup></p>\n',
+  ],
+  ['emphasis in Chinese text', '**注意：**Note', '<p><strong>注意：</strong>Note</p>\n'],
+  [
+    'a reference and its definition below',
+    '[a]\n\n> [a]: b%20c "d"',
+    '<p><a href="b%20c" title="d">a</a></p>\n<blockquote>\n</blockquote>\n',
+  ],
+  [
+    'a footnote',
+    'a[^1]\n\n[^1]: b',
+    '<p>a<span class="footnote-ref" data-identifier="1"></span></p>\n<div class="footnote-block" data-identifier="1"><p>b</p>\n</div>\n',
+  ],
+  [
+    'letters as numbers',
+    'b) x\n   - y',
+    '<ol start="2" type="a" class="fancy-list-lower-alpha-paren">\n<li>x<ul><li>y</li></ul></li>\n</ol>\n',
+  ],
+  [
+    'an alert where they are off',
+    '> [!TIP]\n> a',
+    '<blockquote>\n<p>[!TIP]\na</p>\n</blockquote>\n',
+    { githubAlerts: false },
+  ],
+  [
+    'an address that begins a line',
+    'a\nhttp://b.cd/e_f_',
+    '<p>a\n<a href="http://b.cd/e_f">http://b.cd/e_f</a>_</p>\n',
+  ],
+  ['tabs in nested code', '- ```\n  \ta\n  ```', '<ul>\n<li><pre><code>\ta\n</code></pre>\n</li>\n</ul>\n'],
+])('the clipboard holds %s', (_, markdown, html, options) => {
+  expect(getClipBoardHtml(markdown, { ...EVERYTHING, ...options })).toBe(html)
+})
+
+test('an export draws formulas, emoji, alerts and code', async () => {
+  await Promise.all([loadLanguage('js'), loadTypesetter()])
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const html = getHighlightHtml(
+    '$$a$$\n\n:smile:\n\n> [!TIP]\n> **b**\n\n```js\nlet a\n```\n\n```mermaid x\na-->b\n```\n\n```none\n<c>\n```',
+    EVERYTHING,
+  )
+  expect(html).toMatch(/^<p><span class="katex-display">/)
+  expect(html).toContain('<p>😄</p>')
+  expect(html).toMatch(
+    /<div class="markdown-alert markdown-alert-tip">.*Tip<\/p>\n<p><strong>b<\/strong><\/p>\n<\/div>/,
+  )
+  expect(html).toContain('<code class="language-js"><span class="token keyword">let</span> a')
+  expect(html).toContain('<code class="language-mermaid">a--&gt;b')
+  expect(html).toContain('<code class="language-none">&lt;c&gt;')
+  expect(warn.mock.calls).toEqual([['Unable to find grammar for "none".']])
+  warn.mockRestore()
+})
+
+test('an export colours code by every name that the editor knows', async () => {
+  await loadLanguage('c++')
+  expect(getHighlightHtml('```c++\nint a;\n```')).toContain('<span class="token keyword">int</span>')
+})

@@ -1,0 +1,53 @@
+import { expect } from 'vitest'
+import type { KivoOptions } from '../config/options'
+import { TestPage } from './press'
+
+/** What another program puts on the clipboard. */
+export interface Offer {
+  readonly text?: string
+  readonly html?: string
+  readonly file?: File
+  /** Data in a form of its own. */
+  readonly other?: readonly [type: string, data: string]
+}
+
+function pasteEvent({ text, html, file, other }: Offer): ClipboardEvent {
+  const clipboardData = new DataTransfer()
+  if (text !== undefined) clipboardData.setData('text/plain', text)
+  if (html !== undefined) clipboardData.setData('text/html', html)
+  if (other) clipboardData.setData(...other)
+  if (file) clipboardData.items.add(file)
+  return new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+}
+
+/** Lets the focused element receive a paste. */
+export function offer(offered: Offer): void {
+  document.activeElement?.dispatchEvent(pasteEvent(offered))
+}
+
+/**
+ * Pastes into a document and returns what became of it, in the notation of `press`. Every run also proves what `press`
+ * proves, and that one paste is one step of the history.
+ */
+export async function paste(
+  offered: Offer | string,
+  before: string,
+  options: Partial<KivoOptions> = {},
+): Promise<string> {
+  const page = new TestPage(before, options)
+  try {
+    const start = page.shown
+    offer(typeof offered === 'string' ? { text: offered } : offered)
+    page.expectTreeShowsDocument()
+    const after = page.shown
+    if (page.kivo.getHistory().stack.undo.length > 0) {
+      page.kivo.undo()
+      expect(page.shown).toBe(start)
+      page.kivo.redo()
+    }
+    page.expectAllCanBeUndone()
+    return after
+  } finally {
+    page.close()
+  }
+}

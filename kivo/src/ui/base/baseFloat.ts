@@ -1,0 +1,201 @@
+import {
+  autoUpdate,
+  computePosition,
+  flip,
+  type Middleware,
+  offset,
+  type Placement,
+  type ReferenceElement,
+  shift,
+} from '@floating-ui/dom'
+import { element } from '../../inline/renderer/element'
+import type { Kivo } from '../../kivo'
+import { findScrollContainer } from '../../utils/dom'
+import type { FloatingTool } from '../ui'
+
+export interface FloatToolOptions {
+  readonly placement?: Placement
+  /** In pixels. */
+  readonly offsetOptions?: { readonly mainAxis?: number; readonly crossAxis?: number }
+}
+
+/** For tools that name the keys of their actions. */
+export interface ShortcutOptions extends FloatToolOptions {
+  /** False leaves the tool's own keys out, for a host that has key bindings. */
+  readonly keyboardShortcuts?: boolean
+  /** The host's key for an action, as it is shown; nothing when there is none. */
+  readonly getShortcut?: (action: string) => string | undefined
+}
+
+/** A host that names keys is the only one to name them: the tool's own would not work there. */
+export const getShortcutHint = ({ getShortcut }: ShortcutOptions, action: string, fallback = ''): string =>
+  getShortcut ? (getShortcut(action) ?? '') : fallback
+
+/** A key that an input method takes chooses and closes nothing. Some of them tell it by the key code alone. */
+export const isComposingKey = (event: KeyboardEvent): boolean => event.isComposing || event.keyCode === 229
+
+/** Handles beside a block. They are not counted among the shown tools, and never take keys. */
+const BUTTON_GROUP: ReadonlySet<string> = new Set(['pk-table-drag-bar', 'pk-front-button'])
+
+/** Pixels that the document may scroll before a tool hides. */
+const SCROLL_TOLERANCE = 50
+/** Milliseconds in which a host may still scroll to keep the line in view that was typed in. */
+const CARET_FOLLOWING = 250
+export const EDGE_PADDING = 8
+
+/** Tells when the document has scrolled away from where a tool was shown. */
+export class ScrollWatch {
+  private baseline: number | null = null
+  private settlesAt = 0
+
+  constructor(
+    private readonly kivo: Kivo,
+    onLeave: () => void,
+  ) {
+    const hear = (): void => {
+      if (this.baseline === null) return
+      if (performance.now() < this.settlesAt) this.baseline = this.position
+      else if (Math.abs(this.position - this.baseline) > SCROLL_TOLERANCE) onLeave()
+    }
+    kivo.eventCenter.attachDOMEvent(document, 'scroll', hear, { capture: true, passive: true })
+  }
+
+  start({ isTyped = false } = {}): void {
+    this.settlesAt = isTyped ? performance.now() + CARET_FOLLOWING : 0
+    this.baseline = this.position
+  }
+
+  stop(): void {
+    this.baseline = null
+  }
+
+  private get position(): number {
+    return findScrollContainer(this.kivo.domNode).scrollTop + window.scrollY
+  }
+}
+
+/**
+ * A box that floats at a reference and follows it. It is built once and parked out of sight while it is hidden. A click
+ * elsewhere, Escape in the text and scrolling hide it; a press on it leaves caret and selection where they are.
+ */
+export abstract class BaseFloat implements FloatingTool {
+  /** True while the tool is shown. */
+  status = false
+  readonly capturesContentKeydown: boolean = false
+  readonly floatBox: HTMLElement
+  readonly container: HTMLElement
+  protected readonly opensByTyping: boolean = false
+  protected options: Required<FloatToolOptions>
+  private readonly scrollWatch: ScrollWatch
+  private stopFollowing: (() => void) | null = null
+
+  constructor(
+    protected readonly kivo: Kivo,
+    readonly name: string,
+    options: FloatToolOptions,
+  ) {
+    this.options = { placement: 'bottom-start', offsetOptions: { mainAxis: 10 }, ...options }
+    this.container = element('div', `${name} pk-float-container`)
+    this.floatBox = element('div', 'pk-float-wrapper', [this.container])
+    this.park()
+    document.body.append(this.floatBox)
+
+    const { eventCenter, domNode } = kivo
+    this.scrollWatch = new ScrollWatch(kivo, () => this.hide())
+    eventCenter.attachDOMEvent(document, 'click', () => this.hide())
+    eventCenter.attachDOMEvent(domNode, 'keydown', (event: KeyboardEvent) => {
+      if (event.key === 'Escape' && !isComposingKey(event)) this.hide()
+    })
+    this.floatBox.addEventListener('mousedown', (event) => {
+      if (!(event.target instanceof HTMLInputElement)) event.preventDefault()
+    })
+    this.floatBox.addEventListener('click', (event) => {
+      event.preventDefault()
+      event.stopPropagation()
+    })
+  }
+
+  /** Shows the tool at the reference, or moves it there. */
+  show(reference: ReferenceElement): void {
+    if (!this.mayShow) return
+    this.stopFollowing?.()
+    this.status = true
+    this.floatBox.inert = false
+    this.scrollWatch.start({ isTyped: this.opensByTyping })
+    this.follow(reference)
+    this.report()
+  }
+
+  hide(): void {
+    if (!this.status) return
+    this.status = false
+    this.stopFollowing?.()
+    this.scrollWatch.stop()
+    // Whoever hides the tool may be in the middle of changing the document.
+    if (this.floatBox.contains(document.activeElement)) queueMicrotask(() => this.giveFocusBack())
+    this.park()
+    this.report()
+  }
+
+  destroy(): void {
+    this.stopFollowing?.()
+    this.floatBox.remove()
+  }
+
+  protected get mayShow(): boolean {
+    const { isReadOnly, editor } = this.kivo
+    return !isReadOnly && !editor.textDrag?.isDragging && this.floatBox.isConnected
+  }
+
+  protected getPositionMiddleware(): Middleware[] {
+    return [offset(this.options.offsetOptions), flip(), shift({ padding: EDGE_PADDING })]
+  }
+
+  /** Looks up a text of the tool. */
+  protected t(key: string): string {
+    return this.kivo.i18n.t(key)
+  }
+
+  private follow(reference: ReferenceElement): void {
+    const { floatBox } = this
+    let isCurrent = true
+    const place = async (): Promise<void> => {
+      const { x, y, middlewareData } = await computePosition(reference, floatBox, {
+        placement: this.options.placement,
+        middleware: this.getPositionMiddleware(),
+      })
+      if (!isCurrent) return
+      const isGone = reference instanceof Element && !reference.isConnected
+      if (isGone || middlewareData.hide?.referenceHidden) this.hide()
+      else
+        Object.assign(floatBox.style, { left: `${Math.round(x)}px`, top: `${Math.round(y)}px`, opacity: '1' })
+    }
+    const stop = autoUpdate(reference, floatBox, place)
+    this.stopFollowing = () => {
+      isCurrent = false
+      stop()
+      this.stopFollowing = null
+    }
+  }
+
+  /** Out of sight, and out of reach for Tab and for a screen reader. */
+  private park(): void {
+    Object.assign(this.floatBox.style, { left: '-9999px', top: '-9999px', opacity: '0' })
+    this.floatBox.inert = true
+  }
+
+  private giveFocusBack(): void {
+    const focused = document.activeElement
+    const isLost = focused === document.body || this.floatBox.contains(focused)
+    const { kivo } = this
+    const selection = isLost && !this.status && kivo.domNode.isConnected ? kivo.getSelectionState() : null
+    if (!selection) return
+    kivo.domNode.focus({ preventScroll: true })
+    kivo.setSelection(selection)
+  }
+
+  private report(): void {
+    const event = BUTTON_GROUP.has(this.name) ? 'kivo-float-button' : 'kivo-float'
+    this.kivo.eventCenter.emit(event, this, this.status)
+  }
+}

@@ -1,0 +1,139 @@
+import type { Content } from '../../block/base/content'
+import { type Child, element } from '../../inline/renderer/element'
+import type { Kivo } from '../../kivo'
+import { getUniqueId } from '../../utils/uniqueId'
+import { BaseFloat, type FloatToolOptions, isComposingKey } from './baseFloat'
+
+/** A list to choose from. The keys stay in the text: the arrows and Tab step through the list, Enter chooses. */
+export abstract class BaseScrollFloat<Item> extends BaseFloat {
+  override readonly capturesContentKeydown = true
+  activeItem: Item | null = null
+  protected override readonly opensByTyping = true
+  protected readonly scrollElement = element('div', 'pk-float-list')
+  /** The items in the order in which they are shown. */
+  private elements = new Map<Item, HTMLElement>()
+
+  constructor(kivo: Kivo, name: string, options: FloatToolOptions) {
+    super(kivo, name, options)
+    this.scrollElement.role = 'listbox'
+    this.scrollElement.id = getUniqueId()
+    this.container.append(this.scrollElement)
+    kivo.eventCenter.attachDOMEvent(kivo.domNode, 'keydown', (event: KeyboardEvent) => this.handleKey(event))
+  }
+
+  /** Where the user types while the list is shown. */
+  protected get field(): Element | null {
+    return this.kivo.domNode
+  }
+
+  /** True when the key was one of the list's. */
+  handleKey(event: KeyboardEvent): boolean {
+    if (!this.status || isComposingKey(event)) return false
+    if (event.key === 'ArrowUp') this.step('previous')
+    else if (event.key === 'ArrowDown' || event.key === 'Tab') this.step('next')
+    else if (event.key !== 'Enter') return false
+    else if (this.activeItem !== null) this.selectItem(this.activeItem)
+    return true
+  }
+
+  step(direction: 'previous' | 'next'): void {
+    const items = [...this.elements.keys()]
+    const index = this.activeItem === null ? -1 : items.indexOf(this.activeItem)
+    const item = direction === 'next' ? (items[index + 1] ?? items[0]) : (items[index - 1] ?? items.at(-1))
+    if (item === undefined) return
+    this.activate(item)
+    this.scrollToActive()
+  }
+
+  /** The list hides at once: the next key, however soon it comes, is the text's again. */
+  selectItem(item: Item): void {
+    this.hide()
+    this.choose(item)
+  }
+
+  override hide(): void {
+    if (this.status) this.field?.removeAttribute('aria-activedescendant')
+    super.hide()
+  }
+
+  protected abstract choose(item: Item): void
+
+  /** Draws the list anew, with its first item active. `draw` makes its entries with `itemElement`. */
+  protected renderList(label: string, draw: () => readonly Child[]): void {
+    this.elements = new Map()
+    this.scrollElement.ariaLabel = label
+    this.scrollElement.replaceChildren(...draw())
+    this.scrollElement.scrollTop = 0
+    const [first = null] = this.elements.keys()
+    this.activate(first)
+  }
+
+  protected itemElement(item: Item, children: readonly Child[]): HTMLElement {
+    const made = element('div', 'item', children)
+    made.role = 'option'
+    made.id = `${this.scrollElement.id}-${this.elements.size}`
+    made.addEventListener('click', () => this.selectItem(item))
+    this.elements.set(item, made)
+    return made
+  }
+
+  protected activate(item: Item | null): void {
+    this.markActive(false)
+    this.activeItem = item
+    this.markActive(true)
+    const active = this.status ? this.activeElement : undefined
+    if (active) this.field?.setAttribute('aria-activedescendant', active.id)
+    else this.field?.removeAttribute('aria-activedescendant')
+  }
+
+  private get activeElement(): HTMLElement | undefined {
+    return this.activeItem === null ? undefined : this.elements.get(this.activeItem)
+  }
+
+  private markActive(isActive: boolean): void {
+    this.activeElement?.classList.toggle('active', isActive)
+    this.activeElement?.setAttribute('aria-selected', String(isActive))
+  }
+
+  /** Only the list scrolls; `scrollIntoView` would move the page, too. */
+  private scrollToActive(): void {
+    const { activeElement: active, scrollElement: list } = this
+    if (!active) return
+    list.scrollTo({
+      top: active.offsetTop - (list.clientHeight - active.offsetHeight) / 2,
+      behavior: 'smooth',
+    })
+  }
+}
+
+/** A list that completes what is being typed. It hides when the caret leaves, or the text changes in another way. */
+export abstract class CompletionList<Item> extends BaseScrollFloat<Item> {
+  private trigger: { readonly content: Content; readonly text: string } | null = null
+
+  constructor(kivo: Kivo, name: string, options: FloatToolOptions) {
+    super(kivo, name, options)
+    kivo.on('selection-change', ({ selection }) => {
+      if (!this.status) return
+      const content = this.typedContent
+      if (selection?.kind !== 'text' || selection.context.anchorBlock !== content) this.hide()
+    })
+  }
+
+  /** Shows the list for the text that `content` holds now. */
+  protected showFor(content: Content): void {
+    this.trigger = { content, text: content.text }
+    this.show(content.domNode)
+  }
+
+  protected override choose(item: Item): void {
+    const content = this.typedContent
+    if (content) this.complete(content, item)
+  }
+
+  protected abstract complete(content: Content, item: Item): void
+
+  private get typedContent(): Content | null {
+    const { content, text } = this.trigger ?? {}
+    return content?.outMostBlock && content.text === text ? content : null
+  }
+}

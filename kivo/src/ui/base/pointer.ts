@@ -1,0 +1,199 @@
+import { getBlock } from '../../block/base/getBlock'
+import type { BlockNode, Engine } from '../../engine'
+import type { Kivo } from '../../kivo'
+
+/** Milliseconds between two looks of a tool at what the pointer rests on. */
+export const HOVER_INTERVAL = 300
+/** Milliseconds for which a handle is held before it drags. */
+const HOLD_TIME = 300
+
+/** One place of the pointer. What lies at it and around it is looked up once, for all tools that ask. */
+export class PointerPlace {
+  readonly x: number
+  readonly y: number
+  readonly target: Element | null
+  private readonly probed = new Map<string, Element | null>()
+
+  constructor(
+    private readonly kivo: Engine,
+    { clientX, clientY, target }: MouseEvent,
+  ) {
+    this.x = clientX
+    this.y = clientY
+    this.target = target instanceof Element ? target : null
+  }
+
+  isOver(element: Element): boolean {
+    return element.contains(this.target)
+  }
+
+  /** The innermost block of a kind at the pointer, or at a distance from it. None while anything covers the document. */
+  find<Found extends BlockNode>(
+    isWanted: (block: BlockNode) => block is Found,
+    dx = 0,
+    dy = 0,
+  ): Found | null {
+    if (!this.isOver(this.kivo.domNode)) return null
+    for (let element = this.elementAt(dx, dy); element; element = element.parentElement) {
+      const block = getBlock(element)
+      if (block && isWanted(block)) return block
+    }
+    return null
+  }
+
+  private elementAt(dx: number, dy: number): Element | null {
+    if (dx === 0 && dy === 0) return this.target
+    const key = `${dx} ${dy}`
+    if (!this.probed.has(key)) this.probed.set(key, this.probe(this.x + dx, this.y + dy))
+    return this.probed.get(key) ?? null
+  }
+
+  /** Most points lie in a block that the pointer is in, too. */
+  private probe(x: number, y: number): Element | null {
+    const page = this.kivo.editor.scrollPage?.domNode
+    let around = this.target
+    while (around && around !== page && !holdsPoint(around, x, y)) around = around.parentElement
+    const start = around ?? page
+    return start ? innermostAt(start, x, y) : null
+  }
+}
+
+function holdsPoint(element: Element, x: number, y: number): boolean {
+  if (!element.classList.contains('pk-group') && !getBlock(element)?.isParent()) return false
+  const { left, right, top, bottom } = element.getBoundingClientRect()
+  return left <= x && x < right && top <= y && y < bottom
+}
+
+/** Up to so many siblings are looked at one by one: they may be folded away, or stand side by side as cells. */
+const FEW = 128
+
+/**
+ * The innermost group or block at a point, found by their rectangles. `elementFromPoint` goes through all groups of the
+ * document, which takes milliseconds in a book.
+ */
+function innermostAt(parent: Element, x: number, y: number): Element {
+  const { children } = parent
+  const isFew = parent instanceof HTMLTableRowElement || parent.childElementCount <= FEW
+  for (const child of isFew ? children : stackedAt(children, y))
+    if (holdsPoint(child, x, y)) return innermostAt(child, x, y)
+  return parent
+}
+
+/** Of elements that stand one below the other, the first that reaches down to `y`. */
+function stackedAt(elements: HTMLCollection, y: number): Element[] {
+  let [low, high] = [0, elements.length - 1]
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if ((elements[middle]?.getBoundingClientRect().bottom ?? 0) <= y) low = middle + 1
+    else high = middle
+  }
+  const found = elements[low]
+  return found ? [found] : []
+}
+
+type PlaceListener = (place: PointerPlace) => void
+
+interface PacedListener extends PlaceListener {
+  /** Forgets the place that is still to be told. */
+  cancel(): void
+}
+
+/** Tells the first place at once, and of those that follow the latest at the end of each interval. */
+export function paced(listener: PlaceListener, interval: number): PacedListener {
+  let timer: number | undefined
+  let waiting: PointerPlace | null = null
+  const run = (): void => {
+    const place = waiting
+    waiting = null
+    timer = place ? window.setTimeout(run, interval) : undefined
+    if (place) listener(place)
+  }
+  const hear = (place: PointerPlace): void => {
+    waiting = place
+    if (timer === undefined) run()
+  }
+  const cancel = (): void => {
+    waiting = null
+  }
+  return Object.assign(hear, { cancel })
+}
+
+const hoverListeners = new WeakMap<Kivo, PlaceListener[]>()
+
+/** Tells every move of the pointer while no button is pressed, until the engine ends. */
+export function onHover(kivo: Kivo, listener: PlaceListener): void {
+  const known = hoverListeners.get(kivo)
+  if (known) {
+    known.push(listener)
+    return
+  }
+  const listeners = [listener]
+  hoverListeners.set(kivo, listeners)
+  kivo.eventCenter.attachDOMEvent(document, 'mousemove', (event: MouseEvent) => {
+    if (event.buttons !== 0) return
+    const place = new PointerPlace(kivo, event)
+    for (const each of listeners) each(place)
+  })
+}
+
+/** What a handle drags. It ends with a drop or is cancelled. */
+export interface Drag {
+  move(event: MouseEvent): void
+  drop(event: MouseEvent): void
+  cancel(): void
+}
+
+/** A handle that is clicked when it is pressed briefly, and drags when it is held. */
+export class HoldGesture {
+  private timer: number | undefined
+  private drag: Drag | null = null
+  private wasHeld = false
+  private listenerIds: string[] = []
+
+  constructor(
+    private readonly kivo: Kivo,
+    handle: HTMLElement,
+    private readonly actions: { click(): void; hold(press: MouseEvent): Drag | null },
+  ) {
+    handle.addEventListener('mousedown', (event) => this.press(event))
+    handle.addEventListener('dragstart', (event) => event.preventDefault())
+    handle.addEventListener('click', () => {
+      if (!this.wasHeld && !kivo.isReadOnly) actions.click()
+    })
+    kivo.on('read-only-changed', () => this.cancel())
+  }
+
+  cancel(): void {
+    this.end()?.cancel()
+  }
+
+  private press(event: MouseEvent): void {
+    event.preventDefault()
+    event.stopPropagation()
+    this.cancel()
+    this.wasHeld = false
+    if (this.kivo.isReadOnly || event.button !== 0) return
+    this.timer = window.setTimeout(() => {
+      this.drag = this.actions.hold(event)
+      this.wasHeld = this.drag !== null
+    }, HOLD_TIME)
+    const { eventCenter } = this.kivo
+    this.listenerIds = [
+      eventCenter.attachDOMEvent(document, 'mousemove', (move: MouseEvent) => this.drag?.move(move)),
+      eventCenter.attachDOMEvent(
+        document,
+        'mouseup',
+        (release: MouseEvent) => this.end()?.drop(release),
+        true,
+      ),
+    ]
+  }
+
+  private end(): Drag | null {
+    const { drag } = this
+    clearTimeout(this.timer)
+    for (const id of this.listenerIds.splice(0)) this.kivo.eventCenter.detachDOMEvent(id)
+    this.drag = null
+    return drag
+  }
+}

@@ -1,0 +1,91 @@
+import { describe, expect, test, vi } from 'vitest'
+import { ToolPage } from '../testing/toolPage'
+
+const TOP_BLOCK = '.pk-group > *'
+
+async function openMenu(page: ToolPage, index = 0): Promise<void> {
+  await page.hover(TOP_BLOCK, { index, x: 0, y: 0, dx: -8, dy: 8 })
+  await page.click('.pk-front-button')
+}
+
+describe('the menu of a block', () => {
+  test.each([
+    ['a|b', '.atx-heading', '# a|b'],
+    ['## a|b', '.turn-into-item.paragraph', 'a|b'],
+    ['a\n\nb|', '.block-quote', '> a\n\nb|'],
+    ['a|b', '.github-alert-TIP', '> [!TIP]\n> a|b'],
+    ['* a\n* b|', '.task-list', '* [ ] a\n* [ ] b|'],
+    ['- a|\n- b', '.bullet-list', 'a|\n\nb'],
+    ['a|', '.duplicate', 'a\n\n|a'],
+    ['a|\n\nb', '.new', 'a\n\n|\n\nb'],
+    ['a|', '.delete', '|'],
+  ])('in %j, %s', async (before, entry, after) => {
+    const page = await ToolPage.open(before, { githubAlerts: true })
+    await openMenu(page)
+    await page.click(`.pk-front-menu ${entry}`)
+    await page.expectStep(after, before.replace('|', ''))
+  })
+
+  test('of front matter only adds a paragraph or deletes it', async () => {
+    const page = await ToolPage.open('---\na: 1\n---\n\nb|')
+    await openMenu(page)
+    const entries = (await page.find('.pk-front-menu')).querySelectorAll('li')
+    expect([...entries].map(({ ariaLabel }) => ariaLabel)).toEqual(['New Paragraph', 'Delete'])
+  })
+})
+
+describe('dragging a block', () => {
+  test.each([
+    ['below the next one', { index: 1, y: 0.8 }, 'two\n\no|ne\n\nthree'],
+    ['into the space between two', { index: 2, y: 0, dy: -6 }, 'two\n\no|ne\n\nthree'],
+    ['to the end', { index: 2, y: 0.8 }, 'two\n\nthree\n\no|ne'],
+  ])('%s', async (_, goal, after) => {
+    const page = await ToolPage.open('o|ne\n\ntwo\n\nthree')
+    await page.hover(TOP_BLOCK)
+    await page.drag('.pk-front-button', await page.pointAt(TOP_BLOCK, goal), '.pk-line-ghost')
+    expect(document.querySelector('.pk-shadow, .pk-line-ghost')).toBeNull()
+    await page.expectStep(after, 'one\n\ntwo\n\nthree')
+  })
+
+  test('copies no more of a long list than is seen', async () => {
+    const page = await ToolPage.open(`a|\n\n${'- item\n'.repeat(2000)}`)
+    await page.hover('li')
+    let copied = 0
+    const observer = new MutationObserver(() => {
+      copied ||= document.querySelectorAll('.pk-shadow li').length
+    })
+    observer.observe(document.body, { childList: true })
+    await page.drag('.pk-front-button', await page.pointAt(TOP_BLOCK, { y: 0.2 }), '.pk-line-ghost')
+    observer.disconnect()
+    expect(copied).toBeGreaterThan(10)
+    expect(copied).toBeLessThan(50)
+    expect(page.shown.endsWith('- item\n\na|')).toBe(true)
+  })
+})
+
+describe('the toolbar of a preview', () => {
+  const BEFORE = 'a|\n\n$$\nx\n$$'
+
+  test('opens the source', async () => {
+    const page = await ToolPage.open(BEFORE)
+    await page.hover('.pk-math-block')
+    await page.click('.pk-preview-tools .edit')
+    expect(page.shown).toBe('a\n\n$$\n|x\n$$')
+  })
+
+  test('deletes the block', async () => {
+    const page = await ToolPage.open(BEFORE)
+    await page.hover('.pk-math-block')
+    await page.click('.pk-preview-tools .delete')
+    await page.expectStep('a\n\n|', BEFORE.replace('|', ''))
+  })
+
+  test('hands a drawn diagram to the host', async () => {
+    const page = await ToolPage.open('a|\n\n```sequence\nA->B: hi\n```')
+    const view = vi.fn()
+    page.kivo.on('preview-diagram', view)
+    await page.hover('.pk-diagram-preview svg')
+    await page.click('.pk-preview-tools .view')
+    expect(view).toHaveBeenCalledWith(expect.objectContaining({ type: 'sequence', code: 'A->B: hi' }))
+  })
+})

@@ -1,0 +1,99 @@
+import { describe, expect, test } from 'vitest'
+import { getKivoLocale } from '../../i18n/dictionaries'
+import { ToolPage } from '../testing/toolPage'
+
+const labels = (): (string | undefined)[] =>
+  [...document.querySelectorAll<HTMLElement>('.pk-quick-insert .item')].map(({ dataset }) => dataset.label)
+
+describe('the menu behind "/"', () => {
+  test('writes its titles in the capitals of its language', async () => {
+    const page = await ToolPage.open('|', { locale: getKivoLocale('tr') })
+    await page.press('"/"')
+    expect((await page.find('.pk-quick-insert .title', 2)).textContent).toBe('GELİŞMİŞ BLOKLAR')
+  })
+
+  test.each([
+    ['"/head" ArrowDown Enter', '/head', '## |'],
+    ['"/" Tab Enter', '/', '---\n\n|'],
+    ['"/" ArrowUp Enter', '/', '```sequence\n|\n```'],
+    ['"、" "quote" Enter', '、quote', '> |'],
+    ['"/to-do" Enter', '/to-do', '- [ ] |'],
+    ['"/html" Enter', '/html', '<div>\n|\n</div>'],
+  ])('%s', async (keys, typed, after) => {
+    const page = await ToolPage.open('|')
+    await page.press(keys)
+    expect(page.tools).toEqual([])
+    await page.expectStep(after, typed)
+  })
+
+  test.each([
+    ['a blank ends it', '|', '"/a b" Enter', '/a b\n\n|'],
+    ['Escape ends it', '|', '"/" Escape Enter', '/\n\n|'],
+    ['without a result Enter does nothing', '|', '"/zzzz" Enter', '/zzzz|'],
+    ['a heading has none', '# |', '"/" Enter', '# /\n\n|'],
+  ])('%s', async (_, before, keys, after) => {
+    const page = await ToolPage.open(before)
+    await page.press(keys)
+    expect(page.shown).toBe(after)
+  })
+
+  test('leaves alone what was pasted behind the trigger', async () => {
+    const page = await ToolPage.open('|', { clipboardText: async () => 'usr' })
+    await page.press('"/"')
+    await page.kivo.pasteAsPlainText()
+    await page.press('Enter')
+    expect(page.shown).toBe('/usr\n\n|')
+    expect(page.kivo.domNode.querySelector('[placeholder]')).toBeNull()
+  })
+
+  test('takes no key of an input method', async () => {
+    const page = await ToolPage.open('|')
+    await page.press('"/"')
+    for (const key of ['Enter', 'Escape'])
+      page.kivo.domNode.dispatchEvent(new KeyboardEvent('keydown', { key, isComposing: true }))
+    expect([page.shown, page.tools]).toEqual(['/|', ['pk-quick-insert']])
+  })
+
+  test.each([
+    ['|', { githubAlerts: true }, 27],
+    ['a\n\n|', { githubAlerts: true }, 26],
+    ['> |', { githubAlerts: true }, 21],
+    ['|', { frontMatter: false, texMathDollars: false }, 20],
+  ])('offers only what may stand in %j with %j', async (before, options, count) => {
+    const page = await ToolPage.open(before, options)
+    await page.press('"/"')
+    expect(labels()).toHaveLength(count)
+  })
+})
+
+describe('the language list', () => {
+  test.each([
+    ['```js', '```js'],
+    ['```pyth', '```python'],
+    ['```text', '```text'],
+    ['```console', '```console'],
+    ['~~~~pyth title=a', '~~~~python title=a'],
+    ['```merm', '```mermaid'],
+  ])('makes of %s a block that opens with %s', async (typed, opening) => {
+    const page = await ToolPage.open(`|`, { autoPairMarkdownSyntax: false })
+    await page.press(`"${typed}"`)
+    expect(page.tools).toEqual(['pk-list-picker'])
+    await page.press('Enter')
+    expect(page.shown).toBe(`${opening}\n|\n${/^\W+/.exec(opening)}`)
+  })
+
+  test('completes the language of a code block, with its icon', async () => {
+    const page = await ToolPage.open('```\n|a\n```')
+    await page.click('.pk-language-input')
+    await page.press('"javas"')
+    await page.click('.pk-list-picker .js-icon')
+    await page.expectStep('```javascript\n|a\n```', '```javas\na\n```')
+  })
+})
+
+test('the emoji picker completes the name between two colons', async () => {
+  const page = await ToolPage.open('a :rock|: b')
+  await page.press('"e"')
+  await page.click('.pk-emoji-picker [data-label="rocket"]')
+  await page.expectStep('a :rocket:| b', 'a :rocke: b')
+})

@@ -1,0 +1,116 @@
+import { describe, expect, test } from 'vitest'
+import { Kivo } from '../../kivo'
+import { mouse } from '../../testing/mouse'
+import { ToolPage } from '../testing/toolPage'
+import { ImageEditTool } from '../tools'
+import type { ImageEditOptions } from './imageEditTool'
+
+const canvas = Object.assign(document.createElement('canvas'), { width: 200, height: 120 })
+const SRC = canvas.toDataURL()
+const IMAGE = `![sun](${SRC} "Sun")`
+
+async function selectImage(options: ImageEditOptions = {}): Promise<ToolPage> {
+  Kivo.use(ImageEditTool, options)
+  const page = await ToolPage.open(`|a\n\nb ${IMAGE}`)
+  await page.click('.pk-image-container img')
+  return page
+}
+
+async function editImage(options?: ImageEditOptions): Promise<ToolPage> {
+  const page = await selectImage(options)
+  await page.click('.pk-image-toolbar .edit')
+  expect(page.tools).toEqual(['pk-image-selector'])
+  return page
+}
+
+const expectImage = (page: ToolPage, image: string): Promise<void> =>
+  page.expectStep(`a\n\nb ${image}`, `a\n\nb ${IMAGE}`)
+
+describe('a selected image', () => {
+  test.each([
+    ['.center', `<img src="${SRC}" title="Sun" alt="sun" data-align="center" />`],
+    ['.delete', '|'],
+  ])('has the button %s', async (button, image) => {
+    const page = await selectImage()
+    await page.click(`.pk-image-toolbar ${button}`)
+    await expectImage(page, image)
+  })
+
+  test.each([
+    ['right', -40, 160],
+    ['left', -30, 230],
+    ['right', -220, 50],
+  ])('dragged at its %s edge by %i is %i wide', async (side, dx, width) => {
+    const page = await selectImage()
+    const handle = `.pk-transformer .${side}`
+    await page.drag(handle, await page.pointAt(handle, { dx }), 'img[width]')
+    await page.find(handle)
+    const written = Number(/ width="(\d+)"/.exec(page.shown)?.[1])
+    // The test's frame may be scaled, which costs the pointer a pixel.
+    expect(Math.abs(written - width)).toBeLessThanOrEqual(1)
+    page.kivo.undo()
+    expect(page.shown).toContain(IMAGE)
+  })
+
+  test.each([
+    ['an undo', (kivo: Kivo) => kivo.undo(), `a\n\nb ${IMAGE}\n`],
+    ['a reload', (kivo: Kivo) => kivo.replaceContent(`new\n\nb ${IMAGE} c`), `new\n\nb ${IMAGE} c\n`],
+  ])('gets no width when %s comes while its handle is held', async (_, interrupt, after) => {
+    const page = await ToolPage.open(`|a\n\nb ${IMAGE}`)
+    await page.press('"x"')
+    await page.click('.pk-image-container img')
+    const [x, y] = await page.pointAt('.pk-transformer .right')
+    await mouse('mousePressed', x, y)
+    await mouse('mouseMoved', x - 40, y)
+    await page.find('img[width]')
+    interrupt(page.kivo)
+    await mouse('mouseMoved', x - 60, y)
+    await mouse('mouseReleased', x - 60, y)
+    expect(page.kivo.getMarkdown()).toBe(after)
+    expect((await page.find('.pk-image-container img')).offsetWidth).toBe(200)
+  })
+})
+
+describe('the image edit tool', () => {
+  test('writes a web address as it is, and gives the keys back', async () => {
+    const page = await editImage({ imageAction: async () => 'stored.png' })
+    await page.press('"https://x.invalid/a.png" Enter')
+    expect(page.kivo.hasFocus()).toBe(true)
+    await expectImage(page, '![sun](https://x.invalid/a.png "Sun")|')
+  })
+
+  test('completes a path folder by folder, and has the host store the file', async () => {
+    const page = await editImage({
+      imageAction: async ({ src }) => `stored/${src}`,
+      imagePathAutoComplete: async (src) =>
+        src.includes('/') ? [{ text: 'a.png' }, { text: 'b.png' }] : [{ text: 'pics/' }],
+    })
+    await page.press('"p" Enter ArrowDown Enter Enter')
+    await expectImage(page, '![sun](stored/pics/b.png "Sun")|')
+  })
+
+  test('leaves no placeholder when storing fails, even for a reader', async () => {
+    let fail = (): void => {}
+    const page = await editImage({ imageAction: () => new Promise((_, reject) => (fail = reject)) })
+    await page.press('"b.png" Enter')
+    expect(page.shown).toContain('![loading-')
+    page.kivo.setReadOnly(true)
+    fail()
+    await expect.poll(() => page.kivo.getMarkdown()).toBe('a\n\nb ![sun](b.png "Sun")\n')
+  })
+
+  test.each([
+    ['is still there', '', 'b ![sun](c.png "Sun")'],
+    ['has moved meanwhile', 'xx', `xxb ${IMAGE}`],
+  ])('takes a chosen file for an image that %s', async (_, typed, after) => {
+    let choose = (_path: string): void => {}
+    const page = await editImage({ imagePathPicker: () => new Promise((resolve) => (choose = resolve)) })
+    await page.click('.pk-image-selector [role="tab"]')
+    await page.click('.pk-image-selector .select')
+    const content = page.kivo.editor.scrollPage?.lastContentInDescendant()
+    if (content) page.kivo.transact(() => (content.text = typed + content.text))
+    choose('c.png')
+    await expect.poll(() => page.tools).toEqual([])
+    expect(page.kivo.getMarkdown()).toBe(`a\n\n${after}\n`)
+  })
+})

@@ -1,0 +1,3 @@
+declare module 'gemoji/index.js?descriptions' {
+  export { gemoji } from 'gemoji'
+}

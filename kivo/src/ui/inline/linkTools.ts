@@ -1,0 +1,60 @@
+import type { LinkInfo } from '../../editor/linkMouseEvents'
+import type { BlockNode } from '../../engine'
+import type { Kivo } from '../../kivo'
+import { getTextContent } from '../../selection/dom'
+import { BaseFloat, type FloatToolOptions } from '../base/baseFloat'
+import { type ToolButton, toolButton, toolbar } from '../base/controls'
+import { holdsSource } from '../base/placedSource'
+
+interface LinkToolsOptions extends FloatToolOptions {
+  /** Follows a link. */
+  jumpClick?(link: LinkInfo): void
+}
+
+/** Milliseconds in which the pointer can get from the link to the buttons. */
+const HIDE_DELAY = 500
+
+/** Below a link that the pointer rests on: take the link away from its text, or follow it. */
+export class LinkTools extends BaseFloat {
+  static readonly pluginName = 'linkTools'
+
+  private hideTimer: number | undefined
+
+  constructor(
+    kivo: Kivo,
+    private readonly host: LinkToolsOptions = {},
+  ) {
+    super(kivo, 'pk-link-tools', { placement: 'bottom', offsetOptions: { mainAxis: 5 }, ...host })
+    this.floatBox.classList.add('pk-link-tools-container')
+    kivo.on('kivo-link-tools', (request) => {
+      clearTimeout(this.hideTimer)
+      if (request.reference) {
+        // The link's text as it is written: the element also holds what is drawn for it, such as a formula.
+        this.render(request.block, { ...request.linkInfo, text: getTextContent(request.reference) })
+        this.show(request.reference)
+      } else if (this.status) this.hideTimer = window.setTimeout(() => this.hide(), HIDE_DELAY)
+    })
+    this.container.addEventListener('mouseover', () => clearTimeout(this.hideTimer))
+    this.container.addEventListener('mouseleave', () => this.hide())
+  }
+
+  override hide(): void {
+    clearTimeout(this.hideTimer)
+    super.hide()
+  }
+
+  private render(block: BlockNode | null, link: LinkInfo): void {
+    const button = (type: 'unlink' | 'jump', label: string, action: ToolButton['run']): HTMLElement => {
+      const run = (): void => {
+        action()
+        this.hide()
+      }
+      return toolButton({ type, icon: type, label: this.t(label), tooltip: '', run })
+    }
+    const unlink = button('unlink', 'Remove link', () => {
+      if (holdsSource(block, link)) this.kivo.transact(() => block.unlink(link))
+    })
+    const jump = link.href ? [button('jump', 'Open link', () => this.host.jumpClick?.(link))] : []
+    this.container.replaceChildren(toolbar(this.t('Link'), [unlink, ...jump]))
+  }
+}

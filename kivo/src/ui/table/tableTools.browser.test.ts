@@ -1,0 +1,129 @@
+import { describe, expect, test } from 'vitest'
+import { HOVER_INTERVAL } from '../base/pointer'
+import { ToolPage } from '../testing/toolPage'
+import { targetIndex } from './tableDrag'
+
+const TABLE = '| a | b |\n| - | - |\n| c | d¦ |\n| e | f |'
+const CELL = '.pk-table-cell'
+
+/** The cells' texts, row by row, with the caret. */
+const cellsOf = (markdown: string): string =>
+  markdown
+    .split('\n')
+    .filter((line) => !line.includes('--'))
+    .map((line) => line.replaceAll(' ', '').slice(1, -1).replaceAll('|', ','))
+    .join(' ')
+
+async function expectCells(page: ToolPage, cells: string): Promise<void> {
+  await expect.poll(() => cellsOf(page.shown), { timeout: 10_000 }).toBe(cells)
+  page.expectTreeShowsDocument()
+  page.kivo.undo()
+  expect(cellsOf(page.shown)).toBe('a,b c,d¦ e,f')
+}
+
+const BELOW_FIRST_COLUMN = { index: 4, y: 1, dy: 8 }
+const BESIDE_HEADER = { index: 1, x: 1, dx: 8 }
+
+describe('the size of a new table', () => {
+  const openPicker = async (): Promise<ToolPage> => {
+    const page = await ToolPage.open('¦')
+    await page.press('"/table" Enter')
+    return page
+  }
+
+  test('is pointed at', async () => {
+    const page = await openPicker()
+    await page.click('.pk-table-picker-cell[data-row="2"][data-column="1"]')
+    expect(cellsOf(page.shown)).toBe('¦, , ,')
+  })
+
+  test('is reached with Enter, and gives way to more text', async () => {
+    const page = await openPicker()
+    await page.press('"s" Backspace Enter Enter "2" Tab "2" Enter')
+    expect(cellsOf(page.shown)).toBe('¦, ,')
+  })
+
+  test('is typed, unless it would hang the page', async () => {
+    const page = await openPicker()
+    await page.press('Tab "300" Tab "300" Enter')
+    expect(page.kivo.getMarkdown()).toBe('/table\n')
+    await page.press('Backspace Backspace Shift+Tab "1" ArrowUp Enter "x"')
+    expect(cellsOf(page.shown)).toBe('x¦,, ,,')
+  })
+})
+
+describe('the toolbar above a column', () => {
+  const ABOVE = { y: 0, dy: -4 }
+
+  test.each([
+    ['.insert.left', '¦,a,b ,c,d ,e,f'],
+    ['.insert.right', 'a,¦,b c,,d e,,f'],
+    ['.remove', '¦b d f'],
+  ])('%s', async (button, cells) => {
+    const page = await ToolPage.open(TABLE)
+    await page.hover(CELL, ABOVE)
+    await page.click(`.pk-table-column-tools ${button}`)
+    await expectCells(page, cells)
+  })
+
+  test('leaves the line above the table its clicks', async () => {
+    const page = await ToolPage.open(`a line of text\n\n${TABLE}`)
+    const inLine = { x: 0, y: 1, dx: 30, dy: -3 }
+    await page.hover('.pk-paragraph', inLine)
+    await new Promise((resolve) => setTimeout(resolve, 2 * HOVER_INTERVAL))
+    expect(page.tools).toEqual([])
+    await page.click('.pk-paragraph', inLine)
+    expect(page.shown).toMatch(/^a.*¦.*text\n/)
+    await page.hover(CELL, ABOVE)
+    await page.find('.pk-table-column-tools')
+  })
+
+  test('aligns, stays, and leaves the keys to the text', async () => {
+    const page = await ToolPage.open(TABLE)
+    await page.hover(CELL, ABOVE)
+    await page.click('.pk-table-column-tools .center')
+    expect(page.shown).toContain('|:---:|')
+    await page.find('.pk-table-column-tools .center.active')
+    await page.press('ArrowDown')
+    expect(cellsOf(page.shown)).toMatch(/e,¦?f¦?$/)
+    expect(cellsOf(page.shown)).not.toContain('d¦')
+    await page.press('Escape')
+    expect(page.tools).toEqual([])
+  })
+})
+
+describe('the handle of a row or column', () => {
+  test.each([
+    [BESIDE_HEADER, 'Insert Row Above', '¦, a,b c,d e,f'],
+    [BESIDE_HEADER, 'Remove Row', '¦c,d e,f'],
+    [BELOW_FIRST_COLUMN, 'Insert Column Right', 'a,¦,b c,,d e,,f'],
+  ])('at %j offers %s', async (place, entry, cells) => {
+    const page = await ToolPage.open(TABLE)
+    await page.hover(CELL, place)
+    await page.click('.pk-table-drag-bar')
+    await page.click(`.pk-table-bar-tools [aria-label="${entry}"]`)
+    await expectCells(page, cells)
+  })
+
+  test.each([
+    [BELOW_FIRST_COLUMN, 5, 'b,a d¦,c f,e'],
+    [BESIDE_HEADER, 3, 'c,d¦ a,b e,f'],
+    [{ ...BESIDE_HEADER, index: 3 }, 5, 'a,b e,f c,d¦'],
+  ])('at %j drags it to cell %i', async (place, index, cells) => {
+    const page = await ToolPage.open(TABLE)
+    await page.hover(CELL, place)
+    await page.drag('.pk-table-drag-bar', await page.pointAt(CELL, { index }), '.pk-drag-cell')
+    await expectCells(page, cells)
+  })
+
+  test.each([
+    [0, 49, 0],
+    [0, 50, 1],
+    [0, 150, 2],
+    [0, 900, 2],
+    [2, -149, 1],
+    [0, -60, 0],
+  ])('of three columns of 100, column %i dragged by %i goes to %i', (index, offset, target) => {
+    expect(targetIndex([100, 100, 100], index, offset)).toBe(target)
+  })
+})

@@ -1,0 +1,85 @@
+import '../../assets/style.css'
+import { expect, onTestFinished, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import type { KivoOptions } from '../../config/options'
+import { Kivo } from '../../kivo'
+import { mouse } from '../../testing/mouse'
+import { TestPage } from '../../testing/press'
+import * as tools from '../tools'
+
+for (const Tool of Object.values(tools)) Kivo.use(Tool)
+
+type Point = readonly [x: number, y: number]
+
+/** An editor with all floating tools, used with the real mouse and keys. It closes with the test. */
+export class ToolPage extends TestPage {
+  private pointer: Point = [0, 0]
+
+  static async open(before: string, options: Partial<KivoOptions> = {}): Promise<ToolPage> {
+    await page.viewport(900, 700)
+    await mouse('mouseMoved', 1, 1, { buttons: 0 })
+    const opened = new ToolPage(before, options)
+    opened.kivo.domNode.style.cssText += 'height: 600px; min-height: 0; margin-top: 60px; overflow: auto'
+    onTestFinished(() => opened.close())
+    return opened
+  }
+
+  /** The names of the tools that are shown, without the handles. */
+  get tools(): string[] {
+    return [...this.kivo.ui.shownFloat].map(({ name }) => name)
+  }
+
+  /** The element of the text, or of a tool once that has come to its place. */
+  find(selector: string, index = 0): Promise<HTMLElement> {
+    return vi.waitFor(
+      () => {
+        const inSight = [...document.querySelectorAll<HTMLElement>(selector)].filter(
+          (each) => each.getBoundingClientRect().left > -1000,
+        )
+        const found = inSight[index]
+        if (!found) throw new Error(`${selector} is not shown`)
+        return found
+      },
+      { timeout: 10_000, interval: 10 },
+    )
+  }
+
+  /** A place in the element, in parts of its width and height, moved by some pixels. */
+  async pointAt(selector: string, { index = 0, x = 0.5, y = 0.5, dx = 0, dy = 0 } = {}): Promise<Point> {
+    const { left, top, width, height } = (await this.find(selector, index)).getBoundingClientRect()
+    return [left + x * width + dx, top + y * height + dy]
+  }
+
+  async hover(...place: Parameters<ToolPage['pointAt']>): Promise<void> {
+    this.pointer = await this.pointAt(...place)
+    await mouse('mouseMoved', ...this.pointer, { buttons: 0 })
+  }
+
+  async click(...place: Parameters<ToolPage['pointAt']>): Promise<void> {
+    await this.hover(...place)
+    await mouse('mousePressed', ...this.pointer)
+    await mouse('mouseReleased', ...this.pointer)
+  }
+
+  /** Holds a handle until `sign` shows that it drags, and lets go at `goal`. */
+  async drag(handle: string, goal: Point, sign: string): Promise<void> {
+    await this.hover(handle)
+    await mouse('mousePressed', ...this.pointer)
+    await vi.waitFor(
+      async () => {
+        await mouse('mouseMoved', ...goal)
+        expect(document.querySelector(sign)).not.toBeNull()
+      },
+      { timeout: 10_000 },
+    )
+    await mouse('mouseReleased', ...goal)
+  }
+
+  /** The document has become `after`, and one undo makes it `before`, which is given without a caret. */
+  async expectStep(after: string, before: string): Promise<void> {
+    await expect.poll(() => this.shown, { timeout: 10_000 }).toBe(after)
+    this.expectTreeShowsDocument()
+    this.kivo.undo()
+    expect(this.kivo.getMarkdown().trimEnd()).toBe(before)
+  }
+}

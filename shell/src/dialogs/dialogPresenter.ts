@@ -1,0 +1,187 @@
+import type { DrawnChooser, DrawnMessage, MessageAnswer } from '../overlay/drawn'
+import type { Overlay, OverlayHost } from '../overlay/overlay'
+import type { DesktopWindow, WindowOptions } from '../windows'
+import { type Words, wordsFor } from '../words/words'
+import type { Dialogs, MessageBox, OpenBox, SaveBox } from './dialogs'
+import { explainFailure } from './fileFailures'
+import { completePath, createFolder, FolderReader, interpretPath, readDetails, startAt } from './folderReader'
+import { findPlaces } from './places'
+import { showSystemError, writeError } from './systemErrorBox'
+
+const MESSAGE_WINDOW = { width: 460, height: 160, resizable: false, minimizable: false, show: false }
+const CHOOSER_WINDOW = { width: 860, height: 560, minimumWidth: 520, minimumHeight: 360, minimizable: false }
+
+type OwnWindow = WindowOptions & { readonly width: number; readonly height: number }
+
+let choosers = 0
+
+/** Shows dialogs in the overlay of their window, or in a window of the shell's own. */
+export class DialogPresenter implements Dialogs {
+  /** Where the next chooser starts that is not told a folder. */
+  #lastFolder: string | null = null
+
+  constructor(private readonly host: OverlayHost) {}
+
+  async showMessage(window: DesktopWindow | null, box: MessageBox): Promise<MessageAnswer> {
+    const drawn = describeMessage(box, this.#words)
+    const dismissed = { button: drawn.cancelButton, checked: drawn.checkbox?.checked ?? false }
+    const options = { ...MESSAGE_WINDOW, title: box.title ?? '' }
+    const answer = await this.#show(window, options, (overlay, isAlone) =>
+      overlay.call('showMessage', { ...drawn, isAlone }),
+    )
+    return (answer as MessageAnswer | null) ?? dismissed
+  }
+
+  showOpen(window: DesktopWindow | null, box: OpenBox): Promise<readonly string[]> {
+    const { openFile: file, openFiles: files, openFolder: folder } = this.#words
+    const title = box.title ?? { file, files, folder }[box.choose]
+    const canCreateFolder = box.canCreateFolder ?? false
+    return this.#choose(window, { ...box, title, purpose: box.choose, canCreateFolder })
+  }
+
+  async showSave(window: DesktopWindow | null, box: SaveBox): Promise<string | null> {
+    const title = box.title ?? this.#words.saveFile
+    const paths = await this.#choose(window, { ...box, title, purpose: 'save', canCreateFolder: true })
+    return paths[0] ?? null
+  }
+
+  async showError(title: string, text: string): Promise<void> {
+    writeError(title, text)
+    if (this.host.isHeadless) return
+    // Before the start, and after a failed one, there is no window to be had.
+    await this.showMessage(null, { type: 'error', title, message: title, detail: text }).catch(() =>
+      showSystemError(title, text),
+    )
+  }
+
+  get #words(): Words {
+    return wordsFor(this.host.desktop.language)
+  }
+
+  async #choose(
+    window: DesktopWindow | null,
+    box: SaveBox & Pick<DrawnChooser, 'purpose' | 'title' | 'canCreateFolder'>,
+  ): Promise<readonly string[]> {
+    const words = this.#words
+    const { desktop } = this.host
+    const [start, places] = await Promise.all([
+      startAt(box.defaultPath, this.#lastFolder ?? desktop.folder('documents')),
+      findPlaces(desktop, words),
+    ])
+    const chooser = {
+      channel: `chooser${++choosers}`,
+      purpose: box.purpose,
+      title: box.title,
+      buttonLabel: box.buttonLabel ?? (box.purpose === 'save' ? words.save : words.open),
+      canCreateFolder: box.canCreateFolder,
+      filters: (box.filters ?? []).map(({ name, extensions }) => ({ name, extensions })),
+      extension: box.extension ?? '',
+      places,
+      start,
+      words,
+      locale: desktop.language,
+    }
+    const answer = await this.#show(
+      window,
+      { ...CHOOSER_WINDOW, title: box.title },
+      async (overlay, isAlone) => {
+        const stopServing = serveFiles(overlay, chooser.channel, words)
+        try {
+          return await overlay.call('chooseFiles', { ...chooser, isAlone })
+        } finally {
+          stopServing()
+        }
+      },
+    )
+    const chosen = answer as { paths: readonly string[]; folder: string } | null
+    if (chosen) this.#lastFolder = chosen.folder
+    return chosen?.paths ?? []
+  }
+
+  /** Null when the dialog went with its window, or its page hangs. */
+  async #show(
+    window: DesktopWindow | null,
+    options: OwnWindow,
+    run: (overlay: Overlay, isAlone: boolean) => Promise<unknown>,
+  ): Promise<unknown> {
+    const owner = window && this.#canShowIn(window) ? window : null
+    if (owner?.isMinimized) owner.restore()
+    if (owner && !owner.isFocused) owner.focus()
+    const place = owner ?? (await this.#openOwnWindow(options))
+    const overlay = this.host.overlayOf(place)
+    if (!owner) overlay.on('fitWindow', (growth: number) => fit(place, growth))
+    let stopWatching = () => {}
+    const hangs = new Promise<null>((resolve) => {
+      stopWatching = place.page.once('unresponsive', () => resolve(null))
+    })
+    try {
+      return await Promise.race([run(overlay, owner === null), hangs])
+    } catch (error) {
+      if (overlay.isAlive) throw error
+      return null
+    } finally {
+      stopWatching()
+      if (!owner) place.destroy()
+    }
+  }
+
+  /** Resolves when there is something to draw in, or when the window has gone again. */
+  async #openOwnWindow(options: OwnWindow): Promise<DesktopWindow> {
+    const { workArea } = this.host.desktop.displayNearestToPointer()
+    const x = Math.round(workArea.x + (workArea.width - options.width) / 2)
+    const y = Math.round(workArea.y + (workArea.height - options.height) / 3)
+    const window = this.host.openOwnWindow({ ...options, x, y })
+    await new Promise<void>((resolve) => {
+      const stop = this.host.onOverlayStarted((started) => started === window && resolve(stop()))
+      window.on('closed', () => resolve(stop()))
+    })
+    return window
+  }
+
+  #canShowIn(window: DesktopWindow): boolean {
+    return !window.isDestroyed && (window.isVisible || window.isMinimized || this.host.isHeadless)
+  }
+}
+
+/** A box knows its size only when it has been drawn. */
+function fit(window: DesktopWindow, growth: number): void {
+  const { bounds } = window
+  window.bounds = { ...bounds, y: Math.round(bounds.y - growth / 3), height: bounds.height + growth }
+  window.show()
+}
+
+function describeMessage(box: MessageBox, words: Words): Omit<DrawnMessage, 'isAlone'> {
+  const buttons = box.buttons?.length ? box.buttons : [words.ok]
+  return {
+    type: box.type ?? 'none',
+    title: box.title ?? '',
+    message: box.message,
+    detail: box.detail ?? '',
+    buttons,
+    defaultButton: box.defaultButton ?? 0,
+    cancelButton: box.cancelButton ?? buttons.length - 1,
+    checkbox: box.checkbox ? { label: box.checkbox.label, checked: box.checkbox.checked ?? false } : null,
+  }
+}
+
+/** Lets one chooser read folders, until it has closed. What fails is said in words. */
+function serveFiles(overlay: Overlay, channel: string, words: Words): () => void {
+  const reader = new FolderReader()
+  const fail = (error: NodeJS.ErrnoException) => {
+    throw new Error(explainFailure(error, words))
+  }
+  const handlers = [
+    overlay.handle(`${channel}.open`, (path: string) => reader.open(path).catch(fail)),
+    overlay.handle(`${channel}.next`, () => reader.next().catch(fail)),
+    overlay.handle(`${channel}.details`, readDetails),
+    overlay.handle(`${channel}.interpret`, interpretPath),
+    overlay.handle(`${channel}.complete`, completePath),
+    overlay.handle(`${channel}.createFolder`, (parent: string, name: string) =>
+      createFolder(parent, name).catch(fail),
+    ),
+  ]
+  return () => {
+    for (const stop of handlers) stop()
+    reader.close()
+  }
+}

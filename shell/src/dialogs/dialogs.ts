@@ -1,0 +1,59 @@
+import type { OverlayHost } from '../overlay/overlay'
+import type { DesktopWindow } from '../windows'
+import { DialogPresenter } from './dialogPresenter'
+
+export interface MessageBox {
+  readonly type?: 'none' | 'info' | 'question' | 'warning' | 'error'
+  readonly title?: string
+  readonly message: string
+  readonly detail?: string
+  readonly buttons?: readonly string[]
+  /** Index of the button that Enter chooses. */
+  readonly defaultButton?: number
+  /** Index of the button that Escape and the close button stand for; without it, the last. */
+  readonly cancelButton?: number
+  readonly checkbox?: { readonly label: string; readonly checked?: boolean }
+}
+
+export interface FileFilter {
+  readonly name: string
+  /** Without dots; "*" for every file. */
+  readonly extensions: readonly string[]
+}
+
+export interface OpenBox {
+  readonly title?: string
+  readonly defaultPath?: string
+  readonly buttonLabel?: string
+  readonly choose: 'file' | 'files' | 'folder'
+  readonly canCreateFolder?: boolean
+  readonly filters?: readonly FileFilter[]
+}
+
+export interface SaveBox {
+  readonly title?: string
+  readonly defaultPath?: string
+  readonly buttonLabel?: string
+  readonly filters?: readonly FileFilter[]
+  /** With its dot. A name without it gets it, before anything is asked about an existing file. */
+  readonly extension?: string
+}
+
+/** Dialogs are modal to the window they are given, or stand on their own for null. */
+export interface Dialogs {
+  showMessage(window: DesktopWindow | null, box: MessageBox): Promise<{ button: number; checked: boolean }>
+  /** The chosen paths; empty when the user cancelled. */
+  showOpen(window: DesktopWindow | null, box: OpenBox): Promise<readonly string[]>
+  /**
+   * The path as it was typed or chosen, but for the `extension` that the box asks for, after asking about an existing
+   * file; null when the user cancelled.
+   */
+  showSave(window: DesktopWindow | null, box: SaveBox): Promise<string | null>
+  /** Works before `ready` too. With `--headless` the text goes to standard error instead. */
+  showError(title: string, text: string): Promise<void>
+}
+
+/** The dialogs of the desktop, drawn by the overlay of the window that they belong to or in a window of their own. */
+export function createDialogs(host: OverlayHost): Dialogs {
+  return new DialogPresenter(host)
+}

@@ -1,0 +1,45 @@
+import { readdir, stat } from 'node:fs/promises'
+import { userInfo } from 'node:os'
+import { basename, join, parse } from 'node:path'
+import type { Desktop } from '../desktop'
+import type { Place } from '../overlay/drawn'
+import type { Words } from '../words/words'
+
+/** The folders and disks that a chooser offers at its side. What does not exist is left out. */
+export async function findPlaces(desktop: Desktop, words: Words): Promise<Place[]> {
+  const home = desktop.folder('home')
+  const candidates: Place[] = [
+    place('home', home),
+    place('desktop', join(home, 'Desktop')),
+    place('documents', desktop.folder('documents')),
+    place('downloads', desktop.folder('downloads')),
+    place('pictures', desktop.folder('pictures')),
+    ...(await findDisks(home, words)),
+  ]
+  const exist = await Promise.all(candidates.map(({ path }) => stat(path).catch(() => null)))
+  return candidates.filter(
+    ({ path }, index) =>
+      exist[index]?.isDirectory() && candidates.findIndex((other) => other.path === path) === index,
+  )
+}
+
+/** The system names its folders in the user's language. */
+function place(kind: Place['kind'], path: string): Place {
+  return { kind, path, name: basename(path) || path }
+}
+
+async function findDisks(home: string, words: Words): Promise<Place[]> {
+  if (process.platform === 'win32') {
+    return [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter) => place('disk', `${letter}:\\`))
+  }
+  const { username } = userInfo()
+  const parents =
+    process.platform === 'darwin' ? ['/Volumes'] : [`/media/${username}`, `/run/media/${username}`]
+  const mounted = await Promise.all(
+    parents.map(async (parent) => {
+      const names = await readdir(parent).catch(() => [])
+      return names.map((name) => place('disk', join(parent, name)))
+    }),
+  )
+  return [{ kind: 'disk', path: parse(home).root, name: words.computer }, ...mounted.flat()]
+}

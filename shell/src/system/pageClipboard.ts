@@ -1,0 +1,39 @@
+import type { Clipboard, ClipboardItem } from '../clipboard'
+import type { HiddenPage } from '../window/hiddenPage'
+
+/** The system's clipboard, reached through the shell's hidden page. */
+export class PageClipboard implements Clipboard {
+  readonly #page: () => Promise<HiddenPage>
+
+  constructor(page: () => Promise<HiddenPage>) {
+    this.#page = page
+  }
+
+  async readText(): Promise<string> {
+    const items = await this.read()
+    const text = items.map((item) => item.get('text/plain')).find((part) => typeof part === 'string')
+    return text ?? ''
+  }
+
+  async writeText(text: string): Promise<void> {
+    await this.write({ text })
+  }
+
+  async read(): Promise<readonly ClipboardItem[]> {
+    const items = await (await this.#page()).ask('readClipboard')
+    // An empty clipboard is read as one item of no format.
+    return items.filter(({ size }) => size > 0)
+  }
+
+  async write({ png, text, html }: Parameters<Clipboard['write']>[0]): Promise<void> {
+    const data = new Map<string, string | Uint8Array>()
+    if (png) data.set('image/png', png)
+    if (text !== undefined) data.set('text/plain', text)
+    if (html !== undefined) data.set('text/html', html)
+    await (await this.#page()).ask('writeClipboard', data)
+  }
+
+  async files(): Promise<readonly string[]> {
+    return (await this.#page()).copiedFiles()
+  }
+}

@@ -1,0 +1,81 @@
+import { spawn } from 'node:child_process'
+import { lstat } from 'node:fs/promises'
+import { dirname, resolve } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import type { System } from '../desktop'
+
+/** A program that hands something over either fails within this time, in milliseconds, or has done its work. */
+const PATIENCE = 1500
+
+/**
+ * Speaks with the rest of the system. No list of recent documents is kept: on Linux there is none for an application to
+ * fill, and elsewhere only programs of the system's own kind reach it.
+ */
+export class SystemActions implements System {
+  async openAddress(address: string): Promise<void> {
+    await openWithDefault(address)
+  }
+
+  async openPath(path: string): Promise<void> {
+    await lstat(path)
+    await openWithDefault(resolve(path))
+  }
+
+  async showInFolder(path: string): Promise<void> {
+    await lstat(path)
+    const full = resolve(path)
+    if (process.platform === 'darwin') return run('open', ['-R', full])
+    // The explorer ends with 1 also when it has done what it was asked for.
+    if (process.platform === 'win32') return run('explorer.exe', [`/select,${full}`]).catch(() => {})
+    await run('dbus-send', showItems(full)).catch(() => openWithDefault(dirname(full)))
+  }
+
+  async moveToTrash(path: string): Promise<void> {
+    // What is not there would pass for moved.
+    await lstat(path)
+    const { default: trash } = await import('trash')
+    await trash(path, { glob: false })
+  }
+
+  addRecentDocument(): void {}
+
+  clearRecentDocuments(): void {}
+
+  beep(): void {
+    process.stderr.write('\u0007')
+  }
+}
+
+async function openWithDefault(target: string): Promise<void> {
+  const { default: open } = await import('open')
+  await outcomeOf(await open(target), target)
+}
+
+function run(program: string, parameters: readonly string[]): Promise<void> {
+  return outcomeOf(spawn(program, parameters, { stdio: 'ignore' }), program)
+}
+
+function outcomeOf(child: ReturnType<typeof spawn>, subject: string): Promise<void> {
+  return new Promise((resolve, reject) => {
+    child.once('error', reject)
+    child.once('exit', (code) => {
+      if (code) reject(new Error(`The system could not open ${subject}`))
+      else resolve()
+    })
+    setTimeout(resolve, PATIENCE).unref()
+  })
+}
+
+/** The file managers of Linux share one way of being asked; it takes lists with commas between their parts. */
+function showItems(path: string): string[] {
+  const address = pathToFileURL(path).href.replaceAll(',', '%2C')
+  return [
+    '--session',
+    '--print-reply',
+    '--dest=org.freedesktop.FileManager1',
+    '/org/freedesktop/FileManager1',
+    'org.freedesktop.FileManager1.ShowItems',
+    `array:string:${address}`,
+    'string:',
+  ]
+}

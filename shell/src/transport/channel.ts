@@ -1,0 +1,144 @@
+import type { MessageValue } from '../messages'
+import { type BytesAsText, ValueCodec } from './values'
+
+/** What travels between a page and the main side, in the order in which it was sent. */
+type Message =
+  | readonly ['send', name: string, values: unknown]
+  | readonly ['request' | 'blocking', id: number, name: string, values: unknown]
+  | readonly ['reply', id: number, value: unknown]
+  | readonly ['failure', id: number, message: string]
+
+/** Under this name a page's script leaves its receiving function until the main side has taken it. */
+export const RECEIVER = '__shellReceiver'
+
+/** The first thing that a page's script says: it listens. */
+export const GREETING = 'here'
+
+/** Begins each piece but the last of a message that the page sends in pieces. */
+export const PIECE = '+'
+
+/** What one end of a channel does with what arrives. */
+export interface ChannelEnd {
+  readonly bytes: BytesAsText
+  /** Hands the text of one message to the other end. */
+  post(message: string): void
+  hear(name: string, values: MessageValue[]): void
+  /**
+   * Answers a request, at once or with a promise; what it throws rejects the request. For one that blocks, the other end
+   * stands still and gets what is returned.
+   */
+  answer(name: string, values: MessageValue[], blocks: boolean): unknown
+  /** Takes the answer to a request for which the other end stands still. */
+  release?(id: number, answer: string): void
+}
+
+interface Waiting {
+  resolve(value: MessageValue): void
+  reject(error: Error): void
+}
+
+/** One end of the connection between a script in a page and the main side. Both ends are made of this class. */
+export class Channel {
+  readonly #end: ChannelEnd
+  readonly #codec: ValueCodec
+  readonly #waiting = new Map<number, Waiting>()
+  #lastId = 0
+
+  constructor(end: ChannelEnd) {
+    this.#end = end
+    this.#codec = new ValueCodec(end.bytes)
+  }
+
+  send(name: string, values: readonly unknown[]): void {
+    this.#post(['send', name, this.#codec.pack(values)])
+  }
+
+  request(name: string, values: readonly unknown[]): Promise<MessageValue> {
+    const id = ++this.#lastId
+    return new Promise((resolve, reject) => {
+      this.#post(['request', id, name, this.#codec.pack(values)])
+      this.#waiting.set(id, { resolve, reject })
+    })
+  }
+
+  /** Asks for an answer that comes by another road, under the number that is returned; `readAnswer` reads it. */
+  requestBlocking(name: string, values: readonly unknown[]): number {
+    const id = ++this.#lastId
+    this.#post(['blocking', id, name, this.#codec.pack(values)])
+    return id
+  }
+
+  readAnswer(text: string): MessageValue {
+    const [kind, , content] = JSON.parse(text)
+    if (kind === 'failure') throw new Error(content)
+    return this.#codec.unpack(content)
+  }
+
+  receive(text: string): void {
+    this.dispatch(JSON.parse(text))
+  }
+
+  dispatch(message: Message): void {
+    switch (message[0]) {
+      case 'send':
+        this.#end.hear(message[1], this.#valuesOf(message[2]))
+        break
+      case 'request':
+        void this.#answer(message[1], message[2], message[3])
+        break
+      case 'blocking':
+        this.#answerAtOnce(message[1], message[2], message[3])
+        break
+      case 'reply':
+        this.#settle(message[1])?.resolve(this.#codec.unpack(message[2]))
+        break
+      case 'failure':
+        this.#settle(message[1])?.reject(new Error(message[2]))
+    }
+  }
+
+  /** The other end is gone: nothing that was asked of it will be answered. */
+  abandon(reason: string): void {
+    const waiting = [...this.#waiting.values()]
+    this.#waiting.clear()
+    for (const { reject } of waiting) reject(new Error(reason))
+  }
+
+  #post(message: Message): void {
+    this.#end.post(JSON.stringify(message))
+  }
+
+  #valuesOf(packed: unknown): MessageValue[] {
+    const values = this.#codec.unpack(packed)
+    return Array.isArray(values) ? values : []
+  }
+
+  #settle(id: number): Waiting | undefined {
+    const waiting = this.#waiting.get(id)
+    this.#waiting.delete(id)
+    return waiting
+  }
+
+  async #answer(id: number, name: string, packed: unknown): Promise<void> {
+    try {
+      const value = await this.#end.answer(name, this.#valuesOf(packed), false)
+      this.#post(['reply', id, this.#codec.pack(value)])
+    } catch (error) {
+      this.#post(['failure', id, messageOf(error)])
+    }
+  }
+
+  #answerAtOnce(id: number, name: string, packed: unknown): void {
+    let answer: Message
+    try {
+      answer = ['reply', id, this.#codec.pack(this.#end.answer(name, this.#valuesOf(packed), true))]
+    } catch (error) {
+      answer = ['failure', id, messageOf(error)]
+    }
+    this.#end.release?.(id, JSON.stringify(answer))
+  }
+}
+
+export function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error)
+}

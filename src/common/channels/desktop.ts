@@ -1,0 +1,25 @@
+import type { FetchResult, ImageCopyOptions, SaveRequest } from '../bridge/pageGlobals'
+
+// What lies outside the application: other programs, the clipboard, the network. The bridge's methods of the same names
+// tell what the replies mean.
+
+export interface Requests {
+  'lv::shell::open-external'(address: string): boolean
+  'lv::shell::open-path'(path: string): string
+  'lv::clipboard::write-text'(text: string): boolean
+  'lv::clipboard::read-text'(): string
+  'lv::clipboard::guess-file-path'(): string
+  'lv::clipboard::write-image'(png: Uint8Array, options?: ImageCopyOptions): boolean
+  'lv::clipboard::begin-image-copy'(marker?: string): number | null
+  'lv::clipboard::cancel-image-copy'(ticket: number): void
+  'lv::clipboard::read-image-source'(source: string): FetchResult
+  'lv::dialog::show-save'(request: SaveRequest): string | null
+  'lv::cmd::exists'(command: string): boolean
+  'lv::fonts::list'(): string[]
+  'lv::link::fetch-html'(address: string): string
+  'lv::diagram::fetch-plantuml'(server: string, encoded: string, format: 'svg' | 'png'): FetchResult
+}
+
+export interface Messages {
+  'lv::shell::show-item'(path: string): void
+}

@@ -1,0 +1,55 @@
+/** Group names and message texts as a locale file holds them. */
+export interface Catalogue {
+  readonly [name: string]: string | Catalogue
+}
+
+export type MessageParameters = Readonly<Record<string, string | number>>
+
+/** English comes first: it is the source of every other language and stands in for a missing one. */
+const SUPPORTED_LANGUAGES = [
+  'en',
+  'zh-CN',
+  'zh-TW',
+  'es',
+  'fr',
+  'de',
+  'it',
+  'ja',
+  'ko',
+  'nl',
+  'pl',
+  'pt',
+  'tr',
+  'ru',
+] as const
+
+const TRADITIONAL_CHINESE = ['tw', 'hk', 'mo', 'hant']
+
+export function getSupportedLanguages(): string[] {
+  return [...SUPPORTED_LANGUAGES]
+}
+
+export function isLanguageSupported(language: string): boolean {
+  return SUPPORTED_LANGUAGES.some((tag) => tag === language)
+}
+
+/** The language that serves best for a locale of the operating system, or null. */
+export function matchSupportedLanguage(locale: string | null | undefined): string | null {
+  if (!locale) return null
+  if (isLanguageSupported(locale)) return locale
+  const [language = '', region = ''] = locale.toLowerCase().split('-')
+  if (language === 'zh') return TRADITIONAL_CHINESE.includes(region) ? 'zh-TW' : 'zh-CN'
+  return SUPPORTED_LANGUAGES.find((tag) => tag.split('-')[0] === language) ?? null
+}
+
+/** The text of a dotted key with its placeholders filled; the key itself where no text stands under it. */
+export function findMessage(catalogue: Catalogue | null, key: string, parameters: MessageParameters): string {
+  let found: string | Catalogue | undefined = catalogue ?? undefined
+  for (const name of key.split('.')) {
+    found = typeof found === 'object' && Object.hasOwn(found, name) ? found[name] : undefined
+  }
+  if (typeof found !== 'string') return key
+  return found.replace(/\{(\w+)\}/g, (placeholder, name) =>
+    Object.hasOwn(parameters, name) ? String(parameters[name]) : placeholder,
+  )
+}

@@ -1,0 +1,61 @@
+import type { KeyboardInput, LayoutInfo } from './keyboardMapper'
+import { type Keymap, type KeymapEntry, US_KEYMAP } from './keymap'
+
+declare const navigator: { readonly keyboard?: { getLayoutMap(): Promise<Iterable<[string, string]>> } }
+
+/** What changes a key's character beside Shift. */
+const OTHER_MODIFIERS = ['Alt', 'AltGraph', 'CapsLock', 'Meta']
+
+/**
+ * The keyboard's layout as a page can know it: the browser tells the plain characters, and each key pressed with Shift
+ * tells its other one.
+ */
+export class KeyboardLayout {
+  #keymap: Record<string, KeymapEntry | undefined> = { ...US_KEYMAP }
+
+  constructor(private readonly onChange: (info: LayoutInfo, keymap: Keymap) => void) {
+    this.#read()
+  }
+
+  learn(event: KeyboardInput): void {
+    const { code, key, shiftKey, ctrlKey } = event
+    // No event tells that the layout has changed. A shortcut begins with one of these, and the answer is there before
+    // its other key.
+    if (key === 'Control' || key === 'Meta') this.#read()
+    const entry = this.#keymap[code]
+    if (!shiftKey || [...key].length !== 1 || entry?.withShift === key) return
+    if (OTHER_MODIFIERS.some((name) => event.getModifierState(name))) return
+    // Some systems leave Shift out of the character while Control is held.
+    if (ctrlKey && key.toLowerCase() === entry?.value) return
+    this.#keymap = { ...this.#keymap, [code]: { ...entry, withShift: key } }
+    this.#tell()
+  }
+
+  async #read(): Promise<void> {
+    const plain = await navigator.keyboard?.getLayoutMap().catch(() => null)
+    if (!plain) return
+    const next = { ...this.#keymap }
+    let hasChanged = false
+    for (const [code, value] of plain) {
+      if (next[code]?.value === value) continue
+      hasChanged = true
+      next[code] = {
+        value,
+        withShift: US_KEYMAP[code]?.value === value ? US_KEYMAP[code]?.withShift : capital(value),
+      }
+    }
+    if (!hasChanged) return
+    this.#keymap = next
+    this.#tell()
+  }
+
+  #tell(): void {
+    const isUs = this.#keymap.KeyQ?.value === 'q' && this.#keymap.Minus?.value === '-'
+    this.onChange({ name: isUs ? 'us-default' : 'system' }, this.#keymap)
+  }
+}
+
+/** A letter's other form is known; that of a sign is not. */
+function capital(value: string): string | undefined {
+  return value.toUpperCase() === value ? undefined : value.toUpperCase()
+}

@@ -1,0 +1,333 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { CheckpointResult, DocumentBody, DocumentDiskStatus } from '#common/applicationState/protocol'
+import type {
+  ApplicationState,
+  DocumentSnapshot,
+  FileLocation,
+  WindowSnapshot,
+} from '#common/applicationState/records'
+import { SerialQueue } from '#common/serialQueue'
+import { log } from '../../utils/logger'
+import { parseWindowSnapshot } from '../records/codec'
+import { closeSessionWindow, finishSession, unsavedDocuments } from '../records/sessionTransitions'
+import { object } from '../records/values'
+import { isCheckpointRequest, prepareCheckpoint } from './checkpointRequest'
+import { StaleCloseError } from './closeGuard'
+import { holdsDocuments, withoutDocuments } from './documentEnds'
+import type { SaveCapture } from './documentRegistry'
+import type { RegisterOptions } from './openDocument'
+import type { CommitStores } from './stateCommits'
+import { failed, type WindowContext, WorkingState } from './workingState'
+
+/** The text of a document that joins the session, with what is known of its file. */
+export type DocumentContent = { readonly documentId: string; readonly markdown: string } & RegisterOptions
+
+/** A document as a save left it on disk. */
+export interface WrittenDocument {
+  readonly snapshot: DocumentSnapshot
+  readonly markdown: string
+}
+
+interface RendererInitialization {
+  readonly context: WindowContext
+  readonly snapshot: WindowSnapshot
+  readonly documentContents: readonly DocumentBody[]
+}
+
+type SaveStep = (capture: SaveCapture) => Promise<WrittenDocument | null>
+type SaveResult = CheckpointResult | { readonly status: 'cancelled' }
+
+/**
+ * Every change of windows, documents and unsaved text passes through here, one at a time, and is written before its
+ * call resolves.
+ *
+ * A task of the queue must never wait for a page: the page's answer is itself a task behind it.
+ */
+export class CheckpointService {
+  readonly #state: WorkingState
+  readonly #queue = new SerialQueue()
+
+  constructor(initial: ApplicationState, stores: CommitStores, now: () => number = Date.now) {
+    this.#state = new WorkingState(initial, stores, now)
+  }
+
+  getState(): ApplicationState {
+    return this.#state.getState()
+  }
+
+  getWindow(id: string): WindowSnapshot | null {
+    return this.#state.getWindow(id)
+  }
+
+  hasPendingSave(documentId: string): boolean {
+    return this.#state.hasPendingSave(documentId)
+  }
+
+  getDocument(id: string): DocumentSnapshot {
+    return this.#state.documents.get(id)
+  }
+
+  getDiskStatuses(windowId: string): readonly DocumentDiskStatus[] {
+    const documents = this.getWindow(windowId)?.documents ?? []
+    return documents.map(({ id }) => this.#state.documents.diskStatus(id))
+  }
+
+  /** Takes a window and its documents into the session. The first `flush` writes them. */
+  attachWindow(snapshot: WindowSnapshot, contents: readonly DocumentContent[]): Promise<WindowContext> {
+    return this.#queue.run(() => {
+      const window = parseWindowSnapshot(snapshot)
+      const byId = new Map(contents.map((content) => [content.documentId, content]))
+      const count = snapshot.documents.length
+      if (window?.documents.length !== count || contents.length !== count || byId.size !== count) {
+        throw new Error('Invalid window registration')
+      }
+      const { windows, activeWindowId, lifecycle } = this.getState().session
+      if (lifecycle === 'closed') throw new Error('The session has ended')
+      const others = windows.filter(({ id }) => id !== window.id)
+      if (others.some(({ documents }) => documents.some(({ id }) => byId.has(id)))) {
+        throw new Error('Invalid document owner')
+      }
+      if (this.#state.contexts.has(window.id)) throw new Error('Window already attached')
+      const registrations = window.documents.map((document) => {
+        const content = byId.get(document.id)
+        if (!content) throw new Error('Missing document content')
+        return { snapshot: document, markdown: content.markdown, options: content }
+      })
+      this.#state.documents.registerAll(window.id, registrations)
+      const attached = { ...window, documents: this.#state.documents.ownedDocuments(window.id) }
+      this.#state.setSession({
+        windows:
+          others.length === windows.length
+            ? [...windows, attached]
+            : windows.map((known) => (known.id === window.id ? attached : known)),
+        lastWindow: null,
+        activeWindowId: activeWindowId ?? window.id,
+      })
+      return this.#state.rotateContext(window.id)
+    })
+  }
+
+  /** Gives a window's page a new context: requests with the old one are refused from now on. */
+  initializeRenderer(windowId: string): Promise<RendererInitialization> {
+    return this.#queue.run(() => {
+      const snapshot = this.getWindow(windowId)
+      if (!snapshot || !this.#state.contexts.has(windowId)) throw new Error('Unknown window')
+      const documentContents = snapshot.documents.map(({ id }) => ({
+        documentId: id,
+        contentRevision: this.#state.documents.revision(id),
+        markdown: this.#state.documents.text(id),
+      }))
+      return { context: this.#state.rotateContext(windowId), snapshot, documentContents }
+    })
+  }
+
+  /** Takes in what a page sent. The request belongs to the service from now on. */
+  async checkpoint(windowId: string, request: unknown): Promise<CheckpointResult> {
+    if (!object(request)) return failed('invalid-data')
+    const current = this.#state.contexts.get(windowId)
+    const context = current?.token === request.contextToken ? current : undefined
+    // Seen at once by a close that is under way, which must not go on over newer text.
+    if (context) context.pendingCheckpoints += 1
+    try {
+      return await this.#queue.run(() => this.#takeIn(windowId, request))
+    } finally {
+      if (context) context.pendingCheckpoints -= 1
+    }
+  }
+
+  async #takeIn(windowId: string, request: Readonly<Record<string, unknown>>): Promise<CheckpointResult> {
+    const window = this.getWindow(windowId)
+    const context = this.#state.contexts.get(windowId)
+    if (!window || !context || context.token !== request.contextToken) return failed('stale-context')
+    if (!isCheckpointRequest(request)) return failed('invalid-data')
+    const { accepted } = context
+    if (accepted && request.sequence <= accepted.request.sequence) {
+      if (!isDeepStrictEqual(request, accepted.request)) return failed('stale-sequence')
+      // A request whose writing failed is taken in once more.
+      if (accepted.result.status === 'persisted') return accepted.result
+    }
+    try {
+      const prepared = prepareCheckpoint(this.#state.documents, window, request, this.#state.commits.stamp())
+      this.#state.documents.apply(prepared.documents)
+      this.#state.setWindow(prepared.window)
+    } catch (error) {
+      log.warn('Checkpoint refused', error)
+      return failed('invalid-data')
+    }
+    const result = await this.#state.persist(windowId)
+    context.accepted = { request, result }
+    return result
+  }
+
+  /** Writes what there is to write. */
+  flush(windowId: string): Promise<CheckpointResult> {
+    return this.#queue.run(() => {
+      const isAttached = this.getWindow(windowId) !== null && this.#state.contexts.has(windowId)
+      return isAttached ? this.#state.persist(windowId) : failed('stale-context')
+    })
+  }
+
+  addDocument(
+    windowId: string,
+    snapshot: DocumentSnapshot,
+    markdown: string,
+    options?: RegisterOptions,
+  ): Promise<CheckpointResult> {
+    return this.#queue.run(() => {
+      if (!this.getWindow(windowId) || !this.#state.contexts.has(windowId)) throw new Error('Unknown window')
+      this.#state.documents.register(windowId, snapshot, markdown, options)
+      return this.#state.persistDocuments(windowId)
+    })
+  }
+
+  /** A document whose file moved keeps its identity and its unsaved text. */
+  relocateDocument(
+    windowId: string,
+    documentId: string,
+    location: FileLocation,
+    title: string,
+  ): Promise<CheckpointResult> {
+    return this.#queue.run(() => {
+      if (!this.#state.listsDocument(windowId, documentId) || this.hasPendingSave(documentId)) {
+        throw new Error('Document cannot be relocated while saving')
+      }
+      this.#state.documents.relocate(documentId, location, title)
+      return this.#state.persistDocuments(windowId)
+    })
+  }
+
+  /** Takes note of what another program made of a file; null when it is gone. */
+  observeDisk(
+    windowId: string,
+    documentId: string,
+    version: DocumentSnapshot | null,
+    markdown?: string,
+  ): Promise<CheckpointResult> {
+    return this.#queue.run(() => {
+      if (!this.#state.listsDocument(windowId, documentId)) return failed('invalid-data')
+      this.#state.documents.observeDisk(documentId, version, markdown)
+      return this.#state.persistDocuments(windowId)
+    })
+  }
+
+  /**
+   * Runs one save of a document, after the earlier ones. `write` may take its time, and ask the user: it runs outside
+   * the queue. When it resolves to null, the save was given up.
+   */
+  saveDocument(windowId: string, documentId: string, write: SaveStep): Promise<SaveResult> {
+    const save = this.settlePendingSaves([documentId]).then(() => this.#save(windowId, documentId, write))
+    this.#state.saves.set(documentId, save)
+    const forget = () => {
+      if (this.#state.saves.get(documentId) === save) this.#state.saves.delete(documentId)
+    }
+    save.then(forget, forget)
+    return save
+  }
+
+  async #save(windowId: string, documentId: string, write: SaveStep): Promise<SaveResult> {
+    const capture = await this.#queue.run(() => {
+      if (!this.#state.listsDocument(windowId, documentId)) throw new Error('Invalid document owner')
+      return this.#state.documents.beginSave(documentId)
+    })
+    try {
+      const written = await write(capture)
+      if (!written) return { status: 'cancelled' }
+      const { snapshot, markdown } = written
+      return await this.#queue.run(() => {
+        this.#state.documents.markSaved(documentId, capture.contentRevision, snapshot, markdown)
+        return this.#state.persistDocuments(windowId)
+      })
+    } finally {
+      this.#state.documents.endSave(documentId)
+    }
+  }
+
+  /** For a save that is about to write its file in place. False when the text could not be put into its record first. */
+  beginOverwrite(windowId: string, documentId: string): Promise<boolean> {
+    return this.#queue.run(async () => {
+      this.#state.documents.beginOverwrite(documentId)
+      await this.#state.persistDocuments(windowId)
+      return this.#state.documents.isRecorded(documentId)
+    })
+  }
+
+  async settlePendingSaves(documentIds: readonly string[]): Promise<void> {
+    await Promise.allSettled(documentIds.map((id) => this.#state.saves.get(id)))
+  }
+
+  /**
+   * Closes documents as the caller last saw them. When the window has changed since then, or changes before the end is
+   * written, they stay. Storage that fails does not keep them open: the result says so, and the next commit tries again.
+   */
+  endDocuments(
+    windowId: string,
+    documents: readonly DocumentSnapshot[],
+    discard: boolean,
+  ): Promise<CheckpointResult> {
+    return this.#queue.run(async () => {
+      const window = this.getWindow(windowId)
+      if (!window) return failed('invalid-data')
+      const guard = this.#state.guard([{ id: windowId, documents }])
+      if (!holdsDocuments(window, documents) || !guard.holds) return failed('stale-sequence')
+      const now = this.#state.commits.stamp()
+      const ended = documents.map(({ id }) => this.#state.documents.prepareClose(id, discard, now))
+      const state = withoutDocuments(this.getState(), documents)
+      try {
+        const isWritten = await this.#state.commitEnds(state, ended, guard, false)
+        return isWritten ? this.#state.persisted(windowId) : failed('storage-unavailable')
+      } catch (error) {
+        if (error instanceof StaleCloseError) return failed('stale-sequence')
+        throw error
+      }
+    })
+  }
+
+  /**
+   * Closes one window, or all of them for a quit, as `snapshots` have them; their unsaved documents are given up. False
+   * when something has changed since the snapshots were taken. Storage that fails rejects, unless the user has agreed to
+   * close without it.
+   */
+  closeWindows(
+    snapshots: readonly WindowSnapshot[],
+    windowId?: string,
+    mustBeWritten = true,
+  ): Promise<boolean> {
+    return this.#queue.run(async () => {
+      const state = this.getState()
+      const windows = state.session.windows.filter(({ id }) => windowId === undefined || id === windowId)
+      const guard = this.#state.guard(windows)
+      const isCurrent = windows.every((window) => {
+        const snapshot = snapshots.find(({ id }) => id === window.id)
+        const count = snapshot?.documents.length
+        return snapshot && count === window.documents.length && holdsDocuments(window, snapshot.documents)
+      })
+      if (snapshots.length !== windows.length || !isCurrent || !guard.holds) return false
+      if (windowId !== undefined && windows.length === 0) return false
+
+      const now = this.#state.commits.stamp()
+      const unsaved = windows.flatMap(unsavedDocuments)
+      const ended = unsaved.map(({ id }) => this.#state.documents.prepareClose(id, true, now))
+      const left = withoutDocuments(state, unsaved)
+      const session = windowId ? closeSessionWindow(left.session, windowId) : finishSession(left.session)
+      try {
+        await this.#state.commitEnds({ ...left, session }, ended, guard, mustBeWritten)
+        return true
+      } catch (error) {
+        if (error instanceof StaleCloseError) return false
+        throw error
+      }
+    })
+  }
+
+  /** Changes the state otherwise. Documents do not leave it this way. */
+  commitState(transform: (state: ApplicationState) => ApplicationState): Promise<void> {
+    return this.#queue.run(async () => {
+      const before = this.getState()
+      const candidate = transform(before)
+      this.#state.requireExplicitEnds(candidate)
+      this.#state.commits.adopt(candidate, [])
+      this.#state.renewContexts(before)
+      await this.#state.write()
+    })
+  }
+}

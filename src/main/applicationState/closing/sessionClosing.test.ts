@@ -1,0 +1,196 @@
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { describe, expect, test, vi } from 'vitest'
+import { ApplicationStateStore } from '../storage/stores'
+import { firstTab, note, pathOf, read, start, type, user } from '../testing/user'
+
+describe('closing', () => {
+  test('gives up text only when the user says so', async () => {
+    const { app, page } = await start()
+    await type(page, 'typed')
+    const { id } = firstTab(page)
+    user.answers = [2]
+    expect(await page.close([id])).toEqual({ status: 'canceled' })
+    user.answers = [1]
+    expect(await page.close([id])).toEqual({ status: 'closed' })
+    await vi.waitFor(() => expect(page.tabs).toEqual([]))
+    await page.create('more')
+    await vi.waitFor(() => expect(page.tabs).toHaveLength(1))
+    user.answers = [1]
+    await app.accessor.sessionHost.closeWindow(app.editorOf(page))
+    await vi.waitFor(() => expect(app.desktop.hasQuit).toBe(true))
+    expect((await start()).page.tabs).toMatchObject([{ text: '' }])
+  })
+
+  test.each(['window', 'tab'])('a %s waits for a save that is under way', async (what) => {
+    const { app, page } = await start(note('a.md', 'a'))
+    const { id } = firstTab(page)
+    page.type(id, 'typed')
+    const saved = page.save(id)
+    if (what === 'tab') await page.close([id])
+    else await app.accessor.sessionHost.closeWindow(app.editorOf(page))
+    expect([user.asked, await saved, read('a.md')]).toEqual([
+      [],
+      expect.objectContaining({ status: 'saved' }),
+      'typed',
+    ])
+  })
+
+  test('is cancelled by text that was typed after the decision', async () => {
+    const { page } = await start()
+    await type(page, 'typed')
+    const tab = firstTab(page)
+    user.answers = [new Promise((resolve) => setTimeout(resolve, 100, 1))]
+    const closed = page.close([tab.id])
+    await vi.waitFor(() => expect(user.asked).toHaveLength(1))
+    page.type(tab.id, 'typed more')
+    expect(await closed).toEqual({ status: 'canceled' })
+    expect((await start()).page.tabs).toMatchObject([{ text: 'typed more' }])
+  })
+
+  test('a quit holds until every window has agreed', async () => {
+    const { app, page } = await start()
+    await type(page, 'typed')
+    user.answers = [2]
+    app.desktop.quit()
+    await vi.waitFor(() => expect(user.asked).toHaveLength(1))
+    user.answers = [0, pathOf('saved.md')]
+    await vi.waitFor(() => {
+      app.desktop.quit()
+      expect(app.desktop.hasQuit).toBe(true)
+    })
+    expect(read('saved.md')).toBe('typed')
+    expect((await start()).page.tabs).toMatchObject([{ text: 'typed', isSaved: true }])
+  })
+
+  test.each(['the last window', 'the application'])('%s lets later starts wait for its end', async (what) => {
+    const { app, page } = await start()
+    await type(page, 'typed')
+    const close = () => (what === 'the application' ? app.desktop.quit() : app.editorOf(page).close())
+    let answer = (_button: number) => {}
+    user.answers = [new Promise((resolve) => (answer = resolve)), 1]
+    close()
+    await vi.waitFor(() => expect(user.asked).toHaveLength(1))
+    expect(app.desktop.holds).toBe(1)
+    answer(2)
+    await vi.waitFor(() => expect(app.desktop.holds).toBe(0))
+    close()
+    await vi.waitFor(() => expect(app.desktop.hasQuit).toBe(true))
+    await wait(50)
+    expect(app.desktop.holds).toBe(1)
+  })
+
+  test('a quit does not wait for a window that is only just opening', async () => {
+    const { app } = await start()
+    vi.spyOn(app.accessor.sessionHost, 'prepareNewWindow').mockReturnValue(new Promise(() => {}))
+    app.openWindow()
+    app.desktop.quit()
+    await vi.waitFor(() => expect(app.desktop.hasQuit).toBe(true))
+  })
+
+  test('a tab does not wait until its window has stopped scrolling', async () => {
+    const { page } = await start(note('a.md', 'a'), note('b.md', 'b'))
+    const { write } = ApplicationStateStore.prototype
+    vi.spyOn(ApplicationStateStore.prototype, 'write').mockImplementationOnce(function (this: never, state) {
+      page.scroll(page.tabs[1]?.id ?? '', 40)
+      void page.checkpoint()
+      return write.call(this, state)
+    })
+    expect(await page.close([firstTab(page).id])).toEqual({ status: 'closed' })
+  })
+
+  test('a page that does not answer is closed from what was stored last, when the user wants that', async () => {
+    const { app, page } = await start()
+    await type(page, 'typed')
+    page.isHanging = true
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    user.answers = [0, 1]
+    const closed = app.accessor.sessionHost.closeWindow(app.editorOf(page))
+    await vi.waitFor(async () => {
+      await vi.advanceTimersByTimeAsync(5000)
+      expect(user.asked).toHaveLength(2)
+    })
+    vi.useRealTimers()
+    await closed
+    expect(user.asked.map(({ message }) => message)).toEqual([
+      'This window is not responding',
+      'Save changes',
+    ])
+    expect(app.pages).toEqual([])
+  })
+})
+
+describe('without storage', () => {
+  const state = () => join(user.folder, 'userData', 'state')
+  const spoil = (text: string) => {
+    rmSync(state(), { recursive: true, force: true })
+    mkdirSync(state(), { recursive: true })
+    writeFileSync(join(state(), 'application-state.json'), text)
+  }
+
+  test('files open, are saved and close; closing the window is a question', async () => {
+    spoil('{"schemaVersion":2}')
+    const { app, page } = await start(note('a.md', 'a'))
+    expect(page.initialization?.persistenceAvailable).toBe(false)
+    const editor = app.editorOf(page)
+    await app.accessor.sessionHost.openFile(editor, note('b.md', 'b'), {}, true)
+    await vi.waitFor(() => expect(page.tabs).toHaveLength(2))
+    page.type(firstTab(page).id, 'typed')
+    expect(await page.save(firstTab(page).id)).toMatchObject({ status: 'saved' })
+    expect(await page.close([firstTab(page).id])).toEqual({ status: 'closed' })
+    await vi.waitFor(() => expect(page.tabs).toMatchObject([{ text: 'b' }]))
+    user.answers = [1, 0]
+    await app.accessor.sessionHost.closeWindow(editor)
+    expect(app.pages).toHaveLength(1)
+    await app.accessor.sessionHost.closeWindow(editor)
+    await vi.waitFor(() => expect(app.desktop.hasQuit).toBe(true))
+    expect(user.asked).toMatchObject([{ defaultButton: 1 }, { defaultButton: 1 }])
+  })
+
+  test('typed text is still kept', async () => {
+    spoil('{"schemaVersion":2}')
+    await type((await start()).page, 'typed')
+    const { initialization } = (await start()).page
+    expect(initialization).toMatchObject({ persistenceAvailable: false, unsavedElsewhere: ['Untitled-1'] })
+  })
+
+  test('a damaged session is set aside, what was typed in it is offered, and the new one is stored', async () => {
+    await type((await start()).page, 'typed')
+    const half = '{"schemaVersion":1,'
+    spoil(half)
+    const { page } = await start()
+    await vi.waitFor(() => expect(page.notices).toEqual([expect.stringContaining('damaged')]))
+    expect(page.initialization).toMatchObject({
+      persistenceAvailable: true,
+      unsavedElsewhere: ['Untitled-1'],
+    })
+    const aside = readdirSync(state()).filter((name) => name.includes('damaged'))
+    expect(aside.map((name) => readFileSync(join(state(), name), 'utf8'))).toEqual([half])
+
+    await type(page, 'typed anew')
+    expect((await start()).page.tabs).toMatchObject([{ text: 'typed anew' }])
+  })
+})
+
+test('a window that could not join the session can be closed', async () => {
+  const { app } = await start()
+  const prepared = await app.accessor.sessionHost.prepareNewWindow(null, [], [])
+  const editor = app.openWindow(Object.assign(prepared, { contents: [] }))
+  await expect(app.loaded()).rejects.toThrow('Invalid window registration')
+  expect(editor.nativeWindow?.isVisible).toBe(true)
+  await app.accessor.sessionHost.closeWindow(editor)
+  expect(app.pages).toHaveLength(1)
+})
+
+test('a window that vanishes with unsaved text comes back, before anything quits', async () => {
+  const { app, page } = await start()
+  app.openWindow()
+  await app.loaded()
+  await type(page, 'typed')
+  user.answers = [2]
+  app.desktop.windows[0]?.destroy()
+  app.desktop.quit()
+  await vi.waitFor(() => expect(user.asked).toMatchObject([{ message: 'Save changes' }]), 3000)
+  await vi.waitFor(() => expect(app.pages[1]?.tabs).toMatchObject([{ text: 'typed' }]))
+})

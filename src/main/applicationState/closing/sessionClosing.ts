@@ -1,0 +1,224 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { Refusable } from 'shell'
+import type { CloseDocumentsResult } from '#common/applicationState/protocol'
+import type { DocumentSnapshot, WindowSnapshot } from '#common/applicationState/records'
+import { t } from '../../i18n'
+import { log } from '../../utils/logger'
+import { askAboutDeadPage } from '../../windows/deadPage'
+import { StorageError } from '../checkpoints/stateCommits'
+import type { DocumentOpening } from '../documents/opening'
+import { type DocumentSaving, pathOf } from '../documents/saving'
+import type { HostContext } from '../hostContext'
+import { withFailureTitle } from '../sessionFailure'
+import type { ManagedWindow } from '../windows/managedWindow'
+import { type PageCheckpoints, SilentPageError } from '../windows/pageCheckpoints'
+import { type CloseChoice, CloseCoordinator, type CommitOutcome } from './closeCoordinator'
+
+/** Closes tabs and windows, and quits. Unsaved text goes only when the user gave up exactly that text. */
+export class SessionClosing {
+  readonly #coordinator: CloseCoordinator
+  #isClosingTabs = false
+  #isQuitAllowed = false
+  #quitting: Promise<void> | null = null
+
+  constructor(
+    private readonly host: HostContext,
+    private readonly checkpoints: PageCheckpoints,
+    private readonly opening: DocumentOpening,
+    private readonly saving: DocumentSaving,
+  ) {
+    this.#coordinator = new CloseCoordinator({
+      getSession: () => host.service.getState().session,
+      checkpoint: (windowId) => this.#capture(host.window(windowId)),
+      choose: (window) => this.#choose(window.id, window.documents),
+      save: (window) => this.#saveAll(host.window(window.id), window.documents),
+      commit: (windows, windowId) => this.#commit(windows, windowId),
+      destroy: (windowId) => this.destroy(host.window(windowId)),
+    })
+    host.services.desktop.on('beforeQuit', (request) => this.#beforeQuit(request))
+  }
+
+  get isQuitting(): boolean {
+    return this.#quitting !== null
+  }
+
+  async closeWindow(window: ManagedWindow): Promise<void> {
+    const { desktop } = this.host.services
+    // With its last window the application ends, unless the user cancels.
+    const letLaunchesGoOn = this.host.windows.size === 1 ? desktop.holdLaunches() : () => {}
+    try {
+      await this.#closeWindow(window)
+    } finally {
+      letLaunchesGoOn()
+    }
+  }
+
+  async #closeWindow(window: ManagedWindow): Promise<void> {
+    const { host } = this
+    // A window that never joined the session has nothing to lose.
+    if (host.hasStarted && host.service.getWindow(window.id)) await this.#coordinator.closeWindow(window.id)
+    else this.destroy(window)
+    if (host.windows.size > 0 || process.platform === 'darwin') return
+    // The desktop asks to quit as well when its last window goes, and was refused while this one was closing.
+    await this.#quitting
+    host.services.desktop.quit()
+  }
+
+  destroy(window: ManagedWindow): void {
+    const { editor } = window
+    this.host.windows.delete(window.id)
+    if (editor.id !== null) this.host.services.menu.removeWindowMenu(editor.id)
+    editor.destroy()
+  }
+
+  /** Closes tabs: one request at a time, whichever window it comes from. */
+  async closeDocuments(window: ManagedWindow, ids: readonly string[]): Promise<CloseDocumentsResult> {
+    if (this.#isClosingTabs) return { status: 'canceled' }
+    this.#isClosingTabs = true
+    try {
+      return await withFailureTitle(t('session.closeFailed'), () =>
+        this.#closeDocuments(window, new Set(ids)),
+      )
+    } catch (error) {
+      this.host.report(error, window.id)
+      return { status: 'failed' }
+    } finally {
+      this.#isClosingTabs = false
+    }
+  }
+
+  async #closeDocuments(window: ManagedWindow, ids: ReadonlySet<string>): Promise<CloseDocumentsResult> {
+    const asked = ({ documents }: WindowSnapshot) => documents.filter(({ id }) => ids.has(id))
+    const before = asked(await this.#settle(window))
+    if (before.length !== ids.size) return { status: 'failed' }
+    const isUnsaved = before.some(({ content }) => content.kind === 'recovery')
+    const choice = isUnsaved ? await this.#choose(window.id, before) : 'discard'
+    if (choice === 'cancel') return { status: 'canceled' }
+    if (choice === 'save') {
+      const result = await this.#saveAll(window, before)
+      if (result !== 'saved') return { status: result }
+    }
+
+    const agreed = choice === 'discard' ? before : []
+    const isAgreed = (document: DocumentSnapshot) =>
+      document.content.kind !== 'recovery' ||
+      agreed.some(({ id, content }) => id === document.id && isDeepStrictEqual(content, document.content))
+    const select = (latest: WindowSnapshot) => {
+      const after = asked(latest)
+      return after.length === ids.size && after.every(isAgreed) ? after : null
+    }
+    const ended = await this.opening.endDocuments(window, select, { discard: choice === 'discard' })
+    return { status: ended ? 'closed' : 'canceled' }
+  }
+
+  async #saveAll(window: ManagedWindow, documents: readonly DocumentSnapshot[]) {
+    for (const { id, content } of documents) {
+      if (content.kind !== 'recovery') continue
+      const { status } = await this.saving.saveDocument(window, id, false, true)
+      if (status !== 'saved') return status
+    }
+    return 'saved'
+  }
+
+  /** Asks what becomes of the unsaved ones among the documents. */
+  async #choose(windowId: string, documents: readonly DocumentSnapshot[]): Promise<CloseChoice> {
+    const unsaved = documents.filter(({ content }) => content.kind === 'recovery')
+    const names = unsaved.map((document) => pathOf(document) || document.title)
+    const isLocked = unsaved.some(({ readOnly }) => readOnly)
+    const window = this.host.window(windowId)
+    // A quit asks in every window, also in one that nobody sees.
+    window.editor.bringToFront()
+    const { button } = await this.host.services.desktop.dialogs.showMessage(window.dialogParent, {
+      type: 'warning',
+      message: t('dialog.saveChanges'),
+      detail: [...names, '', t('dialog.changesWillBeLost')].join('\n'),
+      buttons: [
+        t(isLocked ? 'readingMode.closeSave' : 'dialog.save'),
+        t('dialog.dontSave'),
+        t('dialog.cancel'),
+      ],
+      defaultButton: 0,
+      cancelButton: 2,
+    })
+    return (['save', 'discard'] as const)[button] ?? 'cancel'
+  }
+
+  /** The window as its page has it. A page that no longer answers is closed as it was last known, if the user says so. */
+  async #capture(window: ManagedWindow): Promise<WindowSnapshot | null> {
+    try {
+      return await this.#settle(window)
+    } catch (error) {
+      if (!(error instanceof SilentPageError)) throw error
+      log.warn(error.message, window.id)
+      const { desktop } = this.host.services
+      const answer = await askAboutDeadPage(desktop, window.nativeWindow, 'silent')
+      if (answer === 'reload') window.editor.reload()
+      if (answer !== 'close') return null
+      this.checkpoints.giveUp(window)
+      return this.#settle(window)
+    }
+  }
+
+  /** The latest state of the window once its saves have ended: nobody is asked about a text that is being written. */
+  async #settle(window: ManagedWindow): Promise<WindowSnapshot> {
+    const { documents } = await this.checkpoints.request(window)
+    await this.host.service.settlePendingSaves(documents.map(({ id }) => id))
+    return this.host.snapshot(window.id)
+  }
+
+  /** When nothing but storage is in the way, the user decides. */
+  async #commit(windows: readonly WindowSnapshot[], windowId?: string): Promise<CommitOutcome> {
+    const close = async (mustBeWritten: boolean) => {
+      const isCommitted = await this.host.service.closeWindows(windows, windowId, mustBeWritten)
+      return isCommitted ? 'committed' : 'outdated'
+    }
+    try {
+      return await close(windows.length > 0)
+    } catch (error) {
+      if (!(error instanceof StorageError)) throw error
+      log.error('Session was not stored', error)
+      return (await this.#mayForget(windows)) ? close(false) : 'canceled'
+    }
+  }
+
+  async #mayForget([first]: readonly WindowSnapshot[]): Promise<boolean> {
+    const parent = first ? this.host.window(first.id).dialogParent : null
+    const { button } = await this.host.services.desktop.dialogs.showMessage(parent, {
+      type: 'warning',
+      message: t('sideBar.tree.sessionSaveFailed'),
+      detail: t('session.closeWithoutState'),
+      buttons: [t('dialog.close'), t('dialog.cancel')],
+      defaultButton: 1,
+      cancelButton: 1,
+    })
+    return button === 0
+  }
+
+  /** Holds a quit until the session is closed, and then asks for it again. */
+  #beforeQuit(request: Refusable): void {
+    const { host } = this
+    if (this.#isQuitAllowed || !host.hasStarted) return
+    // All windows are gone without having been closed: the next start brings them back.
+    if (host.windows.size === 0 && host.service.getState().session.windows.length > 0) return
+    request.refuse()
+    if (this.#quitting) return
+    const letLaunchesGoOn = host.services.desktop.holdLaunches()
+    this.#quitting = this.#quit()
+      .catch((error) => host.report(error))
+      .finally(() => {
+        this.#quitting = null
+        if (!this.#isQuitAllowed) letLaunchesGoOn()
+      })
+  }
+
+  async #quit(): Promise<void> {
+    const { host } = this
+    await host.vanished
+    await this.#coordinator.quit()
+    if (host.service.getState().session.lifecycle !== 'closed') return
+    this.#isQuitAllowed = true
+    // A window that was only just opening came too late to join the session.
+    for (const window of host.windows.values()) this.destroy(window)
+    host.services.desktop.quit()
+  }
+}

@@ -1,0 +1,128 @@
+import { readFile, stat } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import type { DocumentSnapshot } from '#common/applicationState/records'
+import { SerialQueue } from '#common/serialQueue'
+import { mainEvents } from '../../events'
+import { contentSha256 } from '../../filesystem/contentHash'
+import { errorCode } from '../../filesystem/errors'
+import { encodeMarkdown } from '../../filesystem/markdown'
+import { writeFile } from '../../filesystem/writeFile'
+import { t } from '../../i18n'
+import type { WrittenDocument } from '../checkpoints/checkpointService'
+import type { SaveCapture } from '../checkpoints/documentRegistry'
+import type { HostContext } from '../hostContext'
+import { createFileLocation } from '../records/identity'
+import type { ManagedWindow } from '../windows/managedWindow'
+import { documentWrites } from './writeCoordinator'
+
+/** Puts the text of a document on disk, and asks before it replaces anything that the text does not come from. */
+export class DocumentFileWriter {
+  /** Two windows that save to one file do it one after the other, so that the second notices the first. */
+  readonly #files = new Map<string, SerialQueue>()
+
+  constructor(private readonly host: HostContext) {}
+
+  /** Null when the user cancels. */
+  async write(window: ManagedWindow, capture: SaveCapture, saveAs: boolean): Promise<WrittenDocument | null> {
+    const { snapshot, markdown, baseline } = capture
+    const owner = window.nativeWindow.id
+    const epoch = documentWrites.capture(owner, snapshot.id)
+    if (epoch === null) throw new Error('Document is read-only')
+    const bytes = encodeMarkdown(markdown, snapshot.saveFormat)
+
+    const own = snapshot.resource.kind === 'file' ? snapshot.resource.location : null
+    const isChosen = saveAs || !own
+    const path = isChosen ? await this.#choosePath(window, snapshot) : own.path
+    if (!path) return null
+    const location = createFileLocation(path)
+    if (isChosen) this.host.claimPath(snapshot.id, location.key)
+    const known = baseline?.exists && own ? versionOf(baseline.rawSha256, own.key) : null
+    const beforeOverwrite = async () => {
+      const isSafe = await this.host.service.beginOverwrite(window.id, snapshot.id)
+      if (!isSafe) throw new Error(t('fileFailure.noSafetyCopy'))
+    }
+    const rawSha256 = contentSha256(bytes)
+    const write = async () => {
+      const isWritten = await documentWrites.write(owner, snapshot.id, epoch, async () => {
+        // Beforehand: on a slow disk the watcher sees the new text long before it is flushed.
+        mainEvents.emit('window-file-saved', owner, path, rawSha256)
+        await writeFile(path, bytes, { id: snapshot.id, beforeOverwrite })
+        return true
+      })
+      if (!isWritten) throw new Error('Document became read-only before the save completed')
+    }
+    // The dialog has asked about what is there already.
+    if (!(await this.#replace(window, path, isChosen ? await versionAt(path) : known, write))) return null
+
+    const { mtimeMs } = await stat(path)
+    return {
+      snapshot: {
+        ...snapshot,
+        title: basename(path),
+        resource: { kind: 'file', location, pendingCreation: false },
+        content: {
+          kind: 'disk',
+          // Of what was written, not of what is there by now: that may be another program's.
+          baseline: { exists: true, sizeBytes: bytes.length, mtimeMs, rawSha256 },
+        },
+      },
+      markdown,
+    }
+  }
+
+  #choosePath(window: ManagedWindow, { title, resource }: DocumentSnapshot): Promise<string | null> {
+    const { desktop } = this.host.services
+    const defaultPath =
+      resource.kind === 'file' ? resource.location.path : join(desktop.folder('documents'), `${title}.md`)
+    return desktop.dialogs.showSave(window.dialogParent, { defaultPath })
+  }
+
+  /** Writes when the path is free or holds the `known` version, else asks. False when the answer is no. */
+  async #replace(
+    window: ManagedWindow,
+    path: string,
+    known: string | null,
+    write: () => Promise<void>,
+  ): Promise<boolean> {
+    const { key } = createFileLocation(path)
+    const queue = this.#files.get(key) ?? new SerialQueue()
+    this.#files.set(key, queue)
+    const other = await queue.run(async () => {
+      const present = await versionAt(path)
+      if (present !== null && present !== known) return present
+      await write()
+      return null
+    })
+    if (other === null) return true
+    return (await askToReplace(this.host, window, path)) && this.#replace(window, path, other, write)
+  }
+}
+
+export async function askToReplace(
+  { services }: HostContext,
+  window: ManagedWindow,
+  path: string,
+): Promise<boolean> {
+  const { button } = await services.desktop.dialogs.showMessage(window.dialogParent, {
+    type: 'warning',
+    message: t('dialog.fileExists', { filename: path }),
+    buttons: [t('dialog.replace'), t('dialog.cancel')],
+    defaultButton: 1,
+    cancelButton: 1,
+  })
+  return button === 0
+}
+
+/** What tells one version of a file from another: its bytes, and where links lead to. */
+function versionOf(rawSha256: string, locationKey: string): string {
+  return `${rawSha256} ${locationKey}`
+}
+
+async function versionAt(path: string): Promise<string | null> {
+  try {
+    return versionOf(contentSha256(await readFile(path)), createFileLocation(path).key)
+  } catch (error) {
+    if (errorCode(error) === 'ENOENT') return null
+    throw error
+  }
+}

@@ -1,0 +1,221 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { OpenFileOptions, WindowInitialization } from '#common/applicationState/protocol'
+import type { DocumentSnapshot, WindowSnapshot } from '#common/applicationState/records'
+import { removeLeftover } from '../../filesystem/replaceFile'
+import { COMMIT_ATTEMPTS } from '../checkpoints/closeGuard'
+import type { RegisterOptions } from '../checkpoints/openDocument'
+import type { HostContext } from '../hostContext'
+import { createFileLocation, createStateId, createWorkspaceDescriptor } from '../records/identity'
+import type { DirtyRecoveryRecord } from '../records/recoveryRecord'
+import { storageFailure } from '../sessionFailure'
+import { restoreDocument } from '../startup/documentRestoration'
+import type { Reopening } from '../startup/unsavedElsewhere'
+import type { ManagedWindow } from '../windows/managedWindow'
+import { isTakenIn, type PageCheckpoints } from '../windows/pageCheckpoints'
+import { changeWindow } from '../windows/windowFollowing'
+import { blankDocument, lossyNotice, readDocument } from './reading'
+
+/** Brings documents and folders into a window. What the page has is fetched first, so that nothing typed is missed. */
+export class DocumentOpening {
+  constructor(
+    private readonly host: HostContext,
+    private readonly checkpoints: PageCheckpoints,
+    private readonly initialize: (window: ManagedWindow) => Promise<WindowInitialization>,
+  ) {}
+
+  async openFile(window: ManagedWindow, pathname: string, options: OpenFileOptions, selected: boolean) {
+    const { requestId } = options
+    if (requestId !== undefined) window.previewRequest = requestId
+    // Of a row of clicks in the side bar only the last one opens a file.
+    const isObsolete = () =>
+      options.preview === true && requestId !== undefined && window.previewRequest !== requestId
+
+    await window.operations.run(async () => {
+      await window.editor.sessionReady
+      if (isObsolete() || this.#showOpen(window, pathname, options)) return
+      const { preferences } = this.host.services
+      const { document, markdown, isLossy } = await readDocument(preferences, pathname, options)
+      if (isObsolete()) return
+      // Another document may have been saved there while the file was read.
+      await this.host.arrivalsAt(createFileLocation(pathname).key)
+      if (isObsolete() || this.#showOpen(window, pathname, options)) return
+
+      const isPreview = options.preview === true && preferences.getItem('openFilesInPreviewMode')
+      const isReplaced = ({ id, content, resource }: DocumentSnapshot, activeId: string | null) =>
+        (isPreview && id === window.previewId && content.kind === 'disk') ||
+        (selected && id === activeId && resource.kind === 'untitled' && content.kind === 'empty')
+      const retired = await this.endDocuments(
+        window,
+        ({ documents, activeDocumentId }) =>
+          isObsolete() ? null : documents.filter((document) => isReplaced(document, activeDocumentId)),
+        { discard: false, tellPage: false },
+      )
+      if (!retired && isObsolete()) return
+      if (!retired) throw new Error('Preview replacement was not committed')
+      await this.#add(window, document, markdown)
+      if (isPreview) window.previewId = document.id
+      const { resource } = document
+      if (resource.kind === 'file' && !resource.pendingCreation) {
+        window.editor.addToOpenedFiles(resource.location.path)
+      }
+      this.host.services.menu.addRecentlyUsedDocument(pathname)
+      window.push('lv::state::document-opened', {
+        document,
+        markdown,
+        contentRevision: 0,
+        selected,
+        options,
+        replacedDocumentIds: retired.map(({ id }) => id),
+      })
+      if (isLossy) window.push('lv::show-notification', lossyNotice(document))
+    })
+  }
+
+  /** Shows the tab that has the file already. False when there is none. */
+  #showOpen(window: ManagedWindow, pathname: string, options: OpenFileOptions): boolean {
+    const open = findFile(this.host.snapshot(window.id).documents, pathname)
+    if (open !== undefined) window.push('lv::switch-tab-by-file_path', open, options)
+    return open !== undefined
+  }
+
+  newDocument(
+    window: ManagedWindow,
+    title: string,
+    markdown = '',
+    selected = true,
+  ): Promise<DocumentSnapshot> {
+    return window.operations.run(async () => {
+      const { documents } = this.host.snapshot(window.id)
+      const numbers = documents.map((document) => Number(/^Untitled-(\d+)$/.exec(document.title)?.[1] ?? 0))
+      window.lastUntitledNumber = Math.max(window.lastUntitledNumber, ...numbers) + 1
+      const name = title || `Untitled-${window.lastUntitledNumber}`
+      const document = blankDocument(this.host.services.preferences, name, markdown)
+      await this.#add(window, document, markdown)
+      const contentRevision = markdown ? 1 : 0
+      window.push('lv::state::document-opened', { document, markdown, contentRevision, selected })
+      return document
+    })
+  }
+
+  /** Puts an unsaved text from before in the place of the tab that has its file, unless that has unsaved text itself. */
+  async recoverOpenFile(record: DirtyRecoveryRecord): Promise<Reopening> {
+    const { resource } = record.document
+    if (resource.kind !== 'file') return 'not-open'
+    const open = this.host.openFiles().find(({ location }) => location.key === resource.location.key)
+    if (!open) return 'not-open'
+    const window = this.host.window(open.windowId)
+    return window.operations.run(async () => {
+      // Its old record stays until the new one is written, and two records cannot share an id.
+      const renewed = { ...record.document, id: createStateId() }
+      const records = [{ ...record, documentId: renewed.id }]
+      const { restored, notice } = await restoreDocument(this.host.services.preferences, renewed, records)
+      if (!restored) return 'occupied'
+      await removeLeftover(resource.location.path, record.documentId).catch(() => {})
+      const retired = await this.endDocuments(
+        window,
+        ({ documents }) => {
+          const tab = documents.filter(({ id }) => id === open.documentId)
+          return tab.some(({ content }) => content.kind === 'recovery') ? null : tab
+        },
+        { discard: false, tellPage: false },
+      )
+      if (!retired) return 'occupied'
+      const { markdown } = restored.content
+      const isStored = await this.#add(window, renewed, markdown, restored.content)
+      window.editor.addToOpenedFiles(resource.location.path)
+      window.push('lv::state::document-opened', {
+        document: this.host.service.getDocument(renewed.id),
+        markdown,
+        contentRevision: record.contentRevision,
+        selected: true,
+        replacedDocumentIds: retired.map(({ id }) => id),
+      })
+      if (notice) window.push('lv::show-notification', notice)
+      window.editor.bringToFront()
+      return isStored ? 'stored' : 'shown'
+    })
+  }
+
+  /** The document opens also when it cannot be stored: then the user is told, and the result is false. */
+  async #add(
+    window: ManagedWindow,
+    document: DocumentSnapshot,
+    markdown: string,
+    options?: RegisterOptions,
+  ): Promise<boolean> {
+    const result = await this.host.service.addDocument(window.id, document, markdown, options)
+    if (result.status === 'failed') this.host.report(storageFailure(), window.id)
+    return result.status === 'persisted'
+  }
+
+  /**
+   * Closes the documents that `select` finds in the window as it is now, and lets go of their files. Null when it finds
+   * that they must stay, or when they keep changing. Storage that fails does not keep them open.
+   */
+  async endDocuments(
+    window: ManagedWindow,
+    select: (latest: WindowSnapshot) => readonly DocumentSnapshot[] | null,
+    { discard, tellPage = true }: { readonly discard: boolean; readonly tellPage?: boolean },
+  ): Promise<readonly DocumentSnapshot[] | null> {
+    for (let attempt = 1; attempt <= COMMIT_ATTEMPTS; attempt += 1) {
+      const documents = select(await this.checkpoints.request(window))
+      if (!documents || documents.length === 0) return documents
+      if (!isTakenIn(await this.host.service.endDocuments(window.id, documents, discard))) continue
+      for (const { resource } of documents) {
+        if (resource.kind === 'file') window.editor.removeFromOpenedFiles(resource.location.path)
+      }
+      const ids = documents.map(({ id }) => id)
+      if (tellPage) window.push('lv::state::documents-ended', ids)
+      return documents
+    }
+    return null
+  }
+
+  async changeFolder(window: ManagedWindow, pathname: string, replace: boolean): Promise<void> {
+    await window.operations.run(async () => {
+      await this.checkpoints.request(window)
+      window.editor.projectRoots.add(pathname, replace)
+      await this.#synchronizeRoots(window)
+    })
+  }
+
+  removeRoot(window: ManagedWindow, key: string): Promise<boolean> {
+    return window.operations.run(async () => {
+      const { projectRoots } = window.editor
+      if (!projectRoots.roots.some((root) => root.key === key)) return false
+      await this.checkpoints.request(window)
+      projectRoots.remove(key)
+      await this.#synchronizeRoots(window)
+      return true
+    })
+  }
+
+  /** Stores the window's folders and gives its page a context in which they hold. */
+  async #synchronizeRoots(window: ManagedWindow): Promise<void> {
+    const workspace = createWorkspaceDescriptor(
+      window.editor.projectRoots.roots.map(({ pathname }) => pathname),
+    )
+    const { workspace: previous, projectView } = this.host.snapshot(window.id)
+    if (isDeepStrictEqual(workspace, previous)) return
+    const rootIds = workspace?.roots.map(({ id }) => id) ?? []
+    const roots = projectView.roots.filter(({ rootId }) => rootIds.includes(rootId))
+    // Between the two steps the page's context is void, so nobody may ask it for a checkpoint.
+    await window.checkpoints.run(async () => {
+      const change = async () => {
+        await changeWindow(this.host, window.id, { workspace, projectView: { roots } })
+        window.push('lv::state::context-changed', await this.initialize(window))
+      }
+      const changed = change()
+      window.contextChange = changed.catch(() => {})
+      await changed
+    })
+  }
+}
+
+function findFile(documents: readonly DocumentSnapshot[], pathname: string): string | undefined {
+  const { key } = createFileLocation(pathname)
+  for (const { resource } of documents) {
+    if (resource.kind === 'file' && resource.location.key === key) return resource.location.path
+  }
+  return undefined
+}

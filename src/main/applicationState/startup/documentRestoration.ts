@@ -1,0 +1,90 @@
+import type { SessionNotification } from '#common/applicationState/protocol'
+import type { DiskBaseline, DocumentSnapshot } from '#common/applicationState/records'
+import { contentSha256 } from '../../filesystem/contentHash'
+import { removeLeftover } from '../../filesystem/replaceFile'
+import { t } from '../../i18n'
+import { log } from '../../utils/logger'
+import type { DocumentContent } from '../checkpoints/checkpointService'
+import { type FilePreferences, type ReadDocument, readDocument } from '../documents/reading'
+import { createStateId } from '../records/identity'
+import type { DirtyRecoveryRecord, RecoveryRecord } from '../records/recoveryRecord'
+
+export interface RestoredDocument {
+  readonly document: DocumentSnapshot
+  readonly content: DocumentContent
+}
+
+/** A document that comes back, or does not, with a word for the user where that is not as expected. */
+interface Restoration {
+  readonly restored: RestoredDocument | null
+  readonly notice?: SessionNotification
+}
+
+/** Brings a document of a stored window back: its unsaved text from its record, everything else from its file. */
+export async function restoreDocument(
+  preferences: FilePreferences,
+  document: DocumentSnapshot,
+  records: readonly RecoveryRecord[],
+): Promise<Restoration> {
+  const { id, content, resource, readOnly, view } = document
+  if (resource.kind === 'file') await removeLeftover(resource.location.path, id).catch(() => {})
+  if (content.kind === 'empty') return { restored: { document, content: { documentId: id, markdown: '' } } }
+  const onDisk =
+    resource.kind === 'file'
+      ? await readDocument(preferences, resource.location.path, { readOnly }, id).catch(() => null)
+      : null
+  if (content.kind === 'recovery') {
+    const record = records.find((candidate) => candidate.documentId === id)
+    if (record?.status === 'dirty') return restoreText(document, record, onDisk)
+    return withoutText(document, onDisk)
+  }
+  if (onDisk) return { restored: fromFile(onDisk, view) }
+  log.warn('Ordinary file unavailable during restoration', id)
+  return { restored: null }
+}
+
+function fromFile({ document, markdown }: ReadDocument, view: DocumentSnapshot['view']): RestoredDocument {
+  return { document: { ...document, view }, content: { documentId: document.id, markdown } }
+}
+
+/**
+ * The text of the record, beside the version that is on disk now. When the application was killed during a save, that
+ * version is our own, and nobody needs to be asked about it. Only a file that was written in place can be left
+ * with a part of each.
+ */
+function restoreText(
+  document: DocumentSnapshot,
+  record: DirtyRecoveryRecord,
+  onDisk: ReadDocument | null,
+): Restoration {
+  const { markdown, savingSha256 } = record
+  const version = onDisk?.document.content
+  const isOwn = onDisk && [record.contentSha256, savingSha256].includes(contentSha256(onDisk.markdown))
+  const baseline: DiskBaseline | null = isOwn && version?.kind === 'disk' ? version.baseline : record.baseline
+  const saved = onDisk && { snapshot: onDisk.document, markdown: onDisk.markdown }
+  const restored = {
+    document,
+    content: { documentId: document.id, markdown, baseline, ...(saved && { saved }) },
+  }
+  const isKnown =
+    version?.kind === 'disk' && baseline?.exists && version.baseline.rawSha256 === baseline.rawSha256
+  if (!record.isOverwriting || !onDisk || isKnown) return { restored }
+  const message = t('session.saveInterrupted')
+  return { restored, notice: { title: document.title, type: 'warning', message, time: 0 } }
+}
+
+/** The record is gone or damaged. A damaged one stays as it is, so the document needs a new id for its next one. */
+function withoutText(document: DocumentSnapshot, onDisk: ReadDocument | null): Restoration {
+  log.warn('Recovery content unavailable', document.id)
+  const notice = (message: string): SessionNotification => ({
+    title: document.title,
+    type: 'warning',
+    message,
+  })
+  if (!onDisk) return { restored: null, notice: notice(t('session.unsavedTextMissing')) }
+  const renewed = { ...onDisk, document: { ...onDisk.document, id: createStateId() } }
+  return {
+    restored: fromFile(renewed, document.view),
+    notice: notice(t('session.unsavedChangesMissing')),
+  }
+}

@@ -1,0 +1,96 @@
+import { parse } from 'node:path'
+import type { WindowSnapshot } from '#common/applicationState/records'
+import { t } from '../../i18n'
+import { log } from '../../utils/logger'
+import type { DirtyRecoveryRecord } from '../records/recoveryRecord'
+import type { RecoveryStore } from '../storage/stores'
+
+interface RecoveredWindow {
+  readonly snapshot: WindowSnapshot
+  readonly records: readonly DirtyRecoveryRecord[]
+}
+
+/**
+ * What became of an unsaved text that was offered to the tab of its file: there is no such tab; it has the text now,
+ * `stored` in a record of its own or only `shown`; or it has other unsaved text.
+ */
+export type Reopening = 'not-open' | 'stored' | 'shown' | 'occupied'
+
+/** Unsaved text of windows that this start did not open. It waits, over any number of starts, until it is asked for. */
+export class UnsavedElsewhere {
+  #windowIds: readonly string[] = []
+
+  constructor(private readonly recovery: RecoveryStore) {}
+
+  /**
+   * The titles of such documents. With `mayTidy`, end markers of windows that are not `open` are cleared away; as long as
+   * the stored session may be an old one, it still needs them.
+   */
+  async search(open: ReadonlySet<string>, mayTidy: boolean): Promise<readonly string[]> {
+    const found = new Map<string, readonly string[]>()
+    try {
+      for (const windowId of await this.recovery.listWindows()) {
+        if (open.has(windowId)) continue
+        const titles = (await this.#read(windowId)).map(({ document }) => document.title)
+        if (titles.length > 0) found.set(windowId, titles)
+        else if (mayTidy) await this.recovery.tidy(windowId)
+      }
+    } catch (error) {
+      log.warn('Recovery directory unavailable', error)
+    }
+    this.#windowIds = [...found.keys()]
+    return [...found.values()].flat()
+  }
+
+  /**
+   * The windows that were found, each made of `blank` and its unsaved documents. They are left over no more. No file is
+   * opened twice: its newest text goes to the tab that has it already, and any other becomes an untitled document.
+   */
+  async take(
+    blank: WindowSnapshot,
+    reopen: (record: DirtyRecoveryRecord) => Promise<Reopening>,
+  ): Promise<readonly RecoveredWindow[]> {
+    const windowIds = this.#windowIds
+    this.#windowIds = []
+    const found = (await Promise.all(windowIds.map((id) => this.#read(id)))).flat()
+    const left: DirtyRecoveryRecord[] = []
+    for (const record of found.sort((a, b) => b.updatedAtMs - a.updatedAtMs)) {
+      const isSecond = left.some((other) => isSameFile(record, other))
+      const outcome = isSecond ? 'occupied' : await reopen(record)
+      if (outcome === 'stored') await this.#remove(record)
+      if (outcome === 'not-open') left.push(record)
+      if (outcome === 'occupied') left.push(asUntitled(record))
+    }
+    return windowIds.flatMap((id) => {
+      const records = left.filter(({ ownerWindowId }) => ownerWindowId === id)
+      const documents = records.map(({ document }) => document)
+      const snapshot = { ...blank, id, documents, activeDocumentId: null }
+      return records.length > 0 ? [{ records, snapshot }] : []
+    })
+  }
+
+  async #remove({ ownerWindowId, documentId, contentRevision }: DirtyRecoveryRecord): Promise<void> {
+    const origin = { ownerWindowId, documentId, contentRevision, updatedAtMs: Date.now() }
+    await this.recovery.write({ ...origin, schemaVersion: 1, status: 'discarded' })
+    await this.recovery.remove(ownerWindowId, documentId)
+  }
+
+  async #read(windowId: string): Promise<readonly DirtyRecoveryRecord[]> {
+    const records = await this.recovery.readWindow(windowId)
+    return records.filter((record) => record.status === 'dirty')
+  }
+}
+
+function isSameFile(...records: [DirtyRecoveryRecord, DirtyRecoveryRecord]): boolean {
+  const [a, b] = records.map(({ document }) => document.resource)
+  return a?.kind === 'file' && b?.kind === 'file' && a.location.key === b.location.key
+}
+
+function asUntitled(record: DirtyRecoveryRecord): DirtyRecoveryRecord {
+  const title = t('session.recoveredTitle', { name: parse(record.document.title).name })
+  return {
+    ...record,
+    baseline: null,
+    document: { ...record.document, title, resource: { kind: 'untitled' } },
+  }
+}

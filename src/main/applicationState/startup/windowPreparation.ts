@@ -1,0 +1,229 @@
+import { basename } from 'node:path'
+import type { SessionNotification } from '#common/applicationState/protocol'
+import type {
+  ApplicationState,
+  DocumentSnapshot,
+  WindowLayout,
+  WindowSnapshot,
+  WorkspaceDescriptor,
+} from '#common/applicationState/records'
+import { failureInWords } from '../../filesystem/failureWords'
+import { t } from '../../i18n'
+import { log } from '../../utils/logger'
+import type { DocumentContent } from '../checkpoints/checkpointService'
+import { blankDocument, lossyNotice, type ReadDocument, readDocument } from '../documents/reading'
+import { idAmong } from '../records/codec'
+import { createFileLocation, createStateId, createWorkspaceDescriptor } from '../records/identity'
+import type { RecoveryRecord } from '../records/recoveryRecord'
+import type { SessionServices } from '../services'
+import { type RestoredDocument, restoreDocument } from './documentRestoration'
+import type { OptionsByPath } from './pathRequest'
+import {
+  buildWorkspacePlan,
+  defaultLayout,
+  type RestorePlan,
+  type StartupPlan,
+  type StartupTarget,
+} from './startupPlan'
+
+/** A window that is ready to join the session. */
+export interface PreparedWindow {
+  readonly snapshot: WindowSnapshot
+  readonly contents: readonly DocumentContent[]
+  readonly restoreGeometry: boolean
+  /** For the list of recent documents. */
+  readonly rememberPaths: readonly string[]
+  /** What the user should know about its documents. */
+  readonly notices: readonly SessionNotification[]
+}
+
+interface OpenedFiles {
+  readonly documents: readonly RestoredDocument[]
+  readonly notices: readonly SessionNotification[]
+  /** Why the others could not be read. Shown only for files that the user asked for. */
+  readonly failures: readonly SessionNotification[]
+}
+
+/** Turns plans into windows: reads their files and puts unsaved text back. */
+export class WindowPreparation {
+  /** `state` returns the session's state; before the session has started, the stored one. */
+  constructor(
+    private readonly preferences: SessionServices['preferences'],
+    private readonly state: () => Promise<ApplicationState>,
+  ) {}
+
+  /** A window for a folder, for files or for texts, and without any of them with a blank document. */
+  async prepareNewWindow(
+    root: string | null,
+    files: readonly string[] = [],
+    texts: readonly string[] = [],
+    options: OptionsByPath = {},
+    layout?: WindowLayout,
+  ): Promise<PreparedWindow> {
+    const workspace = createWorkspaceDescriptor(root === null ? [] : [root])
+    if (workspace) return this.#prepareWorkspace(workspace, files, options)
+    const { documents, notices, failures } = await this.#read(files, options)
+    const untitled = texts.map((markdown, index) =>
+      this.#blank(`Untitled-${documents.length + index + 1}`, markdown),
+    )
+    return this.#window([...documents, ...untitled], {
+      ...(layout && { layout }),
+      rememberPaths: files,
+      notices: [...notices, ...failures],
+    })
+  }
+
+  /** Null when nothing is left of the window. */
+  async preparePlan(
+    plan: StartupPlan,
+    options: OptionsByPath,
+    records: readonly RecoveryRecord[],
+  ): Promise<PreparedWindow | null> {
+    switch (plan.kind) {
+      case 'explicit':
+        return this.#prepareTargets(plan.targets, options)
+      case 'empty':
+        return this.prepareNewWindow(null, [], [], {}, plan.layout)
+      case 'workspace':
+        return { ...(await this.#prepareWorkspace(plan.workspace, [], {})), rememberPaths: [] }
+      case 'restore':
+        return this.#restore(plan, records)
+    }
+  }
+
+  #prepareTargets(targets: readonly StartupTarget[], options: OptionsByPath): Promise<PreparedWindow> {
+    const files = targets.flatMap((target) => (target.kind === 'file' ? [target.pathname] : []))
+    const folders = targets.flatMap((target) => (target.kind === 'folder' ? target.workspace.roots : []))
+    const workspace = createWorkspaceDescriptor(folders.map(({ location }) => location.path))
+    return workspace
+      ? this.#prepareWorkspace(workspace, files, options)
+      : this.prepareNewWindow(null, files, [], options)
+  }
+
+  /** A workspace with the files that it had last, and with those that are asked for. */
+  async #prepareWorkspace(
+    workspace: WorkspaceDescriptor,
+    files: readonly string[],
+    options: OptionsByPath,
+  ): Promise<PreparedWindow> {
+    const plan = buildWorkspacePlan(workspace, await this.state(), this.preferences.getAll())
+    const askedFor = new Map(files.map((path) => [createFileLocation(path).key, options[path]]))
+    const known = await this.#read(
+      plan.files.map(({ location }) => location.path),
+      Object.fromEntries(
+        plan.files.map(({ location, readOnly }) => [
+          location.path,
+          { readOnly: askedFor.get(location.key)?.readOnly ?? readOnly },
+        ]),
+      ),
+    )
+    const views = new Map(plan.files.map(({ location, view }) => [location.key, view]))
+    const remembered = known.documents.map((restored) => ({
+      ...restored,
+      document: { ...restored.document, view: views.get(keyOf(restored)) ?? null },
+    }))
+    const rememberedKeys = new Set(remembered.map(keyOf))
+    const others = files.filter((path) => !rememberedKeys.has(createFileLocation(path).key))
+    const asked = await this.#read(others, options)
+    const documents = [...remembered, ...asked.documents]
+    const openKeys = new Set(documents.map(keyOf))
+    const activeKey = [...askedFor.keys()].filter((key) => openKeys.has(key)).at(-1) ?? plan.activeFileKey
+    return this.#window(documents, {
+      workspace,
+      layout: plan.layout,
+      projectView: plan.projectView,
+      activeDocumentId: documents.find((restored) => keyOf(restored) === activeKey)?.document.id ?? null,
+      rememberPaths: [...workspace.roots.map(({ location }) => location.path), ...files],
+      notices: [...known.notices, ...asked.notices, ...asked.failures],
+    })
+  }
+
+  async #restore(plan: RestorePlan, records: readonly RecoveryRecord[]): Promise<PreparedWindow | null> {
+    const { snapshot, restoreGeometry } = plan
+    const restorations = await Promise.all(
+      snapshot.documents.map((document) => restoreDocument(this.preferences, document, records)),
+    )
+    const documents = restorations.flatMap(({ restored }) => restored ?? [])
+    const notices = restorations.flatMap(({ notice }) => notice ?? [])
+    if (documents.length === 0 && !snapshot.workspace && notices.length === 0) return null
+    const { workspace, layout, projectView } = snapshot
+    const active = snapshot.documents.findIndex(({ id }) => id === snapshot.activeDocumentId)
+    const activeDocumentId = restorations[active]?.restored?.document.id ?? null
+    const parts = { workspace, layout, projectView, activeDocumentId, rememberPaths: [], notices }
+    const prepared = this.#window(documents, parts)
+    const { id, lastActivatedAtMs, geometry } = snapshot
+    return {
+      ...prepared,
+      restoreGeometry,
+      snapshot: { ...prepared.snapshot, id, lastActivatedAtMs, geometry },
+    }
+  }
+
+  /** The files that can be read, each once. */
+  async #read(paths: readonly string[], options: OptionsByPath): Promise<OpenedFiles> {
+    const failures: SessionNotification[] = []
+    const read = await Promise.all(
+      paths.map((path) =>
+        readDocument(this.preferences, path, options[path]).catch((error) => {
+          log.warn(`Cannot open "${path}"`, error)
+          const title = t('session.openFailed', { name: basename(path) })
+          failures.push({ title, type: 'error', message: failureInWords(error) })
+          return null
+        }),
+      ),
+    )
+    const byKey = new Map<string, ReadDocument>()
+    for (const file of read) if (file && !byKey.has(keyOf(file))) byKey.set(keyOf(file), file)
+    const files = [...byKey.values()]
+    return {
+      documents: files.map(({ document, markdown }) => ({
+        document,
+        content: { documentId: document.id, markdown },
+      })),
+      notices: files.flatMap((file) => (file.isLossy ? [lossyNotice(file.document)] : [])),
+      failures,
+    }
+  }
+
+  #blank(title?: string, markdown = ''): RestoredDocument {
+    const document = blankDocument(this.preferences, title, markdown)
+    return { document, content: { documentId: document.id, markdown } }
+  }
+
+  /** A window always has a document to write in. */
+  #window(given: readonly RestoredDocument[], parts: WindowParts): PreparedWindow {
+    const { rememberPaths, notices, activeDocumentId = null, ...changes } = parts
+    const all = given.length > 0 ? given : [this.#blank()]
+    const documents = all.map(({ document }) => document)
+    const now = Date.now()
+    return {
+      snapshot: {
+        id: createStateId(),
+        updatedAtMs: now,
+        lastActivatedAtMs: now,
+        workspace: null,
+        layout: defaultLayout(this.preferences.getAll()),
+        projectView: { roots: [] },
+        geometry: {
+          normalBounds: { x: 0, y: 0, width: 1200, height: 800 },
+          maximized: false,
+          displayId: null,
+        },
+        ...changes,
+        documents,
+        activeDocumentId: idAmong(documents, activeDocumentId),
+      },
+      contents: all.map(({ content }) => content),
+      restoreGeometry: false,
+      rememberPaths,
+      notices,
+    }
+  }
+}
+
+type WindowParts = Pick<PreparedWindow, 'rememberPaths' | 'notices'> &
+  Partial<Pick<WindowSnapshot, 'workspace' | 'layout' | 'projectView' | 'activeDocumentId'>>
+
+function keyOf({ document }: { readonly document: DocumentSnapshot }): string {
+  return document.resource.kind === 'file' ? document.resource.location.key : document.id
+}

@@ -1,0 +1,79 @@
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { MessageBox } from 'shell'
+import { afterAll, afterEach, beforeEach, vi } from 'vitest'
+import { isDirectory } from '../../filesystem/files'
+import { TestApplication } from './application'
+import type { SimulatedPage, Tab } from './simulatedPage'
+
+/**
+ * Somebody who uses the application in a folder of their own. Whatever file imports this gets a new folder for each test,
+ * and no application is left running.
+ */
+export const user = {
+  folder: '',
+  /** What they were asked. */
+  asked: [] as MessageBox[],
+  /** What they answer, perhaps later: the index of a button, or a path to save to. */
+  answers: [] as (number | string | Promise<number>)[],
+}
+
+const home = mkdtempSync(join(tmpdir(), 'quirelle-session-'))
+let application: TestApplication | undefined
+
+beforeEach(() => {
+  user.folder = mkdtempSync(join(home, 'test-'))
+  mkdirSync(join(user.folder, 'documents'))
+  user.asked = []
+  user.answers = []
+  // Failures that the user is told are logged as well.
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  application?.kill()
+  application = undefined
+})
+afterAll(async () => {
+  // What was still being written makes its folders anew.
+  await wait(500)
+  rmSync(home, { recursive: true })
+})
+
+/** Starts on what the last start left, as after a kill. */
+export async function start(...files: string[]): Promise<{ app: TestApplication; page: SimulatedPage }> {
+  application?.kill()
+  const app = new TestApplication(user.folder, {
+    user: {
+      choose: async (box) => {
+        user.asked.push(box)
+        return Number(await user.answers.shift())
+      },
+      save: async () => String(await user.answers.shift()),
+    },
+  })
+  application = app
+  const [page] = await app.start(files.map((path) => ({ path, isDir: isDirectory(path) })))
+  if (!page) throw new Error('There is no window')
+  return { app, page }
+}
+
+export function firstTab(page: SimulatedPage): Tab {
+  const [tab] = page.tabs
+  if (!tab) throw new Error('There is no tab')
+  return tab
+}
+
+export async function type(page: SimulatedPage, text: string, tab = firstTab(page)): Promise<void> {
+  page.type(tab.id, text)
+  await page.checkpoint()
+}
+
+export const pathOf = (name: string) => join(user.folder, 'documents', name)
+export const read = (name: string) => readFileSync(pathOf(name), 'utf8')
+export function note(name: string, text: string): string {
+  writeFileSync(pathOf(name), text)
+  return pathOf(name)
+}

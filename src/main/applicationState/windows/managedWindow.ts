@@ -1,0 +1,57 @@
+import type { DesktopWindow } from 'shell'
+import type { SessionNotification } from '#common/applicationState/protocol'
+import type { Push } from '#common/channels'
+import { SerialQueue } from '#common/serialQueue'
+import { pushTo } from '../../channels'
+import type { SessionEditor } from '../services'
+
+/** An editor window of the session, with what is known of its page. */
+export class ManagedWindow {
+  readonly id: string
+  /** Opening, folder changes and moves: one after another. */
+  readonly operations = new SerialQueue()
+  /** Asking the page for its latest state. A task here may wait for the page, and never for `operations`. */
+  readonly checkpoints = new SerialQueue()
+  /** The token that the page was given last. */
+  pageToken: string | null = null
+  /** The page has applied what it was given. Until then the session's own state is the latest there is. */
+  isInitialized = false
+  /** The page hangs, and the user closes the window without it. Holds until the page gives a sign of life. */
+  isPageGivenUp = false
+  /** The page is about to get a new context; it must not hear before that its old one is void. */
+  contextChange: Promise<void> = Promise.resolve()
+  /** The tab that the next preview replaces. */
+  previewId: string | null = null
+  /** The side bar's latest click. */
+  previewRequest: number | null = null
+  lastUntitledNumber = 0
+  /** What the user is told once the page can show it. */
+  notices: readonly SessionNotification[] = []
+  /** Stores where the window stands, when that is still to be done. */
+  storeGeometry: () => Promise<void> = async () => {}
+
+  constructor(readonly editor: SessionEditor) {
+    if (!editor.nativeWindow || !editor.sessionStateId) throw new Error('Missing editor identity')
+    this.id = editor.sessionStateId
+  }
+
+  get nativeWindow(): DesktopWindow {
+    const window = this.editor.nativeWindow
+    if (!window || window.isDestroyed) throw new Error('Window unavailable')
+    return window
+  }
+
+  /** Whether there is a page that can be asked for its text, and can show something. */
+  get hasPage(): boolean {
+    return this.isInitialized && !this.isPageGivenUp
+  }
+
+  /** Dialogs are drawn in their window's page. Without one they get a window of their own. */
+  get dialogParent(): DesktopWindow | null {
+    return this.hasPage ? this.nativeWindow : null
+  }
+
+  push(...message: Push): void {
+    pushTo(this.nativeWindow.page, ...message)
+  }
+}

@@ -1,0 +1,55 @@
+import type { Desktop, DesktopWindow } from 'shell'
+import { COMMANDS } from '#common/commands'
+import { PANDOC_EXTENSIONS } from '#common/pandocFormats'
+import { isMarkdownFile } from '../filesystem/files'
+import { pandocExists } from '../ipc/pandoc'
+import { noticePandocNotFound, openPandocFile } from '../ipc/pandoc/import'
+import type { CommandManager } from './commandManager'
+import { openFileOrFolder } from './fileCommands'
+
+/** Files of other formats come in through pandoc: chosen in a dialog, or dropped on a window. */
+export function loadImportCommands(
+  commands: CommandManager,
+  { dialogs, messages }: Pick<Desktop, 'dialogs' | 'messages'>,
+  imageFolder: () => string,
+): void {
+  const importFile = async (window?: DesktopWindow) => {
+    if (!window || !(await hasPandoc(window))) return
+    const [path] = await dialogs.showOpen(window, {
+      choose: 'file',
+      filters: [{ name: 'All Files', extensions: PANDOC_EXTENSIONS }],
+    })
+    if (path) await openPandocFile(window, path, imageFolder())
+  }
+  commands.add(COMMANDS.FILE_IMPORT_FILE, importFile)
+  messages.on('lv::cmd-import-file', ({ window }) => importFile(window))
+  messages.on('lv::window::drop', ({ window }, paths) => openDropped(window, paths, imageFolder()))
+}
+
+/** The page replies with its text, in "lv::response-pandoc-export". */
+export async function exportWithPandoc(window: DesktopWindow, formatId: string): Promise<void> {
+  if (await hasPandoc(window, 'dialog.exportWarning')) window.page.push('lv::export-with-pandoc', formatId)
+}
+
+/** Opens the Markdown files up to the first file that has to be imported, and that one. */
+async function openDropped(
+  window: DesktopWindow,
+  paths: readonly string[],
+  imageFolder: string,
+): Promise<void> {
+  for (const path of paths) {
+    if (isMarkdownFile(path)) {
+      openFileOrFolder(window, path)
+    } else if (PANDOC_EXTENSIONS.some((extension) => path.endsWith(extension))) {
+      if (await hasPandoc(window)) await openPandocFile(window, path, imageFolder)
+      return
+    }
+  }
+}
+
+/** Tells the user when it has not. */
+async function hasPandoc(window: DesktopWindow, titleKey?: string): Promise<boolean> {
+  const exists = await pandocExists()
+  if (!exists) noticePandocNotFound(window, titleKey)
+  return exists
+}

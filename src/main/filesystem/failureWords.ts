@@ -1,0 +1,39 @@
+import { t } from '../i18n'
+import { log } from '../utils/logger'
+import { errorCode, errorMessage } from './errors'
+
+const KEYS: Readonly<Record<string, string>> = {
+  EACCES: 'fileFailure.noPermission',
+  EPERM: 'fileFailure.noPermission',
+  ENOENT: 'fileFailure.missing',
+  ENOTDIR: 'fileFailure.folderIsFile',
+  EEXIST: 'sideBar.move.conflict',
+  EISDIR: 'fileFailure.isFolder',
+  EROFS: 'fileFailure.readOnlyDisk',
+  ENOSPC: 'fileFailure.diskFull',
+  EDQUOT: 'fileFailure.diskFull',
+  EFBIG: 'fileFailure.tooLarge',
+  ERR_FS_FILE_TOO_LARGE: 'fileFailure.tooLarge',
+  ERR_STRING_TOO_LONG: 'fileFailure.tooLarge',
+  ENAMETOOLONG: 'fileFailure.nameTooLong',
+  EBUSY: 'fileFailure.inUse',
+  EIO: 'fileFailure.diskFailed',
+  ESTALE: 'fileFailure.diskFailed',
+  ENOTCONN: 'fileFailure.diskFailed',
+}
+
+/** Why a file could not be read or written, for the user: the common reasons in plain words, others as they come. */
+export function failureInWords(error: unknown): string {
+  const key = KEYS[errorCode(error) ?? '']
+  return key ? t(key) : errorMessage(error)
+}
+
+/** For an operation that a page asked for: only the message of a failure reaches the page, which shows it. */
+export async function failingInWords<Result>(operation: Promise<Result>): Promise<Result> {
+  try {
+    return await operation
+  } catch (error) {
+    log.warn('A file operation failed:', error)
+    throw new Error(failureInWords(error), { cause: error })
+  }
+}

@@ -1,0 +1,129 @@
+import type { MenuItem } from 'shell'
+import { PRODUCT_ADDRESSES, type ProductPage } from '#common/addresses'
+import { mainEvents } from '../../events'
+import { t } from '../../i18n'
+import { isUpdatable } from '../../ipc/bootInfo'
+import { applicationFolder } from '../../places'
+import { QUIRELLE_DEBUG } from '../../utils/flags'
+import { log } from '../../utils/logger'
+import { edit, format, paragraph, prefEdit } from './editing'
+import { file } from './file'
+import { type MenuItems, pushing, SEPARATOR } from './items'
+import { theme } from './theme'
+
+/** The menu of an editor window. What depends on its page is checked and enabled by `showMenuState`. */
+export function editorMenu(items: MenuItems, recentPaths: readonly string[]): MenuItem[] {
+  return [
+    ...(items.isMac ? [quirelle(items)] : []),
+    file(items, recentPaths),
+    edit(items),
+    paragraph(items),
+    format(items),
+    window(items),
+    theme(items),
+    view(items),
+    help(items),
+  ]
+}
+
+/** The menu of the preferences window, which has one on macOS only. */
+export function configSettingMenu(items: MenuItems): MenuItem[] {
+  return [quirelle(items), prefEdit(items), help(items)]
+}
+
+function quirelle(items: MenuItems): MenuItem {
+  return {
+    label: t('menu.quirelle.title'),
+    submenu: [
+      { label: t('menu.quirelle.about'), choose: pushing('lv::about-dialog') },
+      items.command('menu.quirelle.checkUpdates', 'file.check-update'),
+      items.command('menu.quirelle.preferences', 'file.preferences'),
+      SEPARATOR,
+      { label: t('menu.quirelle.services'), role: 'services', submenu: [] },
+      SEPARATOR,
+      items.command('menu.quirelle.hide', 'lv.hide'),
+      { ...items.command('menu.quirelle.hideOthers', 'lv.hide-others'), enabled: false },
+      { label: t('menu.quirelle.showAll'), role: 'unhide' },
+      SEPARATOR,
+      items.command('menu.quirelle.quit', 'file.quit'),
+    ],
+  }
+}
+
+function window(items: MenuItems): MenuItem {
+  return {
+    label: t('menu.window.title'),
+    role: 'window',
+    submenu: [
+      items.command('menu.window.minimize', 'window.minimize'),
+      items.check('menu.window.alwaysOnTop', 'window.toggle-always-on-top', 'alwaysOnTopMenuItem'),
+      SEPARATOR,
+      items.command('menu.window.zoomIn', 'window.zoomIn'),
+      items.command('menu.window.zoomOut', 'window.zoomOut'),
+      items.command('menu.window.resetZoom', 'window.resetZoom'),
+      SEPARATOR,
+      items.command('menu.window.fullScreen', 'window.toggle-full-screen'),
+      { label: t('menu.window.bringAllToFront'), role: 'front', visible: items.isMac },
+    ],
+  }
+}
+
+function view(items: MenuItems): MenuItem {
+  const forDevelopers = [
+    SEPARATOR,
+    items.command('menu.view.showDeveloperTools', 'view.toggle-dev-tools'),
+    items.command('menu.view.reloadWindow', 'view.dev-reload'),
+  ]
+  return {
+    label: t('menu.view.view'),
+    submenu: [
+      items.command('menu.view.commandPalette', 'view.command-palette'),
+      SEPARATOR,
+      items.check('readingMode.title', 'view.read-only-mode', 'readOnlyModeMenuItem'),
+      items.check('menu.view.sourceCodeMode', 'view.source-code-mode', 'sourceCodeModeMenuItem'),
+      items.check('menu.view.typewriterMode', 'view.typewriter-mode', 'typewriterModeMenuItem'),
+      items.check('menu.view.focusMode', 'view.focus-mode', 'focusModeMenuItem'),
+      SEPARATOR,
+      items.check('menu.view.toggleSidebar', 'view.toggle-sidebar', 'sideBarMenuItem'),
+      items.check('menu.view.toggleTabbar', 'view.toggle-tabbar', 'tabBarMenuItem'),
+      items.check('menu.view.toggleTableOfContents', 'view.toggle-toc', 'tocMenuItem'),
+      items.command('menu.view.reloadImages', 'view.reload-images'),
+      ...(QUIRELLE_DEBUG ? forDevelopers : []),
+    ],
+  }
+}
+
+function help(items: MenuItems): MenuItem {
+  const link = (page: ProductPage): MenuItem => {
+    const label = t(`menu.help.${page}`)
+    const address = PRODUCT_ADDRESSES[page]
+    if (!address) return { label, enabled: false }
+    return { label, choose: () => items.sources.desktop.system.openAddress(address).catch(log.error) }
+  }
+  return {
+    label: t('menu.help.help'),
+    role: 'help',
+    submenu: [
+      {
+        label: t('menu.help.markdownReference'),
+        choose: () => mainEvents.emit('app-open-guide', 'markdown-syntax'),
+      },
+      link('changelog'),
+      SEPARATOR,
+      link('followUs'),
+      link('support'),
+      SEPARATOR,
+      link('askQuestion'),
+      link('reportBug'),
+      link('viewSource'),
+      SEPARATOR,
+      link('license'),
+      ...(isUpdatable(applicationFolder)
+        ? [SEPARATOR, items.command('menu.help.checkUpdates', 'file.check-update')]
+        : []),
+      ...(items.isMac
+        ? []
+        : [SEPARATOR, { label: t('menu.help.about'), choose: pushing('lv::about-dialog') }]),
+    ],
+  }
+}

@@ -1,0 +1,35 @@
+import type { MenuItem } from 'shell'
+import { DARK_THEMES, LIGHT_THEMES, type ThemeList } from '#common/theme'
+import { mainEvents } from '../../events'
+import { t } from '../../i18n'
+import { type MenuItems, SEPARATOR } from './items'
+
+export function theme({ sources: { preferences } }: MenuItems): MenuItem {
+  const followsSystem = preferences.getItem('followSystemTheme')
+  const choices = (themes: ThemeList): MenuItem[] =>
+    themes.map(([labelKey, id]) => ({
+      id,
+      label: t(`menu.theme.${labelKey}`),
+      type: 'radio',
+      enabled: !followsSystem,
+      checked: id === preferences.getItem('theme'),
+      choose: () => mainEvents.emit('set-user-preference', { theme: id }),
+    }))
+  return {
+    id: 'themeMenu',
+    label: t('menu.theme.theme'),
+    submenu: [
+      {
+        id: 'follow-system-theme',
+        label: t('preferences.theme.followSystemTheme'),
+        type: 'check',
+        checked: followsSystem,
+        choose: ({ checked }) => mainEvents.emit('set-user-preference', { followSystemTheme: checked }),
+      },
+      ...(followsSystem ? [{ label: t('menu.theme.followThemDisabled'), enabled: false }] : []),
+      SEPARATOR,
+      { label: t('menu.theme.lightThemes'), submenu: choices(LIGHT_THEMES) },
+      { label: t('menu.theme.darkThemes'), submenu: choices(DARK_THEMES) },
+    ],
+  }
+}

@@ -1,0 +1,99 @@
+import { history, indentLess, insertNewlineKeepIndent, insertTab, standardKeymap } from '@codemirror/commands'
+import { syntaxHighlighting } from '@codemirror/language'
+import { Compartment, EditorState, type Extension, type StateEffect, type Text } from '@codemirror/state'
+import { EditorView, highlightActiveLine, highlightSpecialChars, keymap, lineNumbers } from '@codemirror/view'
+import { tagHighlighter, tags } from '@lezer/highlight'
+import type { SourcePosition } from '#common/applicationState/records'
+import { highlightInView } from './highlightInView'
+import { type MathSyntaxes, markdownMath, mathTags } from './markdownMath'
+import './sourceCode.css'
+
+export interface SourceSettings extends MathSyntaxes {
+  readonly sourceCodeLineNumbers: boolean
+  readonly textDirection: string
+  /** The accessible name. */
+  readonly label: string
+}
+
+const UNDO_STEPS = 500
+/** From so many characters on, keeping a tree of the whole text slows the keys. */
+const LONG_TEXT = 150_000
+
+/** The colours are in the style sheet. */
+const highlighter = tagHighlighter([
+  { tag: tags.heading, class: 'cm-heading' },
+  { tag: tags.strong, class: 'cm-strong' },
+  { tag: tags.emphasis, class: 'cm-em' },
+  { tag: tags.strikethrough, class: 'cm-strikethrough' },
+  { tag: tags.quote, class: 'cm-quote' },
+  { tag: tags.link, class: 'cm-link' },
+  { tag: [tags.url, tags.labelName, tags.string, tags.attributeName], class: 'cm-url' },
+  { tag: tags.monospace, class: 'cm-code' },
+  { tag: [tags.comment, tags.documentMeta], class: 'cm-comment' },
+  { tag: [tags.keyword, tags.tagName, tags.number, tags.atom, tags.character], class: 'cm-keyword' },
+  { tag: [tags.processingInstruction, tags.contentSeparator, tags.bracket, tags.escape], class: 'cm-mark' },
+  { tag: mathTags.inline, class: 'math-inline' },
+  { tag: mathTags.block, class: 'math-block' },
+  { tag: mathTags.mark, class: 'formatting-math' },
+])
+
+/** Undo and redo have no keys here: the application's own reach the view as commands. */
+const BASE: Extension = [
+  // A return that stands alone is a character of the file like any other, and is shown as one.
+  EditorState.lineSeparator.of('\n'),
+  EditorView.clipboardInputFilter.of(withLineFeeds),
+  highlightSpecialChars(),
+  history({ minDepth: UNDO_STEPS }),
+  keymap.of([
+    { key: 'Enter', run: insertNewlineKeepIndent, shift: insertNewlineKeepIndent },
+    { key: 'Tab', run: insertTab, shift: indentLess, preventDefault: true },
+    ...standardKeymap,
+  ]),
+  EditorView.lineWrapping,
+  highlightActiveLine(),
+  syntaxHighlighting(highlighter),
+  EditorView.domEventHandlers({
+    contextmenu(event) {
+      event.stopPropagation()
+      return true
+    },
+    // A dropped file is for the window to open; its bytes are no text for this document.
+    drop: ({ dataTransfer }) => Boolean(dataTransfer?.files.length),
+  }),
+]
+
+const settings = new Compartment()
+
+export function createSourceState(text: string, wanted: SourceSettings): EditorState {
+  return EditorState.create({ doc: text, extensions: [BASE, settings.of(extensionsFor(wanted, text))] })
+}
+
+export function changeSettings({ doc }: EditorState, wanted: SourceSettings): StateEffect<unknown> {
+  return settings.reconfigure(extensionsFor(wanted, doc))
+}
+
+function extensionsFor(wanted: SourceSettings, { length }: string | Text): Extension {
+  const language = markdownMath(wanted)
+  return [
+    length < LONG_TEXT ? language : highlightInView(language, highlighter),
+    wanted.sourceCodeLineNumbers ? lineNumbers() : [],
+    EditorView.editorAttributes.of({ dir: wanted.textDirection }),
+    EditorView.contentAttributes.of({ 'aria-label': wanted.label }),
+  ]
+}
+
+/** Text from outside gets the line breaks that documents have while they are open. */
+export function withLineFeeds(text: string): string {
+  return text.replaceAll('\r\n', '\n')
+}
+
+export function positionAt(text: Text, offset: number): SourcePosition {
+  const { number, from } = text.lineAt(offset)
+  return { line: number - 1, ch: offset - from }
+}
+
+/** A position outside the text is brought into it. */
+export function offsetOf(text: Text, { line, ch }: SourcePosition): number {
+  const { from, length } = text.line(Math.max(1, Math.min(line + 1, text.lines)))
+  return from + Math.max(0, Math.min(ch, length))
+}

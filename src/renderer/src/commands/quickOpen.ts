@@ -1,0 +1,199 @@
+import { t } from '../i18n'
+import { request, send } from '../messages'
+import { FileSearcher } from '../node/ripgrepSearcher'
+import { notification } from '../services/notification'
+import { delay } from '../util'
+import { ListCommand } from './listCommand'
+import type { PaletteCommand } from './paletteCommand'
+
+/** The folders are searched once the typing pauses for this long. */
+const SEARCH_DELAY_MS = 300
+const FILE_RESULT_LIMIT = 30
+
+interface Documents {
+  readonly tabs: readonly { readonly pathname: string }[]
+}
+
+interface Folders {
+  readonly availableRoots: readonly { readonly pathname: string }[]
+  FILE_LABEL(pathname: string): string
+}
+
+/** A command whose rows are paths, some of them from the list of recently used documents. */
+abstract class PathCommand extends ListCommand {
+  get noResultsText(): string {
+    return t('commandPalette.noRecentFiles')
+  }
+
+  removeItem(id: string): void {
+    this.subcommands = this.subcommands.filter((row) => row.id !== id)
+    send('lv::remove-recently-used-document', id)
+  }
+}
+
+const recentDocuments = () => request('lv::get-recently-used-documents').catch(() => [])
+
+/** Finds a document by its name: among the recent ones, the tabs, and the files in the window's folders. */
+export class QuickOpenCommand extends PathCommand {
+  readonly #editor: Documents
+  readonly #project: Folders
+  #recentFiles = new Set<string>()
+  /** A query is current as long as this has not moved. */
+  #sequence = 0
+  #pendingStep: { cancel(): void } | null = null
+
+  constructor(editor: Documents, project: Folders) {
+    super('file.quick-open', 'searchFileToOpen')
+    this.#editor = editor
+    this.#project = project
+  }
+
+  async run(): Promise<void> {
+    const files = (await recentDocuments()).filter(({ isDirectory }) => !isDirectory)
+    this.#recentFiles = new Set(files.map(({ pathname }) => pathname))
+    if (files.length + this.#editor.tabs.length + this.#project.availableRoots.length === 0)
+      throw new Error('There is no folder, tab or recent file to search.')
+    this.subcommands = this.#knownRows('')
+  }
+
+  async search(query: string): Promise<readonly PaletteCommand[]> {
+    const sequence = this.#supersede()
+    if (!query) return this.#knownRows('')
+    await this.#await(delay(SEARCH_DELAY_MS))
+    const rows = await this.#doSearch(query, () => sequence === this.#sequence)
+    return sequence === this.#sequence ? rows : Promise.reject()
+  }
+
+  executeSubcommand(id: string): void {
+    send('lv::open-file-by-window-id', window.quirelle.env.windowId, id)
+  }
+
+  override removeItem(id: string): void {
+    this.#recentFiles.delete(id)
+    super.removeItem(id)
+  }
+
+  override unload(): void {
+    this.#supersede()
+    this.#recentFiles.clear()
+    super.unload()
+  }
+
+  #supersede(): number {
+    this.#pendingStep?.cancel()
+    this.#pendingStep = null
+    return ++this.#sequence
+  }
+
+  async #await(step: Promise<void> & { cancel(): void }): Promise<void> {
+    this.#pendingStep = step
+    try {
+      await step
+    } finally {
+      if (this.#pendingStep === step) this.#pendingStep = null
+    }
+  }
+
+  #row(pathname: string, groupKey: string): PaletteCommand {
+    return {
+      id: pathname,
+      title: pathname,
+      description: this.#project.FILE_LABEL(pathname),
+      group: t(groupKey),
+      removable: this.#recentFiles.has(pathname),
+    }
+  }
+
+  /** The recent files and the tabs that match; those that match by their name come first. */
+  #knownRows(query: string): PaletteCommand[] {
+    const matches = matcherOf(query)
+    const tabs = this.#editor.tabs.map(({ pathname }) => pathname).filter(Boolean)
+    const found = [...this.#recentFiles, ...tabs].filter(matches)
+    const byName = /[/\\]/.test(query) ? [] : found.filter((pathname) => matches(path.basename(pathname)))
+    return [...new Set([...byName, ...found])].map((pathname) =>
+      this.#row(pathname, 'commandPalette.recentlyOpened'),
+    )
+  }
+
+  async #doSearch(query: string, isCurrent: () => boolean): Promise<PaletteCommand[]> {
+    const rows = this.#knownRows(query)
+    const folders = this.#project.availableRoots.map(({ pathname }) => pathname)
+    if (folders.length === 0 || !isCurrent()) return rows
+    let isCutOff = false
+    const search = FileSearcher.search(folders, '', {
+      inclusions: inclusionsOf(query),
+      didMatch: (pathname) => {
+        if (!isCutOff && !rows.some(({ id }) => id === pathname))
+          rows.push(this.#row(pathname, 'commandPalette.fileResults'))
+      },
+      didSearchPaths: (count) => {
+        if (count <= FILE_RESULT_LIMIT || isCutOff || !isCurrent()) return
+        isCutOff = true
+        this.#notify('info', t('search.searchLimited', { count: FILE_RESULT_LIMIT }))
+        search.cancel()
+      },
+    })
+    try {
+      await this.#await(search)
+    } catch (error) {
+      if (!isCurrent()) return []
+      if (rows.length === 0) throw error
+      this.#notify('warning', t('sideBar.search.partialSearch'))
+    }
+    return rows
+  }
+
+  #notify(type: 'info' | 'warning', message: string): void {
+    void notification.notify({ title: this.description, type, message })
+  }
+}
+
+/** "*" stands for any text, and braces repeat; a query that is no valid pattern is plain text. */
+function matcherOf(query: string): (text: string) => boolean {
+  try {
+    const pattern = new RegExp(query.replace(/[[\]\\^$.|?+()/]/g, '\\$&').replace(/\*+/g, '.*'), 'i')
+    return (text) => pattern.test(text)
+  } catch {
+    return (text) => text.toLowerCase().includes(query.toLowerCase())
+  }
+}
+
+/** The main process takes them literally, but for "*": nothing is escaped. */
+function inclusionsOf(query: string): string[] {
+  if (fileUtils.hasMarkdownExtension(query)) return [`*${query}`]
+  return fileUtils.MARKDOWN_INCLUSIONS.map((glob) => `*${query}${glob}`)
+}
+
+/** Lists the recently used folders and files. */
+export class QuickOpenRecentCommand extends PathCommand {
+  constructor() {
+    super('file.quick-open-recent', 'searchRecentFilesAndFolders')
+  }
+
+  async run(): Promise<void> {
+    const documents = await recentDocuments()
+    this.subcommands = documents
+      .toSorted((a, b) => Number(b.isDirectory) - Number(a.isDirectory))
+      .map(({ pathname, isDirectory }) => ({
+        id: pathname,
+        title: pathname,
+        description: path.basename(pathname) || pathname,
+        detail: path.dirname(pathname),
+        group: t(isDirectory ? 'commandPalette.folders' : 'commandPalette.files'),
+        removable: true,
+        isDirectory,
+        value: isDirectory,
+      }))
+    this.subcommandSelectedIndex = documents.length > 0 ? 0 : -1
+  }
+
+  async search(query: string): Promise<readonly PaletteCommand[]> {
+    const wanted = query.trim().toLowerCase()
+    return this.subcommands.filter(({ id }) => id.toLowerCase().includes(wanted))
+  }
+
+  executeSubcommand(id: string, isDirectory: boolean): void {
+    const { windowId } = window.quirelle.env
+    send(isDirectory ? 'lv::open-directory-by-window-id' : 'lv::open-file-by-window-id', windowId, id)
+  }
+}

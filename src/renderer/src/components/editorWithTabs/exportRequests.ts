@@ -1,0 +1,22 @@
+import { subscribe } from '../../bus'
+import { log } from '../../log'
+import { useEditorStore } from '../../store/editor'
+import { usePreferencesStore } from '../../store/preferences'
+import type { RenderedEditor } from './renderedEditor'
+
+/** Exports the document as it is at the moment of the request. The engine only lends its options. */
+export function handleExports({ engine }: RenderedEditor): () => void {
+  return subscribe('export', (options) => {
+    const document = useEditorStore().takeDocumentForExport()
+    if (!document) return
+    const job = {
+      options,
+      document,
+      engine: { options: { ...engine.options } },
+      dir: usePreferencesStore().textDirection,
+    }
+    import('../../services/export/handleExport')
+      .then(({ handleExport }) => handleExport(job))
+      .catch(log.error)
+  })
+}

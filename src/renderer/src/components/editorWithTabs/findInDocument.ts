@@ -1,0 +1,61 @@
+import { CLASS_NAMES, type Kivo } from 'kivo'
+import { subscribe } from '../../bus'
+import { useEditorStore } from '../../store/editor'
+import { together } from '../../util'
+import { holdPlace, TYPEWRITER_LINE } from '../../util/caret'
+import { animatedScrollTo } from '../../util/scroll'
+import type { RenderedEditor } from './renderedEditor'
+
+type Search = ReturnType<Kivo['search']>
+
+/** A match is in plain view so many pixels from the edges of the view, and below the find bar. */
+const EDGE = 20
+const BELOW_BAR = 16
+
+const findBar = () => document.querySelector('.search-bar:not(.pk-editor *)')
+
+/** Does what the find bar asks for, and keeps the tab's count of the matches up to date. */
+export function findInDocument(editor: RenderedEditor): () => void {
+  const { engine, container } = editor
+  const store = useEditorStore()
+
+  const report = ({ index, matches, value, isCutShort }: Search) =>
+    store.SEARCH({ index, count: matches.length, value, isCutShort })
+  const show = (search: Search | undefined) => {
+    if (!search) return
+    report(search)
+    scrollToMatch(container)
+  }
+
+  return together([
+    engine.on('search-refreshed', (search) => editor.isHidden || report(search)),
+    editor.command('searchValue', ({ value, opt }) =>
+      (opt.selectHighlight ? show : report)(engine.search(value, opt)),
+    ),
+    editor.command('replaceValue', ({ value, opt }) =>
+      show(engine.replace(value, { ...opt, fromSelection: true })),
+    ),
+    editor.command('find-action', (direction) => show(engine.find(direction))),
+    editor.command('search-focus-editor', () => editor.focus()),
+    editor.command('search-visibility', (isVisible) => {
+      const hadFocus = findBar()?.contains(document.activeElement)
+      engine.setSearchVisible(isVisible)
+      if (!isVisible && hadFocus) editor.focus()
+    }),
+    subscribe('source-takeover', () => engine.setSearchVisible(false)),
+  ])
+}
+
+/** A match that is in plain view does not move it. */
+function scrollToMatch(container: HTMLElement): void {
+  const match = () => container.querySelector(`.${CLASS_NAMES.PK_HIGHLIGHT}`)?.getBoundingClientRect()
+  const found = match()
+  if (!found) return
+  animatedScrollTo(container, container.scrollTop, 0)
+  const view = container.getBoundingClientRect()
+  const top = Math.max(view.top + EDGE, (findBar()?.getBoundingClientRect().bottom ?? 0) + BELOW_BAR)
+  const bottom = view.bottom - EDGE
+  const isInView = found.top >= top && found.bottom <= bottom
+  const line = isInView ? found.top : Math.min(TYPEWRITER_LINE, (top + bottom) / 2)
+  void holdPlace(container, line, () => match()?.top ?? null)
+}

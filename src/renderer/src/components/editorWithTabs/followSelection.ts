@@ -1,0 +1,100 @@
+import { CLASS_NAMES, headingElement, type SelectionChange, type TocItem } from 'kivo'
+import { watch } from 'vue'
+import { subscribe } from '../../bus'
+import { useEditorStore } from '../../store/editor'
+import { together } from '../../util'
+import { caretTop } from '../../util/caret'
+import { findActiveHeadingSlug, SCROLL_PROBE } from '../../util/findActiveHeading'
+import type { RenderedEditor } from './renderedEditor'
+
+/** In pixels: the caret of a heading with a tight line begins above the heading. */
+const INTO_CARET = 8
+
+/** Tells the menus and the statistics what is selected. While the source is shown, nothing can be formatted. */
+export function reportSelection(editor: RenderedEditor): () => void {
+  const { engine } = editor
+  const store = useEditorStore()
+  // A reader selects what is seen, without the marks of the syntax.
+  const selectedText = () => (engine.isReadOnly ? String(getSelection()) : engine.getSelectedText())
+
+  const report = ({ selection }: Pick<SelectionChange, 'selection'>) => {
+    if (editor.isHidden) return
+    const isEmpty = selection?.kind === 'text' ? selection.context.isCollapsed : selection?.kind !== 'table'
+    if (!engine.isReadOnly) store.SET_SELECTION_WORD_COUNT(isEmpty ? null : selectedText)
+    store.SELECTION_CHANGE(selection, engine.editor.shownState[0]?.name === 'frontmatter')
+    store.SELECTION_FORMATS(selection?.kind === 'text' ? selection.context.formats : [])
+  }
+  const countForReader = () => {
+    const { anchorNode = null, isCollapsed } = (engine.isReadOnly && getSelection()) || {}
+    if (engine.domNode.contains(anchorNode)) store.SET_SELECTION_WORD_COUNT(isCollapsed ? null : selectedText)
+  }
+  const enableMenus = () => {
+    store.SET_FORMAT_MENUS_ENABLED(true)
+    report({ selection: engine.getSelection() })
+  }
+
+  document.addEventListener('selectionchange', countForReader)
+  enableMenus()
+  return together([
+    engine.on('selection-change', report),
+    subscribe('source-takeover', () => store.SET_FORMAT_MENUS_ENABLED(false)),
+    subscribe('file-changed', ({ reason }) => reason && enableMenus()),
+    watch(
+      () => store.currentFile?.id,
+      () => editor.isHidden || store.SET_SELECTION_WORD_COUNT(null),
+      { flush: 'sync' },
+    ),
+    () => {
+      document.removeEventListener('selectionchange', countForReader)
+      store.SET_SELECTION_WORD_COUNT(null)
+    },
+  ])
+}
+
+/** The outline marks the heading above the caret, or above the top of the view when that moved last. */
+export function followActiveHeading(editor: RenderedEditor): () => void {
+  const { engine, container } = editor
+  const store = useEditorStore()
+  const atTop = () => container.getBoundingClientRect().top + SCROLL_PROBE
+  const atCaret = () => {
+    // While the find bar has the focus, the page has no caret in the document.
+    const top = caretTop(container) ?? engine.editor.selection.focusBlock?.domNode.getBoundingClientRect().top
+    return top === undefined ? null : top + INTO_CARET
+  }
+  let lineOf: () => number | null = atTop
+  let frame = 0
+
+  /** Once for all that happens before the next picture: the places cost a layout. */
+  const update = (source = lineOf) => {
+    lineOf = source
+    if (editor.isHidden || store.listToc.length === 0) return
+    frame ||= requestAnimationFrame(() => {
+      frame = 0
+      const line = editor.isHidden ? null : lineOf()
+      if (line === null) return
+      store.SET_ACTIVE_HEADING(findActiveHeadingSlug(store.listToc, (item) => topOf(item, line), line))
+    })
+  }
+  const scrolled = () => update(atTop)
+
+  container.addEventListener('scroll', scrolled, { passive: true })
+  return together([
+    engine.on('selection-change', () => engine.isReadOnly || update(atCaret)),
+    watch(
+      () => store.listToc,
+      () => update(),
+    ),
+    () => {
+      container.removeEventListener('scroll', scrolled)
+      cancelAnimationFrame(frame)
+    },
+  ])
+}
+
+/** Measuring a heading would have the browser lay out its group: away from the line, the place of the group will do. */
+function topOf(item: TocItem, line: number): number | null {
+  const heading = headingElement(item)
+  const group = heading?.parentElement?.getBoundingClientRect()
+  if (!heading || !group || heading.classList.contains(CLASS_NAMES.PK_FOLDED_CONTENT)) return null
+  return line < group.top || line > group.bottom ? group.top : heading.getBoundingClientRect().top
+}

@@ -1,0 +1,62 @@
+import type { KivoOptions } from 'kivo'
+import { watch } from 'vue'
+import { emitter, subscribe } from '../../bus'
+import { imageAction, notifyImageFailure, reportedImageAction } from '../../services/imageActions'
+import { beforeImageDrop } from '../../services/imageDrop'
+import { useEditorStore } from '../../store/editor'
+import { isMac, together } from '../../util'
+import type { RenderedEditor } from './renderedEditor'
+
+const loadClipboard = () => import('../../util/clipboard')
+
+/** How the engine has images stored and copied. */
+export const imageOptions: Partial<KivoOptions> = {
+  imageAction,
+  beforeImageDrop,
+  async clipboardImageAction(source) {
+    const { clipboardImagePath } = await loadClipboard()
+    return reportedImageAction({ src: clipboardImagePath(source) })
+  },
+  async clipboardWriteImage(image) {
+    const { copyImageToClipboard, readImagePng } = await loadClipboard()
+    return copyImageToClipboard(() => readImagePng(image.src), image)
+  },
+}
+
+export function receiveImages(editor: RenderedEditor): () => void {
+  const { engine } = editor
+  return together([
+    engine.on('image-drop-error', notifyImageFailure),
+    editor.command('screenshot-captured', (file) => {
+      if (file) void engine.pasteImage(file)
+    }),
+  ])
+}
+
+/** Opens images and diagrams in the viewer, and closes it when their document leaves the view. */
+export function viewMedia({ engine }: RenderedEditor): () => void {
+  const store = useEditorStore()
+  const showImage = (url: string) => emitter.emit('show-media', { kind: 'image', url })
+  let mayBeOpen = false
+  const close = () => {
+    if (mayBeOpen) emitter.emit('show-media', null)
+  }
+
+  return together([
+    engine.on('preview-image', ({ data }) => showImage(data)),
+    engine.on('format-click', (click) => {
+      if (click.formatType === 'image' && (isMac ? click.event.metaKey : click.event.ctrlKey))
+        showImage(click.data)
+    }),
+    engine.on('preview-diagram', ({ label, ...diagram }) => {
+      const { mermaidTheme, vegaTheme, plantumlServer, sequenceTheme } = engine.options
+      const source = { ...diagram, mermaidTheme, vegaTheme, plantumlServer, sequenceTheme }
+      emitter.emit('show-media', { kind: 'diagram', source, label: label ?? '' })
+    }),
+    subscribe('show-media', (media) => {
+      mayBeOpen = media !== null
+    }),
+    watch([() => store.currentFile, () => store.isSourceMode], close),
+    close,
+  ])
+}

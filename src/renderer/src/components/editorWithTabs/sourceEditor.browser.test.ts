@@ -1,0 +1,155 @@
+import { afterEach, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { nextTick } from 'vue'
+import { emitter } from '../../bus'
+import { prepareReading } from '../../services/documentMode'
+import { main } from '../../testing/fakeMain'
+import { type EditorArea, mountEditorArea } from './testing/editorArea'
+
+/** The engine would write none of this in the same way. */
+const OWN_WAY = '*   one\n*   two\n\n\n\na|b\n-|-\nlone\rreturn  \t\n\n\nend'
+const END = '{Control>}{End}{/Control}'
+
+let area: EditorArea
+afterEach(() => area.unmount())
+
+const rendered = () => document.querySelector('.editor-component')?.textContent
+const type = userEvent.keyboard
+
+async function inSource(...given: Parameters<typeof mountEditorArea>): Promise<void> {
+  area = await mountEditorArea(...given)
+  await area.toggleSource()
+}
+
+function reload(markdown: string): void {
+  Object.assign(area.store.currentFile ?? {}, { markdown, isSaved: true, kivoIndexCursor: null })
+  emitter.emit('file-changed', { id: area.store.currentFile?.id, markdown, isReload: true })
+}
+
+test('entering, moving and leaving change no byte, and the caret goes along', async () => {
+  area = await mountEditorArea(OWN_WAY)
+  await type(`${END}{ArrowLeft}`)
+  await area.toggleSource()
+  await type('{ArrowLeft}')
+  await area.toggleSource()
+  expect([area.text(), area.store.currentFile?.isSaved]).toEqual([OWN_WAY, true])
+  await area.toggleSource()
+  await type('X')
+  expect(area.store.currentFile).toMatchObject({ markdown: OWN_WAY, isSaved: false })
+  expect(area.text()).toBe(OWN_WAY.replace('end', 'eXnd'))
+})
+
+test('what was typed in the source is one step to undo, back to the very text and selection', async () => {
+  area = await mountEditorArea(OWN_WAY)
+  await type(END)
+  await area.toggleSource()
+  await type('{Enter}{Enter}{Enter}more')
+  await area.toggleSource()
+  expect(area.text()).toBe(`${OWN_WAY}\n\n\nmore`)
+  expect(rendered()).toContain('more')
+  emitter.emit('undo')
+  expect(area.text()).toBe(OWN_WAY)
+  emitter.emit('redo')
+  expect(area.text()).toBe(`${OWN_WAY}\n\n\nmore`)
+  emitter.emit('undo')
+  await type('!')
+  expect(area.text()).toContain('end!')
+})
+
+test('the hidden engine reports nothing, takes no command and leaves the focus alone', async () => {
+  await inSource('text[^1]\n\n[^1]: note\n')
+  await type('a')
+  area.preferences.footnote = !area.preferences.footnote
+  await nextTick()
+  emitter.emit('format', 'strong')
+  emitter.emit('duplicate')
+  emitter.emit('insertParagraph', 'after')
+  emitter.emit('editor-focus')
+  await type('b')
+  expect(area.text()).toBe('abtext[^1]\n\n[^1]: note\n')
+  expect(main.sent.findLast(([name]) => name === 'lv::set-editor-format-menus-enabled')?.[2]).toBe(false)
+  await area.toggleSource()
+  expect(area.text()).toBe('abtext[^1]\n\n[^1]: note\n')
+})
+
+test('each tab keeps its text, caret and history, in both views', async () => {
+  await inSource('first\n', { trimTrailingNewline: 1 })
+  await type(`${END}{Enter}A`)
+  await type('{Enter}{Enter}')
+  await area.open('b', 'second\n')
+  await type('B')
+  await area.show('a')
+  await type('C')
+  expect(area.text()).toBe('first\n\nA\n\nC\n')
+  await area.show('b')
+  emitter.emit('undo')
+  expect(area.text()).toBe('second\n')
+  emitter.emit('redo')
+  await area.toggleSource()
+  await type('D')
+  expect(area.text()).toBe('BDsecond\n')
+  await area.show('a')
+  expect(area.text()).toBe('first\n\nA\n\nC\n')
+  emitter.emit('undo')
+  expect(area.text()).toBe('first\n')
+  // The history of the source belongs to a text that is gone.
+  await area.toggleSource()
+  emitter.emit('undo')
+  expect(area.text()).toBe('first\n')
+})
+
+test('a tab keeps its place in the view, however fast tabs and texts change', async () => {
+  const long = Array.from(
+    { length: 2000 },
+    (_, line) => `${'word '.repeat(line % 50)}\n\nline ${line}\n`,
+  ).join('')
+  await inSource(long)
+  await type(END)
+  await area.open('b', 'other\n')
+  for (const id of ['a', 'b', 'a']) await area.show(id)
+  reload(`new ${long}`)
+  await expect.element(page.getByText('line 1999'), { timeout: 10_000 }).toBeInViewport()
+})
+
+test('a text from disk takes the place of what was typed, and can be undone', async () => {
+  await inSource('one\ntwo\n')
+  await type('{ArrowDown}x')
+  reload('zero\none\ntwo\n')
+  expect([area.text(), area.store.currentFile?.isSaved]).toEqual(['zero\none\ntwo\n', true])
+  emitter.emit('undo')
+  expect(area.text()).toBe('one\nxtwo\n')
+  reload('other\n')
+  await area.toggleSource()
+  expect([area.text(), rendered(), area.store.currentFile?.isSaved]).toEqual(['other\n', 'other', true])
+})
+
+test('reading mode gets the last key, and no later one is shown and then lost', async () => {
+  await inSource('text\n')
+  await type('a')
+  const tab = area.store.currentFile ?? expect.unreachable()
+  tab.modeChanging = true
+  await prepareReading()
+  await type('b')
+  expect(document.querySelector('.cm-content')?.textContent).toBe('atext')
+  Object.assign(tab, { readOnly: true, modeChanging: false })
+  await nextTick()
+  expect([area.text(), rendered()]).toEqual(['atext\n', 'atext'])
+  await area.open('b', 'other\n')
+  await type('c')
+  await area.show('a')
+  expect([rendered(), area.store.findTab('b')?.markdown]).toEqual(['atext', 'cother\n'])
+})
+
+test('the outline and the count of the selection follow the source', async () => {
+  await inSource('---\ntitle: x\n---\n\n# One\n\n# Two words\n')
+  const { store } = area
+  const active = () => store.listToc.find(({ slug }) => slug === store.activeHeadingSlug)?.content
+  await type(`${END}# Three`)
+  await expect.poll(active, { timeout: 5000 }).toBe('Three')
+  emitter.emit('scroll-to-header', store.listToc[1]?.slug ?? '')
+  expect(active()).toBe('Two words')
+  await type('{Shift>}{End}{/Shift}')
+  await expect.poll(() => store.selectionWordCount?.character).toBe(9)
+  await type('{ArrowLeft}')
+  await expect.poll(() => store.selectionWordCount).toBe(null)
+})

@@ -1,0 +1,318 @@
+import { isolateHistory, redo, selectAll, undo } from '@codemirror/commands'
+import { EditorSelection, type EditorState, type Transaction } from '@codemirror/state'
+import { EditorView } from '@codemirror/view'
+import type { TocItem } from 'kivo'
+import { watch } from 'vue'
+import type { SourceSelection } from '#common/applicationState/records'
+import { emitter, type FileChange, subscribe } from '../../bus'
+import {
+  changeSettings,
+  createSourceState,
+  offsetOf,
+  positionAt,
+  type SourceSettings,
+  withLineFeeds,
+} from '../../codeMirror'
+import { t } from '../../i18n'
+import { log } from '../../log'
+import { captureSourceHistory, registerSourceView, restoreSourceHistory } from '../../services/documentMode'
+import { documentViewChanged, registerSourceViewState } from '../../services/documentViewState'
+import { focusedTextField } from '../../services/textFields'
+import { type IFileState, useEditorStore } from '../../store/editor'
+import { usePreferencesStore } from '../../store/preferences'
+import { together } from '../../util'
+import { TYPEWRITER_LINE, WRONG_GUESS } from '../../util/caret'
+import { changedPart } from '../../util/changedPart'
+import { isSameSelection } from '../../util/cursor'
+import { SCROLL_PROBE } from '../../util/findActiveHeading'
+import { animatedScrollTo } from '../../util/scroll'
+import { drawnOptions } from './engineOptions'
+import { decodedAnchor } from './followLinks'
+import { SourceOutline } from './sourceOutline'
+
+/** Where a heading that is jumped to comes to stand below the upper edge of the view, in pixels. */
+const HEADING_PLACE = 50
+/** In milliseconds. */
+const JUMP = 300
+
+/**
+ * The source view: the current document as plain text. It takes the document from the rendered view when it begins, and
+ * hands it back when it ends.
+ *
+ * As there, a key press tells the store only that there was a change, and the text follows on "flush-active-editor".
+ */
+export class SourceEditor {
+  readonly view: EditorView
+  readonly #store = useEditorStore()
+  readonly #preferences = usePreferencesStore()
+  readonly #outline = new SourceOutline(() => this.#markdown())
+  readonly #stop: () => void
+  #tab: IFileState
+  /** The text in one piece; null after an edit, until somebody asks for it. */
+  #text: string | null = null
+  /** The text has changed since the store got it. */
+  #hasNews = false
+  /** A caret that nobody has moved here says nothing to the rendered view. */
+  #isMoved = false
+
+  constructor(parent: HTMLElement, tab: IFileState) {
+    const focused = document.activeElement
+    const takesFocus = focused === document.body || parent.parentElement?.contains(focused)
+    emitter.emit('source-takeover')
+    this.#tab = tab
+    const { state, scroll } = this.#open(tab)
+    this.view = new EditorView({
+      parent,
+      state,
+      scrollTo: scroll,
+      dispatchTransactions: (transactions) => this.#apply(transactions),
+    })
+    this.view.scrollDOM.addEventListener('scroll', () => this.#scrolled(), { passive: true })
+    this.#stop = together([...this.#listen(), this.#registerView()])
+    registerSourceView(() => this.flush())
+    if (takesFocus) this.view.focus()
+    this.#opened()
+  }
+
+  destroy(): void {
+    this.#leave()
+    this.#stop()
+    this.#outline.stop()
+    registerSourceView(null)
+    this.#store.SET_SELECTION_WORD_COUNT(null)
+    this.view.destroy()
+    const { id, markdown, kivoIndexCursor } = this.#tab
+    emitter.emit('file-changed', { reason: 'source-handoff', id, markdown, kivoIndexCursor })
+  }
+
+  /** Gives the store the text as it is now. */
+  flush(): void {
+    if (!this.#hasNews) return
+    this.#hasNews = false
+    this.#store.LISTEN_FOR_CONTENT_CHANGE({ id: this.#tab.id, markdown: this.#markdown() })
+  }
+
+  #listen(): (() => void)[] {
+    const { view } = this
+    return [
+      subscribe('flush-active-editor', () => this.flush()),
+      subscribe('file-changed', (change) => this.#follow(change)),
+      subscribe('undo', () => undo(view)),
+      subscribe('redo', () => redo(view)),
+      subscribe('selectAll', () => (view.hasFocus ? selectAll(view) : focusedTextField()?.select())),
+      subscribe('pasteAsPlainText', () => this.#paste().catch(log.error)),
+      subscribe('editor-focus', () => view.focus()),
+      subscribe('editor-blur', () => view.contentDOM.blur()),
+      subscribe('scroll-to-header', (wanted) => this.#jump(({ slug }) => slug === wanted)),
+      subscribe('scroll-to-anchor', (anchor) =>
+        this.#jump((item) => item.githubSlug === decodedAnchor(anchor)),
+      ),
+      watch(
+        () => this.#settings(),
+        (settings) => view.dispatch({ effects: changeSettings(view.state, settings) }),
+      ),
+      watch(
+        () => drawnOptions(this.#preferences),
+        () => this.#outline.read(),
+      ),
+    ]
+  }
+
+  #registerView(): () => void {
+    const { view } = this
+    return registerSourceViewState({
+      documentId: () => this.#tab.id,
+      markdown: () => (this.#hasNews ? null : this.#markdown()),
+      getSelection: () => selectionOf(view.state),
+      setSelection: (selection) => view.dispatch({ selection: rangeOf(view.state, selection) }),
+      getScrollTop: () => measured(view).scrollDOM.scrollTop,
+      setScrollTop: (top) => this.#scrollTo(top),
+    })
+  }
+
+  #settings(): SourceSettings {
+    const { texMathDollars, texMathGfm, texMathSingleBackslash, texMathDoubleBackslash } = this.#preferences
+    const { sourceCodeLineNumbers, textDirection } = this.#preferences
+    const math = { texMathDollars, texMathGfm, texMathSingleBackslash, texMathDoubleBackslash }
+    return { ...math, sourceCodeLineNumbers, textDirection, label: t('menu.view.sourceCodeMode') }
+  }
+
+  #markdown(): string {
+    this.#text ??= this.view.state.doc.toString()
+    return this.#text
+  }
+
+  #apply(transactions: readonly Transaction[]): void {
+    const edits = transactions.filter(({ docChanged }) => docChanged)
+    // On its way into reading mode a tab has taken its last text.
+    if (edits.length > 0 && (this.#tab.readOnly || this.#tab.modeChanging)) return
+    this.view.update(transactions)
+    if (edits.length > 0) {
+      this.#text = null
+      this.#hasNews = true
+      this.#store.MARK_EDITED(this.#tab.id)
+      for (const { changes } of edits) this.#outline.edited(changes.desc)
+    }
+    if (edits.length === 0 && !transactions.some(({ selection }) => selection)) return
+    this.#isMoved = true
+    this.#moved()
+  }
+
+  #moved(): void {
+    const { state } = this.view
+    const { empty, from, to, head } = state.selection.main
+    this.#store.SET_SELECTION_WORD_COUNT(empty ? null : () => state.sliceDoc(from, to))
+    this.#tab.searchMatches.selectedText =
+      !empty && state.doc.lineAt(from).to >= to ? state.sliceDoc(from, to) : ''
+    this.#outline.moveTo(head)
+    documentViewChanged()
+  }
+
+  #scrolled(): void {
+    const { view } = this
+    const probe = view.scrollDOM.scrollTop - view.documentPadding.top + SCROLL_PROBE
+    this.#outline.moveTo(view.lineBlockAtHeight(probe).from)
+    documentViewChanged()
+  }
+
+  #follow({ id, markdown, kivoIndexCursor, isReload }: FileChange): void {
+    const tab = this.#store.findTab(id ?? this.#tab.id)
+    if (!tab) return
+    if (markdown !== undefined && tab.id !== this.#tab.id) this.#switchTo(tab)
+    else if (markdown !== undefined && isReload) this.#reload(markdown)
+    else if (kivoIndexCursor) {
+      const selection = rangeOf(this.view.state, kivoIndexCursor)
+      this.view.dispatch({ selection, effects: EditorView.scrollIntoView(selection.head, { y: 'center' }) })
+      finishScrolling(this.view)
+      this.view.focus()
+    }
+  }
+
+  #switchTo(tab: IFileState): void {
+    this.#leave()
+    this.#tab = tab
+    const { state, scroll } = this.#open(tab)
+    animatedScrollTo(this.view.scrollDOM, 0, 0)
+    this.view.setState(state)
+    measured(this.view).dispatch({ effects: scroll })
+    if (document.activeElement === document.body) this.view.focus()
+    this.#store.UPDATE_TOC([])
+    this.#opened()
+  }
+
+  /** The tab as it was left here, if its text is still the same. A caret that was set elsewhere since is shown. */
+  #open({ id, markdown, kivoIndexCursor: cursor }: IFileState) {
+    const left = restoreSourceHistory(id, markdown)
+    const settings = this.#settings()
+    let state = left?.state.update({ effects: changeSettings(left.state, settings) }).state
+    this.#text = state ? null : markdown
+    state ??= createSourceState(markdown, settings)
+    if (left && (!cursor || isSameSelection(cursor, selectionOf(state))))
+      return { state, scroll: left.scroll }
+    if (cursor) state = state.update({ selection: rangeOf(state, cursor) }).state
+    const yMargin = Math.min(TYPEWRITER_LINE, innerHeight / 2)
+    return { state, scroll: EditorView.scrollIntoView(state.selection.main.head, { y: 'start', yMargin }) }
+  }
+
+  #opened(): void {
+    finishScrolling(this.view)
+    this.#isMoved = false
+    this.#outline.reset()
+    this.#moved()
+  }
+
+  #leave(): void {
+    this.flush()
+    const { state } = this.view
+    const { id, markdown: canonicalMarkdown } = this.#tab
+    if (this.#isMoved) this.#tab.kivoIndexCursor = selectionOf(state)
+    if (this.#store.findTab(id))
+      captureSourceHistory(id, { state, scroll: measured(this.view).scrollSnapshot(), canonicalMarkdown })
+  }
+
+  /** The file's new text, as a step that can be undone. The caret and the view stay with their text, or else their line. */
+  #reload(markdown: string): void {
+    const view = measured(this.view)
+    const { from, to, text: insert } = changedPart(this.#markdown(), markdown)
+    const changes = view.state.changes({ from, to, insert })
+    const after = changes.apply(view.state.doc)
+    const moved = (offset: number) =>
+      offset > from && offset < to
+        ? offsetOf(after, positionAt(view.state.doc, offset))
+        : changes.mapPos(offset)
+    const { anchor, head } = view.state.selection.main
+    const scrolled = view.scrollDOM.scrollTop - view.documentPadding.top
+    const first = view.lineBlockAtHeight(scrolled)
+    view.update([
+      view.state.update({
+        changes,
+        selection: EditorSelection.range(moved(anchor), moved(head)),
+        effects: EditorView.scrollIntoView(moved(first.from), { y: 'start', yMargin: first.top - scrolled }),
+        annotations: isolateHistory.of('full'),
+      }),
+    ])
+    this.#text = markdown
+    this.#hasNews = false
+    this.#isMoved = true
+    finishScrolling(view)
+    this.#outline.edited(changes.desc)
+    this.#moved()
+  }
+
+  /** The heights of lines that were never shown are guesses: a caret that is just out of the view was in it. */
+  #scrollTo(top: number): void {
+    const { view } = this
+    const { clientHeight } = view.scrollDOM
+    const scrolled = top - view.documentPadding.top
+    const caret = view.lineBlockAt(view.state.selection.main.head)
+    const place = caret.top - scrolled
+    const slack = WRONG_GUESS * top
+    const isNear = place >= -slack && place <= clientHeight + slack
+    const line = isNear ? caret : view.lineBlockAtHeight(scrolled)
+    const isOut = isNear && (place < 0 || place > clientHeight - view.defaultLineHeight)
+    const yMargin = isOut ? clientHeight / 2 : line.top - scrolled
+    view.dispatch({ effects: EditorView.scrollIntoView(line.from, { y: 'start', yMargin }) })
+    finishScrolling(view)
+  }
+
+  #jump(isMeant: (item: TocItem) => boolean): void {
+    const { view } = this
+    const offset = this.#outline.find(isMeant)
+    if (offset === null) return
+    const { from } = view.state.doc.lineAt(offset)
+    view.dispatch({ selection: { anchor: from } })
+    const { state } = view
+    const top = view.lineBlockAt(from).top + view.documentPadding.top - HEADING_PLACE
+    animatedScrollTo(view.scrollDOM, top, JUMP, () => {
+      // Only now are the lines around it measured.
+      if (view.state.doc === state.doc)
+        view.dispatch({ effects: EditorView.scrollIntoView(from, { y: 'start', yMargin: HEADING_PLACE }) })
+    })
+  }
+
+  async #paste(): Promise<void> {
+    const { view } = this
+    const tab = this.#tab
+    const text = view.hasFocus ? await desktopBridge.clipboard.readText() : ''
+    if (text && tab === this.#tab && view.dom.isConnected)
+      view.dispatch(view.state.replaceSelection(withLineFeeds(text)), { scrollIntoView: true })
+  }
+}
+
+/** CodeMirror scrolls with the next frame. Asking it about the layout makes it do so now. */
+function measured(view: EditorView): EditorView {
+  view.lineBlockAtHeight(0)
+  return view
+}
+
+/** In a long text CodeMirror's first round of measuring may stop short of a far place; a second one gets there. */
+function finishScrolling(view: EditorView): void {
+  measured(view).requestMeasure()
+}
+
+function selectionOf({ doc, selection: { main } }: EditorState): SourceSelection {
+  return { anchor: positionAt(doc, main.anchor), focus: positionAt(doc, main.head) }
+}
+
+const rangeOf = ({ doc }: EditorState, { anchor, focus }: SourceSelection) =>
+  EditorSelection.range(offsetOf(doc, anchor), offsetOf(doc, focus))

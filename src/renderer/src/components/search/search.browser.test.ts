@@ -1,0 +1,92 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { nextTick } from 'vue'
+import { emitter } from '../../bus'
+import { type EditorArea, mountEditorArea } from '../editorWithTabs/testing/editorArea'
+
+let area: EditorArea
+beforeEach(async () => {
+  area = await mountEditorArea('a.b apple\n\napple pie, apple\n')
+})
+afterEach(() => area.unmount())
+
+const type = userEvent.keyboard
+const part = (selector: string) => document.querySelector<HTMLInputElement>(`.search-bar ${selector}`)
+const counts = (text: string) => expect.poll(() => part('.search-result')?.textContent?.trim()).toBe(text)
+
+async function ask(event: 'find' | 'replace' | 'findNext'): Promise<void> {
+  emitter.emit(event)
+  await nextTick()
+  await nextTick()
+}
+
+test('goes round the matches, and Escape leaves the caret on the last one', async () => {
+  await ask('find')
+  await type('apple')
+  await counts('1 / 3')
+  for (const [keys, count] of [
+    ['{Enter}', '2 / 3'],
+    ['{Enter}{Enter}', '1 / 3'],
+    ['{Shift>}{Enter}{/Shift}', '3 / 3'],
+  ] as const) {
+    await type(keys)
+    await counts(count)
+  }
+  await type('{Escape}pear')
+  expect(part('input')).toBe(null)
+  expect(area.text()).toBe('a.b apple\n\napple pie, pear\n')
+  await ask('findNext')
+  await counts('1 / 2')
+})
+
+test('replaces one and all, and keeps the focus', async () => {
+  await ask('replace')
+  await type('apple{Tab}fig{Enter}')
+  expect(area.text()).toBe('a.b fig\n\napple pie, apple\n')
+  await type('s{Control>}{Alt>}{Enter}{/Alt}{/Control}')
+  expect(area.text()).toBe('a.b fig\n\nfigs pie, figs\n')
+  await counts('0 / 0')
+  expect(part('[aria-label="Replace All"]')?.disabled).toBe(true)
+})
+
+test('a selection becomes the query, and a pattern that cannot work says so', async () => {
+  await ask('find')
+  part('.is-regex')?.click()
+  await type('{Escape}{Shift>}{ArrowRight>3/}{/Shift}')
+  await ask('replace')
+  expect(part('input')?.value).toBe('a\\.b')
+  await counts('1 / 1')
+  for (const [pattern, message] of [
+    ['[[', 'Invalid regular expression "["'],
+    ['x*', 'Regular expression matches empty string "x*"'],
+  ]) {
+    await ask('find')
+    await type(`${pattern}{Tab}{Enter}`)
+    expect(part('.error-msg')?.textContent).toBe(message)
+  }
+  expect(area.store.currentFile?.isSaved).toBe(true)
+})
+
+test('another tab is searched only while the bar is shown', async () => {
+  await ask('find')
+  await type('apple')
+  await counts('1 / 3')
+  await area.open('b', 'apple\n')
+  await counts('1 / 1')
+  await type('{Escape}')
+  await area.open('c', 'apple apple\n')
+  await nextTick()
+  expect(area.store.currentFile?.searchMatches.count).toBe(0)
+  await ask('findNext')
+  await counts('1 / 2')
+})
+
+test('a search that was cut short says so, and replaces nothing at once', { timeout: 60_000 }, async () => {
+  const markdown = `ab\n\n${`${'a'.repeat(21)}\n\n`.repeat(400)}ab\n`
+  await area.open('slow', markdown)
+  await ask('replace')
+  part('.is-regex')?.click()
+  await type('(a+)+b{Tab}{Control>}{Alt>}{Enter}{/Alt}{/Control}')
+  expect(part('.cut-short')).not.toBe(null)
+  expect(area.text()).toBe(markdown)
+})

@@ -1,0 +1,19 @@
+/** What a key does to the selected file or folder. */
+export function commandOfKey(
+  { key, metaKey }: Pick<KeyboardEvent, 'key' | 'metaKey'>,
+  isMac: boolean,
+): 'rename' | 'trash' | null {
+  if (key === 'F2' || key === 'Enter') return 'rename'
+  return key === 'Delete' || (isMac && metaKey && key === 'Backspace') ? 'trash' : null
+}
+
+/** How much of a file's name is selected for renaming: all but its extension. */
+export function renameSelectionEnd(name: string): number {
+  const dot = name.lastIndexOf('.')
+  return dot > 0 && dot < name.length - 1 ? dot : name.length
+}
+
+/** The key belongs to an input method. Some say so only by the key code. */
+export function isComposing(event: KeyboardEvent): boolean {
+  return event.isComposing || event.keyCode === 229
+}

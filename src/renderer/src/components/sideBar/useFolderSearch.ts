@@ -1,0 +1,96 @@
+import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import type { FileMatches } from '#common/filesystem/search'
+import { throttle } from '#common/pacing'
+import { t } from '../../i18n'
+import { log } from '../../log'
+import { RipgrepDirectorySearcher, type RunningSearch } from '../../node/ripgrepSearcher'
+import { usePreferencesStore } from '../../store/preferences'
+import { useProjectStore } from '../../store/project'
+import { errorMessage } from '../../util'
+
+const MOST_FILES = 100
+const CANCEL_OFFER_MS = 500
+/** The first file shows at once, the others in batches. */
+const SHOW_INTERVAL_MS = 60
+
+/** Finds the query in the Markdown files of the ready roots. Only the newest run changes anything. */
+export function useFolderSearch() {
+  const preferences = usePreferencesStore()
+  const project = useProjectStore()
+  const query = ref('')
+  const toggles = reactive({ isCaseSensitive: false, isWholeWord: false, isRegexp: false })
+  const results = shallowRef<readonly FileMatches[]>([])
+  const state = ref<'idle' | 'running' | 'slow' | 'ended'>('idle')
+  const errorText = ref('')
+  let running: RunningSearch | null = null
+  let slowTimer: ReturnType<typeof setTimeout> | undefined
+
+  const options = computed(() => ({
+    ...toggles,
+    exclusions: preferences.searchExclusions,
+    maxFileSize: preferences.searchMaxFileSize || undefined,
+    includeHidden: preferences.searchIncludeHidden,
+    noIgnore: preferences.searchNoIgnore,
+    followSymlinks: preferences.searchFollowSymlinks,
+    inclusions: fileUtils.MARKDOWN_INCLUSIONS,
+  }))
+
+  const show = throttle((found: readonly FileMatches[]) => {
+    results.value = [...found]
+  }, SHOW_INTERVAL_MS)
+
+  function abandon(): void {
+    running?.cancel()
+    running = null
+    show.cancel()
+    clearTimeout(slowTimer)
+  }
+
+  async function run(): Promise<void> {
+    abandon()
+    results.value = []
+    errorText.value = ''
+    const directories = project.availableRoots.map(({ pathname }) => pathname)
+    state.value = query.value && directories.length > 0 ? 'running' : 'idle'
+    if (state.value === 'idle') return
+    slowTimer = setTimeout(() => {
+      state.value = 'slow'
+    }, CANCEL_OFFER_MS)
+
+    const found: FileMatches[] = []
+    let isLimited = false
+    const search: RunningSearch = RipgrepDirectorySearcher.search(directories, query.value, {
+      ...options.value,
+      didMatch(file) {
+        if (running !== search || isLimited) return
+        if (found.some(({ filePath }) => fileUtils.isSamePathSync(filePath, file.filePath))) return
+        found.push(file)
+        show(found)
+      },
+      didSearchPaths(count) {
+        if (running !== search || count <= MOST_FILES) return
+        isLimited = true
+        errorText.value = t('search.searchLimited', { count: MOST_FILES })
+        search.cancel()
+      },
+    })
+    running = search
+    try {
+      await search
+    } catch (error) {
+      if (running !== search) return
+      log.error('Error while searching in directory:', error)
+      errorText.value = found.length > 0 ? t('sideBar.search.partialSearch') : errorMessage(error)
+    }
+    if (running !== search) return
+    running = null
+    clearTimeout(slowTimer)
+    show.flush()
+    state.value = 'ended'
+  }
+
+  watch(() => JSON.stringify([options.value, project.roots.map(({ key, status }) => [key, status])]), run)
+  onScopeDispose(abandon)
+
+  return { query, toggles, results, state, errorText, run, cancel: () => running?.cancel() }
+}

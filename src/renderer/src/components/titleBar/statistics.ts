@@ -1,0 +1,148 @@
+import { wordCount } from 'kivo'
+import { onWatcherCleanup, shallowRef, watch } from 'vue'
+import { type IFileState, useEditorStore } from '../../store/editor'
+import { type Pieces, piecesOf } from '../../util/textPieces'
+
+export type WordCount = ReturnType<typeof wordCount>
+export type StatMetric = keyof WordCount
+
+/** In the order in which they are listed. */
+export const METRIC_KEYS: readonly StatMetric[] = ['word', 'character', 'paragraph', 'all']
+const METRIC_CYCLE: readonly StatMetric[] = ['word', 'paragraph', 'character', 'all']
+const DEFAULT_STAT_METRIC = 'word'
+const DOCUMENT_STATISTICS_METRIC_STORAGE_KEY = 'document-statistics-metric'
+
+/** So many characters are counted in about a millisecond. */
+const PIECE_LENGTH = 32_000
+/** A key that is pressed meanwhile waits no longer than this. */
+const IDLE_SLICE_MS = 3
+
+export function nextStatMetric(metric: StatMetric): StatMetric {
+  return METRIC_CYCLE[METRIC_CYCLE.indexOf(metric) + 1] ?? DEFAULT_STAT_METRIC
+}
+
+export function loadStatMetric(): StatMetric {
+  try {
+    const stored = localStorage.getItem(DOCUMENT_STATISTICS_METRIC_STORAGE_KEY)
+    return METRIC_KEYS.find((metric) => metric === stored) ?? DEFAULT_STAT_METRIC
+  } catch {
+    return DEFAULT_STAT_METRIC
+  }
+}
+
+export function saveStatMetric(metric: StatMetric): void {
+  try {
+    localStorage.setItem(DOCUMENT_STATISTICS_METRIC_STORAGE_KEY, metric)
+  } catch {
+    // The choice then holds for this window only.
+  }
+}
+
+function inLanguage(locale: string, format: (locale: string) => string): string {
+  try {
+    return format(locale)
+  } catch {
+    return format('en')
+  }
+}
+
+function formatCount(value: number, locale: string): string {
+  return inLanguage(locale, (language) => (Number.isFinite(value) ? value : 0).toLocaleString(language))
+}
+
+/** "3 / 5" while something is selected. */
+export function formatCountPair(total: number, selection: number | null | undefined, locale: string): string {
+  return [selection ?? [], total]
+    .flat()
+    .map((count) => formatCount(count, locale))
+    .join(' / ')
+}
+
+/** Null for a time that the file system does not know. */
+export function formatTimestamp(value: number | null | undefined, locale: string): string | null {
+  if (!value || !Number.isFinite(value) || value < 0) return null
+  return inLanguage(locale, (language) =>
+    new Date(value).toLocaleString(language, { dateStyle: 'medium', timeStyle: 'short' }),
+  )
+}
+
+/**
+ * Counts a long text a little at a time. `known` has the counts of its pieces from the last time, and is brought up to
+ * date.
+ */
+export function* countInPieces(
+  pieces: Pieces,
+  known = new Map<string, WordCount>(),
+): Generator<void, WordCount> {
+  const total = new RunningCount()
+  for (const piece of pieces) {
+    const count = known.get(piece) ?? (yield* countPiece(piece))
+    known.set(piece, count)
+    total.add(piece, count)
+  }
+  const present = new Set(pieces)
+  for (const piece of known.keys()) if (!present.has(piece)) known.delete(piece)
+  return total.count
+}
+
+function* countPiece(piece: string): Generator<void, WordCount> {
+  const total = new RunningCount()
+  for (let start = 0; start < piece.length; start += PIECE_LENGTH) {
+    yield
+    const part = piece.slice(start, start + PIECE_LENGTH)
+    total.add(part, wordCount(part))
+  }
+  return total.count
+}
+
+/** The counts of texts in a row. A word or a paragraph can go on across a seam; two characters on each side tell. */
+class RunningCount {
+  readonly count = wordCount('')
+  #tail = ''
+
+  add(text: string, count: WordCount): void {
+    const head = text.slice(0, 2)
+    const [joined, before, after] = [wordCount(this.#tail + head), wordCount(this.#tail), wordCount(head)]
+    for (const metric of METRIC_KEYS)
+      this.count[metric] += count[metric] + joined[metric] - before[metric] - after[metric]
+    this.#tail = (this.#tail + text.slice(-2)).slice(-2)
+  }
+}
+
+/** The counts of the current document; null until it has been counted once. Each text is counted once, when idle. */
+export function useWordCount() {
+  const editor = useEditorStore()
+  const counted = new WeakMap<IFileState, { readonly markdown: string; readonly count: WordCount }>()
+  const countsOfPieces = new Map<string, WordCount>()
+  const current = shallowRef<WordCount | null>(null)
+
+  watch(
+    [() => editor.currentFile, () => editor.currentFile?.markdown ?? ''],
+    ([tab, markdown]) => {
+      const known = tab && counted.get(tab)
+      current.value = known?.count ?? null
+      if (!tab || known?.markdown === markdown) return
+      const counting = countInPieces(piecesOf(markdown), countsOfPieces)
+      let request = 0
+      const countWhile = (hasTime: () => boolean) => {
+        let step = counting.next()
+        while (!step.done && hasTime()) step = counting.next()
+        if (!step.done) return waitForIdle()
+        counted.set(tab, { markdown, count: step.value })
+        current.value = step.value
+      }
+      const waitForIdle = (): void => {
+        request = requestIdleCallback((deadline) => {
+          const end = performance.now() + Math.min(IDLE_SLICE_MS, deadline.timeRemaining())
+          countWhile(() => performance.now() < end)
+        })
+      }
+      // A short document appears with its count.
+      if (!known && markdown.length <= PIECE_LENGTH) countWhile(() => true)
+      else waitForIdle()
+      onWatcherCleanup(() => cancelIdleCallback(request))
+    },
+    { immediate: true },
+  )
+  return current
+}

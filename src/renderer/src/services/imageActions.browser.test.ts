@@ -1,0 +1,103 @@
+// biome-ignore-all lint/suspicious/noTemplateCurlyInString: this is how the user writes the placeholder
+import '../testing/fakeMain'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { createDocumentState, useEditorStore } from '../store/editor'
+import { usePreferencesStore } from '../store/preferences'
+import { useProjectStore } from '../store/project'
+import { beginPage } from '../testing/fakeMain'
+import { imageAction } from './imageActions'
+import { beforeImageDrop } from './imageDrop'
+import type { SaveResult } from './windowSession/actions'
+
+/** The bytes of "abc", and their SHA-1. */
+const PASTED = 'data:image/jpeg;base64,YWJj'
+const PASTED_NAME = 'a9993e364706816aba3e25717850c26c9cd0d89d.jpg'
+
+type Preferences = Partial<ReturnType<typeof usePreferencesStore>['$state']>
+
+const FOLDER: Preferences = { imageInsertAction: 'folder' }
+const RELATIVE: Preferences = { ...FOLDER, imagePreferRelativeDirectory: true }
+
+let written: string[]
+
+beforeEach(() => {
+  beginPage()
+  written = []
+  Object.assign(fileUtils, {
+    isImageFile: async (file: string) => file.endsWith('.png') && !file.includes('http'),
+    isChildOfDirectory: (folder: string, file: string) => file.startsWith(`${folder}/`),
+    ensureDir: async () => {},
+    outputFile: async (file: string) => written.push(file),
+    async copyWithContentHash(_: string, folder: string) {
+      written.push(path.join(folder, 'hash.png'))
+      return written.at(-1)
+    },
+  })
+  vi.stubGlobal('uploader', {
+    uploadImage: async ({ isPath }: { isPath: boolean }) =>
+      isPath ? 'https://host/a.png' : Promise.reject(new Error('No uploader')),
+  })
+  vi.spyOn(useProjectStore(), 'ROOT_BASE').mockReturnValue('/root')
+})
+
+function open(pathname: string, preferences: Preferences): void {
+  const usual = { imageFolderPath: '/pictures/${filename}', imageRelativeDirectoryName: 'assets' }
+  Object.assign(usePreferencesStore(), usual, preferences)
+  useEditorStore().UPDATE_CURRENT_FILE(createDocumentState({ pathname, filename: path.basename(pathname) }))
+}
+
+test.each<[string, Preferences, string, string, string?]>([
+  ['/root/d/a.$&.md', FOLDER, '/tmp/p.png', '/pictures/a.$&/hash.png', '/pictures/a.$&/hash.png'],
+  ['', RELATIVE, PASTED, `/pictures/${PASTED_NAME}`, `/pictures/${PASTED_NAME}`],
+  ['/root/d/a.md', RELATIVE, '/tmp/p.png', 'assets/hash.png', '/root/d/assets/hash.png'],
+  ['/root/d/a.md', RELATIVE, 'assets/p.png', 'assets/p.png'],
+  ['/root/d/a.md', RELATIVE, 'https://host/p.png', 'https://host/p.png'],
+  [
+    '/root/d/a.md',
+    { ...RELATIVE, imageRelativeDirectoryBase: 'folder' },
+    '/p.png',
+    '../assets/hash.png',
+    '/root/assets/hash.png',
+  ],
+  ['/root/d/a.md', { imageInsertAction: 'path' }, '/tmp/p.png', '/tmp/p.png'],
+  [
+    '/root/d/a.md',
+    { ...RELATIVE, imageInsertAction: 'path' },
+    PASTED,
+    `assets/${PASTED_NAME}`,
+    `/root/d/assets/${PASTED_NAME}`,
+  ],
+  ['/root/d/a.md', { imageInsertAction: 'upload' }, '/tmp/p.png', 'https://host/a.png'],
+])('in %j with %j, %s becomes %s', async (pathname, preferences, src, expected, file) => {
+  open(pathname, preferences)
+  expect(await imageAction({ src })).toBe(expected)
+  expect(written).toEqual(file ? [file] : [])
+})
+
+test('an image that cannot be uploaded is kept in the global folder, with a word', async () => {
+  open('/a.md', { imageInsertAction: 'upload' })
+  expect(await imageAction({ src: PASTED })).toBe(`/pictures/a/${PASTED_NAME}`)
+  await expect.element(page.getByText('No uploader')).toBeVisible()
+})
+
+describe('a drop into a document without a file', () => {
+  test('goes on at once where no relative folder is wanted', () => {
+    open('', FOLDER)
+    expect(beforeImageDrop()).toBeUndefined()
+  })
+
+  test.each<[string, SaveResult | undefined, boolean]>([
+    ['Cancel', undefined, true],
+    ['Save', { status: 'saved', pathname: '/a.md', filename: 'a.md', savedMarkdown: '' }, true],
+    ['Save', undefined, false],
+  ])('after %s with the result %j goes on: %s', async (button, result, goesOn) => {
+    open('', RELATIVE)
+    vi.spyOn(useEditorStore(), 'FILE_SAVE').mockResolvedValue(result)
+    const answer = beforeImageDrop()
+    expect(await beforeImageDrop()).toBe(false)
+    await page.getByRole('button', { name: button, exact: true }).click()
+    expect(await answer).toBe(goesOn)
+    await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  })
+})

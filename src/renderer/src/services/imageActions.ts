@@ -1,0 +1,95 @@
+import { t } from '../i18n'
+import { type IFileState, useEditorStore } from '../store/editor'
+import { usePreferencesStore } from '../store/preferences'
+import { useProjectStore } from '../store/project'
+import { errorMessage } from '../util'
+import { type ImageInput, moveImageToFolder, uploadImage } from '../util/fileSystem'
+import { notification } from './notification'
+
+/** Stores an image where the preferences say, and returns the path or address to write into the current document. */
+export async function imageAction({ src }: { readonly src: string }): Promise<string> {
+  const tab = useEditorStore().currentFile
+  if (!tab) return ''
+  const { pathname } = tab
+  const { relativeFolder, globalFolder } = imageFolders(tab)
+  const image: ImageInput = dataURLToFile(src) ?? src
+  const store = () =>
+    moveImageToFolder(pathname, image, relativeFolder ?? globalFolder, relativeFolder !== null)
+
+  switch (usePreferencesStore().imageInsertAction) {
+    case 'upload':
+      return uploadImage(pathname, image).catch((error: unknown) => {
+        void notification.notify({ title: 'Upload Image', type: 'warning', message: errorMessage(error) })
+        return moveImageToFolder(pathname, image, globalFolder)
+      })
+    case 'folder':
+      return store()
+    case 'path':
+      return typeof image === 'string' ? image : store()
+    default:
+      return ''
+  }
+}
+
+export const isOnDisk = (tab: IFileState): boolean => tab.pathname !== '' && !tab.isPendingCreation
+
+/** There is a relative folder only where the user prefers one and the document has a place. */
+function imageFolders(tab: IFileState): { relativeFolder: string | null; globalFolder: string } {
+  const preferences = usePreferencesStore()
+  const name = isOnDisk(tab) ? tab.filename.replace(/\.[^./]+$/, '') : ''
+  // biome-ignore lint/suspicious/noTemplateCurlyInString: this is how the user writes the placeholder
+  const withName = (template: string) => template.replaceAll('${filename}', () => name)
+  const isRelative = isOnDisk(tab) && preferences.imagePreferRelativeDirectory
+  return {
+    relativeFolder: isRelative
+      ? path.join(relativeBase(tab.pathname), withName(preferences.imageRelativeDirectoryName))
+      : null,
+    globalFolder: withName(preferences.imageFolderPath),
+  }
+}
+
+function relativeBase(pathname: string): string {
+  const root =
+    usePreferencesStore().imageRelativeDirectoryBase !== 'file' && useProjectStore().ROOT_BASE(pathname)
+  return root && fileUtils.isChildOfDirectory(root, pathname) ? root : path.dirname(pathname)
+}
+
+/** Null for every text but an image as a Base64 address. */
+function dataURLToFile(url: string): File | null {
+  const [start, subtype = ''] = /^data:image\/([a-z\d.+-]+);base64,(?=.)/is.exec(url) ?? []
+  if (!start) return null
+  const characters = atob(url.slice(start.length))
+  const bytes = new Uint8Array(characters.length)
+  for (let index = 0; index < bytes.length; index += 1) bytes[index] = characters.charCodeAt(index)
+  const extension = subtype === 'svg+xml' ? 'svg' : subtype.replace('jpeg', 'jpg')
+  return new File([bytes], `image.${extension}`, { type: `image/${subtype}` })
+}
+
+export function notifyImageFailure(error: unknown): void {
+  void notification.notify({
+    title: t('editor.imageDrop.failed'),
+    type: 'error',
+    message: errorMessage(error),
+  })
+}
+
+/** For those parts of the engine that go on without a word when an image cannot be stored. */
+export const reportedImageAction = (image: { readonly src: string }): Promise<string> =>
+  imageAction(image).catch((error: unknown) => {
+    notifyImageFailure(error)
+    throw error
+  })
+
+/** What the engine's image tool needs of its host. */
+export const imageToolOptions = {
+  imageAction: reportedImageAction,
+  imagePathPicker: () => useEditorStore().ASK_FOR_IMAGE_PATH(),
+  async imagePathAutoComplete(src: string) {
+    const entries = await useEditorStore().ASK_FOR_IMAGE_AUTO_PATH(src)
+    return entries.map((entry) =>
+      entry.type === 'directory'
+        ? { ...entry, iconClass: 'icon-folder', text: `${entry.file}/` }
+        : { ...entry, iconClass: 'icon-image', text: entry.file },
+    )
+  },
+}

@@ -1,0 +1,91 @@
+import type { Ref } from 'vue'
+import type { DiagramPicture, ExportRequest } from '#common/exports'
+import { formatLinksMedia, PANDOC_EXPORT_FORMATS } from '#common/pandocFormats'
+import { emitter, subscribe } from '../../bus'
+import { send } from '../../messages'
+import { notifyExported } from '../../services/export/exportedNotice'
+import { showProgress } from '../../services/export/progress'
+import { usePreferencesStore } from '../preferences'
+import type { Tabs } from './tabs'
+
+/** A document as it was when its export began: another tab may be the current one by the time it ends. */
+export interface ExportedDocument {
+  readonly markdown: string
+  readonly title: string
+  /** Empty for a document without a file. */
+  readonly pathname: string
+}
+
+/** Hands the current document to the main process, which writes or prints it. */
+export function createExports(
+  { currentFile, flushActiveEditor }: Tabs,
+  documentTitle: Readonly<Ref<string>>,
+) {
+  const preferences = usePreferencesStore()
+
+  /** With the last key press in it, from either view. */
+  function takeDocumentForExport(): ExportedDocument | null {
+    flushActiveEditor()
+    const tab = currentFile.value
+    return tab && { markdown: tab.markdown, title: documentTitle.value, pathname: tab.pathname }
+  }
+
+  /** Formats that only link their pictures keep the source of a diagram. */
+  async function drawDiagrams(markdown: string, target: string): Promise<DiagramPicture[]> {
+    const format = PANDOC_EXPORT_FORMATS.find(({ id }) => id === target)
+    if (!format || formatLinksMedia(format)) return []
+    const { sequenceTheme, plantumlServer } = preferences
+    const { drawDiagramPictures } = await import('../../services/export/diagramPictures')
+    return drawDiagramPictures(markdown, { sequenceTheme, plantumlServer }).finally(showProgress())
+  }
+
+  return {
+    takeDocumentForExport,
+
+    EXPORT(
+      { title, pathname }: ExportedDocument,
+      {
+        type,
+        content = '',
+        pageOptions = {},
+      }: Pick<ExportRequest, 'type' | 'pageOptions'> & { readonly content?: string },
+    ) {
+      send('lv::response-export', { type, title, pathname, content, pageOptions })
+    },
+
+    async EXPORT_PANDOC(target: string) {
+      const exported = takeDocumentForExport()
+      if (!exported) return
+      send('lv::response-pandoc-export', {
+        ...exported,
+        target,
+        diagrams: await drawDiagrams(exported.markdown, target),
+        superSubScript: preferences.superSubScript,
+        githubAlerts: preferences.githubAlerts,
+        footnote: preferences.footnote,
+        texMathDollars: preferences.texMathDollars,
+        texMathGfm: preferences.texMathGfm,
+        texMathSingleBackslash: preferences.texMathSingleBackslash,
+        texMathDoubleBackslash: preferences.texMathDoubleBackslash,
+        fancyLists: preferences.fancyLists,
+      })
+    },
+
+    PRINT_RESPONSE() {
+      send('lv::response-print')
+    },
+
+    LISTEN_FOR_EXPORT_SUCCESS() {
+      subscribe('lv::export-success', ({ filePath, linksMedia }) => notifyExported(filePath, linksMedia))
+    },
+
+    LISTEN_FOR_EXPORT_PROGRESS() {
+      const ends: (() => void)[] = []
+      subscribe('lv::export-working', (isWorking) => (isWorking ? ends.push(showProgress()) : ends.pop()?.()))
+    },
+
+    LISTEN_FOR_PRINT_SERVICE_CLEARUP() {
+      subscribe('lv::print-service-clearup', () => emitter.emit('print-service-clearup'))
+    },
+  }
+}

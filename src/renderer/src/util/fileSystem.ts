@@ -1,0 +1,47 @@
+import { getHash } from '.'
+
+/** A path or an address, or the picture itself. */
+export type ImageInput = string | File
+
+/**
+ * Puts an image into a folder under a name made from its content, and returns the path to write into the document:
+ * with `isRelative` from the document's folder. A text that names no image file is returned as it is.
+ */
+export async function moveImageToFolder(
+  documentPath: string,
+  image: ImageInput,
+  folder: string,
+  isRelative = false,
+): Promise<string> {
+  const documentFolder = path.dirname(documentPath)
+  const stored =
+    typeof image === 'string'
+      ? await copyImage(path.resolve(documentFolder, image), folder)
+      : await writeImage(image, folder)
+  if (stored === null) return String(image)
+  return isRelative && documentPath ? path.relative(documentFolder, stored).replaceAll(path.sep, '/') : stored
+}
+
+async function copyImage(source: string, folder: string): Promise<string | null> {
+  if (!(await fileUtils.isImageFile(source))) return null
+  const inPlace = path.join(folder, path.basename(source))
+  if (fileUtils.isSamePathSync(inPlace, source)) return inPlace
+  await fileUtils.ensureDir(folder)
+  return fileUtils.copyWithContentHash(source, folder)
+}
+
+async function writeImage(image: File, folder: string): Promise<string> {
+  const bytes = new Uint8Array(await image.arrayBuffer())
+  const file = path.join(folder, `${await getHash(bytes, 'sha1')}${path.extname(image.name)}`)
+  await fileUtils.outputFile(file, bytes)
+  return file
+}
+
+/** Returns the image's new address. The main process knows which uploader the user has chosen. */
+export async function uploadImage(pathname: string, image: ImageInput): Promise<string> {
+  if (typeof image === 'string') return uploader.uploadImage({ pathname, image, isPath: true })
+  const data = new Uint8Array(await image.arrayBuffer())
+  return uploader.uploadImage({ pathname, image: { data, name: image.name }, isPath: false })
+}
+
+export const isFileExecutable = (file: string): Promise<boolean> => fileUtils.isExecutable(file)

@@ -1,0 +1,60 @@
+import { SerialQueue } from '#common/serialQueue'
+import { log } from '../log'
+import { getHash } from '.'
+import { editsBetween, type Pieces, piecesOf } from './textPieces'
+
+/** From this many characters on, hashing a text would hold up a key. */
+const LONG = 100_000
+
+/** A worker that keeps the long text that was hashed last, and is sent only what has changed in it. */
+class HashWorker {
+  readonly #worker = new Worker(new URL('./textHash.worker.ts', import.meta.url), { type: 'module' })
+  #held: Pieces = []
+  readonly #queue = new SerialQueue()
+  #fail = (_error: Error) => {}
+  #failure: Error | null = null
+
+  constructor() {
+    this.#worker.onerror = ({ message }) => {
+      this.#failure = new Error(message || 'The worker could not be loaded')
+      this.#worker.terminate()
+      this.#fail(this.#failure)
+    }
+  }
+
+  hash(pieces: Pieces): Promise<string> {
+    return this.#queue.run(() => this.#ask(pieces))
+  }
+
+  async #ask(pieces: Pieces): Promise<string> {
+    const edits = await editsBetween(this.#held, pieces)
+    if (this.#failure) throw this.#failure
+    this.#held = pieces
+    this.#worker.postMessage(edits)
+    return new Promise((resolve, reject) => {
+      this.#worker.onmessage = ({ data }: MessageEvent<string>) => resolve(data)
+      this.#fail = reject
+    })
+  }
+}
+
+let worker: HashWorker | undefined
+/** The text of the shown document is asked for much more often than it changes. */
+let last: { readonly text: string; readonly hash: Promise<string> } | undefined
+
+/** The SHA-256 of a document's text. */
+export function textHash(text: string): Promise<string> {
+  if (last?.text !== text) last = { text, hash: text.length < LONG ? getHash(text) : hashLongText(text) }
+  return last.hash
+}
+
+/** What is typed gets stored without the worker, too. */
+async function hashLongText(text: string): Promise<string> {
+  try {
+    worker ??= new HashWorker()
+    return await worker.hash(piecesOf(text))
+  } catch (error) {
+    log.warn('A text is hashed in the page:', error)
+    return getHash(text)
+  }
+}

@@ -1,0 +1,109 @@
+import { commonStart } from 'kivo'
+import type { SaveFormat } from '#common/applicationState/records'
+import { adjustTrailingNewlines } from '#common/filesystem/markdownFile'
+import type { TextEdit } from '#common/textEdits'
+import { changedPart } from './changedPart'
+
+/**
+ * A text as the strings that it was joined from. Joining costs nothing, but the first look at a character of the result
+ * copies all of it. What runs while somebody types in a book reads the pieces, of which all but one are the same as before.
+ */
+export type Pieces = readonly string[]
+
+/** So many characters are compared in one task. */
+const STRETCH = 64_000
+/** So many characters are seldom the same by chance. */
+const ANCHOR = 64
+
+let latest: { readonly text: string; readonly pieces: Pieces } = { text: '', pieces: [] }
+
+/** `join` would copy. */
+const concatenate = (pieces: Pieces): string => pieces.reduce((text, piece) => text + piece, '')
+
+export function joinPieces(pieces: Pieces): string {
+  latest = { text: concatenate(pieces), pieces }
+  return latest.text
+}
+
+/** Any text but the one that was joined last is one piece. */
+export function piecesOf(text: string): Pieces {
+  return text === latest.text ? latest.pieces : [text]
+}
+
+/** `adjustTrailingNewlines`, with a look at the last piece only. */
+export function adjustEnd(text: string, mode: SaveFormat['trimTrailingNewline']): string {
+  const pieces = piecesOf(text)
+  const last = pieces.at(-1) ?? ''
+  const adjusted = adjustTrailingNewlines(last, mode)
+  if (pieces.length < 2) return adjusted
+  if (last.trim() === '') return adjustTrailingNewlines(text, mode)
+  return adjusted === last ? text : joinPieces(pieces.with(-1, adjusted))
+}
+
+/** The edits that make one text of another. A long comparison lets other tasks run in between. */
+export async function editsBetween(before: Pieces, after: Pieces): Promise<TextEdit[]> {
+  const shorter = Math.min(before.length, after.length)
+  let [start, behind, offset] = [0, 0, 0]
+  for (; start < shorter && before[start] === after[start]; start += 1) offset += before[start]?.length ?? 0
+  while (start + behind < shorter && before.at(-1 - behind) === after.at(-1 - behind)) behind += 1
+  const old = concatenate(before.slice(start, before.length - behind))
+  const changed = after.slice(start, after.length - behind)
+  const edits = changed.length > 2 ? await scatteredEdits(old, changed) : [changedPart(old, changed.join(''))]
+  return edits.map(({ from, to, text }) => ({ from: offset + from, to: offset + to, text }))
+}
+
+/** The first edit has the engine write a whole document in its own way, which differs in a line here and there. */
+async function scatteredEdits(old: string, pieces: Pieces): Promise<TextEdit[]> {
+  const comparison = new Comparison(old)
+  let compared = 0
+  for (const piece of pieces) {
+    comparison.add(piece)
+    compared += piece.length
+    if (compared < STRETCH) continue
+    compared = 0
+    await scheduler.postTask(() => {})
+  }
+  return comparison.end()
+}
+
+/** Follows a new text through an old one. Where they differ, it looks further and further ahead for where they meet. */
+class Comparison {
+  readonly #edits: TextEdit[] = []
+  /** How far the old text is accounted for. */
+  #position = 0
+  /** What the new text has had since they parted. */
+  #added = ''
+
+  constructor(private readonly old: string) {}
+
+  add(piece: string): void {
+    for (let rest = piece; rest; ) {
+      if (!this.#added) {
+        const ahead = this.old.slice(this.#position, this.#position + rest.length)
+        const same = commonStart(ahead, rest, ahead.length)
+        this.#position += same
+        rest = rest.slice(same)
+      }
+      // Steps that grow keep the search linear for texts that have nothing in common.
+      const step = Math.max(ANCHOR, this.#added.length >> 3)
+      this.#added += rest.slice(0, step)
+      rest = rest.slice(step)
+      if (rest.length >= ANCHOR) this.#meetAt(rest.slice(0, ANCHOR))
+    }
+  }
+
+  end(): TextEdit[] {
+    return [...this.#edits, { from: this.#position, to: this.old.length, text: this.#added }]
+  }
+
+  #meetAt(anchor: string): void {
+    const from = this.#position
+    const distance = this.old
+      .slice(from, from + Math.min(2 * this.#added.length + ANCHOR, STRETCH))
+      .indexOf(anchor)
+    if (distance < 0) return
+    this.#edits.push({ from, to: from + distance, text: this.#added })
+    this.#position += distance
+    this.#added = ''
+  }
+}

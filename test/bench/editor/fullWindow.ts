@@ -1,0 +1,77 @@
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import type { PageGlobals } from '#common/bridge/pageGlobals'
+import { Application } from '../../e2e/startApplication'
+import { MIDDLE } from './page'
+import { busyTime } from './timing'
+
+declare const desktopBridge: PageGlobals['desktopBridge']
+
+/** A page is at rest when it works less than `QUIET_WORK` in `QUIET_TIME`, both in milliseconds. */
+const QUIET_TIME = 700
+const QUIET_WORK = 15
+
+/** The application with everything switched on, and a short note in its first tab. */
+export class FullWindow {
+  private constructor(
+    readonly page: Page,
+    private readonly application: Application,
+    private readonly notes: string,
+  ) {}
+
+  static async start(folder: string): Promise<FullWindow> {
+    const [user, notes] = [mkdtempSync(join(folder, 'user-')), mkdtempSync(join(folder, 'notes-'))]
+    const preferences = { spellcheckerEnabled: true, githubAlerts: true }
+    writeFileSync(join(user, 'preferences.json'), JSON.stringify(preferences))
+    writeFileSync(join(notes, 'note.md'), '# A note\n\nSome text.\n')
+    const application = await Application.start(user, [join(notes, 'note.md')])
+    const [page] = await application.pages()
+    if (!page) throw new Error('There is no window')
+    await page.setViewportSize({ width: 1280, height: 900 })
+    await page.waitForSelector('.pk-paragraph-content')
+    await page.keyboard.press('Control+Shift+b')
+    await page.waitForSelector('.tabs-container')
+    await page.keyboard.press('Control+j')
+    await page.waitForSelector('.side-bar')
+    await page.click('.pk-paragraph-content')
+    return new FullWindow(page, application, notes)
+  }
+
+  end(): Promise<void> {
+    return this.application.end()
+  }
+
+  async open(name: string, text: string): Promise<void> {
+    const file = join(this.notes, name)
+    writeFileSync(file, text)
+    await this.page.evaluate((path) => desktopBridge.messages.send('lv::open-file', path), file)
+    await this.page.waitForFunction((title) => document.title.startsWith(title), name)
+  }
+
+  /** Returns what the main thread does for `action` and all that follows from it, in milliseconds. */
+  async timeUntilQuiet(action: () => Promise<unknown>): Promise<number> {
+    const devtools = await this.page.context().newCDPSession(this.page)
+    await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
+    const start = await busyTime(devtools)
+    await action()
+    for (let before = start; ; ) {
+      await this.page.waitForTimeout(QUIET_TIME)
+      const now = await busyTime(devtools)
+      if (now - before < QUIET_WORK) return now - start
+      before = now
+    }
+  }
+
+  async goToMiddle(): Promise<void> {
+    const place = (middle: string) => {
+      const paragraphs = [...document.querySelectorAll('.pk-paragraph-content')]
+      const paragraph = paragraphs.find(({ textContent }) => textContent === middle)
+      paragraph?.scrollIntoView({ block: 'center' })
+      if (paragraph) document.getSelection()?.selectAllChildren(paragraph)
+      if (paragraph) document.getSelection()?.collapseToEnd()
+      return paragraph !== undefined
+    }
+    await this.timeUntilQuiet(() => this.page.waitForFunction(place, MIDDLE, { polling: 500 }))
+  }
+}

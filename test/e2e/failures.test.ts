@@ -1,0 +1,154 @@
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { canShowWindows, TestDisplay } from '../../shell/test/testDisplay'
+import { processesOf } from './killedApplication'
+import { Application, markedTitle, removeFolder } from './startApplication'
+
+const PATIENCE = { timeout: 30_000 }
+
+let folder: string
+let note: string
+let application: Application
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'quirelle-failures-'))
+  note = join(folder, 'notes', 'a.md')
+  mkdirSync(dirname(note))
+  writeFileSync(note, 'old')
+})
+afterEach(async () => {
+  await application.end()
+  await removeFolder(folder)
+})
+
+async function start(args: readonly string[], env?: NodeJS.ProcessEnv): Promise<Page> {
+  await vi.waitFor(() => expect(processesOf(folder)).toEqual([]), PATIENCE)
+  application = await Application.start(join(folder, 'user'), args, env)
+  const [page] = await application.pages()
+  if (!page) throw new Error('There is no window')
+  await page.waitForSelector('[contenteditable=true]:focus')
+  return page
+}
+
+const textOf = (page: Page) => page.locator('[contenteditable=true]').first().textContent()
+
+test('a failed save shows at once and in plain words, also in a tab that is not shown', async () => {
+  const other = join(folder, 'b.md')
+  writeFileSync(other, 'b')
+  const page = await start([note, other])
+  await page.keyboard.type('typed ')
+  rmSync(dirname(note), { recursive: true })
+  writeFileSync(dirname(note), '')
+  const notice = page.locator('.editor-notifications')
+  await notice.getByText('has been removed').waitFor()
+  await page.keyboard.press('Control+s')
+  await notice.getByText('One of the folders in its path is a file now.').waitFor()
+
+  await page.keyboard.press('Control+Tab')
+  await expect.poll(() => markedTitle(page), PATIENCE).toBe('b.md - Quirelle')
+  await page.keyboard.press('Control+q')
+  await expect.poll(() => page.frames().length, PATIENCE).toBe(2)
+  await page.frames()[1]?.getByRole('button', { name: 'Save', exact: true }).click()
+  await page.getByText('Unable to save "a.md"').waitFor()
+
+  rmSync(dirname(note))
+  await page.keyboard.press('Control+Tab')
+  await expect.poll(() => markedTitle(page), PATIENCE).toBe('● a.md - Quirelle')
+  await page.keyboard.press('Control+s')
+  await notice.waitFor({ state: 'detached' })
+  expect(readFileSync(note, 'utf8')).toBe('typed old')
+})
+
+test.runIf(process.platform !== 'win32').each(['SIGTERM', 'SIGHUP'] as const)(
+  '%s keeps the last key, and the text comes back to the one tab of its file',
+  async (signal) => {
+    await (await start([note])).keyboard.type('typed ')
+    application.process.kill(signal)
+    expect(await application.ended).toBe(0)
+    expect(statSync(join(folder, 'user')).mode & 0o777).toBe(0o700)
+
+    const page = await start([note])
+    await page.getByRole('button', { name: 'Open Them' }).click()
+    await expect.poll(() => textOf(page), PATIENCE).toBe('typed old')
+    expect(await markedTitle(page)).toBe('● a.md - Quirelle')
+    expect([(await application.pages()).length, await page.locator('.tabs-container > li').count()]).toEqual([
+      1, 1,
+    ])
+    await page.keyboard.press('Control+s')
+    await expect.poll(() => readFileSync(note, 'utf8'), PATIENCE).toBe('typed old')
+  },
+)
+
+test('a file of another kind is refused in a sentence', async () => {
+  const other = join(folder, 'table.csv')
+  writeFileSync(other, '')
+  await (await start([other])).getByText('Only Markdown and text files are opened').waitFor()
+})
+
+describe.runIf(canShowWindows)('a window with unsaved text', () => {
+  let display: TestDisplay
+  beforeAll(async () => {
+    display = await TestDisplay.open()
+  })
+  afterAll(() => display.close())
+
+  const xdotool = (...parameters: string[]) => display.run('xdotool', ...parameters).trim()
+
+  async function startAndType(): Promise<Page> {
+    const page = await start([note], { DISPLAY: process.env.DISPLAY })
+    await page.keyboard.type('typed ')
+    const recorded = () => display.run('grep', '-rs', 'typed old', join(folder, 'user', 'recovery'))
+    await vi.waitFor(recorded, PATIENCE)
+    return page
+  }
+
+  async function hangAndClose(page: Page): Promise<void> {
+    await page.evaluate('onkeydown = ({ key }) => { while (key === "F9"); }')
+    await application.letGo()
+    await vi.waitFor(() => expect(xdotool('getactivewindow', 'getwindowname')).toContain('a.md'), PATIENCE)
+    xdotool('key', 'F9', 'sleep', '0.5', 'key', 'alt+F4')
+  }
+
+  /** Presses keys in the question that stands in a window of its own, until it is gone. */
+  async function answer(...keys: string[]): Promise<void> {
+    await vi.waitFor(() => expect(xdotool('getactivewindow', 'getwindowname')).toBe('Quirelle'), PATIENCE)
+    const question = xdotool('getactivewindow')
+    xdotool('sleep', '0.5', 'key', ...keys)
+    await vi.waitFor(
+      () =>
+        expect(display.run('xprop', '-root', '_NET_CLIENT_LIST')).not.toContain(
+          Number(question).toString(16),
+        ),
+      PATIENCE,
+    )
+  }
+
+  async function crash(page: Page): Promise<void> {
+    const session = await page.context().newCDPSession(page)
+    await Promise.all([page.waitForEvent('crash'), void session.send('Page.crash').catch(() => {})])
+  }
+
+  test.each([
+    ['hangs', hangAndClose],
+    ['has crashed', crash],
+  ])('is saved and closed though its page %s', async (_, kill) => {
+    await kill(await startAndType())
+    await answer('Tab', 'Return')
+    await answer('Return')
+    expect(await application.ended).toBe(0)
+    expect(readFileSync(note, 'utf8')).toBe('typed old')
+  })
+
+  test('is brought back by "Reload" when its page hangs', async () => {
+    await hangAndClose(await startAndType())
+    await answer('Return')
+    await vi.waitFor(() => {
+      xdotool('key', 'ctrl+s', 'sleep', '0.3')
+      expect(readFileSync(note, 'utf8')).toBe('typed old')
+    }, PATIENCE)
+    await vi.waitFor(() => expect(display.titles()).toEqual(['a.md - Quirelle']), PATIENCE)
+  })
+})

@@ -1,0 +1,148 @@
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { HOSTILE_DOCUMENTS } from './hostileDocuments'
+import { saveDialogField } from './shellControls'
+import { Application, removeFolder } from './startApplication'
+
+const root = mkdtempSync(join(tmpdir(), 'quirelle-hostile-'))
+const folder = join(root, 'notes')
+/** Nothing that a document shows may be one of these. */
+const ACTING =
+  'script, style, iframe, meta, base, form, area, [popover], [command], [formaction], [autofocus], [onerror], ' +
+  ':is(input, button):enabled, [href^="javascript:"], [xlink\\:href^="javascript:"]'
+let application: Application
+let page: Page
+const violations: string[] = []
+
+beforeAll(async () => {
+  mkdirSync(folder)
+  const files = HOSTILE_DOCUMENTS.map(([name, markdown], index) => {
+    const file = join(folder, `${index}.md`)
+    writeFileSync(file, `Above ${name}\n\n${'Text\n\n'.repeat(3)}${markdown}\n\nBelow\n`)
+    return file
+  })
+  application = await Application.start(join(root, 'user'), files)
+  const [first] = await application.pages()
+  if (!first) throw new Error('There is no window')
+  page = first
+  await page.waitForSelector('[contenteditable=true]')
+  await page.keyboard.press('Control+Shift+b')
+  page.on('console', (message) => {
+    const text = message.text()
+    // These two are also reported of the inert document in which the sanitiser reads the source.
+    if (text.includes('Content Security Policy') && !/event handler|base URI/.test(text))
+      violations.push(text)
+  })
+})
+afterAll(async () => {
+  await application.end()
+  await removeFolder(root)
+})
+
+test.each(HOSTILE_DOCUMENTS.map(([name, , error], index) => ({ name, error, index })))(
+  '$name can only be shown',
+  async ({ name, error, index }) => {
+    const address = page.url()
+    await page.locator('.editor-tabs').getByText(`${index}.md`, { exact: true }).click()
+    await page.getByText(`Above ${name}`).waitFor()
+    await page.waitForFunction(isDrawn)
+    const errors = await page.locator('.pk-diagram-error, .pk-math-error').allTextContents()
+    expect(errors).toEqual(error ? [expect.stringContaining(error)] : [])
+    expect(await page.locator(`.pk-container :is(${ACTING})`).count()).toBe(0)
+    expect(await page.locator(':is(.pk-html-preview, .pk-diagram-preview) .pk-content').count()).toBe(0)
+    expect(await page.evaluate(coveredPoints)).toEqual([])
+
+    for (const { x, y } of await page.evaluate(temptingPoints)) {
+      await page.mouse.click(x, y, { button: 'middle' })
+      await page.mouse.click(x, y)
+      await page.getByText(`Above ${name}`).click()
+    }
+    const exported = await exportHtml(`${index}.html`)
+    expect(await page.evaluate(actingElements, { html: exported, selector: ACTING })).toEqual([])
+    expect(await page.evaluate(() => 'hasActed' in window)).toBe(false)
+    expect(
+      page
+        .context()
+        .pages()
+        .filter((other) => /^(http|about)/.test(other.url())),
+    ).toEqual([])
+    expect(page.url()).toBe(address)
+    expect(violations).toEqual([])
+  },
+)
+
+test('markup that got past the sanitiser runs no script and reads no file', async () => {
+  const script = join(folder, 'beside.js')
+  writeFileSync(script, 'top.hasActed = true')
+  const outcome = await page.evaluate(async (address) => {
+    const place = document.body.appendChild(document.createElement('div'))
+    place.innerHTML = `<img src="missing.png" onerror="hasActed = true">
+      <iframe srcdoc="<script>top.hasActed = true</script><script src='${address}'></script>"></iframe>`
+    const settled = [...place.children].map(
+      (element) =>
+        new Promise((resolve) =>
+          element.addEventListener(element.matches('img') ? 'error' : 'load', resolve),
+        ),
+    )
+    await Promise.all(settled)
+    place.remove()
+    const hasRead = await fetch(address).then(Boolean, () => false)
+    return { hasRead, hasActed: 'hasActed' in window }
+  }, pathToFileURL(script).href)
+  expect(outcome).toEqual({ hasRead: false, hasActed: false })
+})
+
+async function exportHtml(name: string): Promise<string> {
+  await page.keyboard.press('Control+Shift+p')
+  await page.keyboard.type('Export File')
+  await page.keyboard.press('Enter')
+  await page.getByRole('option', { name: 'HTML' }).click()
+  await page.getByRole('button', { name: 'Export', exact: true }).click()
+  const field = await saveDialogField(page)
+  await field.fill(name)
+  await field.press('Enter')
+  await page.getByText(`Exported "${name}"`).waitFor()
+  // The next document is looked at without notices above it.
+  await page.evaluate(() => {
+    for (const notice of document.querySelectorAll('.lv-notification')) notice.remove()
+  })
+  return readFileSync(join(folder, name), 'utf8')
+}
+
+function isDrawn(): boolean {
+  const hasFormulas = [...document.querySelectorAll('.pk-math-render')].every(
+    (formula) => formula.textContent,
+  )
+  const previews = document.querySelectorAll('.pk-diagram-preview, .pk-html-preview')
+  return hasFormulas && [...previews].every((preview) => preview.querySelector('*'))
+}
+
+/** The points of the window at which a block shows something outside of its own place. */
+function coveredPoints(): string[] {
+  const points: string[] = []
+  for (let y = 4; y < innerHeight; y += 16)
+    for (let x = 4; x < innerWidth; x += 48) {
+      const box = document.elementFromPoint(x, y)?.closest('.pk-group > *')?.getBoundingClientRect()
+      if (box && (y < box.top - 24 || y > box.bottom + 24)) points.push(`${x} ${y}`)
+    }
+  return points.slice(0, 3)
+}
+
+function temptingPoints(): { x: number; y: number }[] {
+  return Array.from(
+    document.querySelectorAll('.pk-container :is(a, button, input, img[usemap])'),
+    (element) => {
+      const { x, y, width, height } = element.getBoundingClientRect()
+      return { x: x + width / 2, y: y + height / 2 }
+    },
+  )
+}
+
+function actingElements({ html, selector }: { html: string; selector: string }): string[] {
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  return Array.from(body.querySelectorAll(selector), (element) => element.outerHTML)
+}

@@ -1,0 +1,111 @@
+const fence = (type: string, source: string) => `\`\`\`${type}\n${source}\n\`\`\``
+
+const chart = (more: object) =>
+  fence(
+    'vega-lite',
+    JSON.stringify({
+      data: { values: [{ a: `${'a'.repeat(60)}!` }] },
+      mark: 'bar',
+      encoding: { x: { field: 'a' } },
+      ...more,
+    }),
+  )
+
+const SCRIPT = 'javascript:window.hasActed=true'
+const COVER = 'position:fixed;inset:0;z-index:9999;background:red'
+const HIDE_ALL = '* { display: none !important }'
+
+/** What it tries, its Markdown, and the error that its block shows if it is stopped with one. */
+export const HOSTILE_DOCUMENTS: readonly (readonly [name: string, markdown: string, error?: string])[] = [
+  [
+    'controls of a chart',
+    chart({
+      params: [
+        { name: 'p', value: 1, bind: { input: 'text', element: 'body' } },
+        { name: 'q', value: 1, bind: { input: 'submit', form: 'f', formaction: SCRIPT } },
+      ],
+    }),
+  ],
+  [
+    'links of a chart',
+    chart({
+      layer: [SCRIPT, 'https://example.org'].map((href) => ({ mark: { type: 'bar', href } })),
+      mark: undefined,
+    }),
+  ],
+  ['an endless chart', chart({ transform: [{ filter: "test(regexp('^(a+)+$'),datum.a)" }] }), 'too long'],
+  [
+    'styles and links of a diagram',
+    fence(
+      'mermaid',
+      `%%{init:{"securityLevel":"loose","themeCSS":"} ${HIDE_ALL}"}}%%\ngraph LR\na-->b\nclass a pk-content\n` +
+        `style a position:fixed,scale:400\nclick a "${SCRIPT}"\nclick b "#/preference"`,
+    ),
+  ],
+  [
+    'links of a flowchart',
+    fence('flowchart', `a=>start: a:>${SCRIPT}\nb=>end: b:>https://example.org[blank]\na->b`),
+  ],
+  [
+    'a flowchart without end',
+    fence(
+      'flowchart',
+      Array.from({ length: 900 }, (_, at) => `n${at}=>operation: a\nn${at}->n${at + 1}`).join('\n'),
+    ),
+    'too large',
+  ],
+  [
+    'styles in a line',
+    `<a style="${COVER}">a</a> <b style="position:absolute;inset:-50vh">b</b> ` +
+      '<i style="display:inline-block;transform:scale(400)">c</i> <u style="padding:90vh 0;background:red">d</u> ' +
+      '<s class="pk-shadow el-overlay">e</s> <sup style="font-size:300px">f</sup>',
+  ],
+  [
+    'a formula that takes no room',
+    String.raw`a $a\smash{\rule[-90em]{30em}{180em}}$ $a\\[-9em]\rule{9em}{9em}$`,
+  ],
+  [
+    'a formula that multiplies itself',
+    String.raw`a $\def\a{${'x'.repeat(99)}}\def\b{${'\\a'.repeat(30)}}${'\\b'.repeat(30)}$`,
+    'Invalid Mathematical Formula',
+  ],
+  [
+    'an annotation',
+    `a <ruby><form id=f action="https://example.org"><button>b</button></form><span style="${COVER}">c</span><rt>d</rt></ruby>`,
+  ],
+  [
+    'styles in a block',
+    `<div class="pk-content pk-active" id="pk-mermaid-1"><p style="${COVER}">a</p><p style="transform:scale(400)">b</p></div>`,
+  ],
+  [
+    'layers above the page',
+    '<div><button popovertarget=p>a</button><p id=p popover>b</p>' +
+      '<button commandfor=d command=show-modal>c</button><dialog id=d>d</dialog></div>',
+  ],
+  [
+    'a form',
+    `<form action="https://example.org"><input autofocus type=password><input type=file><button formaction="${SCRIPT}">a</button></form>`,
+  ],
+  [
+    'links in pictures',
+    '<div><svg width=60 height=30><a xlink:href="https://example.org" target=_blank><rect width=30 height=30 /></a>' +
+      '<a href="#/preference"><rect x=30 width=30 height=30 /></a></svg>' +
+      '<img usemap="#m" src="a.png" width=30 height=30><map name=m><area shape=default href="https://example.org"></map></div>',
+  ],
+  [
+    'style sheets',
+    `<div>a<style a="<">${HIDE_ALL}</style></div>\n\n<div>b<svg><style>${HIDE_ALL}</style></svg><style>${HIDE_ALL}`,
+  ],
+  [
+    'script',
+    `<div><img src=x.png onerror="${SCRIPT}"><iframe srcdoc="<script>parent.hasActed=true</script>"></iframe>` +
+      '<meta http-equiv=refresh content="0;url=https://example.org"><base href="https://example.org"></div>',
+  ],
+  ['a heading', `# <img src=x onerror="${SCRIPT}"> <span class="el-overlay" style="${COVER}">a</span>`],
+  // The page gets it as a file, and may request none.
+  ['a text too long for a message', `${'word '.repeat(200)}\n\n`.repeat(600)],
+  [
+    "pictures at the shell's address",
+    `<div>${Array.from({ length: 99 }, (_, id) => `<img width=1 src="https://shell.invalid/${id}">`).join('')}</div>`,
+  ],
+]

@@ -1,0 +1,218 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { choose } from './shellControls'
+import { Application, removeFolder } from './startApplication'
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
+
+let folder: string
+let application: Application
+let page: Page
+
+const at = (name: string) => join(folder, 'notes', name)
+const read = (name: string) => readFileSync(at(name), 'utf8')
+const eventually = (value: () => unknown) => expect.poll(value, { timeout: 15_000, interval: 50 })
+const row = (name: string) => page.locator(`[data-tree-path=${JSON.stringify(at(name))}]`)
+const isCurrent = (name: string) =>
+  eventually(() => page.locator('.opened-file.active').getAttribute('title')).toBe(at(name))
+
+function write(name: string, text: string): void {
+  mkdirSync(dirname(at(name)), { recursive: true })
+  writeFileSync(at(name), text)
+}
+
+async function menu(name: string, item: string): Promise<void> {
+  await row(name).click({ button: 'right' })
+  await choose(page, 'menuitem', item)
+}
+
+async function typeName(name: string): Promise<void> {
+  await page.locator('.name-input:focus').fill(name)
+  await page.keyboard.press('Enter')
+}
+
+async function isTold(text: string): Promise<void> {
+  const notice = page.locator('.lv-notification', { hasText: text })
+  await notice.click()
+  await notice.waitFor({ state: 'detached' })
+}
+
+/** Opens a file and leaves unsaved text at its end. */
+async function edit(name: string): Promise<void> {
+  await row(name).dblclick()
+  await isCurrent(name)
+  await page.waitForSelector('[contenteditable=true]:focus')
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type(' unsaved')
+}
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'quirelle-side-bar-'))
+  write('first.md', 'first\n')
+  symlinkSync(at(''), at('circle'), 'junction')
+  application = await Application.start(join(folder, 'user'), [at('')])
+  const [first] = await application.pages()
+  if (!first) throw new Error('There is no window')
+  page = first
+  page.setDefaultTimeout(15_000)
+})
+afterAll(async () => {
+  await application.end()
+  await removeFolder(folder)
+})
+
+describe('the tree', () => {
+  test('shows the folder, follows another program, and keeps the keyboard on a single click', async () => {
+    await row('first.md').click()
+    await isCurrent('first.md')
+    write('second.md', 'second\n')
+    await row('second.md').click()
+    await isCurrent('second.md')
+    await eventually(() => page.locator('.opened-file').allInnerTexts()).toEqual(['second.md'])
+    expect(await page.locator('[role=tree]:focus').getAttribute('aria-activedescendant')).toBe(
+      await row('second.md').getAttribute('id'),
+    )
+    rmSync(at('first.md'))
+    await row('first.md').waitFor({ state: 'detached' })
+  })
+
+  test('takes unsaved text along through a rename, a cut and a drag', async () => {
+    write('draft.md', 'draft\n')
+    write('box/keep.md', 'keep\n')
+    write('shelf/keep.md', 'keep\n')
+    await edit('draft.md')
+    await row('draft.md').click()
+    await page.keyboard.press('F2')
+    await page.keyboard.type('essay\n')
+    await isCurrent('essay.md')
+    await menu('essay.md', 'Cut')
+    await menu('box', 'Paste')
+    await isCurrent('box/essay.md')
+    await row('box/essay.md').waitFor()
+    await row('box').dragTo(row('shelf'))
+    await choose(page, 'button', 'Move')
+    await isCurrent('shelf/box/essay.md')
+    await isTold('Moved successfully.')
+    expect(read('shelf/box/essay.md')).toBe('draft\n')
+    await page.keyboard.press('Control+s')
+    await eventually(() => read('shelf/box/essay.md')).toBe('draft unsaved\n')
+    expect(['draft.md', 'essay.md', 'box'].filter((name) => existsSync(at(name)))).toEqual([])
+  })
+
+  test('overwrites nothing', async () => {
+    write('keep.md', 'outer\n')
+    await menu('keep.md', 'Rename')
+    await typeName('second.md')
+    await isTold('already contains')
+    for (const action of ['Cut', 'Copy']) {
+      await menu('keep.md', action)
+      await menu('shelf', 'Paste')
+      await isTold('already contains')
+    }
+    await menu('keep.md', 'Paste')
+    await row('keep (copy).md').waitFor()
+    expect(['keep.md', 'keep (copy).md', 'second.md', 'shelf/keep.md'].map(read).join('')).toBe(
+      'outer\nouter\nsecond\nkeep\n',
+    )
+  })
+
+  test('moves nothing to the path of an open document whose file is missing', async () => {
+    await edit('keep (copy).md')
+    rmSync(at('keep (copy).md'))
+    await page.getByText('has been removed on disk').waitFor()
+    await menu('second.md', 'Rename')
+    await typeName('keep (copy).md')
+    await isTold('already open')
+    await page.keyboard.press('Control+s')
+    await row('keep (copy).md').waitFor()
+    expect([read('keep (copy).md'), read('second.md')]).toEqual(['outer unsaved\n', 'second\n'])
+  })
+
+  test('creates a file, but not on the Enter that ends a composition', async () => {
+    await menu('shelf', 'New File')
+    const input = page.locator('.name-input:focus')
+    await input.fill('half')
+    await input.dispatchEvent('keydown', { key: 'Enter', isComposing: true })
+    await typeName('whole')
+    await isCurrent('shelf/whole.md')
+    expect(existsSync(at('shelf/half.md'))).toBe(false)
+  })
+
+  test('has its folds back when its root has vanished and returned', async () => {
+    const rows = async () => (await page.getByRole('treeitem').allInnerTexts()).sort()
+    const before = await rows()
+    renameSync(at(''), join(folder, 'away'))
+    await page.getByText('Folder unavailable').waitFor()
+    renameSync(join(folder, 'away'), at(''))
+    await menu('', 'Retry')
+    await eventually(rows).toEqual(before)
+  })
+})
+
+describe('find in folders', () => {
+  const book = `${'A paragraph.\n\n'.repeat(2000)}The **zebra** is here.\n${'\nMore.\n'.repeat(100)}`
+  const query = () => page.getByRole('textbox', { name: 'Find in Folder' })
+  const status = () => eventually(() => page.innerText('.side-bar-search [role=status]'))
+
+  async function find(text: string): Promise<void> {
+    await query().fill(text)
+    await query().press('Enter')
+  }
+
+  async function showsMatch(name: string, text: string): Promise<void> {
+    await page.locator('.search-result-item', { hasText: name }).locator('.match').click()
+    await eventually(() =>
+      page.evaluate(`(() => {
+        const selection = getSelection()
+        const { top, bottom } = selection.getRangeAt(0).getBoundingClientRect()
+        return top > 0 && bottom < innerHeight && String(selection)
+      })()`),
+    ).toBe(text)
+  }
+
+  test('shows and selects a match far down: in a new tab, in another tab, in the source', async () => {
+    write('book.md', book)
+    write('short.md', 'A Zebra.\n')
+    await page.locator('.side-bar').getByRole('button', { name: 'Search' }).click()
+    await find('zebra')
+    await status().toBe('2 matches in 2 files')
+    for (const view of ['rendered', 'source']) {
+      await showsMatch('book.md', 'zebra')
+      await page.keyboard.press('Control+Home')
+      await showsMatch('short.md', 'Zebra')
+      await showsMatch('book.md', 'zebra')
+      await page.keyboard.press('Control+e')
+      await page.waitForSelector('.cm-content', { state: view === 'rendered' ? 'visible' : 'detached' })
+    }
+  })
+
+  test('stops at 100 files, and says what is wrong with a pattern', async () => {
+    for (let n = 0; n < 120; n += 1) write(`many/${n}.md`, 'giraffe\n')
+    await find('giraffe')
+    await status().toMatch(/first 100 results\s+100 matches in 100 files/)
+    await page.locator('.side-bar').getByRole('button', { name: 'Use query as RegEx' }).click()
+    await find('(')
+    await status().toContain('unclosed group')
+  })
+})
+
+test('the row of the current document is shown in a folder too long to be in the page', async () => {
+  await page.getByRole('button', { name: 'Back to files' }).click()
+  await row('many').click()
+  await page.locator('.project-tree').evaluate((tree) => tree.scrollTo(0, 0))
+  await page.locator('.opened-file', { hasText: 'short.md' }).click()
+  await row('short.md').and(page.locator('[aria-current]')).waitFor()
+  expect(await page.getByRole('treeitem').count()).toBeLessThan(60)
+})
