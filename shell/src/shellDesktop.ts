@@ -199,6 +199,10 @@ export class ShellDesktop implements Desktop, OverlayHost {
     return window.page.overlay
   }
 
+  holdKeys(window: DesktopWindow, work: Promise<unknown>): void {
+    if (window instanceof BrowserWindow) window.page.holdKeys(work)
+  }
+
   onOverlayStarted(listener: (window: DesktopWindow, overlay: Overlay) => void): Unsubscribe {
     return this.#overlays.on('started', listener)
   }

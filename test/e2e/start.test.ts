@@ -136,9 +136,11 @@ test.each([
 test('for unattended runs an unexpected error is the end', async () => {
   const application = await start([], { QUIRELLE_EXIT_ON_ERROR: '1' })
   const [page] = await application.pages()
-  await page?.evaluate(() => {
+  await page?.waitForSelector('.editor-container')
+  const fail = () =>
     desktopBridge.messages.send('lv::handle-renderer-error', { message: 'broken', name: 'Error' })
-  })
+  // The page may be gone before it has reported that it ran this.
+  await page?.evaluate(fail).catch(() => {})
   expect(await application.ended).toBe(1)
   expect(application.stdout).toBe('Terminated due to error\n')
 })

@@ -7,7 +7,7 @@ import { afterAll, expect, test } from 'vitest'
 import german from '../../static/locales/de.json'
 import { killAll, processesOf } from './killedApplication'
 import { choose, saveDialogField } from './shellControls'
-import { Application, removeFolder } from './startApplication'
+import { Application, markedTitle, removeFolder } from './startApplication'
 
 const folder = mkdtempSync(join(tmpdir(), 'quirelle-day-'))
 const user = join(folder, 'user')
@@ -76,6 +76,7 @@ async function pastePicture(): Promise<void> {
     await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })])
   }, bytes)
   await press('Control+v')
+  await eventually(() => contentOf('recovery')).toMatch(/!\[\]\(.+[\da-f]{40}\.png\)/)
 }
 
 async function exportAs(name: string): Promise<void> {
@@ -130,8 +131,10 @@ test("a writer's day, from the first start to the return after a kill", { timeou
 
   await write()
   await pastePicture()
+  await press('Control+s')
+  await eventually(() => markedTitle(page)).not.toContain('●')
   const article = () => readFileSync(at('draft.md'), 'utf8').replace(/ +/g, ' ')
-  await eventually(() => press('Control+s').then(article)).toMatch(/```\n\n!\[\]\(.+\.png\)\n$/)
+  await eventually(article).toMatch(/```\n\n!\[\]\(.+\.png\)\n$/)
   for (const part of [
     '# The garden\n\nA **slow** start.\n\n> Plant early.\n\n- [ ] Order seeds\n1. Dig\n\n| Plant | Sown |',
     '| Beans | May |\n\n```js\nsow()\n```\n\n$$\nw^2\n$$\n\n```mermaid\ngraph LR; Seed-->Leaf\n```',

@@ -64,10 +64,13 @@ export class DialogPresenter implements Dialogs {
   ): Promise<readonly string[]> {
     const words = this.#words
     const { desktop } = this.host
-    const [start, places] = await Promise.all([
+    const preparing = Promise.all([
       startAt(box.defaultPath, this.#lastFolder ?? desktop.folder('documents')),
       findPlaces(desktop, words),
     ])
+    // What is typed right after the shortcut is meant for the chooser, not for the document.
+    if (window) this.host.holdKeys(window, preparing)
+    const [start, places] = await preparing
     const chooser = {
       channel: `chooser${++choosers}`,
       purpose: box.purpose,

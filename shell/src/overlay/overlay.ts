@@ -37,6 +37,8 @@ export interface OverlayHost {
   /** Nobody sees the windows: what would wait for a person at the screen goes to standard error. */
   readonly isHeadless: boolean
   overlayOf(window: DesktopWindow): Overlay
+  /** Keys that wait in the window's page behind a shortcut go on waiting until `work` has ended. */
+  holdKeys(window: DesktopWindow, work: Promise<unknown>): void
   /** Called each time an overlay has started: in a new window, and again after every load of its page. */
   onOverlayStarted(listener: (window: DesktopWindow, overlay: Overlay) => void): Unsubscribe
   /**

@@ -94,6 +94,7 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   #isPrinting = false
   #isBeingStopped = false
   #isLoading = false
+  #keysHeld: Promise<unknown> = Promise.resolve()
 
   constructor(window: DesktopWindow, host: PageHost) {
     super()
@@ -133,7 +134,8 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
         hear: (name, values) => this.#hear(name, values),
         answer: (name, values, blocks) => {
           if (name === PATHS_REQUEST) return readPaths(session, this.#link, Number(values[0]))
-          if (name === KEY_REQUEST) return this.#input?.press(values[0] as HeldKey | null)
+          if (name === KEY_REQUEST)
+            return this.#keysHeld.then(() => this.#input?.press(values[0] as HeldKey | null))
           return this.#host.messages.answer(this, name, values, blocks)
         },
         release: (id, answer) => this.#gate?.give(id, answer),
@@ -274,6 +276,13 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   async decodeIcon(image: Uint8Array): Promise<readonly number[]> {
     if (!this.#link) throw new Error('The page has gone')
     return this.#link.ask('decodeIcon', image)
+  }
+
+  /** Input overtakes messages, so the keys also wait until the page has had what `work` led to. */
+  holdKeys(work: Promise<unknown>): void {
+    this.#keysHeld = Promise.allSettled([this.#keysHeld, work])
+      .then(() => wait(0))
+      .then(() => this.#answersWithin(RESPONSE_PATIENCE))
   }
 
   /** Runs a script as the page's own. */

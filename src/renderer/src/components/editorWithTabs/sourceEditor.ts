@@ -51,7 +51,7 @@ export class SourceEditor {
   /** The text in one piece; null after an edit, until somebody asks for it. */
   #text: string | null = null
   /** The text has changed since the store got it. */
-  #hasNews = false
+  #hasUnreportedChange = false
   /** A caret that nobody has moved here says nothing to the rendered view. */
   #isMoved = false
 
@@ -87,8 +87,8 @@ export class SourceEditor {
 
   /** Gives the store the text as it is now. */
   flush(): void {
-    if (!this.#hasNews) return
-    this.#hasNews = false
+    if (!this.#hasUnreportedChange) return
+    this.#hasUnreportedChange = false
     this.#store.LISTEN_FOR_CONTENT_CHANGE({ id: this.#tab.id, markdown: this.#markdown() })
   }
 
@@ -122,7 +122,7 @@ export class SourceEditor {
     const { view } = this
     return registerSourceViewState({
       documentId: () => this.#tab.id,
-      markdown: () => (this.#hasNews ? null : this.#markdown()),
+      markdown: () => (this.#hasUnreportedChange ? null : this.#markdown()),
       getSelection: () => selectionOf(view.state),
       setSelection: (selection) => view.dispatch({ selection: rangeOf(view.state, selection) }),
       getScrollTop: () => measured(view).scrollDOM.scrollTop,
@@ -149,7 +149,7 @@ export class SourceEditor {
     this.view.update(transactions)
     if (edits.length > 0) {
       this.#text = null
-      this.#hasNews = true
+      this.#hasUnreportedChange = true
       this.#store.MARK_EDITED(this.#tab.id)
       for (const { changes } of edits) this.#outline.edited(changes.desc)
     }
@@ -252,7 +252,7 @@ export class SourceEditor {
       }),
     ])
     this.#text = markdown
-    this.#hasNews = false
+    this.#hasUnreportedChange = false
     this.#isMoved = true
     finishScrolling(view)
     this.#outline.edited(changes.desc)
