@@ -118,5 +118,5 @@ function readFiles(): ReadonlyMap<string, string> {
   // A kill may leave what was being written, under a hidden name.
   const names = readdirSync(documents).filter((name) => !name.startsWith('.'))
   const paths = names.map((name) => join(documents, name))
-  return new Map(paths.map((path) => [path, readFileSync(path, 'utf8').trimEnd()]))
+  return new Map(paths.map((path) => [path, readFileSync(path, 'utf8').replaceAll('\n', '')]))
 }

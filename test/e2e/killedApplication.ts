@@ -9,6 +9,7 @@ export interface SeenTab {
   readonly id: string
   /** Empty for an untitled document. */
   readonly path: string
+  /** Without line breaks, which the views show differently: an Enter for a question that has just gone makes one. */
   readonly text: string
   readonly isSaved: boolean
   readonly folds: string
@@ -163,7 +164,8 @@ export class KilledApplication {
     const asksWhere = fields.some((count) => count > 0)
     if (this.random.chance(0.2)) {
       await page.keyboard.press('Escape')
-      for (const { id } of await tabsOf(page)) this.closing.delete(id)
+      // A chooser may belong to a move, with a close waiting behind it.
+      if (!asksWhere) for (const { id } of await tabsOf(page)) this.closing.delete(id)
     } else if (asksWhere) {
       this.number += 1
       await page.keyboard.press('Control+a')
@@ -218,7 +220,7 @@ function readTabs(): SeenTab[] {
     return {
       id: tab.id,
       path: tab.pathname,
-      text: isShown ? (shown.textContent ?? '') : tab.markdown.trimEnd(),
+      text: (isShown ? (shown.textContent ?? '') : tab.markdown).replaceAll('\n', ''),
       isSaved: tab.isSaved,
       folds: tab.tocCollapsedKeys.join(),
       isSource: editor.isSourceMode,
