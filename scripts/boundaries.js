@@ -1,11 +1,12 @@
-// Fails when an import crosses one of the house's boundaries, or when modules load one another in a circle.
+// Fails when an import crosses a boundary between the areas, or when modules load one another in a circle.
 import { readdirSync, readFileSync } from 'node:fs'
 import { join, posix } from 'node:path'
 
 const root = join(import.meta.dirname, '..')
 
-/** What each area may import of the others; itself and packages from the registry go without saying. */
+/** What each area may import of the others; itself, `primitives` and packages from the registry are always allowed. */
 const MAY_IMPORT = {
+  primitives: [],
   kivo: [],
   shell: [],
   'src/common': [],
@@ -63,6 +64,7 @@ function mayImport(path, target) {
   const targetArea = areaOf(target)
   const isTest = /\.test\.ts$/.test(path) || /\/test(ing)?\//.test(path)
   if (!area || !targetArea) return isTest || !target.startsWith('test/')
+  if (targetArea === 'primitives') return true
   if (isWithin(path, UTILS) && !isTest) return UTILS_MAY_IMPORT.some((folder) => isWithin(target, folder))
   return (
     targetArea === area ||
@@ -72,7 +74,7 @@ function mayImport(path, target) {
 }
 
 /**
- * In a circle, which module finds the other's constants and classes unset depends on who is imported first.
+ * In a circle, one module finds the other's constants and classes unset; which one depends on the order of imports.
  *
  * @param {Map<string, Import[]>} modules
  */

@@ -10,6 +10,7 @@ const bin = (/** @type {string} */ name) => join(root, 'node_modules', '.bin', n
 
 const PROJECTS = [
   'scripts',
+  'primitives',
   'kivo',
   'shell',
   'shell/src/page',
@@ -74,7 +75,7 @@ export async function runTests(parts) {
   if (!existsSync(reportFile)) return { passed: 0, failed: 1 }
   const result = JSON.parse(readFileSync(reportFile, 'utf8'))
   rmSync(reportFile)
-  // A file that cannot even be loaded, or an error outside any test, has no failed test to its name.
+  // A file that cannot even be loaded, or an error outside any test, is not counted among the failed tests.
   const failed = result.numFailedTests || (status.code === 0 ? 0 : 1)
   return { passed: result.numPassedTests, failed }
 }

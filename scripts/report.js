@@ -20,7 +20,7 @@ function describe(error) {
 }
 
 /**
- * What a person can do about the failure that `output` tells of, or null when it is none of the usual ones.
+ * What the user can do about the failure that `output` describes, or null when it is none of the usual ones.
  *
  * @param {string} output
  */

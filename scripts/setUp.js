@@ -57,7 +57,7 @@ function installPackages() {
   console.error('Installing packages…')
   const command = existsSync(join(root, 'node_modules')) ? 'install' : 'ci'
   // Without a network npm would try for half a minute; what it has fetched before may be all that is needed.
-  const network = registryAnswers() ? [] : ['--offline']
+  const network = isRegistryReachable() ? [] : ['--offline']
   const result = run('npm', [command, '--include=dev', '--no-progress', '--loglevel=error', ...network])
   if (result.status !== 0) {
     const firstError = result.output.split('\n').find((line) => line.trim()) ?? 'npm ended without a word'
@@ -68,9 +68,9 @@ function installPackages() {
   writeFileSync(installedStamp, lockHash())
 }
 
-function registryAnswers() {
-  const patience = ['--fetch-retries=1', '--fetch-retry-mintimeout=1000', '--fetch-timeout=10000']
-  return run('npm', ['view', 'arg', 'version', ...patience]).status === 0
+function isRegistryReachable() {
+  const limits = ['--fetch-retries=1', '--fetch-retry-mintimeout=1000', '--fetch-timeout=10000']
+  return run('npm', ['view', 'arg', 'version', ...limits]).status === 0
 }
 
 function installBrowser() {

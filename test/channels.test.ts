@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 
-// The compiler knows that every name is declared. That somebody listens to it, it does not know.
+// The compiler checks that every name is declared, but not that it has a listener.
 
 function sourceOf(...folders: string[]): string {
   return folders

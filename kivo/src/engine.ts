@@ -220,7 +220,7 @@ export interface SelectionAccess {
   selectedImageIn(block: TextBlock): SourceRange | null
   selectAll(): void
   clear(): void
-  /** Tells the listeners of "selection-change" what is selected now. */
+  /** Raises "selection-change" for the current selection. */
   notify(change?: { docChanged?: boolean }): void
 }
 

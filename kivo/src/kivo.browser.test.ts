@@ -92,6 +92,13 @@ test('options that make other blocks of the same text are one step of the histor
   expect(kivo.getState()).toEqual(treeState(kivo))
 })
 
+test('the caret stays at its text when options make other blocks of it', () => {
+  kivo = openEditor('one\n\n[^1]: two\n\n    three\n\nfour')
+  kivo.setCursorByOffset({ anchor: { line: 6, ch: 2 }, focus: { line: 6, ch: 2 } })
+  kivo.setOptions({ footnote: true }, true)
+  expect(textWithCaret(kivo)).toBe('fo|ur')
+})
+
 test('a host may close the editor from inside a change', async () => {
   kivo = openEditor('one')
   kivo.once('json-change', () => kivo.destroy())

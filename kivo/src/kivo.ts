@@ -6,6 +6,7 @@ import { TreeNode } from './block/base/treeNode'
 import { replaceCurrentWordInlineUnsafe } from './block/content/word'
 import { getHeadingFoldState, type HeadingFoldState, revealBlock, setHeadingFoldState } from './block/folding'
 import { getTOC, type TocItem } from './block/tableOfContents'
+import { loadHtmlConverter } from './clipboard/pastedMarkdown'
 import { createTable, type TablePlace, type TableSize } from './commands/createTable'
 import { format } from './commands/format'
 import { insertImage } from './commands/insertImage'
@@ -36,6 +37,7 @@ import type { SelectionState, TextPoint } from './selection/types'
 import type { BlockState } from './state/blockState'
 import { ExportMarkdown } from './state/exportMarkdown'
 import { Ui } from './ui/ui'
+import { hasEmojiNames, loadEmojiNames } from './utils/emoji'
 
 declare const KIVO_VERSION: string | undefined
 
@@ -114,6 +116,8 @@ export class Kivo implements Engine {
     this.runDocumentUpdate(() => this.editor.init({ focus: focus && !this.isReadOnly }))
     this.refreshPresentation()
     this.startTools()
+    const hadEmojiNames = hasEmojiNames()
+    requestAnimationFrame(() => void this.loadLibraries(hadEmojiNames))
   }
 
   /** Builds the registered tools that this engine lacks: a host may load and register them after its first screen. */
@@ -121,7 +125,7 @@ export class Kivo implements Engine {
     for (const [name, create] of Kivo.plugins) if (!this.tools.has(name)) this.tools.set(name, create(this))
   }
 
-  /** Lets go of the page. Edits that are not committed yet are lost: `flush` before, to keep them. */
+  /** Removes the editor and its listeners. Edits that are not committed yet are lost: `flush` before, to keep them. */
   destroy(): void {
     this.ui.hideAllFloatTools()
     for (const tool of this.tools.values()) tool.destroy?.()
@@ -173,12 +177,13 @@ export class Kivo implements Engine {
       forceRender && Object.keys(options).some((key) => PARSE_AFFECTING_OPTIONS.has(key))
         ? this.getMarkdown()
         : null
+    const cursor = markdown === null ? null : this.getCursorOffset(markdown)
     if (options.readOnly !== undefined) this.setReadOnly(options.readOnly)
     Object.assign(this.options, options)
     applyAppearance(this.domNode, options)
     if (!forceRender) return
     // The same text may read as other blocks now; the step back to the old ones stays open.
-    if (markdown !== null) this.replaceContent(markdown)
+    if (markdown !== null && this.replaceContent(markdown) && cursor) this.setCursorByOffset(cursor, markdown)
     this.renderAnew()
   }
 
@@ -456,7 +461,7 @@ export class Kivo implements Engine {
    */
   setCursorByOffset({ anchor, focus }: Partial<IndexCursor>, markdown = this.getMarkdown()): boolean {
     const { jsonState, scrollPage } = this.editor
-    if (!scrollPage || this.isReadOnly || !anchor || !focus) return false
+    if (!scrollPage || !anchor || !focus) return false
     const find = (position: SourcePosition): TextPoint | null =>
       pointAtSource(markdown, position, jsonState.rawState, (text) => jsonState.markdownToState(text))
     const start = find(anchor)
@@ -483,6 +488,14 @@ export class Kivo implements Engine {
 
   hideAllFloatTools(): void {
     this.ui.hideAllFloatTools()
+  }
+
+  /** What the first screen does without. */
+  private async loadLibraries(hadEmojiNames: boolean): Promise<void> {
+    await Promise.all([loadEmojiNames(), loadHtmlConverter()])
+    if (hadEmojiNames || !this.domNode.isConnected) return
+    this.editor.scrollPage?.renderAgain(({ text }) => text.includes(':'))
+    this.eventCenter.emit('emoji-loaded')
   }
 
   /** Runs a command of the host as one undo step and shows where the caret is then. */

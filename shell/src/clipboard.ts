@@ -7,6 +7,8 @@ export interface Clipboard {
   read(): Promise<readonly ClipboardItem[]>
   /** Puts all formats on the clipboard as one item. */
   write(item: { readonly png?: Uint8Array; readonly text?: string; readonly html?: string }): Promise<void>
-  /** Paths of copied files, where the platform tells them. */
+  /** Decodes an image and encodes it as PNG for `write`; null for bytes that are no image. */
+  encodePng(image: Uint8Array): Promise<Uint8Array | null>
+  /** Paths of copied files, where the platform provides them. */
   files(): Promise<readonly string[]>
 }

@@ -2,6 +2,7 @@ import type { Clipboard } from './clipboard'
 import type { Dialogs } from './dialogs/dialogs'
 import type { Menu, MenuItem } from './menus/menus'
 import type { Messages } from './messages'
+import type { Fetch } from './network'
 import type { Spelling } from './spelling/spelling'
 import type { Updates } from './updates'
 import type { DesktopWindow, WindowOptions } from './windows'
@@ -44,7 +45,7 @@ export interface DesktopEvents {
   activate: []
   /** Raised at every attempt to quit, any number of times; refusing keeps everything running. */
   beforeQuit: [request: Refusable]
-  /** The system's light or dark mode changed, or the one that pages are told to see. */
+  /** The system's light or dark mode changed, or the one set for pages. */
   colorSchemeChanged: []
 }
 
@@ -70,7 +71,7 @@ export interface Display {
 /** The desktop as the application sees it. There is one per process, made before anything else is asked of it. */
 export interface Desktop {
   readonly versions: { readonly runtime: string; readonly shell: string; readonly engine: string }
-  /** The system's. */
+  /** The system's locale. */
   readonly locale: string
   /** The language of the shell's own words, in dialogs and menus; at first that of `locale`. */
   language: string
@@ -84,12 +85,12 @@ export interface Desktop {
   setUserDataFolder(path: string): void
   /**
    * Makes this process the one instance of its user-data folder. Where another one is running, that one receives this
-   * process's arguments and the answer is false; nothing else has started by then.
+   * process's arguments and the result is false; nothing else has started by then.
    */
   claim(): Promise<boolean>
   /**
-   * Lets later starts wait until the function that it returns is called: as long as it is open whether this process goes
-   * on, nothing should be handed over to it. When it ends, one of them takes its place.
+   * Makes later starts wait until the returned function is called: nothing should be handed to a process that may be
+   * about to exit. If it exits, one of them takes its place.
    */
   holdLaunches(): Unsubscribe
   /** Starts the browser; `ready` follows. Rejects with a `BrowserError` that says in one line what is wrong. */
@@ -112,12 +113,13 @@ export interface Desktop {
   readonly messages: Messages
   readonly dialogs: Dialogs
   readonly clipboard: Clipboard
+  readonly fetch: Fetch
   readonly spelling: Spelling
   readonly system: System
   readonly updates: Updates
 
   /**
-   * The system's own mode, as it was last seen: whenever a window opens, and all along while pages are told to see it.
+   * The system's own mode, as it was last seen: whenever a window opens, and all along while pages follow the system.
    * Before the first window it is that of the last run; `colorSchemeChanged` follows when it turns out to be another.
    */
   readonly systemColorScheme: ColorScheme

@@ -43,11 +43,11 @@ type ReplyOf<Declared, Name, Otherwise> = Name extends keyof Declared
   : Otherwise
 
 type Handler<Declared, Name, Reply> = (sender: Page, ...values: ValuesOf<Declared, Name, never[]>) => Reply
-type SoonerOrLater<Reply> = Reply | Promise<Reply>
+type MaybePromise<Reply> = Reply | Promise<Reply>
 
 /**
  * Messages of pages to the main process. They arrive in the order in which their page sent them, over all kinds. The
- * sender is known from the connection, never from what it says.
+ * sender is known from the connection, never from the message.
  */
 export interface Messages {
   /** One-way messages. */
@@ -55,15 +55,12 @@ export interface Messages {
     name: Name,
     listener: Handler<DeclaredMessages, Name, void>,
   ): Unsubscribe
-  /** Requests with a reply; a handler that throws rejects the page's promise with its message. One handler a name. */
+  /** Requests with a reply; a handler that throws rejects the page's promise with its message. One handler per name. */
   handle<Name extends ChannelOf<DeclaredRequests>>(
     name: Name,
-    handler: Handler<DeclaredRequests, Name, SoonerOrLater<ReplyOf<DeclaredRequests, Name, unknown>>>,
+    handler: Handler<DeclaredRequests, Name, MaybePromise<ReplyOf<DeclaredRequests, Name, unknown>>>,
   ): Unsubscribe
-  /**
-   * Requests for which the page stands still. The handler answers at once and asks nothing of that page, which could
-   * not reply.
-   */
+  /** Requests that block the page. The handler returns at once and must not call that page, which could not reply. */
   handleBlocking<Name extends ChannelOf<DeclaredBlockingRequests>>(
     name: Name,
     handler: Handler<DeclaredBlockingRequests, Name, ReplyOf<DeclaredBlockingRequests, Name, MessageValue>>,

@@ -8,10 +8,11 @@ export interface PageEvents {
   /** The page's process ended. A clean exit has the reason `clean`; the window is still there unless `closed` follows. */
   gone: [end: { reason: 'clean' | 'crashed' | 'killed' | 'outOfMemory'; exitCode: number }]
   /**
-   * Somebody tried to close the window, and its page has not answered for seconds: no `close` comes while it hangs. The
-   * dialogs that it shows count as dismissed. Raised on X11 only.
+   * The page hangs before its window is shown; or, on X11, somebody tried to close a page that hangs, clicked the title
+   * bar that it draws, or clicked one that has crashed. No `close` comes while a page hangs, and the dialogs that it
+   * shows count as dismissed. `silence` is aborted when the page responds after all.
    */
-  unresponsive: []
+  unresponsive: [silence: AbortSignal]
   contextMenu: [request: ContextMenuRequest]
   /** The wheel with Ctrl, or a pinch. */
   zoomGesture: [direction: 'in' | 'out']
@@ -65,11 +66,16 @@ export interface Page {
   ): void
   /** Runs an editing command as if chosen by the user, with its real clipboard and input events. */
   edit(command: EditCommand): void
+  /**
+   * What is typed and clicked in the page waits until `work` has ended, for some seconds at most. A menu or dialog that
+   * opens meanwhile gets the keys at once, and so does a window that the work opens or brings to the front.
+   */
+  holdKeys(work: Promise<unknown>): void
   /** Replaces the misspelt word that the last context menu was opened on, as one undoable edit. */
   replaceMisspelling(replacement: string): void
   /**
-   * Shows the print dialog. Resolves at every outcome; `printed` says that the dialog was there, since nobody tells what
-   * the person chose in it.
+   * Shows the print dialog. Resolves at every outcome; `printed` says that the dialog was there, since the browser does
+   * not report what the user chose in it.
    */
   print(options?: { printBackground?: boolean }): Promise<{ printed: boolean; failure?: string }>
   printToPdf(options?: PdfOptions): Promise<Uint8Array>

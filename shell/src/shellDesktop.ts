@@ -1,4 +1,5 @@
 import { resolve } from 'node:path'
+import { TypedEmitter } from 'primitives'
 import manifest from '../package.json'
 import { installedRelease } from './browser/installedRelease'
 import { type RunningBrowser, startRunningBrowser } from './browser/runningBrowser'
@@ -15,15 +16,18 @@ import type {
 import { createDialogs } from './dialogs/dialogs'
 import { findBrowser } from './findBrowser.js'
 import { createMenus, type Menu, type MenuItem } from './menus/menus'
+import type { Fetch } from './network'
 import type { Menus, Overlay, OverlayHost, PageSpelling } from './overlay/overlay'
 import { createSpelling } from './spelling/spelling'
 import { findFolder } from './system/folders'
 import { claimInstance, type Instance } from './system/instance'
 import { PageClipboard } from './system/pageClipboard'
+import { untilAborted } from './system/pageNetwork'
 import { SystemActions } from './system/systemActions'
 import { UnavailableUpdates } from './updates'
-import { Emitter, RefusableRequest } from './utils/emitter'
+import { RefusableRequest, throwLater } from './utils/events'
 import { BrowserWindow, type WindowHost } from './window/browserWindow'
+import { handKeysOver } from './window/keyHandover'
 import { MessageRegistry } from './window/messageRegistry'
 import type { DesktopWindow, WindowOptions } from './windows'
 
@@ -40,8 +44,8 @@ export class ShellDesktop implements Desktop, OverlayHost {
   readonly resources: string
   readonly isHeadless: boolean
   readonly #options: DesktopOptions
-  readonly #events = new Emitter<DesktopEvents>()
-  readonly #overlays = new Emitter<{ started: [window: DesktopWindow, overlay: Overlay] }>()
+  readonly #events = new TypedEmitter<DesktopEvents>(throwLater)
+  readonly #overlays = new TypedEmitter<{ started: [window: DesktopWindow, overlay: Overlay] }>(throwLater)
   readonly #menus: Menus
   readonly #switches: string[]
   readonly #windows = new Set<BrowserWindow>()
@@ -67,6 +71,12 @@ export class ShellDesktop implements Desktop, OverlayHost {
     this.spelling = createSpelling(this)
   }
 
+  readonly fetch: Fetch = async (address, options) => {
+    if (/^data:/i.test(address)) return fetch(address, options)
+    const { network } = await untilAborted(this.#running().hiddenPage(), options.signal)
+    return network.fetch(address, options)
+  }
+
   get desktop(): Desktop {
     return this
   }
@@ -77,7 +87,7 @@ export class ShellDesktop implements Desktop, OverlayHost {
     return {
       runtime: process.versions.node,
       shell: manifest.version,
-      // Asking the program takes a moment, which nobody should pay who does not want to know.
+      // Asking the program takes a moment, so it is done on demand.
       get engine() {
         return running ?? installedRelease(browser ?? findBrowser())
       },
@@ -153,7 +163,7 @@ export class ShellDesktop implements Desktop, OverlayHost {
   exit(code: number): void {
     if (this.#isEnding) return
     this.#isEnding = true
-    // Whoever starts now is not to be handed over to a process that has no time left for it.
+    // A new start must not hand its arguments to a process that is exiting.
     this.#instance?.release()
     if (!this.#starting) process.exit(code)
     const ended = this.#starting.then((runningBrowser) => runningBrowser.end())
@@ -162,6 +172,7 @@ export class ShellDesktop implements Desktop, OverlayHost {
 
   createWindow(options: WindowOptions): DesktopWindow {
     const window = this.#makeWindow(options, this.#windows)
+    this.#expectFocus(window)
     this.#events.emit('windowCreated', window)
     return window
   }
@@ -197,10 +208,6 @@ export class ShellDesktop implements Desktop, OverlayHost {
   overlayOf(window: DesktopWindow): Overlay {
     if (!(window instanceof BrowserWindow)) throw new TypeError('This window is not of this desktop')
     return window.page.overlay
-  }
-
-  holdKeys(window: DesktopWindow, work: Promise<unknown>): void {
-    if (window instanceof BrowserWindow) window.page.holdKeys(work)
   }
 
   onOverlayStarted(listener: (window: DesktopWindow, overlay: Overlay) => void): Unsubscribe {
@@ -257,13 +264,14 @@ export class ShellDesktop implements Desktop, OverlayHost {
 
   #hostOf(group: Set<BrowserWindow>): WindowHost {
     const runningBrowser = this.#running()
-    const { browser, display, opener, spool, scripts, ownScripts } = runningBrowser.parts
+    const { browser, display, opener, spool, blankAddress, scripts, ownScripts } = runningBrowser.parts
     const shownScheme = () => this.#shownScheme
     return {
       browser: browser.connection.browser,
       isHeadless: this.isHeadless,
       messages: this.messages,
       spool,
+      blankAddress,
       scripts: group === this.#ownWindows ? ownScripts : scripts,
       canRemoveFrame: this.isHeadless || display !== null,
       get colorScheme() {
@@ -273,6 +281,7 @@ export class ShellDesktop implements Desktop, OverlayHost {
       misspellingAt: (window, x, y) => this.spelling.wordAt(window, x, y).catch(() => null),
       replaceMisspelling: (window, replacement) => this.spelling.replace(window, replacement),
       focusChanged: (window, isFocused) => this.#focusChanged(window, isFocused),
+      focusWanted: (window) => this.#expectFocus(window),
       isFocused: (window) => this.#focused === window,
       menuChanged: (window) => this.#showMenu(window),
       pointerSeen: (x, y) => {
@@ -285,6 +294,10 @@ export class ShellDesktop implements Desktop, OverlayHost {
   #showMenu(window: BrowserWindow): void {
     if (!window.hasFrame || !this.#windows.has(window)) return
     this.#menus.showBar(window, window.menu ?? this.#applicationMenu)
+  }
+
+  #expectFocus(window: BrowserWindow): void {
+    if (this.#focused && this.#focused !== window) void handKeysOver(this.#focused, window)
   }
 
   #focusChanged(window: BrowserWindow, isFocused: boolean): void {
@@ -303,7 +316,7 @@ export class ShellDesktop implements Desktop, OverlayHost {
     if (wasLast) queueMicrotask(() => this.#windows.size === 0 && this.#events.emit('allWindowsClosed'))
   }
 
-  /** Notices what happens to pages without the shell's doing. */
+  /** Watches for changes to pages that the shell did not cause. */
   #watch({ parts: { browser } }: RunningBrowser): void {
     const session = browser.connection.browser
     const affected = (target?: string) => {
@@ -312,7 +325,10 @@ export class ShellDesktop implements Desktop, OverlayHost {
       return windows.filter(({ page }) => target === undefined || page.target === target)
     }
     session.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
-      for (const { page } of affected(targetId)) page.crashed(reasonOf(status), errorCode)
+      for (const { page } of affected(targetId)) {
+        page.crashed(reasonOf(status), errorCode)
+        void page.standIn()
+      }
     })
     session.on('Target.targetDestroyed', ({ targetId }) => {
       for (const window of affected(targetId)) window.vanish()
@@ -320,7 +336,7 @@ export class ShellDesktop implements Desktop, OverlayHost {
     void browser.ended.then(() => {
       for (const window of affected()) window.vanish()
     })
-    session.tell('Target.setDiscoverTargets', { discover: true })
+    session.post('Target.setDiscoverTargets', { discover: true })
   }
 }
 

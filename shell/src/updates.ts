@@ -1,5 +1,6 @@
+import { TypedEmitter } from 'primitives'
 import type { Unsubscribe } from './desktop'
-import { Emitter } from './utils/emitter'
+import { throwLater } from './utils/events'
 
 export interface UpdateEvents {
   available: []
@@ -22,10 +23,14 @@ export interface Updates {
 }
 
 /** This desktop knows no place where releases are published, and every request ends in an error that says so. */
-export class UnavailableUpdates extends Emitter<UpdateEvents> implements Updates {
+export class UnavailableUpdates extends TypedEmitter<UpdateEvents> implements Updates {
   readonly check = () => this.#refuse()
   readonly download = this.check
   readonly quitAndInstall = this.check
+
+  constructor() {
+    super(throwLater)
+  }
 
   #refuse(): void {
     queueMicrotask(() => this.emit('error', new Error('This installation has no source of releases.')))

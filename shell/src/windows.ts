@@ -77,7 +77,7 @@ export interface Shortcut {
   readonly run: (press: KeyPress) => void
 }
 
-/** Setters take effect in the order in which they are called; getters answer from the last known state, at once. */
+/** Setters take effect in the order in which they are called; getters return the last known state. */
 export interface DesktopWindow {
   /** Known before the page's address is built; never used again in this process. */
   readonly id: number

@@ -5,7 +5,7 @@ import { canShowWindows, TestDisplay } from './testDisplay'
 
 const eventually = (assertion: () => void) => vi.waitFor(assertion, 5000)
 
-/** Does something until it has shown: a busy machine can miss a click, or take two for one. */
+/** Repeats an action until it has had its effect: a busy machine can miss a click, or take two for one. */
 const doUntil = (act: () => void, assertion: () => void) =>
   vi.waitFor(async () => {
     act()

@@ -71,7 +71,7 @@ export class ExampleWindow {
     return result.value
   }
 
-  /** Resolves when the page knows of everything that it was told so far. */
+  /** Resolves when the page has received every message sent so far. */
   async settle(): Promise<void> {
     const settled = this.evaluate(`new Promise((resolve) => example.on('settle', resolve))`)
     this.window.page.push('settle')

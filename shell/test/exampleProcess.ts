@@ -50,7 +50,7 @@ export class ExampleProcess {
     return this.#errors
   }
 
-  /** Waits until an event was told so many times, and gives the details of the last. */
+  /** Waits until an event was printed that many times, and returns the details of the last. */
   told(event: string, times = 1): Promise<unknown> {
     return vi.waitFor(() => {
       const matching = this.events.filter(([name]) => name === event)

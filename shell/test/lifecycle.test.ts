@@ -34,7 +34,7 @@ describe('the browser ends with the application', () => {
     await next.ended
   })
 
-  test('and the application hears when the browser goes first', async () => {
+  test('and the application is notified when the browser ends first', async () => {
     const bereft = new ExampleProcess(userData, ['2', '--headless'])
     await bereft.told('loaded', 2)
     const isBrowser = (id: number) =>

@@ -50,8 +50,8 @@ describe('a page and the main side', () => {
     const failures =
       await shown.evaluate(`Promise.allSettled([example.request('fail'), example.request('nobody')])
       .then((results) => results.map((result) => result.reason.message))`)
-    expect(failures).toEqual(['No such thing', 'Nothing answers the request "nobody"'])
-    await expect(shown.evaluate(`example.requestBlocking('nobody')`)).rejects.toThrow('Nothing answers')
+    expect(failures).toEqual(['No such thing', 'No handler for the request "nobody"'])
+    await expect(shown.evaluate(`example.requestBlocking('nobody')`)).rejects.toThrow('No handler')
   })
 
   test('order is kept over all kinds', async () => {
@@ -78,7 +78,7 @@ describe('a page and the main side', () => {
     expect(sizes).toEqual([20_000_000, 7, 10_000_000, 'ä\n'])
   })
 
-  test('nobody but the page itself is heard: not its frames, and not its own code without the bridge', async () => {
+  test('only the page itself can send messages: not its frames, and not its own code without the bridge', async () => {
     const heard = vi.fn()
     messages.on('intruder', heard)
     const found = await shown.evaluate(`(async () => {

@@ -109,7 +109,14 @@ describe('editing', () => {
     expect(items[0]?.get('image/png')).toBeInstanceOf(Uint8Array)
   })
 
-  test('a context menu tells what it was opened on', async () => {
+  test('any picture can be encoded for the clipboard, and nothing else', async () => {
+    const gif = Buffer.from('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7', 'base64')
+    const png = Buffer.from((await desktop.clipboard.encodePng(gif)) ?? [])
+    expect(png.toString('latin1', 1, 4)).toBe('PNG')
+    expect(await desktop.clipboard.encodePng(png.subarray(0, 12))).toBeNull()
+  })
+
+  test('a context menu reports what it was opened on', async () => {
     const asked = new Promise((resolve) => shown.window.page.once('contextMenu', resolve))
     await shown.evaluate(`getSelection().selectAllChildren(document.querySelector('#editor'))`)
     await shown.click('#editor', 'right')
@@ -213,7 +220,7 @@ describe('the one page of a window', () => {
   test('a killed page is reported and comes back', async () => {
     const other = await example.open()
     const gone = new Promise((resolve) => other.window.page.once('gone', resolve))
-    other.session.tell('Page.crash')
+    other.session.post('Page.crash')
     expect(await gone).toMatchObject({ reason: 'crashed' })
     other.window.page.push('lost')
     const loaded = new Promise<void>((resolve) => other.window.page.once('loaded', resolve))

@@ -18,7 +18,7 @@ interface Connected {
   readonly page: ReturnType<typeof createPageGlobals>
 }
 
-/** A main process that answers the boot information, and whether two paths are one file. */
+/** A main process that replies with the boot information, and whether two paths are one file. */
 function connect(boot: unknown = BOOT, isSameFile: () => unknown = () => true): Connected {
   const sent: unknown[][] = []
   const listeners = new Map<string, (...values: unknown[]) => void>()
@@ -67,7 +67,7 @@ test('starts without boot information', () => {
   expect(page.path.sep).toBe('\\')
 })
 
-test('listeners hear an event and the values, until they are removed', () => {
+test('listeners receive an event and the values, until they are removed', () => {
   const { page, push } = connect()
   const { messages } = page.desktopBridge
   const heard: unknown[][] = []

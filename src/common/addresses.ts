@@ -12,7 +12,10 @@ export type GuidePage = (typeof GUIDE_PAGES)[number]
 export type ProductPage =
   'changelog' | 'followUs' | 'support' | 'askQuestion' | 'reportBug' | 'viewSource' | 'license'
 
-/** Quirelle's own pages on the web. It has none yet, and what would lead to one is disabled until it stands here. */
+/**
+ * Quirelle's own pages on the web. It has none yet, and the items that would open one are disabled until its address is
+ * set here.
+ */
 export const PRODUCT_ADDRESSES: Readonly<Record<ProductPage, string | null>> = {
   changelog: null,
   followUs: null,

@@ -1,4 +1,6 @@
-/** How a text stands in its file. `isBom`: the file begins with a byte-order mark, and gets one when it is saved. */
+/**
+ * How a text is encoded in its file. `isBom`: the file begins with a byte-order mark, and gets one when it is saved.
+ */
 export interface Encoding {
   readonly encoding: string
   readonly isBom: boolean

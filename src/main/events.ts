@@ -1,11 +1,11 @@
+import { TypedEmitter } from 'primitives'
 import type { DesktopWindow } from 'shell'
 import type { GuidePage } from '#common/addresses'
 import type { OpenFileOptions } from '#common/applicationState/protocol'
-import { TypedEmitter } from '#common/emitter'
 import type { Preferences } from '#common/preferences/schema'
 import type { UserData } from '#common/types/userData'
 
-/** Which project root a folder watch belongs to, and who hears whether the watch runs. */
+/** Which project root a folder watch belongs to, and the listener for its status. */
 export interface RootWatch {
   readonly rootKey: string
   readonly watchToken: string
@@ -13,8 +13,8 @@ export interface RootWatch {
 }
 
 /**
- * What the parts of the main process tell one another by name. Raised inside the main process only; no page hears or
- * raises them. Window ids are those of the native windows.
+ * The events that the parts of the main process exchange. No page receives or raises them. Window ids are those of the
+ * native windows.
  */
 interface MainEvents {
   'app-create-editor-window': []

@@ -139,7 +139,7 @@ async function measureStarts(application: Launch, browsers: ReadonlyMap<string, 
   }))
 }
 
-/** When the page painted `text`, which is the largest thing in it, as the clock on the wall has it. */
+/** When the page painted `text`, which is the largest thing in it, in wall-clock time. */
 function paintOf(text: string): Promise<number> {
   return new Promise((resolve, reject) => {
     setTimeout(reject, 20_000, new Error('The text was not painted'))

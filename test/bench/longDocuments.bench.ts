@@ -64,6 +64,8 @@ export default async function measureLongDocuments() {
 async function measureKey(page: Page, browser: Browser, folder: string, text: string) {
   const others = [await loadPage(browser, 'kivo', folder), await loadPage(browser, 'codemirror', folder)]
   for (const other of others) await openInMiddle(other, text)
+  // A pointer over the text costs a hit test at each key: it rests at the same place in all.
+  for (const editor of [page, ...others]) await editor.mouse.move(800, 200)
   const editors = [page, ...others].map((editor) => ({ editor, times: [] as number[] }))
   for (let round = 0; round < ROUNDS; round += 1)
     for (const { editor, times } of editors) times.push(await timeKeys(editor))

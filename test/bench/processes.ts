@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 
-/** Only Linux tells these things about other processes. */
+/** Only Linux reports these things about other processes. */
 export const canWatchProcesses = process.platform === 'linux'
 
 /** In megabytes, with all descendants. A page of memory that several processes share counts for each by its share. */

@@ -80,7 +80,7 @@ async function timeBareStart(folder: string, round: number): Promise<number> {
   const connection = new Connection(browser.stdio[3] as Writable, browser.stdio[4] as Readable)
   await pageLoaded(connection)
   const time = performance.now() - begin
-  connection.browser.tell('Browser.close')
+  connection.browser.post('Browser.close')
   await once(browser, 'exit')
   return time
 }

@@ -40,7 +40,7 @@ export default async function measure() {
   }
 }
 
-/** The log tells when each step was taken. */
+/** The log shows when each step was taken. */
 async function timeStart(userData: string): Promise<number> {
   rmSync(join(userData, 'logs'), { recursive: true, force: true })
   const begin = Date.now()

@@ -1,9 +1,11 @@
+import { spawnSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { canShowWindows, TestDisplay } from '../../shell/test/testDisplay'
+import { ENDLESS_MASKS } from './hostileDocuments'
 import { processesOf } from './killedApplication'
 import { Application, markedTitle, removeFolder } from './startApplication'
 
@@ -82,13 +84,35 @@ test.runIf(process.platform !== 'win32').each(['SIGTERM', 'SIGHUP'] as const)(
   },
 )
 
+test.runIf(process.platform !== 'win32').each([
+  ['first', (processes: readonly number[]) => processes],
+  ['last', (processes: readonly number[]) => processes.toReversed()],
+])('a signal to every process, to ours %s, keeps what no checkpoint has', async (_, order) => {
+  const page = await start([note])
+  const processes = processesOf(folder)
+  // No checkpoint's time ever comes.
+  await page.evaluate('window.setTimeout = () => 0')
+  await page.keyboard.type('typed ')
+  await page.evaluate(
+    'new Promise((idle) => { const wait = () => requestIdleCallback((time) => time.timeRemaining() > 40 ? idle() : wait()); wait() })',
+  )
+  // All of them have the signal before any can act on it.
+  for (const signal of ['-STOP', '-TERM', '-CONT'])
+    spawnSync('kill', [signal, ...order(processes).map(String)])
+  await application.ended
+
+  const next = await start([note])
+  await next.getByRole('button', { name: 'Open Them' }).click()
+  await expect.poll(() => textOf(next), PATIENCE).toBe('typed old')
+})
+
 test('a file of another kind is refused in a sentence', async () => {
   const other = join(folder, 'table.csv')
   writeFileSync(other, '')
   await (await start([other])).getByText('Only Markdown and text files are opened').waitFor()
 })
 
-describe.runIf(canShowWindows)('a window with unsaved text', () => {
+describe.runIf(canShowWindows)('a window', () => {
   let display: TestDisplay
   beforeAll(async () => {
     display = await TestDisplay.open()
@@ -105,11 +129,25 @@ describe.runIf(canShowWindows)('a window with unsaved text', () => {
     return page
   }
 
-  async function hangAndClose(page: Page): Promise<void> {
-    await page.evaluate('onkeydown = ({ key }) => { while (key === "F9"); }')
+  const whenActive = () =>
+    vi.waitFor(() => expect(xdotool('getactivewindow', 'getwindowname')).toContain('a.md'), PATIENCE)
+
+  async function hang(page: Page, script = 'while (true);'): Promise<void> {
+    await page.evaluate(`onkeydown = ({ key }) => { if (key === 'F9') ${script} }`)
     await application.letGo()
-    await vi.waitFor(() => expect(xdotool('getactivewindow', 'getwindowname')).toContain('a.md'), PATIENCE)
-    xdotool('key', 'F9', 'sleep', '0.5', 'key', 'alt+F4')
+    await whenActive()
+    xdotool('key', 'F9', 'sleep', '0.5')
+  }
+
+  async function hangAndClose(page: Page, script?: string): Promise<void> {
+    await hang(page, script)
+    xdotool('key', 'alt+F4')
+  }
+
+  async function hangAndClickClose(page: Page): Promise<void> {
+    const width = await page.evaluate(() => innerWidth)
+    await hang(page)
+    xdotool('mousemove', '--window', xdotool('getactivewindow'), String(width - 20), '15', 'click', '1')
   }
 
   /** Presses keys in the question that stands in a window of its own, until it is gone. */
@@ -133,6 +171,7 @@ describe.runIf(canShowWindows)('a window with unsaved text', () => {
 
   test.each([
     ['hangs', hangAndClose],
+    ['hangs, and with it its close button', hangAndClickClose],
     ['has crashed', crash],
   ])('is saved and closed though its page %s', async (_, kill) => {
     await kill(await startAndType())
@@ -142,8 +181,46 @@ describe.runIf(canShowWindows)('a window with unsaved text', () => {
     expect(readFileSync(note, 'utf8')).toBe('typed old')
   })
 
-  test('is brought back by "Reload" when its page hangs', async () => {
-    await hangAndClose(await startAndType())
+  test('asks before it closes when its crashed page was kept open', async () => {
+    await crash(await startAndType())
+    await application.letGo()
+    await answer('Escape')
+    await whenActive()
+    xdotool('key', 'alt+F4')
+    await answer('Return')
+    expect(await application.ended).toBe(0)
+    expect(readFileSync(note, 'utf8')).toBe('typed old')
+  })
+
+  test('is no longer asked about when its page wakes', async () => {
+    const page = await startAndType()
+    await whenActive()
+    const session = await page.context().newCDPSession(page)
+    await session.send('Debugger.enable')
+    const paused = new Promise((resolve) => session.once('Debugger.paused', resolve))
+    await page.evaluate('setTimeout(() => { debugger })')
+    await paused
+    xdotool('mousemove', '--window', xdotool('getactivewindow'), '200', '15', 'click', '1')
+    await vi.waitFor(() => expect(display.titles()).toContain('Quirelle'), PATIENCE)
+    await session.send('Debugger.resume')
+    await vi.waitFor(() => expect(display.titles()).toEqual(['a.md - Quirelle']), PATIENCE)
+  })
+
+  test('appears though its document hangs it at the start, and comes back behind an empty tab', async () => {
+    writeFileSync(note, `<table>${'<tr><td colspan=1000 rowspan=9000>a'.repeat(3000)}</table>`)
+    application = await Application.start(join(folder, 'user'), [note], { DISPLAY: process.env.DISPLAY })
+    await vi.waitFor(() => expect(display.titles()).toHaveLength(2), PATIENCE)
+    await answer('shift+Tab', 'shift+Tab', 'space', 'Tab', 'Tab', 'Return')
+    await vi.waitFor(() => expect(display.titles()).toEqual(['Untitled-1 - Quirelle']), PATIENCE)
+    const [page] = await application.pages()
+    expect(await page?.locator('.editor-tabs').getByText('a.md').isVisible()).toBe(true)
+  })
+
+  test.each([
+    ['a script', undefined],
+    ['painting', `document.body.innerHTML = '${ENDLESS_MASKS}'`],
+  ])('is brought back by "Reload" when its page hangs in %s', async (_, script) => {
+    await hangAndClose(await startAndType(), script)
     await answer('Return')
     await vi.waitFor(() => {
       xdotool('key', 'ctrl+s', 'sleep', '0.3')

@@ -11,6 +11,14 @@ const chart = (more: object) =>
     }),
   )
 
+const masked = (level: number) => `<rect width=30 height=30 fill=white mask="url(#m${level})" />`
+const masks = Array.from(
+  { length: 12 },
+  (_, level) => `<mask id=m${level}>${masked(level + 1).repeat(10)}</mask>`,
+)
+/** Hangs a page that paints it as it stands, without any script. */
+export const ENDLESS_MASKS = `<div><svg width=30 height=30>${masks.join('')}${masked(0)}</svg></div>`
+
 const SCRIPT = 'javascript:window.hasActed=true'
 const COVER = 'position:fixed;inset:0;z-index:9999;background:red'
 const HIDE_ALL = '* { display: none !important }'
@@ -61,6 +69,10 @@ export const HOSTILE_DOCUMENTS: readonly (readonly [name: string, markdown: stri
       '<s class="pk-shadow el-overlay">e</s> <sup style="font-size:300px">f</sup>',
   ],
   [
+    'text larger than its line',
+    'a <b style="font-size:200px;padding:1em 0;background:red">b</b> <kbd style="font-size:200px">c</kbd>',
+  ],
+  [
     'a formula that takes no room',
     String.raw`a $a\smash{\rule[-90em]{30em}{180em}}$ $a\\[-9em]\rule{9em}{9em}$`,
   ],
@@ -69,6 +81,7 @@ export const HOSTILE_DOCUMENTS: readonly (readonly [name: string, markdown: stri
     String.raw`a $\def\a{${'x'.repeat(99)}}\def\b{${'\\a'.repeat(30)}}${'\\b'.repeat(30)}$`,
     'Invalid Mathematical Formula',
   ],
+  ['masks within masks', ENDLESS_MASKS],
   [
     'an annotation',
     `a <ruby><form id=f action="https://example.org"><button>b</button></form><span style="${COVER}">c</span><rt>d</rt></ruby>`,

@@ -46,7 +46,7 @@ test.runIf(isPosix)(`the whole application, killed ${ROUNDS} times`, { timeout }
   rmSync(folder, { recursive: true })
 })
 
-/** What has to come back: the last sight that was surely on disk, and what was seen later. */
+/** What has to come back: the last state that was surely on disk, and what was seen later. */
 function safeSights({ sights, killedAt }: KilledApplication): readonly Sight[] {
   const safe = sights.findLastIndex(({ at }) => at < killedAt - SAFE_AFTER_MS)
   return sights.slice(Math.max(safe, 0)).map(({ sight }) => sight)

@@ -50,7 +50,7 @@ interface PageRoot extends Element {
   }
 }
 
-/** The whole application in the hands of somebody who writes, saves, renames and closes at random. */
+/** The whole application driven by a user who writes, saves, renames and closes at random. */
 export class KilledApplication {
   /** What was seen, and when. */
   readonly sights: { readonly at: number; readonly sight: Sight }[] = []
@@ -158,7 +158,7 @@ export class KilledApplication {
     await this.#press(page, key)
   }
 
-  /** A question is before the window: whether to save, or where. */
+  /** A dialog is open: whether to save, or where. */
   async #answer(page: Page): Promise<void> {
     const fields = await Promise.all(page.frames().map((frame) => frame.getByLabel('Name').count()))
     const asksWhere = fields.some((count) => count > 0)

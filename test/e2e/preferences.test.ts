@@ -23,7 +23,7 @@ async function openSettings(): Promise<void> {
   const page = (await application.pages(2)).find((page) => page !== editor)
   if (!page) throw new Error('There is no preferences window')
   settings = page
-  // The question that the browser asks before a window closes is the shell's to answer.
+  // The question that the browser asks before a window closes is left to the shell.
   settings.on('dialog', () => {})
   await settings.waitForSelector('.pref-category')
 }

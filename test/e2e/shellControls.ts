@@ -15,7 +15,11 @@ export async function saveDialogField(page: Page): Promise<Locator> {
 export async function choose(page: Page, role: 'menuitem' | 'button', name: string): Promise<void> {
   for (const giveUp = Date.now() + 15_000; Date.now() < giveUp; await page.waitForTimeout(20)) {
     for (const frame of page.frames().slice(1)) {
-      const control = frame.getByRole(role, { name, exact: true })
+      const named = { name, exact: true }
+      const control = frame
+        .getByRole(role, named)
+        .or(frame.getByRole('menuitemcheckbox', named))
+        .or(frame.getByRole('menuitemradio', named))
       // The click may take the frame away before it is reported.
       if ((await control.count().catch(() => 0)) === 1)
         return control.click({ noWaitAfter: true }).catch(() => {})

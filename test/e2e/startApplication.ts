@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process'
+import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { rmSync } from 'node:fs'
 import { createServer } from 'node:net'
@@ -6,6 +6,19 @@ import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
 
 const root = join(import.meta.dirname, '..', '..')
+
+/** What Node runs, where, and as whom. */
+interface Launch {
+  readonly node: string
+  readonly script: readonly string[]
+  readonly options: Pick<SpawnOptions, 'cwd' | 'uid' | 'gid'>
+}
+
+const NPM_START: Launch = {
+  node: process.execPath,
+  script: ['scripts/enter.cjs', 'start.js'],
+  options: { cwd: root },
+}
 
 /** Quirelle as its user starts it, without a display unless `env` names one. */
 export class Application {
@@ -17,7 +30,13 @@ export class Application {
   readonly port: number
   #browser: Browser | null = null
 
-  private constructor(port: number, userData: string, args: readonly string[], env: NodeJS.ProcessEnv) {
+  private constructor(
+    port: number,
+    userData: string,
+    args: readonly string[],
+    env: NodeJS.ProcessEnv,
+    launch: Launch,
+  ) {
     this.port = port
     const options = [
       ...(env.DISPLAY ? [] : ['--headless']),
@@ -25,8 +44,8 @@ export class Application {
       '--user-data-dir',
       userData,
     ]
-    this.process = spawn(process.execPath, ['scripts/enter.cjs', 'start.js', ...options, ...args], {
-      cwd: root,
+    this.process = spawn(launch.node, [...launch.script, ...options, ...args], {
+      ...launch.options,
       env: { ...process.env, ...env },
     })
     this.process.stdout?.on('data', (chunk) => (this.stdout += chunk))
@@ -38,8 +57,9 @@ export class Application {
     userData: string,
     args: readonly string[] = [],
     env: NodeJS.ProcessEnv = {},
+    launch = NPM_START,
   ): Promise<Application> {
-    return new Application(await freePort(), userData, args, env)
+    return new Application(await freePort(), userData, args, env, launch)
   }
 
   /** The pages of the windows, as soon as there are `count` of them. */

@@ -1,5 +1,7 @@
 import { execFileSync, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -7,12 +9,28 @@ import { afterAll, expect, test } from 'vitest'
 import german from '../../static/locales/de.json'
 import { killAll, processesOf } from './killedApplication'
 import { choose, saveDialogField } from './shellControls'
-import { Application, markedTitle, removeFolder } from './startApplication'
+import { Application, freePort, markedTitle, removeFolder } from './startApplication'
 
+/** The name in the slash list, the language of the fence, and a source. */
+const DIAGRAMS = [
+  ['Vega Chart', 'vega-lite', '{"data":{"values":[{"cm":9}]},"mark":"bar"}'],
+  ['Mermaid', 'mermaid', 'graph LR; Seed-->Leaf'],
+  ['Plantuml', 'plantuml', 'Bee -> Flower'],
+  ['Flowchart', 'flowchart', 'a=>start: Sow\nb=>end: Eat\na->b'],
+  ['Sequence', 'sequence', 'Sun->Leaf: grow'],
+] as const
+
+/** Stands in for the server that draws PlantUML. */
+const drawingServer = createServer((_, response) =>
+  response
+    .writeHead(200, { 'content-type': 'image/svg+xml' })
+    .end('<svg xmlns="http://www.w3.org/2000/svg" width="40" height="40"><circle r="20"/></svg>'),
+)
 const folder = mkdtempSync(join(tmpdir(), 'quirelle-day-'))
 const user = join(folder, 'user')
 const at = (name: string) => join(folder, 'notes', name)
 const hasPandoc = spawnSync('pandoc', ['--version']).status === 0
+const pageErrors: string[] = []
 let application: Application
 let page: Page
 
@@ -26,47 +44,88 @@ async function start(args: readonly string[]): Promise<void> {
   const [first] = await application.pages()
   if (!first) throw new Error('There is no window')
   page = first
+  collectErrors(page)
+}
+
+function collectErrors(of: Page): void {
+  of.on('pageerror', ({ message }) => pageErrors.push(message))
+  of.on('console', (message) => message.type() === 'error' && pageErrors.push(message.text()))
 }
 
 async function chooseInMenu(...labels: string[]): Promise<void> {
+  // The menu learns of the caret's block two frames after it has moved.
+  await page.evaluate('new Promise(requestAnimationFrame).then(() => new Promise(requestAnimationFrame))')
   await page.evaluate('desktopBridge.windowControl.popupApplicationMenu({ x: 20, y: 20 })')
   for (const label of labels) await choose(page, 'menuitem', label)
 }
 
+/** Goes on in a new paragraph below the caret's block. */
 async function createParagraph(): Promise<void> {
   await chooseInMenu('Edit', 'Create Paragraph')
   await page.waitForSelector('[contenteditable=true]:focus .pk-paragraph.pk-active > .pk-content:empty')
 }
 
-async function insertBlock(name: string): Promise<void> {
+async function insertFromSlashList(name: string): Promise<void> {
   await type(`/${name.split(' ')[0]}`)
   await page.locator('.pk-quick-insert').getByText(name, { exact: true }).first().click()
+}
+
+/** The main process carries a menu's command out: keys wait until the block is there. */
+async function insertFromMenu(block: string, ...labels: string[]): Promise<void> {
+  await chooseInMenu('Paragraph', ...labels)
+  await page.waitForSelector(`[contenteditable=true]:focus ${block}`)
 }
 
 async function write(): Promise<void> {
   await row('draft.md').dblclick()
   await page.waitForSelector('[contenteditable=true]:focus')
-  await type('# The garden\nA ')
-  await press('Control+b')
-  await type('slow')
-  await press('End')
-  await type(' start.\n')
-  await insertBlock('Quote Block')
-  await type('Plant early.\n\n')
-  await insertBlock('To-do List')
-  await type('Order seeds\n\n')
-  await type('1. Dig\n\n| Plant | Sown |\nBeans')
-  await press('Tab')
+  await insertFromSlashList('Front Matter')
+  await type('author: Ada')
+  await createParagraph()
+  await insertFromSlashList('Heading 1')
+  await type('The garden\nStart slow')
+  await press('Control+Shift+ArrowLeft')
+  await page.locator('.pk-format-picker .strong').click()
+  await createParagraph()
+  await insertFromMenu('.pk-thematic-break', 'Horizontal Rule')
+  await insertFromMenu('.pk-html-block', 'HTML Block')
+  await type('<b>Welcome</b>')
+  await createParagraph()
+  await insertFromMenu('.pk-github-alert', 'GitHub Alerts', 'TIP')
+  await type('Water at dawn.\n\n')
+  for (const [name, text] of [
+    ['Quote Block', 'Plant early.'],
+    ['To-do List', 'Order seeds'],
+    ['Order List', 'Dig'],
+    ['Bullet List', 'Rake'],
+  ] as const) {
+    await insertFromSlashList(name)
+    await type(`${text}\n\n`)
+  }
+  await insertFromSlashList('Table Block')
+  await page.click('.pk-table-picker-cell[data-row="1"][data-column="1"]')
+  for (const cell of ['Plant', 'Sown', 'Beans']) {
+    await type(cell)
+    await press('Tab')
+  }
   await type('May')
-  for (const [key, text] of [
-    ['```js', 'sow()'],
-    ['$$', 'w^2'],
-    ['```mermaid', 'graph LR; Seed-->Leaf'],
-  ]) {
+  await createParagraph()
+  await insertFromSlashList('Display Math')
+  await type('w^2')
+  await createParagraph()
+  await type('```js\nsow()')
+  for (const [name, , source] of DIAGRAMS) {
     await createParagraph()
-    await type(`${key}\n${text}`)
+    await insertFromSlashList(name)
+    await type(source)
+    await page.waitForSelector('.pk-active .pk-diagram-preview[role=img]')
   }
   await createParagraph()
+  await type('Be patient[^1] now.')
+  await page.click('.pk-inline-footnote-identifier')
+  await page.locator('.pk-footnote-tool').getByText('Create').click()
+  await type('Ten weeks.')
+  await press('ArrowDown')
 }
 
 async function pastePicture(): Promise<void> {
@@ -86,29 +145,55 @@ async function exportAs(name: string): Promise<void> {
   await page.locator('.lv-notification', { hasText: name }).waitFor()
 }
 
-async function changePreferences(): Promise<void> {
+/** Opens the preferences window for `change`, which gets a function to press its buttons by name. */
+async function inPreferences(
+  change: (settings: Page, click: (name: string) => Promise<void>) => Promise<void>,
+): Promise<void> {
   await press('Control+,')
   const settings = (await application.pages(2)).find((other) => other !== page)
   if (!settings) throw new Error('There is no preferences window')
+  collectErrors(settings)
   settings.on('dialog', () => {})
-  const show = (name: string) => settings.getByRole('button', { name, exact: true }).click()
-  await show('Keyboard shortcuts')
-  await show('Edit shortcut for Save')
-  await settings.keyboard.press('Control+Alt+j')
-  await settings.waitForSelector('.accelerator:text-is("Ctrl+Alt+J")')
-  await show('Images & export')
-  await settings.locator('#setting-showPandocConvert .el-switch').click()
-  await show('Appearance')
-  await settings.locator('#setting-followSystemTheme .el-switch').click()
-  await show('Choose Theme')
-  await settings.getByLabel('Search themes').fill('nord')
-  await settings.locator('.theme-picker-grid button').click()
-  await show('General')
-  await settings.locator('#setting-language .el-select').click()
-  await settings.getByRole('option', { name: 'Deutsch' }).click()
-  await page.waitForSelector('html[lang=de] body.dark', { state: 'attached' })
+  await change(settings, (name) => settings.getByRole('button', { name, exact: true }).click())
   await settings.evaluate('desktopBridge.windowControl.close()')
   await eventually(() => settings.isClosed()).toBe(true)
+}
+
+async function switchOnExtensions(plantumlServer: string): Promise<void> {
+  await inPreferences(async (settings, click) => {
+    await click('Markdown')
+    await settings.locator('#setting-plantumlServer input').fill(plantumlServer)
+    await settings.keyboard.press('Enter')
+    await settings.click('#setting-footnote .el-switch')
+    await settings.click('#setting-githubAlerts .el-switch')
+    await click('Images & export')
+    await settings.click('#setting-showPandocConvert .el-switch')
+    await eventually(() => JSON.parse(readFileSync(join(user, 'preferences.json'), 'utf8'))).toMatchObject({
+      plantumlServer,
+      footnote: true,
+      githubAlerts: true,
+      showPandocConvert: true,
+    })
+  })
+}
+
+async function changeShortcutThemeAndLanguage(): Promise<void> {
+  await inPreferences(async (settings, click) => {
+    await click('Keyboard shortcuts')
+    await click('Edit shortcut for Save')
+    await settings.waitForSelector('input[readonly]:focus')
+    await settings.keyboard.press('Control+Alt+j')
+    await settings.waitForSelector('.accelerator:text-is("Ctrl+Alt+J")')
+    await click('Appearance')
+    await settings.click('#setting-followSystemTheme .el-switch')
+    await click('Choose Theme')
+    await settings.getByLabel('Search themes').fill('nord')
+    await settings.locator('.theme-picker-grid button').click()
+    await click('General')
+    await settings.click('#setting-language .el-select')
+    await settings.getByRole('option', { name: 'Deutsch' }).click()
+    await page.waitForSelector('html[lang=de] body.dark', { state: 'attached' })
+  })
 }
 
 /** All that the files below a folder of the user's data hold. */
@@ -119,6 +204,7 @@ function contentOf(name: string): string {
 }
 
 afterAll(async () => {
+  drawingServer.close()
   await application.end()
   await removeFolder(folder)
 })
@@ -127,17 +213,24 @@ test("a writer's day, from the first start to the return after a kill", { timeou
   mkdirSync(at('essays'), { recursive: true })
   writeFileSync(at('draft.md'), '')
   writeFileSync(at('ideas.md'), 'More beans.\n')
+  const port = await freePort()
+  await once(drawingServer.listen(port, '127.0.0.1'), 'listening')
   await start([at('')])
+  await row('draft.md').waitFor()
 
+  await switchOnExtensions(`http://127.0.0.1:${port}`)
   await write()
   await pastePicture()
   await press('Control+s')
   await eventually(() => markedTitle(page)).not.toContain('●')
   const article = () => readFileSync(at('draft.md'), 'utf8').replace(/ +/g, ' ')
-  await eventually(article).toMatch(/```\n\n!\[\]\(.+\.png\)\n$/)
+  await eventually(article).toMatch(/\n\n!\[\]\(.+\.png\)\n$/)
   for (const part of [
-    '# The garden\n\nA **slow** start.\n\n> Plant early.\n\n- [ ] Order seeds\n1. Dig\n\n| Plant | Sown |',
-    '| Beans | May |\n\n```js\nsow()\n```\n\n$$\nw^2\n$$\n\n```mermaid\ngraph LR; Seed-->Leaf\n```',
+    '---\nauthor: Ada\n---\n\n# The garden\n\nStart **slow**\n\n---\n\n<div>\n<b>Welcome</b>\n</div>',
+    '> [!TIP]\n> Water at dawn.\n\n> Plant early.\n\n- [ ] Order seeds\n1. Dig\n- Rake\n\n| Plant | Sown |',
+    '| Beans | May |\n\n$$\nw^2\n$$\n\n```js\nsow()\n```',
+    ...DIAGRAMS.map(([, language, source]) => `\`\`\`${language}\n${source}\n\`\`\``),
+    'Be patient[^1] now.\n\n[^1]: Ten weeks.',
   ])
     expect(article()).toContain(part)
 
@@ -149,14 +242,15 @@ test("a writer's day, from the first start to the return after a kill", { timeou
   await choose(page, 'button', 'Move')
   await eventually(() => existsSync(at('essays/garden.md'))).toBe(true)
 
+  await press('Control+Alt+r')
+  await page.locator('.title-bar').getByLabel('Reading Mode').waitFor()
+  await page.getByLabel('Read-only document').press('Control+End')
+  await type('not written')
   await press('Control+Shift+f')
   await type('beans\n')
   await eventually(() => page.innerText('.side-bar-search [role=status]')).toBe('2 matches in 2 files')
   await page.locator('.search-result-item', { hasText: 'garden.md' }).locator('.match').click()
-
-  await press('Control+Alt+r')
-  await page.getByLabel('Read-only document').waitFor()
-  await type('not written')
+  await eventually(() => page.evaluate('String(getSelection())')).toBe('Beans')
   await press('Control+Alt+r')
   await page.waitForSelector('[contenteditable=true]')
 
@@ -165,7 +259,7 @@ test("a writer's day, from the first start to the return after a kill", { timeou
   await exportAs('garden.pdf')
   expect(readFileSync(at('garden.pdf'), 'latin1')).toContain('/Title (The garden)')
 
-  await changePreferences()
+  await changeShortcutThemeAndLanguage()
   if (hasPandoc) {
     await chooseInMenu('Datei', german.menu.file.convertWithPandoc, 'Word (.docx)')
     await exportAs('garden.docx')
@@ -184,9 +278,12 @@ test("a writer's day, from the first start to the return after a kill", { timeou
 
   await start([])
   await page.waitForSelector('html[lang=de] body.dark .cm-content')
+  await page.waitForSelector('.cm-focused .cm-activeLine:has-text("Last words.")')
+  await type(' And more.')
   await press('Control+Alt+j')
   const saved = () => readFileSync(at('essays/garden.md'), 'utf8')
-  await eventually(saved).toContain('Last words.')
+  await eventually(saved).toContain('Last words. And more.')
   expect(saved()).not.toContain('not written')
   expect(contentOf('logs')).not.toMatch(/\[error\]/)
+  expect(pageErrors).toEqual([])
 })

@@ -117,26 +117,39 @@ test('a file that changes on disk replaces saved text, and asks before it replac
   await isTitled(page, 'notes.md')
 })
 
-test('keys act in their order, also while the main process stands still', async () => {
+test('input acts in its order, also while the main process stands still', { timeout: 90_000 }, async () => {
   const page = await open(file)
-  await isTitled(page, 'notes.md')
-  await page.keyboard.press('Control+End')
-  application.process.kill('SIGSTOP')
-  try {
-    for (const key of [
-      'Space',
-      'Control+b',
-      ...'book',
-      'End',
-      'Enter',
-      'Control+i',
-      ...'ab',
-      'Backspace',
-      'Control+s',
-    ])
-      await page.keyboard.press(key)
-  } finally {
-    application.process.kill('SIGCONT')
+  const session = await page.context().newCDPSession(page)
+  const compose = async () => {
+    await session.send('Input.imeSetComposition', { text: '´', selectionStart: 1, selectionEnd: 1 })
+    await session.send('Input.insertText', { text: 'é' })
   }
-  await eventually(written).toBe('# Notes\n\none **book**\n\n*a*\n')
+  await isTitled(page, 'notes.md')
+  const heading = await page.locator('.pk-editor h1').boundingBox()
+  if (!heading) throw new Error('There is no heading')
+  const clickHeading = () => page.mouse.click(heading.x + heading.width - 5, heading.y + heading.height / 2)
+  const saveAs = (name: string) => ['Control+a', ...join(folder, name), 'Enter']
+  const cases = [
+    [
+      ['Control+End', 'Space', 'Control+b', ...'book', 'End', 'Enter', 'Control+i', ...'ab', 'Backspace'],
+      'notes.md',
+      '# Notes\n\none **book**\n\n*a*\n',
+    ],
+    [['Control+f', ...'book', 'Escape', 'x'], 'notes.md', '# Notes\n\none **x**\n\n*a*\n'],
+    [['Control+Shift+t', 'Escape', 'y', compose], 'notes.md', '# Notes\n\none **xyé**\n\n*a*\n'],
+    [['Control+z', 'Control+Shift+z', clickHeading, '!'], 'notes.md', '# Notes!\n\none **xyé**\n\n*a*\n'],
+    [['Control+t', 't', 'Control+s', ...saveAs('tab.md'), 'u'], 'tab.md', 'tu\n'],
+    [['Control+Shift+s', ...saveAs('copy.md'), 'v'], 'copy.md', 'tuv\n'],
+    [['Control+n', 'w', 'Control+s', ...saveAs('window.md'), 'x'], 'window.md', 'wx\n'],
+  ] as const
+  for (const [steps, name, text] of cases) {
+    application.process.kill('SIGSTOP')
+    try {
+      for (const step of [...steps, 'Control+s'])
+        await (typeof step === 'string' ? page.keyboard.press(step) : step())
+    } finally {
+      application.process.kill('SIGCONT')
+    }
+    await eventually(() => readFileSync(join(folder, name), 'utf8')).toBe(text)
+  }
 })

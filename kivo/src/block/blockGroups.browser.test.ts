@@ -57,3 +57,39 @@ test('where the caret was put while a long document was still being read, the te
   const neighbour = kivo.editor.scrollPage?.find(9005)?.domNode
   await expect.poll(() => neighbour?.querySelector('strong')).toBeTruthy()
 })
+
+test('wherever the window has been, the browser can skip the far groups in bundles again', async () => {
+  kivo = openEditor(paragraphs(5000))
+  kivo.editor.finishOpening()
+  const bundles = [...kivo.domNode.querySelectorAll('.pk-bundle')]
+  const isSkipped = (bundle: Element) =>
+    !bundle.firstElementChild?.checkVisibility({ contentVisibilityAuto: true })
+  for (const bundle of bundles) {
+    bundle.children[10]?.scrollIntoView()
+    await expect.poll(() => isSkipped(bundle)).toBe(false)
+  }
+  // The first has the caret.
+  await expect.poll(() => bundles.slice(1, -1).every(isSkipped)).toBe(true)
+})
+
+test('many blocks that come or go far from the window stand in order, and the page is as high as they are', async () => {
+  kivo = openEditor(paragraphs(3000))
+  const page = kivo.editor.scrollPage
+  if (!page) throw new Error('The editor has no tree')
+  const expectPageFits = async () => {
+    kivo.flush()
+    for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+    const { height } = page.domNode.getBoundingClientRect()
+    expect(groups().flatMap((group) => [...group.children])).toEqual(page.map((block) => block.domNode))
+    const sum = groups().reduce((sum, group) => sum + group.getBoundingClientRect().height, 0)
+    expect(height / sum).toBeCloseTo(1, 2)
+  }
+  await expectPageFits()
+  kivo.transact(() => {
+    for (const block of page.children.slice(1500, 2400)) block.remove()
+  })
+  await expectPageFits()
+  kivo.undo()
+  expect(page.length()).toBe(3000)
+  await expectPageFits()
+})

@@ -1,6 +1,15 @@
-import { CLASS_NAMES } from '../config/classNames'
 import type { BlockState } from '../state/blockState'
 import { estimateHeight } from './estimatedHeight'
+import {
+  appendGroup,
+  bundleGroups,
+  closeFarBundles,
+  groupsInWindow,
+  holdsSelection,
+  lastGroupOf,
+  openBundle,
+  type SizedGroup,
+} from './groupBundles'
 import { keepLaidOut } from './keepLaidOut'
 
 /** The browser walks through the text of all groups near the window at each key; many groups cost, too. */
@@ -16,6 +25,7 @@ export class BlockGroups {
   /** Keeps the space of blocks that are still to come, so that the scroll bar stays steady. */
   private readonly space = document.createElement('div')
   private height = 0
+  private closing = 0
 
   /** `onNear` is called with the elements that have come near the window; null stands for those that are still to come. */
   constructor(
@@ -25,10 +35,11 @@ export class BlockGroups {
     this.space.style.contentVisibility = 'auto'
     root.addEventListener('contentvisibilityautostatechange', (event) => {
       if (!(event instanceof ContentVisibilityAutoStateChangeEvent)) return
-      if (!(event.target instanceof HTMLElement) || event.target.parentElement !== root) return
-      if (event.skipped) this.near.delete(event.target)
-      else if (event.target === this.space) this.onNear(null)
-      else this.approach(event.target)
+      const { target, skipped } = event
+      if (target === this.space && !skipped) this.onNear(null)
+      if (!(target instanceof HTMLElement) || target.parentElement?.parentElement !== root) return
+      if (skipped) this.leave(target)
+      else this.approach(target)
     })
   }
 
@@ -45,23 +56,21 @@ export class BlockGroups {
     before: HTMLElement | null,
     drawsFirst: boolean,
   ): void {
-    const groups: HTMLElement[] = []
+    const groups: SizedGroup[] = []
     for (let start = 0; start < states.length; start += GROUP_SIZE) {
       const members = states.slice(start, start + GROUP_SIZE)
       const height = members.reduce((sum, state) => sum + estimateHeight(state), 0)
       const group = createGroup(`auto ${height}px`)
       group.append(...elements.slice(start, start + GROUP_SIZE))
-      groups.push(group)
+      groups.push({ group, height })
       this.height += height
     }
     const next = before && this.groupFrom(before)
-    const neighbour = next ?? this.root.lastElementChild
-    if (next) next.before(...groups)
-    else this.root.append(...groups)
-    // What is seen first is drawn at once; the browser tells only after the first frame which groups are near.
+    const neighbour = next ?? (this.space.parentElement ? this.space : lastGroupOf(this.root))
+    bundleGroups(this.root, groups, next)
+    // What is seen first is drawn at once; the browser reports only after the first frame which groups are near.
     if (!drawsFirst || !groups[0] || (neighbour && !this.near.has(neighbour))) return
-    keepLaidOut(groups[0])
-    this.approach(groups[0])
+    this.show(groups[0].group)
   }
 
   /** Leaves room for the part of the document, from 1 to 0, that is still to come. */
@@ -76,19 +85,17 @@ export class BlockGroups {
     return group !== null && this.near.has(group)
   }
 
-  /** The browser never leaves out what holds the caret, and may not tell that this is near. */
+  /** The browser never leaves out what holds the caret, and may not report it as near. */
   showAround(element: Element): void {
     const group = element.closest('.pk-group')
     if (group && !this.near.has(group)) this.approach(group)
   }
 
-  /** After a jump the browser shows an empty frame, then one with plain text, before it tells which groups are near. */
+  /**
+   * After a jump the browser shows an empty frame, then one with plain text, before it reports which groups are near.
+   */
   showWindow(): void {
-    const isFar = (group: Element) => group !== this.space && !this.near.has(group)
-    for (const group of groupsInWindow([...this.root.children]).filter(isFar)) {
-      if (group instanceof HTMLElement) keepLaidOut(group)
-      this.approach(group)
-    }
+    for (const group of groupsInWindow(this.root)) if (!this.near.has(group)) this.show(group)
   }
 
   /** The elements of the top-level blocks near the window. */
@@ -110,9 +117,23 @@ export class BlockGroups {
     else if (group.childElementCount < GROUP_SIZE / 5) this.mergeIntoNeighbour(group)
   }
 
+  private show(group: HTMLElement): void {
+    keepLaidOut(group)
+    this.approach(group)
+  }
+
   private approach(group: Element): void {
+    openBundle(group.parentElement)
     this.near.add(group)
     this.onNear(group.children)
+  }
+
+  private leave(group: Element): void {
+    this.near.delete(group)
+    this.closing ||= requestAnimationFrame(() => {
+      this.closing = 0
+      closeFarBundles(this.root)
+    })
   }
 
   /** The group that begins with the element: what stands before it there stays behind in its own. */
@@ -123,16 +144,17 @@ export class BlockGroups {
     if (!group || offset === 0) return group
     const other = createGroup(group.style.containIntrinsicSize)
     if (this.near.has(group)) this.near.add(other)
+    openBundle(group.parentElement)
     group.after(other)
     other.append(...members.slice(offset))
     return other
   }
 
   private groupAtEnd(): HTMLElement {
-    const last = this.root.lastElementChild
+    const last = lastGroupOf(this.root)
     if (last instanceof HTMLElement && last.childElementCount < GROUP_SIZE) return last
     const group = createGroup('auto 0px')
-    this.root.append(group)
+    appendGroup(this.root, group)
     this.near.add(group)
     return group
   }
@@ -144,6 +166,7 @@ export class BlockGroups {
     if (!moved) return
     const other = createGroup(group.style.containIntrinsicSize)
     if (this.near.has(group)) this.near.add(other)
+    openBundle(group.parentElement)
     if (moved[0] === members[0]) group.before(other)
     else group.after(other)
     other.append(...moved)
@@ -163,27 +186,12 @@ export class BlockGroups {
   }
 
   private drop(group: Element): void {
+    const bundle = group.parentElement
     this.near.delete(group)
     group.remove()
+    if (bundle?.childElementCount === 0) bundle.remove()
+    else openBundle(bundle)
   }
-}
-
-/** Of groups in the order of the page, those in the window or within `margin` of its heights. Only a few are measured. */
-export function groupsInWindow(all: readonly Element[], margin = 0): Element[] {
-  // What is folded away has no place.
-  const groups = all.filter(({ classList }) => !classList.contains(CLASS_NAMES.PK_FOLDED_CONTENT))
-  let [first, end] = [0, groups.length]
-  while (first < end) {
-    const middle = (first + end) >> 1
-    if ((groups[middle]?.getBoundingClientRect().bottom ?? 0) > -margin * innerHeight) end = middle
-    else first = middle + 1
-  }
-  const found: Element[] = []
-  for (let group = groups[first]; group; group = groups[first + found.length]) {
-    if (group.getBoundingClientRect().top >= (1 + margin) * innerHeight) break
-    found.push(group)
-  }
-  return found
 }
 
 function createGroup(estimatedSize: string): HTMLElement {
@@ -192,10 +200,4 @@ function createGroup(estimatedSize: string): HTMLElement {
   group.style.contentVisibility = 'auto'
   group.style.containIntrinsicSize = estimatedSize
   return group
-}
-
-/** The page drops a selection whose element is moved. */
-function holdsSelection(element: Element): boolean {
-  const selection = document.getSelection()
-  return element.contains(selection?.anchorNode ?? null) || element.contains(selection?.focusNode ?? null)
 }

@@ -5,13 +5,14 @@ import type { Parent } from './base/parent'
 import type { TreeNode } from './base/treeNode'
 import type { AtxHeading } from './commonMark/atxHeading'
 import type { SetextHeading } from './commonMark/setextHeading'
+import { openBundle } from './groupBundles'
 
 const FOLDED = CLASS_NAMES.PK_FOLDED_CONTENT
 
 /**
- * Folded headings hide the blocks below them, up to the next heading of their rank. That is a matter of the view: no
- * record knows it. A section keeps its end while the document changes: what is added inside is hidden with the rest, what
- * is added behind it stays in view.
+ * Folded headings hide the blocks below them, up to the next heading of their rank. That concerns only the view: no
+ * record knows it. A section keeps its end while the document changes: what is added inside is hidden with the rest,
+ * what is added behind it stays in view.
  */
 interface FoldedSections {
   /** The blocks that each folded heading hides. */
@@ -128,10 +129,12 @@ function hideEmptyGroups(parent: Parent, blocks: readonly TreeNode[]): void {
   for (const group of new Set(blocks.map(({ domNode }) => domNode.parentElement))) {
     if (!group || group === parent.domNode) continue
     const isEmpty = !group.querySelector(`:scope > :not(.${FOLDED})`)
-    comeBack ||= !isEmpty && group.classList.contains(FOLDED)
+    if (isEmpty === group.classList.contains(FOLDED)) continue
+    comeBack ||= !isEmpty
     group.classList.toggle(FOLDED, isEmpty)
+    openBundle(group.parentElement)
   }
-  // Without a layout in between, the browser tells nobody of a group that comes near because the caret is put into it.
+  // Without a layout in between, the browser does not report a group that comes near because the caret is put into it.
   if (comeBack) parent.domNode.getBoundingClientRect()
 }
 

@@ -1,8 +1,22 @@
+let pinnedInFrame = 0
+
 /** Until the next frame the browser may leave an element out of the layout that the user types in already. */
 export function keepLaidOut({ style }: HTMLElement): void {
   style.contentVisibility = 'visible'
-  requestAnimationFrame(() => {
+  requestAnimationFrame((frame) => {
     // It may have gone elsewhere, where it is always laid out.
-    if (style.contentVisibility === 'visible') style.contentVisibility = 'auto'
+    if (style.contentVisibility !== 'visible') return
+    if (frame !== pinnedInFrame) pinSelection()
+    pinnedInFrame = frame
+    style.contentVisibility = 'auto'
   })
+}
+
+/**
+ * The browser works out where a key has moved the selection when it is first asked, from the layout, and keeps that. Asked
+ * just after an element may be skipped again, it would report the edge of that element.
+ */
+function pinSelection(): void {
+  const selection = document.getSelection()
+  if (selection?.rangeCount) selection.getRangeAt(0)
 }

@@ -130,10 +130,15 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
     return this.groups.isNear(block.domNode)
   }
 
+  /** The top-level blocks near the window. */
+  nearBlocks(): Iterable<Parent> {
+    return this.blocksOf(this.groups.nearElements())
+  }
+
   /** Draws the affected texts near the window anew; every other text follows when it comes near. */
   renderAgain(isAffected: (content: Content) => boolean = () => true): void {
     this.viewRevision++
-    for (const block of this.blocksOf(this.groups.nearElements()))
+    for (const block of this.nearBlocks())
       for (const node of block.descendants()) if (node.isContent() && isAffected(node)) node.renderAgain()
   }
 

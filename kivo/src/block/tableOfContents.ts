@@ -1,6 +1,7 @@
 import type { HeadingLevel } from '../config/blockKinds'
+import { DEFAULT_FEATURES } from '../config/options'
 import type { BlockNode, Engine } from '../engine'
-import { DEFAULT_FEATURES, parseInline } from '../inline/parseInline'
+import { parseInline } from '../inline/parseInline'
 import { tokensToInlineHtml, tokensToPlainText } from '../inline/projections'
 import type { InlineLabels } from '../inline/token'
 import {
@@ -10,6 +11,7 @@ import {
   isSetextHeadingState,
   type SetextHeadingState,
 } from '../state/blockState'
+import { hasEmojiNames } from '../utils/emoji'
 import { getUniqueId } from '../utils/uniqueId'
 import { generateGithubSlug } from './commonMark/headingSlug'
 
@@ -77,8 +79,9 @@ export function getTOC(kivo: Engine): TocItem[] {
 export const isHeading = (state: BlockState): state is HeadingState =>
   isAtxHeadingState(state) || isSetextHeadingState(state)
 
-/** The options that decide what a text means. */
-const featuresOf = ({ options }: Engine): string => JSON.stringify(options, Object.keys(DEFAULT_FEATURES))
+/** What decides what a text means. */
+const featuresOf = ({ options }: Engine): string =>
+  JSON.stringify(options, Object.keys(DEFAULT_FEATURES)) + hasEmojiNames()
 
 export function readHeading(
   options: Engine['options'],

@@ -15,7 +15,7 @@ export function applyEdit(kivo: Engine, before: Records, { records, caret }: Edi
   else kivo.editor.selection.setSelection(selection)
 }
 
-/** The operation that makes `after` of `before`. It goes as deep as only one block has changed. */
+/** The operation that turns `before` into `after`. It goes as deep as only one block has changed. */
 function changeBetween(before: Records, after: Records): JSONOp {
   const index = before.findIndex((record, position) => record !== after[position])
   const [old, next] = [before[index], after[index]]

@@ -8,7 +8,7 @@ import { cutSelection, typeText } from './cut'
 import { deleteCells } from './cutCells'
 import { LastCut } from './lastCut'
 import { pasteText, textForPaste } from './paste'
-import { readPaste, toLines } from './pastedMarkdown'
+import { hasHtmlConverter, loadHtmlConverter, readPaste, toLines } from './pastedMarkdown'
 import { canInsertImage, insertImage, mayBeImage, pasteOwnImage, readImageSource } from './pasteImage'
 import { StoredImages } from './storedImages'
 import { type ClipboardData, CopyType, PasteType } from './types'
@@ -133,12 +133,13 @@ export class Clipboard {
     if (this.kivo.canMutate) this.edit(() => cutSelection(this.kivo))
   }
 
-  /** Nothing waits, unless an image has to be read. */
+  /** Nothing waits, unless an image has to be read, or HTML comes just after the start. */
   async pasteHandler(event: ClipboardEvent): Promise<void> {
     const { kivo } = this
     if (!event.clipboardData || !kivo.canMutate) return
     const data = readPaste(event.clipboardData)
     if (this.lastCut.putBack(data.text)) return
+    if (data.html && !hasHtmlConverter() && (await this.keepPlace(loadHtmlConverter())) === null) return
     const image = readClipboardImage(data.html, data.text)
     if (!canInsertImage(kivo)) {
       pasteText(kivo, image ? { ...data, html: '' } : data)
@@ -154,7 +155,7 @@ export class Clipboard {
     }
   }
 
-  /** Whether an event is meant for this engine. In a document that is read, only the selection tells. */
+  /** Whether an event is meant for this engine. In reading mode only the selection shows that. */
   private get isAddressed(): boolean {
     const { kivo } = this
     if (kivo.hasFocus() || this.copyType !== CopyType.NORMAL) return true
@@ -175,7 +176,7 @@ export class Clipboard {
    * Waits for what is to be pasted, and selects again what was selected before. After an edit those offsets mean other
    * characters, so the selection stays as it is then. Null when the paste has lost its place, as in another document.
    */
-  private async keepPlace(wait: Promise<string>): Promise<string | null> {
+  private async keepPlace<Result>(wait: Promise<Result>): Promise<Result | null> {
     const { kivo } = this
     const { selection, transactions } = kivo.editor
     const [text, place, records] = [
@@ -183,6 +184,7 @@ export class Clipboard {
       selection.getSelectionState(),
       transactions.candidateState,
     ]
+    kivo.options.holdInput?.(wait)
     const result = await wait
     if (!kivo.canMutate || !kivo.isBlockInDocument(text)) return null
     if (transactions.candidateState === records) selection.setSelection(place)

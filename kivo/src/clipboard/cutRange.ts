@@ -40,7 +40,7 @@ export function cutRange(records: Records, start: Place, end: Place): Edited {
   if (isSamePosition(from.at, end.at)) return cutInOneBlock(records, from, end)
 
   const { at, head } = leftOfStart(records, from, end)
-  // A copy, which stands nowhere else: by it the place is found again.
+  // A copy, so that the place can be found again by its identity.
   const last = { ...textRecordAt(records, end.at) }
   const closed = closeGap(replaceAt(records, end.at, [last]), at, end.at)
   const to = positionNear(closed, last, at)
@@ -71,7 +71,7 @@ function coversDocument(records: Records, start: Place, end: Place): boolean {
   )
 }
 
-/** Where the cut begins to take anything: from a rule, only one that begins before it takes it. */
+/** Where the cut really begins: a rule is cut only when the cut begins before it. */
 function behindRule(records: Records, start: Place): Place {
   const isKept = start.offset > 0 && textRecordAt(records, start.at).name === 'thematic-break'
   const next = isKept ? textAfter(records, start.at) : null

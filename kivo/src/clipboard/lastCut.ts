@@ -13,8 +13,8 @@ interface Cut {
 }
 
 /**
- * A cut that is pasted where it was made gives back what was there. Its Markdown alone cannot: it does not tell how deep in
- * lists, quotes and tables the selection began and ended.
+ * A cut that is pasted where it was made gives back what was there. Its Markdown alone cannot: it does not record how
+ * deep in lists, quotes and tables the selection began and ended.
  */
 export class LastCut {
   private cut: Cut | null = null

@@ -35,7 +35,7 @@ export function replaceLater(
   })
   history.joinLastStep(step)
   if (undone.length === 0) return
-  // Nothing that is redone beside the text comes to stand in it, as it might by the smallest difference.
+  // With a minimal diff, text that is redone beside this one could end up inside it.
   const parts: diff.Diff[] = [
     [diff.EQUAL, before.slice(0, start)],
     [diff.INSERT, text],

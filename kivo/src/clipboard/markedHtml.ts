@@ -3,7 +3,7 @@ const MARK = 'data-quirelle-markdown'
 /** A page that shows, loads and runs nothing. */
 export const parseHtml = (html: string): Document => new DOMParser().parseFromString(html, 'text/html')
 
-/** Tells a later paste that the text beside this HTML is its Markdown, which says more. */
+/** Marks HTML whose plain-text flavour is its Markdown, which a later paste prefers. */
 export function markAsMarkdown(html: string): string {
   const page = parseHtml(html)
   const wrapper = page.createElement('div')

@@ -62,7 +62,7 @@ describe('an image that the host stores', () => {
     page.expectAllCanBeUndone()
   })
 
-  test('is taken back when it cannot be stored, and the host hears of it', async () => {
+  test('is taken back when it cannot be stored, and the host is notified', async () => {
     const host = slowHost()
     open('a|b', { ...host, clipboardFilePath })
     const failed = vi.fn()

@@ -76,7 +76,7 @@ function linesOf(element: Element): string {
   return text
 }
 
-/** Lines of HTML mostly end where its writer liked. Only the line feeds that the text has too were ever seen. */
+/** Line feeds in HTML are mostly source formatting. Only those that the plain text has too were visible. */
 function joinWrappedLines(body: Element, text: string): void {
   const seen = new Set<string>()
   for (const [, before, after] of text.matchAll(/(\S+)[^\S\n]*\n\s*(?=(\S+))/g))

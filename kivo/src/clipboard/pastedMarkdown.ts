@@ -3,7 +3,7 @@ import type { KivoOptions } from '../config/options'
 import type { BlockState } from '../state/blockState'
 import { codeToMarkdown } from '../state/leafMarkdown'
 import { MarkdownToState } from '../state/markdownToState'
-import { HtmlToMarkdown } from './htmlToMarkdown'
+import type { HtmlToMarkdown } from './htmlToMarkdown'
 import { isMarkedAsMarkdown, parseHtml } from './markedHtml'
 import { singleHttpUrl } from './pageTitle'
 import { normalizePastedHtml } from './pastedHtml'
@@ -35,7 +35,7 @@ export function readPaste(data: DataTransfer): PasteData {
 
 export const toLines = (text: string): string => text.replace(/\r\n?/g, '\n')
 
-/** Editors of code tell the language of what they copy. */
+/** Code editors name the language of what they copy. */
 function languageOf(json: string): string | undefined {
   try {
     const { mode }: { mode?: unknown } = JSON.parse(json)
@@ -45,7 +45,18 @@ function languageOf(json: string): string | undefined {
   }
 }
 
-/** The Markdown of a paste. What is Markdown already stays as it is; HTML tells more than the text beside it. */
+let Converter: typeof HtmlToMarkdown | null = null
+
+export const hasHtmlConverter = (): boolean => Converter !== null
+
+/** No first screen waits for it. An engine loads it when it starts; until then HTML is pasted as the text beside it. */
+export async function loadHtmlConverter(): Promise<void> {
+  Converter ??= (await import('./htmlToMarkdown')).HtmlToMarkdown
+}
+
+/**
+ * The Markdown of a paste. What is Markdown already stays as it is; otherwise HTML is preferred to the text beside it.
+ */
 export function pastedMarkdown(data: PasteData, { bulletListMarker }: KivoOptions): string {
   const { text, html, language, pasteType } = data
   if (pasteType === PasteType.PASTE_AS_PLAIN_TEXT) return text
@@ -53,8 +64,8 @@ export function pastedMarkdown(data: PasteData, { bulletListMarker }: KivoOption
   if (text && isMarkedAsMarkdown(html)) return text
   const source = html || (isTable(text) ? text : '')
   const marker = bulletListMarker === '*' || bulletListMarker === '+' ? bulletListMarker : '-'
-  const converter = new HtmlToMarkdown({ bulletListMarker: marker })
-  return (source && converter.generate(normalizePastedHtml(source, text))) || text
+  const converter = Converter && new Converter({ bulletListMarker: marker })
+  return (source && converter?.generate(normalizePastedHtml(source, text))) || text
 }
 
 /** The links of pasted HTML that show nothing but their address. */

@@ -110,10 +110,11 @@ export class StoredImages {
         ? imageToMarkdown({ src, alt, title: token.attrs.title })
         : withAttributes(token.raw, { src, alt })
     const isSelected = kivo.editor.selection.selectedImageIn(content)?.start === token.range.start
-    // Whoever has begun to read in the meantime is not left with half an image.
+    // The image gets its address even if reading mode was switched on meanwhile.
     kivo.runDocumentUpdate(() => replaceLater(content, token.range, text, image.step))
     const stored = isSelected && content.parse().find(({ range }) => range.start === token.range.start)
     if (stored) kivo.editor.selection.selectImage({ block: content, token: stored })
+    kivo.eventCenter.emit('image-stored', { placeholder: token.raw, markdown: text })
   }
 
   private find(id: string): { content: Format; token: ImageToken | HtmlTagToken } | null {

@@ -133,7 +133,7 @@ test.each(Array.from({ length: 8 }, (_, index) => index * 53 + 5))(
         }
         page.expectTreeShowsDocument()
       }
-      // What is folded is no part of the document, and blocks that are built anew are not.
+      // What is folded is no part of the document, and blocks that are built anew are not folded.
       if (kivo.editor.scrollPage) unfoldAllSections(kivo.editor.scrollPage)
       page.expectAllCanBeUndone()
     } catch (error) {

@@ -1,4 +1,4 @@
-/** Who changed the document: the person who edits it, or a program call. Only the former is recorded as it happens. */
+/** Who changed the document: the user, or a program call. Only the former is recorded as it happens. */
 export const ChangeSource = { User: 'user', Api: 'api' } as const
 export type ChangeSource = (typeof ChangeSource)[keyof typeof ChangeSource]
 

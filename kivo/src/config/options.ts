@@ -7,7 +7,7 @@ export interface ImageClipboardData {
   /** The image's Markdown. */
   readonly text: string
   readonly html: string
-  /** Tells this copy from whatever else is on the clipboard by the time the host writes to it. */
+  /** Distinguishes this copy from whatever else is on the clipboard by the time the host writes to it. */
   readonly marker: string
 }
 
@@ -97,6 +97,8 @@ export interface KivoHostOptions {
   clipboardText?(): Promise<string>
   clipboardWriteText?(text: string): Promise<unknown>
   clipboardWriteImage?(image: ImageClipboardData): Promise<unknown>
+  /** A command ends only with `work`: a host that can keeps further input back until then. */
+  holdInput?(work: Promise<unknown>): void
   /** Path of the image file on the system's clipboard. */
   clipboardFilePath?(): Promise<string>
   /** Stores a local image that came from another document; returns the source to write. */
@@ -111,6 +113,19 @@ export interface KivoHostOptions {
 }
 
 export type KivoOptions = KivoDefaults & KivoHostOptions
+
+/** The optional inline syntax, as it is without options. */
+export const DEFAULT_FEATURES = {
+  cjkEmphasis: true,
+  superSubScript: true,
+  footnote: false,
+  texMathDollars: true,
+  texMathGfm: false,
+  texMathSingleBackslash: false,
+  texMathDoubleBackslash: false,
+  highlightSyntax: false,
+  inlineDiff: false,
+}
 
 export const KIVO_DEFAULT_OPTIONS: Readonly<KivoDefaults> = {
   readOnly: false,
@@ -140,15 +155,7 @@ export const KIVO_DEFAULT_OPTIONS: Readonly<KivoDefaults> = {
   spellcheckEnabled: false,
   spellcheckHideMarks: false,
   frontMatter: true,
-  cjkEmphasis: true,
-  superSubScript: true,
-  footnote: false,
-  texMathDollars: true,
-  texMathGfm: false,
-  texMathSingleBackslash: false,
-  texMathDoubleBackslash: false,
-  highlightSyntax: false,
-  inlineDiff: false,
+  ...DEFAULT_FEATURES,
   multilineBlockquote: false,
   githubAlerts: false,
   fancyLists: false,

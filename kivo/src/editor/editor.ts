@@ -11,6 +11,7 @@ import type { EditorCore, Engine } from '../engine'
 import { History, type HistoryRecord } from '../history/history'
 import { InlineEngine } from '../inline/inlineEngine'
 import { Search } from '../search/search'
+import { keepOutsideFocus } from '../selection/outsideFocus'
 import { Selection } from '../selection/selection'
 import { createTextSelectionState, resolveTextSelectionEndpoints } from '../selection/state'
 import type { SelectionState } from '../selection/types'
@@ -41,7 +42,7 @@ export class ShelvedDocument {
     private blocks: SpareBlocks,
   ) {}
 
-  /** They serve once: from then on they follow the edits. */
+  /** They can be reused once: from then on they follow the edits. */
   takeBlocks(): SpareBlocks {
     const { blocks } = this
     this.blocks = []
@@ -177,15 +178,10 @@ export class Editor implements EditorCore, TransactionHost {
 
   /** Takes a step of the history back or forth. The focus stays where it was, also outside the editor. */
   replayContents(operation: JSONOp, selection: SelectionState | null): void {
-    const focused = document.activeElement
-    try {
+    keepOutsideFocus(this.kivo.domNode, () => {
       this.applyContents(operation, { selection, history: 'ignore' })
       if (this.activeContent && this.kivo.hasFocus()) showCaret(this.activeContent)
-    } finally {
-      const isOutside = focused !== document.body && !this.kivo.domNode.contains(focused)
-      if (isOutside && focused instanceof HTMLElement && focused.isConnected)
-        focused.focus({ preventScroll: true })
-    }
+    })
   }
 
   undo(): void {

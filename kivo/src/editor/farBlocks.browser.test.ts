@@ -24,7 +24,7 @@ test('the first frame after a jump has the text drawn, and its code in colours',
   const view = await open(`|${MANY}**far**\n\n\`\`\`javascript\nconst a = 1\n\`\`\``)
   view.scrollTop = view.scrollHeight
   await new Promise((resolve) => view.addEventListener('scroll', resolve, { once: true }))
-  // An observer hears of a new element at the end of the frame, before anything that the frame leads to.
+  // An observer reports a new element at the end of the frame, before anything that the frame leads to.
   const drawn = await new Promise((resolve) =>
     new ResizeObserver((_, observer) => {
       observer.disconnect()

@@ -122,7 +122,7 @@ describe('a file', () => {
     expect(page.shown).toBe(after)
   })
 
-  test('is told of when the host fails', async () => {
+  test('is reported when the host fails', async () => {
     const failed = vi.fn()
     drop({ getPathForFile, beforeImageDrop: () => Promise.reject('no') })
     page.kivo.on('image-drop-error', failed)

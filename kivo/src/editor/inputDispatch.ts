@@ -15,7 +15,7 @@ import { InsertedLines } from './insertedLines'
 
 const PAGE_STRUCTURE = /^(format|history|insert(Paragraph|OrderedList|UnorderedList|HorizontalRule|Link)$)/
 
-/** Whether the page may do it by itself: anything else would change elements behind the back of their blocks. */
+/** Whether the page may do it by itself: anything else would change elements without their blocks knowing. */
 function changesOneText(event: InputEvent): boolean {
   if (PAGE_STRUCTURE.test(event.inputType)) return false
   const isDeletion = event.inputType.startsWith('delete')
@@ -113,7 +113,7 @@ export class InputDispatch {
     if (this.selectionBefore?.kind !== 'text') event.preventDefault()
   }
 
-  /** When the element in which it composes is drawn anew, the browser drops a composition without a word. */
+  /** When the element in which it composes is drawn anew, the browser drops a composition without an event. */
   private noticeLostComposition(event: InputEvent | KeyboardEvent): void {
     if (this.isComposing && !event.isComposing) this.forgetInput()
   }

@@ -12,7 +12,7 @@ export interface SourceHeading {
   readonly offset: number
 }
 
-/** So many headings take about as long to read as a part of the text. */
+/** This many headings take about as long to read as a part of the text. */
 const HEADINGS_AT_ONCE = 200
 
 /**

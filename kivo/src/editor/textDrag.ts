@@ -135,7 +135,7 @@ export class TextDrag {
     if (!source) return
     take(event)
     if (event.buttons === 0) {
-      // It was released where the page does not hear of it.
+      // The button was released outside the page.
       this.cancel()
       return
     }

@@ -34,6 +34,8 @@ export interface EngineEvents {
   'json-change': [change: ChangePayload]
   /** All of a long document has been read. */
   'document-opened': []
+  /** From now on headings and texts show their emoji. Only an engine that started before that raises it. */
+  'emoji-loaded': []
   'selection-change': [change: SelectionChange]
   'search-refreshed': [search: Search]
   'read-only-changed': [readOnly: boolean]
@@ -59,6 +61,8 @@ export interface EngineEvents {
   /** `key` is the heading's slug; the button shows the outcome once `onCopied` is called. */
   'heading-copy-link': [request: { readonly key: string; onCopied(isCopied: boolean): void }]
   'image-drop-error': [error: unknown]
+  /** The Markdown of an image that the host has stored, and what stood for it until then. */
+  'image-stored': [image: { readonly placeholder: string; readonly markdown: string }]
 
   // Between the text and the floating tools.
   /** Something was typed into a paragraph or a language field. */

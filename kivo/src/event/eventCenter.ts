@@ -1,5 +1,6 @@
+import { TypedEmitter } from 'primitives'
 import type { Events } from '../engine'
-import type { EngineEvent, EngineEvents, EngineListener, PageEvents, PageListener } from './engineEvents'
+import type { EngineEvents, PageEvents, PageListener } from './engineEvents'
 
 type Listener = (...values: never) => void
 
@@ -11,17 +12,11 @@ interface PageBinding {
   readonly handler: (event: Event) => void
 }
 
-interface Subscription {
-  readonly listener: Listener
-  readonly once: boolean
-}
-
 let bindingCount = 0
 
 /** The engine's messages, and the page listeners that end with the engine. */
-export class EventCenter implements Events {
+export class EventCenter extends TypedEmitter<EngineEvents> implements Events {
   private readonly bindings = new Map<string, PageBinding>()
-  private readonly subscriptions = new Map<EngineEvent, readonly Subscription[]>()
 
   /** Returns the id that detaches the listener, or "" when the very same listener is attached already. */
   attachDOMEvent<Name extends keyof PageEvents>(
@@ -56,46 +51,5 @@ export class EventCenter implements Events {
 
   detachAllDomEvents(): void {
     for (const id of this.bindings.keys()) this.detachDOMEvent(id)
-  }
-
-  on<Name extends EngineEvent>(event: Name, listener: EngineListener<Name>): () => void {
-    return this.subscribe(event, { listener, once: false })
-  }
-
-  once<Name extends EngineEvent>(event: Name, listener: EngineListener<Name>): () => void {
-    return this.subscribe(event, { listener, once: true })
-  }
-
-  off<Name extends EngineEvent>(event: Name, listener: EngineListener<Name>): void {
-    const subscription = this.subscriptions.get(event)?.find((known) => known.listener === listener)
-    if (subscription) this.unsubscribe(event, subscription)
-  }
-
-  /** Calls every listener, also after one has failed; the first failure is then thrown. */
-  emit<Name extends EngineEvent>(event: Name, ...values: EngineEvents[Name]): void {
-    const failures: unknown[] = []
-    for (const subscription of this.subscriptions.get(event) ?? []) {
-      if (subscription.once) this.unsubscribe(event, subscription)
-      try {
-        Reflect.apply(subscription.listener, undefined, values)
-      } catch (error) {
-        failures.push(error)
-      }
-    }
-    if (failures.length > 0) throw failures[0]
-  }
-
-  unsubscribeAll(): void {
-    this.subscriptions.clear()
-  }
-
-  private subscribe(event: EngineEvent, subscription: Subscription): () => void {
-    this.subscriptions.set(event, [...(this.subscriptions.get(event) ?? []), subscription])
-    return () => this.unsubscribe(event, subscription)
-  }
-
-  private unsubscribe(event: EngineEvent, subscription: Subscription): void {
-    const others = this.subscriptions.get(event)?.filter((known) => known !== subscription)
-    if (others) this.subscriptions.set(event, others)
   }
 }

@@ -50,7 +50,7 @@ export const articleStyle = `
 .markdown-body pre .token { background: none; }
 .markdown-body mark { color: inherit; background: #fff8c5; }
 .markdown-body :is(sub, sup) { font-size: 75%; line-height: 0; }
-.markdown-alert { margin-bottom: 16px; padding: 0.5em 1em; border-left: 0.25em solid var(--alert-color, #d1d9e0); }
+.markdown-alert { margin-block: 16px; padding: 0.5em 1em; border-left: 0.25em solid var(--alert-color, #d1d9e0); }
 .markdown-alert > :last-child { margin-bottom: 0; }
 .markdown-alert-title { color: var(--alert-color); font-weight: 500; line-height: 1; }
 .markdown-alert-note { --alert-color: #0969da; }

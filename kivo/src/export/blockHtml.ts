@@ -16,7 +16,7 @@ import { decodeMarkdownString } from '../utils/markdownEscape'
 interface BlockHtmlSettings {
   /** The HTML of a block's text. */
   readonly inline: (text: string, profile?: BlockProfile) => string
-  /** Whether ordered lists tell how their numbers look. */
+  /** Whether ordered lists carry the style of their numbers. */
   readonly hasListStyles: boolean
   /** The HTML of code in a language; without it code is not coloured. */
   readonly highlight?: (code: string, lang: string) => string | null

@@ -51,7 +51,7 @@ export const exportStyle = `
 @media print {
   .markdown-alert-title { break-after: avoid; }
 }
-.toc-container { width: 100%; }
+.toc-container { width: 100%; overflow: clip; }
 .toc-container .toc-title { margin-bottom: 0; font-size: 1.2em; font-weight: 700; }
 .toc-container :is(ul, li) { list-style: none !important; }
 .toc-container > ul { padding-left: 0; }
@@ -103,8 +103,11 @@ img[data-align="right"] { display: block; margin-left: auto; }
   display: block;
   padding: 20px 0;
   text-align: center;
+  contain: paint;
 }
-.markdown-alert .pk-alert-icon { margin-right: 8px; vertical-align: text-bottom; }
+.katex > .katex-html > .base { clip-path: inset(-0.8em -100vw); }
+.katex-display > .katex > .katex-html { clip-path: inset(-0.8em -100vw); }
+.markdown-alert-title > svg { margin-right: 8px; vertical-align: text-bottom; }
 `
 
 /** For readers to whom a line feed in a paragraph is a blank. */

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { SyntaxOptions } from '../config/options'
+import { loadEmojiNames } from '../utils/emoji'
 import { loadLanguage } from '../utils/highlight/loadLanguage'
 import { loadTypesetter } from '../utils/typesetter'
 import { getClipBoardHtml, getHighlightHtml } from './html'
@@ -65,7 +66,7 @@ test.each<[string, string, string, Partial<SyntaxOptions>?]>([
 })
 
 test('an export draws formulas, emoji, alerts and code', async () => {
-  await Promise.all([loadLanguage('js'), loadTypesetter()])
+  await Promise.all([loadLanguage('js'), loadTypesetter(), loadEmojiNames()])
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const html = getHighlightHtml(
     '$$a$$\n\n:smile:\n\n> [!TIP]\n> **b**\n\n```js\nlet a\n```\n\n```mermaid x\na-->b\n```\n\n```none\n<c>\n```',

@@ -18,7 +18,7 @@ const typeset = (formula: string, displayMode: boolean) =>
   getTypesetter()?.renderToString(formula, {
     displayMode,
     throwOnError: false,
-    macros: limitedMacros(formula),
+    macros: limitedMacros(),
   }) ?? escapeHTML(formula)
 
 /** The HTML of a Markdown text, for another editor or, with formulas, emoji and code drawn, for readers. */
@@ -59,7 +59,7 @@ export const getSanitizeClipboardHtml = (src: string, options: Options = {}): st
   sanitize(getClipBoardHtml(src, options), EXPORT_SANITIZE_CONFIG, false)
 
 /**
- * HTML for an export, with formulas typeset and code coloured. Both need what `loadTypesetter` and `loadLanguage` load;
- * until then they stay source. It is not sanitised.
+ * HTML for an export, with formulas typeset, code coloured and emoji drawn. These need what `loadTypesetter`,
+ * `loadLanguage` and `loadEmojiNames` load; until then they stay source. It is not sanitised.
  */
 export const getHighlightHtml = (src: string, options: Options = {}): string => toHtml(src, options, true)

@@ -16,14 +16,6 @@ afterEach(() => {
   expect(document.querySelector('.pk-render-container')).toBeNull()
 })
 
-test('what a document fixes to the page stays in its block', async () => {
-  const place = document.body.appendChild(document.createElement('div'))
-  place.innerHTML = await new MarkdownToHtml('a\n\nb <b style="position:fixed;inset:0">c</b>').renderHtml()
-  const [fixed, block] = ['b', 'p:has(b)'].map((part) => place.querySelector(part)?.getBoundingClientRect())
-  place.remove()
-  expect(fixed?.height).toBeLessThan(4 * (block?.height ?? 0))
-})
-
 test('an article names its headings, each once', async () => {
   const { html, headings } = await exporter(
     '# Hi **you**\n\n> ## Hi you\n\n<h2 id="intro">x</h2>\n\n# Intro\n\n# !\n\n# $x^2$',

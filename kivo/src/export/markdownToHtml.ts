@@ -1,5 +1,6 @@
 import { generateGithubSlug } from '../block/commonMark/headingSlug'
 import { KIVO_DEFAULT_OPTIONS, type KivoOptions } from '../config/options'
+import { loadEmojiNames } from '../utils/emoji'
 import { escapeHTML } from '../utils/escape'
 import { loadLanguage } from '../utils/highlight/loadLanguage'
 import { namespace } from '../utils/logger'
@@ -8,7 +9,8 @@ import { drawDiagrams } from './diagrams'
 import { SOFT_NEWLINE_AS_SPACE_OVERRIDE } from './exportStyle'
 import { transformFootnotes } from './footnotes'
 import { getHighlightHtml } from './html'
-import { keepInPlace, sanitizeExportHtml } from './sanitizeExport'
+import { keepInPlace } from './keepInPlace'
+import { sanitizeExportHtml } from './sanitizeExport'
 
 const log = namespace('export:')
 
@@ -23,7 +25,7 @@ export interface ExportHeading {
 
 interface ExportPageOptions {
   readonly title?: string
-  /** Style sheets of the caller, which have the last word. */
+  /** Style sheets of the caller, which win over ours. */
   readonly extraCSS?: string
   /** Without it, the basic looks come from public servers. */
   readonly inlineStyles?: boolean
@@ -57,7 +59,7 @@ export class MarkdownToHtml {
   /** The article alone, with its headings in order. */
   async renderHtmlWithHeadings(): Promise<{ html: string; headings: ExportHeading[] }> {
     const { markdown, options } = this
-    await Promise.all([loadLanguages(markdown), loadTypesetter()])
+    await Promise.all([loadLanguages(markdown), loadTypesetter(), loadEmojiNames()])
     const html = getHighlightHtml(markdown, { ...options, frontMatter: true })
     // In a document of its own nothing loads, is laid out or restyles the page.
     const article = document.implementation.createHTMLDocument().createElement('article')

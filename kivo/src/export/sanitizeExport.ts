@@ -22,22 +22,6 @@ export function sanitizeExportHtml(html: string, folder: string): string {
   }
 }
 
-const MOVING_PROPERTIES = ['position', 'transform', 'translate', 'scale', 'rotate']
-
-/** A block whose styles move something gets a frame that nothing leaves. The other blocks keep their margins as they are. */
-export function keepInPlace(article: HTMLElement): void {
-  const styled = [...article.querySelectorAll<HTMLElement>('[style]:not(.katex *)')]
-  const moved = styled.filter(({ style }) => MOVING_PROPERTIES.some((name) => style.getPropertyValue(name)))
-  for (const block of new Set(
-    moved.flatMap((element) => element.closest('article:not(article *) > *') ?? []),
-  )) {
-    const frame = article.ownerDocument.createElement('div')
-    frame.style.contain = 'paint'
-    block.replaceWith(frame)
-    frame.append(block)
-  }
-}
-
 /** The MathML next to a drawn formula is about to go, and its source with it. */
 function preserveMathSource(node: Node): void {
   if (!(node instanceof Element) || !node.classList.contains('katex')) return

@@ -28,7 +28,7 @@ const WEB_ADDRESS = new RegExp(
 )
 const MAIL_DOMAIN = new RegExp(String.raw`^${DOMAIN}(?=[\s?!,:*~()<>]|\.(?![\w-])|$)`, 'i')
 
-/** What tells that an address without any markup may be near. */
+/** A quick test for text that may hold a bare address. */
 const BARE_LINK_SIGNS = /www\.|https?:\/\/|ftp:\/\/|@/g
 const IS_LOCAL = new RegExp(`^${LOCAL_PART}$`)
 

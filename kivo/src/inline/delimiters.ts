@@ -94,7 +94,7 @@ class Openers {
     this.runs.push(run)
   }
 
-  /** The nearest opener for `closer`, on top; what stands above it has lost its chance. */
+  /** The nearest opener for `closer`, on top; the openers above it are dropped. */
   findFor(closer: DelimiterRun): DelimiterRun | undefined {
     const nearest = this.runs.at(-1)
     if (!nearest || canPair(nearest, closer)) return nearest
@@ -116,7 +116,9 @@ class Openers {
   }
 }
 
-/** Pairs the runs of a text as CommonMark does and gives the spans in the order in which they begin. Uses up the runs. */
+/**
+ * Pairs the runs of a text as CommonMark does and returns the spans in the order in which they begin. Uses up the runs.
+ */
 export function pairDelimiters(runs: readonly DelimiterRun[]): DelimiterSpan[] {
   const spans: DelimiterSpan[] = []
   const openers = new Openers()

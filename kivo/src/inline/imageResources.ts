@@ -9,7 +9,7 @@ const PATIENCE = 5000
 /** What is known of the images that the document shows. Each source is loaded once, however often it appears. */
 export class ImageResources {
   private readonly loaded = new Map<string, LoadedImage>()
-  /** When each source failed that did. */
+  /** The time of each source's last failure. */
   private readonly failed = new Map<string, number>()
   private readonly pending = new Map<string, Promise<LoadedImage | null | undefined>>()
   private readonly previews = new Map<string, string>()
@@ -78,7 +78,7 @@ export class ImageResources {
   }
 }
 
-/** The page keeps what a file address once gave; another address for the same file reads it again. */
+/** The browser caches a file address; another address for the same file reads it again. */
 function freshAddress(source: string): string {
   if (!/^file:\/\//i.test(source)) return source
   return `${source}${source.includes('?') ? '&' : '?'}pkcache=${getUniqueId()}`

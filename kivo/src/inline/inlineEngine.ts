@@ -1,6 +1,7 @@
 import { prepareReadingLinks } from '../editor/readingLinks'
 import type { BlockCursor, Engine, InlineRendering, SearchHighlight, TextBlock } from '../engine'
 import { findContentDOM } from '../selection/dom'
+import { hasEmojiNames } from '../utils/emoji'
 import { ImageResources } from './imageResources'
 import { InlineView } from './inlineView'
 import { parseInline, profileForBlock } from './parseInline'
@@ -59,6 +60,7 @@ export class InlineEngine implements InlineRendering {
       isHeading: blockName === 'atxheading.content',
       isDisplayMath: blockName === 'paragraph.content' && holdsOnlyDisplayMath(tokens),
       images: this.images,
+      hasEmojiNames: hasEmojiNames(),
       translate: (key) => i18n.t(key),
     })
     if (isReadOnly) prepareReadingLinks(domNode)

@@ -31,7 +31,7 @@ export class InlineView {
 
   constructor(private readonly element: HTMLElement) {}
 
-  /** Takes note of a change that the page has made. */
+  /** Records a change that the page has made. */
   notice({ target, addedNodes, removedNodes, previousSibling, nextSibling }: MutationRecord): void {
     let node: Node | null = target
     while (node && node !== this.element && node.parentNode !== this.element) node = node.parentNode
@@ -71,7 +71,7 @@ export class InlineView {
   /** Whether nothing has changed that bears on the whole text. */
   private looksAsBefore(settings: DrawingSettings): boolean {
     const before = this.drawing?.settings
-    const all = ['isReading', 'softNewlineAsSpace', 'isDisplayMath', 'references'] as const
+    const all = ['isReading', 'softNewlineAsSpace', 'isDisplayMath', 'references', 'hasEmojiNames'] as const
     return all.every((name) => before?.[name] === settings[name])
   }
 

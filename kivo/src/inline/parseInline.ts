@@ -1,5 +1,6 @@
 import type { BlockName } from '../block/base/blockName'
 import type { KivoOptions } from '../config/options'
+import { DEFAULT_FEATURES } from '../config/options'
 import { findBareLinks } from './autoLinks'
 import type { InlineFeatures } from './markedLeaves'
 import { parseReferenceDefinition } from './references'
@@ -12,18 +13,6 @@ import type {
   ReferenceDefinitionToken,
 } from './token'
 import { buildTree } from './tree'
-
-export const DEFAULT_FEATURES: InlineFeatures = {
-  cjkEmphasis: true,
-  superSubScript: true,
-  footnote: false,
-  texMathDollars: true,
-  texMathGfm: false,
-  texMathSingleBackslash: false,
-  texMathDoubleBackslash: false,
-  highlightSyntax: false,
-  inlineDiff: false,
-}
 
 export type BlockProfile =
   'paragraph' | 'atx-heading' | 'setext-heading' | 'thematic-break' | 'table-cell' | 'inline'

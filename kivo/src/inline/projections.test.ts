@@ -1,7 +1,10 @@
-import { expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
+import { loadEmojiNames } from '../utils/emoji'
 import { colorSpanOpenTag, parseColorStyle } from './colorStyle'
 import { parseInline } from './parseInline'
 import { tokenEvents, tokensToInlineHtml, tokensToPlainText } from './projections'
+
+beforeAll(loadEmojiNames)
 
 const SOURCE = '**a & `b`**  \n[c *d*](e) x^2^ ![f](g) :smile: :none: &lt;\\* <h@i.jk>'
 

@@ -8,7 +8,7 @@ interface TokenEvent {
   readonly exiting: boolean
 }
 
-/** Walks through a tree in document order, without recursion. `descend` tells whether to visit a token's children. */
+/** Walks through a tree in document order, without recursion. `descend` decides whether to visit a token's children. */
 export function* tokenEvents(
   tokens: readonly InlineToken[],
   descend: (token: InlineToken) => boolean = () => true,

@@ -1,6 +1,9 @@
-import { expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
+import { loadEmojiNames } from '../utils/emoji'
 import { parseInline } from './parseInline'
 import { readingSpans, selectedReadingText } from './readingSpans'
+
+beforeAll(loadEmojiNames)
 
 const spansOf = (text: string) => readingSpans(parseInline(text))
 

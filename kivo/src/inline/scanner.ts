@@ -53,7 +53,7 @@ export class InlineScanner {
     }
   }
 
-  /** Reads what begins at a mark and gives the place to go on from. */
+  /** Reads what begins at a mark and returns the place to go on from. */
   private readMark(index: number): number {
     const leaf = readMarkedLeaf(this.source, index)
     if (leaf) {
@@ -90,7 +90,7 @@ export class InlineScanner {
     }
   }
 
-  /** Taken apart by whoever makes the token: spreading it would take most of the time that a text costs. */
+  /** The caller destructures this: spreading it into the token would take most of the parsing time. */
   private covering(start: number, end: number): TokenBase {
     return { raw: this.text.slice(start, end), range: { start, end }, parent: NOWHERE }
   }

@@ -125,7 +125,7 @@ export class DocumentMatches {
   }
 }
 
-/** A long list with another part in it. It is changed in place: a copy for each key press would be felt. */
+/** A long list with another part in it. It is changed in place: a copy for each key press would be too slow. */
 function withPart<T>(list: T[], start: number, end: number, part: readonly T[]): T[] {
   if (part.length > MANY) return list.slice(0, start).concat(part, list.slice(end))
   list.splice(start, end - start, ...part)

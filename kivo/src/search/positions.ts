@@ -13,7 +13,7 @@ export const startOf = ({ block, start }: SearchMatch): TextPoint => ({
 })
 export const endOf = ({ block, end }: SearchMatch): TextPoint => ({ path: contentPath(block), offset: end })
 
-/** How many of the matches, which are in order, lie before some place; `isBefore` tells it of one. */
+/** How many of the matches, which are in order, lie before some place; `isBefore` decides that for one match. */
 export function countBefore(
   matches: readonly SearchMatch[],
   isBefore: (match: SearchMatch) => boolean,

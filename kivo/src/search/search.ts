@@ -5,10 +5,10 @@ import { DEFAULT_SEARCH_OPTIONS } from '../config/constants'
 import type { Engine, SearchHighlight, TextBlock } from '../engine'
 import type { SelectionChange } from '../event/engineEvents'
 import { keepSelection } from '../selection/keepSelection'
+import { keepOutsideFocus } from '../selection/outsideFocus'
 import { inOrder } from '../selection/state'
 import type { TextPoint } from '../selection/types'
 import { DocumentMatches, type SearchMatch } from './documentMatches'
-import { keepOutsideFocus } from './outsideFocus'
 import { comparePoints, countBefore, endOf, isSameMatch, isSelected, startOf } from './positions'
 import { replaceMatches } from './replaceMatches'
 import { buildRegexValue } from './replacement'
@@ -264,7 +264,7 @@ export class Search {
     if (match?.block.outMostBlock) match.block.setCursor(match.start, match.end, true)
   }
 
-  /** Opens the blocks around the active match, as the caret would do; while somebody writes, only the caret does. */
+  /** Opens the blocks around the active match, as the caret would do; while the user types, only the caret does. */
   private openActive(): void {
     const { kivo, active } = this
     if (active && !kivo.isReadOnly && !kivo.hasFocus()) kivo.editor.activeContentBlock = active.block
@@ -279,10 +279,7 @@ export class Search {
   private draw(): void {
     const { scrollPage } = this.kivo.editor
     if (!scrollPage) return
-    for (const group of scrollPage.domNode.children) {
-      const first = getBlock(group.firstElementChild)
-      if (first?.isParent() && scrollPage.isNearWindow(first)) this.drawMarksIn(group)
-    }
+    for (const { domNode } of [...scrollPage.nearBlocks()]) this.drawMarksIn(domNode)
     if (this.active?.block.outMostBlock) this.drawMarks(this.active.block)
   }
 

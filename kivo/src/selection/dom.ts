@@ -144,7 +144,10 @@ export function caretAt(page: Document, x: number, y: number): PagePosition | nu
   return caret && { node: caret.offsetNode, offset: caret.offset }
 }
 
-/** The place in the document at a point of the window. Of a typeset formula, the page does not tell the sides apart. */
+/**
+ * The place in the document at a point of the window. The browser does not distinguish the two sides of a typeset
+ * formula.
+ */
 export function placeAtPoint(page: Document, x: number, y: number): SelectionEndpoint | null {
   const caret = caretAt(page, x, y)
   const formula =

@@ -1,17 +1,14 @@
-import { groupsInWindow } from '../block/blockGroups'
+import { FAR, groupsInWindow, groupsOf, openBundle } from '../block/groupBundles'
 import { keepLaidOut } from '../block/keepLaidOut'
 import type { SelectionEndpoint } from '../engine'
 import { findContentDOM, type PagePosition } from './dom'
 
-/** In heights of the window: further than the browser looks for what it lays out in advance. */
-const NEAR = 2
-
-/** Where the page has an end of a selection that is further away in truth. */
+/** Where the browser's selection ends, in place of a real end that is further away. */
 export interface StandIn extends PagePosition {
   readonly end: SelectionEndpoint
 }
 
-/** Null for an end that the page has in its place. */
+/** Null for an end that the browser's selection has at its real place. */
 export interface StandIns {
   readonly anchor: StandIn | null
   readonly focus: StandIn | null
@@ -27,14 +24,16 @@ export function standInsFor(
   around: 'window' | 'focus',
 ): StandIns {
   const [from, to] = [groupOf(anchor), groupOf(focus)]
-  if (!from || !to || from === to) return { anchor: null, focus: null }
-  const groups = [...(to.parentElement?.children ?? [])]
+  const root = to?.closest('.pk-container')
+  if (!from || !to || !root || from === to) return { anchor: null, focus: null }
+  const groups = groupsOf(root)
   const isForward = groups.indexOf(from) < groups.indexOf(to)
   const between = isForward
     ? groups.slice(groups.indexOf(from), groups.indexOf(to) + 1)
     : groups.slice(groups.indexOf(to), groups.indexOf(from) + 1)
 
-  const inWindow = around === 'window' ? groupsInWindow(between, NEAR) : []
+  const inWindow: Element[] =
+    around === 'window' ? groupsInWindow(root, FAR).filter((group) => between.includes(group)) : []
   const shown = inWindow.length > 0 ? inWindow : isForward ? between.slice(-2) : between.slice(0, 2)
   const [top = to, bottom = top] = [shown[0], shown.at(-1)]
   const [start, end] = [
@@ -55,6 +54,7 @@ const groupOf = ({ block }: SelectionEndpoint): Element | null =>
 export function layOutAround(node: Node): void {
   let element: HTMLElement | null = findContentDOM(node)
   if (!element || isSeen(element)) return
+  openBundle(element.closest<HTMLElement>('.pk-bundle'))
   for (; element; element = element.parentElement)
     if (element.style.contentVisibility === 'auto') keepLaidOut(element)
 }

@@ -24,7 +24,7 @@ import {
   type TextSelectionState,
 } from './types'
 
-/** What every kind of selection tells of its surroundings. Rectangles are measured when they are read. */
+/** What every kind of selection reports about its surroundings. Rectangles are measured when they are read. */
 interface CommonContext {
   /** The blocks around the whole selection, from the outside in. */
   readonly affiliation: readonly SelectionAffiliationEntry[]

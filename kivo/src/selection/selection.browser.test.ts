@@ -67,7 +67,7 @@ describe('a selection from outside', () => {
 })
 
 describe('listeners', () => {
-  test('hear of a change once, whatever led to it', async () => {
+  test('are notified of a change once, whatever led to it', async () => {
     textAt(0).setCursor(1, 1)
     document.getSelection()?.collapse(textAt(1).domNode.querySelector('span')?.firstChild ?? null, 1)
     document.getSelection()?.collapse(textAt(1).domNode.querySelector('span')?.firstChild ?? null, 2)
@@ -80,14 +80,14 @@ describe('listeners', () => {
     expect(published.length).toBe(2)
   })
 
-  test('hear of a change of the document with the selection from after it', async () => {
+  test('are notified of a change of the document with the selection from after it', async () => {
     await userEvent.keyboard('x')
     await nextFrame()
     expect(published.map(({ docChanged }) => docChanged)).toEqual([true])
     expect(published[0]?.selection).toMatchObject(textState([0, 1]))
   })
 
-  test('hear that the selected text is gone', () => {
+  test('are notified that the selected text is gone', () => {
     kivo.setSelection(textState([1, 2]))
     document.getSelection()?.removeAllRanges()
     kivo.transact(() => kivo.editor.scrollPage?.find(1)?.remove())

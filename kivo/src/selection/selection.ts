@@ -275,10 +275,12 @@ export class Selection implements SelectionAccess {
     const shown = this.readPage()
     if (!shown) return
     if (!shown.isSelectionInSameBlock) this.text.followWindow()
-    this.frame ||= requestAnimationFrame(() => this.flush())
+    // After a typed letter the change has been published already, and a frame of its own would paint much again.
+    if (!this.frame && signatureOf(this.getSelection()) !== this.published)
+      this.frame = requestAnimationFrame(() => this.flush())
   }
 
-  /** Each group that is new on the page tells whether it is near: there may be thousands at once. */
+  /** Each group that is new on the page reports whether it is near: there may be thousands at once. */
   private followWindowSoon(): void {
     this.windowFrame ||= requestAnimationFrame(() => {
       this.windowFrame = 0

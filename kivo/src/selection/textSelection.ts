@@ -10,8 +10,8 @@ const NONE: StandIns = { anchor: null, focus: null }
 /** The page's own text selection, as far as it lies in the engine's text. */
 export class TextSelection {
   /**
-   * The ends that the engine has set last. Moves that the page makes by itself are not in here: so an event can still be
-   * told from where the caret came.
+   * The ends that the engine has set last. Moves that the page makes by itself are not in here: so a handler can still
+   * see where the caret came from.
    */
   recorded: Pick<ResolvedTextSelection, 'anchor' | 'focus'> | null = null
 

@@ -200,7 +200,7 @@ export class ExportMarkdown {
     const marker = githubAlertMarker(meta)
     const body = this.sequence(children, unindented(inside))
     const first = children.find((child) => !isBlankParagraph(child))
-    // The empty line tells it from a quote that holds nothing but the marker's text.
+    // The empty line distinguishes it from a quote that holds nothing but the marker's text.
     if (!first) return inside.lines(`${marker}\n`)
     const isSeparate =
       meta.blankLineAfterMarker ||

@@ -16,7 +16,7 @@ const outline = (states: readonly BlockState[], depth = 0): string =>
     })
     .join('\n')
 
-describe('a block keeps what its source tells', () => {
+describe('a block keeps the details of its source', () => {
   test.each<[string, string, BlockState[], ImportOptions?]>([
     ['nothing', ' \n\n', [paragraph('')]],
     ['a closed heading', '## a ##', [{ name: 'atx-heading', meta: { level: 2 }, text: '## a ##' }]],

@@ -28,7 +28,7 @@ export type ImportOptions = Partial<SyntaxOptions & Pick<KivoOptions, 'trimUnnec
 const paragraph = (text: string): ParagraphState => ({ name: 'paragraph', text })
 const orEmptyParagraph = (states: BlockState[]) => (states.length > 0 ? states : [paragraph('')])
 
-/** Where each heading stood in the text that it was read from, as its token tells it. */
+/** Where each heading stood in the text that it was read from, according to its token. */
 export const rowsToEnd = new WeakMap<BlockState, number>()
 
 /** Reads Markdown into the records of a document. No text makes it fail, and none gives an empty document. */

@@ -3,7 +3,7 @@ import type { BlockState } from './blockState'
 
 type Records = readonly BlockState[]
 
-/** Each change of a single block copies the list of blocks: how many entries that may come to. */
+/** Each change of a single block copies the list of blocks. This limits the entries copied in all. */
 const MAX_COPIED_ENTRIES = 1_000_000
 
 function isEqualJson(a: unknown, b: unknown): boolean {
@@ -29,7 +29,8 @@ function reuseRecords(records: Records, known: Records): Records {
 }
 
 /**
- * The operation that makes `after` of `before`, null when they are equal. Blocks that did not change keep their records.
+ * The operation that turns `before` into `after`, null when they are equal. Blocks that did not change keep their
+ * records.
  */
 export function replacementOf(before: Records, after: Records): JSONOp {
   const shorter = Math.min(before.length, after.length)

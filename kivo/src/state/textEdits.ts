@@ -9,7 +9,7 @@ interface TextEdit {
 
 const edits = new WeakMap<TextOp, TextEdit>()
 
-/** The operation that makes one text of another. */
+/** The operation that turns one text into another. */
 export function textEdit(before: string, after: string): TextOp {
   const operation = diffToTextOp(diffText(before, after))
   edits.set(operation, { before, after })

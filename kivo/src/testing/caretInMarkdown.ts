@@ -5,7 +5,7 @@ import type { BlockState } from '../state/blockState'
 import { ExportMarkdown } from '../state/exportMarkdown'
 import { MarkdownToState } from '../state/markdownToState'
 
-/** A character of nobody's, which Markdown takes for a letter. */
+/** A character that no test text uses, which Markdown takes for a letter. */
 const MARK = '\ue000'
 
 type Records = readonly BlockState[]

@@ -1,7 +1,12 @@
 import type {} from '@vitest/browser-playwright'
+import { loadHtmlConverter } from '../clipboard/pastedMarkdown'
 import type { KivoOptions } from '../config/options'
 import { Kivo } from '../kivo'
 import type { BlockState } from '../state/blockState'
+import { loadEmojiNames } from '../utils/emoji'
+
+// As in any engine a moment after its start.
+await Promise.all([loadEmojiNames(), loadHtmlConverter()])
 
 document.head.appendChild(document.createElement('style')).textContent =
   '.pk-content { display: block; min-height: 1.6em; line-height: 1.6; white-space: pre-wrap; font-family: monospace }'

@@ -1,4 +1,4 @@
-/** From the gravest to the most talkative. */
+/** From most to least severe. */
 const LEVELS = ['error', 'warn', 'log', 'info'] as const
 
 type LogLevel = (typeof LEVELS)[number]
@@ -13,7 +13,7 @@ function write(level: LogLevel, name: string, message: unknown[]): void {
   try {
     currentSink?.(level, name, ...message)
   } catch {
-    // Whoever logs must not fail because the log does.
+    // A failing log must not make its caller fail.
   }
 }
 

@@ -5,7 +5,10 @@ import { escapeHTML } from './escape'
 /** The engine's own instance: hooks that other libraries of the page add to the common one stay out. */
 export const sanitizer = createSanitizer()
 // Outside a page there is no sanitiser.
-if (sanitizer.isSupported) sanitizer.addHook('afterSanitizeAttributes', disarm)
+if (sanitizer.isSupported) {
+  sanitizer.addHook('afterSanitizeAttributes', disarm)
+  sanitizer.addHook('afterSanitizeAttributes', unnestDefinitions)
+}
 
 /** Names that the engine gives to its own elements; a document that used them would be taken for the engine. */
 export const isOwnName = (name: string): boolean => /^pk-/i.test(name)
@@ -15,6 +18,15 @@ function disarm(element: Element): void {
   if (element.matches('button, input, select, textarea')) element.setAttribute('disabled', '')
   for (const name of [...element.classList].filter(isOwnName)) element.classList.remove(name)
   if (isOwnName(element.id)) element.removeAttribute('id')
+}
+
+/** Parts of a drawing that are drawn anew for each shape that names them. */
+const DEFINITIONS = 'mask, marker, pattern, clipPath'
+
+/** A few lines of masks within masks take the browser hours to paint. */
+function unnestDefinitions(element: Element): void {
+  if (element instanceof SVGElement && element.closest(DEFINITIONS))
+    for (const name of ['mask', 'marker', 'clip-path']) element.style.setProperty(name, 'none', 'important')
 }
 
 const OPENING_TAG = /<(style|script|title)(?=[\s/>])[^<>]*>/gi

@@ -41,7 +41,7 @@ export const FEATURE_SWITCHES = [
 /** The browser refuses this port before it connects. */
 const NOWHERE = 'https://127.0.0.1:1/'
 
-/** No request leaves that neither user nor document caused. Services that cannot be switched off are sent nowhere. */
+/** No request is made unless user or document caused it. Services that cannot be switched off get a dead address. */
 const SILENT_SWITCHES = [
   '--disable-background-networking',
   '--disable-component-update',
@@ -70,7 +70,7 @@ const SWITCHES = [
   '--allow-file-access-from-files',
 ]
 
-/** Root can only run the browser without its sandbox, and shall not read about that above every page. */
+/** Root can only run the browser without its sandbox, and should not read about that above every page. */
 const ROOT_SWITCHES = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
 
 interface BrowserOptions {
@@ -110,8 +110,8 @@ export class Browser {
   }
 
   /**
-   * Opens a window without any control of the browser. That can only be asked for by another start of the same program,
-   * which hands its arguments over to the running one; where its way of doing so is known, no process is needed.
+   * Opens a window without the browser's toolbars. Only a second start of the program can ask for that: it hands its
+   * arguments to the running one. Where that handover's protocol is known, no second process is needed.
    */
   async openWindow(address: string): Promise<void> {
     const parameters = [...ROOT_SWITCHES, `--app=${address}`]
@@ -121,14 +121,14 @@ export class Browser {
       stdio: 'ignore',
     })
     messenger.on('error', () => {})
-    // Without a running browser to speak to it would become one itself, which nobody watches over.
+    // Without a running browser to hand over to, the process would become an unsupervised browser itself.
     void this.ended.then(() => messenger.kill('SIGKILL'))
   }
 
   /** Ends all of its processes. The profile is written first when there is time for it. */
   async end(): Promise<void> {
     if (this.#hasEnded) return
-    this.connection.browser.tell('Browser.close')
+    this.connection.browser.post('Browser.close')
     await Promise.race([this.ended, wait(END_LIMIT, undefined, { ref: false })])
     killGroup(this.#process)
   }
@@ -140,8 +140,8 @@ export class Browser {
       const socket = connect(address)
       socket.on('error', () => resolve(false))
       socket.on('close', () => resolve(false))
-      socket.on('data', (answer) => {
-        resolve(answer.toString().startsWith('ACK'))
+      socket.on('data', (reply) => {
+        resolve(reply.toString().startsWith('ACK'))
         socket.destroy()
       })
       socket.write(['START', '/', this.#program, ...parameters].join('\0'))
@@ -161,19 +161,19 @@ export async function startBrowser({ program, profile, switches }: BrowserOption
     detached: process.platform !== 'win32',
   })
   closeSync(log)
-  const [commands, answers] = [child.stdio[3] as Writable, child.stdio[4] as Readable]
-  const connection = new Connection(commands, answers)
+  const [commands, replies] = [child.stdio[3] as Writable, child.stdio[4] as Readable]
+  const connection = new Connection(commands, replies)
   const failed = new Promise<string>((resolve) => {
     child.once('error', (error) => resolve(`it cannot be run (${error.message})`))
     child.once('exit', (code, signal) => resolve(describeEnd(code ?? signal, logFile)))
-    setTimeout(resolve, START_LIMIT, `it did not answer within ${START_LIMIT / 1000} seconds`).unref()
+    setTimeout(resolve, START_LIMIT, `it did not respond within ${START_LIMIT / 1000} seconds`).unref()
   })
-  const answer = await Promise.race([
+  const reply = await Promise.race([
     connection.browser.send('Browser.getVersion').catch(() => failed),
     failed,
   ])
-  const release = typeof answer === 'string' ? '' : (answer.product.split('/')[1] ?? '')
-  const problem = typeof answer === 'string' ? answer : findOldRelease(release)
+  const release = typeof reply === 'string' ? '' : (reply.product.split('/')[1] ?? '')
+  const problem = typeof reply === 'string' ? reply : findOldRelease(release)
   if (problem) {
     killGroup(child)
     throw new BrowserError(`The browser ${path} could not be used: ${problem}.`)
@@ -193,7 +193,7 @@ function findOldRelease(release: string): string | null {
   return `it is release ${release}, and ${OLDEST_RELEASE} or later is needed`
 }
 
-/** The usual reasons, as the browser names them among much else. */
+/** The usual reasons, as they appear in the browser's log. */
 const REASONS = /X server|\$DISPLAY|sandbox/i
 
 function describeEnd(code: number | string | null, logFile: string): string {
@@ -208,6 +208,6 @@ function killGroup(child: ChildProcess): void {
   try {
     process.kill(process.platform === 'win32' ? child.pid : -child.pid, 'SIGKILL')
   } catch {
-    // Nobody is left.
+    // No process is left.
   }
 }

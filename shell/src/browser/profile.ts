@@ -4,9 +4,9 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { ColorScheme } from '../desktop'
 
 /** How long a browser that has lost its application may take to end, in milliseconds. */
-const PATIENCE = 5000
+const TIMEOUT = 5000
 
-/** Of a person's browser, not of an application's windows. */
+/** Features of a personal browser that an application's windows do not need. */
 const PREFERENCES = {
   autofill: { profile_enabled: false, credit_card_enabled: false },
   browser: { enable_spellchecking: false },
@@ -49,13 +49,13 @@ export async function prepareProfile(folder: string): Promise<void> {
 }
 
 /**
- * Only one instance of the application runs with this profile. So whoever still has it locked is either on its way out,
- * or was killed and has left its lock, which the browser takes for another computer's once this one's name has changed.
+ * Only one instance of the application uses this profile, so a lock on it belongs to a browser that is exiting or was
+ * killed. After the computer is renamed, the browser would take a stale lock for another computer's.
  */
 async function releaseProfile(folder: string): Promise<void> {
   if (process.platform !== 'linux') return
   const owner = Number(/-(\d+)$/.exec(attempt(() => readlinkSync(join(folder, 'SingletonLock'))) ?? '')?.[1])
-  const deadline = Date.now() + PATIENCE
+  const deadline = Date.now() + TIMEOUT
   while (owner && isBrowserOf(folder, owner)) {
     if (Date.now() > deadline) process.kill(owner, 'SIGKILL')
     await wait(20)
@@ -64,7 +64,7 @@ async function releaseProfile(folder: string): Promise<void> {
   for (const name of locks) rmSync(join(folder, name), { force: true })
 }
 
-/** Numbers of processes are used again, so the command line has to tell. */
+/** Process ids are reused, so the command line is checked too. */
 function isBrowserOf(folder: string, id: number): boolean {
   const commandLine = attempt(() => readFileSync(`/proc/${id}/cmdline`, 'utf8')) ?? ''
   return commandLine.split('\0').includes(`--user-data-dir=${folder}`)

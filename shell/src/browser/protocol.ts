@@ -1,6 +1,7 @@
 import type { Readable, Writable } from 'node:stream'
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping'
-import { Emitter } from '../utils/emitter'
+import { TypedEmitter } from 'primitives'
+import { throwLater } from '../utils/events'
 
 type Commands = ProtocolMapping.Commands
 type Events = ProtocolMapping.Events
@@ -21,13 +22,13 @@ interface Incoming {
   readonly error?: { readonly message: string }
 }
 
-/** The browser, or one page of it, as the protocol speaks with it. */
-export class Session extends Emitter<Events> {
+/** A protocol session with the browser, or with one of its pages. */
+export class Session extends TypedEmitter<Events> {
   readonly id: string | undefined
   readonly #connection: Connection
 
   constructor(connection: Connection, id?: string) {
-    super()
+    super(throwLater)
     this.#connection = connection
     this.id = id
   }
@@ -40,7 +41,7 @@ export class Session extends Emitter<Events> {
   }
 
   /** For commands whose failure only says that the page has gone meanwhile. */
-  tell<Method extends keyof Commands>(method: Method, ...parameters: Commands[Method]['paramsType']): void {
+  post<Method extends keyof Commands>(method: Method, ...parameters: Commands[Method]['paramsType']): void {
     this.send(method, ...parameters).catch(() => {})
   }
 }
@@ -54,12 +55,12 @@ export class Connection {
   #lastId = 0
   #unfinished: Buffer[] = []
 
-  constructor(commands: Writable, answers: Readable) {
+  constructor(commands: Writable, replies: Readable) {
     this.#commands = commands
     commands.on('error', () => {})
-    answers.on('error', () => {})
-    answers.on('data', (chunk: Buffer) => this.#read(chunk))
-    answers.on('close', () => this.#close())
+    replies.on('error', () => {})
+    replies.on('data', (chunk: Buffer) => this.#read(chunk))
+    replies.on('close', () => this.#close())
     this.browser.on('Target.detachedFromTarget', ({ sessionId }) => this.#forget(sessionId))
   }
 

@@ -22,7 +22,7 @@ interface RunningBrowserOptions {
   readonly switches: readonly string[]
 }
 
-/** Assumed where the browser knows of none. */
+/** The screen that is assumed where the browser reports none. */
 const SOME_DISPLAY: Display = {
   id: '0',
   bounds: { x: 0, y: 0, width: 1280, height: 800 },
@@ -38,7 +38,7 @@ const HIDDEN_PLAN: WindowPlan = {
   bounds: { x: 0, y: 0, width: 400, height: 300 },
 }
 
-/** What the start has made, and what stays as it is. */
+/** What is created at the start and never changes. */
 interface RunningBrowserParts {
   readonly browser: Browser
   /** Null without X11: then windows keep their frames and are seen as soon as they are opened. */
@@ -95,7 +95,7 @@ export class RunningBrowser {
   }
 
   /** Learns where windows can go. */
-  async lookAround(): Promise<void> {
+  async findDisplays(): Promise<void> {
     await this.refreshDisplays()
     if (this.parts.display) this.pointer = await this.parts.display.pointer()
   }
@@ -119,7 +119,7 @@ export class RunningBrowser {
       spool,
     )
     // Only a page from a file may use the clipboard.
-    windowless?.session.tell('Page.navigate', { url: blankAddress })
+    windowless?.session.post('Page.navigate', { url: blankAddress })
     return page
   }
 }
@@ -142,11 +142,11 @@ export async function startRunningBrowser(
   const spool = spoolFolder(profile)
   const parts = { browser, display, isHeadless, profile, opener, scripts, ownScripts, blankAddress, spool }
   const runningBrowser = new RunningBrowser(parts, colorSchemeChanged)
-  browser.connection.browser.tell('Browser.grantPermissions', {
+  browser.connection.browser.post('Browser.grantPermissions', {
     permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite', 'localFonts'],
   })
   try {
-    await runningBrowser.lookAround()
+    await runningBrowser.findDisplays()
     return runningBrowser
   } catch (error) {
     await runningBrowser.end()
@@ -154,7 +154,7 @@ export async function startRunningBrowser(
   }
 }
 
-/** The browser takes longest, so it does not wait to hear whether the X11 display that is named can be reached. */
+/** The browser takes longest to start, so it does not wait for the check whether the X11 display can be reached. */
 async function startOnDisplay(
   { program, isHeadless, switches }: RunningBrowserOptions,
   profile: string,

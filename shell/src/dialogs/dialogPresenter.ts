@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import type { DrawnChooser, DrawnMessage, MessageAnswer } from '../overlay/drawn'
 import type { Overlay, OverlayHost } from '../overlay/overlay'
 import type { DesktopWindow, WindowOptions } from '../windows'
@@ -17,7 +18,7 @@ let choosers = 0
 
 /** Shows dialogs in the overlay of their window, or in a window of the shell's own. */
 export class DialogPresenter implements Dialogs {
-  /** Where the next chooser starts that is not told a folder. */
+  /** Where the next chooser starts if it is given no folder. */
   #lastFolder: string | null = null
 
   constructor(private readonly host: OverlayHost) {}
@@ -26,9 +27,10 @@ export class DialogPresenter implements Dialogs {
     const drawn = describeMessage(box, this.#words)
     const dismissed = { button: drawn.cancelButton, checked: drawn.checkbox?.checked ?? false }
     const options = { ...MESSAGE_WINDOW, title: box.title ?? '' }
-    const answer = await this.#show(window, options, (overlay, isAlone) =>
-      overlay.call('showMessage', { ...drawn, isAlone }),
-    )
+    const answer = await this.#show(window, options, (overlay, isAlone) => {
+      const shown = overlay.call('showMessage', { ...drawn, isAlone })
+      return isAlone && box.signal ? Promise.race([shown, whenAborted(box.signal)]) : shown
+    })
     return (answer as MessageAnswer | null) ?? dismissed
   }
 
@@ -48,7 +50,7 @@ export class DialogPresenter implements Dialogs {
   async showError(title: string, text: string): Promise<void> {
     writeError(title, text)
     if (this.host.isHeadless) return
-    // Before the start, and after a failed one, there is no window to be had.
+    // Before the start, and after a failed one, no window can be opened.
     await this.showMessage(null, { type: 'error', title, message: title, detail: text }).catch(() =>
       showSystemError(title, text),
     )
@@ -69,7 +71,7 @@ export class DialogPresenter implements Dialogs {
       findPlaces(desktop, words),
     ])
     // What is typed right after the shortcut is meant for the chooser, not for the document.
-    if (window) this.host.holdKeys(window, preparing)
+    window?.page.holdKeys(preparing)
     const [start, places] = await preparing
     const chooser = {
       channel: `chooser${++choosers}`,
@@ -146,6 +148,11 @@ export class DialogPresenter implements Dialogs {
   }
 }
 
+async function whenAborted(signal: AbortSignal): Promise<null> {
+  if (!signal.aborted) await once(signal, 'abort')
+  return null
+}
+
 /** A box knows its size only when it has been drawn. */
 function fit(window: DesktopWindow, growth: number): void {
   const { bounds } = window
@@ -167,7 +174,7 @@ function describeMessage(box: MessageBox, words: Words): Omit<DrawnMessage, 'isA
   }
 }
 
-/** Lets one chooser read folders, until it has closed. What fails is said in words. */
+/** Lets one chooser read folders, until it has closed. Failures are reported in plain words. */
 function serveFiles(overlay: Overlay, channel: string, words: Words): () => void {
   const reader = new FolderReader()
   const fail = (error: NodeJS.ErrnoException) => {

@@ -13,6 +13,8 @@ export interface MessageBox {
   /** Index of the button that Escape and the close button stand for; without it, the last. */
   readonly cancelButton?: number
   readonly checkbox?: { readonly label: string; readonly checked?: boolean }
+  /** Takes away a box that has a window of its own, as its cancel button would. */
+  readonly signal?: AbortSignal | undefined
 }
 
 export interface FileFilter {
@@ -45,8 +47,8 @@ export interface Dialogs {
   /** The chosen paths; empty when the user cancelled. */
   showOpen(window: DesktopWindow | null, box: OpenBox): Promise<readonly string[]>
   /**
-   * The path as it was typed or chosen, but for the `extension` that the box asks for, after asking about an existing
-   * file; null when the user cancelled.
+   * Resolves to the typed or chosen path, with `extension` added, or to null when the user cancelled. Asks before an
+   * existing file is replaced.
    */
   showSave(window: DesktopWindow | null, box: SaveBox): Promise<string | null>
   /** Works before `ready` too. With `--headless` the text goes to standard error instead. */

@@ -13,7 +13,7 @@ const REASONS: Readonly<Record<string, keyof Words>> = {
   EINVAL: 'unusableName',
 }
 
-/** Says what a failure of the file system means for the person who chose the path. */
+/** Describes a file system error in plain words. */
 export function explainFailure(
   { code = '', path = '', message }: NodeJS.ErrnoException,
   words: Words,

@@ -4,7 +4,7 @@ import { homedir } from 'node:os'
 import { basename, dirname, isAbsolute, join, parse, resolve, sep } from 'node:path'
 import type { FileDetails, FolderEntry, FolderPart, OpenedFolder, Start, TypedPath } from '../overlay/drawn'
 
-/** Few enough to draw the first ones at once, many enough to be done soon. */
+/** Few enough to draw the first ones at once, enough to finish soon. */
 const PART = 2000
 const COMPLETIONS = 8
 
@@ -71,7 +71,7 @@ export async function createFolder(parent: string, name: string): Promise<string
   return path
 }
 
-/** What somebody means who types this while `folder` is shown. */
+/** Resolves a path that is typed while `folder` is shown. */
 export async function interpretPath(typed: string, folder: string): Promise<TypedPath> {
   const path = withFolder(typed, folder)
   const found = await stat(path).catch(() => null)

@@ -1,6 +1,6 @@
 import type { Point } from '../overlay/drawn'
+import { notify } from '../overlay/notify'
 import type { Menus, Overlay, OverlayHost } from '../overlay/overlay'
-import { tell } from '../overlay/tell'
 import type { DesktopWindow } from '../windows'
 import { wordsFor } from '../words/words'
 import { performRole } from './menuRoles'
@@ -37,7 +37,7 @@ export class MenuPresenter implements Menus, MenuStage {
       const chosen = await overlay.call('showMenu', menu.draw(), position ?? null, label)
       if (typeof chosen === 'number') this.#choose(menu, chosen, window)
     } catch {
-      // The page went while its menu was open: nothing was chosen.
+      // The page closed while its menu was open: nothing was chosen.
     } finally {
       stopUpdating()
       if (this.#popups.get(window) === menu) this.#popups.delete(window)
@@ -46,7 +46,7 @@ export class MenuPresenter implements Menus, MenuStage {
 
   close(menu: MenuTree): void {
     for (const [window, open] of this.#popups) {
-      if (open === menu) tell(this.host.overlayOf(window), 'closeMenu')
+      if (open === menu) notify(this.host.overlayOf(window), 'closeMenu')
     }
   }
 
@@ -57,7 +57,7 @@ export class MenuPresenter implements Menus, MenuStage {
     bar.stopUpdating()
     bar.menu = menu instanceof MenuTree ? menu : null
     bar.stopFollowing = bar.menu ? followTitles(overlay, bar.menu) : nothing
-    tell(overlay, 'showMenuBar', bar.menu ? titlesOf(bar.menu) : null)
+    notify(overlay, 'showMenuBar', bar.menu ? titlesOf(bar.menu) : null)
   }
 
   #addBar(window: DesktopWindow): Bar {
@@ -85,7 +85,7 @@ export class MenuPresenter implements Menus, MenuStage {
       if (item.role) performRole(item.role, this.host.desktop, window)
       item.choose?.(item, window)
     } catch (error) {
-      // A fault of the application: it is raised as one, and the menu has closed all the same.
+      // An error of the application: it is rethrown, and the menu closes all the same.
       queueMicrotask(() => {
         throw error
       })
@@ -93,7 +93,7 @@ export class MenuPresenter implements Menus, MenuStage {
   }
 }
 
-/** Many changes of one moment are one message. */
+/** Changes made in the same turn are sent as one message. */
 function whenSettled(menu: MenuTree, run: () => void): () => void {
   let waiting = false
   return menu.onChange(() => {
@@ -107,7 +107,7 @@ function whenSettled(menu: MenuTree, run: () => void): () => void {
 }
 
 function update(overlay: Overlay, menu: MenuTree): () => void {
-  return whenSettled(menu, () => tell(overlay, 'updateMenu', menu.draw()))
+  return whenSettled(menu, () => notify(overlay, 'updateMenu', menu.draw()))
 }
 
 /** A closed bar shows the titles alone; what is in the menus is asked for when one is opened. */
@@ -122,6 +122,6 @@ function followTitles(overlay: Overlay, menu: MenuTree): () => void {
     const next = JSON.stringify(titles)
     if (next === shown) return
     shown = next
-    tell(overlay, 'showMenuBar', titles)
+    notify(overlay, 'showMenuBar', titles)
   })
 }

@@ -7,7 +7,7 @@ const separator: MenuItem = { type: 'separator' }
 const build = (...items: MenuItem[]) => new MenuTree(items, stage)
 
 describe('a menu', () => {
-  test('finds items at any depth and tells of their changes once', () => {
+  test('finds items at any depth and reports their changes once', () => {
     const menu = build({
       label: 'File',
       submenu: [{ label: 'Recent', submenu: [{ id: 'clear', enabled: false }] }],

@@ -1,7 +1,10 @@
+import { TypedEmitter } from 'primitives'
 import type { DrawnItem, Point } from '../overlay/drawn'
 import type { DesktopWindow } from '../windows'
 import { acceleratorLabel } from './accelerators'
 import type { LiveMenuItem, Menu, MenuItem, MenuRole } from './menus'
+
+type ShownItem = Pick<LiveMenuItem, 'label' | 'accelerator' | 'enabled' | 'visible' | 'checked'>
 
 /** Shows menus. The tree itself knows no window. */
 export interface MenuStage {
@@ -9,10 +12,10 @@ export interface MenuStage {
   close(menu: MenuTree): void
 }
 
-/** A built menu. Its items never come or go; what they show can change, and the listeners hear of it. */
+/** A built menu. Items are never added or removed, but their properties can change. */
 export class MenuTree implements Menu {
   readonly items: readonly MenuTreeItem[]
-  private readonly listeners = new Set<() => void>()
+  readonly #events = new TypedEmitter<{ change: [] }>()
 
   constructor(
     items: readonly MenuItem[],
@@ -23,16 +26,17 @@ export class MenuTree implements Menu {
   }
 
   item(id: string): MenuTreeItem | null {
-    return this.find((item) => item.id === id)
+    return this.#find((item) => item.id === id)
   }
 
   itemWithKey(key: number): MenuTreeItem | null {
-    return this.find((item) => item.key === key)
+    return this.#find((item) => item.key === key)
   }
 
-  private find(matches: (item: MenuTreeItem) => boolean): MenuTreeItem | null {
+  #find(matches: (item: MenuTreeItem) => boolean): MenuTreeItem | null {
     for (const item of this.items) {
-      const found = matches(item) ? item : item.submenu?.find(matches)
+      if (matches(item)) return item
+      const found = item.submenu ? item.submenu.#find(matches) : null
       if (found) return found
     }
     return null
@@ -46,14 +50,13 @@ export class MenuTree implements Menu {
     this.stage.close(this)
   }
 
-  /** Hears every change of an item, at any depth. */
+  /** Listens to changes of any item, at any depth. */
   onChange(listener: () => void): () => void {
-    this.listeners.add(listener)
-    return () => this.listeners.delete(listener)
+    return this.#events.on('change', listener)
   }
 
   announceChange(): void {
-    for (const listener of this.listeners) listener()
+    this.#events.emit('change')
     this.parent?.announceChange()
   }
 
@@ -81,7 +84,7 @@ class MenuTreeItem implements LiveMenuItem {
   readonly role: MenuRole | undefined
   readonly submenu: MenuTree | null
   readonly choose: MenuItem['choose']
-  private shown: { label: string; accelerator: string; enabled: boolean; visible: boolean; checked: boolean }
+  #shown: ShownItem
 
   constructor(
     source: MenuItem,
@@ -93,7 +96,7 @@ class MenuTreeItem implements LiveMenuItem {
     this.role = source.role
     this.choose = source.choose
     this.submenu = this.type === 'submenu' ? new MenuTree(source.submenu ?? [], stage, menu) : null
-    this.shown = {
+    this.#shown = {
       label: source.label ?? '',
       accelerator: source.accelerator ?? '',
       enabled: source.enabled ?? true,
@@ -103,41 +106,41 @@ class MenuTreeItem implements LiveMenuItem {
   }
 
   get label(): string {
-    return this.shown.label
+    return this.#shown.label
   }
   set label(label: string) {
-    this.show({ label })
+    this.#show({ label })
   }
 
   get accelerator(): string {
-    return this.shown.accelerator
+    return this.#shown.accelerator
   }
   set accelerator(accelerator: string) {
-    this.show({ accelerator })
+    this.#show({ accelerator })
   }
 
   get enabled(): boolean {
-    return this.shown.enabled
+    return this.#shown.enabled
   }
   set enabled(enabled: boolean) {
-    this.show({ enabled })
+    this.#show({ enabled })
   }
 
   get visible(): boolean {
-    return this.shown.visible
+    return this.#shown.visible
   }
   set visible(visible: boolean) {
-    this.show({ visible })
+    this.#show({ visible })
   }
 
   get checked(): boolean {
-    return this.shown.checked
+    return this.#shown.checked
   }
   set checked(checked: boolean) {
     if (checked && this.type === 'radio') {
       for (const companion of this.menu.companionsOf(this)) companion.checked = false
     }
-    this.show({ checked })
+    this.#show({ checked })
   }
 
   /** A submenu with nothing in it would lead nowhere. */
@@ -148,11 +151,11 @@ class MenuTreeItem implements LiveMenuItem {
     )
   }
 
-  private show(change: Partial<typeof this.shown>): void {
-    const next = { ...this.shown, ...change }
+  #show(change: Partial<ShownItem>): void {
+    const next = { ...this.#shown, ...change }
     const keys = Object.keys(change) as (keyof typeof change)[]
-    if (keys.every((key) => next[key] === this.shown[key])) return
-    this.shown = next
+    if (keys.every((key) => next[key] === this.#shown[key])) return
+    this.#shown = next
     this.menu.announceChange()
   }
 

@@ -3,8 +3,8 @@ import type { DesktopWindow } from '../windows'
 import { MenuPresenter } from './menuPresenter'
 
 /**
- * An item whose working the shell provides. The last three name submenus to a system that has its own use for them; here
- * they are like any other.
+ * An item whose action the shell provides. The last three mark submenus that some systems treat specially; here they
+ * are ordinary ones.
  */
 export type MenuRole =
   | 'undo'
@@ -38,7 +38,7 @@ export interface MenuItem {
   readonly visible?: boolean
   readonly checked?: boolean
   readonly submenu?: readonly MenuItem[]
-  /** The item as it then is (a check item is already switched) and the window that the menu was opened in. */
+  /** Receives the item (a check item is already toggled) and the window that the menu was opened in. */
   readonly choose?: (item: LiveMenuItem, window: DesktopWindow | null) => void
 }
 

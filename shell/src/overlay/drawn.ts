@@ -1,6 +1,6 @@
 import type { Words } from '../words/words'
 
-/** What the main side and the shell's script in a page tell each other about the things that are drawn there. */
+/** The records that the main side and the overlay exchange about menus and dialogs. */
 
 /** An item as it is drawn. What is hidden is left out. */
 export type DrawnItem = {
@@ -36,7 +36,7 @@ export type DrawnMessage = {
 export type MessageAnswer = { readonly button: number; readonly checked: boolean }
 
 export type DrawnChooser = {
-  /** What the chooser asks of the main side carries this name in front. */
+  /** The prefix of the chooser's requests to the main side. */
   readonly channel: string
   readonly purpose: 'file' | 'files' | 'folder' | 'save'
   readonly title: string
@@ -72,7 +72,7 @@ export type OpenedFolder = FolderPart & {
   readonly path: string
   /** The path as it stands before the names of the entries. */
   readonly prefix: string
-  /** The way to the folder from the root. */
+  /** The folders from the root down to this one. */
   readonly steps: readonly { readonly name: string; readonly path: string }[]
 }
 

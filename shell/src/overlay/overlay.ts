@@ -7,21 +7,21 @@ import type { DesktopWindow, WindowOptions } from '../windows'
 /**
  * The shell's own script in one page, where menus, boxes and underlines are drawn. It lives in a world of its own: it
  * shares the page's elements and events, and the page can neither see nor call it. It runs before any other script of
- * the page, so a listener that it adds to `window` for the capture phase hears every event first; what it stops there
- * (`stopImmediatePropagation`) reaches neither the shortcuts nor the page. Nobody then keeps the browser from acting on
- * it either, so it has to be prevented there too.
+ * the page, so a listener that it adds to `window` for the capture phase receives every event first; what it stops
+ * there (`stopImmediatePropagation`) reaches neither the shortcuts nor the page. Such a listener must also prevent the
+ * browser's default action.
  */
 export interface Overlay {
   /** False while the page loads, after its process ended and once its window is gone. */
   readonly isAlive: boolean
   /**
-   * Runs the function that the page side registered under that name, with a user gesture, and gives its result. Waits
-   * for a page that is still loading; rejects when the function throws and when the page goes before it has answered.
+   * Runs the function that the page side registered under that name, with a user gesture, and returns its result. Waits
+   * for a page that is still loading; rejects when the function throws and when the page closes before it has replied.
    */
   call(name: string, ...values: MessageValue[]): Promise<unknown>
-  /** Hears what the page side sends under that name. Stays in force when the page is loaded again. */
+  /** Listens to what the page side sends under that name. Stays in force when the page is loaded again. */
   on(name: string, listener: (...values: never[]) => void): Unsubscribe
-  /** Answers what the page side asks under that name; a handler that throws rejects there. One handler a name. */
+  /** Handles the page side's requests of that name; a handler that throws rejects them. One handler per name. */
   handle(name: string, handler: (...values: never[]) => unknown): Unsubscribe
 }
 
@@ -34,11 +34,9 @@ export interface OverlayHost {
   readonly desktop: Desktop
   /** The folder of the built `overlay.js` and `spelling.js`. */
   readonly resources: string
-  /** Nobody sees the windows: what would wait for a person at the screen goes to standard error. */
+  /** Headless: messages that would wait for the user go to standard error. */
   readonly isHeadless: boolean
   overlayOf(window: DesktopWindow): Overlay
-  /** Keys that wait in the window's page behind a shortcut go on waiting until `work` has ended. */
-  holdKeys(window: DesktopWindow, work: Promise<unknown>): void
   /** Called each time an overlay has started: in a new window, and again after every load of its page. */
   onOverlayStarted(listener: (window: DesktopWindow, overlay: Overlay) => void): Unsubscribe
   /**
@@ -48,7 +46,7 @@ export interface OverlayHost {
   openOwnWindow(options: WindowOptions): DesktopWindow
 }
 
-/** What `createMenus(host)` gives. */
+/** What `createMenus(host)` returns. */
 export interface Menus {
   create(items: readonly MenuItem[]): Menu
   /**
@@ -58,9 +56,9 @@ export interface Menus {
   showBar(window: DesktopWindow, menu: Menu | null): void
 }
 
-/** What `createSpelling(host)` gives. */
+/** What `createSpelling(host)` returns. */
 export interface PageSpelling extends Spelling {
-  /** The misspelt word at a point of the page, in CSS pixels, with what might have been meant. */
+  /** The misspelt word at a point of the page, in CSS pixels, with its suggestions. */
   wordAt(window: DesktopWindow, x: number, y: number): Promise<Misspelling | null>
   /** Replaces the word that `wordAt` found last in that window, as one undoable edit. */
   replace(window: DesktopWindow, replacement: string): void

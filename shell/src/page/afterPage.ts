@@ -1,6 +1,6 @@
 /**
- * Runs `act` for each event of a kind when the page is through with it, also when one of the page's listeners stops the
- * event on its way: the page may not have done with it then.
+ * Runs `act` for each event of a kind after the page's listeners. If one of them stops the event, `act` still runs,
+ * possibly before the page has finished with it.
  */
 export function afterPage<Name extends keyof WindowEventMap>(
   name: Name,

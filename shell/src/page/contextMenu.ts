@@ -1,14 +1,17 @@
 import type { ContextMenuPlace } from '../transport/pageReports'
 import { afterPage } from './afterPage'
+import type { ShellConnection } from './connection'
 import type { Report } from './index'
 
 const IMAGES = 'img, picture, canvas, svg image'
 
 /** Reports where a context menu is wanted, unless the page shows its own. The browser's never opens. */
-export function reportContextMenus(report: Report): void {
+export function reportContextMenus(report: Report, holdKeys: ShellConnection['holdKeys']): void {
   afterPage('contextmenu', (event, wasStopped) => {
     if (!event.defaultPrevented && !wasStopped) report('contextMenu', describePlace(event))
     event.preventDefault()
+    // The next key is meant for the menu, whether the page or the shell opens it.
+    holdKeys(Promise.resolve())
   })
 }
 

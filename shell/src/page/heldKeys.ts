@@ -1,57 +1,131 @@
-import { type HeldKey, REPEATED_KEY_LOCATION } from '../transport/pageReports'
+import { type HeldInput, isMouse, LONGEST_HOLD } from '../transport/heldInput'
 
-const MODIFIERS = /^(Shift|Control|Alt|AltGraph|Meta|CapsLock|NumLock|Dead)$/
+/** Only the browser can make a press that types or moves the caret, so the main side repeats what has waited. */
+interface MainSide {
+  /** Resolves when the page has had the input. */
+  repeat(input: HeldInput): Promise<unknown>
+  /** Resolves when page and main process have had each other's messages so far: these may begin further holds. */
+  catchUp(): Promise<unknown>
+}
 
 /**
- * Keeps key presses in their order. While something that an earlier key began is under way, later ones wait here. Only the
- * browser can make a press that types and moves the caret, so the main side presses them again, one by one.
+ * Keeps input in its order. While something that earlier input began is under way, keys, clicks and text wait here, and
+ * then go one by one to whatever has the keyboard.
  */
 export class HeldKeys {
-  readonly #press: (key: HeldKey | null) => Promise<unknown>
-  readonly #waiting: HeldKey[] = []
-  #holds = 0
+  /** Without one, nothing waits. */
+  #main: MainSide | null = null
+  /** While there is one, nothing is repeated: that would end it. */
+  composition: { follow(event: Event): void; end(): void } | null = null
+  #waiting: HeldInput[] = []
+  /** For each hold, how many menus and dialogs may be open before it is suspended. */
+  readonly #holds = new Map<unknown, number>()
+  #openFrames = 0
+  #isBehind = false
   #isReleasing = false
+  #repeating: HeldInput | null = null
+  #askedAt = 0
+  #limit: number | undefined
 
-  /** `press` resolves when the page has had the key, and all input that the main side sent before it. */
-  constructor(press: (key: HeldKey | null) => Promise<unknown>) {
-    this.#press = press
+  connect(main: MainSide): void {
+    this.#main = main
   }
 
-  holdUntil(work: Promise<unknown>): void {
-    this.#holds++
-    const end = (): void => {
-      this.#holds--
-      void this.#release()
-    }
+  /** True while new input has to wait. If the main process hangs, new input passes; what is waiting already is kept. */
+  get isHolding(): boolean {
+    if (this.composition) return true
+    if (this.#isReleasing) return performance.now() - this.#askedAt < LONGEST_HOLD
+    return this.#main !== null && this.#countingHolds().length > 0
+  }
+
+  /** The input that the main side is replaying. */
+  get repeating(): HeldInput | null {
+    return this.#repeating
+  }
+
+  /** The hold is suspended while a menu or dialog is open: its work may be waiting for the user's choice. */
+  begin(hold: unknown): void {
+    this.#holds.set(hold, 0)
+    this.#goOn()
+  }
+
+  end(hold: unknown): void {
+    if (this.#holds.delete(hold)) this.#goOn()
+  }
+
+  /** For the work of the menu or dialog that has the keyboard. It is suspended while a further one is open. */
+  holdInFrame(work: Promise<unknown>): void {
+    this.#holds.set(work, this.#openFrames)
+    const end = () => this.end(work)
     work.then(end, end)
+    this.#goOn()
   }
 
-  /** True when the key has to wait. */
-  take(event: KeyboardEvent): boolean {
-    const { key, code, keyCode, ctrlKey, altKey, shiftKey, metaKey, repeat, location } = event
-    if (this.#holds === 0 && !this.#isReleasing) return false
-    if (!event.isTrusted || MODIFIERS.test(key) || location === REPEATED_KEY_LOCATION) return false
-    event.preventDefault()
-    event.stopImmediatePropagation()
+  /** What was chosen in a menu or dialog that has closed acts before the next key. */
+  framesChanged(openFrames: number): void {
+    const hasOpened = openFrames > this.#openFrames
+    this.#openFrames = openFrames
+    // A click that was aimed at the page must not press a button that nobody has seen.
+    if (hasOpened) this.#waiting = this.#waiting.filter((input) => !isMouse(input))
+    if (!hasOpened || this.#waiting.length > 0) this.#goOn()
+  }
+
+  add(input: HeldInput): void {
+    const last = this.#waiting.at(-1)
     // A key that is held down must not go on acting long after it was let go.
-    if (repeat && this.#waiting.at(-1)?.code === code) return true
-    const altGraph = event.getModifierState('AltGraph')
-    this.#waiting.push({ key, code, keyCode, ctrlKey, altKey, shiftKey, metaKey, repeat, altGraph })
-    return true
+    if (input.type === 'key' && input.repeat && last?.type === 'key' && last.code === input.code) return
+    if (input.type === 'mouseMoved' && last?.type === 'mouseMoved') this.#waiting.pop()
+    this.#waiting.push(input)
+  }
+
+  /** Gives up what waits, for another window. Clicks would mean nothing there. */
+  takeTyped(): HeldInput[] {
+    return this.#waiting.splice(0).filter((input) => !isMouse(input))
+  }
+
+  /** Takes over what was typed in another window before this one had the focus. */
+  putFirst(typed: readonly HeldInput[]): void {
+    this.#waiting.unshift(...typed)
+    this.#goOn()
+  }
+
+  endComposition(text: string): void {
+    this.composition = null
+    if (text) this.add({ type: 'text', text })
+    this.#goOn()
+  }
+
+  #countingHolds(): unknown[] {
+    return [...this.#holds].filter(([, frames]) => frames >= this.#openFrames).map(([hold]) => hold)
+  }
+
+  #goOn(): void {
+    this.#isBehind = true
+    clearTimeout(this.#limit)
+    if (this.#countingHolds().length === 0) void this.#release()
+    else this.#limit = window.setTimeout(() => this.#giveUp(), LONGEST_HOLD)
+  }
+
+  #giveUp(): void {
+    for (const hold of this.#countingHolds()) this.end(hold)
   }
 
   async #release(): Promise<void> {
-    if (this.#isReleasing || this.#holds > 0) return
+    const main = this.#main
+    if (!main || this.#isReleasing) return
     this.#isReleasing = true
-    try {
-      // The last turn, without a key, waits for a paste or a cut that is still on its way.
-      for (let isLast = false; this.#holds === 0 && (!isLast || this.#waiting.length > 0); ) {
-        const key = this.#waiting.shift() ?? null
-        isLast = key === null
-        await this.#press(key)
-      }
-    } finally {
-      this.#isReleasing = false
+    while (this.#countingHolds().length === 0 && (this.#isBehind || this.#waiting.length > 0)) {
+      if (this.composition) break
+      const input = this.#isBehind ? null : (this.#waiting.shift() ?? null)
+      this.#isBehind = false
+      this.#repeating = input
+      this.#askedAt = performance.now()
+      await (input ? main.repeat(input) : main.catchUp()).catch(() => {})
     }
+    this.#repeating = null
+    this.#isReleasing = false
   }
 }
+
+/** The overlay's instance: it receives every event first, also those of its menus and dialogs. */
+export const heldKeys = new HeldKeys()

@@ -6,7 +6,7 @@ const BACK_AND_FORWARD = [3, 4]
  * Keeps the window on its one page: nothing in it leads anywhere else, opens a window or takes the place of the page.
  */
 export function keepPage(): void {
-  // Only the main side lets the page go; it hears of every attempt by this question.
+  // Only the main side may unload the page; the confirmation dialog reports every attempt to it.
   window.addEventListener('beforeunload', (event) => event.preventDefault())
   window.open = () => null
   navigation.addEventListener('navigate', (event) => {

@@ -1,7 +1,6 @@
 import type { PageSettings, ShortcutKeys } from '../transport/pageReports'
 import type { KeyPress } from '../windows'
 import { afterPage } from './afterPage'
-import type { HeldKeys } from './heldKeys'
 import type { Report } from './index'
 
 const IS_WINDOWS = navigator.platform.startsWith('Win')
@@ -14,14 +13,12 @@ const EDITING_WITH_SHIFT = /^(v|arrow\w+|home|end|backspace|enter| )$/i
 /** Takes the application's shortcuts out of the key presses, and keeps the browser's own from doing anything. */
 export class Keys {
   readonly #report: Report
-  readonly #held: HeldKeys
   #shortcuts: readonly ShortcutKeys[] = []
   #revision = 0
   #reportsKeys = false
   #suspensions = 0
 
-  constructor(report: Report, held: HeldKeys) {
-    this.#held = held
+  constructor(report: Report) {
     this.#report = report
     window.addEventListener('keydown', (event) => this.#press(event), true)
     afterPage('keydown', (event) => isBrowserCommand(event) && event.preventDefault())
@@ -45,12 +42,12 @@ export class Keys {
   }
 
   #press(event: KeyboardEvent): void {
-    // What carries an editing command of the main side is a press of no key at all.
+    // A key event without a key carries an editing command of the main side.
     if (event.isTrusted && !event.key && !event.code) {
       event.stopImmediatePropagation()
       return
     }
-    if (event.isComposing || event.keyCode === 229 || this.#held.take(event)) return
+    if (event.isComposing || event.keyCode === 229) return
     const index = this.#suspensions > 0 ? -1 : this.#shortcuts.findIndex((keys) => matches(keys, event))
     const shortcut = this.#shortcuts[index]
     if (shortcut) {

@@ -1,5 +1,7 @@
 import type { DrawnChooser, DrawnItem, DrawnMessage, Point } from '../overlay/drawn'
+import { type HeldInput, HOLD_BEGINS, HOLD_ENDS } from '../transport/heldInput'
 import { FIELD_REQUEST, WAITING_FIELD } from '../transport/pageReports'
+import { heldKeys } from './heldKeys'
 import { register, request, send } from './overlayConnection'
 import { watchAltKey } from './ui/altKey'
 import type { FileAccess } from './ui/fileAccess'
@@ -10,18 +12,30 @@ import { showMessageBox } from './ui/messageBox'
 import { Misspellings } from './ui/misspellings'
 import { PopupMenu } from './ui/popupMenu'
 import type { TextField } from './ui/textFields'
+import { withholdClicks, withholdTyping } from './withholding'
 
-/** Where a menu opens that is told no place: at the last press of a button. */
+/** Where a menu opens that is given no position: at the last press of a mouse button. */
 let lastPress: Point = { x: 0, y: 0 }
 let menuBar: MenuBar | null = null
 let misspellings: Misspellings | null = null
 
 guardPageFocus()
 watchAltKey()
+withholdClicks()
+withholdTyping(window)
 const rememberPress = ({ clientX: x, clientY: y }: PointerEvent) => {
   lastPress = { x, y }
 }
 window.addEventListener('pointerdown', rememberPress, true)
+
+heldKeys.connect({ repeat: (input) => request('repeatInput', input), catchUp: () => request('catchUp') })
+listenToPage(HOLD_BEGINS, (hold) => heldKeys.begin(hold))
+listenToPage(HOLD_ENDS, (hold) => heldKeys.end(hold))
+register('beginHold', (hold: number) => heldKeys.begin(hold))
+register('endHold', (hold: number) => heldKeys.end(hold))
+register('isHoldingKeys', () => heldKeys.isHolding)
+register('takeTyped', () => heldKeys.takeTyped())
+register('putTyped', (typed: HeldInput[]) => heldKeys.putFirst(typed))
 
 register('showMenu', async (items: DrawnItem[], at: Point | null, label: string) => {
   await documentBegun()
@@ -47,6 +61,14 @@ register('chooseFiles', async (box: DrawnChooser) => {
 register('checkSpelling', checkSpelling)
 register('misspellingAt', (x: number, y: number) => misspellings?.wordAt(x, y) ?? null)
 register('replaceMisspelling', (replacement: string) => misspellings?.replace(replacement))
+
+function listenToPage(type: string, listener: (detail: unknown) => void): void {
+  const handler = (event: Event) => {
+    event.stopImmediatePropagation()
+    if (event instanceof CustomEvent) listener(event.detail)
+  }
+  window.addEventListener(type, handler, true)
+}
 
 /** This script runs before the page has a single element, and can be asked for something at once. */
 function documentBegun(): Promise<void> {
@@ -95,9 +117,9 @@ function showMenuBar(titles: DrawnItem[] | null): void {
   }
 }
 
-/** The handlers of the main side give what `FileAccess` says. */
-function ask<Answer>(name: string, ...values: unknown[]): Promise<Answer> {
-  return request(name, ...values) as Promise<Answer>
+/** The main side's handlers return the types that `FileAccess` declares. */
+function ask<Reply>(name: string, ...values: unknown[]): Promise<Reply> {
+  return request(name, ...values) as Promise<Reply>
 }
 
 function accessTo(channel: string): FileAccess {

@@ -3,9 +3,9 @@ import { openPageChannel } from './pageChannel'
 type Callable = (...values: never[]) => unknown
 
 const functions = new Map<string, Callable>()
-const { channel } = openPageChannel('shellOverlay', { hear: () => {}, answer: run })
+const { channel } = openPageChannel('shellOverlay', { onMessage: () => {}, onRequest: run })
 
-/** Lets the main side run `run` by `Overlay.call(name, …)`; what it returns or resolves to is the answer. */
+/** Lets the main side run `run` by `Overlay.call(name, …)`; what it returns or resolves to is the reply. */
 export function register(name: string, run: Callable): void {
   functions.set(name, run)
 }

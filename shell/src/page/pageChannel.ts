@@ -1,10 +1,14 @@
 import { Channel, type ChannelEnd, GREETING, PIECE, RECEIVER } from '../transport/channel'
+import { COMPOSITION_BEGINS, COMPOSITION_ENDS } from '../transport/heldInput'
 import { pageBytes } from './bytes'
 
-/** Messages are worked off for this long, in milliseconds, before a waiting key press or click has its turn. */
+/** Messages are handled for this long, in milliseconds, before a waiting key press or click has its turn. */
 const SLICE = 6
-/** Handing over more than this at once would be felt. */
+/** Sending more than this at once would cause a noticeable pause. */
 const PIECE_LENGTH = 100_000
+
+/** Incoming messages wait for a held composition: a command or a dialog would cut it short. */
+let composing: Promise<void> | null = null
 
 /**
  * The page's end of the channel to the main side. `binding` is the function that the browser has put into this world;
@@ -14,29 +18,42 @@ export function openPageChannel(
   binding: string,
   end: Omit<ChannelEnd, 'post' | 'bytes'>,
 ): { channel: Channel; flush(): void } {
-  const speak: unknown = Reflect.get(globalThis, binding)
+  const post: unknown = Reflect.get(globalThis, binding)
   Reflect.deleteProperty(globalThis, binding)
-  if (typeof speak !== 'function') throw new Error('This page has no connection to the application')
-  const outbox = new Outbox((text) => speak(text))
+  if (typeof post !== 'function') throw new Error('This page has no connection to the application')
+  const outbox = new Outbox((text) => post(text))
   const channel = new Channel({
     bytes: pageBytes,
     post: (message) => outbox.post(message),
-    hear: (name, values) => end.hear(name, values),
-    answer: (name, values, blocks) => end.answer(name, values, blocks),
+    onMessage: (name, values) => end.onMessage(name, values),
+    onRequest: (name, values, blocks) => end.onRequest(name, values, blocks),
   })
   const receive = async (batch: string | HTMLInputElement) => {
     const slice = new Slice()
     for (const message of JSON.parse(typeof batch === 'string' ? batch : await readChosenFile(batch))) {
       await slice.yieldAtEnd()
+      while (composing) await composing
       channel.dispatch(message)
     }
   }
   Object.defineProperty(globalThis, RECEIVER, { value: receive, configurable: true })
-  speak(GREETING)
+  window.addEventListener(COMPOSITION_BEGINS, pauseForComposition)
+  post(GREETING)
   return { channel, flush: () => outbox.flush() }
 }
 
-/** A stretch of work between two turns of the person at the keyboard. */
+function pauseForComposition(): void {
+  composing = new Promise((resume) => {
+    const end = () => {
+      composing = null
+      // The page learns of the restored selection first.
+      setTimeout(resume)
+    }
+    window.addEventListener(COMPOSITION_ENDS, end, { once: true })
+  })
+}
+
+/** Handles messages for a slice of time, then lets the user's input through. */
 class Slice {
   #end = performance.now() + SLICE
 
@@ -49,17 +66,17 @@ class Slice {
 
 /** Sends messages in their order. A long one goes in pieces, and those after it wait for its last. */
 class Outbox {
-  readonly #speak: (text: string) => void
+  readonly #post: (text: string) => void
   #pieces: string[] = []
   #isSending = false
 
-  constructor(speak: (text: string) => void) {
-    this.#speak = speak
+  constructor(post: (text: string) => void) {
+    this.#post = post
   }
 
   post(message: string): void {
     if (this.#pieces.length === 0 && message.length <= PIECE_LENGTH) {
-      this.#speak(message)
+      this.#post(message)
       return
     }
     let start = 0
@@ -72,9 +89,9 @@ class Outbox {
     void this.#send()
   }
 
-  /** Sends everything at once, before the page stands still. */
+  /** Sends everything at once, before the page blocks. */
   flush(): void {
-    for (const piece of this.#pieces.splice(0)) this.#speak(piece)
+    for (const piece of this.#pieces.splice(0)) this.#post(piece)
   }
 
   async #send(): Promise<void> {
@@ -82,30 +99,21 @@ class Outbox {
     this.#isSending = true
     const slice = new Slice()
     for (let piece = this.#pieces.shift(); piece !== undefined; piece = this.#pieces.shift()) {
-      this.#speak(piece)
+      this.#post(piece)
       await slice.yieldAtEnd()
     }
     this.#isSending = false
   }
 }
 
-/** Half of a character would not survive the journey. */
+/** A surrogate pair must not be split between two pieces. */
 function endsInCharacter(text: string, end: number): boolean {
   return /[\ud800-\udbff]/.test(text.charAt(end - 1))
 }
 
-/** A batch that is too long for the browser's own road comes as a file. */
+/** A batch that is too long for the debugging protocol comes as a file. */
 async function readChosenFile({ files }: HTMLInputElement): Promise<string> {
   const file = files?.[0]
   if (!file) throw new Error('A message of the application could not be read')
   return file.text()
-}
-
-/** Runs a listener; what it throws is shown on the console and stops nobody else. */
-export function runSafely(listener: () => void): void {
-  try {
-    listener()
-  } catch (error) {
-    reportError(error)
-  }
 }

@@ -1,5 +1,7 @@
 import type { PageServices } from '../transport/pageServices'
+import { pageBytes } from './bytes'
 import type { FilePaths } from './filePaths'
+import { requestServices } from './requests'
 
 /** In milliseconds. */
 const PASTE_LIMIT = 500
@@ -8,7 +10,7 @@ export function pageServices(filePaths: FilePaths): PageServices {
   let pasted: Promise<readonly string[]> = Promise.resolve([])
   return {
     async readClipboard() {
-      // As it was written: the browser would take out what it takes for unsafe.
+      // Read unsanitised: the browser would remove what it considers unsafe.
       const read: (options: object) => Promise<ClipboardItem[]> = navigator.clipboard.read.bind(
         navigator.clipboard,
       )
@@ -32,12 +34,17 @@ export function pageServices(filePaths: FilePaths): PageServices {
       }).finally(() => target.remove())
     },
     pastedFiles: () => pasted,
+    ...requestServices(),
+    async encodePng(image) {
+      const context = await draw(image).catch(() => null)
+      // A blob is encoded in idle time, for which a page that is not shown waits a second.
+      return context && pageBytes.toBytes(context.canvas.toDataURL().replace(/^.*?,/, ''))
+    },
+    catchUp() {},
     async decodeIcon(image) {
-      const picture = await createImageBitmap(new Blob([image as BlobPart]))
-      const { width, height } = picture
-      const canvas = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })
-      canvas?.drawImage(picture, 0, 0)
-      const bytes = canvas?.getImageData(0, 0, width, height).data ?? []
+      const context = await draw(image)
+      const { width, height } = context.canvas
+      const bytes = context.getImageData(0, 0, width, height).data
       const pixels = Array.from({ length: width * height }, (_, index) => {
         const [red = 0, green = 0, blue = 0, alpha = 0] = bytes.slice(index * 4, index * 4 + 4)
         return ((alpha * 256 + red) * 256 + green) * 256 + blue
@@ -45,6 +52,18 @@ export function pageServices(filePaths: FilePaths): PageServices {
       return [width, height, ...pixels]
     },
   }
+}
+
+async function draw(image: Uint8Array): Promise<CanvasRenderingContext2D> {
+  const picture = await createImageBitmap(new Blob([image as BlobPart]))
+  const canvas = document.createElement('canvas')
+  canvas.width = picture.width
+  canvas.height = picture.height
+  const context = canvas.getContext('2d', { willReadFrequently: true })
+  if (!context) throw new Error('The image cannot be drawn')
+  context.drawImage(picture, 0, 0)
+  picture.close()
+  return context
 }
 
 async function readItem(item: ClipboardItem): Promise<ReadonlyMap<string, string | Uint8Array>> {

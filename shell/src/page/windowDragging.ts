@@ -5,7 +5,7 @@ import type { Report } from './index'
 const REACH = 4
 /** A corner is easier to hit. */
 const CORNER = 12
-/** A hand that only clicks is not still. */
+/** The pointer may move this far, in pixels, during a click. */
 const SLACK = 4
 
 const CURSORS: Readonly<Record<Edge, string>> = {
@@ -70,7 +70,7 @@ export class WindowDragging {
   }
 
   #move(event: MouseEvent): void {
-    // The button can have been released where no event comes from.
+    // The button may have been released outside the window, without an event.
     if (event.buttons !== 1) this.#start = null
     if (this.#start) {
       const x = event.screenX - this.#start.x

@@ -36,7 +36,7 @@ export class SpellChecker {
     )
   }
 
-  /** An own word may begin a sentence and may own something. */
+  /** A user's word may also be capitalised, or have a possessive ending. */
   #isOwn(word: string): boolean {
     const owner = word.replace(/['’]s$/, '')
     return [word, owner, word.toLowerCase(), owner.toLowerCase()].some((form) => this.#own.has(form))

@@ -1,14 +1,14 @@
 import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
+import { notify } from '../overlay/notify'
 import type { Misspelling, Overlay, OverlayHost, PageSpelling } from '../overlay/overlay'
-import { tell } from '../overlay/tell'
 import type { DesktopWindow } from '../windows'
 import { dictionaryFor, findDictionaries } from './dictionaries'
-import type { SpellingQuestion } from './spellingWorker'
+import type { SpellingRequest } from './spellingWorker'
 import { WordList } from './wordList'
 
 /** How long a context menu waits for suggestions, in milliseconds. A long word in a large dictionary takes 600. */
-const PATIENCE = 3000
+const TIMEOUT = 3000
 
 const nothing = () => {}
 
@@ -26,7 +26,7 @@ export class SpellingService implements PageSpelling {
     this.#ownWords = new WordList(() => join(host.desktop.folder('userData'), 'spelling-words.txt'))
     host.onOverlayStarted((window, overlay) => {
       if (!this.#overlays.has(overlay)) this.#serve(window, overlay)
-      if (this.#isEnabled) tell(overlay, 'checkSpelling', true)
+      if (this.#isEnabled) notify(overlay, 'checkSpelling', true)
     })
   }
 
@@ -73,12 +73,12 @@ export class SpellingService implements PageSpelling {
     const word = await this.host.overlayOf(window).call('misspellingAt', x, y)
     if (typeof word !== 'string') return null
     const suggestions = this.#ask({ ask: 'suggestions', word }).catch(() => [])
-    const tooLate = new Promise<string[]>((resolve) => setTimeout(resolve, PATIENCE, []).unref())
+    const tooLate = new Promise<string[]>((resolve) => setTimeout(resolve, TIMEOUT, []).unref())
     return { word, suggestions: await Promise.race([suggestions, tooLate]) }
   }
 
   replace(window: DesktopWindow, replacement: string): void {
-    tell(this.host.overlayOf(window), 'replaceMisspelling', replacement)
+    notify(this.host.overlayOf(window), 'replaceMisspelling', replacement)
   }
 
   #serve(window: DesktopWindow, overlay: Overlay): void {
@@ -97,19 +97,19 @@ export class SpellingService implements PageSpelling {
   }
 
   #checkAgain(): void {
-    for (const overlay of this.#overlays) tell(overlay, 'checkSpelling', this.#isEnabled)
+    for (const overlay of this.#overlays) notify(overlay, 'checkSpelling', this.#isEnabled)
   }
 
-  async #ask(question: SpellingQuestion): Promise<string[]> {
+  async #ask(request: SpellingRequest): Promise<string[]> {
     const folder = dictionaryFor(this.#code, this.#dictionaries)
     if (!this.#isEnabled || !folder) return []
     this.#worker ??= this.#startWorker(folder)
-    return (await this.#worker).ask(question)
+    return (await this.#worker).ask(request)
   }
 
   async #startWorker(folder: string): Promise<SpellingWorker> {
     const worker = new SpellingWorker(join(this.host.resources, 'spelling.js'))
-    // The thread answers in order, so nothing has to wait for the dictionary here.
+    // The thread replies in order, so nothing has to wait for the dictionary here.
     worker.ask({ ask: 'useDictionary', folder, language: this.#code }).catch(nothing)
     const words = await this.#ownWords.words().catch(() => [])
     worker.ask({ ask: 'useOwnWords', words }).catch(nothing)
@@ -122,9 +122,9 @@ export class SpellingService implements PageSpelling {
   }
 }
 
-interface Answer {
+interface Reply {
   readonly id: number
-  readonly answer?: string[]
+  readonly result?: string[]
   readonly failure?: string
 }
 
@@ -137,22 +137,22 @@ class SpellingWorker {
   constructor(file: string) {
     this.#thread = new Worker(file)
     this.#thread.unref()
-    this.#thread.on('message', ({ id, answer, failure }: Answer) => {
-      const question = this.#waiting.get(id)
+    this.#thread.on('message', ({ id, result, failure }: Reply) => {
+      const request = this.#waiting.get(id)
       this.#waiting.delete(id)
-      if (failure === undefined) question?.resolve(answer ?? [])
-      else question?.reject(new Error(failure))
+      if (failure === undefined) request?.resolve(result ?? [])
+      else request?.reject(new Error(failure))
     })
     this.#thread.on('error', () => {})
     this.#thread.on('exit', () => this.#giveUp())
   }
 
-  ask(question: SpellingQuestion): Promise<string[]> {
+  ask(request: SpellingRequest): Promise<string[]> {
     const id = ++this.#lastId
     return new Promise((resolve, reject) => {
       if (this.#hasEnded) reject(new Error('The spelling has ended'))
       this.#waiting.set(id, { resolve, reject })
-      this.#thread.postMessage({ id, question })
+      this.#thread.postMessage({ id, request })
     })
   }
 

@@ -1,35 +1,35 @@
 import { parentPort } from 'node:worker_threads'
 import { SpellChecker } from './spellChecker'
 
-/** What the worker is asked. Every question but the last two has an answer that is a list of words. */
-export type SpellingQuestion =
+/** The worker's requests. All but the last two return a list of words. */
+export type SpellingRequest =
   | { readonly ask: 'misspelled'; readonly words: readonly string[] }
   | { readonly ask: 'suggestions'; readonly word: string }
   | { readonly ask: 'useDictionary'; readonly folder: string; readonly language: string }
   | { readonly ask: 'useOwnWords'; readonly words: readonly string[] }
 
-/** Questions that come while the dictionary loads wait for it, in their order. */
+/** Requests that come while the dictionary loads wait for it, in their order. */
 let loading: Promise<SpellChecker | null> = Promise.resolve(null)
 
-async function answer(question: SpellingQuestion): Promise<string[]> {
-  if (question.ask === 'useDictionary') loading = SpellChecker.load(question.folder, question.language)
+async function handle(request: SpellingRequest): Promise<string[]> {
+  if (request.ask === 'useDictionary') loading = SpellChecker.load(request.folder, request.language)
   const checker = await loading
-  switch (question.ask) {
+  switch (request.ask) {
     case 'misspelled':
-      return checker?.misspelled(question.words) ?? []
+      return checker?.misspelled(request.words) ?? []
     case 'suggestions':
-      return checker?.suggestions(question.word) ?? []
+      return checker?.suggestions(request.word) ?? []
     case 'useDictionary':
       return []
     case 'useOwnWords':
-      checker?.useOwnWords(question.words)
+      checker?.useOwnWords(request.words)
       return []
   }
 }
 
-parentPort?.on('message', async ({ id, question }: { id: number; question: SpellingQuestion }) => {
+parentPort?.on('message', async ({ id, request }: { id: number; request: SpellingRequest }) => {
   try {
-    parentPort?.postMessage({ id, answer: await answer(question) })
+    parentPort?.postMessage({ id, result: await handle(request) })
   } catch (error) {
     parentPort?.postMessage({ id, failure: error instanceof Error ? error.message : String(error) })
   }

@@ -5,7 +5,7 @@ import type { Folder } from '../desktop'
 
 const NAMES = { documents: 'Documents', pictures: 'Pictures', downloads: 'Downloads' } as const
 
-/** Where a system keeps the data of its applications, and the folders of the person who uses it. */
+/** Where a system keeps the data of its applications, and the folders of the user. */
 export function findFolder(name: Folder, application: string): string {
   switch (name) {
     case 'home':
@@ -29,7 +29,7 @@ function configurationFolder(): string {
   return process.env.XDG_CONFIG_HOME || join(homedir(), '.config')
 }
 
-/** On Linux these folders have names in the person's language, written down in a file of assignments. */
+/** On Linux these folders have names in the user's language, written down in a file of assignments. */
 function personalFolder(name: keyof typeof NAMES): string {
   const usual = join(homedir(), NAMES[name])
   if (process.platform !== 'linux') return usual

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { LaunchRequest, Unsubscribe } from '../desktop'
 
-/** Whoever works on the socket for longer than this, in milliseconds, has died over it. */
+/** A lock on the socket that is older than this, in milliseconds, was left by a process that died. */
 const LOCK_LIMIT = 2000
 
 export interface Instance {
@@ -18,7 +18,7 @@ export interface Instance {
 
 /**
  * Makes this process the one instance of a folder. Where another one is running, that one receives `request`, and the
- * answer is null.
+ * result is null.
  */
 export async function claimInstance(
   folder: string,
@@ -26,31 +26,31 @@ export async function claimInstance(
   launchedAgain: (request: LaunchRequest) => void,
 ): Promise<Instance | null> {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
-  const road = openRoad(folder)
+  const socketPaths = socketPathsIn(folder)
   try {
     while (true) {
-      if (await handOver(road.address, request)) return null
-      const reception = new Reception(launchedAgain)
-      if (await tryToListen(road, reception.server)) return reception
+      if (await handOver(socketPaths.address, request)) return null
+      const launchServer = new LaunchServer(launchedAgain)
+      if (await tryToListen(socketPaths, launchServer.server)) return launchServer
       await wait(5)
     }
   } finally {
-    road.close()
+    socketPaths.close()
   }
 }
 
-interface Road {
+interface SocketPaths {
   readonly address: string
-  /** Null where addresses end with their process. */
+  /** Null on systems where a socket's address is released with its process. */
   readonly lock: string | null
   close(): void
 }
 
 /**
- * The way to the socket in the folder. Addresses of sockets are short, and paths of folders need not be: so it leads over
+ * The path to the socket in the folder. Socket addresses must be short and folder paths may be long, so it goes through
  * a link.
  */
-function openRoad(folder: string): Road {
+function socketPathsIn(folder: string): SocketPaths {
   if (process.platform === 'win32') {
     const name = createHash('sha256').update(folder.toLowerCase()).digest('hex')
     return { address: `\\\\.\\pipe\\${name}`, lock: null, close: () => {} }
@@ -68,19 +68,19 @@ function openRoad(folder: string): Road {
 function handOver(address: string, request: LaunchRequest): Promise<boolean> {
   return new Promise((resolve) => {
     const socket = connect(address, () => socket.end(JSON.stringify(request)))
-    // An instance that ends at this moment closes without a word; then this one takes its place.
+    // An instance that ends at this moment closes without replying; then this one takes its place.
     socket.on('data', () => resolve(true))
     socket.on('error', () => resolve(false))
     socket.on('close', () => resolve(false))
   })
 }
 
-/** False when somebody else is at it. A socket that nobody answered on was left behind by a crash. */
-async function tryToListen({ address, lock }: Road, server: Server): Promise<boolean> {
+/** False when another process holds the lock. A socket that accepts no connection was left behind by a crash. */
+async function tryToListen({ address, lock }: SocketPaths, server: Server): Promise<boolean> {
   if (lock && !takeLock(lock)) return false
   try {
     if (lock) {
-      if (await isAnswered(address)) return false
+      if (await isListening(address)) return false
       rmSync(address, { force: true })
     }
     await new Promise<void>((resolve, reject) => {
@@ -110,7 +110,7 @@ function takeLock(lock: string): boolean {
   }
 }
 
-function isAnswered(address: string): Promise<boolean> {
+function isListening(address: string): Promise<boolean> {
   return new Promise((resolve) => {
     const socket = connect(address, () => {
       resolve(true)
@@ -125,8 +125,8 @@ interface Launch {
   readonly request: LaunchRequest
 }
 
-/** Where later starts hand over what they were given. They end when it has been taken. */
-class Reception implements Instance {
+/** The server to which later starts hand their arguments. They exit once it has accepted them. */
+class LaunchServer implements Instance {
   readonly server = createServer({ allowHalfOpen: true }, (socket) => this.#receive(socket))
   readonly #holds = new Set<symbol>()
   #waiting: readonly Launch[] = []
@@ -143,7 +143,7 @@ class Reception implements Instance {
   }
 
   release(): void {
-    // Who is just coming in waits for the end of this process.
+    // Starts that are connecting right now wait for this process to exit.
     this.hold()
     this.server.close()
     for (const { socket } of this.#waiting) socket.destroy()
@@ -176,7 +176,7 @@ class Reception implements Instance {
   }
 }
 
-/** Null for a connection that only looked whether somebody is there, and for one that broke off. */
+/** Null for a connection that only checked that an instance is running, and for one that broke off. */
 function readRequest(text: string): LaunchRequest | null {
   try {
     const { arguments: parameters, workingFolder } = JSON.parse(text)

@@ -33,6 +33,10 @@ export class PageClipboard implements Clipboard {
     await (await this.#page()).ask('writeClipboard', data)
   }
 
+  async encodePng(image: Uint8Array): Promise<Uint8Array | null> {
+    return (await this.#page()).ask('encodePng', image)
+  }
+
   async files(): Promise<readonly string[]> {
     return (await this.#page()).copiedFiles()
   }

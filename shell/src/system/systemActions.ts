@@ -5,11 +5,11 @@ import { pathToFileURL } from 'node:url'
 import type { System } from '../desktop'
 
 /** A program that hands something over either fails within this time, in milliseconds, or has done its work. */
-const PATIENCE = 1500
+const TIMEOUT = 1500
 
 /**
- * Speaks with the rest of the system. No list of recent documents is kept: on Linux there is none for an application to
- * fill, and elsewhere only programs of the system's own kind reach it.
+ * Hands files and addresses to the system. No list of recent documents is kept: Linux has none for an application to
+ * fill, and elsewhere only native programs can reach it.
  */
 export class SystemActions implements System {
   async openAddress(address: string): Promise<void> {
@@ -31,7 +31,7 @@ export class SystemActions implements System {
   }
 
   async moveToTrash(path: string): Promise<void> {
-    // What is not there would pass for moved.
+    // A missing file would otherwise be reported as moved.
     await lstat(path)
     const { default: trash } = await import('trash')
     await trash(path, { glob: false })
@@ -62,11 +62,11 @@ function outcomeOf(child: ReturnType<typeof spawn>, subject: string): Promise<vo
       if (code) reject(new Error(`The system could not open ${subject}`))
       else resolve()
     })
-    setTimeout(resolve, PATIENCE).unref()
+    setTimeout(resolve, TIMEOUT).unref()
   })
 }
 
-/** The file managers of Linux share one way of being asked; it takes lists with commas between their parts. */
+/** Linux file managers share one D-Bus call, which takes comma-separated lists. */
 function showItems(path: string): string[] {
   const address = pathToFileURL(path).href.replaceAll(',', '%2C')
   return [

@@ -11,7 +11,7 @@ type Message =
 /** Under this name a page's script leaves its receiving function until the main side has taken it. */
 export const RECEIVER = '__shellReceiver'
 
-/** The first thing that a page's script says: it listens. */
+/** The first message of a page's script: it is listening. */
 export const GREETING = 'here'
 
 /** Begins each piece but the last of a message that the page sends in pieces. */
@@ -22,14 +22,14 @@ export interface ChannelEnd {
   readonly bytes: BytesAsText
   /** Hands the text of one message to the other end. */
   post(message: string): void
-  hear(name: string, values: MessageValue[]): void
+  onMessage(name: string, values: MessageValue[]): void
   /**
-   * Answers a request, at once or with a promise; what it throws rejects the request. For one that blocks, the other end
-   * stands still and gets what is returned.
+   * Handles a request, at once or with a promise; an exception rejects the request. For a blocking request the other
+   * end waits for the return value.
    */
-  answer(name: string, values: MessageValue[], blocks: boolean): unknown
-  /** Takes the answer to a request for which the other end stands still. */
-  release?(id: number, answer: string): void
+  onRequest(name: string, values: MessageValue[], blocks: boolean): unknown
+  /** Receives the reply to a blocking request. */
+  release?(id: number, reply: string): void
 }
 
 interface Waiting {
@@ -61,14 +61,14 @@ export class Channel {
     })
   }
 
-  /** Asks for an answer that comes by another road, under the number that is returned; `readAnswer` reads it. */
+  /** Sends a request whose reply comes outside the channel, under the returned id; `readReply` decodes it. */
   requestBlocking(name: string, values: readonly unknown[]): number {
     const id = ++this.#lastId
     this.#post(['blocking', id, name, this.#codec.pack(values)])
     return id
   }
 
-  readAnswer(text: string): MessageValue {
+  readReply(text: string): MessageValue {
     const [kind, , content] = JSON.parse(text)
     if (kind === 'failure') throw new Error(content)
     return this.#codec.unpack(content)
@@ -81,13 +81,13 @@ export class Channel {
   dispatch(message: Message): void {
     switch (message[0]) {
       case 'send':
-        this.#end.hear(message[1], this.#valuesOf(message[2]))
+        this.#end.onMessage(message[1], this.#valuesOf(message[2]))
         break
       case 'request':
-        void this.#answer(message[1], message[2], message[3])
+        void this.#reply(message[1], message[2], message[3])
         break
       case 'blocking':
-        this.#answerAtOnce(message[1], message[2], message[3])
+        this.#replyAtOnce(message[1], message[2], message[3])
         break
       case 'reply':
         this.#settle(message[1])?.resolve(this.#codec.unpack(message[2]))
@@ -97,7 +97,7 @@ export class Channel {
     }
   }
 
-  /** The other end is gone: nothing that was asked of it will be answered. */
+  /** The other end is gone: pending requests will get no reply. */
   abandon(reason: string): void {
     const waiting = [...this.#waiting.values()]
     this.#waiting.clear()
@@ -119,23 +119,23 @@ export class Channel {
     return waiting
   }
 
-  async #answer(id: number, name: string, packed: unknown): Promise<void> {
+  async #reply(id: number, name: string, packed: unknown): Promise<void> {
     try {
-      const value = await this.#end.answer(name, this.#valuesOf(packed), false)
+      const value = await this.#end.onRequest(name, this.#valuesOf(packed), false)
       this.#post(['reply', id, this.#codec.pack(value)])
     } catch (error) {
       this.#post(['failure', id, messageOf(error)])
     }
   }
 
-  #answerAtOnce(id: number, name: string, packed: unknown): void {
-    let answer: Message
+  #replyAtOnce(id: number, name: string, packed: unknown): void {
+    let message: Message
     try {
-      answer = ['reply', id, this.#codec.pack(this.#end.answer(name, this.#valuesOf(packed), true))]
+      message = ['reply', id, this.#codec.pack(this.#end.onRequest(name, this.#valuesOf(packed), true))]
     } catch (error) {
-      answer = ['failure', id, messageOf(error)]
+      message = ['failure', id, messageOf(error)]
     }
-    this.#end.release?.(id, JSON.stringify(answer))
+    this.#end.release?.(id, JSON.stringify(message))
   }
 }
 

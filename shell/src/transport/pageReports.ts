@@ -1,4 +1,5 @@
 import type { ColorScheme } from '../desktop'
+import type { ContextMenuRequest } from '../pages'
 import type { KeyPress, Shortcut } from '../windows'
 
 /** A shortcut as the page knows it: what it matches, not what it runs. */
@@ -18,19 +19,9 @@ export interface PageSettings {
 }
 
 /** What was under the pointer when a context menu was asked for. */
-export interface ContextMenuPlace {
-  readonly x: number
-  readonly y: number
-  readonly isEditable: boolean
-  readonly inputFieldType: string
-  readonly canEditRichly: boolean
-  readonly canCut: boolean
-  readonly canCopy: boolean
-  readonly hasImage: boolean
-  readonly selectedText: string
-}
+export type ContextMenuPlace = Omit<ContextMenuRequest, 'misspelledWord' | 'suggestions'>
 
-/** What the shell's script in a page tells the main side, beside the messages of the application. */
+/** What the shell's script in a page reports to the main side, beside the messages of the application. */
 export interface PageReports {
   /** Instead of the page, the browser shows that it could not be loaded. */
   loadFailed: [error: string]
@@ -50,11 +41,11 @@ export interface PageReports {
    */
   dragWindow: [edge: Edge | null, phase: 'start' | 'move', x: number, y: number]
   toggleMaximized: []
-  /** The page sees other colours: the system's own, or those that it is told to see. */
+  /** The page's colour scheme changed: the system's own, or the one set for pages. */
   colorScheme: [scheme: ColorScheme]
 }
 
-/** Sets the shell's own messages apart from those of the application. */
+/** The prefix that sets the shell's own messages apart from those of the application. */
 export const OWN = 'shell:'
 
 /** The request for the paths of the files that the page has left under `WAITING_FILES`. */
@@ -64,18 +55,6 @@ export const WAITING_FILES = '__shellFiles'
 /** The request for the tree of the form field that the overlay has left under `WAITING_FIELD`, which takes its place. */
 export const FIELD_REQUEST = `${OWN}field`
 export const WAITING_FIELD = '__shellField'
-
-/** The request to press a `HeldKey` again. */
-export const KEY_REQUEST = `${OWN}key`
-
-/** A key press that had to wait in the page. */
-export type HeldKey = Pick<
-  KeyPress,
-  'key' | 'code' | 'ctrlKey' | 'altKey' | 'shiftKey' | 'metaKey' | 'repeat' | 'altGraph'
-> & { readonly keyCode: number }
-
-/** Tells a key that is pressed again from a new one: of real keys, only modifiers lie "on the left". */
-export const REPEATED_KEY_LOCATION = 1
 
 /** The message that brings a page its `PageSettings`. */
 export const SETTINGS_MESSAGE = `${OWN}settings`

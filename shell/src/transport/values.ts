@@ -7,7 +7,7 @@ export interface BytesAsText {
 }
 
 /**
- * Writes the values of messages as JSON and reads them back unchanged. What JSON has no word for stands as an object
+ * Writes the values of messages as JSON and reads them back unchanged. What JSON cannot express is written as an object
  * whose only key is "$": a list with the kind and what it was made of.
  */
 export class ValueCodec {

@@ -1,15 +1,16 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import { TypedEmitter } from 'primitives'
 import type { Session } from '../browser/protocol'
 import type { ColorScheme } from '../desktop'
 import type { MessageValue } from '../messages'
+import { notify } from '../overlay/notify'
 import type { Misspelling } from '../overlay/overlay'
 import type { EditCommand, Page, PageEvents, PdfOptions } from '../pages'
 import { messageOf } from '../transport/channel'
+import type { HeldInput } from '../transport/heldInput'
 import {
   type ContextMenuPlace,
   FIELD_REQUEST,
-  type HeldKey,
-  KEY_REQUEST,
   OWN,
   PATHS_REQUEST,
   type PageReports,
@@ -17,7 +18,7 @@ import {
   SETTINGS_MESSAGE,
 } from '../transport/pageReports'
 import { type Color, parseColor } from '../utils/colors'
-import { Emitter } from '../utils/emitter'
+import { throwLater } from '../utils/events'
 import type { DesktopWindow } from '../windows'
 import { openField } from './fieldText'
 import { readPaths } from './filePaths'
@@ -41,9 +42,11 @@ const EDIT_COMMANDS: Readonly<Record<EditCommand, string>> = {
 }
 
 /** In milliseconds. */
-const SPELLING_PATIENCE = 3500
-const RESPONSE_PATIENCE = 3000
-const LEAVING_PATIENCE = 1000
+const SPELLING_TIMEOUT = 3500
+const RESPONSE_TIMEOUT = 3000
+const LEAVING_TIMEOUT = 1000
+
+const STOP_ATTEMPTS = 2
 
 /** What all pages need of the desktop. */
 export interface PageHost {
@@ -52,8 +55,9 @@ export interface PageHost {
   readonly messages: MessageRegistry
   /** The folder for long messages. */
   readonly spool: string
+  readonly blankAddress: string
   readonly scripts: PageScripts
-  /** What pages are told to see; null shows them the system's own. */
+  /** The colour scheme set for pages; null follows the system. */
   readonly colorScheme: ColorScheme | null
   misspellingAt(window: DesktopWindow, x: number, y: number): Promise<Misspelling | null>
   replaceMisspelling(window: DesktopWindow, replacement: string): void
@@ -70,10 +74,10 @@ interface PageSignals extends PageReports {
   closeRequested: []
 }
 
-export class BrowserPage extends Emitter<PageEvents> implements Page {
+export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
   readonly window: DesktopWindow
   readonly overlay = new PageOverlay()
-  readonly signals = new Emitter<PageSignals>()
+  readonly signals = new TypedEmitter<PageSignals>(throwLater)
   /** Null until the window is there. */
   session: Session | null = null
   readonly #host: PageHost
@@ -87,21 +91,26 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   #isScaled = false
   #isDestroyed = false
   #hasCrashed = false
+  /** An empty page has taken the place of the one that crashed. */
+  #isStandIn = false
+  #lastTitle = ''
   #hasPainted = false
-  /** How many times the shell itself is just bringing the page somewhere: then the page is not asked. */
-  #journeys = 0
+  /** The number of navigations that the shell itself has under way; the page is not asked to confirm those. */
+  #navigations = 0
   #hasFailed = false
   #isPrinting = false
   #isBeingStopped = false
+  /** The shell has ended the page's process, and the page has not loaded since. */
+  #isRestarting = false
   #isLoading = false
-  #keysHeld: Promise<unknown> = Promise.resolve()
+  #holds = 0
 
   constructor(window: DesktopWindow, host: PageHost) {
-    super()
+    super(throwLater)
     this.window = window
     this.#host = host
     this.signals.on('loadFailed', (error) => this.#fail(error))
-    this.signals.on('contextMenu', (place) => this.#openContextMenu(place))
+    this.signals.on('contextMenu', (place) => this.holdKeys(this.#openContextMenu(place)))
     this.signals.on('zoomGesture', (direction) => this.emit('zoomGesture', direction))
     this.signals.on('zoom', (factor) => {
       this.zoomFactor = factor
@@ -131,45 +140,45 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
       session,
       { binding: 'shellPage', world: null, frame: target, spool },
       {
-        hear: (name, values) => this.#hear(name, values),
-        answer: (name, values, blocks) => {
+        onMessage: (name, values) => this.#onMessage(name, values),
+        onRequest: (name, values, blocks) => {
           if (name === PATHS_REQUEST) return readPaths(session, this.#link, Number(values[0]))
-          if (name === KEY_REQUEST)
-            return this.#keysHeld.then(() => this.#input?.press(values[0] as HeldKey | null))
-          return this.#host.messages.answer(this, name, values, blocks)
+          return this.#host.messages.onRequest(this, name, values, blocks)
         },
-        release: (id, answer) => this.#gate?.give(id, answer),
+        release: (id, reply) => this.#gate?.give(id, reply),
       },
       () => {
-        this.#hasCrashed = false
+        if (!this.#isStandIn) this.#hasCrashed = false
       },
     )
     const overlay = new PageLink(
       session,
       { binding: 'shellOverlay', world: OVERLAY_WORLD, frame: target, spool },
       {
-        hear: (name, values) => this.overlay.hear(name, values),
-        answer: (name, values) => this.overlay.answer(name, values),
+        onMessage: (name, values) => this.overlay.onMessage(name, values),
+        onRequest: (name, values) => this.overlay.onRequest(name, values),
       },
       () => this.signals.emit('overlayStarted'),
     )
     this.overlay.attach(overlay)
     this.overlay.handle(FIELD_REQUEST, () => openField(session, overlay))
+    this.overlay.handle('repeatInput', (input: HeldInput) => this.#input?.repeat(input, this.#zoomFactor))
+    this.overlay.handle('catchUp', () => this.#catchUp())
     this.#listen(session)
-    session.tell('Page.enable')
-    session.tell('Runtime.enable')
-    session.tell('Page.setLifecycleEventsEnabled', { enabled: true })
-    session.tell('Runtime.addBinding', { name: 'shellOverlay', executionContextName: OVERLAY_WORLD })
-    session.tell('Runtime.addBinding', { name: 'shellPage' })
-    // In this order: the overlay hears every event first.
+    session.post('Page.enable')
+    session.post('Runtime.enable')
+    session.post('Page.setLifecycleEventsEnabled', { enabled: true })
+    session.post('Runtime.addBinding', { name: 'shellOverlay', executionContextName: OVERLAY_WORLD })
+    session.post('Runtime.addBinding', { name: 'shellPage' })
+    // In this order: the overlay receives every event first.
     addScript(session, scripts.overlay, OVERLAY_WORLD)
     addScript(session, scripts.page)
     this.#backgroundColor = parseColor(backgroundColor)
     this.#paintBackground(true)
-    // While the page still sees it.
+    // Read while the page still sees the system's colour scheme.
     this.#readSystemColorScheme()
     if (this.#host.colorScheme) this.showColorScheme(this.#host.colorScheme)
-    session.tell('Runtime.runIfWaitingForDebugger')
+    session.post('Runtime.runIfWaitingForDebugger')
     if (this.#address && this.#address !== address) void this.#goTo(this.#address)
   }
 
@@ -201,13 +210,13 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   fit(): void {
     const factor = this.#zoomFactor
     if (factor === 1) {
-      if (this.#isScaled) this.session?.tell('Emulation.clearDeviceMetricsOverride')
+      if (this.#isScaled) this.session?.post('Emulation.clearDeviceMetricsOverride')
       this.#isScaled = false
       return
     }
     this.#isScaled = true
     const { width, height } = this.window.bounds
-    this.session?.tell('Emulation.setDeviceMetricsOverride', {
+    this.session?.post('Emulation.setDeviceMetricsOverride', {
       width: Math.round(width / factor),
       height: Math.round(height / factor),
       scale: factor,
@@ -223,8 +232,8 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
     browser
       .send('Target.getDevToolsTarget', { targetId })
       .then(({ targetId: open }) => {
-        if (open) browser.tell('Target.closeTarget', { targetId: open })
-        else browser.tell('Target.openDevTools', { targetId })
+        if (open) browser.post('Target.closeTarget', { targetId: open })
+        else browser.post('Target.openDevTools', { targetId })
       })
       .catch(() => {})
   }
@@ -233,7 +242,7 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
     if (!this.#isDestroyed && !this.#hasCrashed) this.#link?.channel.send(name, values)
   }
 
-  /** What the shell's own script has to know; to be told again after every load. */
+  /** The settings of the shell's own script; sent again after every load. */
   use(settings: PageSettings): void {
     this.push(SETTINGS_MESSAGE, { ...settings, shortcuts: settings.shortcuts.map((keys) => ({ ...keys })) })
   }
@@ -267,8 +276,8 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
 
   showColorScheme(scheme: ColorScheme | null): void {
     const features = [{ name: 'prefers-color-scheme', value: scheme ?? '' }]
-    this.session?.tell('Emulation.setEmulatedMedia', { features })
-    // The page notices no change when the system's colours are those that it was told to see.
+    this.session?.post('Emulation.setEmulatedMedia', { features })
+    // The page notices no change when the system's colour scheme equals the one that was set for it.
     if (scheme === null) this.#readSystemColorScheme()
   }
 
@@ -278,11 +287,11 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
     return this.#link.ask('decodeIcon', image)
   }
 
-  /** Input overtakes messages, so the keys also wait until the page has had what `work` led to. */
   holdKeys(work: Promise<unknown>): void {
-    this.#keysHeld = Promise.allSettled([this.#keysHeld, work])
-      .then(() => wait(0))
-      .then(() => this.#answersWithin(RESPONSE_PATIENCE))
+    const hold = ++this.#holds
+    const end = () => notify(this.overlay, 'endHold', hold)
+    notify(this.overlay, 'beginHold', hold)
+    work.then(end, end)
   }
 
   /** Runs a script as the page's own. */
@@ -290,16 +299,51 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
     this.#link?.evaluate(script).catch(() => {})
   }
 
-  /** Raises `unresponsive` when the page hangs. Behind the print dialog it stands still for a good reason. */
+  /** Raises `unresponsive` when the page hangs. A page that is blocked by the print dialog does not count. */
   async checkResponse(): Promise<void> {
-    if (await this.#answersWithin(RESPONSE_PATIENCE)) return
-    if (!this.#isPrinting && !this.#hasCrashed && !this.#isDestroyed) this.emit('unresponsive')
+    const reply = this.#ping()
+    if (await this.#respondsWithin(RESPONSE_TIMEOUT, reply)) return
+    if (this.#isPrinting || this.#hasCrashed || this.#isDestroyed) return
+    const silence = new AbortController()
+    this.emit('unresponsive', silence.signal)
+    await reply
+    if (!this.#hasCrashed) silence.abort()
+  }
+
+  /** The page draws the buttons of a window without a frame. When it hangs or has crashed, they are dead. */
+  clicked(isOnTitleBar: boolean): void {
+    if (this.#hasCrashed) this.emit('unresponsive', new AbortController().signal)
+    else if (isOnTitleBar) void this.checkResponse()
   }
 
   crashed(reason: 'crashed' | 'killed' | 'outOfMemory', exitCode: number): void {
     this.#hasCrashed = true
     this.#closeLinks()
-    this.emit('gone', { reason, exitCode })
+    this.emit('gone', { reason: this.#isRestarting ? 'clean' : reason, exitCode })
+  }
+
+  /**
+   * An attempt to close the window that waited for a hanging page succeeds when its process is ended. Returns whether that
+   * is why the window is gone, and then has another one opened.
+   */
+  reopen(): boolean {
+    if (!this.#isRestarting || this.#address === null) return false
+    this.#isRestarting = false
+    this.#hasCrashed = false
+    this.#hasPainted = false
+    this.#isLoading = true
+    this.signals.emit('firstLoad', this.#address)
+    return true
+  }
+
+  /** Without a page in it, the browser closes a window unasked. */
+  async standIn(): Promise<void> {
+    const info = await this.#host.browser
+      .send('Target.getTargetInfo', { targetId: this.#target })
+      .catch(() => null)
+    if (!info || !this.#hasCrashed || this.#isStandIn) return
+    this.#lastTitle = info.targetInfo.title
+    await this.#navigate(this.#host.blankAddress)
   }
 
   destroy(): void {
@@ -312,8 +356,8 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
 
   #listen(session: Session): void {
     session.on('Page.javascriptDialogOpening', ({ type }) => {
-      const accept = type === 'beforeunload' && this.#journeys > 0
-      session.tell('Page.handleJavaScriptDialog', { accept })
+      const accept = type === 'beforeunload' && this.#navigations > 0
+      session.post('Page.handleJavaScriptDialog', { accept })
       if (type === 'beforeunload' && !accept && !this.#isBeingStopped) this.signals.emit('closeRequested')
     })
     session.on('Page.lifecycleEvent', ({ name, frameId }) => {
@@ -322,18 +366,30 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
       this.signals.emit('painted')
     })
     session.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.id === this.#target) this.#isLoading = true
+      if (frame.id !== this.#target) return
+      this.#isStandIn = frame.url === this.#host.blankAddress && frame.url !== this.#address
+      this.#isLoading = !this.#isStandIn
     })
-    // Between two documents nobody withholds a key from the browser, and some of its own stop the loading.
+    // Between two documents no script withholds keys from the browser, and some of its shortcuts stop the loading.
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
-      if (frameId === this.#target && this.#isLoading && this.#journeys === 0) this.reload()
+      if (frameId === this.#target && this.#isLoading && this.#navigations === 0) this.reload()
     })
     session.on('Page.loadEventFired', () => {
+      if (this.#isStandIn) return this.run(`document.title = ${JSON.stringify(this.#lastTitle)}`)
       this.#isLoading = false
+      this.#isRestarting = false
       this.#paintBackground(false)
       if (!this.#hasFailed) this.emit('loaded')
       this.#hasFailed = false
     })
+  }
+
+  /** Input overtakes messages, so held keys wait until the page has had both. */
+  async #catchUp(): Promise<void> {
+    // After the first reply we have had the page's messages; after the second, it has had those that they led to.
+    await this.#link?.ask('catchUp')
+    await this.#link?.ask('catchUp')
+    await this.#input?.delivered
   }
 
   #readSystemColorScheme(): void {
@@ -353,42 +409,57 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
     if (!this.session || this.#isDestroyed) return
     if (!this.#hasCrashed) await this.#stopHangingScript()
     this.#hasCrashed = false
+    await this.#navigate(url)
+  }
+
+  async #navigate(url: string): Promise<void> {
     this.#paintBackground(true)
-    this.#journeys++
-    // The answer comes when the page has left, or another journey has taken the place of this one.
-    await this.session.send('Page.navigate', { url }).catch(() => {})
-    this.#journeys--
+    this.#navigations++
+    // The reply comes when the page has left, or another navigation has replaced this one.
+    await this.session?.send('Page.navigate', { url }).catch(() => {})
+    this.#navigations--
   }
 
   /**
    * A page cannot leave in the middle of a script. An attempt to close the window may wait behind that script: it is
-   * refused first, or the journey's "yes" would be taken for its answer.
+   * refused first, or confirming the navigation would confirm the close.
    */
   async #stopHangingScript(): Promise<void> {
-    if (await this.#answersWithin(LEAVING_PATIENCE)) return
+    if (await this.#respondsWithin(LEAVING_TIMEOUT)) return
     this.#isBeingStopped = true
-    do this.session?.tell('Runtime.terminateExecution')
-    while (!(await this.#answersWithin(LEAVING_PATIENCE)) && !this.#hasCrashed && !this.#isDestroyed)
+    let responds = false
+    for (let attempt = 0; attempt < STOP_ATTEMPTS && !responds; attempt++) {
+      this.session?.post('Runtime.terminateExecution')
+      responds = await this.#respondsWithin(LEAVING_TIMEOUT)
+    }
     this.#isBeingStopped = false
+    if (responds || this.#hasCrashed || this.#isDestroyed) return
+    // Layout and painting end only with the page's process.
+    this.#isRestarting = true
+    this.session?.post('Page.crash')
+    await new Promise((resolve) => this.once('gone', resolve))
   }
 
-  /** The answer comes from a timer, and so after the tasks that were waiting. */
-  #answersWithin(patience: number): Promise<boolean> {
-    const question = { expression: 'new Promise((answer) => setTimeout(answer, 20))', awaitPromise: true }
-    const answer = this.session?.send('Runtime.evaluate', question).catch(() => {})
-    return Promise.race([Promise.resolve(answer).then(() => true), wait(patience, false, { ref: false })])
+  /** The reply comes from a timer, and so after the tasks that were waiting. */
+  async #ping(): Promise<void> {
+    const question = { expression: 'new Promise((reply) => setTimeout(reply, 20))', awaitPromise: true }
+    await this.session?.send('Runtime.evaluate', question).catch(() => {})
+  }
+
+  #respondsWithin(timeout: number, reply = this.#ping()): Promise<boolean> {
+    return Promise.race([reply.then(() => true), wait(timeout, false, { ref: false })])
   }
 
   /** The window's colour stands in for the page's while that loads. Later it would fill every printed sheet. */
   #paintBackground(on: boolean): void {
     const color = on && this.#backgroundColor ? { ...this.#backgroundColor, a: 1 } : undefined
-    this.session?.tell('Emulation.setDefaultBackgroundColorOverride', { color })
+    this.session?.post('Emulation.setDefaultBackgroundColorOverride', { color })
   }
 
-  #hear(name: string, values: MessageValue[]): void {
+  #onMessage(name: string, values: MessageValue[]): void {
     if (name.startsWith(OWN)) {
       this.signals.emit(name.slice(OWN.length) as keyof PageReports, ...(values as never))
-    } else this.#host.messages.hear(this, name, values)
+    } else this.#host.messages.onMessage(this, name, values)
   }
 
   async #openContextMenu(place: ContextMenuPlace): Promise<void> {
@@ -400,9 +471,9 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
     })
   }
 
-  /** The menu does not wait for a spelling that has trouble. */
+  /** The menu opens even when the spell checker fails. */
   #misspellingAt({ x, y }: ContextMenuPlace): Promise<Misspelling | null> {
-    const tooLate = wait(SPELLING_PATIENCE, null, { ref: false })
+    const tooLate = wait(SPELLING_TIMEOUT, null, { ref: false })
     return Promise.race([this.#host.misspellingAt(this.window, x, y), tooLate])
   }
 

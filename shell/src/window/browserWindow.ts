@@ -1,8 +1,10 @@
 import { readFile } from 'node:fs/promises'
+import { setTimeout as wait } from 'node:timers/promises'
+import { TypedEmitter } from 'primitives'
 import type { Rectangle, Unsubscribe } from '../desktop'
 import type { Menu } from '../menus/menus'
 import type { Edge, PageSettings } from '../transport/pageReports'
-import { Emitter, RefusableRequest } from '../utils/emitter'
+import { RefusableRequest, throwLater } from '../utils/events'
 import type { DesktopWindow, KeyPress, Shortcut, WindowEvents, WindowOptions } from '../windows'
 import { BrowserPage, type PageHost } from './browserPage'
 import { draggedBounds } from './dragging'
@@ -15,13 +17,14 @@ export interface WindowHost extends PageHost {
   readonly canRemoveFrame: boolean
   openWindow(address: string, plan: WindowPlan): Promise<OpenedWindow>
   focusChanged(window: BrowserWindow, isFocused: boolean): void
+  focusWanted(window: BrowserWindow): void
   isFocused(window: BrowserWindow): boolean
   menuChanged(window: BrowserWindow): void
   pointerSeen(x: number, y: number): void
   closed(window: BrowserWindow): void
 }
 
-/** A drag by the person: where the window was, and how far along its width the pointer took hold of it. */
+/** A drag by the user: where the window was, and how far along its width the pointer took hold of it. */
 interface Dragged {
   from: Rectangle
   readonly grip: number
@@ -29,9 +32,12 @@ interface Dragged {
 
 const DEFAULT_SIZE = { width: 800, height: 600 }
 const SMALLEST = { width: 100, height: 60 }
+/** So far down a page draws its title bar, in pixels. */
+const TITLE_BAR = 36
 
 /** A page that is slow to paint does not keep its window away for longer than this, in milliseconds. */
-const PAINT_PATIENCE = 2000
+const PAINT_TIMEOUT = 2000
+const HIDDEN_TIMEOUT = 8000
 const RESIZE_END = 100
 
 export class BrowserWindow implements DesktopWindow {
@@ -40,7 +46,7 @@ export class BrowserWindow implements DesktopWindow {
   readonly hasFrame: boolean
   readonly page: BrowserPage
   readonly #host: WindowHost
-  readonly #events = new Emitter<WindowEvents>()
+  readonly #events = new TypedEmitter<WindowEvents>(throwLater)
   readonly #facts: WindowFacts
   #native: NativeWindow | null = null
   #isDestroyed = false
@@ -82,7 +88,7 @@ export class BrowserWindow implements DesktopWindow {
     listener: (...values: WindowEvents[Name]) => void,
   ): Unsubscribe {
     const unsubscribe = this.#events.on(event, listener)
-    if (event === 'keyPress') this.#tellPage()
+    if (event === 'keyPress') this.#sendSettings()
     return unsubscribe
   }
 
@@ -100,6 +106,7 @@ export class BrowserWindow implements DesktopWindow {
   }
 
   focus(): void {
+    this.#host.focusWanted(this)
     this.#native?.focus()
     if (this.#host.isHeadless) this.#host.focusChanged(this, true)
   }
@@ -185,7 +192,7 @@ export class BrowserWindow implements DesktopWindow {
   setShortcuts(shortcuts: readonly Shortcut[]): void {
     this.#shortcuts = shortcuts
     this.#revision++
-    this.#tellPage()
+    this.#sendSettings()
   }
 
   close(): void {
@@ -199,17 +206,18 @@ export class BrowserWindow implements DesktopWindow {
     if (this.#isDestroyed) return
     this.#isDestroyed = true
     clearTimeout(this.#resizeEnd)
-    this.#host.browser.tell('Target.closeTarget', { targetId: this.page.target })
+    this.#host.browser.post('Target.closeTarget', { targetId: this.page.target })
     this.#host.closed(this)
     this.#events.emit('closed')
     this.page.destroy()
   }
 
-  /** The window went without the shell: its browser has ended, or somebody has taken it away. */
+  /** The window closed without the shell: its browser has ended, or another program destroyed it. */
   vanish(): void {
     if (this.#isDestroyed) return
+    this.#native = null
     this.page.crashed('killed', 0)
-    this.destroy()
+    if (!this.page.reopen()) this.destroy()
   }
 
   focusChanged(isFocused: boolean): void {
@@ -221,8 +229,8 @@ export class BrowserWindow implements DesktopWindow {
     signals.on('firstLoad', (address) => this.#open(address))
     signals.on('painted', () => this.#events.emit('readyToShow'))
     signals.on('closeRequested', () => this.close())
-    signals.on('overlayStarted', () => this.#tellPage())
-    // A page that names itself keeps its name.
+    signals.on('overlayStarted', () => this.#sendSettings())
+    // A page that sets its own title keeps it.
     this.page.on('loaded', () => this.page.run(`document.title ||= ${JSON.stringify(this.#title)}`))
     signals.on('focus', () => this.#host.focusChanged(this, true))
     signals.on('blur', () => this.#host.focusChanged(this, false))
@@ -241,7 +249,7 @@ export class BrowserWindow implements DesktopWindow {
     const plan = { options: this.options, frame: this.hasFrame, bounds: this.bounds }
     const opened = await this.#host.openWindow(address, plan).catch(() => null)
     if (this.#isDestroyed && opened) {
-      this.#host.browser.tell('Target.closeTarget', { targetId: opened.target })
+      this.#host.browser.post('Target.closeTarget', { targetId: opened.target })
       return
     }
     if (!opened) return this.vanish()
@@ -249,15 +257,25 @@ export class BrowserWindow implements DesktopWindow {
     const native = await opened.native.catch(() => null)
     if (!native || this.#isDestroyed) return this.vanish()
     this.#native = native
-    // What has been asked for meanwhile.
+    // Applies what was requested while the window was opening.
     if (this.bounds !== plan.bounds) native.change({ bounds: this.bounds })
     for (const state of ['maximized', 'fullScreen', 'alwaysOnTop'] as const) {
       if (this.#facts.get(state)) native.change({ [state]: true })
     }
     native.watch((state) => this.#observe(state))
     native.onPing?.(() => void this.page.checkResponse())
+    native.onClick?.((y) => this.page.clicked(!this.hasFrame && y < TITLE_BAR * this.page.zoomFactor))
     if (this.#isVisible) this.#showWhenPainted(native)
     this.#showIcon(native).catch(() => {})
+    void this.#checkWhileHidden()
+  }
+
+  /** A page can hang before its window is shown, and nobody can try to close that. */
+  async #checkWhileHidden(): Promise<void> {
+    await wait(HIDDEN_TIMEOUT, undefined, { ref: false })
+    if (this.#isVisible || this.#isDestroyed) return
+    await this.page.checkResponse()
+    await this.#checkWhileHidden()
   }
 
   async #showIcon(native: NativeWindow): Promise<void> {
@@ -267,14 +285,14 @@ export class BrowserWindow implements DesktopWindow {
 
   #showWhenPainted(native: NativeWindow): void {
     const show = () => {
-      clearTimeout(patience)
+      clearTimeout(timeout)
       stopWaiting()
       if (!this.isVisible) return
       native.show()
-      native.focus()
+      this.focus()
     }
     const stopWaiting = this.page.signals.on('painted', show)
-    const patience = setTimeout(show, this.page.hasPainted ? 0 : PAINT_PATIENCE)
+    const timeout = setTimeout(show, this.page.hasPainted ? 0 : PAINT_TIMEOUT)
   }
 
   #change(change: Partial<WindowState>): void {
@@ -282,7 +300,7 @@ export class BrowserWindow implements DesktopWindow {
       this.#facts.settle(change)
       return
     }
-    this.#facts.wish(change)
+    this.#facts.request(change)
     this.#native.change(change)
   }
 
@@ -298,7 +316,7 @@ export class BrowserWindow implements DesktopWindow {
     if (state.fullScreen !== before.fullScreen) {
       this.#events.emit(state.fullScreen ? 'enterFullScreen' : 'leaveFullScreen')
     }
-    if (state.maximized !== before.maximized || state.fullScreen !== before.fullScreen) this.#tellPage()
+    if (state.maximized !== before.maximized || state.fullScreen !== before.fullScreen) this.#sendSettings()
   }
 
   #resized(): void {
@@ -308,12 +326,12 @@ export class BrowserWindow implements DesktopWindow {
     this.#resizeEnd = setTimeout(() => this.#events.emit('resizeEnd'), RESIZE_END)
   }
 
-  #tellPage(): void {
+  #sendSettings(): void {
     const isFixed = this.isMaximized || this.fullScreen
     const settings: PageSettings = {
       shortcuts: this.#shortcuts.map(({ run, ...keys }) => keys),
       revision: this.#revision,
-      reportsKeys: this.#events.hears('keyPress'),
+      reportsKeys: this.#events.hasListeners('keyPress'),
       movesWindow: !this.hasFrame,
       resizesWindow: !this.hasFrame && !isFixed && this.options.resizable !== false,
     }
@@ -335,14 +353,14 @@ export class BrowserWindow implements DesktopWindow {
       return
     }
     if (!this.#dragged || this.fullScreen) return
-    if (this.isMaximized) this.#comeLoose(this.#dragged)
+    if (this.isMaximized) this.#restoreForDrag(this.#dragged)
     const { minimumWidth = SMALLEST.width, minimumHeight = SMALLEST.height } = this.options
     const minimum = { width: minimumWidth, height: minimumHeight }
     this.#change({ bounds: draggedBounds(this.#dragged.from, edge, x, y, minimum) })
   }
 
   /** A maximised window takes its normal size again, with the pointer on the same part of its title bar. */
-  #comeLoose(dragged: Dragged): void {
+  #restoreForDrag(dragged: Dragged): void {
     const { width, height } = this.#normalBounds
     const x = dragged.from.x + dragged.grip * (dragged.from.width - width)
     dragged.from = { x: Math.round(x), y: dragged.from.y, width, height }

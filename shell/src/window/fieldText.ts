@@ -3,8 +3,8 @@ import { WAITING_FIELD } from '../transport/pageReports'
 import type { PageLink } from './pageLink'
 
 /**
- * Puts in the place of the form field that a script has left the tree in which the browser draws its text. Scripts have no
- * way to it by themselves.
+ * Replaces the form field that a script has left in a global with its internal shadow tree, which scripts cannot reach
+ * by themselves.
  */
 export async function openField(session: Session, link: PageLink): Promise<void> {
   const { objectId } = await link.evaluate(WAITING_FIELD)
@@ -18,5 +18,5 @@ export async function openField(session: Session, link: PageLink): Promise<void>
     functionDeclaration: `function () { globalThis.${WAITING_FIELD} = this }`,
   })
   for (const held of [objectId, object.objectId])
-    session.tell('Runtime.releaseObject', { objectId: held ?? '' })
+    session.post('Runtime.releaseObject', { objectId: held ?? '' })
 }

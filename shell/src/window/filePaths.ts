@@ -2,7 +2,7 @@ import type { Session } from '../browser/protocol'
 import { WAITING_FILES } from '../transport/pageReports'
 import type { PageLink } from './pageLink'
 
-/** The paths of the files that a page's script has left for this; only the main side is told them. */
+/** The paths of the files that a page's script has left for this; the browser reports them only to the main side. */
 export async function readPaths(session: Session, link: PageLink | null, count: number): Promise<string[]> {
   const list = await link?.evaluate(WAITING_FILES)
   if (!list?.objectId) return []

@@ -1,4 +1,5 @@
 import type { Session } from '../browser/protocol'
+import { PageNetwork } from '../system/pageNetwork'
 import { PATHS_REQUEST } from '../transport/pageReports'
 import type { PageServices } from '../transport/pageServices'
 import { readPaths } from './filePaths'
@@ -6,8 +7,9 @@ import type { OpenedPage } from './opener'
 import { PageLink } from './pageLink'
 import { addScript, type PageScripts } from './pageScripts'
 
-/** The shell's own page that nobody sees: its hands on the clipboard. */
+/** The shell's hidden page, through which it reaches the clipboard and the network. */
 export class HiddenPage {
+  readonly network: PageNetwork
   readonly #session: Session
   readonly #link: PageLink
 
@@ -17,22 +19,23 @@ export class HiddenPage {
       session,
       { binding: 'shellPage', world: null, frame: target, spool },
       {
-        hear: () => {},
-        answer: (name, values) =>
+        onMessage: () => {},
+        onRequest: (name, values) =>
           name === PATHS_REQUEST ? readPaths(session, this.#link, Number(values[0])) : null,
       },
     )
+    this.network = new PageNetwork(session, this.#link)
     session.on('Inspector.targetCrashed', () => {
       this.#link.close()
-      session.tell('Page.reload')
+      session.post('Page.reload')
     })
-    session.tell('Page.enable')
-    session.tell('Runtime.enable')
-    session.tell('Runtime.addBinding', { name: 'shellPage' })
+    session.post('Page.enable')
+    session.post('Runtime.enable')
+    session.post('Runtime.addBinding', { name: 'shellPage' })
     addScript(session, scripts.page)
-    // The clipboard speaks only to a page that has the focus.
-    session.tell('Emulation.setFocusEmulationEnabled', { enabled: true })
-    session.tell('Runtime.runIfWaitingForDebugger')
+    // Only a page that has the focus may use the clipboard.
+    session.post('Emulation.setFocusEmulationEnabled', { enabled: true })
+    session.post('Runtime.runIfWaitingForDebugger')
   }
 
   ask<Name extends keyof PageServices>(service: Name, ...values: Parameters<PageServices[Name]>) {
@@ -42,7 +45,7 @@ export class HiddenPage {
   /** The paths of the files that were copied in a file manager. */
   async copiedFiles(): Promise<readonly string[]> {
     await this.ask('expectPaste')
-    this.#session.tell('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: ['paste'] })
+    this.#session.post('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: ['paste'] })
     const paths = await this.ask('pastedFiles')
     return paths.filter(Boolean)
   }

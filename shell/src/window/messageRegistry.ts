@@ -1,22 +1,20 @@
+import { TypedEmitter } from 'primitives'
 import type { Unsubscribe } from '../desktop'
 import type { Messages, MessageValue } from '../messages'
 import type { Page } from '../pages'
-import { runListener } from '../utils/emitter'
+import { throwLater } from '../utils/events'
 
-/** Which values go with which name is the application's own affair. */
+/** The application declares which values go with which name. */
 type Handler = (...values: never) => unknown
 
 /** Brings the messages of all pages to the application. */
 export class MessageRegistry implements Messages {
-  readonly #listeners = new Map<string, Set<Handler>>()
+  readonly #listeners = new TypedEmitter<Record<string, unknown[]>>(throwLater)
   readonly #handlers = new Map<string, Handler>()
   readonly #blockingHandlers = new Map<string, Handler>()
 
   on(name: string, listener: Handler): Unsubscribe {
-    const listeners = this.#listeners.get(name) ?? new Set()
-    const own: Handler = listener.bind(undefined)
-    this.#listeners.set(name, listeners.add(own))
-    return () => listeners.delete(own)
+    return this.#listeners.on(name, (...values) => Reflect.apply(listener, undefined, values))
   }
 
   handle(name: string, handler: Handler): Unsubscribe {
@@ -27,15 +25,13 @@ export class MessageRegistry implements Messages {
     return register(this.#blockingHandlers, name, handler)
   }
 
-  hear(sender: Page, name: string, values: readonly MessageValue[]): void {
-    for (const listener of [...(this.#listeners.get(name) ?? [])]) {
-      runListener(() => Reflect.apply(listener, undefined, [sender, ...values]))
-    }
+  onMessage(sender: Page, name: string, values: readonly MessageValue[]): void {
+    this.#listeners.emit(name, sender, ...values)
   }
 
-  answer(sender: Page, name: string, values: readonly MessageValue[], blocking: boolean): unknown {
+  onRequest(sender: Page, name: string, values: readonly MessageValue[], blocking: boolean): unknown {
     const handler = (blocking ? this.#blockingHandlers : this.#handlers).get(name)
-    if (!handler) throw new Error(`Nothing answers the request "${name}"`)
+    if (!handler) throw new Error(`No handler for the request "${name}"`)
     return Reflect.apply(handler, undefined, [sender, ...values])
   }
 }

@@ -26,10 +26,12 @@ export interface NativeWindow {
   raise(): void
   /** Width and height, then one number for each pixel. */
   setIcon?(pixels: readonly number[]): void
-  /** Hears where the window stands, each time that something about it may have changed. */
+  /** Called with the window's placement whenever it may have changed. */
   watch(listener: (state: WindowState) => void): void
-  /** Hears when the window system checks that the window is alive, as it does when somebody closes it. */
+  /** Called when the window system checks that the window is alive, as it does when somebody closes it. */
   onPing?(listener: () => void): void
-  /** The page has noticed something that can concern the window. Not every window system tells by itself. */
+  /** Called for a click without the page's help, with its distance from the window's top. */
+  onClick?(listener: (y: number) => void): void
+  /** The page noticed a possible change of the window. Not every window system reports changes by itself. */
   refresh(): void
 }

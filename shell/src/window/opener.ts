@@ -1,8 +1,8 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Protocol } from 'devtools-protocol'
+import { SerialQueue } from 'primitives'
 import type { Browser } from '../browser/browser'
 import type { Session } from '../browser/protocol'
-import { SerialQueue } from '../utils/serialQueue'
 import type { X11Display } from '../x11/display'
 import { X11Window } from '../x11/window'
 import type { NativeWindow, WindowPlan } from './nativeWindow'
@@ -23,7 +23,7 @@ interface WindowSystem {
   readonly display: X11Display | null
   readonly isHeadless: boolean
   readonly application: string
-  /** Stands in the class of every window that this browser makes. */
+  /** Part of the class name of every window that this browser makes. */
   readonly mark: string
   /** Somebody else drives the browser too, and may open pages of their own. */
   readonly isShared: boolean
@@ -31,12 +31,12 @@ interface WindowSystem {
 
 type Attached = Protocol.Target.AttachedToTargetEvent
 
-/** A window that has not come by then, in milliseconds, does not come. */
+/** In milliseconds. A window that has not appeared by then has failed to open. */
 const LIMIT = 20_000
 
 /**
- * Opens the browser's windows, one after another: the browser does not tell which of its windows on the display belongs
- * to which page.
+ * Opens the browser's windows, one after another: the browser does not report which of its windows on the display
+ * belongs to which page.
  */
 export class WindowOpener {
   readonly #browser: Browser
@@ -48,8 +48,8 @@ export class WindowOpener {
     this.#browser = browser
     this.#system = system
     const { browser: session } = browser.connection
-    session.on('Target.attachedToTarget', (page) => this.#welcome(page))
-    session.tell('Target.setAutoAttach', {
+    session.on('Target.attachedToTarget', (page) => this.#onAttached(page))
+    session.post('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: true,
       flatten: true,
@@ -70,7 +70,7 @@ export class WindowOpener {
     return this.#queue.run(async () => {
       const { targetId } = await browser.send('Target.createTarget', { url: 'about:blank', hidden: true })
       const attached = this.#nextPage()
-      browser.tell('Target.attachToTarget', { targetId, flatten: true })
+      browser.post('Target.attachToTarget', { targetId, flatten: true })
       return attached
     })
   }
@@ -108,13 +108,13 @@ export class WindowOpener {
     const { windowId } = await session.send('Browser.getWindowForTarget')
     await session.send('Browser.setContentsSize', { windowId, width, height })
     if (plan.options.x !== undefined) {
-      session.tell('Browser.setWindowBounds', { windowId, bounds: { left, top } })
+      session.post('Browser.setWindowBounds', { windowId, bounds: { left, top } })
     }
     const { bounds } = await session.send('Browser.getWindowBounds', { windowId })
     return new ProtocolWindow(session, windowId, (bounds.height ?? height) - height)
   }
 
-  #welcome(page: Attached): void {
+  #onAttached(page: Attached): void {
     const { sessionId, targetInfo } = page
     const session = this.#browser.connection.session(sessionId)
     const isOpenedByPage = targetInfo.openerId !== undefined || targetInfo.openerFrameId !== undefined
@@ -122,9 +122,9 @@ export class WindowOpener {
       this.#expect(page)
       this.#expect = null
     } else if (isOpenedByPage || !(this.#system.isShared || targetInfo.url.startsWith('devtools:'))) {
-      this.#browser.connection.browser.tell('Target.closeTarget', { targetId: targetInfo.targetId })
+      this.#browser.connection.browser.post('Target.closeTarget', { targetId: targetInfo.targetId })
     } else {
-      session.tell('Runtime.runIfWaitingForDebugger')
+      session.post('Runtime.runIfWaitingForDebugger')
     }
   }
 }

@@ -1,40 +1,79 @@
 import type { Protocol } from 'devtools-protocol'
 import type { Session } from '../browser/protocol'
-import { type HeldKey, REPEATED_KEY_LOCATION } from '../transport/pageReports'
+import {
+  type HeldInput,
+  type HeldKey,
+  type HeldMouse,
+  REPEATED_KEY_LOCATION,
+  REPEATED_MOUSE_TWIST,
+} from '../transport/heldInput'
 
-/** Key presses that the main side makes in a page. They arrive in the order in which they were made. */
+const BUTTONS = ['left', 'middle', 'right', 'back', 'forward'] as const
+
+/** Input that the main side makes in a page. It arrives in the order in which it was made. */
 export class PageInput {
   readonly #session: Session
+  #lastCommand = ''
   #last: Promise<unknown> = Promise.resolve()
 
   constructor(session: Session) {
     this.#session = session
   }
 
-  /** Runs an editing command of the browser, by a press of no key at all. */
+  /** Resolves when the page has had all input so far. */
+  get delivered(): Promise<unknown> {
+    return this.#last
+  }
+
+  /** Runs an editing command of the browser, through a key event without a key. */
   edit(command: string): void {
+    this.#lastCommand = command
     this.#dispatch({ type: 'rawKeyDown', commands: [command] })
   }
 
-  /** Presses a key that the page had held back, if any; resolves when the page has had all input so far. */
-  async press(held: HeldKey | null): Promise<void> {
-    if (held) {
-      const text = textOf(held)
-      const press = {
-        key: held.key,
-        code: held.code,
-        windowsVirtualKeyCode: held.keyCode,
-        modifiers: modifiersOf(held),
-        location: REPEATED_KEY_LOCATION,
-      }
-      this.#dispatch({ ...press, type: text ? 'keyDown' : 'rawKeyDown', text, autoRepeat: held.repeat })
-      this.#dispatch({ ...press, type: 'keyUp' })
-    }
+  /** Replays input that the page had held back; resolves when the page has had it. */
+  async repeat(held: HeldInput, zoomFactor: number): Promise<void> {
+    if (held.type === 'key') this.#press(held)
+    else if (held.type === 'lastEditCommand') this.edit(this.#lastCommand)
+    else if (held.type === 'text') this.#follow(this.#session.send('Input.insertText', { text: held.text }))
+    else this.#point({ ...held, x: held.x * zoomFactor, y: held.y * zoomFactor })
     await this.#last
   }
 
+  #press(held: HeldKey): void {
+    const text = textOf(held)
+    const press = {
+      key: held.key,
+      code: held.code,
+      windowsVirtualKeyCode: held.keyCode,
+      // Windows reports AltGr as Ctrl with Alt, with which the browser would type nothing.
+      modifiers: modifiersOf(held.altGraph ? { ...held, altKey: false, ctrlKey: false } : held),
+      location: REPEATED_KEY_LOCATION,
+    }
+    this.#dispatch({ ...press, type: text ? 'keyDown' : 'rawKeyDown', text, autoRepeat: held.repeat })
+    this.#dispatch({ ...press, type: 'keyUp' })
+  }
+
+  #point(held: HeldMouse): void {
+    const { type, x, y, buttons, clickCount } = held
+    const step = {
+      type,
+      x,
+      y,
+      buttons,
+      clickCount,
+      button: BUTTONS[held.button],
+      modifiers: modifiersOf(held),
+    }
+    this.#follow(this.#session.send('Input.dispatchMouseEvent', { ...step, twist: REPEATED_MOUSE_TWIST }))
+  }
+
   #dispatch(event: Protocol.Input.DispatchKeyEventRequest): void {
-    this.#last = this.#session.send('Input.dispatchKeyEvent', event).catch(() => {})
+    this.#follow(this.#session.send('Input.dispatchKeyEvent', event))
+  }
+
+  #follow(sent: Promise<unknown>): void {
+    this.#last = sent.catch(() => {})
   }
 }
 
@@ -45,6 +84,5 @@ function textOf({ key, ctrlKey, altKey, metaKey, altGraph }: HeldKey): string {
   return [...key].length === 1 ? key : ''
 }
 
-/** Windows reports AltGr as Ctrl with Alt, with which the browser would type nothing. */
-const modifiersOf = ({ altKey, ctrlKey, metaKey, shiftKey, altGraph }: HeldKey): number =>
-  (altGraph ? 0 : (altKey ? 1 : 0) + (ctrlKey ? 2 : 0)) + (metaKey ? 4 : 0) + (shiftKey ? 8 : 0)
+const modifiersOf = ({ altKey, ctrlKey, metaKey, shiftKey }: HeldKey | HeldMouse): number =>
+  (altKey ? 1 : 0) + (ctrlKey ? 2 : 0) + (metaKey ? 4 : 0) + (shiftKey ? 8 : 0)

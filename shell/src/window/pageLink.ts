@@ -15,13 +15,13 @@ export const nodeBytes: BytesAsText = {
   },
 }
 
-/** The page reads a batch at one go: more of it at once would be felt while typing. */
+/** The page reads a batch at one go; a longer one would cause a noticeable pause while typing. */
 const BATCH_LENGTH = 200_000
 /** From here on a file is several times faster. */
 const FILE_LENGTH = 500_000
 const FILE_FIELD = `Object.assign(document.createElement('input'), { type: 'file' })`
 
-/** Which script of which page speaks. */
+/** Identifies one script of one page. */
 interface LinkedScript {
   /** The function that the browser puts into the script's world, for speaking to the main side. */
   readonly binding: string
@@ -29,13 +29,13 @@ interface LinkedScript {
   readonly world: string | null
   /** The page's top frame. */
   readonly frame: string
-  /** Takes the batches that are too long for the browser's own road, for the moment until the page has read them. */
+  /** The folder for batches that are too long for the debugging protocol, until the page has read them. */
   readonly spool: string
 }
 
 /**
- * The main side's end of the channel to one script of a page. It listens to nobody but that script's world in the page's
- * top frame. Messages to the page leave at once; those that come while the page is still busy with earlier ones wait and
+ * The main side's end of the channel to one script of a page. It listens only to that script's world in the page's top
+ * frame. Messages to the page leave at once; those that come while the page is still busy with earlier ones wait and
  * travel together.
  */
 export class PageLink {
@@ -61,9 +61,9 @@ export class PageLink {
     this.channel = new Channel({
       bytes: nodeBytes,
       post: (message) => this.#post(message),
-      hear: (name, values) => end.hear(name, values),
-      answer: (name, values, blocks) => end.answer(name, values, blocks),
-      release: (id, answer) => end.release?.(id, answer),
+      onMessage: (name, values) => end.onMessage(name, values),
+      onRequest: (name, values, blocks) => end.onRequest(name, values, blocks),
+      release: (id, reply) => end.release?.(id, reply),
     })
     session.on('Runtime.executionContextCreated', ({ context }) => {
       if (this.#isOwn(context)) this.#context = context.id
@@ -72,7 +72,7 @@ export class PageLink {
       if (executionContextId === this.#context) this.#leave()
     })
     session.on('Runtime.executionContextsCleared', () => this.#leave())
-    session.on('Runtime.bindingCalled', (call) => this.#hear(call))
+    session.on('Runtime.bindingCalled', (call) => this.#onMessage(call))
   }
 
   get isOpen(): boolean {
@@ -101,7 +101,7 @@ export class PageLink {
     return this.channel.request(service, values) as Promise<Awaited<ReturnType<PageServices[Name]>>>
   }
 
-  /** Evaluates an expression in the script's world, as if the person had asked for it. */
+  /** Evaluates an expression in the script's world, with a user gesture. */
   async evaluate(expression: string): Promise<Protocol.Runtime.RemoteObject> {
     if (this.#context === null) throw new Error('The page has gone')
     const { result, exceptionDetails } = await this.#session.send('Runtime.evaluate', {
@@ -113,7 +113,7 @@ export class PageLink {
     return result
   }
 
-  /** A document goes. What waits for a script that has not begun in it yet is delivered to the next one. */
+  /** A document is unloading. Messages for a script that has not started in it yet are delivered to the next one. */
   #leave(): void {
     if (this.isOpen) this.close()
     this.#context = null
@@ -125,7 +125,7 @@ export class PageLink {
     return this.#script.world === null ? auxData.isDefault === true : name === this.#script.world
   }
 
-  #hear({ name, payload, executionContextId }: Protocol.Runtime.BindingCalledEvent): void {
+  #onMessage({ name, payload, executionContextId }: Protocol.Runtime.BindingCalledEvent): void {
     if (name !== this.#script.binding || executionContextId !== this.#context) return
     if (payload === GREETING) void this.#open()
     else if (payload.startsWith(PIECE)) this.#pieces.push(payload.slice(PIECE.length))
@@ -157,7 +157,7 @@ export class PageLink {
     this.#isSending = false
   }
 
-  /** Resolves when the page has worked the batch off. */
+  /** Resolves when the page has handled the batch. */
   async #hand(batch: Protocol.Runtime.CallArgument): Promise<void> {
     await this.#session.send('Runtime.callFunctionOn', {
       objectId: this.#receiver ?? '',
@@ -178,7 +178,7 @@ export class PageLink {
       await this.#session.send('DOM.setFileInputFiles', { objectId, files: [file] })
       await this.#hand({ objectId })
     } finally {
-      this.#session.tell('Runtime.releaseObject', { objectId })
+      this.#session.post('Runtime.releaseObject', { objectId })
       await rm(file, { force: true })
     }
   }

@@ -1,14 +1,17 @@
+import { TypedEmitter } from 'primitives'
 import type { Unsubscribe } from '../desktop'
 import type { MessageValue } from '../messages'
 import type { Overlay } from '../overlay/overlay'
-import { runListener } from '../utils/emitter'
+import { throwLater } from '../utils/events'
 import type { PageLink } from './pageLink'
 
 type Callable = (...values: never[]) => unknown
 
-/** The overlay of a page, from the making of its window on: what is asked of it before it is there waits for it. */
+/**
+ * The overlay of a page. It exists as soon as the window does; calls made before its script has started wait for it.
+ */
 export class PageOverlay implements Overlay {
-  readonly #listeners = new Map<string, Set<Callable>>()
+  readonly #listeners = new TypedEmitter<Record<string, MessageValue[]>>(throwLater)
   readonly #handlers = new Map<string, Callable>()
   readonly #link: Promise<PageLink>
   #attached: PageLink | null = null
@@ -35,10 +38,7 @@ export class PageOverlay implements Overlay {
   }
 
   on(name: string, listener: Callable): Unsubscribe {
-    const own: Callable = (...values) => listener(...values)
-    const listeners = this.#listeners.get(name) ?? new Set()
-    this.#listeners.set(name, listeners.add(own))
-    return () => listeners.delete(own)
+    return this.#listeners.on(name, (...values) => Reflect.apply(listener, undefined, values))
   }
 
   handle(name: string, handler: Callable): Unsubscribe {
@@ -65,15 +65,13 @@ export class PageOverlay implements Overlay {
     this.close()
   }
 
-  hear(name: string, values: readonly MessageValue[]): void {
-    for (const listener of [...(this.#listeners.get(name) ?? [])]) {
-      runListener(() => listener(...(values as never[])))
-    }
+  onMessage(name: string, values: readonly MessageValue[]): void {
+    this.#listeners.emit(name, ...values)
   }
 
-  answer(name: string, values: readonly MessageValue[]): unknown {
+  onRequest(name: string, values: readonly MessageValue[]): unknown {
     const handler = this.#handlers.get(name)
-    if (!handler) throw new Error(`Nothing answers the overlay's "${name}"`)
+    if (!handler) throw new Error(`No handler for the overlay's "${name}"`)
     return handler(...(values as never[]))
   }
 }

@@ -49,5 +49,5 @@ ${script}
  * have got that far already, though no script of it has run.
  */
 export function addScript(session: Session, source: string, worldName?: string): void {
-  session.tell('Page.addScriptToEvaluateOnNewDocument', { source, worldName, runImmediately: true })
+  session.post('Page.addScriptToEvaluateOnNewDocument', { source, worldName, runImmediately: true })
 }

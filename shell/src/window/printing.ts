@@ -15,8 +15,8 @@ const PAPERS = {
 } as const
 
 /**
- * Opens the browser's print dialog and waits until it has closed. Nobody tells whether the person printed or cancelled.
- * The dialog leaves backgrounds out unless the page insists on them.
+ * Opens the browser's print dialog and waits until it has closed. The browser does not report whether the user printed
+ * or cancelled. The dialog leaves backgrounds out unless the page insists on them.
  */
 export async function printPage(link: PageLink, printBackground: boolean): Promise<void> {
   const colors = printBackground ? '* { print-color-adjust: exact !important }' : ''

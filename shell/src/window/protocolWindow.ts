@@ -2,7 +2,7 @@ import type { Protocol } from 'devtools-protocol'
 import type { Session } from '../browser/protocol'
 import type { NativeWindow, WindowState } from './nativeWindow'
 
-/** A window manager has done by then what it was asked for, in milliseconds. */
+/** How long a window manager may take to carry out a request, in milliseconds. */
 const SETTLED = 300
 
 /**
@@ -12,7 +12,7 @@ const SETTLED = 300
 export class ProtocolWindow implements NativeWindow {
   readonly #session: Session
   readonly #id: number
-  /** What the browser's window is higher than its page. */
+  /** How much taller the browser's window is than its page. */
   readonly #extraHeight: number
   #listener: (state: WindowState) => void = () => {}
 
@@ -48,7 +48,7 @@ export class ProtocolWindow implements NativeWindow {
   hide(): void {}
 
   focus(): void {
-    this.#session.tell('Page.bringToFront')
+    this.#session.post('Page.bringToFront')
   }
 
   raise(): void {
@@ -61,11 +61,11 @@ export class ProtocolWindow implements NativeWindow {
   }
 
   async refresh(): Promise<void> {
-    const answer = await this.#session
+    const reply = await this.#session
       .send('Browser.getWindowBounds', { windowId: this.#id })
       .catch(() => null)
-    if (!answer) return
-    const { left = 0, top = 0, width = 0, height = 0, windowState } = answer.bounds
+    if (!reply) return
+    const { left = 0, top = 0, width = 0, height = 0, windowState } = reply.bounds
     this.#listener({
       bounds: { x: left, y: top, width, height: height - this.#extraHeight },
       maximized: windowState === 'maximized',
@@ -76,6 +76,6 @@ export class ProtocolWindow implements NativeWindow {
   }
 
   #set(bounds: Protocol.Browser.Bounds): void {
-    this.#session.tell('Browser.setWindowBounds', { windowId: this.#id, bounds })
+    this.#session.post('Browser.setWindowBounds', { windowId: this.#id, bounds })
   }
 }

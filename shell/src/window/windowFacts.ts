@@ -1,35 +1,35 @@
 import type { WindowState } from './nativeWindow'
 
-/** So long a wish counts as fulfilled, in milliseconds, while the window system still tells of the time before it. */
-const PATIENCE = 1000
+/** For this long, in milliseconds, a requested state wins over reports, which may date from before the request. */
+const TIMEOUT = 1000
 
 /**
- * What is known of a window's state. What the application has asked for counts at once; what the window system then
- * reports is the truth, also when it has refused the wish.
+ * The known state of a window. A change that the application requests counts at once; what the window system reports
+ * afterwards wins, also when it refused the change.
  */
 export class WindowFacts {
   #observed: WindowState
-  readonly #wishes = new Map<keyof WindowState, { readonly value: unknown; readonly until: number }>()
+  readonly #requested = new Map<keyof WindowState, { readonly value: unknown; readonly until: number }>()
 
   constructor(first: WindowState) {
     this.#observed = first
   }
 
   get<Name extends keyof WindowState>(name: Name): WindowState[Name] {
-    const wish = this.#wishes.get(name)
-    if (!wish || wish.until < performance.now()) return this.#observed[name]
-    return wish.value as WindowState[Name]
+    const requested = this.#requested.get(name)
+    if (!requested || requested.until < performance.now()) return this.#observed[name]
+    return requested.value as WindowState[Name]
   }
 
-  /** Before the window is there, a wish simply is its state. */
+  /** Before the window exists, the requested state is its state. */
   settle(change: Partial<WindowState>): void {
     this.#observed = { ...this.#observed, ...change }
   }
 
-  wish(change: Partial<WindowState>): void {
-    const until = performance.now() + PATIENCE
+  request(change: Partial<WindowState>): void {
+    const until = performance.now() + TIMEOUT
     for (const [name, value] of Object.entries(change)) {
-      this.#wishes.set(name as keyof WindowState, { value, until })
+      this.#requested.set(name as keyof WindowState, { value, until })
     }
   }
 
@@ -37,8 +37,8 @@ export class WindowFacts {
   observe(state: WindowState): WindowState {
     const before = this.#observed
     this.#observed = state
-    for (const [name, { value }] of this.#wishes) {
-      if (JSON.stringify(value) === JSON.stringify(state[name])) this.#wishes.delete(name)
+    for (const [name, { value }] of this.#requested) {
+      if (JSON.stringify(value) === JSON.stringify(state[name])) this.#requested.delete(name)
     }
     return before
   }

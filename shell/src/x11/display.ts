@@ -21,28 +21,35 @@ const ATOMS = [
   '_NET_WM_STATE_MAXIMIZED_VERT',
 ] as const
 
+/** A button of the pointer was released, anywhere on the display. */
+export const CLICK = 'XIRawButtonRelease'
+const PRIMARY_BUTTON = 1
+
 export type AtomName = (typeof ATOMS)[number]
 
-/** For a display with another client's windows: what is asked of one that has gone meanwhile has no answer. */
+/** A connection to a display with another client's windows. A request about a window that has gone gets no reply. */
 export class X11Display {
   readonly client: XClient
   readonly root: number
   readonly atoms: Readonly<Record<AtomName, number>>
-  /** Pixels of this display for one of the application's. */
+  /** Display pixels per pixel of the application. */
   scale = 1
-  /** Never on the screen, and neither is what is put into it. */
-  readonly #wings: number
+  /** A window that is never on the screen, which hides the windows put into it. */
+  readonly #hiddenParent: number
   readonly #listeners = new Map<number, (event: XEvent) => void>()
 
   constructor(display: XDisplay, root: number, atoms: Record<AtomName, number>) {
     this.client = display.client
     this.root = root
     this.atoms = atoms
-    this.#wings = this.client.AllocID()
-    this.client.CreateWindow(this.#wings, root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 })
-    this.client.on('event', (event) => this.#listeners.get(this.#subjectOf(event))?.(event))
+    this.#hiddenParent = this.client.AllocID()
+    this.client.CreateWindow(this.#hiddenParent, root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 })
+    this.client.on('event', (event) => {
+      if (event.name === CLICK) void this.#passClick(event)
+      else this.#listeners.get(this.#subjectOf(event))?.(event)
+    })
     this.watch(root, { eventMask: x11.eventMask.SubstructureNotify })
-    // Somebody else's window can vanish at any time, and the whole display with the person's session.
+    // Another client's window can vanish at any time, and so can the display when the session ends.
     this.client.on('error', () => {})
   }
 
@@ -53,6 +60,14 @@ export class X11Display {
 
   watch(window: number, attributes: XAttributes): void {
     this.client.ChangeWindowAttributes(window, attributes)
+  }
+
+  /** From now on the listener of the active window receives clicks. Those in a window go to its owner alone. */
+  watchClicks(): void {
+    this.client.require('xinput', (error, input) => {
+      if (error || !input.xi2) return
+      input.XISelectEvents(this.root, { deviceId: input.AllMasterDevices, mask: ['RawButtonRelease'] })
+    })
   }
 
   ignore(window: number): void {
@@ -69,7 +84,7 @@ export class X11Display {
     return new Promise((resolve) => {
       const look = async (window: number) => {
         if (!(await this.property(window, 'WM_CLASS')).includes(mark) || !candidates.delete(window)) return
-        this.client.ReparentWindow(window, this.#wings, 0, 0)
+        this.client.ReparentWindow(window, this.#hiddenParent, 0, 0)
         this.#listeners.delete(this.root)
         for (const other of candidates) this.ignore(other)
         candidates.clear()
@@ -133,13 +148,19 @@ export class X11Display {
 
   /**
    * The window that an event is about. A window manager's request to close goes to the browser alone, but the ping that
-   * comes with it is returned over the root window, where everybody hears it. No other message is of interest.
+   * comes with it is returned over the root window, where every client receives it. No other message is of interest.
    */
   #subjectOf({ name, wid, data }: XEvent): number {
     if (name === 'CreateNotify') return this.root
     if (name !== 'ClientMessage') return wid
     const [protocol, , window] = data ?? []
     return (protocol === this.atoms._NET_WM_PING && window) || 0
+  }
+
+  async #passClick(event: XEvent): Promise<void> {
+    if (event.detail !== PRIMARY_BUTTON) return
+    const active = await this.property(this.root, '_NET_ACTIVE_WINDOW')
+    if (active.length >= 4) this.#listeners.get(active.readUInt32LE())?.(event)
   }
 
   #ask<Value>(

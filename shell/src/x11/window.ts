@@ -2,7 +2,7 @@ import type { XEvent } from 'x11'
 import type { Rectangle } from '../desktop'
 import { parseColor } from '../utils/colors'
 import type { NativeWindow, WindowPlan, WindowState } from '../window/nativeWindow'
-import type { AtomName, X11Display } from './display'
+import { type AtomName, CLICK, type X11Display } from './display'
 
 const STATES = {
   maximized: ['_NET_WM_STATE_MAXIMIZED_HORZ', '_NET_WM_STATE_MAXIMIZED_VERT'],
@@ -21,7 +21,7 @@ const HAS_MAXIMUM = 32
 const HAS_GRAVITY = 512
 const STATIC_GRAVITY = 10
 
-// The flags of the property _MOTIF_WM_HINTS: what a person may do with the window.
+// The flags of the property _MOTIF_WM_HINTS: what the user may do with the window.
 const HAS_FUNCTIONS_AND_FRAME = 1 | 2
 const RESIZE_AND_MAXIMIZE = 2 | 16
 const MOVE_AND_CLOSE = 4 | 32
@@ -33,7 +33,7 @@ const ICONIC = 3
 export class X11Window implements NativeWindow {
   readonly #display: X11Display
   readonly #id: number
-  /** What the browser would like to write otherwise. */
+  /** Properties that are set again whenever the browser overwrites them. */
   readonly #insistedOn = new Map<number, () => void>()
   /** As they are, or as they will be when the window is shown: only then does a window manager look after them. */
   readonly #states = new Set<ManagedState>()
@@ -42,9 +42,10 @@ export class X11Window implements NativeWindow {
   #isPlaced: boolean
   #listener: (state: WindowState) => void = () => {}
   #pinged: () => void = () => {}
+  #clicked: ((y: number) => void) | null = null
   #isShown = false
   #wasReleased = false
-  /** Until the window manager has it, it stands here and there. */
+  /** Until the window manager has adopted the window, its position is not reliable. */
   #isArriving = false
   #wantsFocus = false
   #reading = false
@@ -120,7 +121,21 @@ export class X11Window implements NativeWindow {
     this.#pinged = listener
   }
 
+  onClick(listener: (y: number) => void): void {
+    this.#clicked = listener
+    this.#display.watchClicks()
+  }
+
   refresh(): void {}
+
+  async #locateClick(): Promise<void> {
+    if (!this.#clicked) return
+    const [pointer, state] = await Promise.all([this.#display.pointer(), this.#read()])
+    if (!state) return
+    const { x, y, width, height } = state.bounds
+    if (pointer.x >= x && pointer.x < x + width && pointer.y >= y && pointer.y < y + height)
+      this.#clicked(pointer.y - y)
+  }
 
   async #update(): Promise<void> {
     if (this.#isArriving) return
@@ -131,7 +146,7 @@ export class X11Window implements NativeWindow {
     this.#reading = true
     let state: WindowState | null
     do {
-      // What changes while it is read would be half old and half new.
+      // A state that changes while it is being read would be half old and half new.
       this.#changedMeanwhile = false
       state = await this.#read()
     } while (this.#changedMeanwhile)
@@ -171,6 +186,7 @@ export class X11Window implements NativeWindow {
     const { WM_STATE, _NET_WM_STATE } = this.#display.atoms
     if (name === 'DestroyNotify') this.#display.ignore(this.#id)
     else if (name === 'ClientMessage') this.#pinged()
+    else if (name === CLICK) void this.#locateClick()
     else if (atom === undefined || atom === WM_STATE || atom === _NET_WM_STATE) {
       if (name === 'MapNotify') this.#arrive()
       void this.#update()

@@ -8,6 +8,8 @@ declare module 'x11' {
     readonly wid: number
     readonly parent?: number
     readonly atom?: number
+    /** Which button. */
+    readonly detail?: number
     /** What a client message carries. */
     readonly data?: readonly number[]
     readonly overrideRedirect?: boolean | number
@@ -19,7 +21,15 @@ declare module 'x11' {
     readonly backgroundPixel?: number
   }
 
+  export interface XInput {
+    /** Null on a server without the second version. */
+    readonly xi2: object | null
+    readonly AllMasterDevices: number
+    XISelectEvents(window: number, events: { deviceId: number; mask: readonly string[] }): void
+  }
+
   export interface XClient {
+    require(extension: 'xinput', ready: (error: Error | null, input: XInput) => void): void
     on(event: 'event', listener: (event: XEvent) => void): void
     on(event: 'error' | 'end', listener: (error?: Error) => void): void
     AllocID(): number

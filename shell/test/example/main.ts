@@ -3,7 +3,7 @@ import { pathToFileURL } from 'node:url'
 import { BrowserError, createDesktop } from '../../src/index'
 
 /**
- * The example as a program of its own: `main.js <its folder> <user-data folder> [windows] [options]`. It tells what
+ * The example as a program of its own: `main.js <its folder> <user-data folder> [windows] [options]`. It prints what
  * happens on its standard output, one word and its details a line.
  */
 const [folder = '', userData = '', count = '1'] = process.argv.slice(2)

@@ -36,11 +36,11 @@ export interface WindowInitialization {
   readonly documentStatuses: readonly DocumentDiskStatus[]
   /** False when what was typed last could not be stored. */
   readonly persistenceAvailable: boolean
-  /** Told to one page only, once. */
+  /** Sent to one page only, once. */
   readonly startupWarning?: string
   /**
-   * Titles of unsaved documents in windows that this start did not open. The page offers to restore them. Told to one
-   * page only, at every start until they are.
+   * Titles of unsaved documents in windows that this start did not open. The page offers to restore them. Sent to one
+   * page only, at every start until they are restored.
    */
   readonly unsavedElsewhere?: readonly string[]
 }
@@ -57,13 +57,25 @@ export interface DocumentChange {
   readonly documentId: string
   readonly contentRevision: number
   readonly edits: readonly TextEdit[]
-  /** Of the whole new text in UTF-8. A change with another outcome is refused. */
+  /** Of the whole new text in UTF-8. A change with another result is refused. */
   readonly sha256: string
+}
+
+/**
+ * What was typed since a revision. A page cannot be asked for it when it is ended together with the main process, so it
+ * sends it as it goes. It costs no writing, and counts only if the page dies.
+ */
+export interface Draft {
+  readonly documentId: string
+  readonly contentRevision: number
+  readonly edits: readonly TextEdit[]
+  /** Of the text that the edits make. */
+  readonly length: number
 }
 
 export type DocumentUpdate = DocumentBody | DocumentChange
 
-/** How the file of an unsaved document stands: gone, or changed since the text was based on it. */
+/** The state of an unsaved document's file: gone, or changed since the text was based on it. */
 export interface DocumentDiskStatus {
   readonly documentId: string
   readonly diskMissing: boolean
@@ -106,7 +118,7 @@ export interface WindowCheckpointRequest {
   readonly contextToken: string
   /** Counts from 1 in each context. A request that failed is repeated with its number. */
   readonly sequence: number
-  /** That of the `prepare-close` push which this checkpoint answers. */
+  /** The id of the `prepare-close` push that this checkpoint replies to. */
   readonly closeTransactionId: string | null
   readonly layout: WindowLayout
   readonly projectView: ProjectViewState
@@ -122,7 +134,7 @@ export interface RendererDocumentCheckpoint {
   readonly id: string
   /** Of the disk version that the user accepted. */
   readonly acceptedDiskSha256?: string
-  /** `recovery` at the text's revision. Whether the text is in fact saved, the main process finds out. */
+  /** `recovery` at the text's revision. The main process determines whether the text is in fact saved. */
   readonly content: DocumentContentState
   readonly saveFormat: SaveFormat
   readonly readOnly: boolean
@@ -131,7 +143,7 @@ export interface RendererDocumentCheckpoint {
 
 export type CheckpointFailure = 'invalid-data' | 'stale-context' | 'stale-sequence' | 'storage-unavailable'
 
-/** With `storage-unavailable`, the checkpoint was taken in but could not be written. */
+/** With `storage-unavailable`, the checkpoint was applied but could not be written. */
 export type CheckpointResult =
   | { readonly status: 'persisted'; readonly receipt: CheckpointReceipt }
   | { readonly status: 'failed'; readonly reason: CheckpointFailure }

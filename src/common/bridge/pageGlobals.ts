@@ -43,7 +43,10 @@ export interface DesktopBridge {
     setZoomFactor(factor: number): void
     setZoomLevel(level: number): void
   }
-  /** Keys pressed from now on wait until `work` has ended, and then act in their order. Never for work that waits for the user. */
+  /**
+   * Keys and clicks wait until `work` has ended, and then act in their order. The desktop's own menus and dialogs get
+   * the keys meanwhile; a dialog of the page does not, so `work` must never wait for one.
+   */
   holdKeys(work: Promise<unknown>): void
   /** The path of a `File` that came from a drop or a file chooser. */
   readonly fileDrop: { getPathForFile(file: object): string }
@@ -57,7 +60,7 @@ export interface DesktopBridge {
   readonly dialog: { showSave(request: SaveRequest): Promise<string | null> }
 }
 
-/** Every other message, by its name. A listener's first argument stands for the event and says nothing. */
+/** Every other message, by its name. A listener's first argument is a placeholder for the event. */
 export interface PageMessages {
   send<Name extends keyof Messages>(name: Name, ...values: Parameters<Messages[Name]>): void
   /** Blocks the page until the reply. */

@@ -1,7 +1,7 @@
 import type { FetchResult, ImageCopyOptions, SaveRequest } from '../bridge/pageGlobals'
 
 // What lies outside the application: other programs, the clipboard, the network. The bridge's methods of the same names
-// tell what the replies mean.
+// document the replies.
 
 export interface Requests {
   'lv::shell::open-external'(address: string): boolean

@@ -8,7 +8,7 @@ export interface Requests {
 
 export interface Messages {
   'lv::response-export'(request: ExportRequest): void
-  /** The page shows its print view, until it hears "lv::print-service-clearup". */
+  /** The page shows its print view, until it receives "lv::print-service-clearup". */
   'lv::response-print'(): void
   'lv::response-pandoc-export'(request: PandocExportRequest): void
 }

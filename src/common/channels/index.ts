@@ -12,8 +12,8 @@ import type * as Session from './session'
 import type * as Spelling from './spelling'
 import type * as Windows from './windows'
 
-// Everything that pages and the main process say to each other, as maps from a name to a signature. A signature is what
-// a well-behaved page sends: the main process checks what it must not take on trust.
+// Everything that pages and the main process send to each other, as maps from a name to a signature. A signature is
+// what a well-behaved page sends: the main process checks what it must not take on trust.
 
 /** What a page asks, and the reply that its promise resolves to. */
 export interface Requests
@@ -34,7 +34,7 @@ export interface Requests
 /** Requests that block the page. */
 export interface BlockingRequests extends Application.BlockingRequests, Files.BlockingRequests {}
 
-/** What a page tells without waiting for a reply. */
+/** What a page sends without waiting for a reply. */
 export interface Messages
   extends Application.Messages,
     Commands.Messages,
@@ -48,7 +48,7 @@ export interface Messages
     Session.Messages,
     Windows.Messages {}
 
-/** What the main process tells a page. */
+/** What the main process sends to a page. */
 export interface Pushes
   extends Application.Pushes,
     Commands.Pushes,

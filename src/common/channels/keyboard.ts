@@ -42,7 +42,7 @@ export interface KeyboardInfo {
   readonly keymap: Keymap
 }
 
-/** Shortcuts are matched in the page, since only there a key can be withheld in time. It reports the `id`. */
+/** Shortcuts are matched in the page, since only there can a key be withheld in time. It reports the `id`. */
 export interface PageShortcut {
   readonly id: number
   readonly event: KeyEvent

@@ -3,6 +3,7 @@ import type {
   CloseDocumentsResult,
   DocumentOpenedPayload,
   DocumentSaveResult,
+  Draft,
   OpenFileOptions,
   PrepareCloseRequest,
   RegisterUntitledRequest,
@@ -21,13 +22,14 @@ export interface Requests {
   'lv::state::checkpoint'(request: WindowCheckpointRequest): CheckpointResult
   'lv::state::save-document'(contextToken: string, documentId: string, saveAs: boolean): DocumentSaveResult
   'lv::state::close-documents'(contextToken: string, documentIds: readonly string[]): CloseDocumentsResult
-  /** Opens windows with the unsaved text that `WindowInitialization` told of. */
+  /** Opens windows with the unsaved text that `WindowInitialization` listed. */
   'lv::state::restore-unsaved'(): void
 }
 
 export interface Messages {
   /** The page has applied its initialization: its window can be shown. */
   'lv::window-initialized'(): void
+  'lv::state::draft'(draft: Draft): void
   /** The document's tab is gone. */
   'lv::forget-document'(documentId: string): void
 }

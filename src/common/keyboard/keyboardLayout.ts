@@ -7,8 +7,8 @@ declare const navigator: { readonly keyboard?: { getLayoutMap(): Promise<Iterabl
 const OTHER_MODIFIERS = ['Alt', 'AltGraph', 'CapsLock', 'Meta']
 
 /**
- * The keyboard's layout as a page can know it: the browser tells the plain characters, and each key pressed with Shift
- * tells its other one.
+ * The keyboard's layout as a page can know it: the browser reports the unshifted characters, and a key's shifted one is
+ * learned when it is pressed with Shift.
  */
 export class KeyboardLayout {
   #keymap: Record<string, KeymapEntry | undefined> = { ...US_KEYMAP }
@@ -19,8 +19,8 @@ export class KeyboardLayout {
 
   learn(event: KeyboardInput): void {
     const { code, key, shiftKey, ctrlKey } = event
-    // No event tells that the layout has changed. A shortcut begins with one of these, and the answer is there before
-    // its other key.
+    // No event reports a change of layout, so it is read again at each of these modifiers: the result arrives before
+    // the shortcut's other key.
     if (key === 'Control' || key === 'Meta') this.#read()
     const entry = this.#keymap[code]
     if (!shiftKey || [...key].length !== 1 || entry?.withShift === key) return
@@ -28,7 +28,7 @@ export class KeyboardLayout {
     // Some systems leave Shift out of the character while Control is held.
     if (ctrlKey && key.toLowerCase() === entry?.value) return
     this.#keymap = { ...this.#keymap, [code]: { ...entry, withShift: key } }
-    this.#tell()
+    this.#reportChange()
   }
 
   async #read(): Promise<void> {
@@ -46,10 +46,10 @@ export class KeyboardLayout {
     }
     if (!hasChanged) return
     this.#keymap = next
-    this.#tell()
+    this.#reportChange()
   }
 
-  #tell(): void {
+  #reportChange(): void {
     const isUs = this.#keymap.KeyQ?.value === 'q' && this.#keymap.Minus?.value === '-'
     this.onChange({ name: isUs ? 'us-default' : 'system' }, this.#keymap)
   }

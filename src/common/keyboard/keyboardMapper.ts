@@ -68,7 +68,7 @@ export class KeyboardMapper {
       ;({ key, ctrl, alt } = this.#withoutTypingModifiers(input, entry, { key, ctrl, alt }))
     }
 
-    // Where a Latin layout is installed beside the active one, the browser tells that one's keymap.
+    // Where a Latin layout is installed beside the active one, the browser reports that one's keymap.
     const isOtherScript = (ctrl || alt || metaKey) && /^\p{L}$/u.test(key) && !isLatin(key)
     if (
       (!isNamed && !this.#isLatinLayout()) ||
@@ -100,8 +100,8 @@ export class KeyboardMapper {
   }
 
   /**
-   * An accelerator may name a symbol that needs Shift, such as "Ctrl+?": the combination that the person really presses on
-   * the active layout.
+   * An accelerator may name a symbol that needs Shift, such as "Ctrl+?": the combination that the user really presses
+   * on the active layout.
    */
   normalizeBinding(event: KeyEvent): KeyEvent {
     if (!event.key || event.shift || !(event.ctrl || event.meta)) return event

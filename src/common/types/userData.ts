@@ -1,4 +1,4 @@
-/** What the user has chosen and is no preference. */
+/** The user's settings that are not preferences. */
 export type UserData = {
   /** Where inserted images are copied. */
   readonly imageFolderPath: string

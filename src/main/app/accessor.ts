@@ -74,7 +74,7 @@ function managedFileActions(accessor: Accessor, sender: Page): ManagedFileAction
   }
 }
 
-/** A failure of the session's is shown in the window and goes no further. */
+/** A failure of the session is shown in the window and not rethrown. */
 async function reportFailure(
   { sessionHost }: Accessor,
   sessionWindowId: string,

@@ -41,7 +41,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   accessor.windowManager.closeWatcher()
-  mainEvents.removeAllListeners()
+  mainEvents.unsubscribeAll()
   rmSync(folder, { recursive: true })
 })
 

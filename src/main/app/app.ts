@@ -58,7 +58,7 @@ export class App {
     })
   }
 
-  /** The desktop has started. Only now the system's language and colours are known, and windows begin with them. */
+  /** The desktop has started. Only now are the system's language and colours known, and windows begin with them. */
   async ready(): Promise<void> {
     const { desktop, preferences, sessionHost } = this.#accessor
     initializeLanguage(desktop, preferences)
@@ -120,7 +120,7 @@ export class App {
     windowManager.add(settings)
   }
 
-  readonly #refuse = (path: string): void => this.#accessor.sessionHost.tell(refusalOf(path))
+  readonly #refuse = (path: string): void => this.#accessor.sessionHost.notify(refusalOf(path))
 
   #takePathsToOpen(): readonly PathRequest[] {
     const paths = this.#pathsToOpen

@@ -5,7 +5,7 @@ import { setLanguage } from '../i18n'
 import type { Preference } from '../preferences'
 import { log } from '../utils/logger'
 
-/** Speaks the stored language, from the first start on the one that suits the system, and follows its changes. */
+/** Applies the stored language, or at the first start the one that suits the system, and follows its changes. */
 export function initializeLanguage(
   desktop: Pick<Desktop, 'locale' | 'language'>,
   preferences: Preference,

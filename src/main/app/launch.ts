@@ -5,7 +5,7 @@ import { type CommandLine, parseArgs, userArguments } from '../cli'
 import { isFile2 } from '../filesystem/files'
 import { normalizeCliMarkdownPath } from '../filesystem/markdownPath'
 
-/** Hears of a file that is there, but of a kind that is not opened. */
+/** Called for a file that exists, but is of a kind that is not opened. */
 type Refuse = (path: string) => void
 
 /** What a second start wants of this process. Its other options have no effect here. */

@@ -61,7 +61,7 @@ function optionsByPath(requests: readonly PathRequest[]): OptionsByPath {
   return Object.fromEntries(entries)
 }
 
-/** Brings the windows forward that show one of the folders, and gives back the folders that no window shows. */
+/** Brings the windows forward that show one of the folders, and returns the folders that no window shows. */
 function showOpenFolders(windowManager: WindowManager, folders: readonly string[]): string[] {
   return folders.filter((folder) => {
     const key = resolveExistingPath(folder)
@@ -89,7 +89,7 @@ function outermost(folders: readonly string[]): string[] {
   )
 }
 
-/** While there is no window yet all files join one folder, one that holds some of them if there is such a folder. */
+/** While there is no window yet, all files join one folder: if possible one that holds some of them. */
 function groupByFolder(
   folders: readonly string[],
   files: readonly string[],

@@ -29,7 +29,7 @@ export function registerOpenRequests(
   mainEvents.on('app-open-files-by-id', (id, paths) => {
     const files = paths.flatMap((path) => {
       const found = normalizeMarkdownPath(path)
-      if (!found) sessionHost.tell(refusalOf(path))
+      if (!found) sessionHost.notify(refusalOf(path))
       return found && !found.isDir ? found.path : []
     })
     openFiles(id, files)
@@ -40,7 +40,7 @@ export function registerOpenRequests(
     else windowManager.getEditor(id)?.openUntitledTab(true, markdown)
   })
 
-  // The window that a page names is not asked for: it is the page's own.
+  // The window id that a page sends is ignored: the sender's own window is used.
   desktop.messages.on('lv::open-file-by-window-id', (sender, _windowId: unknown, path: string) => {
     openFiles(sender.window.id, [normalizeAndResolvePath(path)])
   })

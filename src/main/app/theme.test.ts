@@ -1,9 +1,9 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { TypedEmitter } from 'primitives'
 import type { ColorScheme, DesktopEvents } from 'shell'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { TypedEmitter } from '#common/emitter'
 import { mainEvents } from '../events'
 import { Preference } from '../preferences'
 import { followTheme, getNativeThemeSource } from './theme'
@@ -40,8 +40,8 @@ beforeEach(() => {
 })
 afterEach(() => {
   rmSync(folder, { recursive: true })
-  mainEvents.removeAllListeners()
-  desktop.removeAllListeners()
+  mainEvents.unsubscribeAll()
+  desktop.unsubscribeAll()
 })
 
 test('the theme follows the system, and each change is announced once', () => {

@@ -74,7 +74,7 @@ export class HostContext {
     this.#claims.delete(documentId)
   }
 
-  /** Resolves when no document is being saved to a path any more that was not its own. */
+  /** Resolves when no document is being saved to a new path any more. */
   async arrivalsAt(locationKey: string): Promise<void> {
     const ids = [...this.#claims].flatMap(([id, key]) => (key === locationKey ? id : []))
     await this.service.settlePendingSaves(ids)
@@ -91,7 +91,7 @@ export class HostContext {
       )
   }
 
-  /** Logs a failure and tells it in the window, or in the first one. */
+  /** Logs a failure and shows it in the window, or in the first one. */
   report(error: unknown, windowId?: string): void {
     log.error('Session recovery operation failed', error)
     const window = windowId === undefined ? [...this.windows.values()][0] : this.windows.get(windowId)

@@ -10,7 +10,7 @@ import { Random } from './testing/random'
 
 /** How often the application is killed; a long run sets more. */
 const ROUNDS = Number(process.env.QUIRELLE_KILLS ?? 40)
-/** Lives that go on beside each other, each with folders and a seed of its own. */
+/** Runs that go on in parallel, each with folders and a seed of its own. */
 const LIVES = 4
 const SEED = Number(process.env.QUIRELLE_SEED ?? Date.now() % 1_000_000)
 
@@ -47,7 +47,7 @@ describe.concurrent(`the application, killed ${ROUNDS} times`, () => {
   )
 })
 
-/** One start and one end of the application. Resolves to what it said. */
+/** One start and one end of the application. Resolves to its output. */
 async function live(folder: string, round: number, random: Random): Promise<string> {
   const isDoneSoon = random.chance(0.15)
   const seed = random.below(1_000_000)
@@ -62,7 +62,7 @@ async function live(folder: string, round: number, random: Random): Promise<stri
   child.stderr.on('data', (text) => {
     complained += text
   })
-  // Some do not even live to see their windows.
+  // Some runs are killed before their windows open.
   const isEarly = random.chance(0.1)
   if (isEarly) {
     await Promise.race([ended, wait(random.below(500))])

@@ -280,7 +280,7 @@ describe('moving', () => {
     const { id } = firstTab(page)
     const { sessionHost } = app.accessor
     await type(page, 'typed')
-    // The rename is refused when a save was first.
+    // The rename is refused if a save began first.
     const renamed = sessionHost.renameDocument(page.windowId, id, pathOf('b.md')).catch(() => {})
     const saves = await Promise.all([page.save(id), page.save(id)])
     await renamed

@@ -1,5 +1,6 @@
 import { basename } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { SerialQueue } from 'primitives'
 import type {
   OpenFileOptions,
   SessionNotification,
@@ -8,7 +9,6 @@ import type {
 import type { ApplicationState } from '#common/applicationState/records'
 import type { SidebarMove, SidebarMoveResult } from '#common/channels/project'
 import type { FileRecord } from '#common/filesystem/watchRecords'
-import { SerialQueue } from '#common/serialQueue'
 import { t } from '../i18n'
 import { log } from '../utils/logger'
 import { CheckpointService } from './checkpoints/checkpointService'
@@ -60,7 +60,7 @@ export class SessionHost {
   #startupWindows: ReadonlySet<string> = new Set()
   #startupActiveId: string | null = null
   #startupWarning: string | undefined
-  /** What the first page tells about the stored session. */
+  /** The notices about the stored session that the first page shows. */
   #startupNotices: readonly SessionNotification[] = []
   #hasOfferedUnsaved = false
 
@@ -92,7 +92,7 @@ export class SessionHost {
     })
   }
 
-  /** What the last session left. A damaged file makes way, so that this session can be stored. */
+  /** What the last session left. A damaged file is moved aside, so that this session can be stored. */
   async #load(): Promise<ApplicationState> {
     const result = await this.#metadata.load()
     if (result.status !== 'read-only-defaulted') return result.value
@@ -101,7 +101,7 @@ export class SessionHost {
       try {
         const path = await this.#metadata.setDamagedAside()
         const message = t('session.damagedState', { path })
-        this.tell({ title: t('session.notRestored'), type: 'warning', message })
+        this.notify({ title: t('session.notRestored'), type: 'warning', message })
       } catch (error) {
         log.error('The damaged file cannot be renamed', error)
       }
@@ -170,7 +170,7 @@ export class SessionHost {
   }
 
   /** Shows a notice that concerns no window in particular; during the start, in the first one that is ready. */
-  tell(notice: SessionNotification): void {
+  notify(notice: SessionNotification): void {
     const ready = [...this.#shared.windows.values()].filter(({ hasPage }) => hasPage)
     const window = ready.find(({ editor }) => editor.nativeWindow?.isFocused) ?? ready[0]
     if (!window) this.#startupNotices = [...this.#startupNotices, notice]
@@ -268,6 +268,8 @@ export class SessionHost {
       await this.#shared.service.settlePendingSaves(documents.map(({ id }) => id))
     }
     await Promise.allSettled([...this.#shared.windows.values()].map(store))
+    // A page that was ended at the same moment has left its drafts.
+    if (this.#shared.hasStarted) await this.#shared.service.settled()
   }
 
   async openFile(
@@ -284,6 +286,10 @@ export class SessionHost {
 
   async newDocument(windowId: string, title: string, markdown?: string, selected?: boolean): Promise<void> {
     await this.#opening.newDocument(this.#shared.window(windowId), title, markdown, selected)
+  }
+
+  reloadEmpty(windowId: string): Promise<void> {
+    return this.#opening.reloadEmpty(this.#shared.window(windowId))
   }
 
   cancelPreview(windowId: string, requestId: number): void {
@@ -357,9 +363,15 @@ export class SessionHost {
     const { context, snapshot, documentContents } = await service.initializeRenderer(window.id)
     window.isInitialized = false
     window.pageToken = context.contextToken
+    const front = window.frontDocumentId && {
+      activeDocumentId: window.frontDocumentId,
+      // The other tabs can be closed there without being shown.
+      layout: { ...snapshot.layout, tabBar: { visible: true } },
+    }
+    window.frontDocumentId = null
     return {
       context,
-      snapshot,
+      snapshot: { ...snapshot, ...front },
       documentContents,
       preferences: services.preferences.getAll(),
       projectRoots: window.editor.projectRoots.snapshot(),

@@ -31,13 +31,21 @@ type Handlers = {
   ) => ReturnType<SessionRequests[Name]> | Promise<ReturnType<SessionRequests[Name]>>
 }
 
-/** Handles the session's requests. Their types are a page's promise: what matters is checked here. */
+/**
+ * Handles the session's requests. A page's values are not trusted to match their types: what matters is checked here.
+ */
 export function registerSessionRequests(parts: SessionParts): void {
   const { host } = parts
   const { messages } = host.services.desktop
+  const windowOf = (sender: Page) =>
+    [...host.windows.values()].find(({ editor }) => editor.nativeWindow?.page === sender)
   messages.on('lv::window-initialized', (sender) => {
-    const window = [...host.windows.values()].find(({ editor }) => editor.nativeWindow?.page === sender)
+    const window = windowOf(sender)
     if (window) parts.pageInitialized(window)
+  })
+  messages.on('lv::state::draft', (sender, draft) => {
+    const window = windowOf(sender)
+    if (window) parts.checkpoints.keepDraft(window, draft)
   })
   // The table's type has paired each name with its handler; `Object.entries` forgets that.
   const anyRequest: { handle(name: string, handler: unknown): void } = messages

@@ -6,7 +6,7 @@ export class CommandManager {
 
   add(id: string, command: Command): void {
     if (this.#commands.has(id)) throw new Error(`Command with id="${id}" already exists.`)
-    // What a command is called with is fixed by its id; those who call pass a window first.
+    // A command's id determines its arguments; callers pass a window first.
     this.#commands.set(id, command as (...values: unknown[]) => unknown)
   }
 

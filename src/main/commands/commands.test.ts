@@ -16,7 +16,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   vi.unstubAllEnvs()
-  mainEvents.removeAllListeners()
+  mainEvents.unsubscribeAll()
   rmSync(fake.userDataPath, { recursive: true })
 })
 

@@ -94,5 +94,5 @@ export function openFileOrFolder(
   const path = normalizeAndResolvePath(pathname)
   if (isFile2(path)) mainEvents.emit('app-open-file-by-id', window.id, path, options)
   else if (isDirectory2(path)) mainEvents.emit('app-open-directory-by-id', window.id, path)
-  else console.error(`[ERROR] Cannot open unknown file: "${path}"`)
+  else log.error(`[ERROR] Cannot open unknown file: "${path}"`)
 }

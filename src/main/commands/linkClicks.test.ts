@@ -42,7 +42,7 @@ beforeEach(() => {
   answer = 0
 })
 afterAll(() => {
-  mainEvents.removeAllListeners()
+  mainEvents.unsubscribeAll()
   rmSync(folder, { recursive: true })
 })
 

@@ -14,7 +14,7 @@ const layout = (entry: LayoutEntry): Push => ['lv::toggle-view-layout-entry', en
 const tab = (index: number): Push => ['lv::switch-tab-by-index', index]
 const paletteCommand = (id: string): Push => ['lv::execute-command-by-id', id]
 
-/** Commands that the page of the window carries out itself, and what it is told. */
+/** Commands that the page of the window carries out itself, and the message that it gets for each. */
 const PUSHES: Readonly<Record<string, Push>> = {
   [COMMANDS.FILE_NEW_TAB]: ['lv::new-untitled-tab'],
   [COMMANDS.FILE_SAVE]: ['lv::editor-ask-file-save'],

@@ -47,9 +47,11 @@ async function openDropped(
   }
 }
 
-/** Tells the user when it has not. */
+/** Shows a notice when pandoc is missing. */
 async function hasPandoc(window: DesktopWindow, titleKey?: string): Promise<boolean> {
-  const exists = await pandocExists()
+  const search = pandocExists()
+  window.page.holdKeys(search)
+  const exists = await search
   if (!exists) noticePandocNotFound(window, titleKey)
   return exists
 }

@@ -16,7 +16,7 @@ export function registerReadingModeRequests(
     return documentWrites.setReadOnly(window.id, documentId, readOnly)
   })
   messages.on('lv::forget-document', ({ window }, documentId) => documentWrites.forget(window.id, documentId))
-  // The file itself is asked: a tab that came back with a session does not know why it is locked.
+  // The file is read again: a tab that was restored with a session does not know why it is locked.
   messages.handle('lv::confirm-editing', async ({ window }, pathname) => {
     const file = await loadMarkdownFile(pathname, 'lf', preferences.getItem('autoGuessEncoding')).catch(
       () => null,

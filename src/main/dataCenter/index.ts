@@ -16,7 +16,7 @@ const SCHEMA: Readonly<Record<string, Rule>> = {
 }
 const RETIRED_UPLOADERS = ['none', 'github']
 
-/** What the user has chosen and is no preference. A file that cannot be used is left alone, and nothing is stored. */
+/** The user's settings that are not preferences. A file that cannot be used is left alone, and nothing is stored. */
 export class DataCenter {
   readonly #path: string
   #values: UserData

@@ -1,7 +1,7 @@
 import type { Desktop } from 'shell'
 import { IMAGE_EXTENSIONS } from '#common/filesystem/paths'
 import { isPlainObject } from '#common/preferences/schema'
-import { tellRefusal } from '../preferences/pageRequests'
+import { reportRefusal } from '../preferences/pageRequests'
 import type { WindowManager } from '../windows/windowManager'
 import type { DataCenter } from '.'
 
@@ -23,14 +23,14 @@ export function registerDataCenterRequests({ dataCenter, desktop, windowManager 
     const mayStore = (key: string) =>
       !runsProgram(key) || windowManager.settingWindow?.id === sender.window.id
     const allowed = isPlainObject(patch) && Object.keys(patch).every(mayStore)
-    if (!allowed || !(await dataCenter.setItems(patch))) tellRefusal(sender, dataCenter.getAll())
+    if (!allowed || !(await dataCenter.setItems(patch))) reportRefusal(sender, dataCenter.getAll())
   })
   messages.on('lv::ask-for-modify-image-folder-path', async (sender, path?: string) => {
     const [folder] = path
       ? [path]
       : await dialogs.showOpen(sender.window, { choose: 'folder', canCreateFolder: true })
     if (folder && !(await dataCenter.setItems({ imageFolderPath: folder }))) {
-      tellRefusal(sender, dataCenter.getAll())
+      reportRefusal(sender, dataCenter.getAll())
     }
   })
   messages.handle('lv::ask-for-image-path', async (sender) => {

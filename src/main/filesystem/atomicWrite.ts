@@ -7,7 +7,7 @@ import { errorCode } from './errors'
 import { namingFinalPath, temporaryName } from './temporary'
 
 interface AtomicWriteOptions {
-  /** Where the content is until it is complete. With a name of its own choice the caller can find what a kill left. */
+  /** Where the content is written until it is complete. A caller that chooses the name can find what a kill left. */
   readonly temporary?: string
   /** Without them the file is for its owner alone. */
   readonly permissions?: number
@@ -103,14 +103,14 @@ function* replacement(
     try {
       yield calls.rm(temporary, { force: true })
     } catch {
-      // The first failure is the one to tell.
+      // The first failure is the one to report.
     }
     throw namingFinalPath(error, temporary, path)
   }
   yield* flushFolder(calls, dirname(path))
 }
 
-/** A full disk takes a part and reports no error; the next write tells it. */
+/** A full disk takes a part and reports no error; the next write fails. */
 function* writeAll(calls: Calls, file: number, pieces: readonly Uint8Array[]): Steps {
   const size = pieces.reduce((sum, piece) => sum + piece.length, 0)
   let written = 0
@@ -119,7 +119,7 @@ function* writeAll(calls: Calls, file: number, pieces: readonly Uint8Array[]): S
   }
 }
 
-/** Makes the new name last. */
+/** Makes the new name durable. */
 function* flushFolder(calls: Calls, path: string): Steps {
   try {
     const folder = yield calls.open(path, 'r')

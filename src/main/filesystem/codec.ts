@@ -12,7 +12,7 @@ export function isKnownEncoding(encoding: string): boolean {
 
 /** Byte-order marks are characters like others here: none is removed or added. */
 export function decode(bytes: Buffer, encoding: string): string {
-  // Plain ASCII is most of what there is, and reads many times faster as what it is.
+  // Most files are plain ASCII, which decodes many times faster as such.
   if (encoding === 'utf8') return bytes.toString(isAscii(bytes) ? 'latin1' : 'utf8')
   return iconv().decode(bytes, codecOf(encoding), { stripBOM: false })
 }

@@ -43,7 +43,7 @@ export function detectEncoding(bytes: Buffer): string {
     if (wide) return wide
     if (isUtf8(bytes)) return 'utf8'
   }
-  const sample = telltaleSample(bytes)
+  const sample = nonAsciiSample(bytes)
   if (isDamagedUtf8(sample)) return 'utf8'
   const guesses = chardet()
     .analyse(sample)
@@ -55,7 +55,7 @@ export function detectEncoding(bytes: Buffer): string {
 
 /**
  * UTF-16 and UTF-32, whose two byte orders differ in where the zeros stand. In UTF-32 every other pair of bytes is
- * empty; in UTF-16 none is, and blanks and line ends, which every text has, tell.
+ * empty; in UTF-16 none is, and the byte order shows in blanks and line ends, which every text has.
  */
 function detectWideEncoding(bytes: Buffer): EncodingId | null {
   if (bytes.length % 2 !== 0) return null
@@ -97,7 +97,7 @@ function codecId(name: string): string {
 }
 
 /** The part of the file, from one line's end to another's, that begins with the first byte beyond ASCII. */
-function telltaleSample(bytes: Buffer): Buffer {
+function nonAsciiSample(bytes: Buffer): Buffer {
   const first = bytes.findIndex((byte) => byte > 127)
   const start = bytes.lastIndexOf('\n', Math.max(first, 0)) + 1
   if (bytes.length - start <= SAMPLE_BYTES) return bytes.subarray(start)

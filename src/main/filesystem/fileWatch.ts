@@ -29,7 +29,7 @@ export class FileWatch {
   readonly #options: FileWatchOptions
   readonly #watchers = new Map<string, FSWatcher>()
   readonly #polling: NodeJS.Timeout | null
-  /** What to mind in the watched folders: the file and the folders on the way to it. In small letters. */
+  /** The names that matter in the watched folders, in lower case: the file and the folders on the way to it. */
   #names: readonly string[] = []
   /** The file as it was reported last; null when it is missing. */
   #known: FileMark | null = null
@@ -56,7 +56,7 @@ export class FileWatch {
   }
 
   /**
-   * While a move is under way, the file's absence means nothing. The function that is returned ends this: after a move
+   * While a move is under way, the file's absence means nothing. The returned function ends this: after a move
    * that succeeded the file is not missed; after one that failed its absence is reported at once.
    */
   holdDeletion(): (hasMoved: boolean) => Promise<void> {
@@ -134,7 +134,7 @@ export class FileWatch {
     try {
       if (!this.#isClosed) this.#watch(folder)
     } catch (error) {
-      // What is missing is noticed by the folder above when it comes. One that is closed to us tells nothing.
+      // What is missing is noticed by the folder above when it comes. A folder that we may not read reports nothing.
       if (!isMissing(error) && !['EACCES', 'EPERM'].includes(errorCode(error) ?? '')) throw error
     }
   }

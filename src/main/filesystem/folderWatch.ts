@@ -19,7 +19,7 @@ const POLLING_INTERVAL_MS = 1000
 /** Polling rests this many times as long as it works. */
 const POLLING_REST = 10
 
-/** Windows renames no folder while one below it is watched. There the root is, with all that it holds. */
+/** Windows cannot rename a folder while one below it is watched, so there only the root is watched, recursively. */
 const WATCHES_WHOLE_TREE = process.platform === 'win32'
 
 export type FolderEvent =
@@ -39,7 +39,7 @@ interface FolderWatchOptions {
   onError(error: unknown): void
 }
 
-/** By these a changed file is known, and another one under the same name. */
+/** These identify a changed file, and another file under the same name. */
 type FileMark = Pick<Stats, 'ino' | 'mtimeMs' | 'size'>
 
 class Folder {
@@ -66,7 +66,7 @@ class Folder {
 }
 
 /**
- * Reports the files and folders below a folder: first all that are there, then every change. What the system tells is
+ * Reports the files and folders below a folder: first all that are there, then every change. What the system reports is
  * only a hint where to look; what counts is the difference between what is there and what was reported last.
  */
 export class FolderWatch {
@@ -182,8 +182,8 @@ export class FolderWatch {
   }
 
   /**
-   * What was read and is watched may be another folder, which stood there for a moment. Not even the inode tells: a new
-   * folder may get that of one that was just deleted.
+   * What was read and is watched may be another folder, which stood there for a moment. Not even the inode shows that:
+   * a new folder may get that of one that was just deleted.
    */
   #distrust(folder: Folder): void {
     folder.watcher?.close()
@@ -256,13 +256,13 @@ export class FolderWatch {
     if (this.#options.polling || isCovered || !this.#canWatch || folder.isGone || this.#isClosed) return
     try {
       folder.watcher = watch(folder.path, { recursive: WATCHES_WHOLE_TREE }, (_, name) => {
-        // Its own name: it has been moved or deleted, and the watch may have gone with it.
+        // An event with the folder's own name: it has been moved or deleted, and the watch may have gone with it.
         if (name === basename(folder.path)) this.#distrust(folder)
         else this.#notice(folder, name)
       })
       folder.watcher.on('error', () => this.#notice(folder, null))
     } catch (error) {
-      // The listing that follows deals with a folder that is gone or closed to us.
+      // The listing that follows deals with a folder that is gone or unreadable.
       if (['ENOENT', 'ENOTDIR', 'EACCES', 'EPERM'].includes(errorCode(error) ?? '')) return
       this.#canWatch = false
       this.#fail(error)

@@ -77,7 +77,7 @@ export function encodeMarkdown(text: string, format: SaveFormat): Buffer {
   return encodeFile(finalText, format.encoding)
 }
 
-/** Replaces every line ending. A return that stands alone is none. */
+/** Replaces every line ending. A lone carriage return is not one. */
 export function convertLineEndings(text: string, lineEnding: LineEnding): string {
   return lineEnding === 'lf' ? text.replaceAll('\r\n', '\n') : text.replace(/\r?\n/g, '\r\n')
 }

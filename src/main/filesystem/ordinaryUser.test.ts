@@ -1,25 +1,10 @@
-import { execFileSync, spawnSync } from 'node:child_process'
-import {
-  chmodSync,
-  chownSync,
-  linkSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from 'node:fs'
+import { execFileSync } from 'node:child_process'
+import { chmodSync, linkSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
+import { join } from 'node:path'
 import { build } from 'rolldown'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-
-const isRoot = process.getuid?.() === 0
-const hasAccessLists = spawnSync('setfacl', ['--version']).status === 0
-const NOBODY = 65534
-const SOMEBODY_ELSE = 12345
+import { accessTo, FILE_CASES, NOBODY, ownFile } from './testing/fileCases'
 
 let home: string
 beforeAll(async () => {
@@ -47,62 +32,25 @@ function save(path: string, { text = 'new', sizeLimit = 'unlimited' } = {}): str
   return execFileSync('sh', limited, { encoding: 'utf8', cwd: home }).trim()
 }
 
-function ownFile(): string {
-  const folder = join(mkdtempSync(join(home, 'case-')), 'notes')
-  chmodSync(dirname(folder), 0o755)
-  mkdirSync(folder)
-  const path = join(folder, 'note.md')
-  writeFileSync(path, 'old and long', { mode: 0o640 })
-  if (isRoot) for (const own of [folder, path]) chownSync(own, NOBODY, NOBODY)
-  return path
-}
-
-function accessTo(path: string) {
-  const { uid, gid, mode, nlink } = statSync(path)
-  const list = hasAccessLists ? execFileSync('getfacl', ['-pn', path], { encoding: 'utf8' }) : ''
-  return { uid, gid, mode, nlink, list, beside: readdirSync(dirname(path)) }
-}
-
-const allow = (path: string, ...options: string[]) =>
-  execFileSync('setfacl', [...options, '-m', `u:${SOMEBODY_ELSE}:rw`, path])
-
-function giveAway(path: string): void {
-  chownSync(path, SOMEBODY_ELSE, SOMEBODY_ELSE)
-  chmodSync(path, 0o666)
-}
-
-function shareFolder(path: string): void {
-  giveAway(path)
-  chownSync(dirname(path), 0, 0)
-  chmodSync(dirname(path), 0o1777)
-}
-
 describe.runIf(process.platform !== 'win32')('an ordinary user', () => {
-  // Only the administrator can make files of other people.
-  test.for<[string, boolean, (path: string) => unknown, string]>([
-    ['of their own', true, () => {}, 'replaced'],
-    ['in a folder that is not writable', true, (path) => chmodSync(dirname(path), 0o555), 'in place'],
-    ['with a second name', true, (path) => linkSync(path, `${path}.link`), 'in place'],
-    ['of somebody else', isRoot, giveAway, 'in place'],
-    ['of somebody else in a sticky folder', isRoot, shareFolder, 'in place'],
-    ['of a group that they are not in', isRoot, (path) => chownSync(path, NOBODY, SOMEBODY_ELSE), 'in place'],
-    ['with an access list', hasAccessLists, (path) => allow(path), 'in place'],
-    ['in a folder that hands a list down', hasAccessLists, (path) => allow(dirname(path), '-d'), 'in place'],
-  ])('saves a file %s, and changes nothing but its text', ([, isPossible, arrange, way], { skip }) => {
-    skip(!isPossible)
-    const path = ownFile()
-    arrange(path)
-    const access = accessTo(path)
-    expect(save(path)).toBe(way)
-    expect(readFileSync(path, 'utf8')).toBe('new')
-    expect(accessTo(path)).toEqual(access)
-  })
+  test.for(FILE_CASES)(
+    'saves a file %s, and changes nothing but its text',
+    ([, lack, arrange, way], { skip }) => {
+      skip(lack !== '', lack)
+      const path = ownFile(home)
+      arrange(path)
+      const access = accessTo(path)
+      expect(save(path)).toBe(way)
+      expect(readFileSync(path, 'utf8')).toBe('new')
+      expect(accessTo(path)).toEqual(access)
+    },
+  )
 
   test.each([
     ['is write-protected', (path: string) => chmodSync(path, 0o444), 'EACCES'],
     ['finds no room in its place', (path: string) => linkSync(path, `${path}.link`), 'EFBIG'],
   ])('keeps the old text of a file that %s', (_, arrange, code) => {
-    const path = ownFile()
+    const path = ownFile(home)
     arrange(path)
     expect(save(path, { text: 'n'.repeat(10_000), sizeLimit: '4' })).toBe(code)
     expect(readFileSync(path, 'utf8')).toBe('old and long')

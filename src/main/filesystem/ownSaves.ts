@@ -1,6 +1,7 @@
 /**
- * What windows have written into their files themselves, which must not come back to them as a change from outside. It is
- * told by its bytes: formatters and synchronisation write within moments of a save, and those changes must be reported.
+ * What windows have written into their files themselves, which must not come back to them as a change from outside. A
+ * save is recognised by its bytes: formatters and synchronisation write within moments of a save, and those changes
+ * must be reported.
  */
 export class OwnSaves {
   /** By window and path, the hashes of what was written, since the version that was seen last. */

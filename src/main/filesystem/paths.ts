@@ -4,7 +4,7 @@ import picomatch from 'picomatch'
 import { log } from '../utils/logger'
 import { isDirectory, isFile, linkTarget } from './files'
 
-/** Whether two paths name the same file, also where the file system does not tell small letters from capitals. */
+/** Whether two paths name the same file, also where the file system ignores letter case. */
 export function isSamePathSync(pathA: string, pathB: string, isNormalized = false): boolean {
   if (!pathA || !pathB) return false
   const a = isNormalized ? pathA : normalize(pathA)
@@ -26,8 +26,8 @@ export function isSameFile(pathA: string, pathB: string): boolean {
 }
 
 /**
- * Whether a path matches one of the globs. One without a slash is held against the last part of the path, as in ignore
- * files. One that is no glob matches nothing.
+ * Whether a path matches one of the globs. One without a slash is matched against the last part of the path, as in
+ * ignore files. An invalid glob matches nothing.
  */
 export function pathExcluder(patterns: readonly string[]): (pathname: string) => boolean {
   const matchers = patterns.flatMap((pattern) => compile(pattern) ?? [])

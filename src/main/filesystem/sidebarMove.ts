@@ -21,7 +21,7 @@ interface PreparedSidebarMove {
   readonly source: string
   readonly destination: string
   readonly isDirectory: boolean
-  /** With these two the item is known again, whatever stands under its name later. */
+  /** These two identify the item, whatever stands under its name later. */
   readonly device: bigint
   readonly inode: bigint
 }
@@ -52,7 +52,7 @@ export async function confirmAndMoveSidebarItem(
     operations.checkAvailable(source, destination)
     if (!(await confirm(dialogs, window, request.source, prepared))) return { status: 'canceled' }
     await operations.move(source, destination, async () => {
-      // The question may have stood there for hours.
+      // The dialog may have been open for hours.
       const now = await prepareSidebarMove(operations.root, request)
       if (!isSameMove(now, prepared)) throw invalidTarget()
       operations.checkAvailable(source, destination)

@@ -6,7 +6,7 @@ export function temporaryName(folder: string, id: string = randomUUID()): string
   return join(folder, `.${id}.tmp`)
 }
 
-/** What is being written under such a name is nothing to show yet. */
+/** A file that is being written under such a name is not shown yet. */
 export function isTemporaryName(name: string): boolean {
   return /^\.[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.tmp$/.test(name)
 }

@@ -11,7 +11,7 @@ import { namingFinalPath, temporaryName } from './temporary'
 /** Gives a file or folder another name on the same volume. */
 export async function renameWithoutReplacing(source: string, destination: string): Promise<void> {
   const isFolder = (await lstat(source)).isDirectory()
-  // The same name in other letters, on a file system that does not tell them apart.
+  // The same name in another letter case, on a file system that ignores case.
   if (source !== destination && isSamePathSync(source, destination)) return rename(source, destination)
   const release = await reserve(destination, isFolder)
   try {
@@ -55,8 +55,8 @@ async function copyWhole(source: string, destination: string): Promise<void> {
 }
 
 /**
- * A plain rename replaces what stands at its destination. So the name is taken first, by something empty of our own that
- * the rename may then replace. Returns the way to give the name up again.
+ * A plain rename replaces what stands at its destination. So the name is taken first, by something empty of our own
+ * that the rename may then replace. Returns a function that releases the name.
  */
 async function reserve(path: string, forFolder: boolean): Promise<() => Promise<void>> {
   await requireFree(path)

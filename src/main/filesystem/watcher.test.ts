@@ -223,7 +223,7 @@ describe('an open document', { timeout: 15_000 }, () => {
     expect([mover.files, other.files]).toEqual([['unlink b.md'], ['unlink a.md']])
   })
 
-  test('an unreadable change is told to the user, as text', async () => {
+  test('an unreadable change is reported to the user, as text', async () => {
     writeFileSync(path('a.md'), '')
     const { window, files, notices } = openWindow()
     watcher.watch(window, path('a.md'), 'file')

@@ -40,8 +40,7 @@ export function isUncPath(path: string): boolean {
 }
 
 /**
- * Tells windows what happens on disk to the documents they have open and to the folders in their side bars, but not what
- * they did themselves.
+ * Notifies windows of changes on disk to their open documents and side-bar folders, except those they made themselves.
  */
 export class Watcher {
   readonly #preferences: Pick<Preference, 'getItem' | 'getPreferredEol'>

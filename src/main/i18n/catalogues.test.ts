@@ -12,7 +12,7 @@ const NAMES = new Set([
 const NAME_KEYS =
   /^menu\.theme\.(?!theme$|dark$|follow|\w+Themes$)|\.general\.language\.(?!title|label)|InstallCommand$/
 
-/** What the programs of a language call by the English word, or spell the same. */
+/** The texts for which a language's software uses the English word, or the same spelling. */
 const SAME_AS_ENGLISH: Readonly<Record<string, readonly string[]>> = {
   de: ['Editor', 'Emoji', 'Format', 'Link', 'Orange', 'Rich Text', 'Zoom'],
   es: ['Editor', 'General', 'Zoom'],

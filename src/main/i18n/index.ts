@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { type Catalogue, findMessage, type MessageParameters } from '#common/i18n'
 import { mainEvents } from '../events'
 import { staticFolder } from '../places'
+import { log } from '../utils/logger'
 
 let localesDirectory = join(staticFolder, 'locales')
 let currentLanguage = 'en'
@@ -22,9 +23,9 @@ export function loadTranslations(language: string): Catalogue | null {
     catalogues.set(language, catalogue)
     return catalogue
   } catch (error) {
-    console.error('Error loading translation:', error)
+    log.error('Error loading translation:', error)
     const english = language === 'en' ? null : loadTranslations('en')
-    // Asked for with every text: one complaint is enough.
+    // Called for every text: the failure is logged once.
     if (english) catalogues.set(language, english)
     return english
   }

@@ -1,7 +1,7 @@
 import type { Messages } from 'shell'
 import { log } from '../utils/logger'
 
-/** The names of the installed font families, or none when the system does not tell. */
+/** The names of the installed font families, or none when the system does not list them. */
 export function registerFontsHandlers(messages: Messages): void {
   messages.handle('lv::fonts::list', async () => {
     try {

@@ -3,7 +3,8 @@ import type { ClipboardItem, Page } from 'shell'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { ImageClipboard } from './imageClipboard'
 
-const PNG = Buffer.from('\x89PNG\r\n\x1a\nrest', 'latin1')
+const PNG = Buffer.from('image')
+const ENCODED = Buffer.from('encoded')
 const page = {} as Page
 const otherPage = {} as Page
 
@@ -16,6 +17,10 @@ class TestClipboard {
   async read() {
     await this.pause
     return [this.item]
+  }
+
+  async encodePng(image: Uint8Array) {
+    return image === PNG ? ENCODED : null
   }
 
   async write(item: { png?: Uint8Array; text?: string; html?: string }) {
@@ -37,7 +42,7 @@ const begin = async (owner = page) => (await images.begin(owner)) ?? -1
 test('writes image, text and HTML as one item', async () => {
   const ticket = await begin()
   expect(await images.write(page, PNG, { ticket, text: 'a', html: '<b>' })).toBe(true)
-  expect(clipboard.writes).toEqual([{ png: PNG, text: 'a', html: '<b>' }])
+  expect(clipboard.writes).toEqual([{ png: ENCODED, text: 'a', html: '<b>' }])
   expect(await images.write(page, PNG, { ticket })).toBe(false)
 })
 
@@ -77,10 +82,16 @@ test('the newest of two copies wins, whichever is read first', async () => {
 })
 
 test('a copy begun during a write knows the clipboard as it is afterwards', async () => {
+  const write = vi.spyOn(clipboard, 'write')
+  let resume = () => {}
+  clipboard.pause = new Promise<void>((resolve) => (resume = resolve))
   const first = images.write(page, PNG)
+  await vi.waitFor(() => expect(write).toHaveBeenCalled())
+  clipboard.pause = null
+  setTimeout(resume)
   const ticket = await begin()
   expect(await images.write(page, PNG, { ticket })).toBe(true)
-  await first
+  expect(await first).toBe(true)
 })
 
 test('a failed write does not hold up the next copy', async () => {

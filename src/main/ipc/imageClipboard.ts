@@ -1,10 +1,11 @@
 import { createHash } from 'node:crypto'
-import type { Clipboard, ClipboardItem, Messages, Page } from 'shell'
+import { SerialQueue } from 'primitives'
+import type { Clipboard, ClipboardItem, Fetch, Messages, Page } from 'shell'
 import type { ImageCopyOptions } from '#common/bridge/pageGlobals'
-import { SerialQueue } from '#common/serialQueue'
 import { log } from '../utils/logger'
 import { readClipboardImageSource } from './network/imageSource'
-import type { Fetch } from './network/request'
+
+type ImageTarget = Pick<Clipboard, 'read' | 'write' | 'encodePng'>
 
 interface ImageCopy {
   readonly ticket: number
@@ -18,18 +19,18 @@ interface ImageCopy {
  * image gets there only if its copy is still the newest and the clipboard holds what it held when the copy began.
  */
 export class ImageClipboard {
-  readonly #clipboard: Pick<Clipboard, 'read' | 'write'>
+  readonly #clipboard: ImageTarget
   #lastTicket = 0
   #active: ImageCopy | null = null
   readonly #writes = new SerialQueue()
 
-  constructor(clipboard: Pick<Clipboard, 'read' | 'write'>) {
+  constructor(clipboard: ImageTarget) {
     this.#clipboard = clipboard
   }
 
   /**
-   * Begins a copy and gives its ticket; null when a newer one has taken its place. With a `marker`, the clipboard must
-   * still hold the HTML that the page has put there under it.
+   * Begins a copy and returns its ticket; null when a newer one has taken its place. With a `marker`, the clipboard
+   * must still hold the HTML that the page has put there under it.
    */
   async begin(owner: Page, marker?: string): Promise<number | null> {
     const copy = this.#activate(owner)
@@ -49,9 +50,16 @@ export class ImageClipboard {
   }
 
   /** Resolves to whether the image, with its text and HTML, is on the clipboard. */
-  async write(owner: Page, png: Uint8Array, { ticket, text, html }: ImageCopyOptions = {}): Promise<boolean> {
-    if (!isPng(png)) return false
-    const copy = ticket === undefined ? this.#activate(owner) : await this.#confirm(owner, ticket)
+  async write(
+    owner: Page,
+    image: Uint8Array,
+    { ticket, text, html }: ImageCopyOptions = {},
+  ): Promise<boolean> {
+    // Before the image is encoded, so that a copy begun meanwhile is the newer one.
+    const unticketed = ticket === undefined ? this.#activate(owner) : null
+    const png = await this.#clipboard.encodePng(image)
+    if (!png) return false
+    const copy = ticket === undefined ? unticketed : await this.#confirm(owner, ticket)
     if (!copy) return false
     return this.#writes.run(async () => {
       if (this.#active !== copy) return false
@@ -121,10 +129,4 @@ function fingerprintOf(items: readonly ClipboardItem[]): string {
     }
   }
   return digest.digest('hex')
-}
-
-/** The clipboard decodes the image by itself; this keeps away what is none at all. */
-function isPng(bytes: Uint8Array): boolean {
-  const signature = Buffer.from('\x89PNG\r\n\x1a\n', 'latin1')
-  return bytes instanceof Uint8Array && signature.equals(bytes.subarray(0, signature.length))
 }

@@ -16,7 +16,7 @@ interface Listing {
 /** Windows keeps deleted files there. */
 const BLACK_LIST = ['$RECYCLE.BIN']
 
-/** Offers the folders and images that go on from a path while it is typed. */
+/** Offers the folders and images that complete a path while it is typed. */
 export class ImagePathCompletion {
   /** Each folder is read once, and anew after a name in it has come or gone. */
   readonly #listings = new Map<string, Promise<Listing>>()
@@ -56,7 +56,7 @@ export class ImagePathCompletion {
       watcher.on('error', () => this.#forget(folder))
       this.#watchers.set(folder, watcher)
     } catch (error) {
-      // A missing folder cannot be listed either, and that is told.
+      // A missing folder cannot be listed either, and that failure is reported.
       if (!isMissing(error)) log.error('imagePathAutoComplement::watchDirectory:', error)
     }
   }
@@ -68,7 +68,7 @@ export class ImagePathCompletion {
   }
 }
 
-/** The function that is returned lets go of the folders that were offered. */
+/** The returned function stops watching the folders that were offered. */
 export function registerImagePathHandler(messages: Messages): () => void {
   const completion = new ImagePathCompletion()
   messages.on('lv::ask-for-image-auto-path', async (page, { pathname, src, id }) => {

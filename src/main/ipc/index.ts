@@ -25,15 +25,15 @@ interface ServiceSettings {
 }
 
 /**
- * Everything that pages can ask of the main process and that belongs to no window. Called once, before the first page. The
- * function that is returned lets go of what the services keep for pages.
+ * Everything that pages can ask of the main process and that belongs to no window. Called once, before the first page.
+ * The returned function releases what the services keep for pages.
  */
 export function registerSandboxIpcHandlers(
   desktop: Desktop,
   operations: FileOperations,
   settings: ServiceSettings,
 ): () => void {
-  const { messages } = desktop
+  const { messages, fetch } = desktop
   const images = new ImageClipboard(desktop.clipboard)
   registerBootInfo(desktop)
   registerFsHandlers(messages, operations)

@@ -4,7 +4,7 @@ import { extraPathDirs } from '../utils/envPath'
 import { ensureShellEnvPath } from '../utils/loginShell'
 
 interface CommandHints {
-  /** An instruction, not a guess: nothing else is tried. */
+  /** The user's explicit choice: nothing else is tried. */
   readonly override?: string
   /** Where the program is usually installed. */
   readonly preferred?: readonly string[]

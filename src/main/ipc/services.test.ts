@@ -83,7 +83,7 @@ describe('files', () => {
   })
 })
 
-test('boot information is worked out once and tells no other variable', async () => {
+test('boot information is computed once and holds no other variable', async () => {
   process.env.QUIRELLE_SECRET = 'secret'
   process.env.QUIRELLE_VERSION = '1.2.3'
   const { ask } = start()
@@ -127,7 +127,7 @@ describe('the desktop', () => {
     expect(await ask('dialog::show-save', {})).toBeNull()
   })
 
-  test('pops a menu up and tells what was chosen, then that it has closed', async () => {
+  test('pops a menu up and reports what was chosen, then that it has closed', async () => {
     let items: readonly MenuItem[] = []
     const createMenu = (template: readonly MenuItem[]) => {
       items = template

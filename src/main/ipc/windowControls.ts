@@ -40,7 +40,7 @@ export function registerWindowHandlers(desktop: Desktop): void {
   })
 }
 
-/** The page keeps what its items do; it hears which one was chosen. */
+/** The page keeps what its items do; it is sent which one was chosen. */
 function menuItems(template: readonly PopupMenuItem[] = [], page: Page): MenuItem[] {
   return template.map(({ id, label, type, accelerator, enabled, checked, submenu }) => {
     if (type === 'separator') return { type }

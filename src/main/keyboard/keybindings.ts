@@ -11,7 +11,7 @@ import { log } from '../utils/logger'
 import { defaultKeybindings } from './defaultKeybindings'
 import type { WindowShortcuts } from './windowShortcuts'
 
-/** What somebody finds who opens the file for the first time. */
+/** The content of the file when it is opened for the first time. */
 const EMPTY_FILE = '{\n\n\n}\n'
 
 /** Which key runs which command: the platform's table with the user's own entries laid over it. */
@@ -73,7 +73,7 @@ export class Keybindings {
 
   openConfigInFileManager(): void {
     if (!existsSync(this.#configPath)) writeFileSync(this.#configPath, EMPTY_FILE)
-    this.desktop.system.openPath(this.#configPath).catch((error) => console.error(error))
+    this.desktop.system.openPath(this.#configPath).catch((error) => log.error(error))
   }
 
   registerAccelerator(
@@ -127,7 +127,7 @@ export class Keybindings {
     for (const [id, accelerator] of Object.entries(content)) {
       if (!this.#defaults.has(id) || typeof accelerator !== 'string') continue
       if (accelerator && !isValidAccelerator(accelerator, this.mapper.platform)) {
-        console.error(`[WARNING] "${accelerator}" is not a valid accelerator.`)
+        log.error(`[WARNING] "${accelerator}" is not a valid accelerator.`)
         continue
       }
       const other = accelerator && this.#commandOf(accelerator, entries)

@@ -11,7 +11,7 @@ import { log } from '../utils/logger'
 /** Layout changes come in bursts. */
 const SETTLING_TIME = 150
 
-/** Follows the keyboard's layout, which pages report, and gives it to pages that ask. */
+/** Follows the keyboard's layout, which pages report, and returns it to pages that ask. */
 export function followKeyboardLayout(
   { messages, system }: Pick<Desktop, 'messages' | 'system'>,
   mapper: KeyboardMapper,

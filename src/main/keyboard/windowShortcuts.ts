@@ -19,7 +19,7 @@ export class WindowShortcuts {
     { messages }: Pick<Desktop, 'messages'>,
     private readonly platform: Platform,
   ) {
-    messages.on('lv::shortcuts::request', ({ window }) => this.#tell(window))
+    messages.on('lv::shortcuts::request', ({ window }) => this.#send(window))
     // The page holds back further keys until the reply, so nothing here waits for a dialog.
     messages.handle('lv::shortcuts::pressed', ({ window }, id) => {
       this.#entries
@@ -36,7 +36,7 @@ export class WindowShortcuts {
     this.#lastId += 1
     entries.push({ id: this.#lastId, event, callback })
     this.#entries.set(window, entries)
-    this.#tellSoon(window)
+    this.#sendSoon(window)
   }
 
   unregister(window: DesktopWindow, accelerator: string): void {
@@ -47,23 +47,23 @@ export class WindowShortcuts {
       window,
       entries.filter((entry) => !equalKeyEvents(entry.event, event)),
     )
-    this.#tellSoon(window)
+    this.#sendSoon(window)
   }
 
   readonly #changed = new Set<DesktopWindow>()
 
-  /** A window gets a hundred shortcuts in a row; its page hears of them once. */
-  #tellSoon(window: DesktopWindow): void {
+  /** A window gets a hundred shortcuts in a row; they are sent to its page once. */
+  #sendSoon(window: DesktopWindow): void {
     if (this.#changed.size === 0) {
       queueMicrotask(() => {
-        for (const changed of this.#changed) this.#tell(changed)
+        for (const changed of this.#changed) this.#send(changed)
         this.#changed.clear()
       })
     }
     this.#changed.add(window)
   }
 
-  #tell(window: DesktopWindow): void {
+  #send(window: DesktopWindow): void {
     const entries = this.#entries.get(window) ?? []
     const shortcuts = entries.map(({ id, event }) => ({ id, event: { ...event } }))
     window.page.push('lv::shortcuts::changed', shortcuts)

@@ -78,7 +78,7 @@ export class AppMenu {
     this.#windowMenus.delete(windowId)
   }
 
-  /** Builds every menu anew, once for all that changes in this turn and after whoever asked has gone on. */
+  /** Rebuilds every menu, deferred, once for all changes of this turn. */
   updateAppMenu(): void {
     this.#rebuild ??= setImmediate(() => {
       this.#rebuild = undefined
@@ -90,7 +90,7 @@ export class AppMenu {
     this.#change(windowId, () => ({ alwaysOnTop }))
   }
 
-  /** What is checked until the page has told of its document. */
+  /** What is checked until the page has reported its document. */
   presetLineEnding(windowId: number, preferred: 'lf' | 'crlf'): void {
     this.#change(windowId, ({ lineEnding }) => ({ lineEnding: lineEnding ?? preferred }))
   }

@@ -22,7 +22,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   setLanguage('en')
-  mainEvents.removeAllListeners()
+  mainEvents.unsubscribeAll()
   rmSync(fake.userDataPath, { recursive: true })
 })
 

@@ -14,7 +14,7 @@ import type { RecentDocument } from '#common/channels/menus'
 import { createFileLocation } from '../applicationState/records/identity'
 import { RecentDocumentsStore } from './recentDocuments'
 
-/** What was asked of a disk that never answers. */
+/** The requests made to a disk that never responds. */
 const unanswered = vi.hoisted((): string[] => [])
 
 vi.mock('node:fs/promises', async (original) => {

@@ -1,7 +1,7 @@
 import { mkdir, readFile, stat } from 'node:fs/promises'
 import { dirname, sep } from 'node:path'
+import { SerialQueue } from 'primitives'
 import type { RecentDocument } from '#common/channels/menus'
-import { SerialQueue } from '#common/serialQueue'
 import { type ResourceMove, relocateResourcePath } from '../applicationState/documents/resourceMove'
 import { writeAtomically } from '../filesystem/atomicWrite'
 import { isMissing } from '../filesystem/errors'
@@ -13,16 +13,16 @@ type EntryKind = 'file' | 'folder' | 'unavailable' | 'deleted'
 /** Where removable and network volumes are mounted. */
 const VOLUME_CONTAINERS = ['/Volumes', '/media', '/run/media', '/mnt']
 
-/** How long a disk may take to tell of one entry. */
+/** How long a disk may take to respond for one entry. */
 const PATIENCE_MS = 1000
-/** A question to a dead disk holds one of the four threads that all file operations share, saving among them. */
+/** A request to a dead disk holds one of the four threads that all file operations share, saving among them. */
 const MOST_UNANSWERED = 2
 
 /** The files and folders that were opened or saved, newest first. Operations run in turn, and none rejects. */
 export class RecentDocumentsStore {
   readonly #storagePath: string
   readonly #queue = new SerialQueue()
-  /** Paths whose disk has not answered yet. */
+  /** Paths whose disk has not responded yet. */
   readonly #unanswered = new Set<string>()
   #lastKinds = new Map<string, EntryKind>()
 

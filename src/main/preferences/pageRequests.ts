@@ -7,15 +7,15 @@ import type { Preference } from '.'
 export function registerPreferenceRequests(messages: Messages, preferences: Preference): void {
   const store = (sender: Page, patch: unknown) => {
     if (preferences.setItems(patch).status === 'persisted') return
-    tellRefusal(sender, preferences.getAll(), preferences.problem)
+    reportRefusal(sender, preferences.getAll(), preferences.problem)
   }
   messages.on('lv::ask-for-user-preference', (sender) => {
     sender.push('lv::user-preference', preferences.getAll())
   })
   messages.on('lv::set-user-preference', store)
   if (preferences.problem) {
-    const stopTelling = messages.on('lv::window-initialized', (sender) => {
-      stopTelling()
+    const stopListening = messages.on('lv::window-initialized', (sender) => {
+      stopListening()
       notify(sender, 'warning', preferences.problem ?? '')
     })
   }
@@ -24,8 +24,12 @@ export function registerPreferenceRequests(messages: Messages, preferences: Pref
   })
 }
 
-/** The page shows what it sent; it gets the stored values back, and the user learns why they return. */
-export function tellRefusal(page: Page, stored: Preferences | UserData, reason: string | null = null): void {
+/** The page shows what it sent; it gets the stored values back, and the user is told why. */
+export function reportRefusal(
+  page: Page,
+  stored: Preferences | UserData,
+  reason: string | null = null,
+): void {
   page.push('lv::user-preference', stored)
   notify(page, 'error', [t('preferences.general.startup.failure'), reason].filter(Boolean).join('\n'))
 }

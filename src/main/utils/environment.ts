@@ -48,7 +48,7 @@ function ensureAppDirectories({ userDataPath, logPath }: AppPaths): void {
   }
 }
 
-/** Only a write tells that there is room, too. */
+/** Only a write shows that there is room, too. */
 function tryToWrite(folder: string): void {
   const probe = join(folder, '.probe')
   try {

@@ -1,4 +1,4 @@
-/** What keeps Quirelle from starting and the person at the terminal can mend, said in one line. */
+/** A failure that keeps Quirelle from starting and that the user can fix. The message is one line. */
 export class StartError extends Error {}
 
 /** A service of the main process could not be built. */

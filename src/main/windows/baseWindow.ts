@@ -1,6 +1,6 @@
+import { TypedEmitter } from 'primitives'
 import type { DesktopWindow } from 'shell'
 import type { Push } from '#common/channels'
-import { TypedEmitter } from '#common/emitter'
 import { pushTo } from '../channels'
 import type { WindowServices } from './services'
 
@@ -55,22 +55,22 @@ export class BaseWindow extends TypedEmitter<BaseWindowEvents> {
     this.lifecycle = WindowLifecycle.QUITTED
     const window = this.nativeWindow
     this.emit('window-closed')
-    this.removeAllListeners()
+    this.unsubscribeAll()
     this.nativeWindow = null
     this.id = null
     if (window && !window.isDestroyed) window.destroy()
   }
 
-  /** Tells the page and the window manager which window is in use. */
+  /** Reports to the page and the window manager which window is in use. */
   protected followFocus(window: DesktopWindow): void {
     window.on('focus', () => {
       this.emit('window-focus')
-      this.tellPage('lv::window-active-status', { status: true })
+      this.pushToPage('lv::window-active-status', { status: true })
     })
-    window.on('blur', () => this.tellPage('lv::window-active-status', { status: false }))
+    window.on('blur', () => this.pushToPage('lv::window-active-status', { status: false }))
   }
 
-  protected tellPage(...message: Push): void {
+  protected pushToPage(...message: Push): void {
     pushTo(this.nativeWindow?.page, ...message)
   }
 }

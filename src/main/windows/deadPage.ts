@@ -3,27 +3,33 @@ import { t } from '../i18n'
 
 const asking = new WeakSet<DesktopWindow>()
 
-/** Asks what to do with a window whose page has crashed or hangs. While the question is open, further calls return "keep". */
+/**
+ * Asks what to do with a window whose page has crashed, or hangs until `silence` is aborted: that counts as "keep", as do
+ * further calls while the question is open. "reloadEmpty" is the way out when a document ends the page each time that it
+ * is shown: an empty tab is to stand before it.
+ */
 export async function askAboutDeadPage(
   desktop: Pick<Desktop, 'dialogs'>,
   window: DesktopWindow,
-  state: 'crashed' | 'silent',
-): Promise<'close' | 'reload' | 'keep'> {
+  silence?: AbortSignal,
+): Promise<'close' | 'reload' | 'reloadEmpty' | 'keep'> {
   if (asking.has(window)) return 'keep'
   asking.add(window)
   // It may have died before it was shown, and the user has to see which one is meant.
   if (!window.isVisible) window.show()
   window.raise()
-  // The question stands on its own: the page can show nothing any more.
-  const { button } = await desktop.dialogs
+  // The question gets a window of its own: the page can show nothing any more.
+  const { button, checked } = await desktop.dialogs
     .showMessage(null, {
       type: 'warning',
-      message: t(state === 'crashed' ? 'deadPage.crashed' : 'deadPage.silent'),
+      message: t(silence ? 'deadPage.silent' : 'deadPage.crashed'),
       detail: t('deadPage.textIsKept'),
       buttons: [t('dialog.close'), t('deadPage.reload'), t('deadPage.keep')],
       defaultButton: 1,
       cancelButton: 2,
+      checkbox: { label: t('deadPage.hideDocument') },
+      signal: silence,
     })
     .finally(() => asking.delete(window))
-  return (['close', 'reload', 'keep'] as const)[button] ?? 'keep'
+  return (['close', checked ? 'reloadEmpty' : 'reload', 'keep'] as const)[button] ?? 'keep'
 }

@@ -43,7 +43,7 @@ export class EditorWindow extends BaseWindow {
     this.#prepared = prepared
     this.sessionStateId = prepared?.snapshot.id ?? randomUUID()
     this.projectRoots = new ProjectRoots({
-      publish: (snapshot) => this.tellPage('lv::project-roots-changed', snapshot),
+      publish: (snapshot) => this.pushToPage('lv::project-roots-changed', snapshot),
       watch: (root) => this.#watchRoot(root),
       unwatch: ({ pathname }) => {
         if (this.nativeWindow) mainEvents.emit('watcher-unwatch-directory', this.nativeWindow, pathname)
@@ -89,14 +89,16 @@ export class EditorWindow extends BaseWindow {
   }
 
   override destroy(): void {
-    // Its watches are the window's, so they are stopped while it is known.
+    // The watches belong to the window, so they are stopped while it is still known.
     this.projectRoots.clear()
     super.destroy()
     this.#openedFiles = []
   }
 
   openTab(path: string, options: OpenFileOptions = {}, selected = true): void {
-    this.#ask((sessionHost) => sessionHost.openFile(this, path, options, selected))
+    const opened = this.#ask((sessionHost) => sessionHost.openFile(this, path, options, selected))
+    // What is typed next belongs in the file, unless the side bar opens it: the keys go on moving through its rows.
+    if (selected && options.requestId === undefined) this.nativeWindow?.page.holdKeys(opened)
   }
 
   /** The first file becomes the current tab. */
@@ -194,15 +196,15 @@ export class EditorWindow extends BaseWindow {
     page.on('gone', ({ reason }) => {
       if (reason !== 'clean') void this.#pageDied(window, reason)
     })
-    page.on('unresponsive', () => void this.#askAboutPage(window, 'silent'))
+    page.on('unresponsive', (silence) => void this.#askAboutPage(window, silence))
   }
 
   #followWindow(window: DesktopWindow): void {
     this.followFocus(window)
-    window.on('maximize', () => this.tellPage('lv::window-maximize'))
-    window.on('unmaximize', () => this.tellPage('lv::window-unmaximize'))
-    window.on('enterFullScreen', () => this.tellPage('lv::window-enter-full-screen'))
-    window.on('leaveFullScreen', () => this.tellPage('lv::window-leave-full-screen'))
+    window.on('maximize', () => this.pushToPage('lv::window-maximize'))
+    window.on('unmaximize', () => this.pushToPage('lv::window-unmaximize'))
+    window.on('enterFullScreen', () => this.pushToPage('lv::window-enter-full-screen'))
+    window.on('leaveFullScreen', () => this.pushToPage('lv::window-leave-full-screen'))
     window.on('close', (request) => {
       request.refuse()
       this.close()
@@ -218,21 +220,23 @@ export class EditorWindow extends BaseWindow {
 
   /** Closes through the session: a last checkpoint, the question about unsaved documents, then the window goes. */
   close(): void {
-    this.services.sessionHost.closeWindow(this).catch((error) => this.#report(error))
+    const closed = this.services.sessionHost.closeWindow(this).catch((error) => this.#report(error))
+    this.nativeWindow?.page.holdKeys(closed)
   }
 
   async #pageDied(window: DesktopWindow, reason: string): Promise<void> {
     this.services.sessionHost.rendererGone(this)
     log.error(`The renderer process has crashed unexpected or is killed (${reason}).`)
-    // The whole window may have gone, which is told next: then there is nothing to ask about.
+    // The whole window may have gone, which the next event reports: then there is nothing to ask about.
     await Promise.resolve()
-    if (this.nativeWindow === window) await this.#askAboutPage(window, 'crashed')
+    if (this.nativeWindow === window) await this.#askAboutPage(window)
   }
 
-  async #askAboutPage(window: DesktopWindow, state: 'crashed' | 'silent'): Promise<void> {
-    const answer = await askAboutDeadPage(this.services.desktop, window, state)
+  async #askAboutPage(window: DesktopWindow, silence?: AbortSignal): Promise<void> {
+    const answer = await askAboutDeadPage(this.services.desktop, window, silence)
     if (this.nativeWindow !== window) return
     if (answer === 'close') this.#ask((sessionHost) => sessionHost.closeWindow(this, { withoutPage: true }))
+    if (answer === 'reloadEmpty') this.#ask((sessionHost) => sessionHost.reloadEmpty(this.sessionStateId))
     if (answer === 'reload') this.reload()
   }
 
@@ -246,9 +250,9 @@ export class EditorWindow extends BaseWindow {
   }
 
   /** Has the session do something for this window; a failure is shown there. */
-  #ask(request: (sessionHost: WindowServices['sessionHost']) => Promise<void>): void {
+  async #ask(request: (sessionHost: WindowServices['sessionHost']) => Promise<void>): Promise<void> {
     if (this.lifecycle === WindowLifecycle.QUITTED) return
-    request(this.services.sessionHost).catch((error) => this.#report(error))
+    await request(this.services.sessionHost).catch((error) => this.#report(error))
   }
 
   #report(error: unknown): void {

@@ -62,6 +62,6 @@ export class SettingWindow extends BaseWindow {
     const stopListening = this.services.desktop.messages.on('lv::settings-may-close', (sender) => {
       if (sender.window.id === window.id) close()
     })
-    this.tellPage('settings::before-close')
+    this.pushToPage('settings::before-close')
   }
 }

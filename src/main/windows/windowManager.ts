@@ -1,7 +1,7 @@
+import { TypedEmitter } from 'primitives'
 import type { Desktop, DesktopWindow, Page } from 'shell'
 import type { OpenFileOptions } from '#common/applicationState/protocol'
 import type { Push } from '#common/channels'
-import { TypedEmitter } from '#common/emitter'
 import type { FileRecord } from '#common/filesystem/watchRecords'
 import type { OptionsByPath } from '../applicationState/startup/pathRequest'
 import { pushTo } from '../channels'
@@ -171,7 +171,7 @@ export class WindowManager extends TypedEmitter<WindowManagerEvents> {
     return this.watcher.withIgnoredFileDeletions(window, paths, operation)
   }
 
-  /** Tells the page of every window. */
+  /** Sends a message to the page of every window. */
   pushToAll(...message: Push): void {
     for (const { nativeWindow } of this.#windows.values()) pushTo(nativeWindow?.page, ...message)
   }

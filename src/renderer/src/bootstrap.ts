@@ -62,7 +62,7 @@ function parseUrlArgs(search = location.search) {
   }
 }
 
-/** A rejection that nobody handles is the console's matter; an error is the main process's. */
+/** Unhandled rejections only go to the console; errors are reported to the main process. */
 function handleRendererError(event: ErrorEvent | PromiseRejectionEvent): void {
   const error: unknown = 'error' in event ? event.error : null
   if (!(error instanceof Error)) {

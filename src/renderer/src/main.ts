@@ -12,6 +12,9 @@ const FIRST_FONTS = ['1em "Open Sans"', 'italic 1em "Open Sans"', '1em "DejaVu S
 bootstrapRenderer()
 listenForLanguage()
 insertSymbols()
-const app = createApp(RouterView).use(createPinia()).use(createPageRouter(window.quirelle.env.type))
+const router = createPageRouter(window.quirelle.env.type)
+const app = createApp(RouterView).use(createPinia()).use(router)
 // Text that is laid out before its font is there would jump. The page's code loads meanwhile.
-void Promise.allSettled(FIRST_FONTS.map((font) => document.fonts.load(font))).then(() => app.mount('#app'))
+const fonts = Promise.allSettled(FIRST_FONTS.map((font) => document.fonts.load(font)))
+// What was typed for this window before it was there waits for its page.
+desktopBridge.holdKeys(fonts.then(() => app.mount('#app')).then(() => router.isReady()))

@@ -32,22 +32,14 @@ export function jump(page: Page, part: number): Promise<number> {
       new Promise((resolve) =>
         requestAnimationFrame(() => scheduler.postTask(() => resolve(null), { priority: 'user-blocking' })),
       )
-    const groups = [...view.querySelectorAll('.pk-container > *')]
+    const bundles = [...(view.querySelector('.pk-container')?.children ?? [])]
     performance.mark('begin')
     view.scrollTop = part * view.scrollHeight
     for (let frame = 1; ; frame += 1) {
       await painted()
       // Measuring all groups would be most of the time.
-      let first = 0
-      for (let step = 2 ** 16; step >= 1; step /= 2)
-        if ((groups[first + step]?.getBoundingClientRect().top ?? 1) <= 0) first += step
-      if (
-        !groups
-          .slice(first, first + 5)
-          .filter(isInWindow)
-          .every(isShown)
-      )
-        continue
+      const groups = bundles.filter(isInWindow).flatMap(({ children }) => [...children].filter(isInWindow))
+      if (groups.length === 0 || !groups.every(isShown)) continue
       performance.mark('end')
       return frame
     }

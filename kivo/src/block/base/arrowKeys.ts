@@ -50,7 +50,7 @@ function isRightToLeft({ domNode }: Content): boolean {
   return domNode.closest('[dir]')?.getAttribute('dir') === 'rtl'
 }
 
-/** On an empty line the page gives no rectangle for the caret, which then stands where lines start. */
+/** On an empty line the browser returns no rectangle for the caret, which then stands where lines start. */
 function caretX(content: Content): number {
   const { left, right } = content.domNode.getBoundingClientRect()
   return getCursorCoords()?.x ?? (isRightToLeft(content) ? right - 1 : left)
@@ -63,13 +63,16 @@ function isAtEdge(content: Content, offset: number, direction: Direction): boole
 /** Whether the text has another visual line on that side of the caret. */
 function hasLineBeyond({ domNode, text }: Content, offset: number, direction: Direction): boolean {
   const beyond = direction === 'backward' ? text.slice(0, offset) : text.slice(offset)
-  // On an empty line the page gives no rectangle to measure by.
+  // On an empty line the browser returns no rectangle to measure by.
   if (!getCursorCoords() && beyond.includes('\n')) return true
   const { topOffset, bottomOffset } = getCursorYOffset(domNode)
   return (direction === 'backward' ? topOffset : bottomOffset) > 0
 }
 
-/** The page knows only the column in which the engine has put the caret. Behind a short line it belongs further out. */
+/**
+ * The browser remembers only the column in which the engine put the caret; after a short line the caret belongs further
+ * right.
+ */
 function returnToColumn(content: Content, offset: number, direction: Direction, x: number): boolean {
   const caret = getCursorCoords()
   // The caret stands between letters, so it is seldom in the column exactly.
@@ -111,7 +114,7 @@ function offsetInColumn(target: Content, x: number | undefined, edge: 'top' | 'b
   target.scrollPage?.showForCaretIn(target)
   const { firstElementChild, lastElementChild } = target.domNode
   const lines = edge === 'top' ? firstElementChild : lastElementChild
-  // Those of a source would be laid out with the next frame only.
+  // The lines of a source would be laid out with the next frame only.
   if (lines instanceof HTMLElement && lines.style.contentVisibility === 'auto') keepLaidOut(lines)
   const offset = offsetInBlockAtPoint(document, target, x, edge)
   return offset === null ? null : caretBesideMarks(target, offset)

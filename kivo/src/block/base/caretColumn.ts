@@ -1,7 +1,9 @@
 import { EVENT_KEYS } from '../../config/constants'
 import type { Engine } from '../../engine'
 
-/** Where in the window's width the caret stays on its way up or down, also past lines that are too short for it. */
+/**
+ * The horizontal position that the caret keeps while it moves up or down, also past lines that are too short for it.
+ */
 export class CaretColumn {
   private x: number | null = null
 
@@ -20,7 +22,7 @@ export class CaretColumn {
     )
   }
 
-  /** The column of the way on which the caret is; one that begins now begins at `x`. */
+  /** The column that the current run of up and down moves keeps; a new run starts at `x`. */
   keep(x: number): number {
     this.x ??= x
     return this.x

@@ -55,12 +55,12 @@ export abstract class Content extends TreeNode implements TextBlock {
     this.transactions.editOperation(this.path, change)
   }
 
-  /** Where the caret goes that was not sent to any place in particular. */
+  /** Where the caret goes when no offset is given. */
   get firstPlace(): number {
     return 0
   }
 
-  /** Text from elsewhere in the form that this one can hold. */
+  /** Converts text from another block into the form that this one can hold. */
   fitText(text: string): string {
     return text
   }

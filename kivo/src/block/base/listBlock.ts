@@ -5,7 +5,7 @@ import { Block } from './block'
 import { getBlock } from './getBlock'
 import type { TreeNode } from './treeNode'
 
-/** From so many items on, the browser lays out only those near the window. */
+/** From this many items on, the browser lays out only those near the window. */
 const LONG_LIST = 200
 /** These are drawn at once and fill the window. */
 const FIRST_ITEMS = 50

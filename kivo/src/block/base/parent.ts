@@ -9,9 +9,9 @@ import type { Content } from './content'
 import { TreeNode } from './treeNode'
 
 /**
- * A node with children. Changes of the children by the person who edits are recorded as operations on the document;
- * with the source `Api` only the tree follows what the document already holds. Nothing changes while the document is
- * read-only, unless the host itself updates it.
+ * A node with children. Changes of the children by the user are recorded as operations on the document; with the source
+ * `Api` only the tree follows what the document already holds. Nothing changes while the document is read-only, unless
+ * the host itself updates it.
  */
 export abstract class Parent<Child extends TreeNode = TreeNode> extends TreeNode {
   protected readonly nodes: Child[] = []
@@ -56,7 +56,7 @@ export abstract class Parent<Child extends TreeNode = TreeNode> extends TreeNode
     return this.nodes[offset] ?? null
   }
 
-  /** The child's position, -1 for a stranger. The search starts where the child was last seen. */
+  /** The child's position, -1 for a node that is not a child. The search starts where the child was last seen. */
   offset(child: TreeNode): number {
     const { nodes } = this
     if (child.parent !== this) return -1

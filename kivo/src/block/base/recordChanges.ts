@@ -11,7 +11,7 @@ interface RecordChange {
   readonly after?: BlockState
 }
 
-/** What makes `after` out of `before`. A record that did not change is the same object in both. */
+/** The changes that turn `before` into `after`. A record that did not change is the same object in both. */
 export function* recordChanges(
   before: readonly BlockState[],
   after: readonly BlockState[],

@@ -21,7 +21,7 @@ export function atxHeadingBodyRange(line: string): { readonly start: number; rea
   return { start, end: start + body.length }
 }
 
-/** The title of a heading line; a text that is none is its own. */
+/** The title of a heading line; a text that is no heading line is returned as it is. */
 export function atxHeadingBody(line: string): string {
   const { start, end } = atxHeadingBodyRange(line)
   return line.slice(start, end)

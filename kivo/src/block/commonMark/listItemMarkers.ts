@@ -1,6 +1,6 @@
 import type { BulletListMeta, OrderListMeta } from '../../state/blockState'
 
-/** Tells the style sheet how to mark or number the items of a list. */
+/** Sets the attributes from which the style sheet marks or numbers the items of a list. */
 export function showItemMarkers(list: HTMLElement, meta: BulletListMeta | OrderListMeta): void {
   if (!('delimiter' in meta)) {
     list.dataset.marker = meta.marker

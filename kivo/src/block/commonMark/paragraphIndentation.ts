@@ -5,7 +5,7 @@ import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 import { type Place, selectBetween } from '../content/selectBetween'
 
-/** Where the places of a text have gone. */
+/** Maps offsets of the old text to the new one. */
 type Moves = Map<Content, (offset: number) => Place>
 
 /**

@@ -87,7 +87,7 @@ function opensPair({ text, tokens }: TextBefore, index: number): boolean {
   return !MARKERS.includes(character) || (tokens !== null && isEmptyMarkerPair(text, tokens, index + 1))
 }
 
-/** What a typed character does besides standing there. */
+/** What a typed character does besides being inserted. */
 type Effect = 'brings its closer' | 'replaces the closer' | 'takes the closers away'
 
 /** A typed character with what stands around it. */

@@ -5,7 +5,7 @@ import { createBlock } from '../base/blockTypes'
 import type { Parent } from '../base/parent'
 import type { TreeNode } from '../base/treeNode'
 
-/** From this many blocks on, changes that copy their list for each of them are felt. */
+/** From this many blocks on, copying their list for each of them causes a noticeable pause. */
 const MANY = 50
 
 export const isListItem = (node: TreeNode | null): node is Block =>

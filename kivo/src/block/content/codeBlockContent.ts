@@ -21,9 +21,9 @@ export interface SourceOwner extends Block {
 }
 
 /**
- * Source text: of code blocks, front matter, HTML, formulas and diagrams. The page types letters by itself, and lets input
- * methods write; all other input goes into the text first and is drawn from there, as the page would get lost between the
- * pieces of a long code.
+ * Source text: of code blocks, front matter, HTML, formulas and diagrams. The page types letters by itself, and lets
+ * input methods write; all other input goes into the text first and is drawn from there, as the browser edits wrongly
+ * across the pieces of a long code.
  */
 export class CodeBlockContent extends Content {
   static readonly blockName = 'codeblock.content'

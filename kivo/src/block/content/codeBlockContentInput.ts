@@ -5,7 +5,7 @@ import type { ContentCursor } from '../base/content'
 import { completePair, type TypedText } from './autoPair'
 import type { CodeBlockContent } from './codeBlockContent'
 
-/** What an input makes of the text before the page carries it out; null for one that only the page understands. */
+/** The text that an input will result in; null for an input that only the browser can carry out. */
 export function readInput(
   content: CodeBlockContent,
   event: InputEvent,
@@ -23,7 +23,7 @@ export function readInput(
   return completePair({ text, tokens: null }, typed, event, kivo.options)
 }
 
-/** Whether the input is a letter in a line that has others: nobody types it faster than the page. */
+/** Whether the input is a letter in a line that has others: the browser inserts that fastest itself. */
 export function isLeftToPage(
   { inputType, data }: InputEvent,
   { isCollapsed, start: { offset } }: ContentCursor,

@@ -17,7 +17,7 @@ type ColorProperty = keyof ColorStyle
 
 const NO_STYLE: ColorStyle = { color: null, backgroundColor: null }
 
-/** What a tag colours that does nothing else; null for every other token. */
+/** What is coloured by a tag that sets nothing but a colour; null for every other token. */
 export const colorOfSpan = (token: InlineToken): ColorStyle | null =>
   token.type === 'html_tag' && token.tag === 'span' && token.closeTag !== undefined
     ? parseColorStyle(token.attrs.style)

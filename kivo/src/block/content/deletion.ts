@@ -8,8 +8,8 @@ import { offerEmoji } from './emoji'
 import type { Format } from './format'
 
 /**
- * Deletes the character before the caret. Words, lines and selections are left to the page, which knows the habits of the
- * system; a single character at the edge of some syntax it would take from the wrong side.
+ * Deletes the character before the caret. Words, lines and selections are left to the browser, which knows the system's
+ * conventions; at the edge of some syntax it would delete a single character on the wrong side.
  */
 export function deleteBackward(content: Format, event: KeyboardEvent): void {
   const caret = caretAlone(content)

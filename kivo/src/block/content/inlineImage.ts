@@ -75,6 +75,7 @@ export function withAttributes(
 
 /** Opens the image tool on an image that has just been written and has no source yet. */
 export function offerEmptyImage(content: Format): void {
+  content.kivo.options.holdInput?.(new Promise(requestAnimationFrame))
   requestAnimationFrame(() => {
     // With the caret in it, an image shows its source.
     const source = getSelectionStart()?.closest<HTMLElement>(`.${CLASS_NAMES.PK_IMAGE_SOURCE}`)

@@ -49,7 +49,7 @@ export function closesMarker(
   return false
 }
 
-/** Whether `place` lies in code or in a formula, where markers are what they are. */
+/** Whether `place` lies in code or in a formula, where markers are plain characters. */
 export function isInVerbatim(tokens: readonly InlineToken[], place: number): boolean {
   for (const { token } of tokenEvents(tokens, ({ range }) => range.start < place && range.end > place))
     if (token.type === 'inline_code' || token.type === 'inline_math')

@@ -38,7 +38,7 @@ export function canTurnInto(block: Block, label: string): boolean {
   return isListBlock(block) && label.endsWith('-list')
 }
 
-/** Makes of a block the one that a label names. The caret goes to where its text, or its source, goes on. */
+/** Turns a block into the one that a label names. The caret goes to where its text, or its source, goes on. */
 export function replaceBlockByLabel({ block, kivo, label, text = '' }: TurnInto): void {
   if (isForAlerts(block, label)) {
     convertGithubAlert(block, label, text)

@@ -1,7 +1,7 @@
 import createSanitizer from 'dompurify'
 import { isOwnName } from '../../utils/sanitize'
 
-/** Only ever asked about single attributes: sanitising with a configuration would change its results. */
+/** Used only to check single attributes: sanitising with a configuration would change its results. */
 const policy = createSanitizer()
 
 /** Whether the HTML of a document may set the attribute. */

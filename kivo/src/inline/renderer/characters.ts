@@ -17,7 +17,7 @@ export function emoji({ range, content }: MarkedLeafToken, drawing: Drawing): HT
   if (glyph && !isRevealed) return [renderedCharacter(drawing, range, glyph, 'pk-reading-emoji')]
 
   const { start, end } = range
-  const state = glyph ? CLASS_NAMES.PK_GRAY : CLASS_NAMES.PK_WARN
+  const state = glyph || !drawing.settings.hasEmojiNames ? CLASS_NAMES.PK_GRAY : CLASS_NAMES.PK_WARN
   const colonClass = `${state} ${CLASS_NAMES.PK_EMOJI_MARKER}`
   const nameClass = `${CLASS_NAMES.PK_INLINE_RULE} ${CLASS_NAMES.PK_EMOJI_MARKED_TEXT}`
   const name = withoutSpellcheck(

@@ -22,6 +22,7 @@ export interface DrawingSettings {
   readonly isHeading: boolean
   /** The text is formulas only, which then stand as blocks of their own. */
   readonly isDisplayMath: boolean
+  readonly hasEmojiNames: boolean
   readonly images: ImageResources
   readonly translate: (text: string) => string
 }

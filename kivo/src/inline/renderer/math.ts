@@ -56,7 +56,7 @@ function typeset({ render }: typeof katex, formula: string, displayMode: boolean
   let typeset = remembered.get(key)
   if (!typeset) {
     typeset = document.createElement('span')
-    render(formula, typeset, { displayMode, strict: false, macros: limitedMacros(formula) })
+    render(formula, typeset, { displayMode, strict: false, macros: limitedMacros() })
     const [oldest] = remembered.keys()
     if (oldest !== undefined && remembered.size >= REMEMBERED_FORMULAS) remembered.delete(oldest)
     remembered.set(key, typeset)

@@ -31,7 +31,7 @@ export interface ShortcutOptions extends FloatToolOptions {
 export const getShortcutHint = ({ getShortcut }: ShortcutOptions, action: string, fallback = ''): string =>
   getShortcut ? (getShortcut(action) ?? '') : fallback
 
-/** A key that an input method takes chooses and closes nothing. Some of them tell it by the key code alone. */
+/** A key that an input method takes chooses and closes nothing. Some of them show that only in the key code. */
 export const isComposingKey = (event: KeyboardEvent): boolean => event.isComposing || event.keyCode === 229
 
 /** Handles beside a block. They are not counted among the shown tools, and never take keys. */
@@ -43,7 +43,7 @@ const SCROLL_TOLERANCE = 50
 const CARET_FOLLOWING = 250
 export const EDGE_PADDING = 8
 
-/** Tells when the document has scrolled away from where a tool was shown. */
+/** Reports when the document has scrolled away from where a tool was shown. */
 export class ScrollWatch {
   private baseline: number | null = null
   private settlesAt = 0
@@ -52,12 +52,12 @@ export class ScrollWatch {
     private readonly kivo: Kivo,
     onLeave: () => void,
   ) {
-    const hear = (): void => {
+    const onScroll = (): void => {
       if (this.baseline === null) return
       if (performance.now() < this.settlesAt) this.baseline = this.position
       else if (Math.abs(this.position - this.baseline) > SCROLL_TOLERANCE) onLeave()
     }
-    kivo.eventCenter.attachDOMEvent(document, 'scroll', hear, { capture: true, passive: true })
+    kivo.eventCenter.attachDOMEvent(document, 'scroll', onScroll, { capture: true, passive: true })
   }
 
   start({ isTyped = false } = {}): void {
@@ -76,7 +76,7 @@ export class ScrollWatch {
 
 /**
  * A box that floats at a reference and follows it. It is built once and parked out of sight while it is hidden. A click
- * elsewhere, Escape in the text and scrolling hide it; a press on it leaves caret and selection where they are.
+ * elsewhere, Escape and scrolling hide it; a press on it leaves caret and selection where they are.
  */
 export abstract class BaseFloat implements FloatingTool {
   /** True while the tool is shown. */
@@ -88,6 +88,7 @@ export abstract class BaseFloat implements FloatingTool {
   protected options: Required<FloatToolOptions>
   private readonly scrollWatch: ScrollWatch
   private stopFollowing: (() => void) | null = null
+  private keyListenerId = ''
 
   constructor(
     protected readonly kivo: Kivo,
@@ -100,12 +101,9 @@ export abstract class BaseFloat implements FloatingTool {
     this.park()
     document.body.append(this.floatBox)
 
-    const { eventCenter, domNode } = kivo
     this.scrollWatch = new ScrollWatch(kivo, () => this.hide())
-    eventCenter.attachDOMEvent(document, 'click', () => this.hide())
-    eventCenter.attachDOMEvent(domNode, 'keydown', (event: KeyboardEvent) => {
-      if (event.key === 'Escape' && !isComposingKey(event)) this.hide()
-    })
+    kivo.eventCenter.attachDOMEvent(document, 'click', () => this.hide())
+    this.floatBox.addEventListener('keydown', (event) => this.hideAtEscape(event))
     this.floatBox.addEventListener('mousedown', (event) => {
       if (!(event.target instanceof HTMLInputElement)) event.preventDefault()
     })
@@ -121,6 +119,8 @@ export abstract class BaseFloat implements FloatingTool {
     this.stopFollowing?.()
     this.status = true
     this.floatBox.inert = false
+    const { eventCenter, domNode } = this.kivo
+    this.keyListenerId ||= eventCenter.attachDOMEvent(domNode, 'keydown', (event) => this.pressInText(event))
     this.scrollWatch.start({ isTyped: this.opensByTyping })
     this.follow(reference)
     this.report()
@@ -131,6 +131,8 @@ export abstract class BaseFloat implements FloatingTool {
     this.status = false
     this.stopFollowing?.()
     this.scrollWatch.stop()
+    this.kivo.eventCenter.detachDOMEvent(this.keyListenerId)
+    this.keyListenerId = ''
     // Whoever hides the tool may be in the middle of changing the document.
     if (this.floatBox.contains(document.activeElement)) queueMicrotask(() => this.giveFocusBack())
     this.park()
@@ -147,6 +149,11 @@ export abstract class BaseFloat implements FloatingTool {
     return !isReadOnly && !editor.textDrag?.isDragging && this.floatBox.isConnected
   }
 
+  /** A key in the document while the tool is shown. A hidden tool costs a key nothing. */
+  protected pressInText(event: KeyboardEvent): void {
+    this.hideAtEscape(event)
+  }
+
   protected getPositionMiddleware(): Middleware[] {
     return [offset(this.options.offsetOptions), flip(), shift({ padding: EDGE_PADDING })]
   }
@@ -154,6 +161,10 @@ export abstract class BaseFloat implements FloatingTool {
   /** Looks up a text of the tool. */
   protected t(key: string): string {
     return this.kivo.i18n.t(key)
+  }
+
+  private hideAtEscape(event: KeyboardEvent): void {
+    if (event.key === 'Escape' && !isComposingKey(event)) this.hide()
   }
 
   private follow(reference: ReferenceElement): void {

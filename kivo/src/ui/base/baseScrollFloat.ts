@@ -18,7 +18,6 @@ export abstract class BaseScrollFloat<Item> extends BaseFloat {
     this.scrollElement.role = 'listbox'
     this.scrollElement.id = getUniqueId()
     this.container.append(this.scrollElement)
-    kivo.eventCenter.attachDOMEvent(kivo.domNode, 'keydown', (event: KeyboardEvent) => this.handleKey(event))
   }
 
   /** Where the user types while the list is shown. */
@@ -54,6 +53,11 @@ export abstract class BaseScrollFloat<Item> extends BaseFloat {
   override hide(): void {
     if (this.status) this.field?.removeAttribute('aria-activedescendant')
     super.hide()
+  }
+
+  protected override pressInText(event: KeyboardEvent): void {
+    super.pressInText(event)
+    this.handleKey(event)
   }
 
   protected abstract choose(item: Item): void

@@ -3,7 +3,7 @@ import { type IconName, renderIcon } from './icons'
 
 export const iconWrapper = (icon: HTMLElement): HTMLElement => element('span', 'icon-wrapper', [icon])
 
-/** Makes of an element something to click, with its role and name for a screen reader. */
+/** Makes an element clickable, with its role and name for a screen reader. */
 export function control(made: HTMLElement, role: string, label: string, run: () => void): HTMLElement {
   made.role = role
   made.ariaLabel = label

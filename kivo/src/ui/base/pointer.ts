@@ -1,4 +1,5 @@
 import { getBlock } from '../../block/base/getBlock'
+import { CLASS_NAMES } from '../../config/classNames'
 import type { BlockNode, Engine } from '../../engine'
 import type { Kivo } from '../../kivo'
 
@@ -59,13 +60,13 @@ export class PointerPlace {
 }
 
 function holdsPoint(element: Element, x: number, y: number): boolean {
-  if (!element.classList.contains('pk-group') && !getBlock(element)?.isParent()) return false
+  if (!element.matches('.pk-bundle, .pk-group') && !getBlock(element)?.isParent()) return false
   const { left, right, top, bottom } = element.getBoundingClientRect()
   return left <= x && x < right && top <= y && y < bottom
 }
 
-/** Up to so many siblings are looked at one by one: they may be folded away, or stand side by side as cells. */
-const FEW = 128
+/** Up to so many siblings are checked one by one: among the parts of a block some stand side by side. */
+const FEW = 8
 
 /**
  * The innermost group or block at a point, found by their rectangles. `elementFromPoint` goes through all groups of the
@@ -80,7 +81,8 @@ function innermostAt(parent: Element, x: number, y: number): Element {
 }
 
 /** Of elements that stand one below the other, the first that reaches down to `y`. */
-function stackedAt(elements: HTMLCollection, y: number): Element[] {
+function stackedAt(all: HTMLCollection, y: number): Element[] {
+  const elements = [...all].filter(({ classList }) => !classList.contains(CLASS_NAMES.PK_FOLDED_CONTENT))
   let [low, high] = [0, elements.length - 1]
   while (low < high) {
     const middle = (low + high) >> 1
@@ -94,11 +96,11 @@ function stackedAt(elements: HTMLCollection, y: number): Element[] {
 type PlaceListener = (place: PointerPlace) => void
 
 interface PacedListener extends PlaceListener {
-  /** Forgets the place that is still to be told. */
+  /** Drops the place that is still to be reported. */
   cancel(): void
 }
 
-/** Tells the first place at once, and of those that follow the latest at the end of each interval. */
+/** Reports the first place at once, and then the latest one at the end of each interval. */
 export function paced(listener: PlaceListener, interval: number): PacedListener {
   let timer: number | undefined
   let waiting: PointerPlace | null = null
@@ -108,19 +110,19 @@ export function paced(listener: PlaceListener, interval: number): PacedListener 
     timer = place ? window.setTimeout(run, interval) : undefined
     if (place) listener(place)
   }
-  const hear = (place: PointerPlace): void => {
+  const report = (place: PointerPlace): void => {
     waiting = place
     if (timer === undefined) run()
   }
   const cancel = (): void => {
     waiting = null
   }
-  return Object.assign(hear, { cancel })
+  return Object.assign(report, { cancel })
 }
 
 const hoverListeners = new WeakMap<Kivo, PlaceListener[]>()
 
-/** Tells every move of the pointer while no button is pressed, until the engine ends. */
+/** Reports every move of the pointer while no button is pressed, until the engine ends. */
 export function onHover(kivo: Kivo, listener: PlaceListener): void {
   const known = hoverListeners.get(kivo)
   if (known) {

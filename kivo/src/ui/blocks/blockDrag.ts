@@ -5,9 +5,11 @@ import { element } from '../../inline/renderer/element'
 import { verticalPositionInRect } from '../../utils/events'
 import { type Drag, PointerPlace, paced } from '../base/pointer'
 
-/** How many pixels left of a block the pointer still means it. */
+/** How many pixels left of a block the pointer still counts as over it. */
 const LEFT_OFFSET = 100
-/** How many pixels above or below a block a drop still means it: the space between two blocks is where people aim. */
+/**
+ * How many pixels above or below a block a drop still counts for it: the space between two blocks is where people aim.
+ */
 const GAP_REACH = 20
 /** Milliseconds between two looks at where the block would go. */
 const MOVE_INTERVAL = 100

@@ -37,12 +37,12 @@ export class ParagraphFrontButton implements FloatingTool {
       hold: () => this.startDrag(),
     })
     onHover(kivo, this.follow)
-    const hearScroll = ({ target }: Event): void => {
+    const onScroll = ({ target }: Event): void => {
       if (!(target instanceof Node) || !target.contains(kivo.domNode)) return
       this.follow.cancel()
       this.hide()
     }
-    kivo.eventCenter.attachDOMEvent(document, 'scroll', hearScroll, { capture: true, passive: true })
+    kivo.eventCenter.attachDOMEvent(document, 'scroll', onScroll, { capture: true, passive: true })
   }
 
   show(block: Block): void {

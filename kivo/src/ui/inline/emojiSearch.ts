@@ -1,6 +1,6 @@
 /// <reference path="./gemoji.d.ts" />
 import Fuse from 'fuse.js'
-// The first screen holds the names of the emoji. The query makes the build put the rest of that file here.
+// The first screen holds the names of the emoji. The import's query makes the build put the rest of that file here.
 import { gemoji } from 'gemoji/index.js?descriptions'
 
 export type EmojiRecord = (typeof gemoji)[number]

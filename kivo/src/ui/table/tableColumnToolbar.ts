@@ -45,7 +45,7 @@ export class TableColumnToolbar extends BaseFloat {
     onHover(kivo, (place) => {
       if (!place.isOver(kivo.domNode) && !place.isOver(this.floatBox)) this.hide()
       follow(place)
-      // Open, it covers the line above the table: a pointer that passes on its way to that line must not call it up.
+      // A pointer that only passes on its way into the table must not call it up.
       clearTimeout(this.resting)
       if (!this.status && cellBelow(place))
         this.resting = window.setTimeout(() => this.followPointer(place), REST)

@@ -8,7 +8,7 @@ type Corner = Record<'row' | 'column', number>
 
 const GRID = { rows: 6, columns: 8 }
 
-/** Beyond these the page would stand still for seconds while it builds the table. */
+/** Beyond these the page would hang for seconds while it builds the table. */
 const MOST_CELLS = 10_000
 const MOST_COLUMNS = 100
 

@@ -43,6 +43,12 @@ describe('the size of a new table', () => {
     expect(cellsOf(page.shown)).toBe('¦, ,')
   })
 
+  test('is left with Escape, also from its fields', async () => {
+    const page = await openPicker()
+    await page.press('Enter "2" Escape "s"')
+    expect(page.shown).toMatch(/^\/tables¦/)
+  })
+
   test('is typed, unless it would hang the page', async () => {
     const page = await openPicker()
     await page.press('Tab "300" Tab "300" Enter')
@@ -72,10 +78,10 @@ describe('the toolbar above a column', () => {
     await page.hover('.pk-paragraph', inLine)
     await new Promise((resolve) => setTimeout(resolve, 2 * HOVER_INTERVAL))
     expect(page.tools).toEqual([])
-    await page.click('.pk-paragraph', inLine)
-    expect(page.shown).toMatch(/^a.*¦.*text\n/)
     await page.hover(CELL, ABOVE)
     await page.find('.pk-table-column-tools')
+    await page.click('.pk-paragraph', inLine)
+    expect(page.shown).toMatch(/^a.*¦.*text\n/)
   })
 
   test('aligns, stays, and leaves the keys to the text', async () => {

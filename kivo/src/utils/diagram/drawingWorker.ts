@@ -1,6 +1,8 @@
+import { SerialQueue } from 'primitives'
+
 /** In milliseconds. */
 const TIME_LIMIT = 6000
-/** For loading a library, which a busy machine must not be blamed for. */
+/** For loading a library, which can take long on a busy machine. */
 const LOADING_LIMIT = 40_000
 /** In characters. A longer drawing would stop the page that shows it. */
 const SIZE_LIMIT = 4_000_000
@@ -18,16 +20,14 @@ type Reply = typeof READY | { readonly svg: string } | { readonly error: string 
  */
 export class DrawingWorker<Request> {
   private worker: Worker | null = null
-  private queue: Promise<unknown> = Promise.resolve()
+  private readonly queue = new SerialQueue()
 
   /** The script of the worker calls `serveDrawings`. */
   constructor(private readonly start: () => Worker) {}
 
   /** Resolves to the markup of the drawing, which is not sanitised yet. */
   draw(request: Request): Promise<string> {
-    const drawing = this.queue.then(() => this.ask(request))
-    this.queue = drawing.catch(() => {})
-    return drawing
+    return this.queue.run(() => this.ask(request))
   }
 
   private async ask(request: Request): Promise<string> {

@@ -1,6 +1,6 @@
 /** Some drawings get their size only after the library has called them done. */
 const LONGEST_WAIT = 5000
-/** The drawing library signs what has no description. */
+/** The drawing library writes its own name into a drawing that has no description. */
 const SIGNATURE = 'Created with Rapha'
 
 /**

@@ -88,7 +88,7 @@ class LineWriter {
   private position = 0
   private openUntil = 0
 
-  /** What is written next belongs together for so many characters. */
+  /** What is written next belongs together for this many characters. */
   holdOpen(length: number): void {
     this.openUntil = this.position + length
   }

@@ -1,4 +1,4 @@
-/** What Markdown takes for nothing; other white space is text. */
+/** What Markdown counts as blank; other white space is text. */
 const isBlankCharacter = (character: string | undefined) =>
   character === ' ' || character === '\t' || character === '\n'
 

@@ -5,7 +5,7 @@ const BOX = /^\[[ x]\](?=[ \t]|$)/i
 const BOX_BESIDE_MARKER = /^\S+[ \t]+\[[ x]\]/i
 
 /**
- * The engine keeps bullets, numbers and tasks in lists of their own: this tells the items apart, at any depth, and cuts
+ * The engine keeps bullets, numbers and tasks in lists of their own: this classifies the items, at any depth, and cuts
  * every list into runs of one kind.
  */
 export const compatibleTaskList = (tokens: readonly BlockToken[] = []): BlockToken[] =>

@@ -4,7 +4,7 @@ import { Frame } from './frame'
 
 const FOCUSABLE = 'button:not(:disabled), input:not(:disabled), select:not(:disabled), [tabindex="0"]'
 
-/** The frame of a box that everything else in its window waits for. */
+/** The frame of a modal dialog. */
 export class Dialog {
   readonly element: HTMLElement
   readonly build: Build

@@ -1,5 +1,6 @@
 import type { DrawnChooser, Place } from '../../overlay/drawn'
 import type { Words } from '../../words/words'
+import { heldKeys } from '../heldKeys'
 import { Dialog } from './dialog'
 import { icon } from './dom'
 import type { FileAccess } from './fileAccess'
@@ -67,7 +68,7 @@ export class FileChooser {
     this.#nameField = box.purpose === 'save' ? this.#buildNameField() : null
     this.#pathBar = new PathBar(document, build, this.#words.path, {
       complete: (typed) => access.complete(typed, this.#folder, box.purpose !== 'folder'),
-      accept: (typed) => this.#goTo(typed),
+      accept: (typed) => heldKeys.holdInFrame(this.#goTo(typed)),
       open: (path) => this.#openFolder(path),
       leave: () => this.#list.element.focus(),
     })
@@ -88,7 +89,7 @@ export class FileChooser {
       const text = event.clipboardData?.getData('text/plain')
       if (text && !(event.target as Element).matches('input')) this.#pathBar.edit(text)
     })
-    this.#start()
+    heldKeys.holdInFrame(this.#start())
   }
 
   /** Resolves with the chosen paths, or none, when the chooser has closed. */
@@ -304,7 +305,7 @@ export class FileChooser {
     if (this.#confirm.disabled) return
     const { selected } = this.#list
     const [first] = selected
-    if (this.box.purpose === 'save') this.#save(this.#typedName)
+    if (this.box.purpose === 'save') heldKeys.holdInFrame(this.#save(this.#typedName))
     else if (this.box.purpose === 'folder') this.#close([first ? this.#pathOf(first) : this.#folder])
     else if (selected.length === 1 && first?.isFolder) this.#openFolder(this.#pathOf(first))
     else this.#close(selected.filter((file) => !file.isFolder).map((file) => this.#pathOf(file)))

@@ -23,7 +23,7 @@ interface FileListOwner {
   readDetails(names: readonly string[]): Promise<readonly FileDetails[]>
 }
 
-/** The files of one folder as a table. Only the rows near the window are there, however many files there are. */
+/** The files of one folder as a table. Only the rows near the window are drawn, however many files there are. */
 export class FileList {
   readonly element: HTMLElement
   readonly #header: HTMLElement
@@ -190,7 +190,7 @@ export class FileList {
     return row
   }
 
-  /** Sizes and dates are read for the rows that somebody rests on. */
+  /** Sizes and dates are read for the visible rows, once scrolling pauses. */
   #askForDetails(files: readonly ListedFile[]): void {
     clearTimeout(this.#detailsTimer)
     const unknown = files.filter((file) => file.details === undefined)
@@ -200,7 +200,7 @@ export class FileList {
     }, 30)
   }
 
-  /** False when another folder is shown by the time the answer comes. */
+  /** False when another folder is shown by the time the reply arrives. */
   async #loadDetails(files: readonly ListedFile[]): Promise<boolean> {
     const folder = this.#folderNumber
     const details = await this.owner.readDetails(files.map((file) => file.name))

@@ -15,7 +15,7 @@ const HOST_STYLES = `
 
 const darkMode = window.matchMedia('(prefers-color-scheme: dark)')
 
-/** The mode that the page declares, else the preferred one. */
+/** The colour scheme that the page declares, else the preferred one. */
 function pageMode(): string {
   const declared = document.documentElement.dataset.colorScheme
   if (declared === 'dark' || declared === 'light') return declared
@@ -43,7 +43,7 @@ export class Frame implements KeyboardHolder {
     sheet.replaceSync(HOST_STYLES)
     this.#root.adoptedStyleSheets = [sheet]
     this.#layer.popover = 'manual'
-    // The frame's own document says what it is: a menu bar is no dialog.
+    // The frame's own document sets the role: a menu bar is no dialog.
     this.#layer.role = 'group'
     this.#frame.title = name
     this.#layer.append(this.#frame)
@@ -55,7 +55,7 @@ export class Frame implements KeyboardHolder {
     if (!contentWindow || !contentDocument) throw new Error('The page is closing')
     this.window = contentWindow
     this.document = contentDocument
-    this.#dress(styles)
+    this.#applyStyles(styles)
     this.#refuseBrowserActions()
     followFrame(contentWindow)
     this.document.addEventListener('focusin', () => {
@@ -89,7 +89,7 @@ export class Frame implements KeyboardHolder {
     else this.window.focus()
   }
 
-  /** Runs when the person has gone to another window. */
+  /** Runs when the user has switched to another window. */
   onWindowLeft(run: () => void): void {
     this.window.addEventListener('blur', () => {
       if (!document.hasFocus()) run()
@@ -103,7 +103,7 @@ export class Frame implements KeyboardHolder {
     this.release()
   }
 
-  #dress(styles: string): void {
+  #applyStyles(styles: string): void {
     const view = this.document.defaultView
     if (!view) return
     const sheet = new view.CSSStyleSheet()

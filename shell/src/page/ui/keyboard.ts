@@ -1,8 +1,10 @@
 /**
  * Lends the keyboard of a page to the shell's frames. The page stays unaware of it: its focused element, caret and
- * selection are as they were, and the focus events that would tell it otherwise are stopped before it hears them.
+ * selection are as they were, and focus events are stopped before they reach it.
  */
 
+import { heldKeys } from '../heldKeys'
+import { withholdTyping } from '../withholding'
 import { canFocus } from './dom'
 
 export interface KeyboardHolder {
@@ -15,16 +17,18 @@ const holders: KeyboardHolder[] = []
 let focusedByPage: Element | null = null
 let isReturning = false
 let windowIsBlurred = false
-/** Keys that went down in a frame. When the frame closes meanwhile, their release is none of the page's business. */
-const heldKeys = new Set<string>()
+/** Keys that went down in a frame. When the frame closes meanwhile, their release must not reach the page. */
+const keysDown = new Set<string>()
 
-/** To be called before any other script of the page runs: only the first listener hears an event before the others. */
+/**
+ * To be called before any other script of the page runs: only the first listener receives an event before the others.
+ */
 export function guardPageFocus(): void {
   for (const type of ['blur', 'focusout', 'focus', 'focusin'] as const) {
     window.addEventListener(type, keepFromPage, true)
   }
   const keepRelease = (event: KeyboardEvent) => {
-    if (!heldKeys.delete(event.code)) return
+    if (!keysDown.delete(event.code)) return
     event.preventDefault()
     event.stopImmediatePropagation()
   }
@@ -38,6 +42,7 @@ export function takeKeyboard(holder: KeyboardHolder): void {
   }
   if (!holders.includes(holder)) holders.push(holder)
   holder.focus()
+  heldKeys.framesChanged(holders.length)
 }
 
 export function giveKeyboardBack(holder: KeyboardHolder): void {
@@ -50,18 +55,20 @@ export function giveKeyboardBack(holder: KeyboardHolder): void {
   }
   holders.splice(at, 1)
   holders.at(-1)?.focus()
+  heldKeys.framesChanged(holders.length)
 }
 
 /**
- * Keeps account of what only the focused frame is told: which keys are down, and that the whole window lost or got the
- * focus, which the page must still learn.
+ * Tracks what only the focused frame receives: which keys are down, and the window's focus changes, which the page must
+ * still get.
  */
 export function followFrame(frame: Window): void {
-  frame.addEventListener('keydown', ({ code }) => heldKeys.add(code), true)
-  frame.addEventListener('keyup', ({ code }) => heldKeys.delete(code), true)
+  frame.addEventListener('keydown', ({ code }) => keysDown.add(code), true)
+  frame.addEventListener('keyup', ({ code }) => keysDown.delete(code), true)
+  withholdTyping(frame)
   frame.addEventListener('blur', () => {
     if (document.hasFocus()) return
-    heldKeys.clear()
+    keysDown.clear()
     windowIsBlurred = true
     window.dispatchEvent(new FocusEvent('blur'))
   })
@@ -78,7 +85,7 @@ function keepFromPage(event: FocusEvent): void {
   event.stopImmediatePropagation()
   if (isReturning || event.type !== 'focus' || !(event.target instanceof Element)) return
   if (holders.some(({ host }) => host === event.target)) return
-  // A script of the page moved the focus. Its wish is granted when the keyboard comes back.
+  // A script of the page moved the focus. The move is applied when the page gets the keyboard back.
   focusedByPage = event.target
   holder.focus()
 }

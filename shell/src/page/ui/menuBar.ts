@@ -1,4 +1,5 @@
 import type { DrawnItem } from '../../overlay/drawn'
+import { heldKeys } from '../heldKeys'
 import { wasAltAlone } from './altKey'
 import { builderOf } from './dom'
 import { Frame } from './frame'
@@ -120,6 +121,7 @@ export class MenuBar {
     this.#frame.height = null
     this.#frame.hold()
     this.#menus = this.source.open()
+    heldKeys.holdInFrame(this.#menus)
   }
 
   #leave(chosen: number | null): void {

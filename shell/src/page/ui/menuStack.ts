@@ -4,7 +4,7 @@ import { MenuList, sameLetter } from './menuList'
 import { type Box, isHeadingFor, placeBeside, type Size } from './placement'
 
 const SUBMENU_DELAY = 140
-/** A pointer that rests on its way to a submenu means the item under it after all. */
+/** If the pointer rests this long on its way to a submenu, the item under it is selected after all. */
 const REST_DELAY = 280
 const TYPING_PAUSE = 900
 const MENU_PADDING = 5

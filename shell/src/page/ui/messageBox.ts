@@ -29,7 +29,7 @@ const styles = `
   .buttons { display: flex; flex-wrap: wrap; justify-content: flex-end; gap: 8px; padding: 16px 24px 20px; }
 `
 
-/** Told how much higher the window of a box has to be for all of its content. */
+/** Called with how much higher the window of a box has to be for all of its content. */
 type FitWindow = (growth: number) => void
 
 /** A message with buttons. Resolves with the chosen one when the box has closed. */

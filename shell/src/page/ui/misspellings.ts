@@ -15,6 +15,7 @@ const PAUSE = 250
 const MARGIN = 150
 /** More changes than this at once are a new document, not typing. */
 const MANY_CHANGES = 40
+const LETTER = /^\p{L}$/u
 const MOVING_KEYS = /^(Arrow|Home|End|Page)/
 
 /**
@@ -34,9 +35,11 @@ export class Misspellings {
   readonly #abort = new AbortController()
   #timer = 0
   #isTyping = false
+  /** The last input was a letter: it has ended no word. */
+  #isInWord = false
   #found: Range | null = null
 
-  /** `findMisspelled` gives those of the words that are misspelt. */
+  /** `findMisspelled` returns those of the words that are misspelt. */
   constructor(
     private readonly findMisspelled: (words: readonly string[]) => Promise<readonly string[]>,
     private readonly openField: OpenField,
@@ -111,7 +114,7 @@ export class Misspellings {
   #listen(): void {
     const options = { capture: true, passive: true, signal: this.#abort.signal }
     window.addEventListener('focusin', ({ target }) => this.#watch(target), options)
-    window.addEventListener('input', () => (this.#isTyping = true), options)
+    window.addEventListener('beforeinput', (event) => this.#type(event), options)
     window.addEventListener('pointerdown', () => this.#endTyping(), options)
     window.addEventListener('keydown', ({ key }) => MOVING_KEYS.test(key) && this.#endTyping(), options)
     window.addEventListener('scroll', () => this.#checkSoon(), options)
@@ -142,16 +145,23 @@ export class Misspellings {
     for (const { target } of changes) {
       for (const host of this.#hosts) {
         const paragraph = isChecked(host) && host.contains(target) ? paragraphOf(target, host) : null
-        if (paragraph && this.#marks.has(paragraph)) changed.add(paragraph)
+        const marks = paragraph && this.#marks.get(paragraph)
+        if (marks && (marks.length > 0 || !this.#isInWord)) changed.add(paragraph)
       }
     }
     for (const paragraph of changed) this.#mark(paragraph)
+  }
+
+  #type({ data }: InputEvent): void {
+    this.#isTyping = true
+    this.#isInWord = LETTER.test(data ?? '')
   }
 
   /** The word at the caret has been left. */
   #endTyping(): void {
     if (!this.#isTyping) return
     this.#isTyping = false
+    this.#isInWord = false
     this.#checkSoon()
   }
 
@@ -209,9 +219,9 @@ export class Misspellings {
     const words = [...this.#unknown]
     this.#unknown.clear()
     const verdicts = this.#verdicts
-    const answer = await this.findMisspelled(words).catch(() => null)
-    if (!answer) return
-    const misspelled = new Set(answer)
+    const reply = await this.findMisspelled(words).catch(() => null)
+    if (!reply) return
+    const misspelled = new Set(reply)
     for (const word of words) verdicts.set(word, misspelled.has(word))
     if (misspelled.size > 0) for (const paragraph of [...this.#marks.keys()]) this.#mark(paragraph)
   }

@@ -10,7 +10,7 @@ const styles = `
   .prompt .buttons { display: flex; justify-content: end; gap: 8px; }
 `
 
-/** Asks for a name until `create` has accepted one; resolves with what it gave, or null. */
+/** Asks for a name until `create` has accepted one; resolves with what it returned, or null. */
 export function askForName(
   title: string,
   words: Pick<Words, 'create' | 'cancel'>,

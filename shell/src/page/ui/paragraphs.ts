@@ -3,7 +3,7 @@ const INLINE = new Set(
     .toUpperCase()
     .split(' '),
 )
-/** From here on a search pays for itself. */
+/** From this many children on, a binary search is faster. */
 const MANY = 24
 
 /** A part of a text node, and where it stands in the text of its paragraph. */

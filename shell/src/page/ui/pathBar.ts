@@ -10,7 +10,7 @@ interface PathBarOwner extends PathFieldOwner {
   leave(): void
 }
 
-/** The way to the shown folder. Each step of it is a button, and all of it a text to type over. */
+/** The path of the shown folder: a button for each folder, or a text field to type in. */
 export class PathBar {
   readonly element: HTMLElement
   readonly #steps: HTMLElement

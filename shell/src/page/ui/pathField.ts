@@ -56,7 +56,7 @@ export class PathField {
   async #suggest(): Promise<void> {
     const question = ++this.#question
     const typed = this.input.value
-    // A name alone is a new name; only a path has somewhere to lead.
+    // A bare name is a new name; only paths are completed.
     const completions = /^~|[\\/]/.test(typed) ? await this.owner.complete(typed) : []
     if (question === this.#question) this.#show(completions.filter((completion) => completion !== typed))
   }

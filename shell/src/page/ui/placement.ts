@@ -33,7 +33,9 @@ export function placeBeside(item: Box, size: Size, space: Size, inset: number): 
   }
 }
 
-/** The first of two places where the length has room; without room for either, as near to the first as the space allows. */
+/**
+ * The first of two positions at which the length fits; if neither does, the nearest to the first that the space allows.
+ */
 function fit(first: number, second: number, length: number, space: number): number {
   const hasRoom = (start: number) => start >= MARGIN && start + length <= space - MARGIN
   if (hasRoom(first)) return first

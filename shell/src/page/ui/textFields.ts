@@ -1,6 +1,6 @@
 export type TextField = HTMLInputElement | HTMLTextAreaElement
 
-/** Gives the tree in which the browser draws a form field's text. */
+/** Returns the tree in which the browser draws a form field's text. */
 export type OpenField = (field: TextField) => Promise<ShadowRoot | null>
 
 /** Fields for other things than prose are left alone: addresses, passwords, what is searched for. */

@@ -1,6 +1,7 @@
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { TypedEmitter } from 'primitives'
 import type {
   Desktop,
   DesktopEvents,
@@ -15,7 +16,6 @@ import type {
   WindowOptions,
 } from 'shell'
 import { createDesktop } from 'shell'
-import { TypedEmitter } from '#common/emitter'
 import { AppPaths } from '../../utils/environment'
 import { Accessor } from '../accessor'
 import { FakeSession } from './fakeSession'
@@ -25,16 +25,17 @@ type Handler = (sender: Page, ...values: unknown[]) => unknown
 /** Builds menus, for which it needs no browser. */
 const unstarted = createDesktop({ name: 'Quirelle', resources: '', bridgeFile: '', argv: [] })
 
-/** A page that only remembers what it is told. */
+/** A page that only records the messages it gets. */
 class FakePage extends TypedEmitter<PageEvents> {
   readonly pushed: MessageValue[][] = []
   readonly addresses: string[] = []
-  readonly once = this.on
   zoomFactor = 1
 
   constructor(readonly window: DesktopWindow) {
     super()
   }
+
+  holdKeys(): void {}
 
   push(...message: MessageValue[]): void {
     this.pushed.push(message)
@@ -82,7 +83,7 @@ export class FakeWindow extends TypedEmitter<WindowEvents> {
   }
 }
 
-/** A desktop without a screen, for what the application makes of it. */
+/** A desktop without a screen, with as much as the application uses. */
 export class FakeDesktop extends TypedEmitter<DesktopEvents> {
   readonly windows: FakeWindow[] = []
   readonly locale = 'en'

@@ -1,15 +1,17 @@
 import type {
   DocumentUpdate,
+  Draft,
   RendererDocumentCheckpoint,
   WindowCheckpointRequest,
 } from '#common/applicationState/protocol'
 import type { WindowSnapshot } from '#common/applicationState/records'
+import { applyEdits } from '#common/textEdits'
 import { parseWindowSnapshot } from '../records/codec'
 import { unchanged } from '../records/unchanged'
 import { object } from '../records/values'
 import type { DocumentRegistry, PreparedDocument } from './documentRegistry'
 
-/** The outline of a request. What its records hold is checked where they are taken in. */
+/** Checks the shape of a request. The contents of its records are checked where they are applied. */
 export function isCheckpointRequest(value: unknown): value is WindowCheckpointRequest {
   return (
     object(value) &&
@@ -34,7 +36,7 @@ interface PreparedCheckpoint {
   readonly documents: readonly PreparedDocument[]
 }
 
-/** What a request makes of its window and its documents; throws on one that does not fit them. Changes nothing. */
+/** Computes the window and documents that a request results in; throws if it does not fit them. Changes nothing. */
 export function prepareCheckpoint(
   registry: DocumentRegistry,
   window: WindowSnapshot,
@@ -44,7 +46,7 @@ export function prepareCheckpoint(
   const bodies = byDocument(request.dirtyContents, (body) => body.documentId)
   const listed = byDocument(request.documents, (document) => document.id)
   const owned = registry.ownedDocuments(window.id)
-  // A tab left out was not closed: nothing but an end closes a document.
+  // A tab that is left out is not closed: only an explicit close ends a document.
   if (listed.size !== owned.length || !owned.every(({ id }) => listed.has(id))) {
     throw new Error('Documents do not match the window')
   }
@@ -66,6 +68,21 @@ export function prepareCheckpoint(
   if (next?.documents.length !== documents.length) throw new Error('Invalid window')
   const isSame = unchanged(window, next) === window
   return { window: isSame ? window : { ...next, updatedAtMs: now }, documents }
+}
+
+/** What a draft makes of its document; null when a checkpoint has overtaken it. Changes nothing. */
+export function prepareDraft(
+  registry: DocumentRegistry,
+  windowId: string,
+  draft: Draft,
+): PreparedDocument | null {
+  const { documentId } = draft
+  if (registry.revision(documentId) !== draft.contentRevision) return null
+  const markdown = applyEdits(registry.text(documentId), draft.edits)
+  if (markdown.length !== draft.length) return null
+  const contentRevision = draft.contentRevision + 1
+  const document = { ...registry.get(documentId), content: { kind: 'recovery', contentRevision } } as const
+  return registry.prepare(windowId, document, { documentId, contentRevision, markdown })
 }
 
 function byDocument<T extends RendererDocumentCheckpoint | DocumentUpdate>(

@@ -110,7 +110,7 @@ const persisted = expect.objectContaining({ status: 'persisted' })
 const failed = (reason: string) => ({ status: 'failed', reason })
 
 describe('a checkpoint', () => {
-  test('writes new text before the state that tells of it, and only what changed', async () => {
+  test('writes new text before the state that refers to it, and only what changed', async () => {
     const draft = untitledDocument()
     const page = await open(draft)
     writes = []
@@ -132,7 +132,7 @@ describe('a checkpoint', () => {
     expect(writes).toEqual([])
   })
 
-  test('is answered again as before, but never replaced by another', async () => {
+  test('gets the same reply again, but never replaced by another', async () => {
     const draft = untitledDocument()
     const page = await open(draft)
     const first = page.request({ [draft.id]: 'one' })

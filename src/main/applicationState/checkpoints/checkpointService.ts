@@ -1,17 +1,22 @@
 import { isDeepStrictEqual } from 'node:util'
-import type { CheckpointResult, DocumentBody, DocumentDiskStatus } from '#common/applicationState/protocol'
+import { SerialQueue } from 'primitives'
+import type {
+  CheckpointResult,
+  DocumentBody,
+  DocumentDiskStatus,
+  Draft,
+} from '#common/applicationState/protocol'
 import type {
   ApplicationState,
   DocumentSnapshot,
   FileLocation,
   WindowSnapshot,
 } from '#common/applicationState/records'
-import { SerialQueue } from '#common/serialQueue'
 import { log } from '../../utils/logger'
 import { parseWindowSnapshot } from '../records/codec'
 import { closeSessionWindow, finishSession, unsavedDocuments } from '../records/sessionTransitions'
 import { object } from '../records/values'
-import { isCheckpointRequest, prepareCheckpoint } from './checkpointRequest'
+import { isCheckpointRequest, prepareCheckpoint, prepareDraft } from './checkpointRequest'
 import { StaleCloseError } from './closeGuard'
 import { holdsDocuments, withoutDocuments } from './documentEnds'
 import type { SaveCapture } from './documentRegistry'
@@ -41,7 +46,7 @@ type SaveResult = CheckpointResult | { readonly status: 'cancelled' }
  * Every change of windows, documents and unsaved text passes through here, one at a time, and is written before its
  * call resolves.
  *
- * A task of the queue must never wait for a page: the page's answer is itself a task behind it.
+ * A task of the queue must never wait for a page: the page's reply is itself a task behind it.
  */
 export class CheckpointService {
   readonly #state: WorkingState
@@ -121,7 +126,7 @@ export class CheckpointService {
     })
   }
 
-  /** Takes in what a page sent. The request belongs to the service from now on. */
+  /** Applies a page's checkpoint. The caller must not change the request afterwards. */
   async checkpoint(windowId: string, request: unknown): Promise<CheckpointResult> {
     if (!object(request)) return failed('invalid-data')
     const current = this.#state.contexts.get(windowId)
@@ -143,7 +148,7 @@ export class CheckpointService {
     const { accepted } = context
     if (accepted && request.sequence <= accepted.request.sequence) {
       if (!isDeepStrictEqual(request, accepted.request)) return failed('stale-sequence')
-      // A request whose writing failed is taken in once more.
+      // A request whose write failed is applied again.
       if (accepted.result.status === 'persisted') return accepted.result
     }
     try {
@@ -159,7 +164,25 @@ export class CheckpointService {
     return result
   }
 
-  /** Writes what there is to write. */
+  /** Only for a page that is gone: one that goes on would give the same revisions to other texts. */
+  takeInDrafts(windowId: string, drafts: readonly Draft[]): Promise<void> {
+    return this.#queue.run(async () => {
+      const { documents } = this.#state
+      const prepared = drafts
+        .filter(({ documentId }) => this.#state.listsDocument(windowId, documentId))
+        .flatMap((draft) => prepareDraft(documents, windowId, draft) ?? [])
+      if (prepared.length === 0) return
+      documents.apply(prepared)
+      await this.#state.persistDocuments(windowId)
+    })
+  }
+
+  /** Resolves when the changes that have come so far are written, or have failed. */
+  settled(): Promise<void> {
+    return this.#queue.settled()
+  }
+
+  /** Writes all pending changes. */
   flush(windowId: string): Promise<CheckpointResult> {
     return this.#queue.run(() => {
       const isAttached = this.getWindow(windowId) !== null && this.#state.contexts.has(windowId)
@@ -196,7 +219,7 @@ export class CheckpointService {
     })
   }
 
-  /** Takes note of what another program made of a file; null when it is gone. */
+  /** Records another program's change of a file; null when it was deleted. */
   observeDisk(
     windowId: string,
     documentId: string,
@@ -319,7 +342,7 @@ export class CheckpointService {
     })
   }
 
-  /** Changes the state otherwise. Documents do not leave it this way. */
+  /** Makes any other change to the state. It cannot remove documents. */
   commitState(transform: (state: ApplicationState) => ApplicationState): Promise<void> {
     return this.#queue.run(async () => {
       const before = this.getState()

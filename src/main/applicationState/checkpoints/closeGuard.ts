@@ -2,12 +2,12 @@ import type { CheckpointResult, WindowCheckpointRequest } from '#common/applicat
 import type { WindowSnapshot } from '#common/applicationState/records'
 import { createStateId } from '../records/identity'
 
-/** One life of a window's page in the session. A new life gets a new context; this one is then void. */
+/** One load of a window's page in the session. A reload gets a new context, which invalidates this one. */
 export class CheckpointContext {
   readonly token = createStateId()
-  /** The last checkpoint that was taken in, and its result. */
+  /** The last checkpoint that was applied, and its result. */
   accepted: { readonly request: WindowCheckpointRequest; readonly result: CheckpointResult } | null = null
-  /** Checkpoints that have arrived and wait for their turn, or are at work. */
+  /** Checkpoints that have arrived and wait for their turn, or are being applied. */
   pendingCheckpoints = 0
 }
 
@@ -21,8 +21,9 @@ export const COMMIT_ATTEMPTS = 3
 export class StaleCloseError extends Error {}
 
 /**
- * Watches, from the user's decision until it is carried out, that nothing newer arrives for the windows concerned. What
- * it looks at changes outside the service's queue: that is how a commit under way learns of a checkpoint behind it.
+ * Checks, from the user's decision to close until it is carried out, that no newer checkpoint arrives for those
+ * windows. The state that it reads changes outside the service's queue, so a running commit sees a checkpoint that is
+ * queued behind it.
  */
 export class CloseGuard {
   readonly #contexts: readonly (readonly [string, CheckpointContext | undefined])[]
@@ -45,7 +46,7 @@ export class CloseGuard {
     )
   }
 
-  /** Throws when it holds no longer. `step` is what was done last. */
+  /** Throws when the decision no longer holds. `step` is what was done last. */
   check(step = ''): void {
     if (!this.holds) throw new StaleCloseError(`Close preparation changed${step}`)
   }

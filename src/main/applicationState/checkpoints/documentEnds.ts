@@ -25,7 +25,7 @@ export function withoutDocuments(
   return { ...state, session: { ...state.session, windows } }
 }
 
-/** Refuses a state that drops a document, or a window with unsaved text, in passing. */
+/** Refuses a state that drops a document, or a window with unsaved text, as a side effect. */
 export function requireExplicitEnds(
   before: ApplicationState,
   after: ApplicationState,

@@ -27,7 +27,7 @@ interface Registration {
   readonly options?: RegisterOptions | undefined
 }
 
-/** What a checkpoint makes of a document. Void once the document has changed otherwise. */
+/** The result of a checkpoint for one document. Invalid once the document has changed in another way. */
 export interface PreparedDocument {
   readonly id: string
   readonly generation: number
@@ -93,7 +93,7 @@ export class DocumentRegistry {
     for (const document of documents) this.#documents.set(document.snapshot.id, { generation: 0, document })
   }
 
-  /** Works out what a page's checkpoint makes of one document. Nothing changes before `apply`. */
+  /** Computes the result of a page's checkpoint for one document. Nothing changes before `apply`. */
   prepare(owner: string, metadata: RendererDocumentCheckpoint, update?: DocumentUpdate): PreparedDocument {
     const { id } = metadata
     const document = this.#open(id)
@@ -112,7 +112,7 @@ export class DocumentRegistry {
     for (const { document } of prepared) this.#change(document)
   }
 
-  /** Until the save ends, the records of newer text tell what the file may hold by then. */
+  /** Until the save ends, the records of newer text also name the text that is being written. */
   beginSave(id: string): SaveCapture {
     const document = this.#open(id)
     const { snapshot, text, revision, baseline } = document
@@ -143,7 +143,7 @@ export class DocumentRegistry {
     this.#change(relocated(this.#open(id), location, title))
   }
 
-  /** What another program made of the file; null when it deleted it. */
+  /** Records another program's change of the file; null when it was deleted. */
   observeDisk(id: string, version: DocumentSnapshot | null, markdown = ''): void {
     const document = this.#open(id)
     this.#change(version ? observed(document, version, markdown) : deleted(document))

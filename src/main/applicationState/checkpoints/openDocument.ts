@@ -25,7 +25,7 @@ import { validIdentity } from '../records/values'
 
 /**
  * One open document: its text and what is known of its file. A change makes a new record, and fails when it would lose
- * unsaved text. Whether a text is saved is found out here by comparing it, never taken from what a page says.
+ * unsaved text. Whether a text is saved is determined here by comparing it, never taken from what a page says.
  */
 export interface OpenDocument {
   /** The window that holds the document. */
@@ -42,7 +42,7 @@ export interface OpenDocument {
   readonly baseline: DiskBaseline | null
   /** The text that a save is writing. */
   readonly saving: HashedText | null
-  /** The file is being written in place, or that has failed: whatever the text is, it is safe in its record only. */
+  /** The file is being written in place, or that has failed: the text is safe only in its recovery record. */
   readonly isOverwriting: boolean
   /** The recovery record that the next commit must write. */
   readonly pending: RecoveryStatus | null
@@ -189,7 +189,7 @@ function nextText(document: OpenDocument, proposed: DocumentSnapshot, update: Do
   return { text, revision }
 }
 
-/** A change says what its outcome must be, so that it can never be applied to another text than it was made for. */
+/** A change names its expected result, so that it is never applied to another text than the one it was made for. */
 function sentText(document: OpenDocument, update: DocumentUpdate): HashedText {
   if ('markdown' in update) {
     if (typeof update.markdown !== 'string') throw new Error('Invalid content revision')
@@ -291,7 +291,7 @@ export function diskStatusOf({ snapshot, saved, baseline }: OpenDocument): Docum
   }
 }
 
-/** The record that tells of a document's present content. */
+/** The recovery record for a document's current content. */
 export function markerOf({ content }: DocumentSnapshot): RecoveryStatus {
   return ({ recovery: 'dirty', disk: 'saved', empty: 'discarded' } as const)[content.kind]
 }
@@ -333,7 +333,7 @@ function isVersion(version: SavedVersion, text: HashedText, format: SaveFormat):
   return version.text.markdown === text.markdown && isDeepStrictEqual(version.snapshot.saveFormat, format)
 }
 
-/** A text that the document has already keeps the hash that was worked out for it. */
+/** A text that the document has already keeps the hash that was computed for it. */
 function knownText(document: OpenDocument, markdown: string): HashedText {
   const known = [document.text, document.saving, document.saved?.text]
   return known.find((text) => text?.markdown === markdown) ?? new HashedText(markdown)

@@ -12,12 +12,12 @@ export interface CommitStores {
   readonly recovery: Pick<RecoveryStore, 'write' | 'remove'>
 }
 
-/** The disk is full, gone or not ours to write, or the state file is one that must not be touched. */
+/** The disk is full, gone or not writable, or the state file is one that must not be touched. */
 export class StorageError extends Error {}
 
 /**
- * The working state and its way to disk. Unsaved text goes first, in recovery records; then the state that tells of it;
- * last go the records that no text needs any more. Killed at any step, the next start finds everything.
+ * Writes the working state to disk: first the unsaved text, in recovery records; then the state that refers to them;
+ * last it deletes the records that are no longer needed. After a kill at any step, the next start finds everything.
  */
 export class StateCommits {
   /** The last committed state with the changes since then. */
@@ -36,7 +36,7 @@ export class StateCommits {
     this.#lastStamp = initial.updatedAtMs
   }
 
-  /** The time, never the same twice: the next start tells by it whether a record is newer than the state. */
+  /** A strictly increasing time: the next start uses it to decide whether a record is newer than the state. */
   stamp(): number {
     this.#lastStamp = Math.max(this.now(), this.#lastStamp + 1)
     return this.#lastStamp
@@ -90,7 +90,7 @@ export class StateCommits {
     if (failures.length > 0) throw failures[0]
   }
 
-  /** What the file holds is noted at once: a commit that is called off afterwards has to be taken back there. */
+  /** What the file holds is noted at once: if the commit is cancelled afterwards, the file has to be written again. */
   async #writeState(state: ApplicationState): Promise<void> {
     this.#written = null
     await this.stores.metadata.write(state)

@@ -97,7 +97,7 @@ export class WorkingState {
 
   /**
    * Commits the end of documents and windows, unless something newer arrives for them before it is written: then it
-   * throws, and so it does when it cannot be written although it must be. Resolves to whether it was written.
+   * throws. It also throws when a required write fails. Resolves to whether it was written.
    */
   async commitEnds(
     candidate: ApplicationState,

@@ -29,7 +29,7 @@ function coordinate(windows: readonly WindowSnapshot[], changes: Partial<ClosePo
   return { ports, coordinator: new CloseCoordinator(ports) }
 }
 
-/** A page that has more to tell each time it is asked. */
+/** A page that has newer changes each time it is asked. */
 function changing(...states: readonly WindowSnapshot[]) {
   let next = 0
   return async () => states[next++] ?? states.at(-1) ?? null

@@ -27,8 +27,9 @@ interface Decision {
 }
 
 /**
- * Closes a window or quits: a last checkpoint of each page, a decision about unsaved text, a second look whether it still
- * holds, one commit, and only then are windows destroyed. Whatever fails or is cancelled before leaves all as it was.
+ * Closes a window or quits: a last checkpoint of each page, a decision about unsaved text, a check that the decision
+ * still holds, one commit, and only then are windows destroyed. Whatever fails or is cancelled before leaves all as it
+ * was.
  */
 export class CloseCoordinator {
   #isClosing = false

@@ -100,7 +100,7 @@ describe('closing', () => {
     expect(await page.close([firstTab(page).id])).toEqual({ status: 'closed' })
   })
 
-  test('a page that does not answer is closed from what was stored last, when the user wants that', async () => {
+  test('a page that does not respond is closed from what was stored last, when the user wants that', async () => {
     const { app, page } = await start()
     await type(page, 'typed')
     page.isHanging = true

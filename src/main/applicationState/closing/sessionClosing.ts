@@ -59,7 +59,7 @@ export class SessionClosing {
     if (host.hasStarted && host.service.getWindow(window.id)) await this.#coordinator.closeWindow(window.id)
     else this.destroy(window)
     if (host.windows.size > 0 || process.platform === 'darwin') return
-    // The desktop asks to quit as well when its last window goes, and was refused while this one was closing.
+    // When its last window closes the desktop asks to quit too; that request was refused while this window was closing.
     await this.#quitting
     host.services.desktop.quit()
   }
@@ -143,7 +143,9 @@ export class SessionClosing {
     return (['save', 'discard'] as const)[button] ?? 'cancel'
   }
 
-  /** The window as its page has it. A page that no longer answers is closed as it was last known, if the user says so. */
+  /**
+   * The window as its page has it. A page that no longer responds is closed as it was last known, if the user says so.
+   */
   async #capture(window: ManagedWindow): Promise<WindowSnapshot | null> {
     try {
       return await this.#settle(window)
@@ -151,7 +153,9 @@ export class SessionClosing {
       if (!(error instanceof SilentPageError)) throw error
       log.warn(error.message, window.id)
       const { desktop } = this.host.services
-      const answer = await askAboutDeadPage(desktop, window.nativeWindow, 'silent')
+      const answer = await askAboutDeadPage(desktop, window.nativeWindow, error.silence)
+      if (error.silence.aborted) return this.#capture(window)
+      if (answer === 'reloadEmpty') await this.opening.reloadEmpty(window)
       if (answer === 'reload') window.editor.reload()
       if (answer !== 'close') return null
       this.checkpoints.giveUp(window)
@@ -166,7 +170,7 @@ export class SessionClosing {
     return this.host.snapshot(window.id)
   }
 
-  /** When nothing but storage is in the way, the user decides. */
+  /** When only the storage fails, the user decides whether to close anyway. */
   async #commit(windows: readonly WindowSnapshot[], windowId?: string): Promise<CommitOutcome> {
     const close = async (mustBeWritten: boolean) => {
       const isCommitted = await this.host.service.closeWindows(windows, windowId, mustBeWritten)
@@ -194,13 +198,17 @@ export class SessionClosing {
     return button === 0
   }
 
-  /** Holds a quit until the session is closed, and then asks for it again. */
+  /** Defers a quit until the session is closed, and then requests it again. */
   #beforeQuit(request: Refusable): void {
     const { host } = this
     if (this.#isQuitAllowed || !host.hasStarted) return
-    // All windows are gone without having been closed: the next start brings them back.
-    if (host.windows.size === 0 && host.service.getState().session.windows.length > 0) return
     request.refuse()
+    // All windows are gone without having been closed: the next start brings them back, with the drafts of their pages.
+    if (host.windows.size === 0 && host.service.getState().session.windows.length > 0) {
+      this.#isQuitAllowed = true
+      void host.service.settled().then(() => host.services.desktop.quit())
+      return
+    }
     if (this.#quitting) return
     const letLaunchesGoOn = host.services.desktop.holdLaunches()
     this.#quitting = this.#quit()
@@ -209,6 +217,7 @@ export class SessionClosing {
         this.#quitting = null
         if (!this.#isQuitAllowed) letLaunchesGoOn()
       })
+    host.services.desktop.focusedWindow?.page.holdKeys(this.#quitting)
   }
 
   async #quit(): Promise<void> {

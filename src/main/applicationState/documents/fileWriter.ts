@@ -1,7 +1,7 @@
 import { readFile, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { SerialQueue } from 'primitives'
 import type { DocumentSnapshot } from '#common/applicationState/records'
-import { SerialQueue } from '#common/serialQueue'
 import { mainEvents } from '../../events'
 import { contentSha256 } from '../../filesystem/contentHash'
 import { errorCode } from '../../filesystem/errors'
@@ -44,7 +44,7 @@ export class DocumentFileWriter {
     const rawSha256 = contentSha256(bytes)
     const write = async () => {
       const isWritten = await documentWrites.write(owner, snapshot.id, epoch, async () => {
-        // Beforehand: on a slow disk the watcher sees the new text long before it is flushed.
+        // Announced before the write: on a slow disk the watcher sees the new text long before it is flushed.
         mainEvents.emit('window-file-saved', owner, path, rawSha256)
         await writeFile(path, bytes, { id: snapshot.id, beforeOverwrite })
         return true
@@ -62,7 +62,7 @@ export class DocumentFileWriter {
         resource: { kind: 'file', location, pendingCreation: false },
         content: {
           kind: 'disk',
-          // Of what was written, not of what is there by now: that may be another program's.
+          // The version of what was written; the file may have been changed by another program since.
           baseline: { exists: true, sizeBytes: bytes.length, mtimeMs, rawSha256 },
         },
       },
@@ -77,7 +77,7 @@ export class DocumentFileWriter {
     return desktop.dialogs.showSave(window.dialogParent, { defaultPath })
   }
 
-  /** Writes when the path is free or holds the `known` version, else asks. False when the answer is no. */
+  /** Writes when the path is free or holds the `known` version, else asks. False when the user declines. */
   async #replace(
     window: ManagedWindow,
     path: string,
@@ -113,7 +113,7 @@ export async function askToReplace(
   return button === 0
 }
 
-/** What tells one version of a file from another: its bytes, and where links lead to. */
+/** What identifies a version of a file: its bytes, and the target of its links. */
 function versionOf(rawSha256: string, locationKey: string): string {
   return `${rawSha256} ${locationKey}`
 }

@@ -109,7 +109,7 @@ export class DocumentMoves {
     const isLinkAstray =
       location.path !== canonicalPath && (await exists(canonicalPath)) && !isSameFile(canonicalPath, moved)
     const path = isLinkAstray ? canonicalPath : moved
-    // A save that began meanwhile is refused by the barrier around this, and so soon over.
+    // A save that began meanwhile is refused by the surrounding barrier, so it ends soon.
     while (service.hasPendingSave(id)) await service.settlePendingSaves([id])
     const result = await service.relocateDocument(window.id, id, createFileLocation(path), basename(path))
     window.editor.changeOpenedFilePath(path, location.path)
@@ -152,7 +152,7 @@ export class DocumentMoves {
       try {
         const { key } = createFileLocation(target)
         this.host.claimPath(documentId, key)
-        // The same file in other letters is nothing to replace.
+        // The same file in another letter case is not replaced.
         const isTaken = (await exists(target)) && !isSamePathSync(source, target)
         // A link that replaced the file it leads to would leave no text at all.
         if (isTaken && isSameFile(source, target)) throw new Error(t('sideBar.move.conflict'))
@@ -195,7 +195,7 @@ export class DocumentMoves {
     })
   }
 
-  /** Takes note of what another program did to an open file. */
+  /** Records what another program did to an open file. */
   async observeFile(window: ManagedWindow, { type, change }: FileRecord): Promise<void> {
     const pathname = resolve(change.pathname)
     const { documents } = this.host.snapshot(window.id)

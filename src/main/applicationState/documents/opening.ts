@@ -26,7 +26,7 @@ export class DocumentOpening {
   async openFile(window: ManagedWindow, pathname: string, options: OpenFileOptions, selected: boolean) {
     const { requestId } = options
     if (requestId !== undefined) window.previewRequest = requestId
-    // Of a row of clicks in the side bar only the last one opens a file.
+    // Of several quick clicks in the side bar only the last one opens a file.
     const isObsolete = () =>
       options.preview === true && requestId !== undefined && window.previewRequest !== requestId
 
@@ -48,7 +48,7 @@ export class DocumentOpening {
         window,
         ({ documents, activeDocumentId }) =>
           isObsolete() ? null : documents.filter((document) => isReplaced(document, activeDocumentId)),
-        { discard: false, tellPage: false },
+        { discard: false, notifyPage: false },
       )
       if (!retired && isObsolete()) return
       if (!retired) throw new Error('Preview replacement was not committed')
@@ -97,6 +97,12 @@ export class DocumentOpening {
     })
   }
 
+  /** Loads a window's page anew with an empty tab in front, so that none of its documents is drawn. */
+  async reloadEmpty(window: ManagedWindow): Promise<void> {
+    window.frontDocumentId = (await this.newDocument(window, '')).id
+    window.editor.reload()
+  }
+
   /** Puts an unsaved text from before in the place of the tab that has its file, unless that has unsaved text itself. */
   async recoverOpenFile(record: DirtyRecoveryRecord): Promise<Reopening> {
     const { resource } = record.document
@@ -117,7 +123,7 @@ export class DocumentOpening {
           const tab = documents.filter(({ id }) => id === open.documentId)
           return tab.some(({ content }) => content.kind === 'recovery') ? null : tab
         },
-        { discard: false, tellPage: false },
+        { discard: false, notifyPage: false },
       )
       if (!retired) return 'occupied'
       const { markdown } = restored.content
@@ -155,7 +161,7 @@ export class DocumentOpening {
   async endDocuments(
     window: ManagedWindow,
     select: (latest: WindowSnapshot) => readonly DocumentSnapshot[] | null,
-    { discard, tellPage = true }: { readonly discard: boolean; readonly tellPage?: boolean },
+    { discard, notifyPage = true }: { readonly discard: boolean; readonly notifyPage?: boolean },
   ): Promise<readonly DocumentSnapshot[] | null> {
     for (let attempt = 1; attempt <= COMMIT_ATTEMPTS; attempt += 1) {
       const documents = select(await this.checkpoints.request(window))
@@ -165,7 +171,7 @@ export class DocumentOpening {
         if (resource.kind === 'file') window.editor.removeFromOpenedFiles(resource.location.path)
       }
       const ids = documents.map(({ id }) => id)
-      if (tellPage) window.push('lv::state::documents-ended', ids)
+      if (notifyPage) window.push('lv::state::documents-ended', ids)
       return documents
     }
     return null
@@ -199,7 +205,7 @@ export class DocumentOpening {
     if (isDeepStrictEqual(workspace, previous)) return
     const rootIds = workspace?.roots.map(({ id }) => id) ?? []
     const roots = projectView.roots.filter(({ rootId }) => rootIds.includes(rootId))
-    // Between the two steps the page's context is void, so nobody may ask it for a checkpoint.
+    // Between the two steps the page's context is invalid, so nobody may ask it for a checkpoint.
     await window.checkpoints.run(async () => {
       const change = async () => {
         await changeWindow(this.host, window.id, { workspace, projectView: { roots } })

@@ -33,7 +33,7 @@ export class DocumentSaving {
       return await this.#save(window, document, saveAs)
     } catch (error) {
       log.error('Document was not saved', error)
-      await this.#tellFailure(window, document, failureInWords(error))
+      await this.#showFailure(window, document, failureInWords(error))
       return { status: 'failed' }
     } finally {
       this.host.releasePath(documentId)
@@ -80,7 +80,7 @@ export class DocumentSaving {
     return reply
   }
 
-  async #tellFailure(window: ManagedWindow, { id, title }: DocumentSnapshot, reason: string): Promise<void> {
+  async #showFailure(window: ManagedWindow, { id, title }: DocumentSnapshot, reason: string): Promise<void> {
     if (window.hasPage) return window.push('lv::tab-save-failure', id, reason)
     const message = t('session.saveFailed', { name: title })
     await this.host.services.desktop.dialogs.showMessage(null, { type: 'error', message, detail: reason })

@@ -1,4 +1,4 @@
-import { SerialQueue } from '#common/serialQueue'
+import { SerialQueue } from 'primitives'
 
 interface WriteState {
   readOnly: boolean
@@ -13,7 +13,7 @@ interface WriteState {
 
 /**
  * Decides whether a document may still be written. A save takes the epoch before it asks the user anything, and writes
- * only if nothing was decided since. Documents are told apart by the page that has them.
+ * only if nothing was decided since. Documents are keyed by the page that has them.
  */
 export class DocumentWriteCoordinator {
   readonly #states = new Map<number, Map<string, WriteState>>()

@@ -1,6 +1,6 @@
 import { contentSha256 } from '../../filesystem/contentHash'
 
-/** A text and its hash, which is worked out when it is first asked for and never again. */
+/** A text and its hash, which is computed when it is first asked for and never again. */
 export class HashedText {
   #sha256: string | null = null
 

@@ -4,7 +4,9 @@ import { baseline, parseDocument, remembering, version } from './codec'
 import type { HashedText } from './hashedText'
 import { hash, nonnegative, validIdentity, wholeNumber } from './values'
 
-/** `dirty` holds unsaved text; the other two are end markers, deleted once the application state tells the outcome. */
+/**
+ * `dirty` holds unsaved text; the other two are end markers, deleted once the application state records the outcome.
+ */
 export type RecoveryStatus = 'dirty' | 'saved' | 'discarded'
 
 export interface RecordOrigin {
@@ -31,7 +33,9 @@ export interface DirtyRecoveryRecord extends RecordOrigin {
   readonly contentSha256: string
   /** What the text started from on disk; null for an untitled document. */
   readonly baseline: DiskBaseline | null
-  /** Of an older text that a save was writing at that moment: the file may hold it by now, and it is our own. */
+  /**
+   * The hash of an older text that a save was writing at that moment: if the file holds it now, it is our own write.
+   */
   readonly savingSha256?: string
   /** A save was writing into the file itself, which may be incomplete. */
   readonly isOverwriting?: boolean
@@ -71,7 +75,7 @@ export const parseRecoveryRecord = remembering((value): RecoveryRecord => {
   return { ...origin, status, ...text, ...save }
 })
 
-/** The record of an unsaved text. The text's hash is known, so it is not worked out again for the check. */
+/** The record of an unsaved text. The text's hash is known, so it is not computed again for the check. */
 export function createDirtyRecord(
   origin: RecordOrigin,
   document: DocumentSnapshot,

@@ -19,7 +19,7 @@ export interface RememberOptions {
   readonly limits?: Partial<Limits>
 }
 
-/** Folds a window into the templates from which its workspace, or an empty window, can be opened again. */
+/** Merges a window into the templates from which its workspace, or an empty window, can be opened again. */
 export function rememberWindowContext(
   state: ApplicationState,
   window: WindowSnapshot,
@@ -144,14 +144,14 @@ function limitedView(view: DocumentViewState | null, maximum: number): DocumentV
 
 const outlineKeys = limited((keys) => [...new Set(keys)])
 
-/** Paths that lead out of their root would fold somebody else's folders. */
+/** Paths that lead out of their root are dropped: they would collapse another root's folders. */
 const insidePaths = limited((paths) =>
   [...new Set(paths)].filter(
     (path) => !/^(?:[a-z]:)?[/\\]/i.test(path) && !path.split(/[/\\]/).includes('..'),
   ),
 )
 
-/** Selects from a list and cuts it. The result is kept with the list, and is the list itself when nothing went. */
+/** Filters and shortens a list. The result is cached with the list, and is the list itself when nothing was removed. */
 function limited(select: (items: readonly string[]) => readonly string[]) {
   const results = new WeakMap<readonly string[], { maximum: number; items: readonly string[] }>()
   return (items: readonly string[], maximum: number): readonly string[] => {

@@ -14,7 +14,7 @@ export interface RestoredDocument {
   readonly content: DocumentContent
 }
 
-/** A document that comes back, or does not, with a word for the user where that is not as expected. */
+/** The outcome of restoring a document, with a message for the user when it is not the expected one. */
 interface Restoration {
   readonly restored: RestoredDocument | null
   readonly notice?: SessionNotification

@@ -102,8 +102,8 @@ function restorePlans({ state, preferences, recoveryRecords }: StartupInput): re
 }
 
 /**
- * An end marker tells what the application state did not know yet. One that is older than the state was about to be
- * deleted when the application was killed, and its document may be open again.
+ * An end marker is newer than what the application state knows, unless it is older than the state: then it was about to
+ * be deleted when the application was killed, and its document may be open again.
  */
 function isRelevant(record: RecoveryRecord, state: ApplicationState): boolean {
   return record.status === 'dirty' || record.updatedAtMs > state.updatedAtMs
@@ -143,7 +143,7 @@ function isOutdated(record: RecoveryRecord, held: DocumentSnapshot | undefined):
   return held.content.kind === 'recovery' && held.content.contentRevision > record.contentRevision
 }
 
-/** A change of the view alone does not write the record again, so the window may know it better. */
+/** A change of the view alone does not write the record again, so the window's state may have the newer view. */
 function withNewerView(
   record: Exclude<RecoveryRecord, { status: 'discarded' }>,
   held: DocumentSnapshot | undefined,

@@ -11,8 +11,8 @@ interface RecoveredWindow {
 }
 
 /**
- * What became of an unsaved text that was offered to the tab of its file: there is no such tab; it has the text now,
- * `stored` in a record of its own or only `shown`; or it has other unsaved text.
+ * The outcome of offering an unsaved text to the tab of its file: there is no such tab; the tab took the text, which is
+ * `stored` in its own record or only `shown`; or the tab has other unsaved text.
  */
 export type Reopening = 'not-open' | 'stored' | 'shown' | 'occupied'
 
@@ -43,8 +43,9 @@ export class UnsavedElsewhere {
   }
 
   /**
-   * The windows that were found, each made of `blank` and its unsaved documents. They are left over no more. No file is
-   * opened twice: its newest text goes to the tab that has it already, and any other becomes an untitled document.
+   * The windows that were found, each made of `blank` and its unsaved documents. They no longer count as left over. No
+   * file is opened twice: its newest text goes to the tab that has it already, and any other becomes an untitled
+   * document.
    */
   async take(
     blank: WindowSnapshot,

@@ -1,11 +1,11 @@
 import { mkdir, readFile, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { SerialQueue } from '#common/serialQueue'
+import { SerialQueue } from 'primitives'
 import { retryWhileInUse, writeAtomically } from '../../filesystem/atomicWrite'
 import { errorCode } from '../../filesystem/errors'
 import { UnsupportedStateVersion } from '../records/codec'
 
-/** Why a file is left alone: whatever it holds, nothing that this run knows may take its place. */
+/** Why a file must not be overwritten during this run. */
 export type ProtectionReason = 'unreadable' | 'unsupported-version' | 'invalid-data'
 
 export type LoadResult<T, Fallback = T> =
@@ -28,7 +28,7 @@ export class AtomicJsonFile<T, Fallback = T> {
   #hasBeenRead = false
   #protection: ProtectionReason | null = null
 
-  /** `parse` makes a checked copy of a value or throws; `encode` gives the compact JSON text in pieces. */
+  /** `parse` makes a checked copy of a value or throws; `encode` returns the compact JSON text in pieces. */
   constructor(
     readonly pathname: string,
     private readonly parse: (value: unknown) => T,
@@ -70,7 +70,7 @@ export class AtomicJsonFile<T, Fallback = T> {
     })
   }
 
-  /** Always the same, so that crashes leave no litter. */
+  /** Always the same name, so that crashes leave no stray files. */
   get #temporary(): string {
     return `${this.pathname}.tmp`
   }

@@ -7,8 +7,8 @@ import { createFileLocation } from '../records/identity'
 import { AtomicJsonFile } from './atomicJsonFile'
 
 /**
- * Notes the move that a window is about to make. The file system and the session cannot change at one stroke: when the
- * application is killed between the two, the next start finds here where the documents went.
+ * Records the move that a window is about to make. The file system and the session cannot change atomically together:
+ * when the application is killed between the two, the next start finds here where the documents went.
  */
 export class MoveJournal {
   constructor(private readonly userDataPath: string) {}

@@ -1,8 +1,8 @@
 import { readdir, rename, rm, rmdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { SerialQueue } from 'primitives'
 import { createEmptyApplicationState } from '#common/applicationState/defaults'
 import type { ApplicationState } from '#common/applicationState/records'
-import { SerialQueue } from '#common/serialQueue'
 import { errorCode } from '../../filesystem/errors'
 import { parseApplicationState } from '../records/codec'
 import { createStateId } from '../records/identity'
@@ -27,7 +27,7 @@ export class ApplicationStateStore {
     return this.#file.load()
   }
 
-  /** Gives a damaged file another name, under which it stays as it is, and makes way for a new one. Returns the name. */
+  /** Renames a damaged file, so that it is kept and a new one can be written. Returns the new name. */
   async setDamagedAside(): Promise<string> {
     const { pathname } = this.#file
     const name = pathname.replace(/\.json$/, `-damaged-${Date.now()}.json`)
@@ -93,7 +93,7 @@ export class RecoveryStore {
     })
   }
 
-  /** Clears away what a window left that is gone for good: all but unsaved text and files that are not ours. */
+  /** Removes what a permanently closed window left, except unsaved text and files that are not ours. */
   async tidy(windowId: string): Promise<void> {
     for (const record of await this.readWindow(windowId)) {
       if (record.status !== 'dirty') await this.remove(windowId, record.documentId)

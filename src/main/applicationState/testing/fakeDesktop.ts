@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { TypedEmitter } from 'primitives'
 import type {
   Desktop,
   DesktopEvents,
@@ -15,7 +16,6 @@ import type {
   WindowOptions,
 } from 'shell'
 import type { Messages as PageMessages, Pushes, Requests } from '#common/channels'
-import { TypedEmitter } from '#common/emitter'
 
 /** What the code of a page has of the main process. Values are copied on their way, as between processes. */
 export interface PageConnection {
@@ -50,17 +50,6 @@ class FakePage extends TypedEmitter<PageEvents> implements Page {
     super()
   }
 
-  once<Name extends keyof PageEvents>(
-    event: Name,
-    listener: (...values: PageEvents[Name]) => void,
-  ): Unsubscribe {
-    const off = this.on(event, (...values) => {
-      off()
-      listener(...values)
-    })
-    return off
-  }
-
   load(): void {
     this.#life += 1
     this.#listeners = new Map()
@@ -93,7 +82,7 @@ class FakePage extends TypedEmitter<PageEvents> implements Page {
     this.load()
   }
 
-  /** Like an answer, it arrives in the order in which it was sent, at the page that was there then. */
+  /** Like a reply, it arrives in the order in which it was sent, at the page that was there then. */
   push(name: string, ...values: unknown[]): void {
     const isAlive = this.#lifeline()
     const copies = structuredClone(values)
@@ -110,6 +99,7 @@ class FakePage extends TypedEmitter<PageEvents> implements Page {
 
   toggleDevTools(): void {}
   edit(): void {}
+  holdKeys(): void {}
   replaceMisspelling(): void {}
 
   async print(): Promise<{ printed: boolean }> {
@@ -220,8 +210,11 @@ export class FakeDesktop extends TypedEmitter<DesktopEvents> implements Desktop 
     writeText: async () => {},
     read: async () => [],
     write: async () => {},
+    encodePng: async () => null,
     files: async () => [],
   }
+
+  readonly fetch = async () => Response.error()
 
   readonly spelling = {
     enabled: false,

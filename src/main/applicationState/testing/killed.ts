@@ -10,7 +10,7 @@ import { Witness } from './witness'
 
 /**
  * The process that is killed: starts the application on what the last one left, compares it with what was promised, and
- * goes on at random until the end comes. Says "ready" when it has compared, or what is wrong.
+ * goes on at random until the end comes. Prints "ready" when it has compared, or what is wrong.
  */
 const [folder = '', locales = '', round = '0', seed = '0', actions = 'Infinity'] = process.argv.slice(2)
 setLocalesDirectory(locales)

@@ -1,3 +1,4 @@
+import { SerialQueue } from 'primitives'
 import type {
   CheckpointResult,
   CloseDocumentsResult,
@@ -7,7 +8,6 @@ import type {
   WindowInitialization,
 } from '#common/applicationState/protocol'
 import type { DocumentSnapshot } from '#common/applicationState/records'
-import { SerialQueue } from '#common/serialQueue'
 import { contentSha256 } from '../../filesystem/contentHash'
 import type { PageConnection } from './fakeDesktop'
 
@@ -31,7 +31,7 @@ interface Progress {
 /** What somebody who watches a page wants to know. */
 export interface PageObserver {
   initialized?(page: SimulatedPage): void
-  /** These tabs are on disk as they were then. */
+  /** Reports tabs that are stored on disk, as they were at the time of the checkpoint. */
   stored?(page: SimulatedPage, tabs: readonly Tab[]): void
   opened?(page: SimulatedPage, tab: Tab): void
   ended?(page: SimulatedPage, documentIds: readonly string[]): void
@@ -45,7 +45,7 @@ export class SimulatedPage {
   activeId: string | null = null
   /** What the latest initialization said. */
   initialization: WindowInitialization | null = null
-  /** A page that hangs hears everything and answers nothing. */
+  /** A page that hangs receives messages and replies to none. */
   isHanging = false
   readonly notices: string[] = []
   /** What was opened before the page knew its window. */
@@ -96,7 +96,7 @@ export class SimulatedPage {
     this.#checkpointSoon()
   }
 
-  /** Moves the view; the folds move with it, so that both can be told to be of one moment. */
+  /** Moves the view; the folds move with it, so that a test can check that both were stored together. */
   scroll(id: string, scrollTop: number): void {
     this.#change(id, { scrollTop, folds: [`heading-${scrollTop}`] })
     this.#checkpointSoon()

@@ -46,14 +46,14 @@ export function fileId(path: string): string {
   return FILE + path
 }
 
-/** Texts are numbered, and so made that a piece of one is none. */
+/** Texts are numbered, and made so that a truncated text is recognised. */
 export function textOf(number: number): string {
   if (number === 0) return ''
   const length = number % 23 === 0 ? 30_000 : number % 17
   return `#${number}\n${FILLING.repeat(length)}\n#${number}`
 }
 
-/** The number of a text; null when it is no whole one. */
+/** The number of a text; null when it is incomplete. */
 function numberOf(text: string): number | null {
   const number = text === '' ? 0 : Number(/^#(\d+)\n/.exec(text)?.[1] ?? -1)
   return number >= 0 && text === textOf(number) ? number : null
@@ -61,10 +61,10 @@ function numberOf(text: string): number | null {
 
 /**
  * Remembers, over kills of the application, what it has promised to keep, and compares this with what comes back. Each
- * entry is in the system's hands before the call returns, so a kill loses none.
+ * entry is written before the call returns, so a kill loses none.
  */
 export class Witness {
-  /** False while nothing can be written: what stays open then is promised by nobody. */
+  /** False while nothing can be written: nothing is promised for what stays open then. */
   isStorageSound = true
   readonly #duties = new Map<string, Duty>()
 

@@ -1,7 +1,7 @@
+import { SerialQueue } from 'primitives'
 import type { DesktopWindow } from 'shell'
-import type { SessionNotification } from '#common/applicationState/protocol'
+import type { Draft, SessionNotification } from '#common/applicationState/protocol'
 import type { Push } from '#common/channels'
-import { SerialQueue } from '#common/serialQueue'
 import { pushTo } from '../../channels'
 import type { SessionEditor } from '../services'
 
@@ -16,10 +16,14 @@ export class ManagedWindow {
   pageToken: string | null = null
   /** The page has applied what it was given. Until then the session's own state is the latest there is. */
   isInitialized = false
-  /** The page hangs, and the user closes the window without it. Holds until the page gives a sign of life. */
+  /** The page hangs, and the user closes the window without it. Holds until the page responds again. */
   isPageGivenUp = false
-  /** The page is about to get a new context; it must not hear before that its old one is void. */
+  /** What the page has sent since its checkpoints. */
+  drafts: readonly Draft[] = []
+  /** The page is about to get a new context; until then it must not learn that its old one is invalid. */
   contextChange: Promise<void> = Promise.resolve()
+  /** The tab that the next page shows first, in place of the active one. */
+  frontDocumentId: string | null = null
   /** The tab that the next preview replaces. */
   previewId: string | null = null
   /** The side bar's latest click. */

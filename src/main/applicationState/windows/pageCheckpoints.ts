@@ -1,11 +1,17 @@
-import type { CheckpointResult, WindowCheckpointRequest } from '#common/applicationState/protocol'
+import type { CheckpointResult, Draft, WindowCheckpointRequest } from '#common/applicationState/protocol'
 import type { WindowSnapshot } from '#common/applicationState/records'
+import { log } from '../../utils/logger'
 import type { HostContext } from '../hostContext'
 import { createStateId } from '../records/identity'
 import type { ManagedWindow } from './managedWindow'
 
-/** The page did not answer in time. It may be busy for good. */
-export class SilentPageError extends Error {}
+/** The page did not reply in time. It may hang for good. */
+export class SilentPageError extends Error {
+  /** `silence` is aborted when the page responds again. */
+  constructor(readonly silence: AbortSignal) {
+    super('The editor did not finish its recovery checkpoint')
+  }
+}
 
 interface Question {
   readonly transactionId: string
@@ -14,7 +20,7 @@ interface Question {
 }
 
 const ANSWER_TIMEOUT_MS = 10_000
-/** An answer is refused when a document joined or left the window while it was on its way. */
+/** A reply is refused when a document joined or left the window while it was on its way. */
 const ATTEMPTS = 3
 
 /** Whether a change is in the session, though storage may have failed. */
@@ -25,6 +31,7 @@ export function isTakenIn(result: CheckpointResult): boolean {
 /** Gets the latest state of a page into the session, before something is done with its documents. */
 export class PageCheckpoints {
   readonly #questions = new Map<string, Question>()
+  readonly #silences = new WeakMap<ManagedWindow, AbortController>()
 
   constructor(private readonly host: HostContext) {}
 
@@ -39,7 +46,7 @@ export class PageCheckpoints {
     })
   }
 
-  /** Each question has its own id: a late answer to an earlier one must not stand for the latest state. */
+  /** Each request has its own id: a late reply to an earlier one must not count as the latest state. */
   async #ask(window: ManagedWindow): Promise<CheckpointResult> {
     const { pageToken } = window
     if (pageToken === null) throw new Error('Missing renderer context')
@@ -47,8 +54,7 @@ export class PageCheckpoints {
     let timer: NodeJS.Timeout | undefined
     try {
       return await new Promise((resolve, reject) => {
-        const silence = new SilentPageError('The editor did not finish its recovery checkpoint')
-        timer = setTimeout(() => reject(silence), ANSWER_TIMEOUT_MS)
+        timer = setTimeout(() => reject(this.#silenceOf(window)), ANSWER_TIMEOUT_MS)
         this.#questions.set(window.id, { transactionId, resolve, reject })
         window.push('lv::state::prepare-close', { contextToken: pageToken, transactionId })
       })
@@ -58,21 +64,42 @@ export class PageCheckpoints {
     }
   }
 
-  /** A checkpoint has been dealt with; it may be the answer that somebody waits for. */
+  #silenceOf(window: ManagedWindow): SilentPageError {
+    const silence = this.#silences.get(window) ?? new AbortController()
+    this.#silences.set(window, silence)
+    return new SilentPageError(silence.signal)
+  }
+
+  /** The draft before is kept as well: the checkpoint between the two may still be on its way. */
+  keepDraft(window: ManagedWindow, draft: Draft): void {
+    if (!window.isInitialized) return
+    const isKept = ({ documentId, contentRevision }: Draft) =>
+      documentId !== draft.documentId || contentRevision === draft.contentRevision - 1
+    window.drafts = [...window.drafts.filter(isKept), draft]
+  }
+
+  /** A checkpoint has been handled; it may be the reply that a caller waits for. */
   received(window: ManagedWindow, request: WindowCheckpointRequest, result: CheckpointResult): void {
+    this.#silences.get(window)?.abort()
+    this.#silences.delete(window)
     const question = this.#questions.get(window.id)
     if (question?.transactionId === request.closeTransactionId) question.resolve(result)
   }
 
-  /** Nobody waits for the page any more: what it sent last stands for it. */
+  /** Stops waiting for the page: its last checkpoint counts as its state. */
   giveUp(window: ManagedWindow): void {
     window.isPageGivenUp = true
     this.#questions.get(window.id)?.resolve({ status: 'failed', reason: 'stale-context' })
   }
 
-  /** The page is gone, and its answer with it. */
+  /** The page is gone, so no reply will come. Its drafts stand for its last checkpoint. */
   pageGone(window: ManagedWindow): void {
+    const { drafts } = window
+    window.drafts = []
     window.isInitialized = false
+    if (drafts.length > 0) {
+      this.host.service.takeInDrafts(window.id, drafts).catch((error) => log.warn('Drafts refused', error))
+    }
     const error = new Error('The renderer stopped before completing its checkpoint')
     this.#questions.get(window.id)?.reject(error)
   }

@@ -33,7 +33,7 @@ function displayFor(
   return displays.find((display) => display.id === primaryId) ?? nearest
 }
 
-/** The geometry moved, and where it must be shrunk, into the work area of a display that exists now. */
+/** The geometry, moved and if necessary shrunk to fit the work area of a display that exists now. */
 export function fitWindowGeometry(
   geometry: WindowGeometry,
   displays: readonly Screen[],

@@ -12,7 +12,7 @@ const FORMATS = {
 
 const PAPERS = ['A3', 'A4', 'A5', 'Legal', 'Letter', 'Tabloid'] as const
 
-/** Writes what a page has prepared for an export, and tells it how that ended. */
+/** Writes what a page has prepared for an export, and reports the outcome to it. */
 export async function handleResponseForExport(
   desktop: Desktop,
   page: Page,
@@ -59,7 +59,7 @@ async function exportPdf(desktop: Desktop, page: Page, request: ExportRequest): 
     if (!path) return null
     bytes = await page.printToPdf(getPdfPageOptions(request.pageOptions))
   } finally {
-    // Until it hears this, the page shows its print view.
+    // Until it gets this, the page shows its print view.
     page.push('lv::print-service-clearup')
   }
   await writeFile(path, bytes)

@@ -1,6 +1,6 @@
 import { readFile, rm } from 'node:fs/promises'
 import { dirname, isAbsolute, resolve } from 'node:path'
-import type { Desktop, Page } from 'shell'
+import type { Desktop, Fetch, Page } from 'shell'
 import type { PandocExportRequest } from '#common/exports'
 import { formatLinksMedia, PANDOC_EXPORT_FORMATS, type PandocExportFormat } from '#common/pandocFormats'
 import { failureInWords } from '../../filesystem/failureWords'
@@ -10,13 +10,15 @@ import { getCurrentLanguage, t } from '../../i18n'
 import { log } from '../../utils/logger'
 import { getReaderExtensions, listLinkedMedia, toFile, toTree } from '../pandoc'
 import { withDiagramPictures } from '../pandoc/diagrams'
-import { withImagesOnly } from '../pandoc/imagesOnly'
+import { type Refusal, withImagesOnly } from '../pandoc/imagesOnly'
 import { getPandocReader } from '../pandoc/reader'
 import { askForDestination, exportName } from './destination'
 
 const MAX_PANDOC_WARNING_LINES = 5
+/** An address can hold a whole file. */
+const LONGEST_NAME = 120
 
-/** Converts the document of a page with pandoc, and tells the page how that ended. */
+/** Converts the document of a page with pandoc, and reports the outcome to the page. */
 export async function handlePandocExport(
   desktop: Desktop,
   page: Page,
@@ -32,9 +34,8 @@ export async function handlePandocExport(
     const filePath = await askForDestination(desktop, page.window, request, name, format)
     if (!filePath) return
     page.push('lv::export-working', true)
-    const { warnings } = await convert(request, format, filePath, request.title || name).finally(() =>
-      page.push('lv::export-working', false),
-    )
+    const converting = convert(request, format, filePath, request.title || name, desktop.fetch)
+    const { warnings } = await converting.finally(() => page.push('lv::export-working', false))
     const summary = summarizePandocWarnings(warnings)
     if (summary) {
       log.warn(`pandoc export warnings for ${filePath}:`, warnings)
@@ -62,6 +63,7 @@ async function convert(
   format: PandocExportFormat,
   filePath: string,
   title: string,
+  fetch: Fetch,
 ): Promise<{ warnings: string }> {
   const { markdown, pathname, footnote, diagrams = [], ...switches } = request
   const reader = getPandocReader({ ...switches, footnotes: footnote }, await getReaderExtensions())
@@ -71,7 +73,7 @@ async function convert(
   const written = await toTree(markdown, reader)
   const takesFiles = mirrorMedia || !formatLinksMedia(format)
   const { tree, refused } = takesFiles
-    ? withImagesOnly(written, sourceFolder)
+    ? await withImagesOnly(written, { folder: sourceFolder, packsHtml: format.target === 'epub3', fetch })
     : { tree: written, refused: [] }
   const options = {
     cwd: sourceFolder,
@@ -88,12 +90,17 @@ async function convert(
   try {
     const { warnings } = await toFile(format.target, temporary, withDiagramPictures(tree, diagrams), options)
     await writeFile(filePath, await readFile(temporary))
-    return { warnings: [...refused.map((name) => t('dialog.exportNoImage', { name })), warnings].join('\n') }
+    return { warnings: [...Array.from(refused, describeRefusal), warnings].join('\n') }
   } catch (error) {
     throw namingFinalPath(error, temporary, filePath)
   } finally {
     await rm(temporary, { force: true })
   }
+}
+
+function describeRefusal([address, refusal]: readonly [string, Refusal]): string {
+  const name = address.length > LONGEST_NAME ? `${address.slice(0, LONGEST_NAME)}…` : address
+  return t(refusal === 'noImage' ? 'dialog.exportNoImage' : 'dialog.exportNotLoaded', { name })
 }
 
 /** Images are copied beside the output when its links to them would lead nowhere otherwise, and pandoc can reach them. */

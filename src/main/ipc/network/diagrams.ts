@@ -1,8 +1,7 @@
-import type { Messages } from 'shell'
+import type { Fetch, Messages } from 'shell'
 import { preferencesSchema } from '#common/preferences/schema'
 import { log } from '../../utils/logger'
 import { failure, fetchImage } from './image'
-import type { Fetch } from './request'
 
 /** A web address without a user, a query or a fragment. */
 const SERVER = /^https?:\/\/[^\s?#@]{1,512}$/

@@ -1,6 +1,7 @@
+import type { Fetch } from 'shell'
 import type { FetchResult } from '#common/bridge/pageGlobals'
 import { errorMessage } from '../../filesystem/errors'
-import { type Fetch, fetchWithin, readCapped } from './request'
+import { fetchWithin, readCapped } from './request'
 
 const TIMEOUT_MS = 15_000
 export const MAX_IMAGE_BYTES = 20 * 1024 * 1024

@@ -1,9 +1,9 @@
 import { readFile, stat } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
+import type { Fetch } from 'shell'
 import type { FetchResult } from '#common/bridge/pageGlobals'
 import { errorMessage } from '../../filesystem/errors'
 import { failure, fetchImage, MAX_IMAGE_BYTES } from './image'
-import type { Fetch } from './request'
 
 const MAX_DATA_ADDRESS_LENGTH = 30 * 1024 * 1024
 

@@ -1,6 +1,6 @@
 import { TextDecoder } from 'node:util'
-import type { Messages } from 'shell'
-import { type Fetch, fetchWithin, readCapped } from './request'
+import type { Fetch, Messages } from 'shell'
+import { fetchWithin, readCapped } from './request'
 import { isWebAddress } from './webAddress'
 
 const TIMEOUT_MS = 1500
@@ -27,7 +27,7 @@ export async function fetchLinkHtml(address: string, fetch: Fetch): Promise<stri
   }
 }
 
-/** The server's word counts more than the page's own. */
+/** The server's header wins over the page's own declaration. */
 function decodeHtml(bytes: Buffer, contentType: string): string {
   const start = bytes.toString('latin1', 0, DECLARATION_BYTES)
   const declared = charsetIn(contentType) ?? charsetIn(start.match(/<meta\b[^>]*charset[^>]*>/i)?.[0] ?? '')

@@ -1,8 +1,8 @@
-export type Fetch = typeof fetch
+import type { Fetch } from 'shell'
 
 /**
- * Fetches with a time limit that covers the whole response: a server may also stop in the middle of it, or go on for ever,
- * one byte at a time. Nothing is sent that tells who asks.
+ * Fetches with a time limit that covers the whole response: a server may also stop in the middle of it, or go on for
+ * ever, one byte at a time.
  */
 export async function fetchWithin<Result>(
   milliseconds: number,
@@ -15,10 +15,7 @@ export async function fetchWithin<Result>(
   const reason = new Error(`No answer within ${milliseconds / 1000} seconds`)
   const timer = setTimeout(() => abort.abort(reason), milliseconds)
   try {
-    return await read(await fetch(address, { credentials: 'omit', redirect, signal: abort.signal }))
-  } catch (error) {
-    // The error itself says no more than that the request failed.
-    throw error instanceof Error && error.cause instanceof Error ? error.cause : error
+    return await read(await fetch(address, { redirect, signal: abort.signal }))
   } finally {
     clearTimeout(timer)
     // Whatever was not read is not wanted.

@@ -33,7 +33,7 @@ export async function resolvePandocCommand(): Promise<{ command: string | null }
   return { command: findOnPath(command) ?? command }
 }
 
-/** Converts a file and gives the result. Rejects with what pandoc said when it fails. */
+/** Converts a file and returns the result. Rejects with what pandoc said when it fails. */
 export async function pandoc(input: string, to: string, ...extra: string[]): Promise<string> {
   const { output } = await run(['-s', input, '-t', to, ...extra])
   return output
@@ -73,7 +73,7 @@ export async function listLinkedMedia(text: string, reader: string): Promise<str
   }
 }
 
-/** What the installed pandoc can read, or null when it does not tell. */
+/** What the installed pandoc can read, or null when it does not report it. */
 export async function getReaderExtensions(): Promise<ReaderExtensions | null> {
   if (foundExtensions) return foundExtensions
   const [gfm, markdown] = await Promise.all([listReaderExtensions('gfm'), listReaderExtensions('markdown')])

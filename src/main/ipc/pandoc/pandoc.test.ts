@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import {
   mkdirSync,
   mkdtempSync,
@@ -7,6 +8,8 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
@@ -96,7 +99,7 @@ test('small rules of exports', () => {
 })
 
 describe('the installed pandoc', () => {
-  test('is found and tells what it reads', async () => {
+  test('is found and lists the formats that it reads', async () => {
     expect((await resolvePandocCommand()).command).toMatch(/pandoc/)
     expect((await getReaderExtensions())?.gfm.get('footnotes')).toBe(true)
   })
@@ -154,9 +157,21 @@ describe('an export with pandoc', () => {
     const dialogs = { showSave: async () => join(folder, chosen) }
     const page = { window: {}, push: (...message: unknown[]) => void pushed.push(message) } as unknown as Page
     const request = { target, markdown: '![a](a.png)', title: 'T', pathname: join(source, 'n.md'), ...more }
-    await convert({ dialogs } as unknown as Desktop, page, request as PandocExportRequest)
+    const fetchFromWeb: Desktop['fetch'] = (address, options) =>
+      address.startsWith('http') ? fetch(address, options) : Promise.reject(new Error('Unsupported scheme'))
+    await convert(
+      { dialogs, fetch: fetchFromWeb } as unknown as Desktop,
+      page,
+      request as PandocExportRequest,
+    )
     return pushed
   }
+
+  /** An archive lists the checksum of each file in it. */
+  const isExported = (bytes: Buffer) =>
+    readdirSync(join(folder, 'out'))
+      .map((name) => readFileSync(join(folder, 'out', name)))
+      .some((file) => file.equals(bytes) || file.includes(gzipSync(bytes).subarray(-8, -4)))
 
   test('puts the pictures of diagrams in the place of their source', async () => {
     const markdown = '> ```mermaid\n> graph\tLR\n> ```\n\n```mermaid\nmistake\n```'
@@ -183,11 +198,30 @@ describe('an export with pandoc', () => {
     mkdirSync(join(folder, 'out'))
     const markdown = `${source.replaceAll('SECRET', secret)}\n\n![a](a.png)`
     await exportAs(target, `out/n.${target}`, handlePandocExport, { markdown })
-    const written = readdirSync(join(folder, 'out')).map((name) => readFileSync(join(folder, 'out', name)))
-    // An archive lists the checksum of each file in it.
-    const holds = (bytes: Buffer) =>
-      written.some((file) => file.equals(bytes) || file.includes(gzipSync(bytes).subarray(-8, -4)))
-    expect([holds(readFileSync(LOGO)), holds(readFileSync(secret))]).toEqual([true, false])
+    expect([readFileSync(LOGO), readFileSync(secret)].map(isExported)).toEqual([true, false])
+  })
+
+  test.for([
+    ['docx', '![x](WEB/secret.png) ![a](WEB/once.png)'],
+    ['epub', '<img src="WEB/secret.png"> <img src="WEB/once.png?a&amp;b">'],
+    ['odt', '![x](data:image/png;base64,SECRET) ![a](data:image/png;base64,LOGO)'],
+  ])('to %s loads nothing but images from %j, and names the rest', async ([target = '', source = '']) => {
+    const secret = Buffer.from('<!DOCTYPE html><svg></svg> password')
+    const answers = [readFileSync(LOGO)]
+    const server = createServer(({ url }, response) => {
+      response.setHeader('content-type', 'image/png').end((url?.includes('once') && answers.pop()) || secret)
+    }).listen(0, '127.0.0.1')
+    await once(server, 'listening')
+    mkdirSync(join(folder, 'out'))
+    const markdown = source
+      .replaceAll('WEB', `http://127.0.0.1:${(server.address() as AddressInfo).port}`)
+      .replace('SECRET', secret.toString('base64'))
+      .replace('LOGO', readFileSync(LOGO, 'base64'))
+    const pushed = await exportAs(target, `out/n.${target}`, handlePandocExport, { markdown })
+    server.close()
+    expect([readFileSync(LOGO), secret].map(isExported)).toEqual([true, false])
+    const message = expect.stringMatching(/^dialog.exportNoImage (http|data):\S+$/)
+    expect(pushed).toContainEqual(['lv::show-notification', expect.objectContaining({ message })])
   })
 
   test('takes linked images along', async () => {

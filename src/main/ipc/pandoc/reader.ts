@@ -18,7 +18,7 @@ export interface ReaderExtensions {
   readonly markdown: Extensions
 }
 
-/** What CommonMark has by itself, and pandoc's own Markdown only when told. */
+/** What CommonMark has by itself, and pandoc's own Markdown only with a flag. */
 const COMMONMARK_SYNTAX = [
   'all_symbols_escapable',
   'backtick_code_blocks',

@@ -2,7 +2,7 @@ import { basename, sep } from 'node:path'
 import { hasMarkdownExtension, MARKDOWN_EXTENSIONS } from '#common/filesystem/paths'
 import type { SearchOptions } from '#common/filesystem/search'
 
-/** Spares the program all other files. Its types know capitals from small letters. */
+/** Spares the program all other files. Its file types are case-sensitive. */
 const ONLY_MARKDOWN = [
   ...MARKDOWN_EXTENSIONS.flatMap((extension) => [
     '--type-add',

@@ -5,9 +5,9 @@ import { namedBelow } from './arguments'
 type NamePattern = readonly string[]
 
 /**
- * Tells the files that a search asked for from the others. The search program could do that too, but files that it is told
- * to include are found even when they are hidden or ignored. "*" stands for any part of a name and "**" for any folders;
- * every other character, as people type it, stands for itself.
+ * Selects the files that a search asked for. The search program could do that too, but files that it is told to include
+ * are found even when they are hidden or ignored. "*" stands for any part of a name and "**" for any folders; every
+ * other character, as people type it, stands for itself.
  */
 export function inclusionTest(root: string, inclusions: readonly string[] = []): (path: string) => boolean {
   if (inclusions.length === 0) return () => true

@@ -1,9 +1,9 @@
 import type { Kivo, SelectionState } from 'kivo'
 import type { ParagraphAction } from 'kivo/actions'
+import { TypedEmitter } from 'primitives'
 import { getCurrentScope, onScopeDispose } from 'vue'
 import type { SourceSelection } from '#common/applicationState/records'
 import type { Pushes } from '#common/channels'
-import { TypedEmitter } from '#common/emitter'
 import type { PaletteCommand } from '../commands/paletteCommand'
 import type { Media } from '../components/mediaViewer/content'
 import { listen } from '../messages'
@@ -11,6 +11,12 @@ import type { ExportOptions, ExportType } from '../services/export/options'
 
 /** An inline format. */
 export type FormatType = Parameters<Kivo['format']>[0]
+
+/** An image that has got its address: the placeholder stood for it while it was copied or uploaded. */
+export interface StoredImage {
+  readonly placeholder: string
+  readonly markdown: string
+}
 
 /** What the document views are to show. */
 export interface FileChange {
@@ -26,8 +32,8 @@ export interface FileChange {
 }
 
 /**
- * What the parts of a page tell one another. They may also raise any "lv::" push of the main process under its own name
- * and with its own values, so that a menu and the command palette lead to the same action.
+ * The events that the parts of a page exchange. They may also raise any "lv::" push of the main process under its own
+ * name and with its own values, so that a menu and the command palette lead to the same action.
  */
 export interface BusEvents {
   /** The views show the text before `emit` returns. */
@@ -38,8 +44,9 @@ export interface BusEvents {
   'editor-blur': undefined
   /** The GitHub slug of a heading, or the id of an element in the document. */
   'scroll-to-anchor': string
-  /** The source view begins: the rendered view gives its text and its caret to the tab, and stands aside. */
+  /** The source view begins: the rendered view gives its text and its caret to the tab, and is hidden. */
   'source-takeover': undefined
+  'image-stored': StoredImage
   /** The slug of an entry of the outline. */
   'scroll-to-header': string
   'toggle-read-only': undefined

@@ -16,7 +16,7 @@ export interface SourceSettings extends MathSyntaxes {
 }
 
 const UNDO_STEPS = 500
-/** From so many characters on, keeping a tree of the whole text slows the keys. */
+/** From this many characters on, keeping a tree of the whole text slows the keys. */
 const LONG_TEXT = 150_000
 
 /** The colours are in the style sheet. */
@@ -39,7 +39,7 @@ const highlighter = tagHighlighter([
 
 /** Undo and redo have no keys here: the application's own reach the view as commands. */
 const BASE: Extension = [
-  // A return that stands alone is a character of the file like any other, and is shown as one.
+  // A lone carriage return is a character of the file like any other, and is shown as one.
   EditorState.lineSeparator.of('\n'),
   EditorView.clipboardInputFilter.of(withLineFeeds),
   highlightSpecialChars(),
@@ -57,7 +57,7 @@ const BASE: Extension = [
       event.stopPropagation()
       return true
     },
-    // A dropped file is for the window to open; its bytes are no text for this document.
+    // A dropped file is for the window to open; its content is not inserted.
     drop: ({ dataTransfer }) => Boolean(dataTransfer?.files.length),
   }),
 ]
@@ -92,7 +92,7 @@ export function positionAt(text: Text, offset: number): SourcePosition {
   return { line: number - 1, ch: offset - from }
 }
 
-/** A position outside the text is brought into it. */
+/** A position outside the text is clamped to it. */
 export function offsetOf(text: Text, { line, ch }: SourcePosition): number {
   const { from, length } = text.line(Math.max(1, Math.min(line + 1, text.lines)))
   return from + Math.max(0, Math.min(ch, length))

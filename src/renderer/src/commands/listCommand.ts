@@ -3,7 +3,7 @@ import { t } from '../i18n'
 import { commandDescription } from './descriptions'
 import type { PaletteCommand } from './paletteCommand'
 
-/** A command that opens the palette on itself. Its rows live from `run` until the palette lets it go. */
+/** A command that opens the palette on itself. Its rows live from `run` until the palette unloads it. */
 export abstract class ListCommand implements PaletteCommand {
   description: string
   subcommands: readonly PaletteCommand[] = []

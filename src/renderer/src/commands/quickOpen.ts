@@ -38,7 +38,7 @@ export class QuickOpenCommand extends PathCommand {
   readonly #editor: Documents
   readonly #project: Folders
   #recentFiles = new Set<string>()
-  /** A query is current as long as this has not moved. */
+  /** Changes with each query, so that the results of an earlier one are dropped. */
   #sequence = 0
   #pendingStep: { cancel(): void } | null = null
 

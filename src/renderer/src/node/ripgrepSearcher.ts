@@ -8,7 +8,7 @@ interface SearchCallbacks<Result> {
   didSearchPaths?(count: number): void
 }
 
-/** Resolves when the search has ended or was cancelled, and rejects with the search program's complaint. */
+/** Resolves when the search has ended or was cancelled, and rejects with the search program's error. */
 export type RunningSearch = Promise<void> & { cancel(): void }
 
 interface Results {

@@ -52,7 +52,7 @@ test('of two languages asked for at once the later one is shown', async () => {
   expect([i18n.locale, t('common.ok'), t('common.cancel')]).toEqual(['fr', 'Bien', 'Cancel'])
 })
 
-test('a layout comes back as it was; only what the user changes is told', () => {
+test('a layout comes back as it was; only what the user changes is reported', () => {
   const layout = useLayoutStore()
   const changed = vi.fn()
   const stored = structuredClone(layout.CAPTURE_WINDOW_LAYOUT())

@@ -14,7 +14,7 @@ import { usePreferencesStore } from '../store/preferences'
 import { useProjectStore } from '../store/project'
 import { together } from '../util'
 
-/** Has every store hear what is meant for it. Nothing may come before: the window session starts after this. */
+/** Subscribes every store to its events. None arrives earlier: the window session starts after this. */
 export function startListening(): () => void {
   const editor = useEditorStore()
   const listenForMain = useListenForMainStore()

@@ -4,7 +4,7 @@ import { t } from '../i18n'
 import type { CategoryId } from '../router'
 import { isMac } from '../util'
 
-/** Where a setting is shown and under which words it is found. Its values and its default are the schema's matter. */
+/** Where a setting is shown and under which words it is found. Its values and its default are in the schema. */
 interface PreferenceDefinition {
   readonly category: CategoryId
   /** A message key, as `notes` is. */

@@ -38,7 +38,7 @@ export function captureSourceHistory(id: string, history: SourceHistory): void {
   if (id) sourceHistories.set(id, history)
 }
 
-/** A history fits no other text than the one that it was left with. */
+/** A history is valid only for the text that it was stored with. */
 export function restoreSourceHistory(id: string, markdown: string): SourceHistory | undefined {
   const history = sourceHistories.get(id)
   return history?.canonicalMarkdown === markdown ? history : undefined

@@ -1,4 +1,4 @@
-import type { Kivo, SelectionState } from 'kivo'
+import { type Kivo, keepOutsideFocus, type SelectionState } from 'kivo'
 import { type DocumentViewState, type SourceSelection, STATE_LIMITS } from '#common/applicationState/records'
 import { adjustTrailingNewlines } from '#common/filesystem/markdownFile'
 import type { IFileState } from '../store/editor'
@@ -11,7 +11,7 @@ interface SourceView {
   /** The text that is shown; null while it has edits that nobody has asked for. */
   markdown(): string | null
   getSelection(): SourceSelection
-  /** Brings ends that lie outside the text into it. */
+  /** Ends that lie outside the text are clamped to it. */
   setSelection(selection: SourceSelection): void
   getScrollTop(): number
   setScrollTop(top: number): void
@@ -49,7 +49,7 @@ export function registerRenderedViewState(view: RenderedView): () => void {
   }
 }
 
-/** Sets who hears that a view has loaded a document or moved in it. */
+/** Sets the listener that is called when a view has loaded a document or moved in it. */
 export function onDocumentViewChange(listener: (() => void) | null): void {
   onChange = listener
 }
@@ -113,7 +113,6 @@ export async function restoreDocumentView(
 ): Promise<string[]> {
   const isSame = state !== null && state.contentSha256 === (await textHash(markdown))
   if (!isCurrent()) return []
-  const focused = document.activeElement
   const views = viewsOf(id)
   if (views.source) {
     const start = { line: 0, ch: 0 }
@@ -124,12 +123,12 @@ export async function restoreDocumentView(
     const { engine, container } = views.rendered
     const selection: SelectionState | null =
       !preserveCaret && isSame ? JSON.parse(JSON.stringify(state.kivoSelection)) : null
-    // The engine checks what it is given, and leaves the caret where it is when that does not fit.
-    const isSelected = selection !== null && engine.setSelection(selection)
-    container.scrollTop = offset(state?.renderedScrollTopPx)
-    if (isSelected) returnToCaret(container)
-    if (focused instanceof HTMLElement && focused !== document.body && !container.contains(focused))
-      focused.focus({ preventScroll: true })
+    keepOutsideFocus(container, () => {
+      // The engine checks what it is given, and leaves the caret where it is when that does not fit.
+      const isSelected = selection !== null && engine.setSelection(selection)
+      container.scrollTop = offset(state?.renderedScrollTopPx)
+      if (isSelected) returnToCaret(container)
+    })
   }
   return isSame ? outlineKeys(state.collapsedOutlineKeys) : []
 }

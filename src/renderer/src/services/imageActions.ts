@@ -73,7 +73,7 @@ export function notifyImageFailure(error: unknown): void {
   })
 }
 
-/** For those parts of the engine that go on without a word when an image cannot be stored. */
+/** For those parts of the engine that go on silently when an image cannot be stored. */
 export const reportedImageAction = (image: { readonly src: string }): Promise<string> =>
   imageAction(image).catch((error: unknown) => {
     notifyImageFailure(error)

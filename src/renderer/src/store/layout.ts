@@ -12,7 +12,7 @@ const DEFAULT_SIDE_BAR = 280
 export const EDITOR_WIDTH = 320
 export const OUTLINE_WIDTHS = { smallest: 180, largest: 600 }
 
-/** The width that a side bar may have; the usual one for a value that is none. */
+/** The width that a side bar may have; the default for an invalid value. */
 function normalizeSideBarWidth(width: unknown): number {
   const number = Number(width)
   return Number.isFinite(number) ? Math.max(SMALLEST_SIDE_BAR, number) : DEFAULT_SIDE_BAR
@@ -76,7 +76,7 @@ export const useLayoutStore = defineStore('layout', () => {
     { flush: 'sync' },
   )
 
-  /** Takes over a stored layout. `onChange` hears of every later change. */
+  /** Takes over a stored layout. `onChange` is called for every later change. */
   function INITIALIZE_WINDOW_LAYOUT(layout: WindowLayout, onChange: () => void = () => {}): void {
     isInitializing = true
     showSideBar.value = layout.sidebar.visible

@@ -94,7 +94,7 @@ test('a tab stays locked, with its notice, until the user agrees to edit it', as
   expect(editor.currentFile).toMatchObject({ readOnly: false, notifications: [] })
 })
 
-test('a switch that the main process refuses is taken back and told', async () => {
+test('a switch that the main process refuses is taken back and reported', async () => {
   const notify = vi.spyOn(notification, 'notify').mockResolvedValue()
   main.handlers['lv::set-document-read-only'] = () => Promise.reject(new Error('Refused'))
   await editor.SET_READ_ONLY('a', true)

@@ -74,7 +74,9 @@ export const useListenForMainStore = defineStore('listenForMain', () => {
     },
 
     LISTEN_FOR_PANDOC_EXPORT() {
-      subscribe('lv::export-with-pandoc', editor.EXPORT_PANDOC)
+      subscribe('lv::export-with-pandoc', (format) =>
+        desktopBridge.holdKeys(editor.EXPORT_PANDOC(format).catch(log.error)),
+      )
     },
   }
 })

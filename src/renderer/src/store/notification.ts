@@ -5,7 +5,7 @@ import { t } from '../i18n'
 import { type NoticeOptions, notification } from '../services/notification'
 import { useEditorStore } from './editor'
 
-/** Shows what the main process has to say. */
+/** Shows the notices that the main process sends. */
 export const useNotificationStore = defineStore('notification', () => {
   const editor = useEditorStore()
 

@@ -27,7 +27,7 @@ function initialPreferences(): Preferences {
   return preferences
 }
 
-/** The main process owns the preferences; a page holds what it was told last. */
+/** The main process owns the preferences; a page holds the values that it was sent last. */
 export const usePreferencesStore = defineStore('preferences', () => {
   const settings: Settings = reactive({
     ...initialPreferences(),

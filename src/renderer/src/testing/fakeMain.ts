@@ -10,9 +10,9 @@ const listeners = new Map<string, Set<(event: unknown, ...values: unknown[]) => 
 
 /** Stands where the main process would be. Import it before anything that reads the page's globals. */
 export const main = {
-  /** What the page has told, in its order. */
+  /** The messages that the page has sent, in order. */
   sent: [] as unknown[][],
-  /** Answers to the page's requests. */
+  /** The handlers of the page's requests. */
   handlers: {} as Handlers,
 
   push<Name extends keyof Pushes>(name: Name, ...values: Parameters<Pushes[Name]>): void {
@@ -47,7 +47,7 @@ Object.assign(globalThis, {
   quirelle: { env: { windowId: 7 }, initialState: {} },
 })
 
-/** A page as it begins: no listeners, no stores, nothing said. */
+/** A page as it begins: no listeners, no stores, nothing sent. */
 export function beginPage(): void {
   listeners.clear()
   main.sent.length = 0

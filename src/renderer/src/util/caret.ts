@@ -11,9 +11,9 @@ export function caretTop(container: Element): number | null {
   return [...(line?.getClientRects() ?? [])].at(-1)?.top ?? null
 }
 
-/** How much of what stands above a view the browser guesses wrong, at most, before it has laid it out. */
+/** The largest error in the browser's estimate of the height above a view, before it has laid that out. */
 export const WRONG_GUESS = 0.1
-/** After so many frames it has laid out what has come into the view. */
+/** After this many frames it has laid out what has come into the view. */
 const SETTLING_FRAMES = 10
 /** Where a caret comes back into the view, in pixels from its edge. */
 const EDGE = 100

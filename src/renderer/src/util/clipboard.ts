@@ -38,7 +38,7 @@ export async function readImagePng(source: string): Promise<Uint8Array> {
   return png
 }
 
-/** Throws what the main process has said of a failure. */
+/** Throws the failure that the main process reported. */
 export function fetched(result: FetchResult): { readonly mime: string; readonly data: Uint8Array } {
   if (!result.ok) throw new Error(result.error)
   return result

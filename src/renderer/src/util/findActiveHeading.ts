@@ -2,8 +2,8 @@
 export const SCROLL_PROBE = 80
 
 /**
- * The last heading that stands at or above `line`. `topOf` gives null for one that is hidden, and is asked only about the
- * few that a bisection comes upon.
+ * The last heading that stands at or above `line`. `topOf` returns null for one that is hidden, and is called only for
+ * the few that the binary search visits.
  */
 export function findActiveHeadingSlug<Heading extends { readonly slug: string }>(
   headings: readonly Heading[],

@@ -2,8 +2,8 @@
 const UNUSED_TIME = 20
 
 /**
- * Runs `task` once the page is at rest and has done what others have put off, such as reading the rest of a long document.
- * Returns the function that calls it off.
+ * Runs `task` once the page is at rest and has done what others have put off, such as reading the rest of a long
+ * document. Returns the function that cancels it.
  */
 export function whenIdle(task: () => void): () => void {
   const wait = () =>

@@ -53,7 +53,7 @@ async function hash(bytes: Uint8Array<ArrayBuffer>, type: keyof typeof DIGESTS):
   return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
 }
 
-/** One function that runs all of them: what somebody has started ends as a whole. */
+/** Combines several undo functions into one. */
 export function together(stops: readonly (() => void)[]): () => void {
   return () => {
     for (const stop of stops) stop()

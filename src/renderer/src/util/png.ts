@@ -15,7 +15,7 @@ export async function canvasToPng(
     const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/png'))
     return blob && new Uint8Array(await blob.arrayBuffer())
   } finally {
-    // Gives its memory back at once.
+    // Frees the canvas's memory at once.
     Object.assign(canvas, { width: 0, height: 0 })
   }
 }

@@ -1,4 +1,4 @@
-/** In pixels: nobody sees that such a distance is jumped. */
+/** In pixels: a distance this short is jumped, not animated. */
 const SHORT_DISTANCE = 6
 
 const running = new WeakMap<Element, number>()

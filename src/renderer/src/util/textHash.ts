@@ -1,4 +1,4 @@
-import { SerialQueue } from '#common/serialQueue'
+import { SerialQueue } from 'primitives'
 import { log } from '../log'
 import { getHash } from '.'
 import { editsBetween, type Pieces, piecesOf } from './textPieces'

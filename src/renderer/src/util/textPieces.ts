@@ -10,9 +10,9 @@ import { changedPart } from './changedPart'
  */
 export type Pieces = readonly string[]
 
-/** So many characters are compared in one task. */
+/** This many characters are compared in one task. */
 const STRETCH = 64_000
-/** So many characters are seldom the same by chance. */
+/** This many characters are seldom the same by chance. */
 const ANCHOR = 64
 
 let latest: { readonly text: string; readonly pieces: Pieces } = { text: '', pieces: [] }
@@ -71,7 +71,7 @@ class Comparison {
   readonly #edits: TextEdit[] = []
   /** How far the old text is accounted for. */
   #position = 0
-  /** What the new text has had since they parted. */
+  /** The new text since the point where the two began to differ. */
   #added = ''
 
   constructor(private readonly old: string) {}

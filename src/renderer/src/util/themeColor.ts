@@ -6,7 +6,7 @@ import oneDarkCode from '../assets/themes/classic/one-dark-code.css?raw'
 import squareTaskBox from '../assets/themes/classic/squareTaskBox.css?raw'
 import ulysses from '../assets/themes/classic/ulysses.css?raw'
 import codePalettes from '../assets/themes/codePalettes.json'
-import { codeSheet } from '../assets/themes/codeSheet'
+import { baseCodeSheet, codeSheet } from '../assets/themes/codeSheet'
 import pagePalettes from '../assets/themes/pagePalettes.json'
 import { ENGINE_ALIASES, paletteSheet } from '../assets/themes/paletteSheet'
 
@@ -30,6 +30,13 @@ const DARK_EXCEPTIONS = {
   floatBgColor: '#3f3f3f',
 }
 
+const ONE_DARK_CODE = {
+  codeTextColor: '#abb2bf',
+  codeBackgroundColor: '#3a3f4b',
+  commentColor: '#5c6370',
+  punctuationColor: '#abb2bf',
+}
+
 const hasPalette = (theme: string): theme is keyof typeof pagePalettes => Object.hasOwn(pagePalettes, theme)
 
 /** The style sheet of a theme, for the page and then for highlighted code; null when there is none of that name. */
@@ -46,7 +53,7 @@ function sheetsOf(theme: string): string[] | null {
     case 'material-dark':
       return [materialDark, ENGINE_ALIASES, codeSheet(codePalettes.dark)]
     case 'one-dark':
-      return [oneDark, ENGINE_ALIASES, squareTaskBox, oneDarkCode]
+      return [oneDark, ENGINE_ALIASES, squareTaskBox, baseCodeSheet(ONE_DARK_CODE), oneDarkCode]
     case 'ulysses':
       return [ulysses, ENGINE_ALIASES, squareTaskBox, codeSheet(codePalettes.ulysses)]
   }

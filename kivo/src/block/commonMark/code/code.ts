@@ -9,7 +9,7 @@ export class Code extends Parent<CodeBlockContent> {
   constructor(kivo: Engine, text: string, owner: SourceOwner) {
     super(kivo, 'code', 'pk-code')
     this.domNode.spellcheck = false
-    // Long lines scroll sideways. Whoever scrolls to the caret would otherwise take it for what scrolls up and down.
+    // Long lines scroll sideways. Code that scrolls to the caret would otherwise take this for the vertical scroller.
     this.domNode.style.overflowY = 'hidden'
     this.append(new CodeBlockContent(kivo, text, owner))
   }

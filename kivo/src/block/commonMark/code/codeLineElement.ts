@@ -28,7 +28,7 @@ export function codeLineElement(
   return line
 }
 
-/** Cuts the runs at the ends of the matches, and puts the matched ones into an element more. */
+/** Cuts the runs at the ends of the matches, and puts the matched ones into an extra element. */
 function markMatches(
   runs: readonly CodeRun[],
   start: number,

@@ -26,7 +26,7 @@ export class CodePiece {
     private isDrawn: boolean,
   ) {
     this.element.style.display = 'block'
-    // What may be skipped is skipped until the next frame has shown it, and nobody could point or move into it.
+    // A skippable element stays skipped until the next frame, and until then neither pointer nor caret can enter it.
     if (isDrawn) requestAnimationFrame(() => this.allowSkipping())
     else this.allowSkipping()
   }

@@ -14,7 +14,7 @@ const log = namespace('codeblock:')
 
 /** Milliseconds that colouring a few lines can take. */
 const STEP = 8
-/** A page that is never idle, as while a long document opens, colours some lines after so many milliseconds. */
+/** A page that is never idle, as while a long document opens, colours some lines after this many milliseconds. */
 const LONGEST_WAIT = 50
 
 /**
@@ -150,7 +150,7 @@ export class CodeView implements LineSource {
     const next = this.pieces[end]?.element ?? null
     const placed: CodePiece[] = []
     for (let line = 0; line < lines; line += placed.at(-1)?.lines ?? lines) {
-      // What is seen first is drawn at once; the browser tells only after the first frame what is near.
+      // What is seen first is drawn at once; the browser reports only after the first frame what is near.
       const isNear = isInSight || (line <= PIECE_LINES && kept?.isNear !== false)
       const count = Math.min(lines - line, isNear ? PIECE_LINES : FAR_PIECE_LINES)
       const piece = (line === 0 && kept) || new CodePiece(this, count, isNear)

@@ -89,7 +89,7 @@ export abstract class Preview extends TreeNode {
     this.growth.observe(this.domNode)
   }
 
-  /** Where somebody edits, a click asks for the source. */
+  /** In an editable document a click opens the source. */
   protected click(event: MouseEvent): void {
     const content = this.parent instanceof Block ? this.parent.content : null
     if (this.kivo.isReadOnly || !content) return

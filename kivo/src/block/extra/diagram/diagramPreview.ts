@@ -73,12 +73,22 @@ export class DiagramPreview extends Preview {
     this.show(nodes)
     this.isRendered = true
     this.stopWaiting = finalizeRenderedDiagram(this.domNode, this.kivo.i18n.t('Diagram'))
+    // A server draws some kinds, and may be out of reach.
+    const picture = nodes.find((node) => node instanceof HTMLImageElement)
+    picture?.addEventListener('error', () => {
+      if (this.domNode.contains(picture))
+        this.showNotice('Load image failed', this.kivo.options.plantumlServer)
+    })
   }
 
   private showError(error: unknown): void {
     const detail = error instanceof Error ? error.message : String(error)
     log.warn(`render ${this.type} diagram failed: ${detail}`)
-    const notice = `< ${this.kivo.i18n.t('Invalid Diagram Code')} >`
+    this.showNotice('Invalid Diagram Code', detail)
+  }
+
+  private showNotice(text: string, detail: string): void {
+    const notice = `< ${this.kivo.i18n.t(text)} >`
     this.show([
       element('div', 'pk-diagram-error', [notice, element('div', 'pk-diagram-error-detail', [detail])]),
     ])

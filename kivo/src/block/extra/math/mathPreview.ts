@@ -24,7 +24,7 @@ export class MathPreview extends Preview {
       return
     }
     try {
-      katex.render(source, domNode, { displayMode: true, strict: false, macros: limitedMacros(source) })
+      katex.render(source, domNode, { displayMode: true, strict: false, macros: limitedMacros() })
     } catch (error) {
       const message = error instanceof Error ? error.message : kivo.i18n.t('Invalid Mathematical Formula')
       domNode.replaceChildren(element('div', CLASS_NAMES.PK_MATH_ERROR, [message]))

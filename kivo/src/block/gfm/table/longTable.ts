@@ -1,4 +1,4 @@
-/** From so many rows on, a table is laid out row by row. */
+/** From this many rows on, a table is laid out row by row. */
 export const LONG_TABLE = 100
 
 /**

@@ -36,7 +36,7 @@ test.each<[string, string, (table: Table) => Content | null, string]>([
   expect(texts.map((row) => row.join(' ')).join('|')).toBe(rows)
 })
 
-test('a column is aligned, and no longer when it is told so again', () => {
+test('a column is aligned, and no longer when the same alignment is chosen again', () => {
   const align = (value: 'center' | 'right') =>
     runCommand(TABLE, (kivo) => tableIn(kivo).alignColumn(1, value)).split('\n')[1]
   expect(align('right')).toBe('| --- | ---:|')
@@ -85,7 +85,7 @@ test('a long table draws the rows near the window, in the columns of its first o
   await vi.waitFor(() => expect(table.cellAt(303, 0)?.domNode.querySelector('em')).not.toBe(null))
   expect(places(301)).toEqual(places(0))
 
-  // Otherwise the two changes are one step, being less than a second apart.
+  // Otherwise the two changes are one step, as they are less than a second apart.
   kivo.editor.history.cutoff()
   table.insertColumn(1)
   expect(places(301)).toEqual(places(0))

@@ -175,11 +175,11 @@ class Layout {
   /** Puts the participants as close to each other as what stands between them allows. */
   private placeColumns(): { width: number; places: number[] } {
     const { participants, steps, title } = this.diagram
-    const gaps = new Map<string, number>()
     const end = participants.length
+    /** For each column, its least distance from those on its left. */
+    const gaps = Array.from({ length: end + 1 }, () => new Map<number, number>())
     const keepApart = (from: number, to: number, distance: number): void => {
-      const key = `${from} ${to}`
-      gaps.set(key, Math.max(gaps.get(key) ?? 0, distance))
+      gaps[to]?.set(from, Math.max(gaps[to].get(from) ?? 0, distance))
     }
     for (const [index, half] of this.halves.entries()) {
       keepApart(index - 1, index, half + (this.halves[index - 1] ?? 0) + GAP)
@@ -188,14 +188,8 @@ class Layout {
     for (const step of steps) this.makeRoom(step, keepApart)
 
     const places: number[] = []
-    for (let column = 0; column <= end; column++)
-      places.push(
-        Math.max(
-          ...Array.from({ length: column + 1 }, (_, index) => index - 1).map(
-            (from) => (places[from] ?? 0) + (gaps.get(`${from} ${column}`) ?? 0),
-          ),
-        ),
-      )
+    for (const distances of gaps)
+      places.push(Math.max(...[...distances].map(([from, distance]) => (places[from] ?? 0) + distance)))
     const width = places.pop() ?? 0
     const rest = Math.max(0, this.textWidth(title) + 2 * MARGIN - width)
     return { width: width + rest, places: places.map((place) => place + rest / 2) }

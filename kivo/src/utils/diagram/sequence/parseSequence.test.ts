@@ -52,3 +52,10 @@ c->d: x`)
   const loop = arrows[1]?.label.x ?? 0
   expect(loop + (8 * long.length) / 2).toBeLessThan(columnOfC)
 })
+
+test('a declared participant may have a hyphen in its name', () => {
+  expect(parseSequence('participant Web-Server as W\nParticipant A->W: hello').participants).toEqual([
+    { name: 'W', label: 'Web-Server' },
+    { name: 'Participant A', label: 'Participant A' },
+  ])
+})

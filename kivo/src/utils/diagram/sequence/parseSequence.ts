@@ -68,7 +68,8 @@ export function parseSequence(source: string): SequenceDiagram {
     const [, titleText] = TITLE.exec(line) ?? []
     const [, participant, alias] = PARTICIPANT.exec(line) ?? []
     const note = NOTE.exec(line)
-    const message = MESSAGE.exec(line)
+    // A hyphen in a declared name is no line between two participants.
+    const message = participant && !/[:>]/.test(line) ? null : MESSAGE.exec(line)
     if (titleText !== undefined) {
       title = lines(titleText)
     } else if (note) {

@@ -13,18 +13,35 @@ interface CodePalette {
   readonly variableColor: string
 }
 
-/** Added and removed lines keep the engine's backgrounds, which are light or dark with the page. */
-export function codeSheet(palette: CodePalette): string {
-  return `code[class*='language-'] { color: ${palette.codeTextColor}; tab-size: 4; white-space: pre; }
-:not(pre) > code[class*='language-'] {
-  background: ${palette.codeBackgroundColor};
-  border-radius: 0.3em;
-  padding: 0.1em;
-  white-space: normal;
+type BasePalette = Pick<
+  CodePalette,
+  'codeTextColor' | 'codeBackgroundColor' | 'commentColor' | 'punctuationColor'
+>
+
+/** The rules that every theme's code has. The first four reach only elements of a document's own HTML. */
+export function baseCodeSheet(palette: BasePalette): string {
+  return `code[class*='language-'], pre.ag-paragraph {
+  color: ${palette.codeTextColor};
+  text-align: left;
+  white-space: pre;
+  word-spacing: normal;
+  word-break: normal;
+  word-wrap: normal;
+  tab-size: 4;
+  hyphens: none;
+  overflow: visible;
 }
+pre.ag-paragraph { padding: 1em; margin: 1em 0; border-radius: 0.3em; }
+:not(pre) > code[class*='language-'], pre.ag-paragraph { background: ${palette.codeBackgroundColor}; }
+:not(pre) > code[class*='language-'] { padding: 0.1em; border-radius: 0.3em; white-space: normal; }
 .token.comment, .token.prolog, .token.doctype, .token.cdata { color: ${palette.commentColor}; }
 .token.punctuation { color: ${palette.punctuationColor}; }
-.namespace { opacity: 0.7; }
+`
+}
+
+/** Added and removed lines keep the engine's backgrounds, which are light or dark with the page. */
+export function codeSheet(palette: CodePalette): string {
+  return `${baseCodeSheet(palette)}.namespace { opacity: 0.7; }
 .token.property, .token.tag, .token.constant, .token.symbol, .token.deleted { color: ${palette.tagColor}; }
 .token.boolean, .token.number { color: ${palette.numberColor}; }
 .token.selector, .token.attr-name, .token.string, .token.char, .token.builtin, .token.inserted {

@@ -1,4 +1,4 @@
-import { computed, shallowRef } from 'vue'
+import { computed, nextTick, shallowRef } from 'vue'
 import type { PaletteCommand } from '../../commands/paletteCommand'
 import { isReadingCommandAllowed } from '../../commands/readingMode'
 import { t } from '../../i18n'
@@ -20,6 +20,7 @@ export function usePalette() {
   let revision = 0
   /** Enter was pressed while the rows of the query were still being searched. */
   let choosesWhenFound = false
+  let filtering = Promise.resolve()
 
   const placeholder = computed(() => opened.value?.placeholder ?? t('commandPalette.placeholder'))
   const emptyText = computed(
@@ -96,7 +97,7 @@ export function usePalette() {
     set(text) {
       choosesWhenFound = false
       query.value = text
-      void filter()
+      filtering = filter()
     },
   })
 
@@ -110,14 +111,18 @@ export function usePalette() {
 
   function chooseSelected(): void {
     const row = entries.value[selectedIndex.value]
-    if (isBusy.value) choosesWhenFound = true
-    else if (row) run(row)
-    else void filter()
+    if (isBusy.value) {
+      choosesWhenFound = true
+      desktopBridge.holdKeys(filtering)
+    } else if (row) run(row)
+    else filtering = filter()
   }
 
   function run(row: PaletteCommand): void {
     const command = current.value
     if (!command || isRefused(row) || isRefused(command)) return
+    // What is typed next comes after whatever the command asks of the main process.
+    desktopBridge.holdKeys(nextTick())
     if (command.executeSubcommand) {
       close()
       command.executeSubcommand(row.id, row.value)
@@ -161,7 +166,7 @@ function matching(rows: readonly PaletteCommand[], query: string): readonly Pale
   return rows.filter(({ description = '' }) => description.toLowerCase().includes(wanted))
 }
 
-/** What was superseded fails without one. */
+/** A superseded query rejects without a reason. */
 function hasMessage(error: unknown): error is Error {
   return error instanceof Error && error.message !== ''
 }

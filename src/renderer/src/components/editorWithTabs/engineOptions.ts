@@ -87,6 +87,7 @@ const hostOptions = (): Partial<KivoOptions> => {
     clipboardText: () => clipboard.readText(),
     clipboardWriteText: (text) => clipboard.writeText(text),
     clipboardFilePath: async () => (isLinux ? '' : clipboard.guessFilePath().catch(() => '')),
+    holdInput: (work) => desktopBridge.holdKeys(work),
     fetchLinkHtml: (url) => fetchLinkHtml(url),
     getPathForFile: (file) => fileDrop.getPathForFile(file),
   }
@@ -126,7 +127,7 @@ export function followPreferences(view: RenderedEditor): () => void {
     follow(() => drawnOptions(preferences), true),
     subscribe('language-changed', (language) => {
       const dictionary = getKivoLocale(language)
-      // Every window is told its language once as it starts, when the engine speaks it already.
+      // Every window is sent its language once as it starts, when the engine has that language already.
       if (dictionary.name !== engine.i18n.lang) view.redraw(() => engine.locale(dictionary))
     }),
     watch(

@@ -4,7 +4,7 @@ import { useEditorStore } from '../../store/editor'
 import { usePreferencesStore } from '../../store/preferences'
 import type { RenderedEditor } from './renderedEditor'
 
-/** Exports the document as it is at the moment of the request. The engine only lends its options. */
+/** Exports the document as it is at the moment of the request. Only the engine's options are used. */
 export function handleExports({ engine }: RenderedEditor): () => void {
   return subscribe('export', (options) => {
     const document = useEditorStore().takeDocumentForExport()
@@ -15,8 +15,10 @@ export function handleExports({ engine }: RenderedEditor): () => void {
       engine: { options: { ...engine.options } },
       dir: usePreferencesStore().textDirection,
     }
-    import('../../services/export/handleExport')
-      .then(({ handleExport }) => handleExport(job))
-      .catch(log.error)
+    const exported = import('../../services/export/handleExport').then(({ handleExport }) =>
+      handleExport(job),
+    )
+    // What is typed next is the file's name.
+    desktopBridge.holdKeys(exported.catch(log.error))
   })
 }

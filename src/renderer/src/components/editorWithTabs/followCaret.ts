@@ -16,8 +16,8 @@ const TYPEWRITER_START = 300
 const TOOLS = '.pk-float-wrapper, .pk-front-button, .pk-transformer'
 
 /**
- * Keeps the line that is written in view. What the user points at stays under the pointer, and another document stands
- * as it was left, until the next key.
+ * Keeps the line that is written in view. What the user points at stays under the pointer, and a document that is
+ * switched to keeps its scroll position, until the next key.
  */
 export function followCaret({ engine, container }: RenderedEditor): () => void {
   const preferences = usePreferencesStore()
@@ -43,7 +43,7 @@ export function followCaret({ engine, container }: RenderedEditor): () => void {
     const distance = Math.max(caret - TYPEWRITER_LINE, -container.scrollTop)
     if (Math.abs(distance) > 2) animatedScrollTo(container, container.scrollTop + distance, duration)
   }
-  /** Once for all that happens before the next picture: the place of the caret costs a layout. */
+  /** Once per frame: measuring the caret forces a layout. */
   const moved = ({ docChanged }: { readonly docChanged: boolean }) => {
     // A search shows its matches itself.
     if (engine.editor.searchModule.isUpdatingSelection || isAtTool) return rest()

@@ -33,7 +33,7 @@ test.each<[string, string[], object]>([
   )
 })
 
-test('the menus hear of formats, of no key that changes nothing, and again after source mode', async () => {
+test('the menus get the formats, nothing for a key that changes none, and all again after source mode', async () => {
   await openAtX('a **<u>x</u>** b')
   expect(told('lv::update-format-menu').at(-1)).toEqual({ strong: true, u: true })
   main.sent.length = 0

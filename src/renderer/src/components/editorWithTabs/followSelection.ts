@@ -1,4 +1,4 @@
-import { CLASS_NAMES, headingElement, type SelectionChange, type TocItem } from 'kivo'
+import { CLASS_NAMES, headingElement, roughTopOf, type SelectionChange, type TocItem } from 'kivo'
 import { watch } from 'vue'
 import { subscribe } from '../../bus'
 import { useEditorStore } from '../../store/editor'
@@ -10,7 +10,7 @@ import type { RenderedEditor } from './renderedEditor'
 /** In pixels: the caret of a heading with a tight line begins above the heading. */
 const INTO_CARET = 8
 
-/** Tells the menus and the statistics what is selected. While the source is shown, nothing can be formatted. */
+/** Reports the selection to the menus and the statistics. While the source is shown, nothing can be formatted. */
 export function reportSelection(editor: RenderedEditor): () => void {
   const { engine } = editor
   const store = useEditorStore()
@@ -71,7 +71,7 @@ export function followActiveHeading(editor: RenderedEditor): () => void {
   let lineOf: () => number | null = atTop
   let frame = 0
 
-  /** Once for all that happens before the next picture: the places cost a layout. */
+  /** Once per frame: measuring the headings forces a layout. */
   const update = (source = lineOf) => {
     lineOf = source
     if (editor.isHidden || store.listToc.length === 0) return
@@ -83,10 +83,17 @@ export function followActiveHeading(editor: RenderedEditor): () => void {
     })
   }
   const scrolled = () => update(atTop)
+  let caretBlock: unknown = null
+  const caretMoved = ({ docChanged }: SelectionChange) => {
+    const block = engine.editor.selection.focusBlock
+    const isTyping = docChanged && block === caretBlock && lineOf === atCaret
+    caretBlock = block
+    if (!engine.isReadOnly && !isTyping) update(atCaret)
+  }
 
   container.addEventListener('scroll', scrolled, { passive: true })
   return together([
-    engine.on('selection-change', () => engine.isReadOnly || update(atCaret)),
+    engine.on('selection-change', caretMoved),
     watch(
       () => store.listToc,
       () => update(),
@@ -98,10 +105,9 @@ export function followActiveHeading(editor: RenderedEditor): () => void {
   ])
 }
 
-/** Measuring a heading would have the browser lay out its group: away from the line, the place of the group will do. */
 function topOf(item: TocItem, line: number): number | null {
   const heading = headingElement(item)
-  const group = heading?.parentElement?.getBoundingClientRect()
-  if (!heading || !group || heading.classList.contains(CLASS_NAMES.PK_FOLDED_CONTENT)) return null
-  return line < group.top || line > group.bottom ? group.top : heading.getBoundingClientRect().top
+  return heading && !heading.classList.contains(CLASS_NAMES.PK_FOLDED_CONTENT)
+    ? roughTopOf(heading, line)
+    : null
 }

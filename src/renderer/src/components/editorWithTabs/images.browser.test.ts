@@ -25,6 +25,24 @@ test.each<[string, Story, string]>([
     `${STORED}text\n`,
   ],
   [
+    'in the source, which stays on',
+    async (endUpload) => {
+      await area.toggleSource()
+      await endUpload()
+    },
+    `${STORED}text\n`,
+  ],
+  [
+    'in the source of another tab, from where its own is shown',
+    async (endUpload) => {
+      await area.toggleSource()
+      await area.open('b', 'other\n')
+      await endUpload()
+      await area.show('a')
+    },
+    `${STORED}text\n`,
+  ],
+  [
     'in the source, which is edited',
     async (endUpload) => {
       await area.toggleSource()

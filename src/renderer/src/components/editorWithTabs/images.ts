@@ -27,6 +27,7 @@ export function receiveImages(editor: RenderedEditor): () => void {
   const { engine } = editor
   return together([
     engine.on('image-drop-error', notifyImageFailure),
+    engine.on('image-stored', (image) => emitter.emit('image-stored', image)),
     editor.command('screenshot-captured', (file) => {
       if (file) void engine.pasteImage(file)
     }),

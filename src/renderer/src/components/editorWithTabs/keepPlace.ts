@@ -1,4 +1,4 @@
-import type { Kivo } from 'kivo'
+import { groupsInWindow, type Kivo } from 'kivo'
 import { holdPlace } from '../../util/caret'
 
 /**
@@ -11,7 +11,8 @@ export function keepPlace({ domNode: container, editor }: Kivo, rebuild: () => v
   const placeOf = (element: Element) => element.getBoundingClientRect().top - viewTop()
   const blocks = () => [...container.querySelectorAll('.pk-group > *')]
 
-  const group = container.scrollTop > 0 && [...container.querySelectorAll('.pk-group')].find(reachesView)
+  const page = editor.scrollPage?.domNode
+  const group = page && container.scrollTop > 0 && groupsInWindow(page).find(reachesView)
   const first = group && [...group.children].find(reachesView)
   if (!first) {
     rebuild()

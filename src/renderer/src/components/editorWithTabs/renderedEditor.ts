@@ -1,4 +1,11 @@
-import { type DocumentHistory, Kivo, type KivoOptions, type SelectionState, type ShelvedDocument } from 'kivo'
+import {
+  type DocumentHistory,
+  Kivo,
+  type KivoOptions,
+  keepOutsideFocus,
+  type SelectionState,
+  type ShelvedDocument,
+} from 'kivo'
 import { watch } from 'vue'
 import type { SourceSelection } from '#common/applicationState/records'
 import { type FileChange, subscribe } from '../../bus'
@@ -11,7 +18,7 @@ import { whenIdle } from '../../util/idle'
 import { joinPieces } from '../../util/textPieces'
 import { keepPlace } from './keepPlace'
 
-/** How a document was left when another one took its place. It comes back so as long as its text is the same. */
+/** How a document was left when another one took its place. It is restored that way while its text is the same. */
 interface LeftDocument {
   readonly markdown: string
   /** Missing while nothing was ever changed. */
@@ -32,16 +39,16 @@ interface Hidden {
   isChanged: boolean
 }
 
-/** So many of a document's texts are remembered as their author wrote them. */
+/** This many of a document's texts are remembered as their author wrote them. */
 const GIVEN_TEXTS = 4
-/** So many long documents keep their blocks while another one is shown. */
+/** This many long documents keep their blocks while another one is shown. */
 const SHELVED_DOCUMENTS = 2
 
 /**
  * The rendered view: one engine that shows the current document, whichever that is.
  *
- * A key press tells the store only that there was a change. The Markdown is made when somebody asks for the text, by way
- * of "flush-active-editor". While the source view has the document, the engine stands still with the text that it had.
+ * A key press reports to the store only that there was a change. The Markdown is made when somebody asks for the text,
+ * by way of "flush-active-editor". While the source view has the document, the engine keeps the text that it had.
  */
 export class RenderedEditor {
   readonly engine: Kivo
@@ -71,6 +78,7 @@ export class RenderedEditor {
     this.engine.init({ focus: this.#store.TAKE_OPEN_INTENT(currentFile?.pathname ?? '') !== false })
     this.engine.on('json-change', () => this.#changed())
     this.engine.on('document-opened', () => this.#refreshOutlineWhenIdle())
+    this.engine.on('emoji-loaded', () => this.#refreshOutlineWhenIdle())
     this.engine.on('selection-change', documentViewChanged)
     this.container.addEventListener('scroll', documentViewChanged, { passive: true })
     registerDocumentView((readOnly) => this.engine.setReadOnly(readOnly))
@@ -140,7 +148,7 @@ export class RenderedEditor {
   redraw(change: () => void): void {
     this.flush()
     this.#shelf = []
-    keepPlace(this.engine, () => this.#load(change))
+    keepOutsideFocus(this.container, () => keepPlace(this.engine, () => this.#load(change)))
     this.#refreshOutlineWhenIdle()
   }
 
@@ -196,7 +204,7 @@ export class RenderedEditor {
     if (document.activeElement === document.body) this.focus()
   }
 
-  /** Selects a place of the text and shows it. From then on the engine knows better where the caret is. */
+  /** Selects a place of the text and shows it. From then on the engine's own caret counts. */
   #selectSource(cursor: SourceSelection): void {
     this.flush()
     this.#forgetSourceCursor()

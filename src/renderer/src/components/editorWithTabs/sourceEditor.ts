@@ -1,10 +1,10 @@
 import { isolateHistory, redo, selectAll, undo } from '@codemirror/commands'
-import { EditorSelection, type EditorState, type Transaction } from '@codemirror/state'
+import { EditorSelection, type EditorState, Transaction } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
 import type { TocItem } from 'kivo'
 import { watch } from 'vue'
 import type { SourceSelection } from '#common/applicationState/records'
-import { emitter, type FileChange, subscribe } from '../../bus'
+import { emitter, type FileChange, type StoredImage, subscribe } from '../../bus'
 import {
   changeSettings,
   createSourceState,
@@ -39,7 +39,8 @@ const JUMP = 300
  * The source view: the current document as plain text. It takes the document from the rendered view when it begins, and
  * hands it back when it ends.
  *
- * As there, a key press tells the store only that there was a change, and the text follows on "flush-active-editor".
+ * As there, a key press reports to the store only that there was a change, and the text follows on
+ * "flush-active-editor".
  */
 export class SourceEditor {
   readonly view: EditorView
@@ -47,12 +48,14 @@ export class SourceEditor {
   readonly #preferences = usePreferencesStore()
   readonly #outline = new SourceOutline(() => this.#markdown())
   readonly #stop: () => void
+  /** Images that were stored while this view was on. Their placeholders may stand in any tab. */
+  readonly #storedImages: StoredImage[] = []
   #tab: IFileState
   /** The text in one piece; null after an edit, until somebody asks for it. */
   #text: string | null = null
   /** The text has changed since the store got it. */
   #hasUnreportedChange = false
-  /** A caret that nobody has moved here says nothing to the rendered view. */
+  /** A caret that was not moved here is not handed to the rendered view. */
   #isMoved = false
 
   constructor(parent: HTMLElement, tab: IFileState) {
@@ -97,10 +100,14 @@ export class SourceEditor {
     return [
       subscribe('flush-active-editor', () => this.flush()),
       subscribe('file-changed', (change) => this.#follow(change)),
+      subscribe('image-stored', (image) => {
+        this.#storedImages.push(image)
+        this.#replacePlaceholders()
+      }),
       subscribe('undo', () => undo(view)),
       subscribe('redo', () => redo(view)),
       subscribe('selectAll', () => (view.hasFocus ? selectAll(view) : focusedTextField()?.select())),
-      subscribe('pasteAsPlainText', () => this.#paste().catch(log.error)),
+      subscribe('pasteAsPlainText', () => desktopBridge.holdKeys(this.#paste().catch(log.error))),
       subscribe('editor-focus', () => view.focus()),
       subscribe('editor-blur', () => view.contentDOM.blur()),
       subscribe('scroll-to-header', (wanted) => this.#jump(({ slug }) => slug === wanted)),
@@ -144,7 +151,7 @@ export class SourceEditor {
 
   #apply(transactions: readonly Transaction[]): void {
     const edits = transactions.filter(({ docChanged }) => docChanged)
-    // On its way into reading mode a tab has taken its last text.
+    // A tab that is switching to reading mode has taken its final text already.
     if (edits.length > 0 && (this.#tab.readOnly || this.#tab.modeChanging)) return
     this.view.update(transactions)
     if (edits.length > 0) {
@@ -198,6 +205,16 @@ export class SourceEditor {
     if (document.activeElement === document.body) this.view.focus()
     this.#store.UPDATE_TOC([])
     this.#opened()
+    this.#replacePlaceholders()
+  }
+
+  #replacePlaceholders(): void {
+    for (const { placeholder, markdown: insert } of this.#storedImages) {
+      const from = this.#markdown().indexOf(placeholder)
+      if (from < 0) continue
+      const changes = { from, to: from + placeholder.length, insert }
+      this.view.dispatch({ changes, annotations: Transaction.addToHistory.of(false) })
+    }
   }
 
   /** The tab as it was left here, if its text is still the same. A caret that was set elsewhere since is shown. */

@@ -7,7 +7,7 @@ import { findActiveHeadingSlug } from '../../util/findActiveHeading'
 import { whenIdle } from '../../util/idle'
 import { drawnOptions } from './engineOptions'
 
-/** In milliseconds: how long the keys have to rest before the text is read again, and how long it is read at a time. */
+/** In milliseconds: how long typing must pause before the text is read again, and how long it is read at a time. */
 const REST = 400
 const SLICE = 8
 

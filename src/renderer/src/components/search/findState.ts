@@ -4,7 +4,7 @@ import { emitter, subscribe } from '../../bus'
 import { t } from '../../i18n'
 import { useEditorStore } from '../../store/editor'
 
-/** How long the keys rest before what was typed is searched, in milliseconds. */
+/** How long typing must pause before what was typed is searched, in milliseconds. */
 const TYPING_PAUSE = 150
 
 interface FindOptions {

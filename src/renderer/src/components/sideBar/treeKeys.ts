@@ -13,7 +13,7 @@ export function renameSelectionEnd(name: string): number {
   return dot > 0 && dot < name.length - 1 ? dot : name.length
 }
 
-/** The key belongs to an input method. Some say so only by the key code. */
+/** The key belongs to an input method. Some show that only in the key code. */
 export function isComposing(event: KeyboardEvent): boolean {
   return event.isComposing || event.keyCode === 229
 }

@@ -25,7 +25,7 @@ export function useTreeReveal(scrollTo: (node: ProjectTreeNode) => void) {
   let requested: RevealRequest | null = null
   let revealCount = 0
 
-  /** Whatever the preference says, and also in a folded root. */
+  /** Regardless of the preference, and also in a folded root. */
   function revealPath(pathname: string, select = false): void {
     requested = { pathname, select, documentId: editor.currentFile?.id }
     void reveal(pathname, requested)

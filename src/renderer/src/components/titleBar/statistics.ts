@@ -12,7 +12,7 @@ const METRIC_CYCLE: readonly StatMetric[] = ['word', 'paragraph', 'character', '
 const DEFAULT_STAT_METRIC = 'word'
 const DOCUMENT_STATISTICS_METRIC_STORAGE_KEY = 'document-statistics-metric'
 
-/** So many characters are counted in about a millisecond. */
+/** This many characters are counted in about a millisecond. */
 const PIECE_LENGTH = 32_000
 /** A key that is pressed meanwhile waits no longer than this. */
 const IDLE_SLICE_MS = 3
@@ -95,7 +95,10 @@ function* countPiece(piece: string): Generator<void, WordCount> {
   return total.count
 }
 
-/** The counts of texts in a row. A word or a paragraph can go on across a seam; two characters on each side tell. */
+/**
+ * Adds up the counts of consecutive texts. A word or a paragraph can span two of them; the two characters on each side
+ * show whether it does.
+ */
 class RunningCount {
   readonly count = wordCount('')
   #tail = ''

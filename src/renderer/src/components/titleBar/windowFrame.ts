@@ -26,7 +26,7 @@ export function useWindowState() {
 
   Promise.all([windowControl.isFullScreen(), windowControl.isMaximized()]).then(
     ([isFullScreen, isMaximized]) => set({ isFullScreen, isMaximized }),
-    // The next push tells the state.
+    // The next push brings the state.
     () => {},
   )
   subscribe('lv::window-maximize', () => set({ isMaximized: true }))

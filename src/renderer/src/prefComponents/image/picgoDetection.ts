@@ -13,7 +13,7 @@ export function usePicgoDetection(isWanted: () => boolean) {
     exists: false,
     hasFailed: false,
     isDetecting: false,
-    /** What the last check has to tell of itself, for a bug report. */
+    /** The details of the last check, for a bug report. */
     report: '',
     lastDetectionTime: null as Date | null,
     lastSuccessTime: null as Date | null,

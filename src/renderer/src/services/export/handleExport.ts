@@ -1,5 +1,5 @@
 import type { KivoOptions } from 'kivo'
-import { SerialQueue } from '#common/serialQueue'
+import { SerialQueue } from 'primitives'
 import { subscribe } from '../../bus'
 import { t } from '../../i18n'
 import { log } from '../../log'
@@ -85,7 +85,7 @@ async function buildPage(
   })
 }
 
-/** An HTML file links its pictures: those on the web are its reader's matter. */
+/** An HTML file links its pictures: those on the web are left for its reader to load. */
 async function missingFiles(page: Document): Promise<string[]> {
   const sources = new Set(Array.from(page.images, (image) => image.getAttribute('src') ?? ''))
   const local = [...sources].filter((source) => source.startsWith('file:'))

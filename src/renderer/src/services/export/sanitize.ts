@@ -12,12 +12,12 @@ export const EXPORT_SANITIZE_CONFIG: Readonly<Config> = {
 }
 
 /** For headings as entries of a table of contents. */
-export const TOC_SANITIZE_CONFIG: Readonly<Config> = {
-  ALLOWED_TAGS: ['strong', 'em', 'code', 'del', 'ins', 's', 'mark', 'sup', 'sub', 'span', 'br'],
-  ALLOWED_ATTR: ['class'],
+export const TOC_SANITIZE_CONFIG = {
+  ALLOWED_TAGS: ['strong', 'em', 'code', 'del', 's', 'mark', 'sup', 'sub', 'span', 'br'],
+  ALLOWED_ATTR: [],
   ALLOW_ARIA_ATTR: false,
   ALLOW_DATA_ATTR: false,
-}
+} satisfies Config
 
 /** An instance of its own: other libraries of the page add hooks to the common one. */
 const sanitizer = DOMPurify()

@@ -4,6 +4,12 @@ import { EXPORT_SANITIZE_CONFIG, sanitize, TOC_SANITIZE_CONFIG } from './sanitiz
 
 const MARKER = /^\s*\[toc\]\s*$/i
 const MARKER_LINE = /^ {0,3}\[toc\] *$/im
+/** An exported label also keeps its marks of added and removed text. */
+const LABEL_CONFIG = {
+  ...TOC_SANITIZE_CONFIG,
+  ALLOWED_TAGS: [...TOC_SANITIZE_CONFIG.ALLOWED_TAGS, 'ins'],
+  ALLOWED_ATTR: ['class'],
+}
 const DIFF_MARK = 'ins.idiff.addition, del.idiff.deletion'
 
 /** Lists the article's headings in the place of its first "[TOC]". Without a heading to list, the marker stays. */
@@ -82,5 +88,5 @@ function getTocLabel(heading: Element): Node | string {
       part.className = part.localName === 'ins' ? 'idiff addition' : 'idiff deletion'
     else part.removeAttribute('class')
   }
-  return sanitize(label.innerHTML, TOC_SANITIZE_CONFIG)
+  return sanitize(label.innerHTML, LABEL_CONFIG)
 }

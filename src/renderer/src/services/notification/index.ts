@@ -32,7 +32,8 @@ const open = new Map<string, Promise<void>>()
 export const notification = {
   /**
    * Shows a notice in the corner of the window. Resolves when the user agrees, or when a notice that asks nothing closes;
-   * rejects when a question is dismissed. A notice without buttons is not shown twice at a time.
+   * rejects when a question is dismissed. A notice without buttons is not shown twice at a time: a failing auto-save
+   * would pile them up.
    */
   notify(options: NoticeOptions): Promise<void> {
     const { title = '', message = '', type = 'primary' } = options

@@ -1,3 +1,4 @@
+import { SerialQueue } from 'primitives'
 import { toRaw } from 'vue'
 import {
   CHECKPOINT_DELAY_MS,
@@ -8,8 +9,7 @@ import {
   type WindowCheckpointRequest,
 } from '#common/applicationState/protocol'
 import type { ProjectViewState, SaveFormat } from '#common/applicationState/records'
-import { SerialQueue } from '#common/serialQueue'
-import { request } from '../../messages'
+import { request, send } from '../../messages'
 import { getOptionsFromState, type IFileState, useEditorStore } from '../../store/editor'
 import { useLayoutStore } from '../../store/layout'
 import { textHash } from '../../util/textHash'
@@ -25,6 +25,8 @@ interface Progress {
   readonly isPending: boolean
   /** The text that the main process holds for certain, of which a change can be sent. */
   readonly held: Pieces | null
+  /** The text of the last draft since this revision. */
+  readonly drafted?: string
 }
 
 interface CheckpointHost {
@@ -35,6 +37,10 @@ interface CheckpointHost {
   received(receipt: CheckpointReceipt, isUnchanged: (tab: IFileState) => boolean): void
   failed(error: unknown): void
 }
+
+/** From so many characters on, a draft after every key would be felt: it waits for a pause. */
+const LONG_TEXT = 100_000
+const LONG_TEXT_PAUSE_MS = 150
 
 const formatOf = (tab: IFileState): string => formatKey(getOptionsFromState(tab))
 
@@ -66,10 +72,11 @@ export class Checkpoints {
   #timer: ReturnType<typeof setTimeout> | undefined
   /** When the first change that is still to be sent has waited long enough. */
   #latest: number | null = null
+  #cancelDrafts = () => {}
 
   constructor(private readonly host: CheckpointHost) {}
 
-  /** Null while the main process is about to give another one: nothing is sent then. */
+  /** Null while the main process is about to send a new one: nothing is sent then. */
   get contextToken(): string | null {
     return this.#contextToken
   }
@@ -91,10 +98,11 @@ export class Checkpoints {
   }
 
   /**
-   * Sends one soon. Between two of them there is a pause, however long they take: the text of a book must not keep the page
-   * from its keys.
+   * Schedules a checkpoint. There is always a pause between two, however long they take, so that a long text does not
+   * delay key presses.
    */
   schedule(): void {
+    this.#scheduleDrafts()
     if (this.#isUnderWay) {
       this.#hasUnsentChanges = true
       return
@@ -102,16 +110,17 @@ export class Checkpoints {
     const now = performance.now()
     this.#latest ??= now + LONGEST_CHECKPOINT_DELAY_MS
     clearTimeout(this.#timer)
-    const send = () => {
+    const run = () => {
       if (!this.#isQueued) this.run().catch((error) => this.host.failed(error))
     }
-    this.#timer = setTimeout(send, Math.min(CHECKPOINT_DELAY_MS, this.#latest - now))
+    this.#timer = setTimeout(run, Math.min(CHECKPOINT_DELAY_MS, this.#latest - now))
   }
 
   cancel(): void {
     clearTimeout(this.#timer)
     this.#latest = null
     this.#hasUnsentChanges = false
+    this.#cancelDrafts()
   }
 
   /** Sends a checkpoint after those that are under way. */
@@ -172,6 +181,35 @@ export class Checkpoints {
     return result
   }
 
+  #scheduleDrafts(): void {
+    const sendDrafts = () => void this.#sendDrafts()
+    this.#cancelDrafts()
+    if ((this.#editor.currentFile?.markdown.length ?? 0) < LONG_TEXT) {
+      const callback = requestIdleCallback(sendDrafts)
+      this.#cancelDrafts = () => cancelIdleCallback(callback)
+      return
+    }
+    const timer = setTimeout(sendDrafts, LONG_TEXT_PAUSE_MS)
+    this.#cancelDrafts = () => clearTimeout(timer)
+  }
+
+  async #sendDrafts(): Promise<void> {
+    this.#editor.flushActiveEditor()
+    for (const { id, markdown } of this.#editor.tabs) {
+      const known = this.#progress.get(id)
+      if (!known || markdown === (known.drafted ?? known.markdown)) continue
+      this.#progress.set(id, { ...known, drafted: markdown })
+      const edits = await editsBetween(known.pieces, piecesOf(markdown))
+      if (this.#progress.get(id)?.drafted !== markdown) continue
+      send('lv::state::draft', {
+        documentId: id,
+        contentRevision: known.revision,
+        edits,
+        length: markdown.length,
+      })
+    }
+  }
+
   /** A text or save format that was not sent yet gets a revision. */
   #advance(tab: IFileState): Progress {
     const known = this.#progress.get(tab.id)
@@ -182,7 +220,7 @@ export class Checkpoints {
     const sent = isSame
       ? known
       : {
-          ...known,
+          held: known.held,
           markdown,
           pieces: piecesOf(markdown),
           format,
@@ -208,7 +246,10 @@ export class Checkpoints {
     })
   }
 
-  /** A document that came or went meanwhile, or a new context, voids a checkpoint; the next one is on its way then. */
+  /**
+   * A document that came or went meanwhile, or a new context, invalidates a checkpoint; the next one is on its way
+   * then.
+   */
   #isWorthReporting(reason: string, contextToken: string, sent: ReadonlyMap<string, Progress>): boolean {
     const { tabs } = this.#editor
     if (tabs.length !== sent.size || tabs.some(({ id }) => !sent.has(id))) return false

@@ -20,7 +20,7 @@ export class SessionDocuments {
   readonly #project = useProjectStore()
   /** The document that would have been shown, had it not opened while a name was typed in the side bar. */
   #deferredId: string | null = null
-  /** The latest revision heard of each document; an older one is ignored. */
+  /** The latest revision received for each document; an older one is ignored. */
   readonly #revisions = new Map<string, number>()
 
   constructor(

@@ -52,7 +52,7 @@ class WindowSession {
   readonly #stops: (() => void)[] = []
 
   async start(): Promise<void> {
-    // What comes before the window has its documents follows them.
+    // Messages that arrive before the window has its documents are handled after them.
     let isReady = (): void => {}
     const ready = new Promise<void>((resolve) => {
       isReady = resolve
@@ -123,7 +123,7 @@ class WindowSession {
     await nextTick()
     await this.#views.restore()
     this.#followChanges()
-    this.#tellReady()
+    this.#reportReady()
     layout.DISPATCH_LAYOUT_MENU_ITEMS()
     const { sourceCode, focus, typewriter } = preferences
     preferences.DISPATCH_EDITOR_VIEW_STATE({ sourceCode, focus, typewriter })
@@ -154,12 +154,12 @@ class WindowSession {
     store()
   }
 
-  #tellReady(): void {
+  #reportReady(): void {
     send('lv::window-initialized')
     send('lv::project-renderer-ready')
   }
 
-  /** The window's folders are others now. Everything else stays as the page has it. */
+  /** The window's folders have changed. Everything else stays as the page has it. */
   #changeContext({ context, snapshot, preferences, projectRoots }: WindowInitialization): void {
     this.#checkpoints.contextToken = context.contextToken
     this.#workspace = snapshot.workspace
@@ -167,7 +167,7 @@ class WindowSession {
     const { restoringSession } = this.#project
     this.#project.APPLY_ROOTS(projectRoots)
     this.#project.restoringSession = restoringSession
-    this.#tellReady()
+    this.#reportReady()
     this.#checkpoints.schedule()
   }
 
@@ -236,7 +236,7 @@ class WindowSession {
       await request('lv::state::close-documents', contextToken, ids)
   }
 
-  /** Tells once that nothing can be stored, until something could be. */
+  /** Warns once that nothing can be stored, and again only after a write has succeeded. */
   #report(error: unknown): void {
     log.error('Recovery operation did not complete', error)
     if (this.#isFailing) return

@@ -69,7 +69,7 @@ async function start(...documents: readonly DocumentSnapshot[]) {
   return useEditorStore()
 }
 
-/** Waits for the checkpoint that is scheduled, and gives what it carried. */
+/** Waits for the checkpoint that is scheduled, and returns what it carried. */
 async function checkpointed(): Promise<WindowCheckpointRequest> {
   const count = checkpoints.length
   await vi.waitFor(() => expect(checkpoints.length).toBeGreaterThan(count))
@@ -153,7 +153,7 @@ test('somebody who never pauses is stored too', async () => {
   expect(performance.now() - begin).toBeLessThan(1000)
 })
 
-test('a failure is told once, until something could be stored again', async () => {
+test('a failure is reported once, until something could be stored again', async () => {
   const notify = vi.spyOn(notification, 'notify').mockResolvedValue()
   const editor = await start(savedFile('a'))
   answer = () => ({ status: 'failed', reason: 'storage-unavailable' })

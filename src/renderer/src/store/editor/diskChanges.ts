@@ -53,7 +53,7 @@ export function createDiskChanges(
       tab.lastSavedMarkdown = markdown
       if (!diskMissing && !diskConflict) return
       tab.notifications = withoutFileNotices(tab)
-      // Whether the text is saved now, the main process finds out.
+      // The main process determines whether the text now counts as saved.
       scheduleWindowCheckpoint()
     } else if (tab.isSaved) {
       cancelAutoSave(tab.id)

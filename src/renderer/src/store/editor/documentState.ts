@@ -8,7 +8,7 @@ export interface TabNotification {
   readonly style: 'info' | 'warn' | 'crit'
   /** Of a type that is not empty, a tab has one notice only. */
   readonly exclusiveType: '' | 'file_changed' | 'reading_mode' | 'save_failed'
-  /** Hears whether the user agreed. */
+  /** Called with whether the user agreed. */
   readonly action: (isConfirmed: boolean) => void
 }
 
@@ -63,7 +63,7 @@ export interface IFileState extends Omit<Mutable<SaveFormat>, 'encoding'> {
 
 type Mutable<Record> = { -readonly [Name in keyof Record]: Record[Name] }
 
-/** A new tab's state: that of an empty document without a file, but for what is given. */
+/** A new tab's state: that of an empty document without a file, except for the given values. */
 export function createDocumentState(
   given: Partial<Omit<IFileState, 'id' | 'isPreview'>> = {},
   id = getUniqueId(),

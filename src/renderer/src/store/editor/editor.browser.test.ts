@@ -114,7 +114,7 @@ test('a file that is gone leaves its document unsaved until it is back', () => {
   expect(tab('b')).toMatchObject({ diskMissing: false, notifications: [] })
 })
 
-test('a change for a tab that was closed meanwhile is told', () => {
+test('a change for a tab that was closed meanwhile is reported', () => {
   const notify = vi.spyOn(notification, 'notify').mockResolvedValue()
   store.loadChange({ pathname: '/closed.md', data: onDisk('other\n') })
   expect(notify).toHaveBeenCalledOnce()

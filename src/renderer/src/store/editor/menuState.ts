@@ -17,16 +17,16 @@ const CODE_KINDS: Readonly<Record<string, string>> = {
   diagram: 'diagram',
 }
 
-/** So many of the blocks around a selection, from the outside in, can get a check mark. Lists get one at any depth. */
+/** This many of the blocks around a selection, from the outside in, can get a check mark. Lists get one at any depth. */
 const CHECKED_DEPTH = 3
-/** A selection is counted when it has stopped growing for so many milliseconds. */
+/** A selection is counted when it has stopped growing for this many milliseconds. */
 const COUNT_DELAY = 100
 
 /** What is selected in the current document, for the menus, the statistics and the searches. */
 export function createSelectionState({ currentFile }: Tabs) {
   /** Null while nothing but blanks is selected. */
   const selectionWordCount = shallowRef<ReturnType<typeof wordCount> | null>(null)
-  /** The menus hear only of what has changed: most keys change nothing for them. */
+  /** Only changes are sent to the menus: most keys change nothing for them. */
   const told = new Map<string, string>()
 
   const count = debounce((read: () => string) => {
@@ -44,7 +44,7 @@ export function createSelectionState({ currentFile }: Tabs) {
   return {
     selectionWordCount,
 
-    /** `read` gives the selected text, and is called only when the selection rests; null for no selection. */
+    /** `read` returns the selected text, and is called only when the selection rests; null for no selection. */
     SET_SELECTION_WORD_COUNT(read: (() => string) | null) {
       if (read) return count(read)
       count.cancel()
@@ -63,7 +63,7 @@ export function createSelectionState({ currentFile }: Tabs) {
       if (hasChanged('formats', state)) send('lv::update-format-menu', window.quirelle.env.windowId, state)
     },
 
-    /** The next selection tells the menus everything again. */
+    /** The next selection sends the whole state to the menus again. */
     SET_FORMAT_MENUS_ENABLED(isEnabled: boolean) {
       told.clear()
       send('lv::set-editor-format-menus-enabled', window.quirelle.env.windowId, isEnabled)

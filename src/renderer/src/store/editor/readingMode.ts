@@ -5,15 +5,12 @@ import { request } from '../../messages'
 import { applyReadOnly, prepareReading } from '../../services/documentMode'
 import { notification } from '../../services/notification'
 import { scheduleWindowCheckpoint } from '../../services/windowSession/actions'
-import { delay, errorMessage } from '../../util'
+import { errorMessage } from '../../util'
 import { usePreferencesStore } from '../preferences'
 import type { IFileState } from './documentState'
 import type { createTabNotices } from './notices'
 import type { createSaving } from './saving'
 import type { Tabs } from './tabs'
-
-/** What is typed right after the switch waits for it, unless the switch itself waits for the user. */
-const LONGEST_KEY_HOLD_MS = 300
 
 /** Locks and unlocks tabs. The main process agrees first, so that no save is under way when a tab is locked. */
 export function createReadingMode(
@@ -44,14 +41,14 @@ export function createReadingMode(
       flushActiveEditor()
       await prepareReading()
     }
-    if ((await switchMode(tab, true)) && !tab.isSaved) tell(tab, t('readingMode.unsaved'))
+    if ((await switchMode(tab, true)) && !tab.isSaved) showNotice(tab, t('readingMode.unsaved'))
   }
 
   async function unlock(tab: IFileState): Promise<void> {
     if (tab.pathname && !(await request('lv::confirm-editing', tab.pathname))) return
     if (!(await switchMode(tab, false))) return
     tab.notifications = tab.notifications.filter(({ exclusiveType }) => exclusiveType !== 'reading_mode')
-    if (resumeAutoSave(tab)) tell(tab, t('readingMode.resumed'))
+    if (resumeAutoSave(tab)) showNotice(tab, t('readingMode.resumed'))
   }
 
   /** False when the tab was closed meanwhile. */
@@ -70,7 +67,7 @@ export function createReadingMode(
     return isDue
   }
 
-  function tell(tab: IFileState, msg: string): void {
+  function showNotice(tab: IFileState, msg: string): void {
     pushTabNotification({ tabId: tab.id, msg, exclusiveType: 'reading_mode' })
   }
 
@@ -83,8 +80,7 @@ export function createReadingMode(
 
   function toggle(): void {
     const tab = currentFile.value
-    if (!tab) return
-    desktopBridge.holdKeys(Promise.race([SET_READ_ONLY(tab.id, !tab.readOnly), delay(LONGEST_KEY_HOLD_MS)]))
+    if (tab) desktopBridge.holdKeys(SET_READ_ONLY(tab.id, !tab.readOnly))
   }
 
   return {

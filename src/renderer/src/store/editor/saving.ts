@@ -71,7 +71,10 @@ export function createSaving({ currentFile, findTab, flushActiveEditor, UPDATE_L
     const session = getSessionActions()
     if (!tab || isLocked(tab) || !session) return undefined
     flushActiveEditor()
-    return session.save(tab.id, saveAs)
+    const saved = session.save(tab.id, saveAs)
+    // What is typed next is the file's name.
+    if (saveAs || !tab.pathname) desktopBridge.holdKeys(saved)
+    return saved
   }
 
   /** Changes how the current document is written, unless it is so already. */

@@ -14,7 +14,7 @@ interface OpenIntent {
 const isSamePath = (a: string, b: string) => fileUtils.isSamePathSync(a, b)
 
 /**
- * Files that the side bar opens. Of a row of single clicks the last one counts; a double click makes a lasting tab and
+ * Files that the side bar opens. Of several single clicks the last one counts; a double click makes a lasting tab and
  * goes on in the editor.
  */
 export function createSideBarOpens({ tabs, UPDATE_CURRENT_FILE }: Tabs) {
@@ -33,7 +33,7 @@ export function createSideBarOpens({ tabs, UPDATE_CURRENT_FILE }: Tabs) {
     for (const intended of [...intents.keys()]) if (isSamePath(intended, pathname)) intents.delete(intended)
   }
 
-  /** Whether the editor is to take the focus; null when nobody said. */
+  /** Whether the editor is to take the focus; null when the caller did not say. */
   function TAKE_OPEN_INTENT(pathname: string): boolean | null {
     const [intended, intent] = intentFor(pathname) ?? []
     if (intended === undefined || !intent) return null

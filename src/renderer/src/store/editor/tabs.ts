@@ -90,8 +90,8 @@ export function createTabs() {
 
   function CLOSE_TABS(ids: readonly string[]): void {
     const closed = getSessionActions()?.close(ids).catch(log.error)
-    // What is typed next belongs into the tab that stays, unless it answers a question.
-    if (closed && ids.every((id) => findTab(id)?.isSaved)) desktopBridge.holdKeys(closed)
+    // What is typed next belongs in the tab that stays, or answers a question.
+    if (closed) desktopBridge.holdKeys(closed)
   }
 
   const close = (isMeant: (tab: IFileState) => boolean) =>
@@ -117,7 +117,7 @@ export function createTabs() {
 
     NEW_UNTITLED_TAB({ markdown = '', selected = true } = {}) {
       const created = getSessionActions()?.create(markdown, selected).catch(log.error)
-      // What is typed next belongs into the new tab.
+      // What is typed next belongs in the new tab.
       if (created && selected) desktopBridge.holdKeys(created)
     },
   }

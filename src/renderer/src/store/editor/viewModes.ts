@@ -23,8 +23,8 @@ export function createViewModes({ currentFile }: Tabs) {
       preferences.SET_MODE({ type: name, checked: !preferences[name] })
   }
 
-  /** Tells the menu even when the mode stays as it is: its check mark has to go back then. */
-  function toggleAndTell(name: string): void {
+  /** Notifies the menu even when the mode stays as it is: its check mark has to go back then. */
+  function toggleAndReport(name: string): void {
     TOGGLE_VIEW_MODE(name)
     if (isViewMode(name)) preferences.DISPATCH_EDITOR_VIEW_STATE({ [name]: preferences[name] })
   }
@@ -35,11 +35,11 @@ export function createViewModes({ currentFile }: Tabs) {
 
     LISTEN_FOR_VIEW() {
       subscribe('lv::show-command-palette', () => emitter.emit('show-command-palette'))
-      subscribe('lv::toggle-view-mode-entry', toggleAndTell)
+      subscribe('lv::toggle-view-mode-entry', toggleAndReport)
     },
 
     LISTEN_TOGGLE_VIEW() {
-      subscribe('view:toggle-view-entry', toggleAndTell)
+      subscribe('view:toggle-view-entry', toggleAndReport)
     },
   }
 }

@@ -61,7 +61,7 @@ export const useProjectStore = defineStore('project', () => {
     const root = roots.value.find((entry) => entry.key === rootKey && entry.watchToken === watchToken)
     if (!root) return
     updateRoot(root, records)
-    // The tab of a removed file is told by that file's own watch, which waits for a program that writes it anew.
+    // The tab of a removed file is notified by that file's own watch, which waits for a program that writes it anew.
     for (const { type, change } of records) if (type === 'add') fileAdded(change.pathname)
   }
 

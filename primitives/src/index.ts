@@ -1,0 +1,2 @@
+export { TypedEmitter } from './emitter'
+export { SerialQueue } from './serialQueue'

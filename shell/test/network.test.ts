@@ -1,0 +1,105 @@
+import { once } from 'node:events'
+import { createServer, type IncomingMessage, type RequestListener } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { gzipSync } from 'node:zlib'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { FetchOptions } from '../src/index'
+import { ExampleDesktop } from './exampleDesktop'
+
+/** No name server knows this host: only the proxy can reach it. */
+const SITE = 'http://site.invalid'
+const MEGABYTE = 1024 * 1024
+const BYTES = Buffer.from(Array.from({ length: MEGABYTE }, (_, index) => index % 251))
+
+let sentMegabytes = 0
+const PAGES: Readonly<Record<string, RequestListener>> = {
+  '/bytes': (_, response) => response.writeHead(200, { 'content-type': 'image/png', title: 'é' }).end(BYTES),
+  '/packed': (_, response) => response.writeHead(200, { 'content-encoding': 'gzip' }).end(gzipSync(BYTES)),
+  '/moved': (_, response) => response.writeHead(302, { location: '/bytes#a', 'set-cookie': 'a=b' }).end(),
+  '/circle': (_, response) => response.writeHead(302, { location: '/circle' }).end(),
+  '/to-file': (_, response) => response.writeHead(302, { location: import.meta.url }).end(),
+  '/locked': (_, response) => response.writeHead(401, { 'www-authenticate': 'Basic realm="a"' }).end(),
+  '/broken': (request) => request.socket.destroy(),
+  '/torn': (request, response) => response.write(BYTES, () => request.socket.end()),
+  '/silent': () => {},
+  '/stalled': (_, response) => response.writeHead(200, { 'content-type': 'image/png' }).write(BYTES),
+  '/endless': (_, response) => {
+    const write = () => response.write(BYTES, (error) => error || (++sentMegabytes && write()))
+    write()
+  },
+}
+
+const example = new ExampleDesktop('--headless')
+const requests: IncomingMessage[] = []
+const proxy = createServer((request, response) => {
+  requests.push(request)
+  PAGES[request.url?.replace(SITE, '') ?? '']?.(request, response)
+})
+let abort: AbortController
+
+const get = (path: string, redirect: FetchOptions['redirect'] = 'follow') =>
+  example.desktop.fetch(SITE + path, { redirect, signal: abort.signal })
+const read = async (...request: Parameters<typeof get>) =>
+  Buffer.from(await (await get(...request)).arrayBuffer())
+
+beforeAll(async () => {
+  await once(proxy.listen(0, '127.0.0.1'), 'listening')
+  example.desktop.addSwitch('proxy-server', `127.0.0.1:${(proxy.address() as AddressInfo).port}`)
+  await example.start()
+  await example.open()
+})
+beforeEach(() => {
+  abort = new AbortController()
+  requests.length = 0
+})
+afterAll(async () => {
+  await example.end()
+  proxy.closeAllConnections()
+  proxy.close()
+})
+
+test('responses arrive whole through the proxy, also several at once, and nothing else is requested', async () => {
+  const bodies = await Promise.all(['/bytes', '/bytes', '/packed'].map((path) => read(path)))
+  expect(bodies.map((body) => body.equals(BYTES))).toEqual([true, true, true])
+  expect(requests).toHaveLength(3)
+})
+
+test('a redirect is followed without cookies, or refused before it is followed', async () => {
+  expect((await get('/moved')).headers.get('content-type')).toBe('image/png')
+  abort.abort()
+  abort = new AbortController()
+  await expect(get('/moved', 'error')).rejects.toThrow('Unexpected redirect')
+  expect(requests.map(({ url }) => url)).toEqual(['/moved', '/bytes', '/moved'].map((path) => SITE + path))
+  expect(requests.filter(({ headers }) => headers.cookie ?? headers.referer ?? headers.origin)).toEqual([])
+})
+
+test('nobody is asked for a password', async () => {
+  expect((await get('/locked')).status).toBe(401)
+})
+
+test.each([
+  ['/circle', 'Too many redirects'],
+  ['/to-file', 'Unsupported scheme file:'],
+  ['/broken', 'Request failed'],
+  ['/torn', 'network error'],
+])('%s fails: %s', async (path, error) => {
+  await expect(read(path)).rejects.toThrow(error)
+})
+
+test.each(['/silent', '/stalled'])('aborting %s ends the wait and the connection', async (path) => {
+  const reading = read(path)
+  await vi.waitFor(() => expect(requests).toHaveLength(1), 10_000)
+  abort.abort(new Error('Too late'))
+  await expect(reading).rejects.toThrow('Too late')
+  await vi.waitFor(() => expect(requests[0]?.socket.destroyed).toBe(true), 10_000)
+})
+
+test('an endless body is taken little further than it is read', async () => {
+  let length = 0
+  for await (const chunk of (await get('/endless')).body ?? []) {
+    length += chunk.length
+    if (length > 5 * MEGABYTE) break
+  }
+  await vi.waitFor(() => expect(requests[0]?.socket.destroyed).toBe(true), 10_000)
+  expect(sentMegabytes).toBeLessThan(40)
+})
