@@ -13,7 +13,7 @@ import {
 import { keepLaidOut } from './keepLaidOut'
 
 /** The browser walks through the text of all groups near the window at each key; many groups cost, too. */
-const GROUP_SIZE = 20
+const GROUP_SIZE = 10
 
 /**
  * The root's element holds the top-level blocks in groups, and the browser lays out and paints only the groups near the

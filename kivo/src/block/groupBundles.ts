@@ -1,6 +1,6 @@
 import { CLASS_NAMES } from '../config/classNames'
 
-const BUNDLE_SIZE = 32
+const BUNDLE_SIZE = 48
 /** In heights of the window: further than the browser looks for what it lays out in advance. */
 export const FAR = 2
 

@@ -80,7 +80,7 @@ describe('a drag ends without a change', () => {
   const expectUnchanged = () => {
     expect(page.kivo.editor.textDrag?.isDragging).toBe(false)
     expect(page.shown).toBe('A|BC|DE\n\nTarget')
-    expect(page.kivo.domNode.querySelector('.pk-text-drag-preview, .pk-text-drop-caret')).toBe(null)
+    expect(document.querySelector('.pk-text-drag-preview, .pk-text-drop-caret')).toBe(null)
   }
 
   test('with Escape', async () => {

@@ -149,9 +149,8 @@ export class TextDrag {
         source.original.slice(source.start, source.end).slice(0, PREVIEW_LENGTH),
       ])
       for (const overlay of [this.preview, this.caret]) {
-        overlay.contentEditable = 'false'
         overlay.ariaHidden = 'true'
-        kivo.domNode.append(overlay)
+        document.body.append(overlay)
       }
     }
     this.paint(source, this.preview)
