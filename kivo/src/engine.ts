@@ -63,6 +63,8 @@ export interface EditorCore {
   readonly textDrag: { readonly isDragging: boolean } | null
   /** Reads what is left of a long document, of which only the start is there right after it was opened. */
   finishOpening(): void
+  /** Reads only as much of it as is needed now. */
+  continueOpening(needsMore: () => boolean): void
   /** True while a commit or a load brings the tree in line with the document. */
   readonly isUpdating: boolean
   readonly isComposing: boolean

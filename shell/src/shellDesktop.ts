@@ -327,7 +327,7 @@ export class ShellDesktop implements Desktop, OverlayHost {
     session.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
       for (const { page } of affected(targetId)) {
         page.crashed(reasonOf(status), errorCode)
-        void page.standIn()
+        void page.loader.standIn()
       }
     })
     session.on('Target.targetDestroyed', ({ targetId }) => {

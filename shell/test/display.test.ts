@@ -1,5 +1,7 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import type { DesktopWindow, Refusable } from '../src/index'
+import { WindowOpener } from '../src/window/opener'
+import { X11Display } from '../src/x11/display'
 import { ExampleDesktop, type ExampleWindow } from './exampleDesktop'
 import { canShowWindows, TestDisplay } from './testDisplay'
 
@@ -49,6 +51,54 @@ else {
     window.hide()
     await eventually(() => expect(display.titles()).not.toContain('Example'))
     window.destroy()
+  })
+
+  test('a window appears though a busy shell caught it only after the window manager had', async () => {
+    const { property } = X11Display.prototype
+    const isManaged = (id: number) => display.run('xprop', '-id', String(id), 'WM_STATE').includes('Normal')
+    const options = { x: 200, y: 100, width: 500, height: 300, frame: false }
+    let caught = 0
+    const late = vi.spyOn(X11Display.prototype, 'property')
+    onTestFinished(() => late.mockRestore())
+    late.mockImplementation(async function (this: X11Display, id, name) {
+      const value = await property.call(this, id, name)
+      if (name !== 'WM_CLASS' || !value.includes('Example-')) return value
+      await eventually(() => expect(isManaged(id)).toBe(true))
+      caught = id
+      return value
+    })
+    const { window, evaluate } = bound(await example.open({ ...options, show: false }))
+    await eventually(() => expect(caught > 0 && !isManaged(caught)).toBe(true))
+    await evaluate('new Promise(requestAnimationFrame)')
+    expect(display.titles()).not.toContain('Example')
+    window.show()
+    await eventually(() => expect(display.titles()).toContain('Example'))
+    const place = () => evaluate('[screenX, innerWidth, innerHeight]')
+    await vi.waitFor(async () => expect(await place()).toEqual([200, 500, 300]), 5000)
+    window.destroy()
+  })
+
+  test('a page starts though it had loaded before a busy shell came to it', async () => {
+    const { open } = WindowOpener.prototype
+    const late = vi.spyOn(WindowOpener.prototype, 'open')
+    onTestFinished(() => late.mockRestore())
+    late.mockImplementation(async function (this: WindowOpener, ...parameters) {
+      const opened = await open.apply(this, parameters)
+      const question = { expression: 'location.protocol + document.readyState' }
+      const ask = async () => (await opened.session.send('Runtime.evaluate', question)).result.value
+      await vi.waitFor(async () => expect(await ask()).toBe('file:complete'), 10_000)
+      return opened
+    })
+    const started = vi.fn()
+    onTestFinished(example.desktop.messages.on('started', started))
+    const { window } = await example.open()
+    await eventually(() => expect(started).toHaveBeenCalledOnce())
+    window.destroy()
+
+    const withoutScripts = example.desktop.createWindow({ title: 'Empty' })
+    withoutScripts.page.load(new URL('example/empty.html', import.meta.url).href)
+    await vi.waitFor(() => expect(display.titles()).toEqual(['Empty']), 10_000)
+    withoutScripts.destroy()
   })
 
   test('a window is where and how the application wants it', async () => {

@@ -73,6 +73,13 @@ test('a redirect is followed without cookies, or refused before it is followed',
   expect(requests.filter(({ headers }) => headers.cookie ?? headers.referer ?? headers.origin)).toEqual([])
 })
 
+test('a request reports its start once, however often it is redirected', async () => {
+  const onSent = vi.fn(() => requests.length)
+  await example.desktop.fetch(`${SITE}/moved`, { redirect: 'follow', signal: abort.signal, onSent })
+  abort.abort()
+  expect(onSent.mock.results.map(({ value }) => value)).toEqual([0])
+})
+
 test('nobody is asked for a password', async () => {
   expect((await get('/locked')).status).toBe(401)
 })
@@ -94,7 +101,7 @@ test.each(['/silent', '/stalled'])('aborting %s ends the wait and the connection
   await vi.waitFor(() => expect(requests[0]?.socket.destroyed).toBe(true), 10_000)
 })
 
-test('an endless body is taken little further than it is read', async () => {
+test('an endless body is not downloaded far beyond what is read', async () => {
   let length = 0
   for await (const chunk of (await get('/endless')).body ?? []) {
     length += chunk.length

@@ -262,7 +262,7 @@ test('a message box waits for a page that has not begun yet', async () => {
 })
 
 describe('closing', () => {
-  test('is refused as often as somebody wants, and happens once', async () => {
+  test('can be refused any number of times, and happens once', async () => {
     const { window } = await example.open()
     const closed = vi.fn()
     const refuse = vi.fn((request: Refusable) => request.refuse())

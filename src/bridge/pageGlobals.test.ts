@@ -87,7 +87,7 @@ test('listeners receive an event and the values, until they are removed', () => 
   expect(heard).toEqual([[1, 2], [4]])
 })
 
-test('ignores zoom factors that are none', () => {
+test('ignores invalid zoom factors', () => {
   const { page, sent } = connect()
   const { pageZoom } = page.desktopBridge
   pageZoom.setZoomFactor(0)

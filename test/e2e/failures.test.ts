@@ -87,26 +87,29 @@ test.runIf(process.platform !== 'win32').each(['SIGTERM', 'SIGHUP'] as const)(
 test.runIf(process.platform !== 'win32').each([
   ['first', (processes: readonly number[]) => processes],
   ['last', (processes: readonly number[]) => processes.toReversed()],
-])('a signal to every process, to ours %s, keeps what no checkpoint has', async (_, order) => {
-  const page = await start([note])
-  const processes = processesOf(folder)
-  // No checkpoint's time ever comes.
-  await page.evaluate('window.setTimeout = () => 0')
-  await page.keyboard.type('typed ')
-  await page.evaluate(
-    'new Promise((idle) => { const wait = () => requestIdleCallback((time) => time.timeRemaining() > 40 ? idle() : wait()); wait() })',
-  )
-  // All of them have the signal before any can act on it.
-  for (const signal of ['-STOP', '-TERM', '-CONT'])
-    spawnSync('kill', [signal, ...order(processes).map(String)])
-  await application.ended
+])(
+  'text typed after the last checkpoint survives a signal to every process (to ours %s)',
+  async (_, order) => {
+    const page = await start([note])
+    const processes = processesOf(folder)
+    // Keeps the checkpoint timer from firing.
+    await page.evaluate('window.setTimeout = () => 0')
+    await page.keyboard.type('typed ')
+    await page.evaluate(
+      'new Promise((idle) => { const wait = () => requestIdleCallback((time) => time.timeRemaining() > 40 ? idle() : wait()); wait() })',
+    )
+    // All of them have the signal before any can act on it.
+    for (const signal of ['-STOP', '-TERM', '-CONT'])
+      spawnSync('kill', [signal, ...order(processes).map(String)])
+    await application.ended
 
-  const next = await start([note])
-  await next.getByRole('button', { name: 'Open Them' }).click()
-  await expect.poll(() => textOf(next), PATIENCE).toBe('typed old')
-})
+    const next = await start([note])
+    await next.getByRole('button', { name: 'Open Them' }).click()
+    await expect.poll(() => textOf(next), PATIENCE).toBe('typed old')
+  },
+)
 
-test('a file of another kind is refused in a sentence', async () => {
+test('a file of another kind is refused with a message', async () => {
   const other = join(folder, 'table.csv')
   writeFileSync(other, '')
   await (await start([other])).getByText('Only Markdown and text files are opened').waitFor()

@@ -50,6 +50,8 @@ interface PageRoot extends Element {
   }
 }
 
+const FOCUS_SETTLES_MS = 500
+
 /** The whole application driven by a user who writes, saves, renames and closes at random. */
 export class KilledApplication {
   /** What was seen, and when. */
@@ -61,6 +63,11 @@ export class KilledApplication {
   /** The key that was pressed last, until its effect has been seen. */
   pressed = ''
   killedAt = 0
+  #hasAskedToClose = false
+  /** How many windows there will be when the one that was asked for has come. */
+  #awaitedWindows = 0
+  /** When a window was last seen to be on its way. */
+  #windowCameAt = performance.now()
 
   private constructor(
     private readonly application: Application,
@@ -102,9 +109,19 @@ export class KilledApplication {
     const pages = await this.application.pages()
     const windows = await Promise.all(pages.map((page) => tabsOf(page)))
     const sight = windows.filter((tabs) => tabs.length > 0)
+    if (sight.length < Math.max(windows.length, this.#awaitedWindows)) this.#windowCameAt = performance.now()
+    else this.#awaitedWindows = 0
+    this.#noteClosedTabs(sight)
     // After the end there is nothing to see, which is not to say that anything was closed.
     if (this.killedAt === 0) this.sights.push({ at: performance.now(), sight })
     return sight
+  }
+
+  /** A key that closes may have waited behind another command, and so have met a tab that came after it. */
+  #noteClosedTabs(sight: Sight): void {
+    if (!this.#hasAskedToClose || this.killedAt !== 0) return
+    const open = new Set(sight.flat().map(({ id }) => id))
+    for (const { id } of this.sights.at(-1)?.sight.flat() ?? []) if (!open.has(id)) this.closing.add(id)
   }
 
   async #act(page: Page): Promise<void> {
@@ -123,7 +140,7 @@ export class KilledApplication {
     else if (dice < 85) await this.#press(page, 'Control+Tab')
     else if (dice < 90 && tabs.length < 5) await this.#press(page, 'Control+t')
     else if (dice < 95 && tabs.length > 1) await this.#close(page, tabs, 'Control+w')
-    else if (dice < 97 && windows < 3) await this.#press(page, 'Control+n')
+    else if (dice < 97 && windows < 3) await this.#openWindow(page, windows)
     else if (dice < 99 && windows > 1) await this.#close(page, tabs, 'Control+Shift+w')
   }
 
@@ -153,14 +170,26 @@ export class KilledApplication {
     await this.look()
   }
 
+  async #openWindow(page: Page, windows: number): Promise<void> {
+    this.#awaitedWindows = windows + 1
+    await this.#press(page, 'Control+n')
+  }
+
   async #close(page: Page, tabs: readonly SeenTab[], key: string): Promise<void> {
+    // A window that is coming takes over the keys that wait, and nobody would know whose tabs this one closes.
+    await this.look()
+    if (performance.now() - this.#windowCameAt < FOCUS_SETTLES_MS) return
+    this.#hasAskedToClose = true
     for (const { id } of tabs) this.closing.add(id)
     await this.#press(page, key)
   }
 
   /** A dialog is open: whether to save, or where. */
   async #answer(page: Page): Promise<void> {
-    const fields = await Promise.all(page.frames().map((frame) => frame.getByLabel('Name').count()))
+    const counts = page.frames().map((frame) => frame.getByLabel('Name').count())
+    const fields = await Promise.all(counts).catch(() => null)
+    // It has closed meanwhile.
+    if (!fields) return
     const asksWhere = fields.some((count) => count > 0)
     if (this.random.chance(0.2)) {
       await page.keyboard.press('Escape')

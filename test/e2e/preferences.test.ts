@@ -70,7 +70,7 @@ test('a chosen theme is stored and restyles both windows', async () => {
   expect(stored('preferences').theme).toBe('dracula')
 })
 
-test('a change that cannot be written is taken back, with a word', async () => {
+test('a change that cannot be written is taken back and reported', async () => {
   const file = join(user, 'preferences.json')
   renameSync(file, `${file}.aside`)
   mkdirSync(file)

@@ -4,6 +4,7 @@ import {
   appendGroup,
   bundleGroups,
   closeFarBundles,
+  FAR,
   groupsInWindow,
   holdsSelection,
   lastGroupOf,
@@ -27,16 +28,22 @@ export class BlockGroups {
   private height = 0
   private closing = 0
 
-  /** `onNear` is called with the elements that have come near the window; null stands for those that are still to come. */
+  /**
+   * `onNear` is called with the elements that have come near the window. `readOn` adds blocks that are still to come, for
+   * as long as more are needed.
+   */
   constructor(
     private readonly root: HTMLElement,
-    private readonly onNear: (elements: Iterable<Element> | null) => void,
+    private readonly onNear: (elements: Iterable<Element>) => void,
+    private readonly readOn: (needsMore: () => boolean) => void,
   ) {
     this.space.style.contentVisibility = 'auto'
+    // New blocks push the space down, and the view must not follow it.
+    this.space.style.overflowAnchor = 'none'
     root.addEventListener('contentvisibilityautostatechange', (event) => {
       if (!(event instanceof ContentVisibilityAutoStateChangeEvent)) return
       const { target, skipped } = event
-      if (target === this.space && !skipped) this.onNear(null)
+      if (target === this.space && !skipped) this.showWindow()
       if (!(target instanceof HTMLElement) || target.parentElement?.parentElement !== root) return
       if (skipped) this.leave(target)
       else this.approach(target)
@@ -95,6 +102,7 @@ export class BlockGroups {
    * After a jump the browser shows an empty frame, then one with plain text, before it reports which groups are near.
    */
   showWindow(): void {
+    this.readOn(() => this.space.getBoundingClientRect().top < (1 + FAR) * innerHeight)
     for (const group of groupsInWindow(this.root)) if (!this.near.has(group)) this.show(group)
   }
 

@@ -29,7 +29,11 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
   viewRevision = 0
   readonly caretColumn = new CaretColumn(this.kivo)
   private readonly activeBlocks = new ActiveBlocks()
-  private readonly groups = new BlockGroups(this.domNode, (elements) => this.renderElements(elements))
+  private readonly groups = new BlockGroups(
+    this.domNode,
+    (elements) => this.renderElements(elements),
+    (needsMore) => this.kivo.editor.continueOpening(needsMore),
+  )
   /** Where the page stood in the window when it was scrolled last. */
   private top = 0
 
@@ -66,6 +70,12 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
 
   override find(offset: number): Block | null {
     return this.nodes[offset] ?? this.children[offset] ?? null
+  }
+
+  /** The offset of the top-level block that has the element, or -1. */
+  offsetOfElement(element: Element): number {
+    const block = getBlock(element)
+    return block?.isParent() ? this.offset(block) : -1
   }
 
   /** Builds the whole tree anew. `remainder` is the part of the document, from 1 to 0, that is still to come. */
@@ -130,6 +140,11 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
     return this.groups.isNear(block.domNode)
   }
 
+  /** Draws and lays out what a scroll has just brought into the window, for a caller that measures it. */
+  showWindowNow(): void {
+    this.groups.showWindow()
+  }
+
   /** The top-level blocks near the window. */
   nearBlocks(): Iterable<Parent> {
     return this.blocksOf(this.groups.nearElements())
@@ -191,11 +206,7 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
     this.groups.remove(element)
   }
 
-  private renderElements(elements: Iterable<Element> | null): void {
-    if (!elements) {
-      this.kivo.editor.finishOpening()
-      return
-    }
+  private renderElements(elements: Iterable<Element>): void {
     drawMany(() => {
       for (const block of this.blocksOf(elements)) block.ensureRendered()
     })

@@ -79,7 +79,7 @@ export function getTOC(kivo: Engine): TocItem[] {
 export const isHeading = (state: BlockState): state is HeadingState =>
   isAtxHeadingState(state) || isSetextHeadingState(state)
 
-/** What decides what a text means. */
+/** A cache key: everything that changes how a heading is parsed. */
 const featuresOf = ({ options }: Engine): string =>
   JSON.stringify(options, Object.keys(DEFAULT_FEATURES)) + hasEmojiNames()
 

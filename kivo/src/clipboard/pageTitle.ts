@@ -2,7 +2,7 @@ import { parseInline } from '../inline/parseInline'
 import { encodeLinkDestination } from '../utils/markdownEscape'
 import { parseHtml } from './markedHtml'
 
-/** Milliseconds after which an address keeps its own text. */
+/** Milliseconds after which an address keeps its own text. A host that loads the page sets its own limit. */
 const TIMEOUT = 1500
 
 /** The address that a text is, and nothing else. */
@@ -18,13 +18,12 @@ export async function getPageTitle(
   fetchLinkHtml?: (address: string) => Promise<string>,
 ): Promise<string> {
   if (!fetchLinkHtml && !navigator.onLine) return ''
-  const timeout = AbortSignal.timeout(TIMEOUT)
-  const isLate = new Promise<string>((resolve) => timeout.addEventListener('abort', () => resolve('')))
-  const page = fetchLinkHtml ? fetchLinkHtml(address) : loadPage(address, timeout)
-  return parseHtml(await Promise.race([page, isLate]).catch(() => '')).title
+  const page = fetchLinkHtml ? fetchLinkHtml(address) : loadPage(address)
+  return parseHtml(await page.catch(() => '')).title
 }
 
-async function loadPage(address: string, signal: AbortSignal): Promise<string> {
+async function loadPage(address: string): Promise<string> {
+  const signal = AbortSignal.timeout(TIMEOUT)
   const response = await fetch(address, { mode: 'cors', credentials: 'omit', signal })
   const isHtml = /text\/html/i.test(response.headers.get('content-type') ?? '')
   return response.status === 200 && isHtml ? response.text() : ''

@@ -103,7 +103,7 @@ describe('an image that the host stores', () => {
     page.expectAllCanBeUndone()
   })
 
-  test('is finished for somebody who has begun to read', async () => {
+  test('is finished after a switch to reading mode', async () => {
     const host = slowHost()
     open('a|b', { ...host, clipboardFilePath })
     offer({})

@@ -5,7 +5,9 @@ import type { Engine } from '../engine'
 import { tokenEvents } from '../inline/projections'
 import type { HtmlTagToken, ImageToken } from '../inline/token'
 import { isImageToken } from '../inline/token'
-import { getImageSrc, imageToMarkdown } from '../utils/image'
+import { cellText } from '../state/tableToMarkdown'
+import { escapeHTML } from '../utils/escape'
+import { encodeDescription, getImageSrc, imageToMarkdown } from '../utils/image'
 import { replaceLater } from './lateChange'
 import { escapeLabel } from './pageTitle'
 import type { Records } from './recordTree'
@@ -21,6 +23,11 @@ interface StoredImage extends NewImage {
   readonly id: string
   /** The step of the history that put it there. */
   readonly step: number | undefined
+}
+
+interface Place {
+  readonly content: Format
+  readonly token: ImageToken | HtmlTagToken
 }
 
 /**
@@ -78,11 +85,20 @@ export class StoredImages {
     kivo.editor.history.cutoff()
     kivo.transact(() => write(id))
     const step = kivo.editor.history.lastStep
+    const place = this.find(id)
+    if (place) {
+      this.report('image-storing', place, `![${id}]`, `![${encodeDescription(alt)}]`)
+      // An image that is resized or aligned becomes a tag.
+      this.report('image-storing', place, `alt="${id}"`, `alt="${escapeHTML(alt)}"`)
+    }
     const stored = await store()
     images.endUpload(id)
     const preview = getImageSrc(src).src
     if (stored && preview) images.setPreview(getImageSrc(stored).src, preview)
-    this.finish({ id, step, alt, src: stored || src })
+    const image = { id, step, alt, src: stored || src }
+    // Its document may be one that the host has put aside.
+    if (!this.finish(image) && place)
+      this.report('image-stored', place, place.token.raw, sourceOf(image, place))
   }
 
   /** Only what has changed since the last search can have brought them back. */
@@ -94,7 +110,8 @@ export class StoredImages {
     for (const image of missed) if (changed.includes(image.id)) this.finish(image)
   }
 
-  private finish(image: StoredImage): void {
+  /** Returns false when the image is not in the document. */
+  private finish(image: StoredImage): boolean {
     const { kivo } = this
     const place = this.find(image.id)
     // A host that has made the editor inert edits the text elsewhere, and may bring it back with the placeholder.
@@ -102,22 +119,30 @@ export class StoredImages {
       this.missed = [...this.missed, image]
       this.searched = kivo.editor.transactions.candidateState
     }
-    if (!place) return
+    if (!place) return false
     const { content, token } = place
-    const { src, alt = '' } = image
-    const text =
-      token.type === 'image'
-        ? imageToMarkdown({ src, alt, title: token.attrs.title })
-        : withAttributes(token.raw, { src, alt })
+    const text = sourceOf(image, place)
     const isSelected = kivo.editor.selection.selectedImageIn(content)?.start === token.range.start
     // The image gets its address even if reading mode was switched on meanwhile.
     kivo.runDocumentUpdate(() => replaceLater(content, token.range, text, image.step))
     const stored = isSelected && content.parse().find(({ range }) => range.start === token.range.start)
     if (stored) kivo.editor.selection.selectImage({ block: content, token: stored })
-    kivo.eventCenter.emit('image-stored', { placeholder: token.raw, markdown: text })
+    this.report('image-stored', place, token.raw, text)
+    return true
   }
 
-  private find(id: string): { content: Format; token: ImageToken | HtmlTagToken } | null {
+  /** The host gets both texts as they are written in the document's Markdown. */
+  private report(
+    event: 'image-storing' | 'image-stored',
+    { content }: Place,
+    before: string,
+    after: string,
+  ): void {
+    const written = (text: string) => (content.blockName === 'table.cell.content' ? cellText({ text }) : text)
+    this.kivo.eventCenter.emit(event, { placeholder: written(before), markdown: written(after) })
+  }
+
+  private find(id: string): Place | null {
     for (const content of this.kivo.editor.scrollPage?.descendants() ?? []) {
       if (!(content instanceof Format) || !content.text.includes(id)) continue
       for (const { token } of tokenEvents(content.parse()))
@@ -125,4 +150,10 @@ export class StoredImages {
     }
     return null
   }
+}
+
+function sourceOf({ src, alt = '' }: NewImage, { token }: Place): string {
+  return token.type === 'image'
+    ? imageToMarkdown({ src, alt, title: token.attrs.title })
+    : withAttributes(token.raw, { src, alt })
 }

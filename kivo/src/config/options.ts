@@ -97,13 +97,13 @@ export interface KivoHostOptions {
   clipboardText?(): Promise<string>
   clipboardWriteText?(text: string): Promise<unknown>
   clipboardWriteImage?(image: ImageClipboardData): Promise<unknown>
-  /** A command ends only with `work`: a host that can keeps further input back until then. */
+  /** Called when a command goes on until `work` ends. The host can hold back further input until then. */
   holdInput?(work: Promise<unknown>): void
   /** Path of the image file on the system's clipboard. */
   clipboardFilePath?(): Promise<string>
   /** Stores a local image that came from another document; returns the source to write. */
   clipboardImageAction?(src: string): Promise<string>
-  /** The page behind a pasted address, from which the link takes its title. */
+  /** The page behind a pasted address, from which the link takes its title. The host limits the wait. */
   fetchLinkHtml?(url: string): Promise<string>
   /** Stores an inserted image; returns the source to write. */
   imageAction?(image: { src: string; alt: string; title: string }): Promise<string>

@@ -130,7 +130,15 @@ export class Editor implements EditorCore, TransactionHost {
   }
 
   finishOpening(): void {
-    this.opening?.finish()
+    this.opening?.hurry()
+  }
+
+  continueOpening(needsMore: () => boolean): void {
+    this.opening?.hurry(needsMore)
+  }
+
+  get isOpening(): boolean {
+    return this.opening !== null
   }
 
   get committedState(): readonly BlockState[] {

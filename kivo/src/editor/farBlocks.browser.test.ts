@@ -1,5 +1,6 @@
 import '../assets/style.css'
 import { afterEach, expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { getCursorCoords } from '../selection/cursorCoords'
 import { frames, textWith } from '../testing/mouse'
 import { TestPage } from '../testing/press'
@@ -32,6 +33,43 @@ test('the first frame after a jump has the text drawn, and its code in colours',
     }).observe(view),
   )
   expect(drawn).toEqual(['far', 'const'])
+})
+
+test('the page keys take the caret along past pictures and formulas, to both ends of the document', async () => {
+  const section = '# title [![badge](missing.png)](link)\n\n[ [**site**](link) ]\n\n$$\nx\n$$\n\n'
+  const view = await open(`fi|rst\n\n${section.repeat(6)}last`)
+  const { selection } = page.kivo.editor
+  for (const [key, end] of [
+    ['{PageDown}', 'last'],
+    ['{PageUp}', 'first'],
+    ['{Shift>}{PageDown}{/Shift}', 'last'],
+  ] as const) {
+    for (let press = 0; press < 10; press++) {
+      await userEvent.keyboard(key)
+      const text = selection.getTextSelection()?.focus.block.domNode.getBoundingClientRect()
+      expect(text?.bottom).toBeGreaterThan(view.getBoundingClientRect().top)
+      expect(text?.top).toBeLessThan(view.getBoundingClientRect().bottom)
+    }
+    expect(selection.getTextSelection()?.focus.block.text).toBe(end)
+  }
+  expect(selection.getTextSelection()?.anchor.block.text).toBe('first')
+})
+
+test('a jump into a document that is still opening reads as far as the window', async () => {
+  page = new TestPage('|')
+  const { kivo } = page
+  const view = kivo.domNode
+  Object.assign(view.style, { height: '400px', minHeight: '0', overflow: 'auto' })
+  kivo.setContent('a paragraph of some words\n\n'.repeat(40_000))
+  const place = Math.round(view.scrollHeight / 4)
+  view.scrollTop = place
+  await new Promise((resolve) => view.addEventListener('scroll', resolve, { once: true }))
+  await new Promise(requestAnimationFrame)
+  expect(view.querySelector('.pk-bundle:nth-last-child(2)')?.getBoundingClientRect().bottom).toBeGreaterThan(
+    400,
+  )
+  expect(kivo.editor.isOpening).toBe(true)
+  expect(view.scrollTop / place).toBeCloseTo(1, 1)
 })
 
 test.each([

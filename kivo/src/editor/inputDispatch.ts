@@ -12,6 +12,10 @@ import { isOsx } from '../utils/platform'
 import { moveToDocumentEdge } from './documentEdge'
 import { handleIndentation, isIndentationKey } from './indentation'
 import { InsertedLines } from './insertedLines'
+import { moveByPage } from './pageKeys'
+
+/** Keys that act on the selection, in whichever blocks it is. Each returns whether the key was its own. */
+const SELECTION_KEYS = [moveToDocumentEdge, moveByPage, handleIndentation]
 
 const PAGE_STRUCTURE = /^(format|history|insert(Paragraph|OrderedList|UnorderedList|HorizontalRule|Link)$)/
 
@@ -198,7 +202,7 @@ export class InputDispatch {
     }
     const selection = editor.selection.getTextSelection()
     if (isKeyboardEvent(event) && selection && !this.isComposing)
-      if (moveToDocumentEdge(kivo, event, selection) || handleIndentation(kivo, event, selection)) return
+      if (SELECTION_KEYS.some((handle) => handle(kivo, event, selection))) return
 
     if (selection?.isSelectionInSameBlock) {
       const { block } = selection.anchor

@@ -6,7 +6,7 @@ const TIME_FOR_A_PART = 20
 
 /**
  * A long document on its way into the editor. Its first part is there at once and is shown; the others follow while the
- * page has nothing else to do, or all together as soon as somebody needs them.
+ * page has nothing else to do, or as soon as somebody needs them.
  */
 export class Opening {
   /** The records read so far. */
@@ -28,11 +28,13 @@ export class Opening {
     return this.parts.remainder
   }
 
-  finish(): void {
+  /** Reads on at once: to the end, or for as long as `needsMore` says so. */
+  hurry(needsMore = (): boolean => true): void {
     // Building a part may ask for the whole document: reading on from there would mix up the order.
     if (this.isReading) return
+    while (this.remainder > 0 && needsMore()) this.readPart()
+    if (this.remainder > 0) return
     this.cancel()
-    while (this.remainder > 0) this.readPart()
     this.onEnd(this.records)
   }
 

@@ -61,7 +61,9 @@ export interface EngineEvents {
   /** `key` is the heading's slug; the button shows the outcome once `onCopied` is called. */
   'heading-copy-link': [request: { readonly key: string; onCopied(isCopied: boolean): void }]
   'image-drop-error': [error: unknown]
-  /** The Markdown of an image that the host has stored, and what stood for it until then. */
+  /** The host has begun to store an image. A text that is saved meanwhile needs `markdown` in place of `placeholder`. */
+  'image-storing': [description: { readonly placeholder: string; readonly markdown: string }]
+  /** The Markdown of an image that the host has stored, and what stood for it until then, in whichever document. */
   'image-stored': [image: { readonly placeholder: string; readonly markdown: string }]
 
   // Between the text and the floating tools.

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { EventCenter } from './eventCenter'
 
-test('an event reaches those who listened when it was sent, in their order', () => {
+test('an event reaches the listeners that it had when it was emitted, in their order', () => {
   const events = new EventCenter()
   const heard: string[] = []
   const leaving = () => {

@@ -38,6 +38,7 @@ test.each([
   '<div style="height:9px"><div style="height:120px;background:red"></div></div>',
   '<div style="background:red;box-shadow:0 0 0 60px red">a</div>',
   'a <b style="padding:60px 0;background:red">b</b>',
+  `a <b style="color:red;font-size:40px">b${'\u0323'.repeat(30)}</b>`,
   'a <sup style="font-size:200px;background:red">b</sup>',
   '<div><svg height=9 overflow=visible><rect y=-90 width=90 height=200 fill=red /></svg></div>',
   String.raw`a $\color{red}\smash{\rule[-9em]{9em}{18em}}$`,
@@ -58,6 +59,7 @@ test.each([
   '<div style="page-break-after:always"></div>',
   '<p style="text-align:center;padding:1em">a <b style="color:red">b</b><sup><a href="#c">c</a></sup></p>',
   'a $\\sqrt{\\frac{b}{c^2}}$\n\n$$\nd\\\\[2pt]\\overbrace{e}\\tag{1}\n$$',
+  'Việt น้ำที่ ཧྐྵྨླྺྼྻྂ',
   '> [!NOTE]\n> - [x] a',
 ])('%j needs no frame', async (markdown) => {
   expect((await show(markdown)).querySelector('[style*="contain"]')).toBeNull()

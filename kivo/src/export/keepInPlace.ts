@@ -1,13 +1,15 @@
+import { hasStackedMarks } from '../utils/stackedMarks'
+
 const BLOCKS =
   'address, article, aside, blockquote, center, details, div, dl, fieldset, figure, footer, h1, h2, h3, h4, h5, h6, ' +
   'header, hr, main, nav, ol, p, pre, section, table, ul, .katex-display'
 
-/** What the export's style sheet clips, so that nothing in it needs a look. */
+/** The export's style sheet clips these, so they need no check. */
 const CLIPPED = '.katex > .katex-html > .base *, .katex-display > .katex > .katex-html > .tag *'
 
 const FORMULA_PARTS = ['katex-mathml', 'katex-html', 'base', 'tag', 'mspace newline']
 
-/** What leaves its place without a style of its own. Raised text takes no room in its line, however large it is. */
+/** Elements that can overflow whatever their style. Raised text takes no room in its line, however large it is. */
 const STRAYING = [
   'dialog',
   'svg:is([overflow], [transform], [filter])',
@@ -31,13 +33,15 @@ export function keepInPlace(article: HTMLElement): void {
   const straying = [...article.querySelectorAll(`:is([style], ${STRAYING}):not(${CLIPPED})`)].filter(
     (element) => element.matches(STRAYING) || !hasHarmlessStyle(element),
   )
-  const frames = new Set<Element>()
-  for (const element of straying) {
-    const block = element.closest('article:not(article *) > *')
-    if (!block || frames.has(block)) continue
+  const blocks = [
+    ...straying.map((element) => element.closest('article:not(article *) > *')),
+    ...[...article.childNodes].filter(({ textContent }) => hasStackedMarks(textContent ?? '')),
+  ]
+  for (const block of blocks) {
+    // It may have its frame already.
+    if (block?.parentNode !== article) continue
     const frame = article.ownerDocument.createElement('div')
     frame.style.contain = 'paint'
-    frames.add(frame)
     const parts = withItsLine(block)
     parts[0]?.before(frame)
     for (const part of parts) frame.append(part)
@@ -61,12 +65,12 @@ function hasHarmlessStyle(element: Element): boolean {
 }
 
 /** HTML can put links and pictures side by side without a block around them. */
-function withItsLine(element: Element): ChildNode[] {
-  const isInLine = (node: ChildNode | null): node is ChildNode =>
-    node !== null && !(node instanceof Element && node.matches(BLOCKS))
-  const line: ChildNode[] = [element]
-  if (!isInLine(element)) return line
-  for (let node = element.previousSibling; isInLine(node); node = node.previousSibling) line.unshift(node)
-  for (let node = element.nextSibling; isInLine(node); node = node.nextSibling) line.push(node)
+function withItsLine(start: ChildNode): ChildNode[] {
+  const isInLine = (node: ChildNode): boolean => !(node instanceof Element && node.matches(BLOCKS))
+  const line: ChildNode[] = [start]
+  if (!isInLine(start)) return line
+  for (let node = start.previousSibling; node && isInLine(node); node = node.previousSibling)
+    line.unshift(node)
+  for (let node = start.nextSibling; node && isInLine(node); node = node.nextSibling) line.push(node)
   return line
 }

@@ -1,3 +1,4 @@
+import '../assets/style.css'
 import { afterEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { Content } from '../block/base/content'
@@ -234,4 +235,16 @@ test('what a document brings along cannot pass for the engine, or run', () => {
   expect(domNode.querySelector('b')?.className).toBe('pk-inline-rule pk-raw-html a')
   expect(domNode.querySelector('#pk-1, [onclick], [href^=javascript], ruby.pk-hide, .pk-link b')).toBe(null)
   expect(domNode.querySelector('i')?.style.color).toBe('red')
+})
+
+test.each([
+  ['stacked accents', `a${'\u0323'.repeat(60)}`, true],
+  ['accents with joiners between them', `a${'\u0323\u200d'.repeat(60)}`, true],
+  ['accents as references', `a${'&#803;'.repeat(60)}`, true],
+  ['real scripts and emoji', 'Việt น้ำที่ ཧྐྵྨླྺྼྻྂ 👩‍❤️‍👩'.normalize('NFD'), false],
+])('a text with %s is clipped to its block, or not', (_, text, isClipped) => {
+  const content = openText(text)
+  expect(getComputedStyle(content.domNode).clipPath !== 'none').toBe(isClipped)
+  content.replaceText('a')
+  expect(getComputedStyle(content.domNode).clipPath).toBe('none')
 })

@@ -47,7 +47,7 @@ const ALIGNMENT_MARKS: Readonly<Record<CellAlignment, readonly [string, string]>
 }
 
 /** A pipe that nothing escapes would end the cell, and a line feed the row. */
-const cellText = ({ text }: TableCellState) =>
+export const cellText = ({ text }: Pick<TableCellState, 'text'>) =>
   trimBlanks(text)
     .replace(/\r\n?|\n/g, '<br/>')
     .replace(/(\\*)\|/g, (pipe, escapes: string) => (escapes.length % 2 ? pipe : `${escapes}\\|`))

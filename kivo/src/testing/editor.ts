@@ -5,7 +5,7 @@ import { Kivo } from '../kivo'
 import type { BlockState } from '../state/blockState'
 import { loadEmojiNames } from '../utils/emoji'
 
-// As in any engine a moment after its start.
+// An engine loads these shortly after its start; tests need them at once.
 await Promise.all([loadEmojiNames(), loadHtmlConverter()])
 
 document.head.appendChild(document.createElement('style')).textContent =

@@ -96,7 +96,7 @@ function encodeImageSrc(src: string): string {
 }
 
 /** A bracket without its counterpart, or a last backslash, would end the description too early or never. */
-function encodeDescription(text: string): string {
+export function encodeDescription(text: string): string {
   const opening: number[] = []
   const alone: number[] = []
   for (let index = 0; index < text.length; index += 1) {

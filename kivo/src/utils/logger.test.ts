@@ -18,7 +18,7 @@ test('messages up to the level reach the sink', () => {
   expect(sink.mock.calls).toEqual([['warn', 'table:', 'a', 1]])
 })
 
-test('a failing sink does not disturb who logs', () => {
+test('a failing sink does not fail the caller', () => {
   namespace.setSink(() => {
     throw new Error('disk full')
   })

@@ -21,7 +21,7 @@ const MOST_COLUMNS = 99
 /** Elements that nest some thousand deep crash the page, and each part of a formula makes several. */
 const DEEPEST = 60
 
-/** Of the formula that is being typeset. */
+/** How many more tokens the macros of the current formula may copy. */
 let copiesLeft = Number.POSITIVE_INFINITY
 
 function refuse(): void {
@@ -60,7 +60,7 @@ interface Expander {
 }
 
 /**
- * Macros can spell anything, so a formula's source does not tell what it asks for: only the parser knows. The library has
+ * Macros can spell anything, so a formula's source does not show what it asks for: only the parser knows. The library has
  * no option for that, and shows its parser to nobody but a function of the formula.
  */
 function limitParser(library: typeof Katex): void {

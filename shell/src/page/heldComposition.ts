@@ -52,7 +52,7 @@ class HeldComposition {
     if (event.type === 'beforeinput') this.#observer.observe(this.#target, ALL_CHANGES)
     if (event.type === 'input') this.#stopObserving()
     if (!event.type.startsWith('composition') || !('data' in event)) return
-    // So its text, which a page could forge, counts only for a cancellation.
+    // A page could forge an untrusted event, so its text counts only when it is empty: a cancellation.
     if (event.isTrusted || event.data === '') this.#text = String(event.data)
     clearTimeout(this.#limit)
     // The browser reports no end when the composition's element is removed.

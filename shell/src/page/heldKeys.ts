@@ -13,9 +13,9 @@ interface MainSide {
  * then go one by one to whatever has the keyboard.
  */
 export class HeldKeys {
-  /** Without one, nothing waits. */
+  /** No input is held until it is connected. */
   #main: MainSide | null = null
-  /** While there is one, nothing is repeated: that would end it. */
+  /** Nothing is replayed during a composition: that would end it. */
   composition: { follow(event: Event): void; end(): void } | null = null
   #waiting: HeldInput[] = []
   /** For each hold, how many menus and dialogs may be open before it is suspended. */
@@ -78,7 +78,7 @@ export class HeldKeys {
     this.#waiting.push(input)
   }
 
-  /** Gives up what waits, for another window. Clicks would mean nothing there. */
+  /** Removes the waiting input and returns it for another window, without clicks: they would mean nothing there. */
   takeTyped(): HeldInput[] {
     return this.#waiting.splice(0).filter((input) => !isMouse(input))
   }

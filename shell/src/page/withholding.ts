@@ -8,7 +8,7 @@ const MODIFIERS = /^(Shift|Control|Alt|AltGraph|Meta|CapsLock|NumLock|Dead)$/
 
 const MOUSE_STEPS = { mousedown: 'mousePressed', mousemove: 'mouseMoved', mouseup: 'mouseReleased' } as const
 
-/** The codes of held keys that are still down. They are released when they are pressed again. */
+/** The codes of held keys that are still down. Their release is withheld too: the replay has its own. */
 const takenKeys = new Set<string>()
 
 export function withholdTyping(view: Window): void {
@@ -57,7 +57,7 @@ function takeKey(event: KeyboardEvent): void {
   // A key event without a key carries an editing command.
   const isCommand = event.isTrusted && !key && !code
   if (composition && event.isTrusted && (isCommand || !isNew(event)) && !MODIFIERS.test(key)) {
-    // It was on its way when the composition began.
+    // This key was being replayed when the composition began, and has to wait again.
     withhold(event)
     heldKeys.putFirst([!isCommand && repeating ? repeating : { type: 'lastEditCommand' }])
     return

@@ -6,7 +6,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import type { LaunchRequest } from '../desktop'
 import { claimInstance } from './instance'
 
-test('later starts wait while the running process may end', async () => {
+test('later starts wait while the running process may be exiting', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'shell-instance-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const taken: LaunchRequest[] = []

@@ -5,6 +5,11 @@ import type { PageLink } from '../window/pageLink'
 
 type Paused = Protocol.Fetch.RequestPausedEvent
 
+interface Waiting {
+  readonly onSent: (() => void) | undefined
+  readonly onResponse: (paused: Paused) => void
+}
+
 const REDIRECT_STATUSES = [301, 302, 303, 307, 308]
 const BODILESS_STATUSES = [204, 205, 304]
 const MOST_REDIRECTS = 20
@@ -25,7 +30,7 @@ export class PageNetwork {
   readonly #session: Session
   readonly #link: PageLink
   /** By the fragment that marks each request's address. Fragments are not sent to the server. */
-  readonly #waiting = new Map<string, (paused: Paused) => void>()
+  readonly #waiting = new Map<string, Waiting>()
   #lastId = 0
 
   constructor(session: Session, link: PageLink) {
@@ -35,10 +40,10 @@ export class PageNetwork {
     session.post('Fetch.enable', { patterns: [{ urlPattern: 'http*' }] })
   }
 
-  async fetch(address: string, { redirect, signal }: FetchOptions): Promise<Response> {
+  async fetch(address: string, { redirect, signal, onSent }: FetchOptions): Promise<Response> {
     let url = new URL(address)
     for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
-      const paused = await this.#request(url, signal)
+      const paused = await this.#request(url, signal, redirects === 0 ? onSent : undefined)
       const location = redirectOf(paused)
       if (location === undefined) return this.#respond(paused, signal)
       this.#drop(paused)
@@ -49,7 +54,7 @@ export class PageNetwork {
   }
 
   /** Resolves when the response's headers have arrived. */
-  async #request(url: URL, signal: AbortSignal): Promise<Paused> {
+  async #request(url: URL, signal: AbortSignal, onSent: Waiting['onSent']): Promise<Paused> {
     signal.throwIfAborted()
     if (!/^https?:$/.test(url.protocol)) throw new Error(`Unsupported scheme ${url.protocol}`)
     if (url.username || url.password) throw new Error('Unsupported address with a user name or password')
@@ -57,7 +62,7 @@ export class PageNetwork {
     const abort = () => this.#abort(mark)
     signal.addEventListener('abort', abort)
     const arrived = new Promise<Paused>((resolve, reject) => {
-      this.#waiting.set(mark, resolve)
+      this.#waiting.set(mark, { onSent, onResponse: resolve })
       this.#link.ask('request', mark, new URL(mark, url).href).catch((error) => {
         signal.removeEventListener('abort', abort)
         reject(error)
@@ -70,10 +75,13 @@ export class PageNetwork {
   }
 
   #onPaused(paused: Paused): void {
-    const receive = this.#waiting.get(markOf(paused))
-    if (!receive) this.#drop(paused)
-    else if (paused.responseStatusCode === undefined && !paused.responseErrorReason) this.#send(paused)
-    else receive(paused)
+    const waiting = this.#waiting.get(markOf(paused))
+    if (!waiting) this.#drop(paused)
+    else if (paused.responseStatusCode !== undefined || paused.responseErrorReason) waiting.onResponse(paused)
+    else {
+      this.#send(paused)
+      waiting.onSent?.()
+    }
   }
 
   /** Without the page's origin: some servers refuse one that they do not know. */

@@ -27,7 +27,7 @@ export const isMouse = (input: HeldInput): input is HeldMouse => 'button' in inp
 
 /** Marks a replayed key. Among real keys, only modifiers have the location "left". */
 export const REPEATED_KEY_LOCATION = 1
-/** The same for the mouse: only a pen can be twisted. */
+/** Marks a replayed mouse event. Among real pointers, only a pen has a twist. */
 export const REPEATED_MOUSE_TWIST = 1
 
 /** In milliseconds: input is never held for longer. */
@@ -39,6 +39,6 @@ export const LONGEST_HOLD = 10_000
 export const HOLD_BEGINS = 'shell:hold-begins'
 export const HOLD_ENDS = 'shell:hold-ends'
 
-/** By these the overlay tells both worlds of a held composition. */
+/** The events by which the overlay reports a held composition to both worlds. */
 export const COMPOSITION_BEGINS = 'shell:composition-begins'
 export const COMPOSITION_ENDS = 'shell:composition-ends'

@@ -17,7 +17,6 @@ import {
   type PageSettings,
   SETTINGS_MESSAGE,
 } from '../transport/pageReports'
-import { type Color, parseColor } from '../utils/colors'
 import { throwLater } from '../utils/events'
 import type { DesktopWindow } from '../windows'
 import { openField } from './fieldText'
@@ -25,6 +24,8 @@ import { readPaths } from './filePaths'
 import type { MessageRegistry } from './messageRegistry'
 import { PageInput } from './pageInput'
 import { PageLink } from './pageLink'
+import { PageLiveness } from './pageLiveness'
+import { PageLoader } from './pageLoader'
 import { PageOverlay } from './pageOverlay'
 import { addScript, OVERLAY_WORLD, type PageScripts } from './pageScripts'
 import { printPage, printPageToPdf } from './printing'
@@ -43,10 +44,6 @@ const EDIT_COMMANDS: Readonly<Record<EditCommand, string>> = {
 
 /** In milliseconds. */
 const SPELLING_TIMEOUT = 3500
-const RESPONSE_TIMEOUT = 3000
-const LEAVING_TIMEOUT = 1000
-
-const STOP_ATTEMPTS = 2
 
 /** What all pages need of the desktop. */
 export interface PageHost {
@@ -74,42 +71,30 @@ interface PageSignals extends PageReports {
   closeRequested: []
 }
 
+/** The page of a window: its links to the main side, and what the application does with it. */
 export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
   readonly window: DesktopWindow
   readonly overlay = new PageOverlay()
   readonly signals = new TypedEmitter<PageSignals>(throwLater)
+  readonly liveness = new PageLiveness(this)
+  readonly loader: PageLoader
   /** Null until the window is there. */
   session: Session | null = null
   readonly #host: PageHost
   #target = ''
-  #backgroundColor: Color | null = null
   #link: PageLink | null = null
   #input: PageInput | null = null
   #gate: RequestGate | null = null
-  #address: string | null = null
   #zoomFactor = 1
   #isScaled = false
   #isDestroyed = false
-  #hasCrashed = false
-  /** An empty page has taken the place of the one that crashed. */
-  #isStandIn = false
-  #lastTitle = ''
-  #hasPainted = false
-  /** The number of navigations that the shell itself has under way; the page is not asked to confirm those. */
-  #navigations = 0
-  #hasFailed = false
-  #isPrinting = false
-  #isBeingStopped = false
-  /** The shell has ended the page's process, and the page has not loaded since. */
-  #isRestarting = false
-  #isLoading = false
   #holds = 0
 
   constructor(window: DesktopWindow, host: PageHost) {
     super(throwLater)
     this.window = window
     this.#host = host
-    this.signals.on('loadFailed', (error) => this.#fail(error))
+    this.loader = new PageLoader(this, host)
     this.signals.on('contextMenu', (place) => this.holdKeys(this.#openContextMenu(place)))
     this.signals.on('zoomGesture', (direction) => this.emit('zoomGesture', direction))
     this.signals.on('zoom', (factor) => {
@@ -119,10 +104,6 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
 
   get isDestroyed(): boolean {
     return this.#isDestroyed
-  }
-
-  get hasPainted(): boolean {
-    return this.#hasPainted
   }
 
   get target(): string {
@@ -148,7 +129,7 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
         release: (id, reply) => this.#gate?.give(id, reply),
       },
       () => {
-        if (!this.#isStandIn) this.#hasCrashed = false
+        if (!this.loader.isStandIn) this.liveness.hasCrashed = false
       },
     )
     const overlay = new PageLink(
@@ -164,7 +145,6 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
     this.overlay.handle(FIELD_REQUEST, () => openField(session, overlay))
     this.overlay.handle('repeatInput', (input: HeldInput) => this.#input?.repeat(input, this.#zoomFactor))
     this.overlay.handle('catchUp', () => this.#catchUp())
-    this.#listen(session)
     session.post('Page.enable')
     session.post('Runtime.enable')
     session.post('Page.setLifecycleEventsEnabled', { enabled: true })
@@ -173,25 +153,20 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
     // In this order: the overlay receives every event first.
     addScript(session, scripts.overlay, OVERLAY_WORLD)
     addScript(session, scripts.page)
-    this.#backgroundColor = parseColor(backgroundColor)
-    this.#paintBackground(true)
+    this.loader.attach(session, backgroundColor)
     // Read while the page still sees the system's colour scheme.
     this.#readSystemColorScheme()
     if (this.#host.colorScheme) this.showColorScheme(this.#host.colorScheme)
     session.post('Runtime.runIfWaitingForDebugger')
-    if (this.#address && this.#address !== address) void this.#goTo(this.#address)
+    this.loader.started(address)
   }
 
   load(address: string): void {
-    const isFirst = this.#address === null
-    this.#address = address
-    if (isFirst) this.signals.emit('firstLoad', address)
-    else void this.#goTo(address)
+    this.loader.load(address)
   }
 
   reload(): void {
-    // With its fragment, the address would only lead to another place in the same document.
-    if (this.#address !== null) void this.#goTo(this.#address.replace(/#.*/, ''))
+    this.loader.reload()
   }
 
   get zoomFactor(): number {
@@ -239,7 +214,7 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
   }
 
   push(name: string, ...values: unknown[]): void {
-    if (!this.#isDestroyed && !this.#hasCrashed) this.#link?.channel.send(name, values)
+    if (!this.#isDestroyed && !this.liveness.hasCrashed) this.#link?.channel.send(name, values)
   }
 
   /** The settings of the shell's own script; sent again after every load. */
@@ -259,13 +234,13 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
     if (this.#host.isHeadless) return { printed: false, failure: 'There is no display for the print dialog' }
     try {
       if (!this.#link) throw new Error('The page has gone')
-      this.#isPrinting = true
+      this.liveness.isPrinting = true
       await printPage(this.#link, options.printBackground ?? false)
       return { printed: true }
     } catch (error) {
       return { printed: false, failure: messageOf(error) }
     } finally {
-      this.#isPrinting = false
+      this.liveness.isPrinting = false
     }
   }
 
@@ -299,51 +274,11 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
     this.#link?.evaluate(script).catch(() => {})
   }
 
-  /** Raises `unresponsive` when the page hangs. A page that is blocked by the print dialog does not count. */
-  async checkResponse(): Promise<void> {
-    const reply = this.#ping()
-    if (await this.#respondsWithin(RESPONSE_TIMEOUT, reply)) return
-    if (this.#isPrinting || this.#hasCrashed || this.#isDestroyed) return
-    const silence = new AbortController()
-    this.emit('unresponsive', silence.signal)
-    await reply
-    if (!this.#hasCrashed) silence.abort()
-  }
-
-  /** The page draws the buttons of a window without a frame. When it hangs or has crashed, they are dead. */
-  clicked(isOnTitleBar: boolean): void {
-    if (this.#hasCrashed) this.emit('unresponsive', new AbortController().signal)
-    else if (isOnTitleBar) void this.checkResponse()
-  }
-
   crashed(reason: 'crashed' | 'killed' | 'outOfMemory', exitCode: number): void {
-    this.#hasCrashed = true
-    this.#closeLinks()
-    this.emit('gone', { reason: this.#isRestarting ? 'clean' : reason, exitCode })
-  }
-
-  /**
-   * An attempt to close the window that waited for a hanging page succeeds when its process is ended. Returns whether that
-   * is why the window is gone, and then has another one opened.
-   */
-  reopen(): boolean {
-    if (!this.#isRestarting || this.#address === null) return false
-    this.#isRestarting = false
-    this.#hasCrashed = false
-    this.#hasPainted = false
-    this.#isLoading = true
-    this.signals.emit('firstLoad', this.#address)
-    return true
-  }
-
-  /** Without a page in it, the browser closes a window unasked. */
-  async standIn(): Promise<void> {
-    const info = await this.#host.browser
-      .send('Target.getTargetInfo', { targetId: this.#target })
-      .catch(() => null)
-    if (!info || !this.#hasCrashed || this.#isStandIn) return
-    this.#lastTitle = info.targetInfo.title
-    await this.#navigate(this.#host.blankAddress)
+    this.liveness.hasCrashed = true
+    this.#link?.close()
+    this.overlay.close()
+    this.emit('gone', { reason: this.liveness.isRestarting ? 'clean' : reason, exitCode })
   }
 
   destroy(): void {
@@ -352,36 +287,6 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
     this.#link?.close()
     this.overlay.end()
     this.emit('destroyed')
-  }
-
-  #listen(session: Session): void {
-    session.on('Page.javascriptDialogOpening', ({ type }) => {
-      const accept = type === 'beforeunload' && this.#navigations > 0
-      session.post('Page.handleJavaScriptDialog', { accept })
-      if (type === 'beforeunload' && !accept && !this.#isBeingStopped) this.signals.emit('closeRequested')
-    })
-    session.on('Page.lifecycleEvent', ({ name, frameId }) => {
-      if (name !== 'firstPaint' || frameId !== this.#target) return
-      this.#hasPainted = true
-      this.signals.emit('painted')
-    })
-    session.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.id !== this.#target) return
-      this.#isStandIn = frame.url === this.#host.blankAddress && frame.url !== this.#address
-      this.#isLoading = !this.#isStandIn
-    })
-    // Between two documents no script withholds keys from the browser, and some of its shortcuts stop the loading.
-    session.on('Page.frameStoppedLoading', ({ frameId }) => {
-      if (frameId === this.#target && this.#isLoading && this.#navigations === 0) this.reload()
-    })
-    session.on('Page.loadEventFired', () => {
-      if (this.#isStandIn) return this.run(`document.title = ${JSON.stringify(this.#lastTitle)}`)
-      this.#isLoading = false
-      this.#isRestarting = false
-      this.#paintBackground(false)
-      if (!this.#hasFailed) this.emit('loaded')
-      this.#hasFailed = false
-    })
   }
 
   /** Input overtakes messages, so held keys wait until the page has had both. */
@@ -397,63 +302,6 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
       ?.send('Runtime.evaluate', { expression: `matchMedia('(prefers-color-scheme: dark)').matches` })
       .then(({ result }) => this.signals.emit('systemColorScheme', result.value ? 'dark' : 'light'))
       .catch(() => {})
-  }
-
-  #fail(error: string): void {
-    this.#hasFailed = true
-    const text = error || 'ERR_FAILED'
-    this.emit('loadFailed', { code: ERROR_CODES[text] ?? UNKNOWN_ERROR, text, address: this.#address ?? '' })
-  }
-
-  async #goTo(url: string): Promise<void> {
-    if (!this.session || this.#isDestroyed) return
-    if (!this.#hasCrashed) await this.#stopHangingScript()
-    this.#hasCrashed = false
-    await this.#navigate(url)
-  }
-
-  async #navigate(url: string): Promise<void> {
-    this.#paintBackground(true)
-    this.#navigations++
-    // The reply comes when the page has left, or another navigation has replaced this one.
-    await this.session?.send('Page.navigate', { url }).catch(() => {})
-    this.#navigations--
-  }
-
-  /**
-   * A page cannot leave in the middle of a script. An attempt to close the window may wait behind that script: it is
-   * refused first, or confirming the navigation would confirm the close.
-   */
-  async #stopHangingScript(): Promise<void> {
-    if (await this.#respondsWithin(LEAVING_TIMEOUT)) return
-    this.#isBeingStopped = true
-    let responds = false
-    for (let attempt = 0; attempt < STOP_ATTEMPTS && !responds; attempt++) {
-      this.session?.post('Runtime.terminateExecution')
-      responds = await this.#respondsWithin(LEAVING_TIMEOUT)
-    }
-    this.#isBeingStopped = false
-    if (responds || this.#hasCrashed || this.#isDestroyed) return
-    // Layout and painting end only with the page's process.
-    this.#isRestarting = true
-    this.session?.post('Page.crash')
-    await new Promise((resolve) => this.once('gone', resolve))
-  }
-
-  /** The reply comes from a timer, and so after the tasks that were waiting. */
-  async #ping(): Promise<void> {
-    const question = { expression: 'new Promise((reply) => setTimeout(reply, 20))', awaitPromise: true }
-    await this.session?.send('Runtime.evaluate', question).catch(() => {})
-  }
-
-  #respondsWithin(timeout: number, reply = this.#ping()): Promise<boolean> {
-    return Promise.race([reply.then(() => true), wait(timeout, false, { ref: false })])
-  }
-
-  /** The window's colour stands in for the page's while that loads. Later it would fill every printed sheet. */
-  #paintBackground(on: boolean): void {
-    const color = on && this.#backgroundColor ? { ...this.#backgroundColor, a: 1 } : undefined
-    this.session?.post('Emulation.setDefaultBackgroundColorOverride', { color })
   }
 
   #onMessage(name: string, values: MessageValue[]): void {
@@ -476,18 +324,4 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
     const tooLate = wait(SPELLING_TIMEOUT, null, { ref: false })
     return Promise.race([this.#host.misspellingAt(this.window, x, y), tooLate])
   }
-
-  #closeLinks(): void {
-    this.#link?.close()
-    this.overlay.close()
-  }
 }
-
-/** The browser names its errors; these are the numbers it has for those that loading a file can meet. */
-const ERROR_CODES: Readonly<Record<string, number>> = {
-  ERR_ABORTED: -3,
-  ERR_FILE_NOT_FOUND: -6,
-  ERR_ACCESS_DENIED: -10,
-  ERR_INVALID_URL: -300,
-}
-const UNKNOWN_ERROR = -2

@@ -32,7 +32,7 @@ interface Dragged {
 
 const DEFAULT_SIZE = { width: 800, height: 600 }
 const SMALLEST = { width: 100, height: 60 }
-/** So far down a page draws its title bar, in pixels. */
+/** The height of the title bar that a page draws, in pixels. */
 const TITLE_BAR = 36
 
 /** A page that is slow to paint does not keep its window away for longer than this, in milliseconds. */
@@ -217,7 +217,7 @@ export class BrowserWindow implements DesktopWindow {
     if (this.#isDestroyed) return
     this.#native = null
     this.page.crashed('killed', 0)
-    if (!this.page.reopen()) this.destroy()
+    if (!this.page.loader.reopen()) this.destroy()
   }
 
   focusChanged(isFocused: boolean): void {
@@ -263,8 +263,10 @@ export class BrowserWindow implements DesktopWindow {
       if (this.#facts.get(state)) native.change({ [state]: true })
     }
     native.watch((state) => this.#observe(state))
-    native.onPing?.(() => void this.page.checkResponse())
-    native.onClick?.((y) => this.page.clicked(!this.hasFrame && y < TITLE_BAR * this.page.zoomFactor))
+    native.onPing?.(() => void this.page.liveness.check())
+    native.onClick?.((y) =>
+      this.page.liveness.clicked(!this.hasFrame && y < TITLE_BAR * this.page.zoomFactor),
+    )
     if (this.#isVisible) this.#showWhenPainted(native)
     this.#showIcon(native).catch(() => {})
     void this.#checkWhileHidden()
@@ -274,7 +276,7 @@ export class BrowserWindow implements DesktopWindow {
   async #checkWhileHidden(): Promise<void> {
     await wait(HIDDEN_TIMEOUT, undefined, { ref: false })
     if (this.#isVisible || this.#isDestroyed) return
-    await this.page.checkResponse()
+    await this.page.liveness.check()
     await this.#checkWhileHidden()
   }
 
@@ -292,7 +294,7 @@ export class BrowserWindow implements DesktopWindow {
       this.focus()
     }
     const stopWaiting = this.page.signals.on('painted', show)
-    const timeout = setTimeout(show, this.page.hasPainted ? 0 : PAINT_TIMEOUT)
+    const timeout = setTimeout(show, this.page.loader.hasPainted ? 0 : PAINT_TIMEOUT)
   }
 
   #change(change: Partial<WindowState>): void {

@@ -37,7 +37,11 @@ function focusOf(window: BrowserWindow): Promise<boolean> {
       for (const stop of stops) stop()
       resolve(hasFocus)
     }
-    const timeout = setTimeout(end, window.page.hasPainted ? FOCUS_TIMEOUT : LONGEST_HOLD, false).unref()
+    const timeout = setTimeout(
+      end,
+      window.page.loader.hasPainted ? FOCUS_TIMEOUT : LONGEST_HOLD,
+      false,
+    ).unref()
     const stops = [
       window.on('focus', () => window.isVisible && end(true)),
       window.on('closed', () => end(false)),

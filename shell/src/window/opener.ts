@@ -13,7 +13,7 @@ export interface OpenedPage {
   readonly target: string
 }
 
-/** A window whose page waits: no script of it has run yet. */
+/** A window whose page has begun to load. */
 export interface OpenedWindow extends OpenedPage {
   readonly native: Promise<NativeWindow>
 }

@@ -17,7 +17,7 @@ export async function readPageScripts(resources: string, bridgeFile: string | nu
     readFile(join(resources, 'page.js'), 'utf8'),
     bridgeFile ? readFile(bridgeFile, 'utf8') : '',
   ])
-  return { overlay: inPageOnly(overlay), page: inPageOnly(withBridge(page, bridge)) }
+  return { overlay: inPageOnly(overlay), page: inPageOnly(withBridge(page, bridge), 'location.reload()') }
 }
 
 /** The bridge sees the constant `shell`; the page sees neither that nor anything else of the two scripts. */
@@ -35,18 +35,20 @@ ${bridge}
 
 /**
  * Frames inside a page are no pages of the application: they lose the connection that the browser gives every frame. The
- * document that a window has before its first load is none either.
+ * document that a window has before its first load is none either. A document that has got to its own scripts before ours
+ * came is of no use: `ifTooLate` runs in the script's place, and messages wait for the next document.
  */
-function inPageOnly(script: string): string {
+function inPageOnly(script: string, ifTooLate = ''): string {
   return `(() => {
 if (window !== window.top || location.protocol === 'about:') return delete window.shellPage;
+if (document.scripts.length > 0) return ${ifTooLate};
 ${script}
 })()`
 }
 
 /**
- * Puts a script into every document that a page will have, and into the one it has: a page that has just been made may
- * have got that far already, though no script of it has run.
+ * Puts a script into every document that a page will have, and into the one it has: the browser begins to load a new
+ * window's page at once, however long this process is busy.
  */
 export function addScript(session: Session, source: string, worldName?: string): void {
   session.post('Page.addScriptToEvaluateOnNewDocument', { source, worldName, runImmediately: true })

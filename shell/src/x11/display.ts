@@ -24,6 +24,7 @@ const ATOMS = [
 /** A button of the pointer was released, anywhere on the display. */
 export const CLICK = 'XIRawButtonRelease'
 const PRIMARY_BUTTON = 1
+const UNMAPPED = 0
 
 export type AtomName = (typeof ATOMS)[number]
 
@@ -76,15 +77,15 @@ export class X11Display {
   }
 
   /**
-   * Catches the next window whose class has `mark` in it before it is mapped, and keeps it out of sight: its page runs
-   * and paints as if it were shown. It is seen when it is put back on the root window.
+   * Catches the next window whose class has `mark` in it and conceals it: before it is mapped, unless the machine is
+   * busy.
    */
   catchWindow(mark: string): Promise<number> {
     const candidates = new Set<number>()
     return new Promise((resolve) => {
       const look = async (window: number) => {
         if (!(await this.property(window, 'WM_CLASS')).includes(mark) || !candidates.delete(window)) return
-        this.client.ReparentWindow(window, this.#hiddenParent, 0, 0)
+        this.conceal(window)
         this.#listeners.delete(this.root)
         for (const other of candidates) this.ignore(other)
         candidates.clear()
@@ -98,6 +99,19 @@ export class X11Display {
         void look(wid)
       })
     })
+  }
+
+  /** Out of sight, a mapped window's page runs and paints as if it were shown. It is seen when it is back on the root. */
+  conceal(window: number): void {
+    this.client.ReparentWindow(window, this.#hiddenParent, 0, 0)
+  }
+
+  /** False for a window that has gone. */
+  async isUnmapped(window: number): Promise<boolean> {
+    const attributes = await this.#ask<{ mapState: number } | null>(null, (reply) =>
+      this.client.GetWindowAttributes(window, reply),
+    )
+    return attributes?.mapState === UNMAPPED
   }
 
   async property(window: number, name: AtomName): Promise<Buffer> {

@@ -27,7 +27,12 @@ const RESIZE_AND_MAXIMIZE = 2 | 16
 const MOVE_AND_CLOSE = 4 | 32
 const MINIMIZE = 8
 
+// The first number of the property WM_STATE.
+const WITHDRAWN = 0
 const ICONIC = 3
+
+/** How long a window manager may take to carry out a request, in milliseconds. */
+const SETTLED = 250
 
 /** One of the browser's windows on an X11 display, caught before anybody saw it. */
 export class X11Window implements NativeWindow {
@@ -40,6 +45,7 @@ export class X11Window implements NativeWindow {
   readonly #plan: WindowPlan
   /** Otherwise the window manager finds a place when the window is first shown. */
   #isPlaced: boolean
+  #wantedBounds: Rectangle
   #listener: (state: WindowState) => void = () => {}
   #pinged: () => void = () => {}
   #clicked: ((y: number) => void) | null = null
@@ -50,6 +56,7 @@ export class X11Window implements NativeWindow {
   #wantsFocus = false
   #reading = false
   #changedMeanwhile = false
+  #mappingCheck: NodeJS.Timeout | undefined
 
   /** `application` is the name under which the desktop knows the window. */
   constructor(display: X11Display, id: number, plan: WindowPlan, application: string) {
@@ -65,7 +72,9 @@ export class X11Window implements NativeWindow {
       display.watch(id, { backgroundPixel: (opaque * 256 + color.r) * 65536 + color.g * 256 + color.b })
     }
     this.#isPlaced = plan.options.x !== undefined
+    this.#wantedBounds = plan.bounds
     this.#moveTo(plan.bounds)
+    this.#checkMappingSoon()
   }
 
   setIcon(pixels: readonly number[]): void {
@@ -75,6 +84,7 @@ export class X11Window implements NativeWindow {
   change({ bounds, minimized, ...managed }: Partial<WindowState>): void {
     if (bounds) {
       this.#isPlaced = true
+      this.#wantedBounds = bounds
       this.#moveTo(bounds)
     }
     for (const state of MANAGED_STATES) {
@@ -94,6 +104,7 @@ export class X11Window implements NativeWindow {
     this.#display.setProperty(this.#id, '_NET_WM_STATE', 'ATOM', atoms)
     if (this.#wasReleased) this.#display.client.MapWindow(this.#id)
     else void this.#release()
+    this.#checkMappingSoon()
   }
 
   hide(): void {
@@ -189,6 +200,7 @@ export class X11Window implements NativeWindow {
     else if (name === CLICK) void this.#locateClick()
     else if (atom === undefined || atom === WM_STATE || atom === _NET_WM_STATE) {
       if (name === 'MapNotify') this.#arrive()
+      if (name === 'UnmapNotify' && !this.#wasReleased) this.#checkMappingSoon()
       void this.#update()
     } else this.#insistedOn.get(atom)?.()
   }
@@ -218,9 +230,35 @@ export class X11Window implements NativeWindow {
   }
 
   async #release(): Promise<void> {
+    // The browser, or a window manager that had the window first, may have put it elsewhere.
+    this.#moveTo(this.#wantedBounds)
     this.#wasReleased = true
     const place = await this.#display.geometry(this.#id)
     this.#display.client.ReparentWindow(this.#id, this.#display.root, place?.x ?? 0, place?.y ?? 0)
+    if (this.#isShown) this.#display.client.MapWindow(this.#id)
+  }
+
+  #checkMappingSoon(): void {
+    clearTimeout(this.#mappingCheck)
+    this.#mappingCheck = setTimeout(() => this.#keepMapped(), SETTLED).unref()
+  }
+
+  /**
+   * A window that was caught late has been taken from the window manager, which then unmaps it, at a time of its own. The
+   * browser never maps it again: its page would not paint, and nobody would ever see it.
+   */
+  async #keepMapped(): Promise<void> {
+    const [isUnmapped, managerState] = await Promise.all([
+      this.#display.isUnmapped(this.#id),
+      this.#display.property(this.#id, 'WM_STATE'),
+    ])
+    if (!isUnmapped) return
+    // A window that the manager has is unmapped while it is minimised or on another desktop.
+    const isManaged = (numbersIn(managerState)[0] ?? WITHDRAWN) !== WITHDRAWN
+    if (!this.#wasReleased) this.#display.conceal(this.#id)
+    else if (!this.#isShown || isManaged) return
+    this.#display.client.MapWindow(this.#id)
+    this.#checkMappingSoon()
   }
 
   #sizeHints(size: { readonly width: number; readonly height: number }): readonly number[] {

@@ -54,6 +54,7 @@ declare module 'x11' {
       window: number,
       changes: { x?: number; y?: number; width?: number; height?: number; stackMode?: 0 },
     ): void
+    GetWindowAttributes(window: number, reply: Reply<{ mapState: number }>): void
     GetGeometry(
       window: number,
       reply: Reply<{ xPos: number; yPos: number; width: number; height: number }>,

@@ -69,8 +69,10 @@ export interface Draft {
   readonly documentId: string
   readonly contentRevision: number
   readonly edits: readonly TextEdit[]
-  /** Of the text that the edits make. */
+  /** The length of the text after the edits. */
   readonly length: number
+  /** The stored view fits the older text only: without this one, caret and folds would be lost. */
+  readonly view: DocumentSnapshot['view']
 }
 
 export type DocumentUpdate = DocumentBody | DocumentChange

@@ -143,7 +143,15 @@ export interface DocumentViewState {
   readonly kivoSelection: KivoSelection | null
   readonly sourceScrollTopPx: number
   readonly renderedScrollTopPx: number
+  /** More exact than the scroll position: after a start, the heights of the blocks above the view are guesses. */
+  readonly renderedTopBlock?: BlockPlace
   readonly collapsedOutlineKeys: readonly string[]
+}
+
+/** A top-level block, and how far below the upper edge of the view it begins. */
+export interface BlockPlace {
+  readonly index: number
+  readonly topPx: number
 }
 
 export interface SourcePosition {

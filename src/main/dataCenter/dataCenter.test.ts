@@ -27,7 +27,7 @@ test('a new installation gets its file and its folder', () => {
   expect(existsSync(join(folder, 'screenshot'))).toBe(true)
 })
 
-test('keeps what it does not know and announces what it stores', async () => {
+test('keeps unknown keys and announces what it stores', async () => {
   const announced = vi.fn()
   const unsubscribe = mainEvents.on('broadcast-user-data-changed', announced)
   const content = { imageFolderPath: '/custom', legacy: { kept: true }, currentUploader: 'github' }

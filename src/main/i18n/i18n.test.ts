@@ -51,7 +51,7 @@ describe('messages', () => {
     expect(getTranslation(key, language, parameters)).toBe(expected)
   })
 
-  test('a language that cannot be read is complained about once', () => {
+  test('a language that cannot be read is logged once', () => {
     for (const key of ['menu.file', 'menu.twice']) getTranslation(key, 'sv')
     expect(console.error).toHaveBeenCalledTimes(1)
   })

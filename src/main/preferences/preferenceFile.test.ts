@@ -24,7 +24,7 @@ test('a new installation has the defaults and no file until something changes', 
   if (process.platform !== 'win32') expect(statSync(path).mode & 0o777).toBe(0o600)
 })
 
-test('a bad value costs only itself, and unknown members stay', () => {
+test('only the bad value is dropped, and unknown members stay', () => {
   writeFileSync(path, '\uFEFF{"legacy":{"value":4},"fontSize":"large","autoSave":true,"tocPosition":"right"}')
   const file = new PreferenceFile(folder)
   expect(file.get()).toMatchObject({ fontSize: 16, autoSave: true, tocPosition: 'right' })

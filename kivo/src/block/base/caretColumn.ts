@@ -1,6 +1,13 @@
 import { EVENT_KEYS } from '../../config/constants'
 import type { Engine } from '../../engine'
 
+const VERTICAL_KEYS: ReadonlySet<string> = new Set([
+  EVENT_KEYS.ArrowUp,
+  EVENT_KEYS.ArrowDown,
+  'PageUp',
+  'PageDown',
+])
+
 /**
  * The horizontal position that the caret keeps while it moves up or down, also past lines that are too short for it.
  */
@@ -16,7 +23,7 @@ export class CaretColumn {
       document,
       'keydown',
       ({ key, shiftKey }: KeyboardEvent) => {
-        if (shiftKey || (key !== EVENT_KEYS.ArrowUp && key !== EVENT_KEYS.ArrowDown)) forget()
+        if (shiftKey || !VERTICAL_KEYS.has(key)) forget()
       },
       true,
     )

@@ -12,7 +12,7 @@ interface OpenedBlock {
   readonly offset?: number
 }
 
-/** Two more bars that are not escaped. */
+/** A bar at the start, and two more that are not escaped. */
 const TABLE_ROW = /^\|(?:\\[^\n]|[^\\|\n])*\|(?:\\[^\n]|[^\\|\n])*\|/
 const HTML_TAG = /^<([a-z\d-]+)(?=[\s>])[^<>]*>$/i
 

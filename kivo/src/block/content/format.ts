@@ -4,6 +4,7 @@ import type { ImageInfo } from '../../inline/imageInfo'
 import { parseInline, profileForBlock } from '../../inline/parseInline'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import { getTextContent } from '../../selection/dom'
+import { hasStackedMarks } from '../../utils/stackedMarks'
 import { Block } from '../base/block'
 import { Content } from '../base/content'
 import type { TreeNode } from '../base/treeNode'
@@ -139,6 +140,7 @@ export abstract class Format extends Content {
   }
 
   protected override render(cursor?: BlockCursor | null, highlights?: readonly SearchHighlight[]): void {
+    this.domNode.classList.toggle('pk-stacked-marks', hasStackedMarks(this.text))
     this.kivo.editor.inlineEngine.patch(this, cursor, highlights)
   }
 

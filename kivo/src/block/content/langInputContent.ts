@@ -2,6 +2,7 @@ import type { BlockCursor, Engine, Path, SearchHighlight } from '../../engine'
 import { getTextContent } from '../../selection/dom'
 import { keepSelection } from '../../selection/keepSelection'
 import { diagramOfFence } from '../../state/diagramState'
+import { hasStackedMarks } from '../../utils/stackedMarks'
 import { createBlock } from '../base/blockTypes'
 import { Content } from '../base/content'
 import { codeLineElement } from '../commonMark/code/codeLineElement'
@@ -91,6 +92,7 @@ export class LangInputContent extends Content {
     highlights: readonly SearchHighlight[] = this.kivo.editor.searchModule.renderedHighlights(this),
   ): void {
     const { text, domNode } = this
+    domNode.classList.toggle('pk-stacked-marks', hasStackedMarks(text))
     const line = codeLineElement(text, [{ length: text.length, classes: '' }], 0, highlights)
     keepSelection(domNode, () => domNode.replaceChildren(...line.childNodes))
   }

@@ -65,7 +65,7 @@ function holdsPoint(element: Element, x: number, y: number): boolean {
   return left <= x && x < right && top <= y && y < bottom
 }
 
-/** Up to so many siblings are checked one by one: among the parts of a block some stand side by side. */
+/** Up to this many siblings are checked one by one: among the parts of a block some stand side by side. */
 const FEW = 8
 
 /**

@@ -72,7 +72,7 @@ describe('the toolbar above a column', () => {
     await expectCells(page, cells)
   })
 
-  test('leaves the line above the table its clicks', async () => {
+  test('lets clicks reach the line above the table', async () => {
     const page = await ToolPage.open(`a line of text\n\n${TABLE}`)
     const inLine = { x: 0, y: 1, dx: 30, dy: -3 }
     await page.hover('.pk-paragraph', inLine)

@@ -81,7 +81,8 @@ export function prepareDraft(
   const markdown = applyEdits(registry.text(documentId), draft.edits)
   if (markdown.length !== draft.length) return null
   const contentRevision = draft.contentRevision + 1
-  const document = { ...registry.get(documentId), content: { kind: 'recovery', contentRevision } } as const
+  const content = { kind: 'recovery', contentRevision } as const
+  const document = { ...registry.get(documentId), content, view: draft.view }
   return registry.prepare(windowId, document, { documentId, contentRevision, markdown })
 }
 

@@ -239,7 +239,7 @@ describe('a save', () => {
 })
 
 describe('the end of a document', () => {
-  test('gives up unsaved text for good, and only in so many words', async () => {
+  test('discards unsaved text for good, and only on an explicit request', async () => {
     const [draft, note] = [untitledDocument(), fileDocument('note.md', 'saved')]
     const page = await open(draft, note)
     await page.send({ [draft.id]: 'typed' })

@@ -164,7 +164,7 @@ export class CheckpointService {
     return result
   }
 
-  /** Only for a page that is gone: one that goes on would give the same revisions to other texts. */
+  /** Call it only when the page is gone: a running page would use the same revision numbers for other texts. */
   takeInDrafts(windowId: string, drafts: readonly Draft[]): Promise<void> {
     return this.#queue.run(async () => {
       const { documents } = this.#state

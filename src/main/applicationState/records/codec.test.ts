@@ -22,7 +22,9 @@ const stateOf = (...windows: WindowSnapshot[]): ApplicationState => {
 }
 
 describe('a stored window', () => {
-  const note = fileDocument('note.md', 'text', { view: viewOf('text') })
+  const note = fileDocument('note.md', 'text', {
+    view: viewOf('text', { renderedTopBlock: { index: 3, topPx: -20 } }),
+  })
   const draft = untitledDocument(3)
   const window = windowOf([note, draft], { workspace: workspaceOf('a', 'b'), activeDocumentId: draft.id })
 

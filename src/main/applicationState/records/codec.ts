@@ -2,6 +2,7 @@ import { isAbsolute } from 'node:path'
 import { createDefaultLayout } from '#common/applicationState/defaults'
 import type {
   ApplicationState,
+  BlockPlace,
   DiskBaseline,
   DocumentContentState,
   DocumentResource,
@@ -164,7 +165,7 @@ export const baseline = remembering((value): DiskBaseline | null => {
 const view = remembering((value): DocumentViewState | null => {
   if (!object(value)) return null
   const { contentSha256: textHash, sourceScrollTopPx, renderedScrollTopPx } = value
-  const { sourceSelection: source, kivoSelection: rendered } = value
+  const { sourceSelection: source, kivoSelection: rendered, renderedTopBlock: topBlock } = value
   if (!hash(textHash) || !nonnegative(sourceScrollTopPx) || !nonnegative(renderedScrollTopPx)) return null
   if (source !== null && !sourceSelection(source)) return null
   if (rendered !== null && !kivoSelection(rendered)) return null
@@ -174,9 +175,14 @@ const view = remembering((value): DocumentViewState | null => {
     kivoSelection: rendered && copyOf(rendered),
     sourceScrollTopPx,
     renderedScrollTopPx,
+    ...(blockPlace(topBlock) && { renderedTopBlock: { index: topBlock.index, topPx: topBlock.topPx } }),
     collapsedOutlineKeys: strings(value.collapsedOutlineKeys),
   }
 })
+
+function blockPlace(value: unknown): value is BlockPlace {
+  return object(value) && nonnegative(value.index) && Number.isFinite(value.topPx)
+}
 
 function sourceSelection(value: unknown): value is SourceSelection {
   return object(value) && sourcePosition(value.anchor) && sourcePosition(value.focus)

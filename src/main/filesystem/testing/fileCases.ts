@@ -19,7 +19,7 @@ const hasAccessLists = spawnSync('setfacl', ['--version']).status === 0
 const NO_OTHERS = isRoot ? '' : 'Only the administrator can make files of other people'
 const NO_LISTS = hasAccessLists ? '' : 'setfacl is not installed'
 
-/** Each with what is missing here to arrange it, if anything is, and with how it is written. */
+/** Each case names what this machine lacks to set it up, if anything, and how its file is written. */
 export const FILE_CASES: readonly (readonly [
   name: string,
   lack: string,

@@ -3,8 +3,10 @@ import { createServer, type RequestListener, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import iconv from 'iconv-lite'
+import type { Fetch } from 'shell'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { buildPlantumlUrl } from './diagrams'
 import { fetchImage } from './image'
@@ -108,6 +110,14 @@ describe('an image from the web', () => {
 })
 
 describe('the page behind a link', () => {
+  const leavingAfter =
+    (milliseconds: number): Fetch =>
+    async (link, options) => {
+      await wait(milliseconds)
+      options.onSent?.()
+      return fetch(link, options)
+    }
+
   test.each([
     ['/page', '<title>a &amp; é</title>'],
     ['/japanese', '<head><meta charset="Shift_JIS"><title>日本語</title>'],
@@ -118,7 +128,11 @@ describe('the page behind a link', () => {
     ['/long', ''],
     ['/drip', ''],
   ])('%s', async (path, expected) => {
-    expect(await fetchLinkHtml(address + path, fetch)).toBe(expected)
+    expect(await fetchLinkHtml(address + path, leavingAfter(0))).toBe(expected)
+  })
+
+  test('has all of its time though the network is slow to start', async () => {
+    expect(await fetchLinkHtml(`${address}/strange`, leavingAfter(1600))).toBe('é')
   })
 
   test('is asked for on the web only', async () => {

@@ -1,8 +1,11 @@
 import type { Fetch } from 'shell'
 
+/** How long the desktop may take to start its network, in milliseconds. */
+const START_LIMIT = 5000
+
 /**
  * Fetches with a time limit that covers the whole response: a server may also stop in the middle of it, or go on for
- * ever, one byte at a time.
+ * ever, one byte at a time. The limit counts from when the request leaves.
  */
 export async function fetchWithin<Result>(
   milliseconds: number,
@@ -13,9 +16,14 @@ export async function fetchWithin<Result>(
 ): Promise<Result> {
   const abort = new AbortController()
   const reason = new Error(`No answer within ${milliseconds / 1000} seconds`)
-  const timer = setTimeout(() => abort.abort(reason), milliseconds)
+  const giveUp = () => abort.abort(reason)
+  let timer = setTimeout(giveUp, Math.max(milliseconds, START_LIMIT))
+  const onSent = () => {
+    clearTimeout(timer)
+    timer = setTimeout(giveUp, milliseconds)
+  }
   try {
-    return await read(await fetch(address, { redirect, signal: abort.signal }))
+    return await read(await fetch(address, { redirect, signal: abort.signal, onSent }))
   } finally {
     clearTimeout(timer)
     // Whatever was not read is not wanted.

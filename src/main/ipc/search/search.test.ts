@@ -110,7 +110,7 @@ describe('a text search', () => {
     ])
   })
 
-  test('does not drown in a line of megabytes', async () => {
+  test('copes with a line of megabytes', async () => {
     const { results } = await search({ pattern: 'needle' })
     expect(JSON.stringify(results).length).toBeLessThan(3_000_000)
   })

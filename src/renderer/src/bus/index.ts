@@ -12,8 +12,8 @@ import type { ExportOptions, ExportType } from '../services/export/options'
 /** An inline format. */
 export type FormatType = Parameters<Kivo['format']>[0]
 
-/** An image that has got its address: the placeholder stood for it while it was copied or uploaded. */
-export interface StoredImage {
+/** What stands in a text for an image that is copied or uploaded, and the Markdown that belongs there. */
+export interface ImagePlaceholder {
   readonly placeholder: string
   readonly markdown: string
 }
@@ -46,7 +46,7 @@ export interface BusEvents {
   'scroll-to-anchor': string
   /** The source view begins: the rendered view gives its text and its caret to the tab, and is hidden. */
   'source-takeover': undefined
-  'image-stored': StoredImage
+  'image-stored': ImagePlaceholder
   /** The slug of an entry of the outline. */
   'scroll-to-header': string
   'toggle-read-only': undefined
@@ -95,6 +95,8 @@ export interface BusEvents {
   'print-service-clearup': undefined
   /** Opens the viewer; null closes it. */
   'show-media': Media | null
+  /** Whether the viewer is open. */
+  'viewer-open-change': boolean
   /** The path of the picture; empty when none was taken. */
   'screenshot-captured': string
   insertParagraph: 'before' | 'after'

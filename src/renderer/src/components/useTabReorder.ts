@@ -7,6 +7,7 @@ type ElementRef = Readonly<Ref<HTMLElement | null | undefined>>
 /** A press that travels no further stays a click. */
 const DRAG_THRESHOLD_PX = 5
 const SLIDE_MS = 150
+const PLACEHOLDER_OPACITY = '0.3'
 /** This near to its ends the list scrolls by itself, */
 const EDGE_PX = 20
 /** by this much in a frame at most. */
@@ -19,7 +20,8 @@ const AXES = {
 
 /**
  * Lets the user reorder the window's tabs by dragging the rows of `list`, which carry the document's id as "data-id".
- * The dragged row has the class "dragging". No element changes its place in the page: a drop asks the store.
+ * A copy with the class "dragging" follows the pointer, and the row itself, faded, shows where it would land. No element
+ * changes its place in the page: a drop asks the store.
  */
 export function useTabReorder(list: ElementRef, scroller: ElementRef, direction: Direction): void {
   const editor = useEditorStore()
@@ -73,6 +75,7 @@ class RowDrag {
   #places: readonly Place[] = []
   /** Before which row a release would put the dragged one; null at the end. */
   #next: HTMLElement | null = null
+  #copy: HTMLElement | undefined
   #frame = 0
 
   constructor(
@@ -96,8 +99,9 @@ class RowDrag {
   end(): void {
     this.#listeners.abort()
     cancelAnimationFrame(this.#frame)
-    this.row.classList.remove('dragging')
-    for (const { row } of this.#places) Object.assign(row.style, { transition: '', translate: '' })
+    this.#copy?.remove()
+    for (const { row } of this.#places)
+      Object.assign(row.style, { transition: '', translate: '', opacity: '' })
     this.#places = []
   }
 
@@ -113,11 +117,12 @@ class RowDrag {
 
   #follow(event: PointerEvent): void {
     this.#pointer = event
+    const travel = [event.clientX - this.press.clientX, event.clientY - this.press.clientY]
     if (this.#places.length === 0) {
-      const travel = [event.clientX - this.press.clientX, event.clientY - this.press.clientY]
       if (travel.every((distance) => Math.abs(distance) <= DRAG_THRESHOLD_PX)) return
       this.#begin()
     }
+    if (this.#copy) this.#copy.style.translate = travel.map((distance) => `${distance}px`).join(' ')
     this.#arrange()
   }
 
@@ -130,11 +135,12 @@ class RowDrag {
     const slides = !matchMedia('(prefers-reduced-motion: reduce)').matches
     for (const { row } of this.#places)
       row.style.transition = slides && row !== this.row ? `translate ${SLIDE_MS}ms ease-out` : 'none'
-    this.row.classList.add('dragging')
+    this.#copy = floatingCopy(this.row)
+    this.row.style.opacity = PLACEHOLDER_OPACITY
     this.#scrollAtEdge()
   }
 
-  /** The dragged row follows the pointer; a row whose middle it has passed makes room for it. */
+  /** A row whose middle the copy has passed changes places with the dragged one. */
   #arrange(): void {
     const places = this.#places
     const own = places.find(({ row }) => row === this.row)
@@ -143,15 +149,18 @@ class RowDrag {
     const travel = this.#position - this.#grabbedAt
     const offset = Math.min(last.end - own.end, Math.max(first.start - own.start, travel))
     const size = own.end - own.start
-    this.#shift(this.row, offset)
+    let ownShift = 0
     this.#next = null
     for (const { row, start, end } of places) {
       if (row === this.row) continue
       const wasBehind = start > own.start
       const isBehind = (start + end) / 2 > offset + (wasBehind ? own.end : own.start)
       if (isBehind) this.#next ??= row
-      this.#shift(row, size * (Number(isBehind) - Number(wasBehind)))
+      const step = Number(isBehind) - Number(wasBehind)
+      this.#shift(row, size * step)
+      ownShift -= (end - start) * step
     }
+    this.#shift(this.row, ownShift)
   }
 
   #shift(row: HTMLElement, distance: number): void {
@@ -179,6 +188,19 @@ class RowDrag {
     const fromId = this.row.dataset.id
     if (fromId && this.#isInside) this.move({ fromId, toId: this.#next?.dataset.id })
   }
+}
+
+/** A copy that lies over the row, outside the list's flow. */
+function floatingCopy(row: HTMLElement): HTMLElement {
+  const { left, top, width, height } = row.getBoundingClientRect()
+  const copy = document.importNode(row, true)
+  copy.removeAttribute('data-id')
+  copy.classList.add('dragging')
+  copy.inert = true
+  copy.style.cssText = `position: fixed; z-index: 9999; box-sizing: border-box; margin: 0; transition: none;
+    left: ${left}px; top: ${top}px; width: ${width}px; height: ${height}px`
+  row.parentElement?.append(copy)
+  return copy
 }
 
 /** The click that the browser makes of a drag's release, if it makes one. */

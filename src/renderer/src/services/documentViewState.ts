@@ -3,6 +3,7 @@ import { type DocumentViewState, type SourceSelection, STATE_LIMITS } from '#com
 import { adjustTrailingNewlines } from '#common/filesystem/markdownFile'
 import type { IFileState } from '../store/editor'
 import { returnToCaret } from '../util/caret'
+import { returnToBlock, topBlockOf } from '../util/keepPlace'
 import { textHash } from '../util/textHash'
 
 /** The plain-text view, as far as its place in the document is concerned. */
@@ -21,7 +22,7 @@ interface RenderedView {
   documentId(): string | null
   /** The text that is shown; null while it has edits that nobody has asked for. */
   markdown(): string | null
-  readonly engine: Pick<Kivo, 'getSelectionState' | 'setSelection'>
+  readonly engine: Kivo
   readonly container: HTMLElement
 }
 
@@ -86,17 +87,22 @@ export async function captureDocumentView(
   const { markdown, viewState: previous } = tab
   const views = viewsOf(tab.id)
   const isReady = isDocumentViewReady(tab.id, markdown, tab.trimTrailingNewline)
+  const topBlock = views.rendered && !views.source ? topBlockOf(views.rendered.engine) : null
   const view = {
     sourceSelection: (isReady && views.source?.getSelection()) || null,
     sourceScrollTopPx: offset(views.source?.getScrollTop()),
     kivoSelection: views.source ? null : (views.rendered?.engine.getSelectionState() ?? null),
     renderedScrollTopPx: offset(views.rendered?.container.scrollTop),
+    ...(topBlock && { renderedTopBlock: topBlock }),
     collapsedOutlineKeys: outlineKeys(tab.tocCollapsedKeys),
   }
   const contentSha256 = await textHash(markdown)
   if (previous?.contentSha256 !== contentSha256) return { ...view, contentSha256 }
-  const { sourceSelection, sourceScrollTopPx, kivoSelection, renderedScrollTopPx } = previous
-  const kept = views.source ? { kivoSelection, renderedScrollTopPx } : { sourceSelection, sourceScrollTopPx }
+  const { sourceSelection, sourceScrollTopPx, kivoSelection, renderedScrollTopPx, renderedTopBlock } =
+    previous
+  const kept = views.source
+    ? { kivoSelection, renderedScrollTopPx, ...(renderedTopBlock && { renderedTopBlock }) }
+    : { sourceSelection, sourceScrollTopPx }
   return { ...view, ...kept, contentSha256 }
 }
 
@@ -127,7 +133,10 @@ export async function restoreDocumentView(
       // The engine checks what it is given, and leaves the caret where it is when that does not fit.
       const isSelected = selection !== null && engine.setSelection(selection)
       container.scrollTop = offset(state?.renderedScrollTopPx)
-      if (isSelected) returnToCaret(container)
+      const topBlock = isSame ? state.renderedTopBlock : undefined
+      if (topBlock) returnToBlock(engine, topBlock)
+      // Inside a block that fills the view, such as a long list, the heights are guesses too.
+      if (isSelected && (!topBlock || topBlock.topPx < 0)) returnToCaret(container)
     })
   }
   return isSame ? outlineKeys(state.collapsedOutlineKeys) : []

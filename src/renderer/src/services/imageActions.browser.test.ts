@@ -75,7 +75,7 @@ test.each<[string, Preferences, string, string, string?]>([
   expect(written).toEqual(file ? [file] : [])
 })
 
-test('an image that cannot be uploaded is kept in the global folder, with a word', async () => {
+test('an image that cannot be uploaded is kept in the global folder, with a warning', async () => {
   open('/a.md', { imageInsertAction: 'upload' })
   expect(await imageAction({ src: PASTED })).toBe(`/pictures/a/${PASTED_NAME}`)
   await expect.element(page.getByText('No uploader')).toBeVisible()

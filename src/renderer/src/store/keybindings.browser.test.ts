@@ -71,7 +71,7 @@ test('an edit shows when it is on disk, and others are dropped until then', asyn
 test.each([
   ['refused', async () => false],
   ['broken off', () => Promise.reject(new Error('Gone'))],
-])('a save that is %s is told, and leaves nothing for the next one', async (_, failure) => {
+])('a save that is %s is reported, and leaves nothing for the next one', async (_, failure) => {
   const notify = vi.spyOn(notification, 'notify').mockResolvedValue()
   reply = failure
   await store.unbind('file.save')

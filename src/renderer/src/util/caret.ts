@@ -19,6 +19,8 @@ const SETTLING_FRAMES = 10
 const EDGE = 100
 /** Where the line that is written stands in typewriter mode: below the upper edge of the window, in pixels. */
 export const TYPEWRITER_LINE = 320
+/** For this many milliseconds diagrams and pictures may still come. */
+const LATE_HEIGHTS = 5000
 const USER_EVENTS = ['keydown', 'pointerdown', 'wheel']
 
 let holding: AbortController | null = null
@@ -36,25 +38,60 @@ export function showCaret(container: HTMLElement): void {
 
 /**
  * Scrolls to where something stands at `place` below the upper edge, in pixels, and keeps it there while the browser finds
- * out how high a document is that is shown anew. The user's own moves end that.
+ * out how high a document is that is shown anew. The user's own moves end that. With `page`, the place is also kept
+ * when diagrams and pictures change that element's height a moment later.
  */
 export async function holdPlace(
   container: HTMLElement,
   place: number,
   currentPlace: () => number | null,
+  page?: Element,
 ): Promise<void> {
   holding?.abort()
   const user = new AbortController()
   const { signal } = user
   holding = user
   for (const name of USER_EVENTS)
-    container.addEventListener(name, () => user.abort(), { capture: true, passive: true, signal })
-  for (let frame = 0; frame < SETTLING_FRAMES && !signal.aborted; frame += 1) {
+    window.addEventListener(name, () => user.abort(), { capture: true, passive: true, signal })
+  const correct = () => {
     const current = currentPlace()
     if (current !== null) container.scrollTop += current - place
+  }
+  for (let frame = 0; frame < SETTLING_FRAMES && !signal.aborted; frame += 1) {
+    correct()
     await new Promise(requestAnimationFrame)
   }
+  if (page && !signal.aborted) await followHeight(container, page, correct, signal)
   user.abort()
+}
+
+/** Calls `correct` at each change of the page's height, until the time is up or somebody else scrolls. */
+function followHeight(
+  container: Element,
+  page: Element,
+  correct: () => void,
+  signal: AbortSignal,
+): Promise<void> {
+  let { scrollTop, scrollHeight } = container
+  const observer = new ResizeObserver(() => {
+    correct()
+    scrollTop = container.scrollTop
+    scrollHeight = container.scrollHeight
+  })
+  observer.observe(page)
+  return new Promise((resolve) => {
+    const end = () => {
+      observer.disconnect()
+      clearTimeout(timer)
+      resolve()
+    }
+    const scrolled = () => {
+      if (container.scrollTop !== scrollTop && container.scrollHeight === scrollHeight) end()
+    }
+    const timer = setTimeout(end, LATE_HEIGHTS)
+    signal.addEventListener('abort', end)
+    container.addEventListener('scroll', scrolled, { passive: true, signal })
+  })
 }
 
 /** After a start nobody knows where the caret stood. One that is just out of the view was in it. */

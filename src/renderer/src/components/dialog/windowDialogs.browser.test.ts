@@ -13,11 +13,15 @@ const dialog = page.getByRole('dialog')
 const isOpen = () => expect.element(dialog, { timeout: 30_000 }).toBeVisible()
 const isClosed = () => expect.element(dialog).not.toBeInTheDocument()
 
+function mount(): void {
+  app = createApp(WindowDialogs)
+  app.mount(document.body.appendChild(document.createElement('div')))
+}
+
 beforeEach(async () => {
   await page.viewport(900, 700)
   beginPage()
-  app = createApp(WindowDialogs)
-  app.mount(document.body.appendChild(document.createElement('div')))
+  mount()
 })
 afterEach(() => app.unmount())
 
@@ -43,7 +47,7 @@ describe('the viewer', () => {
     expect(transform()).toBe(expected)
   })
 
-  test('fits what is large, keeps the keys to itself and gives the focus back', async () => {
+  test('fits what is large, consumes all keys and gives the focus back', async () => {
     const field = document.body.appendChild(document.createElement('input'))
     const heard = vi.fn()
     document.addEventListener('keydown', heard)
@@ -91,6 +95,8 @@ test('renaming takes a name, and nothing that leaves the folder', async () => {
 test("the export dialog begins with the last choices, and offers the user's themes", async () => {
   localStorage.setItem('export-settings', JSON.stringify({ pageSize: 'A3', fontSize: 18, headerType: 1 }))
   onTestFinished(() => localStorage.clear())
+  app.unmount()
+  mount()
   Object.assign(window.quirelle, { paths: { userDataPath: '/user' } })
   Object.assign(fileUtils, {
     isDirectory: async () => true,

@@ -3,6 +3,8 @@ import { watch } from 'vue'
 import { emitter, subscribe } from '../../bus'
 import { imageAction, notifyImageFailure, reportedImageAction } from '../../services/imageActions'
 import { beforeImageDrop } from '../../services/imageDrop'
+import { addPlaceholder } from '../../services/imagePlaceholders'
+import { scheduleWindowCheckpoint } from '../../services/windowSession/actions'
 import { useEditorStore } from '../../store/editor'
 import { isMac, together } from '../../util'
 import type { RenderedEditor } from './renderedEditor'
@@ -27,7 +29,12 @@ export function receiveImages(editor: RenderedEditor): () => void {
   const { engine } = editor
   return together([
     engine.on('image-drop-error', notifyImageFailure),
-    engine.on('image-stored', (image) => emitter.emit('image-stored', image)),
+    engine.on('image-storing', addPlaceholder),
+    engine.on('image-stored', (image) => {
+      addPlaceholder(image)
+      emitter.emit('image-stored', image)
+      scheduleWindowCheckpoint()
+    }),
     editor.command('screenshot-captured', (file) => {
       if (file) void engine.pasteImage(file)
     }),

@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import type { DocumentViewState } from '#common/applicationState/records'
+import { captureDocumentView, restoreDocumentView } from '../../services/documentViewState'
 import { createDocumentState, useEditorStore } from '../../store/editor'
 import { beginPage } from '../../testing/fakeMain'
-import { caretPlace, holdCaret } from '../../util/caret'
+import { caretPlace, holdCaret, holdPlace } from '../../util/caret'
 import { RenderedEditor } from './renderedEditor'
 
 let editor: RenderedEditor
@@ -95,6 +97,36 @@ test('the caret of a long document comes back to the same place in the view', as
   show('long')
   await expect.poll(() => caretPlace(container)).toBeCloseTo(120, -1)
 })
+
+test.each([
+  ['another tab', () => show('long')],
+  [
+    'a restart',
+    async (view: DocumentViewState, markdown: string) => {
+      open('again', markdown)
+      await restoreDocumentView('again', markdown, view, () => true)
+    },
+  ],
+])(
+  'after %s the text stands where it stood, far from the caret and below a late height',
+  async (_, comeBack) => {
+    const { container, engine } = editor
+    container.style.cssText = 'height: 300px; overflow: auto; overflow-anchor: none'
+    const markdown = `${Array.from({ length: 400 }, (_, index) => 'word '.repeat(1 + (index % 90)).trim()).join('\n\n')}\n`
+    const element = (index: number) => engine.editor.scrollPage?.find(index)?.domNode
+    const place = () =>
+      (element(300)?.getBoundingClientRect().top ?? 0) - container.getBoundingClientRect().top
+    open('long', markdown)
+    await holdPlace(container, 5, place)
+    const view = await captureDocumentView(createDocumentState({ markdown }, 'long'))
+    open('b', 'other\n')
+    await comeBack(view, markdown)
+    for (let frame = 0; frame < 12; frame++) await new Promise(requestAnimationFrame)
+    expect(place()).toBeCloseTo(5, -1)
+    element(299)?.style.setProperty('height', '500px')
+    await expect.poll(place).toBeCloseTo(5, -1)
+  },
+)
 
 test('a document whose text changed while it was hidden starts anew', async () => {
   await userEvent.keyboard('x')

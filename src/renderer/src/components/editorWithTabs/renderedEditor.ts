@@ -7,7 +7,7 @@ import {
   type ShelvedDocument,
 } from 'kivo'
 import { watch } from 'vue'
-import type { SourceSelection } from '#common/applicationState/records'
+import type { BlockPlace, SourceSelection } from '#common/applicationState/records'
 import { type FileChange, subscribe } from '../../bus'
 import { pruneSourceHistory, registerDocumentView } from '../../services/documentMode'
 import { documentViewChanged, registerRenderedViewState } from '../../services/documentViewState'
@@ -15,8 +15,8 @@ import { useEditorStore } from '../../store/editor'
 import { caretPlace, holdCaret, showCaret } from '../../util/caret'
 import { adjustSelection, isSameSelection } from '../../util/cursor'
 import { whenIdle } from '../../util/idle'
+import { keepPlace, returnToBlock, topBlockOf } from '../../util/keepPlace'
 import { joinPieces } from '../../util/textPieces'
-import { keepPlace } from './keepPlace'
 
 /** How a document was left when another one took its place. It is restored that way while its text is the same. */
 interface LeftDocument {
@@ -26,7 +26,8 @@ interface LeftDocument {
   readonly folds: ReturnType<Kivo['getHeadingFoldState']>
   readonly selection: SelectionState | null
   readonly scrollTop: number
-  /** How far below the upper edge of the view the caret stood. */
+  readonly topBlock: BlockPlace | null
+  /** How far below the upper edge of the view the caret stood, unless the top block was nearer to the view. */
   readonly caretPlace: number | null
 }
 
@@ -272,6 +273,7 @@ export class RenderedEditor {
     const isSelected = selection !== null && this.#focusOn(selection)
     this.container.scrollTop = known?.scrollTop ?? 0
     if (isSelected && known?.caretPlace != null) void holdCaret(this.container, known.caretPlace)
+    else if (known?.topBlock) returnToBlock(this.engine, known.topBlock)
     this.#store.UPDATE_TOC([])
   }
 
@@ -293,13 +295,20 @@ export class RenderedEditor {
   #leave(selection: SelectionState | null): void {
     const id = this.#documentId
     if (id === null || !this.#store.findTab(id)) return
+    const caret = caretPlace(this.container)
+    const topBlock = topBlockOf(this.engine)
+    // The heights between the view and what it is found by will be guesses. A long list begins far above it.
+    const isCaretNear =
+      caret !== null &&
+      Math.max(-caret, caret - this.container.clientHeight) <= Math.max(0, -(topBlock?.topPx ?? 0))
     this.#left.set(id, {
       markdown: this.#markdown,
       history: this.#isChanged ? this.engine.getHistory() : this.#left.get(id)?.history,
       folds: this.engine.getHeadingFoldState(),
       selection,
       scrollTop: this.container.scrollTop,
-      caretPlace: caretPlace(this.container),
+      topBlock,
+      caretPlace: isCaretNear ? caret : null,
     })
   }
 
@@ -319,7 +328,8 @@ export class RenderedEditor {
   #refreshOutlineWhenIdle(): void {
     this.#cancelOutlineRefresh()
     this.#cancelOutlineRefresh = whenIdle(() => {
-      if (this.#hidden) return
+      // Asking would read the rest of a long document in one task; "document-opened" leads here again.
+      if (this.#hidden || this.engine.editor.isOpening) return
       this.#store.REFRESH_TOC(this.engine.getTOC())
       if (!this.#hasUnreportedChange) this.#rememberText()
     })

@@ -4,7 +4,7 @@ import { EditorView } from '@codemirror/view'
 import type { TocItem } from 'kivo'
 import { watch } from 'vue'
 import type { SourceSelection } from '#common/applicationState/records'
-import { emitter, type FileChange, type StoredImage, subscribe } from '../../bus'
+import { emitter, type FileChange, type ImagePlaceholder, subscribe } from '../../bus'
 import {
   changeSettings,
   createSourceState,
@@ -49,7 +49,7 @@ export class SourceEditor {
   readonly #outline = new SourceOutline(() => this.#markdown())
   readonly #stop: () => void
   /** Images that were stored while this view was on. Their placeholders may stand in any tab. */
-  readonly #storedImages: StoredImage[] = []
+  readonly #storedImages: ImagePlaceholder[] = []
   #tab: IFileState
   /** The text in one piece; null after an edit, until somebody asks for it. */
   #text: string | null = null

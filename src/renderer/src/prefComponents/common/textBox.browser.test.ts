@@ -47,7 +47,7 @@ test('an edit is reported after a pause, unless a text that breaks the pattern h
   expect([reported, field.ariaInvalid]).toEqual([['valid'], 'false'])
 })
 
-test('a late verdict on an earlier text counts for nothing', async () => {
+test('a late validation of an earlier text is ignored', async () => {
   const validate = (text: string) =>
     new Promise<boolean>((resolve) => (text === 'first' ? setTimeout(resolve, 500, true) : resolve(false)))
   const { type } = mount({ emitTime: 0, validate, errorMessage: 'No such file' })

@@ -14,6 +14,7 @@ import { getOptionsFromState, type IFileState, useEditorStore } from '../../stor
 import { useLayoutStore } from '../../store/layout'
 import { textHash } from '../../util/textHash'
 import { editsBetween, type Pieces, piecesOf } from '../../util/textPieces'
+import { withoutPlaceholders } from '../imagePlaceholders'
 
 /** How far the main process is with the text of a document. */
 interface Progress {
@@ -38,10 +39,11 @@ interface CheckpointHost {
   failed(error: unknown): void
 }
 
-/** From so many characters on, a draft after every key would be felt: it waits for a pause. */
+/** From this many characters on, a draft after every key would be felt: it waits for a pause. */
 const LONG_TEXT = 100_000
 const LONG_TEXT_PAUSE_MS = 150
 
+const textOf = (tab: IFileState): string => withoutPlaceholders(tab.markdown)
 const formatOf = (tab: IFileState): string => formatKey(getOptionsFromState(tab))
 
 /** Two formats with the same key write the same bytes. */
@@ -195,18 +197,21 @@ export class Checkpoints {
 
   async #sendDrafts(): Promise<void> {
     this.#editor.flushActiveEditor()
-    for (const { id, markdown } of this.#editor.tabs) {
+    for (const tab of this.#editor.tabs) {
+      const { id } = tab
+      const markdown = textOf(tab)
       const known = this.#progress.get(id)
       if (!known || markdown === (known.drafted ?? known.markdown)) continue
       this.#progress.set(id, { ...known, drafted: markdown })
       const edits = await editsBetween(known.pieces, piecesOf(markdown))
-      if (this.#progress.get(id)?.drafted !== markdown) continue
-      send('lv::state::draft', {
-        documentId: id,
-        contentRevision: known.revision,
-        edits,
-        length: markdown.length,
-      })
+      const draft = { documentId: id, contentRevision: known.revision, edits, length: markdown.length }
+      const sendDraft = () => {
+        const isLatest = this.#progress.get(id)?.drafted === markdown
+        if (isLatest) send('lv::state::draft', { ...draft, view: toRaw(tab.viewState) })
+      }
+      // The text does not wait for its view, which needs the text's hash.
+      sendDraft()
+      void this.host.captureView().then(sendDraft, (error) => this.host.failed(error))
     }
   }
 
@@ -214,9 +219,11 @@ export class Checkpoints {
   #advance(tab: IFileState): Progress {
     const known = this.#progress.get(tab.id)
     if (!known) throw new Error('Unknown document identity')
-    const { markdown } = tab
+    const markdown = textOf(tab)
     const format = formatOf(tab)
-    const isSame = known.markdown === markdown && known.format === format
+    // A draft counts until the next revision, even if its change was taken back.
+    const hasStaleDraft = known.drafted !== undefined && known.drafted !== markdown
+    const isSame = known.markdown === markdown && known.format === format && !hasStaleDraft
     const sent = isSame
       ? known
       : {
@@ -242,7 +249,7 @@ export class Checkpoints {
     this.#editor.flushActiveEditor()
     this.host.received(receipt, (tab) => {
       const was = sent.get(tab.id)
-      return was?.markdown === tab.markdown && was.format === formatOf(tab)
+      return was?.markdown === textOf(tab) && was.format === formatOf(tab)
     })
   }
 

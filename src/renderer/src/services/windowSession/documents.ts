@@ -6,6 +6,7 @@ import { t } from '../../i18n'
 import { createDocumentState, getOptionsFromState, type IFileState, useEditorStore } from '../../store/editor'
 import { usePreferencesStore } from '../../store/preferences'
 import { useProjectStore } from '../../store/project'
+import { withoutPlaceholders } from '../imagePlaceholders'
 import { notification } from '../notification'
 import type { SaveResult } from './actions'
 import { type Checkpoints, formatKey } from './checkpoints'
@@ -134,7 +135,8 @@ export class SessionDocuments {
       )
       tab.lastSavedMarkdown = savedMarkdown
       tab.isSaved =
-        tab.markdown === savedMarkdown && formatKey(getOptionsFromState(tab)) === formatKey(savedFormat)
+        withoutPlaceholders(tab.markdown) === savedMarkdown &&
+        formatKey(getOptionsFromState(tab)) === formatKey(savedFormat)
       this.checkpoints.schedule()
     }
     const pathname = document.resource.kind === 'file' ? document.resource.location.path : ''

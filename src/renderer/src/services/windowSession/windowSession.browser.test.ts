@@ -112,7 +112,7 @@ test('a double click on a file that is still opening makes a lasting tab', async
   await vi.waitFor(() => expect(editor.currentFile).toMatchObject({ id: 'b', isPreview: false }))
 })
 
-test('a new text travels once, and is marked as what the main process finds it to be', async () => {
+test('a new text is sent once, and the main process decides whether it counts as saved', async () => {
   const editor = await start(savedFile('a'))
   editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', markdown: 'new text\n' })
   expect(editor.currentFile?.isSaved).toBe(false)
@@ -144,7 +144,7 @@ test('what is typed while a checkpoint is under way stays unsaved and goes with 
   expect(texts.get('a')).toBe('typed meanwhile\n')
 })
 
-test('somebody who never pauses is stored too', async () => {
+test('text is stored even if typing never pauses', async () => {
   const editor = await start(savedFile('a'))
   const begin = performance.now()
   const typing = setInterval(() => editor.MARK_EDITED('a'), 20)
@@ -166,7 +166,7 @@ test('a failure is reported once, until something could be stored again', async 
   notify.mockRestore()
 })
 
-test('a change that does not fit is followed by the whole text, without a word to the user', async () => {
+test('a change that does not fit is followed by the whole text, without a notice', async () => {
   const notify = vi.spyOn(notification, 'notify').mockResolvedValue()
   const editor = await start(savedFile('a'))
   answer = (request) =>
@@ -191,6 +191,16 @@ test.each([
   await editor.FILE_SAVE({ waitForResult: true })
   expect(write).toHaveBeenCalledTimes(isWritten ? 1 : 0)
   vi.restoreAllMocks()
+})
+
+test('a checkpoint invalidates a draft whose change was taken back', async () => {
+  const editor = await start(savedFile('a'))
+  editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', markdown: 'regretted\n' })
+  const draft = ['lv::state::draft', expect.objectContaining({ contentRevision: 0 })]
+  await vi.waitFor(() => expect(main.sent).toContainEqual(draft), { interval: 1 })
+  editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', markdown: TEXT })
+  await getSessionActions()?.checkpoint(null)
+  expect(checkpoints.at(-1)?.documents[0]?.content).not.toMatchObject({ contentRevision: 0 })
 })
 
 test('an outdated report about a document changes nothing', async () => {

@@ -5,6 +5,7 @@ import { emitter, subscribe } from '../../bus'
 import { send } from '../../messages'
 import { notifyExported } from '../../services/export/exportedNotice'
 import { showProgress } from '../../services/export/progress'
+import { withoutPlaceholders } from '../../services/imagePlaceholders'
 import { usePreferencesStore } from '../preferences'
 import type { Tabs } from './tabs'
 
@@ -27,7 +28,13 @@ export function createExports(
   function takeDocumentForExport(): ExportedDocument | null {
     flushActiveEditor()
     const tab = currentFile.value
-    return tab && { markdown: tab.markdown, title: documentTitle.value, pathname: tab.pathname }
+    return (
+      tab && {
+        markdown: withoutPlaceholders(tab.markdown),
+        title: documentTitle.value,
+        pathname: tab.pathname,
+      }
+    )
   }
 
   /** Formats that only link their pictures keep the source of a diagram. */

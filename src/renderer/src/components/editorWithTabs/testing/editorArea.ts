@@ -41,7 +41,7 @@ export async function mountEditorArea(markdown: string, given: Partial<IFileStat
       store.TOGGLE_VIEW_MODE('sourceCode')
       await nextTick()
     },
-    /** What a save of the current tab would write. */
+    /** The current tab's text, with the last key press in it. */
     text() {
       store.flushActiveEditor()
       return store.currentFile?.markdown
