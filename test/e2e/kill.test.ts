@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Random } from '../../src/main/applicationState/testing/random'
-import { KilledApplication, killAll, processesOf, type SeenTab, type Sight, typed } from './killedApplication'
+import { KilledApplication, killAll, processesOf, type SeenTab, type Sight } from './killedApplication'
 
 /** Few beside the kills of the session alone, of which many more fit into the same time. */
 const ROUNDS = Math.ceil(Number(process.env.QUIRELLE_KILLS ?? 100) / 25)
@@ -76,15 +76,15 @@ function compareTabs(before: KilledApplication, after: Sight): readonly string[]
   return problems
 }
 
-/** A tab must be as it was at one of the moments when it was `seen`, or as the last key made it. */
+/** A tab must be as it was at one of the moments when it was `seen`, or as the last keys made it. */
 function compareTab(
-  { number, pressed }: KilledApplication,
+  { number, pressed, unseen }: KilledApplication,
   { id, text, folds, caret }: SeenTab,
   seen: readonly SeenTab[],
 ): readonly string[] {
   const same = seen.filter((tab) => tab.text === text)
   if (same.length === 0) {
-    const isLast = seen.some((tab) => tab.text === text.replace(typed(number), ''))
+    const isLast = seen.some((tab) => isTypedOn(tab.text, text, unseen))
     return isLast ? [] : [`Tab ${id} has "${text}" in place of "${seen.at(-1)?.text}"`]
   }
   const problems: string[] = []
@@ -99,6 +99,13 @@ function compareTab(
   return problems
 }
 
+/** Whether `later` is all of `text`, with no more added than the `unseen` inputs. These may stand inside one another. */
+function isTypedOn(text: string, later: string, unseen: readonly string[]): boolean {
+  let kept = 0
+  for (const character of later) if (character === text[kept]) kept += 1
+  return kept === text.length && later.length - text.length <= unseen.join('').length
+}
+
 /** `files` is what was there when the application started. */
 function compareFiles(before: KilledApplication, files: ReadonlyMap<string, string>): readonly string[] {
   const seen = before.sights.map(({ sight }) => sight.flat())
@@ -109,7 +116,7 @@ function compareFiles(before: KilledApplication, files: ReadonlyMap<string, stri
     const texts = seen.slice(Math.max(saved, 0)).flatMap((tabs) => tabs.map(({ text }) => text))
     // A file that was not there at the start may be another one under a new name.
     if (saved < 0) texts.push(...(files.has(path) ? [files.get(path) ?? ''] : ['', ...files.values()]))
-    const isWhole = [content, content.replace(typed(before.number), '')].some((text) => texts.includes(text))
+    const isWhole = texts.some((text) => isTypedOn(text, content, before.unseen))
     return isWhole ? [] : [`${path} holds "${content}"`]
   })
 }

@@ -58,12 +58,15 @@ export class KilledApplication {
   readonly sights: { readonly at: number; readonly sight: Sight }[] = []
   /** Tabs that were asked to close. */
   readonly closing = new Set<string>()
-  /** A number is in one text only. The last one may have arrived there before the end, or not. */
+  /** A number is in one text only. */
   number = 0
+  /** What was typed and has not been seen since. It may wait behind a command, and arrive just before the end. */
+  unseen: readonly string[] = []
   /** The key that was pressed last, until its effect has been seen. */
   pressed = ''
   killedAt = 0
   #hasAskedToClose = false
+  readonly #closingWindows = new Set<Page>()
   /** How many windows there will be when the one that was asked for has come. */
   #awaitedWindows = 0
   /** When a window was last seen to be on its way. */
@@ -111,21 +114,25 @@ export class KilledApplication {
     const sight = windows.filter((tabs) => tabs.length > 0)
     if (sight.length < Math.max(windows.length, this.#awaitedWindows)) this.#windowCameAt = performance.now()
     else this.#awaitedWindows = 0
-    this.#noteClosedTabs(sight)
     // After the end there is nothing to see, which is not to say that anything was closed.
-    if (this.killedAt === 0) this.sights.push({ at: performance.now(), sight })
+    if (this.killedAt !== 0) return sight
+    this.#noteClosedTabs(sight)
+    this.sights.push({ at: performance.now(), sight })
+    this.unseen = this.unseen.filter((typed) => !sight.flat().some(({ text }) => text.includes(typed)))
     return sight
   }
 
   /** A key that closes may have waited behind another command, and so have met a tab that came after it. */
   #noteClosedTabs(sight: Sight): void {
-    if (!this.#hasAskedToClose || this.killedAt !== 0) return
+    if (!this.#hasAskedToClose) return
     const open = new Set(sight.flat().map(({ id }) => id))
     for (const { id } of this.sights.at(-1)?.sight.flat() ?? []) if (!open.has(id)) this.closing.add(id)
   }
 
   async #act(page: Page): Promise<void> {
-    const windows = (await this.application.pages()).length
+    const pages = await this.application.pages()
+    const windows = pages.length
+    const isAnotherStaying = pages.some((other) => other !== page && !this.#closingWindows.has(other))
     if (page.frames().length > 1) return this.#answer(page)
     const tabs = await tabsOf(page)
     if (tabs.length === 0) return wait(20)
@@ -141,7 +148,10 @@ export class KilledApplication {
     else if (dice < 90 && tabs.length < 5) await this.#press(page, 'Control+t')
     else if (dice < 95 && tabs.length > 1) await this.#close(page, tabs, 'Control+w')
     else if (dice < 97 && windows < 3) await this.#openWindow(page, windows)
-    else if (dice < 99 && windows > 1) await this.#close(page, tabs, 'Control+Shift+w')
+    else if (dice < 99 && isAnotherStaying) {
+      this.#closingWindows.add(page)
+      await this.#close(page, tabs, 'Control+Shift+w')
+    }
   }
 
   async #press(page: Page, key: string): Promise<void> {
@@ -153,7 +163,9 @@ export class KilledApplication {
 
   async #type(page: Page): Promise<void> {
     this.number += 1
-    await page.keyboard.insertText(typed(this.number))
+    const text = `,${this.number}`
+    this.unseen = [...this.unseen, text]
+    await page.keyboard.insertText(text)
     await this.look()
   }
 
@@ -208,11 +220,6 @@ export class KilledApplication {
     await wait(50)
     await this.look()
   }
-}
-
-/** What is typed in one go. */
-export function typed(number: number): string {
-  return `,${number}`
 }
 
 /** The processes that have `folder` in their command line. */
