@@ -1,10 +1,19 @@
 import { type ChildProcess, execFileSync, spawn, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
 import { setTimeout as wait } from 'node:timers/promises'
 
 const PROGRAMS = ['Xvfb', 'openbox', 'xdotool', 'xprop']
 
 /** Whether this machine can show windows to a test. */
 export const canShowWindows = PROGRAMS.every((name) => spawnSync('which', [name]).status === 0)
+
+/** Rejects when the program ends, with its last words. */
+async function endOf(program: ChildProcess): Promise<never> {
+  let words = ''
+  program.stderr?.on('data', (chunk) => (words += chunk))
+  const [code] = await once(program, 'close')
+  throw new Error(`${program.spawnfile} ended with ${code}: ${words.trim()}`)
+}
 
 /** A display of its own with a window manager, and what a person does there. */
 export class TestDisplay {
@@ -18,17 +27,23 @@ export class TestDisplay {
 
   /** Opens the display, and makes it the one of this process. */
   static async open(): Promise<TestDisplay> {
-    const server = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1400x1000x24'], {
-      stdio: ['ignore', 'pipe', 'ignore'],
+    // Without `-noreset` the server forgets all its clients whenever the last one leaves, also one that is just coming.
+    const server = spawn('Xvfb', ['-noreset', '-displayfd', '1', '-screen', '0', '1400x1000x24'], {
+      stdio: ['ignore', 'pipe', 'pipe'],
     })
-    const number = await new Promise((resolve) =>
-      server.stdout.once('data', (line) => resolve(String(line).trim())),
-    )
-    process.env.DISPLAY = `:${number}`
-    const manager = spawn('openbox', { stdio: 'ignore' })
-    const display = new TestDisplay(`:${number}`, [manager, server])
-    while (!display.run('xprop', '-root', '_NET_SUPPORTING_WM_CHECK').includes('window id')) await wait(50)
+    const number = await Promise.race([once(server.stdout, 'data'), endOf(server)])
+    process.env.DISPLAY = `:${String(number).trim()}`
+    const manager = spawn('openbox', { stdio: ['ignore', 'ignore', 'pipe'] })
+    const display = new TestDisplay(process.env.DISPLAY, [manager, server])
+    await Promise.race([display.#isManaged(), endOf(manager), endOf(server)]).catch((error) => {
+      display.close()
+      throw error
+    })
     return display
+  }
+
+  async #isManaged(): Promise<void> {
+    while (!this.run('xprop', '-root', '_NET_SUPPORTING_WM_CHECK').includes('window id')) await wait(50)
   }
 
   run(program: string, ...parameters: string[]): string {

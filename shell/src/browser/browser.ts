@@ -144,7 +144,8 @@ export class Browser {
         resolve(reply.toString().startsWith('ACK'))
         socket.destroy()
       })
-      socket.write(['START', '/', this.#program, ...parameters].join('\0'))
+      // Some releases answer only once the sender has said its last word.
+      socket.end(['START', '/', this.#program, ...parameters].join('\0'))
     })
   }
 }
