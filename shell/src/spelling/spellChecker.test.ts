@@ -30,6 +30,14 @@ test.each([
   expect(checker.misspelled([right, wrong])).toEqual([wrong])
 })
 
+test.each([
+  ['de', ['bzw.', 'Arbeits-'], ['bzw', 'Arbeits', 'Schlüsel.', 'Schlüsel-']],
+  ['fr', ['week-end'], ['week', 'fenètre-end']],
+  ['nl', ['enz.'], ['enz']],
+])('%s accepts abbreviations and compounds only as they are written', async (code, right, wrong) => {
+  expect((await load(code)).misspelled([...right, ...wrong])).toEqual(wrong)
+})
+
 describe('checking English', async () => {
   const checker = await load('en-US')
 

@@ -49,5 +49,5 @@ function plainApostrophes(word: string): string {
 
 function scriptOf(language: string): RegExp {
   const script = new Intl.Locale(language).maximize().script ?? 'Latn'
-  return new RegExp(`^[\\p{Script=${script === 'Kore' ? 'Hang' : script}}\\p{M}'’]+$`, 'u')
+  return new RegExp(`^[\\p{Script=${script === 'Kore' ? 'Hang' : script}}\\p{M}'’.-]+$`, 'u')
 }

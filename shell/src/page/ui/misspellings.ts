@@ -189,11 +189,10 @@ export class Misspellings {
     const read = readParagraph(paragraph)
     const caret = this.#isTyping ? caretIn(paragraph, read) : -1
     const ranges: StaticRange[] = []
-    for (const { text, start, end } of wordsIn(read.text)) {
+    for (const { text, compound, start, end } of wordsIn(read.text)) {
       const isBeingTyped = start <= caret && caret <= end
-      const isMisspelled = this.#verdicts.get(text)
       if (isBeingTyped) continue
-      if (isMisspelled === undefined) this.#lookUp(text)
+      const isMisspelled = this.#isMisspelled(text) && this.#isMisspelled(compound)
       const range = isMisspelled ? rangeOf(read, start, end) : null
       if (range) ranges.push(range)
     }
@@ -208,6 +207,13 @@ export class Misspellings {
   #unmark(paragraph: Element): void {
     for (const range of this.#marks.get(paragraph) ?? []) this.#highlight.delete(range)
     this.#marks.delete(paragraph)
+  }
+
+  /** False also for a word that is not known yet: it is looked up. */
+  #isMisspelled(word: string): boolean {
+    const isMisspelled = this.#verdicts.get(word)
+    if (isMisspelled === undefined) this.#lookUp(word)
+    return isMisspelled ?? false
   }
 
   #lookUp(word: string): void {

@@ -11,3 +11,10 @@ test.each([
   expect(found.map((word) => word.text)).toEqual(words)
   expect(found.map((word) => text.slice(word.start, word.end))).toEqual(words)
 })
+
+test('a word knows what it is a part of', () => {
+  const compounds = wordsIn("Arbeits- und Wochenenden, le week-end (usw.) 'so'.").map(
+    ({ compound }) => compound,
+  )
+  expect(compounds).toEqual(['Arbeits-', 'und', 'Wochenenden', 'le', 'week-end', 'week-end', 'usw.', 'so'])
+})

@@ -1,11 +1,14 @@
 interface TextWord {
   readonly text: string
+  /** With the words that hyphens join to it, and the full stop or hyphen behind: "usw." and "week-end" are words, "usw" is none. */
+  readonly compound: string
   readonly start: number
   readonly end: number
 }
 
 const CHUNK = /\S+/g
 const WORD = /\p{L}[\p{L}\p{M}]*(?:['’]\p{L}[\p{L}\p{M}]*)*/gu
+const COMPOUND = new RegExp(`${WORD.source}(?:-${WORD.source})*[-.]?`, 'gu')
 /** Addresses, paths, file names, identifiers and whatever has a digit in it. */
 const TECHNICAL = /\p{N}|[\p{L}\p{M}][@_\\/:.]+\p{L}/u
 /** Abbreviations and names such as README and JavaScript. */
@@ -16,12 +19,12 @@ export function wordsIn(text: string): TextWord[] {
   const words: TextWord[] = []
   for (const chunk of text.matchAll(CHUNK)) {
     if (TECHNICAL.test(chunk[0])) continue
-    for (const [word, index] of [...chunk[0].matchAll(WORD)].map(
-      (match) => [match[0], match.index] as const,
-    )) {
-      if (word.length < 2 || UNUSUAL_CAPITALS.test(word)) continue
-      const start = chunk.index + index
-      words.push({ text: word, start, end: start + word.length })
+    for (const { 0: compound, index } of chunk[0].matchAll(COMPOUND)) {
+      for (const { 0: word, index: offset } of compound.matchAll(WORD)) {
+        if (word.length < 2 || UNUSUAL_CAPITALS.test(word)) continue
+        const start = chunk.index + index + offset
+        words.push({ text: word, compound, start, end: start + word.length })
+      }
     }
   }
   return words
