@@ -6,6 +6,8 @@ export interface FloatingTool {
   readonly name: string
   /** Whether Enter, Escape, Tab and the arrows up and down are the tool's while it is shown. */
   readonly capturesContentKeydown?: boolean
+  /** True while Enter has nothing to choose in it, and is the text's. */
+  readonly leavesEnter?: boolean
   hide(): void
 }
 
@@ -39,7 +41,10 @@ export class Ui implements FloatingTools {
   handleContentKeydown(event: Pick<KeyboardEvent, 'key' | 'shiftKey' | 'preventDefault'>): boolean {
     const extendsSelection = event.shiftKey && event.key.startsWith('Arrow')
     if (!CAPTURED_KEYS.has(event.key) || extendsSelection) return false
-    if (![...this.shownFloat].some((tool) => tool.capturesContentKeydown)) return false
+    const isTaken = [...this.shownFloat].some(
+      (tool) => tool.capturesContentKeydown && !(event.key === EVENT_KEYS.Enter && tool.leavesEnter),
+    )
+    if (!isTaken) return false
     event.preventDefault()
     return true
   }

@@ -4,7 +4,24 @@ import type { Kivo } from '../../kivo'
 import { getUniqueId } from '../../utils/uniqueId'
 import { BaseFloat, type FloatToolOptions, isComposingKey } from './baseFloat'
 
-/** A list to choose from. The keys stay in the text: the arrows and Tab step through the list, Enter chooses. */
+/**
+ * The item that a typed text means: the one with that name, or else the first with a name that goes on from it. What is
+ * only like the text has to be chosen.
+ */
+export function typedItem<Item>(
+  typed: string,
+  items: readonly Item[],
+  namesOf: (item: Item) => readonly string[],
+): Item | null {
+  const find = (isMeant: (name: string) => boolean): Item | undefined =>
+    items.find((item) => namesOf(item).some(isMeant))
+  return find((name) => name === typed) ?? find((name) => name.startsWith(typed)) ?? null
+}
+
+/**
+ * A list to choose from. The keys stay in the text: the arrows and Tab step through the list, Enter chooses the active
+ * item. Without one, Enter is the text's.
+ */
 export abstract class BaseScrollFloat<Item> extends BaseFloat {
   override readonly capturesContentKeydown = true
   activeItem: Item | null = null
@@ -20,6 +37,10 @@ export abstract class BaseScrollFloat<Item> extends BaseFloat {
     this.container.append(this.scrollElement)
   }
 
+  get leavesEnter(): boolean {
+    return this.activeItem === null
+  }
+
   /** Where the user types while the list is shown. */
   protected get field(): Element | null {
     return this.kivo.domNode
@@ -30,8 +51,8 @@ export abstract class BaseScrollFloat<Item> extends BaseFloat {
     if (!this.status || isComposingKey(event)) return false
     if (event.key === 'ArrowUp') this.step('previous')
     else if (event.key === 'ArrowDown' || event.key === 'Tab') this.step('next')
-    else if (event.key !== 'Enter') return false
-    else if (this.activeItem !== null) this.selectItem(this.activeItem)
+    else if (event.key !== 'Enter' || this.activeItem === null) return false
+    else this.selectItem(this.activeItem)
     return true
   }
 
@@ -41,7 +62,7 @@ export abstract class BaseScrollFloat<Item> extends BaseFloat {
     const item = direction === 'next' ? (items[index + 1] ?? items[0]) : (items[index - 1] ?? items.at(-1))
     if (item === undefined) return
     this.activate(item)
-    this.scrollToActive()
+    this.scrollToActive('smooth')
   }
 
   /** The list hides at once: the next key, however soon it comes, is the text's again. */
@@ -62,14 +83,14 @@ export abstract class BaseScrollFloat<Item> extends BaseFloat {
 
   protected abstract choose(item: Item): void
 
-  /** Draws the list anew, with its first item active. `draw` makes its entries with `itemElement`. */
-  protected renderList(label: string, draw: () => readonly Child[]): void {
+  /** Draws the list anew; Enter chooses `active`. `draw` makes the entries with `itemElement`. */
+  protected renderList(label: string, active: Item | null, draw: () => readonly Child[]): void {
     this.elements = new Map()
     this.scrollElement.ariaLabel = label
     this.scrollElement.replaceChildren(...draw())
     this.scrollElement.scrollTop = 0
-    const [first = null] = this.elements.keys()
-    this.activate(first)
+    this.activate(active)
+    this.scrollToActive('instant')
   }
 
   protected itemElement(item: Item, children: readonly Child[]): HTMLElement {
@@ -100,12 +121,12 @@ export abstract class BaseScrollFloat<Item> extends BaseFloat {
   }
 
   /** Only the list scrolls; `scrollIntoView` would move the page, too. */
-  private scrollToActive(): void {
+  private scrollToActive(behavior: ScrollBehavior): void {
     const { activeElement: active, scrollElement: list } = this
     if (!active) return
     list.scrollTo({
       top: active.offsetTop - (list.clientHeight - active.offsetHeight) / 2,
-      behavior: 'smooth',
+      behavior,
     })
   }
 }

@@ -11,7 +11,7 @@ import { firstWordOfInfo, parseFenceLine } from '../../utils/fence'
 import { languageOfInfo } from '../../utils/highlight/languages'
 import { searchLanguages } from '../../utils/highlight/searchLanguages'
 import type { FloatToolOptions } from '../base/baseFloat'
-import { CompletionList } from '../base/baseScrollFloat'
+import { CompletionList, typedItem } from '../base/baseScrollFloat'
 import { iconWrapper } from '../base/controls'
 import { loadFileIcons } from '../onDemand'
 
@@ -22,10 +22,12 @@ export class CodeBlockLanguageSelector extends CompletionList<string> {
   constructor(kivo: Kivo, options: FloatToolOptions = {}) {
     super(kivo, 'pk-list-picker', { offsetOptions: { mainAxis: 0 }, ...options })
     kivo.on('content-change', ({ block }) => {
-      const names = block.outMostBlock ? searchLanguages(firstWordOfInfo(infoOf(block))) : []
+      const typed = firstWordOfInfo(infoOf(block))
+      const names = block.outMostBlock ? searchLanguages(typed) : []
       if (names.length === 0) return this.hide()
       this.showFor(block)
-      this.renderList(this.t('Input Language Identifier...'), () =>
+      const meant = typedItem(typed.toLowerCase(), names, (name) => [name])
+      this.renderList(this.t('Input Language Identifier...'), meant, () =>
         names.map((name) => this.renderItem(name)),
       )
     })

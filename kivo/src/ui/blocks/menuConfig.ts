@@ -102,6 +102,15 @@ export const MENU_CONFIG: readonly MenuSection[] = [
   },
 ]
 
+const TAGS: Readonly<Record<string, string>> = {
+  'thematic-break': 'hr',
+  'order-list': 'ol',
+  'bullet-list': 'ul',
+}
+
+/** The name of a kind of block in HTML, by which many people know it; for most kinds the label. */
+export const tagOf = (label: string): string => TAGS[label] ?? label.replace('atx-heading ', 'h')
+
 export const MENU_ITEMS: readonly MenuItem[] = MENU_CONFIG.flatMap(({ children }) => children)
 
 const SYMBOLS = isOsx ? { alt: '⌥', shift: '⇧', meta: '⌘' } : { alt: 'Alt', shift: 'Shift', meta: 'Ctrl' }

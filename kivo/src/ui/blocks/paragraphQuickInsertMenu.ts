@@ -7,7 +7,7 @@ import { replaceBlockByLabel } from '../../block/transforms/turnInto'
 import { element } from '../../inline/renderer/element'
 import type { Kivo } from '../../kivo'
 import { getShortcutHint, type ShortcutOptions } from '../base/baseFloat'
-import { CompletionList } from '../base/baseScrollFloat'
+import { CompletionList, typedItem } from '../base/baseScrollFloat'
 import { group, lines, shortcutHint } from '../base/controls'
 import {
   chordHint,
@@ -16,6 +16,7 @@ import {
   type MenuItem,
   type MenuSection,
   renderMenuIcon,
+  tagOf,
 } from './menuConfig'
 
 const TRIGGER = /^[/、](\S*)$/
@@ -26,6 +27,7 @@ export class ParagraphQuickInsertMenu extends CompletionList<MenuItem> {
   static readonly pluginName = 'quickInsert'
 
   private sections: readonly MenuSection[] = []
+  private query = ''
   /** The text that holds the trigger alone. */
   private hinted: Content | null = null
 
@@ -80,6 +82,7 @@ export class ParagraphQuickInsertMenu extends CompletionList<MenuItem> {
       this.hide()
       return
     }
+    this.query = query
     const offered = MENU_CONFIG.map(({ name, children }) => ({
       name,
       children: children.filter(({ label }) => isOffered(label, content)),
@@ -103,6 +106,7 @@ export class ParagraphQuickInsertMenu extends CompletionList<MenuItem> {
       'title',
       { name: 'shownTitle', getFn: ({ title }: MenuItem) => this.t(title) },
       { name: 'shownSubTitle', getFn: ({ subTitle }: MenuItem) => this.t(subTitle) },
+      { name: 'names', getFn: (item: MenuItem) => this.namesOf(item) },
     ]
     return sections
       .map(({ name, children }) => {
@@ -112,8 +116,16 @@ export class ParagraphQuickInsertMenu extends CompletionList<MenuItem> {
       .sort((a, b) => a.score - b.score)
   }
 
+  /** A title can be typed from any of its words on, without blanks and accents; syntax as its sample begins. */
+  private readonly namesOf = ({ title, subTitle, label }: MenuItem): string[] => [
+    ...[title, this.t(title), label, tagOf(label)].flatMap(typedForms),
+    subTitle,
+  ]
+
   private render(): void {
-    this.renderList(this.t('Type / to insert...'), () =>
+    const items = this.sections.flatMap(({ children }) => children)
+    const [typed = this.query] = typedForms(this.query)
+    this.renderList(this.t('Type / to insert...'), typedItem(typed, items, this.namesOf), () =>
       this.sections.length > 0
         ? this.sections.map((section) => this.renderSection(section))
         : [element('div', 'no-result', [this.t('No result')])],
@@ -148,6 +160,13 @@ export class ParagraphQuickInsertMenu extends CompletionList<MenuItem> {
     event.preventDefault()
     this.complete(content, { label })
   }
+}
+
+/** The letters and digits of a text, from each of its words on. */
+function typedForms(text: string): string[] {
+  const plain = text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
+  const words = plain.split(/[^\p{L}\p{N}]+/u).filter(Boolean)
+  return words.map((_, index) => words.slice(index).join(''))
 }
 
 function isOffered(label: string, { block, kivo }: ParagraphContent): boolean {

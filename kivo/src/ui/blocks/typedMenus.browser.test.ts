@@ -19,6 +19,11 @@ describe('the menu behind "/"', () => {
     ['"、" "quote" Enter', '、quote', '> |'],
     ['"/to-do" Enter', '/to-do', '- [ ] |'],
     ['"/html" Enter', '/html', '<div>\n|\n</div>'],
+    ['"/heading3" Enter', '/heading3', '### |'],
+    ['"/h2" Enter', '/h2', '## |'],
+    ['"/hr" Enter', '/hr', '---\n\n|'],
+    ['"/task" Enter', '/task', '- [ ] |'],
+    ['"/$$" Enter', '/$$', '$$\n|\n$$'],
   ])('%s', async (keys, typed, after) => {
     const page = await ToolPage.open('|')
     await page.press(keys)
@@ -29,7 +34,9 @@ describe('the menu behind "/"', () => {
   test.each([
     ['a blank ends it', '|', '"/a b" Enter', '/a b\n\n|'],
     ['Escape ends it', '|', '"/" Escape Enter', '/\n\n|'],
-    ['without a result Enter does nothing', '|', '"/zzzz" Enter', '/zzzz|'],
+    ['a text that is like no kind stays', '|', '"/zzzz" Enter "a"', '/zzzz\n\na|'],
+    ['a text that is only like a kind stays', '|', '"/tmp" Enter "a"', '/tmp\n\na|'],
+    ['what is only like the text can be chosen', '|', '"/tmp" ArrowDown Enter', '<div>\n|\n</div>'],
     ['a heading has none', '# |', '"/" Enter', '# /\n\n|'],
   ])('%s', async (_, before, keys, after) => {
     const page = await ToolPage.open(before)
@@ -54,6 +61,12 @@ describe('the menu behind "/"', () => {
     expect([page.shown, page.tools]).toEqual(['/|', ['pk-quick-insert']])
   })
 
+  test('finds a kind by its name in another language, without accents too', async () => {
+    const page = await ToolPage.open('|', { locale: getKivoLocale('de') })
+    await page.press('"/uberschrift2" Enter "/überschrift" Enter')
+    expect(page.shown).toBe('## /überschrift\n\n|')
+  })
+
   test.each([
     ['|', { githubAlerts: true }, 27],
     ['a\n\n|', { githubAlerts: true }, 26],
@@ -74,6 +87,8 @@ describe('the language list', () => {
     ['```console', '```console'],
     ['~~~~pyth title=a', '~~~~python title=a'],
     ['```merm', '```mermaid'],
+    ['```dataview', '```dataview'],
+    ['```cuda', '```cuda'],
   ])('makes of %s a block that opens with %s', async (typed, opening) => {
     const page = await ToolPage.open(`|`, { autoPairMarkdownSyntax: false })
     await page.press(`"${typed}"`)
@@ -89,6 +104,14 @@ describe('the language list', () => {
     await page.click('.pk-list-picker .js-icon')
     await page.expectStep('```javascript\n|a\n```', '```javas\na\n```')
   })
+})
+
+test.each(['rocket', 'warning', 'ok', 'fire', 'star'])('Enter takes the emoji %s', async (name) => {
+  const page = await ToolPage.open(`:${name.slice(0, -1)}|:`)
+  await page.press(`"${name.slice(-1)}"`)
+  await page.find('.pk-emoji-picker')
+  await page.press('Enter')
+  expect(page.shown).toBe(`:${name}:|`)
 })
 
 test('the emoji picker completes the name between two colons', async () => {

@@ -156,6 +156,7 @@ export class ImageEditTool extends BaseFloat {
 
   private async suggestPaths(field: HTMLInputElement): Promise<void> {
     const request = ++this.autoCompleteSeq
+    this.pathPicker?.followTyping()
     const list = (field.value && (await this.host.imagePathAutoComplete?.(field.value))) || []
     if (request !== this.autoCompleteSeq) return
     const cb = ({ text }: PathSuggestion): void => {

@@ -1,7 +1,7 @@
 import { element } from '../../inline/renderer/element'
 import type { Kivo } from '../../kivo'
 import type { FloatToolOptions } from '../base/baseFloat'
-import { BaseScrollFloat } from '../base/baseScrollFloat'
+import { BaseScrollFloat, typedItem } from '../base/baseScrollFloat'
 import { iconWrapper } from '../base/controls'
 import { type IconName, renderIcon } from '../base/icons'
 
@@ -15,7 +15,7 @@ export interface PathSuggestion {
 
 export interface PathSuggestions {
   /** The field into which the path is typed. */
-  readonly reference: HTMLElement | null
+  readonly reference: HTMLInputElement | null
   readonly list: readonly PathSuggestion[]
   cb(chosen: PathSuggestion): void
 }
@@ -38,10 +38,21 @@ export class ImagePathPicker extends BaseScrollFloat<PathSuggestion> {
       this.offer = offer
       this.container.style.width = `${reference.offsetWidth}px`
       if (!isThere) this.show(reference)
-      this.renderList(this.t('Image link or local path'), () =>
+      this.renderList(this.t('Image link or local path'), this.typedPath, () =>
         list.map((item, index) => this.renderItem(item, index)),
       )
     })
+  }
+
+  /** The field has changed, and the list for its new text is still to come. */
+  followTyping(): void {
+    this.activate(this.typedPath)
+  }
+
+  private get typedPath(): PathSuggestion | null {
+    const { reference, list = [] } = this.offer ?? {}
+    const [typed = ''] = /[^/\\]*$/.exec(reference?.value.toLowerCase() ?? '') ?? []
+    return typedItem(typed, list, ({ text }) => [text.toLowerCase()])
   }
 
   protected override get field(): Element | null {

@@ -89,6 +89,14 @@ describe('the image edit tool', () => {
     await expectImage(page, '![sun](stored/pics/b.png "Sun")|')
   })
 
+  test('writes the path that was typed, though a file has a similar name', async () => {
+    const page = await editImage({ imagePathAutoComplete: async () => [{ text: 'newt.png' }] })
+    await page.press('"new"')
+    await page.find('.pk-image-picker-wrapper .active')
+    await page.press('".png" Enter')
+    await expectImage(page, '![sun](new.png "Sun")|')
+  })
+
   test('leaves no placeholder when storing fails, even for a reader', async () => {
     let fail = (): void => {}
     const page = await editImage({ imageAction: () => new Promise((_, reject) => (fail = reject)) })

@@ -3,7 +3,7 @@ import type { Format } from '../../block/content/format'
 import type { Reference } from '../../event/engineEvents'
 import { element } from '../../inline/renderer/element'
 import type { Kivo } from '../../kivo'
-import { BaseScrollFloat } from '../base/baseScrollFloat'
+import { BaseScrollFloat, typedItem } from '../base/baseScrollFloat'
 import { group } from '../base/controls'
 import type { Emoji, EmojiRecord } from './emojiSearch'
 
@@ -45,7 +45,9 @@ export class EmojiSelector extends BaseScrollFloat<EmojiRecord> {
     const groups = this.emoji.search(query)
     if (groups.size === 0) return this.hide()
     this.show(reference)
-    this.renderList(this.t('Emoji'), () =>
+    const found = [...groups.values()].flat()
+    const meant = typedItem(query, found, ({ names }) => names) ?? typedItem(query, found, ({ tags }) => tags)
+    this.renderList(this.t('Emoji'), meant, () =>
       [...groups].map(([category, records]) => this.renderSection(this.t(category), records)),
     )
   }
