@@ -39,3 +39,7 @@ function serializeColorStyle({ color, backgroundColor }: ColorStyle): string {
 
 export const colorSpanOpenTag = (style: ColorStyle): string =>
   `<span style="${escapeHTML(serializeColorStyle(style))}">`
+
+/** On a dark page a background is drawn as dark as its light text needs it; the document keeps the colour itself. */
+export const drawnBackground = (color: string): string =>
+  `light-dark(${color}, oklch(from ${color} calc(l * 0.48) c h / alpha))`

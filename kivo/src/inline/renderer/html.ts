@@ -1,5 +1,6 @@
 import { CLASS_NAMES } from '../../config/classNames'
 import { isOwnName, sanitizer } from '../../utils/sanitize'
+import { drawnBackground, parseColorStyle } from '../colorStyle'
 import { isLiteralHtml } from '../literalHtml'
 import type { HtmlTagToken } from '../token'
 import { isAllowedAttribute, keepInLine } from './attributes'
@@ -73,6 +74,11 @@ function contentElement({ tag, raw, attrs }: HtmlTagToken, children: Child[]): H
     else if (name !== 'id' || !isOwnName(value)) content.setAttribute(name, value)
   }
   keepInLine(content)
+  const { color, backgroundColor } = parseColorStyle(attrs.style) ?? {}
+  if (backgroundColor && !color) {
+    content.style.backgroundColor = drawnBackground(backgroundColor)
+    content.style.color = 'var(--text-on-color)'
+  }
   if (tag === 'a') content.dataset.raw = raw
   return tag === 'code' || tag === 'kbd' ? withoutSpellcheck(content) : content
 }

@@ -1,4 +1,5 @@
 import { type ColorFormat, colorOfSpan } from '../../block/content/colorFormat'
+import { drawnBackground } from '../../inline/colorStyle'
 import { element } from '../../inline/renderer/element'
 import type { InlineToken } from '../../inline/token'
 import type { Kivo } from '../../kivo'
@@ -77,7 +78,7 @@ export class ColorPanel {
     tile.ariaHidden = null
     tile.title = reset
     tile.style.color = this.colors.color ?? ''
-    tile.style.backgroundColor = this.colors.bg_color ?? ''
+    tile.style.backgroundColor = this.colors.bg_color ? drawnBackground(this.colors.bg_color) : ''
     item.title = kivo.i18n.t('Text color')
     const caret = control(
       element('span', 'pk-color-caret', [renderIcon('caret')]),
@@ -135,7 +136,8 @@ export class ColorPanel {
     const isText = kind === 'color'
     const swatch = element('span', `pk-color-swatch ${isText ? 'text' : 'bg'}`, isText ? ['A'] : [])
     swatch.classList.toggle('default', value === null)
-    swatch.style[isText ? 'color' : 'backgroundColor'] = value ?? ''
+    if (value && isText) swatch.style.color = value
+    else if (value) swatch.style.backgroundColor = drawnBackground(value)
     swatch.dataset.color = value ?? ''
     swatch.title = this.kivo.i18n.t(label)
     markPressed(swatch, value === this.colors[kind])

@@ -39,7 +39,9 @@ pre.ag-paragraph { padding: 1em; margin: 1em 0; border-radius: 0.3em; }
 `
 }
 
-/** Added and removed lines keep the engine's backgrounds, which are light or dark with the page. */
+/** Added and removed lines keep the engine's backgrounds, which are light or dark with the page: on them a colour needs its distance. */
+const onDiffLine = (color: string) => `light-dark(oklch(from ${color} 0.5 c h), oklch(from ${color} 0.8 c h))`
+
 export function codeSheet(palette: CodePalette): string {
   return `${baseCodeSheet(palette)}.namespace { opacity: 0.7; }
 .token.property, .token.tag, .token.constant, .token.symbol, .token.deleted { color: ${palette.tagColor}; }
@@ -55,6 +57,8 @@ export function codeSheet(palette: CodePalette): string {
 .token.regex, .token.important, .token.variable { color: ${palette.variableColor}; }
 .token.important, .token.bold { font-weight: bold; }
 .token.italic { font-style: italic; }
+.token.inserted { color: ${onDiffLine(palette.stringColor)}; }
+.token.deleted { color: ${onDiffLine(palette.tagColor)}; }
 .token.entity { cursor: help; }
 `
 }

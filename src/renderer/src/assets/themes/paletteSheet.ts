@@ -69,10 +69,15 @@ function kebabCase(name: string): string {
   return name.replace(/(?<=[a-z\d])(?=[A-Z])|(?<=[a-z])(?=\d+$)/g, '-').toLowerCase()
 }
 
+const partsOf = (color: string) =>
+  [1, 3, 5].map((start) => Number.parseInt(color.slice(start, start + 2), 16))
+
 /** A colour that lets through what is behind it. */
-function fade(color: string, alpha: number): string {
-  const parts = [1, 3, 5].map((start) => Number.parseInt(color.slice(start, start + 2), 16))
-  return `rgba(${[...parts, alpha].join(', ')})`
+const fade = (color: string, alpha: number) => `rgba(${[...partsOf(color), alpha].join(', ')})`
+
+function distance(one: string, other: string): number {
+  const parts = partsOf(other)
+  return Math.hypot(...partsOf(one).map((part, index) => part - (parts[index] ?? 0)))
 }
 
 /**
@@ -80,7 +85,11 @@ function fade(color: string, alpha: number): string {
  * are properties that the theme sets otherwise.
  */
 export function paletteSheet(palette: ThemePalette, isDark: boolean, exceptions: Properties = {}): string {
-  return rootBlock({ ...propertiesOf(palette, isDark), ...exceptions, ...ALIASES }) + rulesOf(palette, isDark)
+  const properties = { ...propertiesOf(palette, isDark), ...exceptions, ...ALIASES }
+  // Several palettes select text in the colour of their code blocks, or nearly.
+  if (distance(palette.selectionColor, palette.codeBlockBgColor) < 24)
+    properties['selection-color'] = 'color-mix(in oklab, var(--selectionColor), var(--themeColor) 15%)'
+  return rootBlock(properties) + rulesOf(palette, isDark)
 }
 
 /** What a sheet that is written by hand needs beside it, so that its colours reach the engine. */

@@ -1,0 +1,76 @@
+import 'kivo/style.css'
+import '../assets/styles/index.css'
+import '../codeMirror/sourceCode.css'
+import { Kivo } from 'kivo'
+import { expect, test } from 'vitest'
+import { DARK_THEMES, LIGHT_THEMES } from '#common/theme'
+import { addThemeStyle } from './theme'
+
+const BACKGROUNDS =
+  '#f2f3f5 #fde2e2 #feead2 #fff3c4 #def5d9 #e1eaff #ede7ff #dee0e3 #c9cdd4 #fbbfbc #ffd4a8 #ffe58f #b7eb8f #a8c0ff #c9b8ff'.split(
+    ' ',
+  )
+const MARKDOWN = `plain ${BACKGROUNDS.map((color) => `<span style="background-color:${color}">text</span>`).join(' ')}
+
+\`\`\`diff
++ added
+- removed
+  kept
+\`\`\`
+`
+const canvas = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })
+
+/** The luminance of colours that lie on one another, the lowest first. */
+function luminance(layers: readonly string[]): number {
+  if (!canvas) throw new Error('There is no canvas')
+  for (const color of layers) {
+    canvas.fillStyle = color
+    canvas.fillRect(0, 0, 1, 1)
+  }
+  const [red = 0, green = 0, blue = 0] = [...canvas.getImageData(0, 0, 1, 1).data].map((value) => {
+    const part = value / 255
+    return part <= 0.04045 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4
+  })
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue
+}
+
+/** Between a colour and the ground on which it lies. */
+function contrast(color: string, ground: readonly string[]): number {
+  const [darker = 0, lighter = 0] = [luminance(ground), luminance([...ground, color])].sort((a, b) => a - b)
+  return (lighter + 0.05) / (darker + 0.05)
+}
+
+const groundOf = (element: Element | null): string[] =>
+  element ? [...groundOf(element.parentElement), getComputedStyle(element).backgroundColor] : []
+
+test('what is written can be read and what is selected be seen, in every theme', async () => {
+  const source = document.body.appendChild(document.createElement('div'))
+  source.className = 'source-code'
+  source.innerHTML = '<span class="cm-mark">#</span>'
+  const host = document.body.appendChild(document.createElement('div'))
+  const engine = new Kivo(host, { markdown: MARKDOWN })
+  engine.init()
+  const { domNode } = engine
+  await expect.poll(() => domNode.querySelector('.token.inserted'), { timeout: 10_000 }).not.toBe(null)
+  const find = (root: Element, selector: string) => root.querySelector(selector) ?? expect.fail(selector)
+  const readable = (element: Element) => contrast(getComputedStyle(element).color, groundOf(element))
+  const seen = (element: Element) =>
+    contrast(getComputedStyle(element, '::selection').backgroundColor, groundOf(element))
+  const wanting = [...LIGHT_THEMES, ...DARK_THEMES].flatMap(([, theme]) => {
+    addThemeStyle(theme)
+    document.body.style.background = 'var(--editorBgColor)'
+    const colored = [...domNode.querySelectorAll('.pk-raw-html')]
+    const measured = {
+      colored: Math.min(...colored.map(readable)) / 4.5,
+      mark: readable(find(source, '.cm-mark')) / 3,
+      added: readable(find(domNode, '.token.inserted')) / 3,
+      removed: readable(find(domNode, '.token.deleted')) / 3,
+      selectedText: seen(find(domNode, '.pk-content')) / 1.1,
+      selectedCode: seen(find(domNode, 'code')) / 1.1,
+    }
+    return Object.entries(measured)
+      .filter(([, share]) => !(share >= 1))
+      .map(([name, share]) => `${theme} ${name} ${share.toFixed(2)}`)
+  })
+  expect(wanting).toEqual([])
+})
