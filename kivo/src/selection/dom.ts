@@ -4,6 +4,7 @@ import { CLASS_NAMES } from '../config/classNames'
 import type { SelectionEndpoint } from '../engine'
 import { isCaretPlace } from '../inline/renderer/caretPlace'
 import { PREVIEW } from '../inline/renderer/preview'
+import type { SourceRange } from '../inline/token'
 import { lineBounds } from '../utils/range'
 import { contentPath } from './state'
 
@@ -15,6 +16,8 @@ export interface PagePosition {
   readonly node: Node
   readonly offset: number
 }
+
+const WORDS = new Intl.Segmenter(undefined, { granularity: 'word' })
 
 const parentElementOf = (node: Node | null): Element | null =>
   node instanceof Element ? node : (node?.parentElement ?? null)
@@ -157,12 +160,37 @@ export function placeAtPoint(page: Document, x: number, y: number): SelectionEnd
   return resolveEndpoint(formula, x < (left + right) / 2 ? 0 : formula.childNodes.length)
 }
 
+/** A part of the text of a block. */
+export interface TextSpan extends SourceRange {
+  readonly block: Content
+}
+
+/** The word that holds the letter behind an offset, or what stands there between two words; empty at the end of a line. */
+export function wordAt(block: Content, offset: number): TextSpan {
+  const word = WORDS.segment(block.text).containing(offset)
+  if (!word || word.segment.startsWith('\n')) return { block, start: offset, end: offset }
+  return { block, start: word.index, end: word.index + word.segment.length }
+}
+
+/** The same for the letter at a point of the window. */
+export function wordAtPoint(page: Document, x: number, y: number): TextSpan | null {
+  const { block, offset } = placeAtPoint(page, x, y) ?? {}
+  if (!block || offset === undefined) return null
+  // The place is the gap between letters that is nearest.
+  const isBehind = offset > 0 && isAcross(block, offset - 1, x)
+  return wordAt(block, isBehind ? offset - 1 : offset)
+}
+
+function isAcross({ domNode }: Content, offset: number, x: number): boolean {
+  const [from, to] = [getNodeAndOffset(domNode, offset), getNodeAndOffset(domNode, offset + 1)]
+  const letter = document.createRange()
+  letter.setStart(from.node, from.offset)
+  letter.setEnd(to.node, to.offset)
+  return [...letter.getClientRects()].some(({ left, right }) => left <= x && x < right)
+}
+
 /** The line of a block's text, from line feed to line feed, at a point of the window. */
-export function lineAtPoint(
-  page: Document,
-  x: number,
-  y: number,
-): { block: Content; start: number; end: number } | null {
+export function lineAtPoint(page: Document, x: number, y: number): TextSpan | null {
   const caret = caretAt(page, x, y)
   const place = caret && resolveEndpoint(caret.node, caret.offset)
   if (!place) return null

@@ -2,7 +2,7 @@ import type { Engine } from '../engine'
 import { findContentDOM, type PagePosition } from './dom'
 
 /** In pixels: a shorter way is a click of an unsteady hand. */
-const LEAST_DRAG = 4
+export const LEAST_DRAG = 4
 
 interface Press {
   readonly x: number

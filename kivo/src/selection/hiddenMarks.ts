@@ -1,8 +1,9 @@
 import type { Content } from '../block/base/content'
-import { contentOf, isTouching } from '../block/content/tokenRanges'
+import { contentOf, isTouching, overlap } from '../block/content/tokenRanges'
 import type { ResolvedTextSelection } from '../engine'
 import { tokenEvents } from '../inline/projections'
 import type { InlineToken, SourceRange } from '../inline/token'
+import type { TextSpan } from './dom'
 import { SelectionDirection } from './types'
 
 /*
@@ -78,6 +79,16 @@ function rangeBesideMarks(block: Content, selected: SourceRange): SourceRange {
     end = Math.max(end, range.end)
   }
   return { start, end }
+}
+
+/** A word without the marks around it: to the browser, "_" is a letter. */
+export function wordBesideMarks({ block, start, end }: TextSpan): TextSpan {
+  let word = { start, end }
+  for (const { token } of tokenEvents(block.kivo.editor.inlineEngine.drawnTokensOf(block))) {
+    const seen = seenOf(token)
+    if (seen && 'marker' in token) word = overlap(word, seen) ?? word
+  }
+  return { block, ...word }
 }
 
 /** The syntax at the ends of a range, and what stands right beside it. */

@@ -4,10 +4,11 @@ import type { Engine, ResolvedTextSelection, SelectionAccess, TextBlock } from '
 import type { PageEvents, PageListener } from '../event/engineEvents'
 import type { InlineToken, SourceRange } from '../inline/token'
 import { isOsx } from '../utils/platform'
-import { canHoldCaret, lineAtPoint } from './dom'
+import { canHoldCaret } from './dom'
 import { keepDragFromMarks } from './dragFromMarks'
 import { offsetsBesideMarks } from './hiddenMarks'
 import { ImageSelection } from './imageSelection'
+import { keepAimOfClicks } from './multiClick'
 import {
   type ImageSelectionContext,
   type ResolvedImageSelection,
@@ -54,10 +55,13 @@ export class Selection implements SelectionAccess {
     this.picture = new ImageSelection(kivo, this)
     this.table = new TableRectSelection(kivo, this)
     keepDragFromMarks(kivo)
+    keepAimOfClicks(kivo)
     const { eventCenter, domNode } = kivo
     eventCenter.attachDOMEvent(document, 'selectionchange', () => this.followPage())
     eventCenter.attachDOMEvent(document, 'mouseup', () => this.release())
-    eventCenter.attachDOMEvent(domNode, 'mousedown', (event: MouseEvent) => this.press(event))
+    eventCenter.attachDOMEvent(domNode, 'mousedown', (event: MouseEvent) => {
+      if (event.button === 0) this.text.press(event)
+    })
     const listenFirst = <Name extends keyof PageEvents>(name: Name, listener: PageListener<Name>): void => {
       eventCenter.attachDOMEvent(domNode, name, listener, true)
     }
@@ -323,16 +327,6 @@ export class Selection implements SelectionAccess {
     const { block, offset } = shown.anchor
     if (offset < block.firstPlace && !canHoldCaret(block.domNode.firstChild))
       block.setCursor(block.firstPlace, block.firstPlace, true)
-  }
-
-  /** A triple click selects a line of the text; the page would select the whole block. */
-  private press(event: MouseEvent): void {
-    if (event.button === 0) this.text.press(event)
-    if (this.kivo.isReadOnly || event.button !== 0 || event.detail < 3) return
-    const line = lineAtPoint(document, event.clientX, event.clientY)
-    if (!line) return
-    event.preventDefault()
-    line.block.setCursor(line.start, line.end)
   }
 
   /** The page moves the caret from where it has the ends of the selection: from a part of it, that would be wrong. */

@@ -12,7 +12,7 @@ export async function mouse(
   type: MouseEventType,
   x: number,
   y: number,
-  { ctrlKey = false, buttons = 1 } = {},
+  { ctrlKey = false, buttons = 1, clickCount = 1 } = {},
 ) {
   const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect()
   const scale = frame.width / window.innerWidth
@@ -22,7 +22,7 @@ export async function mouse(
     y: frame.top + y * scale,
     button: (['none', 'left', 'right'] as const)[buttons],
     buttons,
-    clickCount: 1,
+    clickCount,
     modifiers: ctrlKey ? 2 : 0,
   })
 }

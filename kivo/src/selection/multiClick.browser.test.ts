@@ -1,0 +1,95 @@
+import '../assets/style.css'
+import { afterEach, beforeAll, expect, test } from 'vitest'
+import { textWithCaret } from '../testing/editor'
+import { frames, mouse, type Point, pointAt } from '../testing/mouse'
+import { TestPage } from '../testing/press'
+import { loadTypesetter } from '../utils/typesetter'
+
+let page: TestPage
+beforeAll(loadTypesetter)
+afterEach(() => page.close())
+
+async function open(markdown: string): Promise<void> {
+  page = new TestPage(markdown)
+  await frames()
+}
+
+/** Clicks at the speed of a hand, with all but the first click a little beside; the button stays down after the last. */
+async function clicks(count: number, [x, y]: Point, beside = 0): Promise<void> {
+  for (let clickCount = 1; clickCount <= count; clickCount++) {
+    if (clickCount > 1) {
+      await mouse('mouseReleased', x, y, { clickCount: clickCount - 1 })
+      await new Promise((resolve) => setTimeout(resolve, 80))
+    }
+    await mouse('mousePressed', x + (clickCount > 1 ? beside : 0), y, { clickCount })
+  }
+}
+
+async function release([x, y]: Point): Promise<void> {
+  await mouse('mouseReleased', x, y, { clickCount: 2 })
+  await frames()
+}
+
+/** Somewhere on a letter of the word: a quarter from its left, or from its right. */
+function onLetter(word: string, letter: number, quarter: 0.25 | 0.75): Point {
+  const [[left, y], [right]] = [pointAt(page.kivo, word, letter), pointAt(page.kivo, word, letter + 1)]
+  return [left + (right - left) * quarter, y]
+}
+
+const LONG_LINK = `[link|](http://a.b/${'c'.repeat(300)})`
+
+test.each([
+  ['in a format', 'a **big** b\n\nc|', 'big'],
+  ['between marks that are letters elsewhere', 'a _big_ b\n\nc|', 'big'],
+  ['behind marks that the click hides', 'a [link|](http://a.b) later b', 'later'],
+  ['at the end of its line', 'a [link|](http://a.b) later\n\nb', 'later'],
+  ['below lines that the click takes away', `${LONG_LINK}\n\na **big** b\n\nc\n\nd`, 'big'],
+  ['below a source that the click closes', '$$\nx\ny¦\n$$\n\na **big** b\n\nc\n\nd', 'big'],
+  ['in a cell', '| a¦ | b |\n| --- | --- |\n| c | `big` |', 'big'],
+])('a double click selects the word %s', async (_, markdown, word) => {
+  for (const [letter, quarter, beside] of [
+    [1, 0.75, 2],
+    [word.length - 1, 0.75, 0],
+  ] as const) {
+    await open(markdown)
+    const point = onLetter(word, letter, quarter)
+    await clicks(2, point, beside)
+    await release(point)
+    const selected = textWithCaret(page.kivo)
+    expect(selected).toContain(`|${word}|`)
+    await page.press('"NEW"')
+    expect(textWithCaret(page.kivo)).toBe(selected.replace(`|${word}|`, 'NEW|'))
+    page.close()
+  }
+})
+
+test('a triple click selects the line at which the first click was aimed', async () => {
+  await open(`${LONG_LINK}\n\na **big** b\nc\n\nd\n\ne`)
+  const point = onLetter('big', 1, 0.25)
+  await clicks(3, point)
+  await release(point)
+  expect(textWithCaret(page.kivo)).toBe('|a **big** b|\nc')
+})
+
+test.each([
+  ['forwards', 'one', 'three', '[link](http://a.b) |one **two** three| four'],
+  ['backwards', 'three', 'one', '[link](http://a.b) |one **two** three| four'],
+])('a double click and a drag select words, %s', async (_, from, to, selected) => {
+  await open('[link|](http://a.b) one **two** three four')
+  const target = onLetter(to, 1, 0.25)
+  await clicks(2, onLetter(from, 1, 0.25))
+  await mouse('mouseMoved', ...target)
+  await release(target)
+  expect(textWithCaret(page.kivo)).toBe(selected)
+})
+
+test('a double click on a formula selects its source', async () => {
+  await open('a **b** $x + y$ c|')
+  await frames()
+  const { left, top, width, height } =
+    page.kivo.domNode.querySelector('.pk-math-render')?.getBoundingClientRect() ?? new DOMRect()
+  const point: Point = [left + width / 2, top + height / 2]
+  await clicks(2, point)
+  await release(point)
+  expect(textWithCaret(page.kivo)).toBe('a **b** $|x + y|$ c')
+})

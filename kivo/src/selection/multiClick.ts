@@ -1,0 +1,104 @@
+import type { Content } from '../block/base/content'
+import { CLASS_NAMES } from '../config/classNames'
+import type { BlockCursor, Engine } from '../engine'
+import {
+  findContentDOM,
+  getNodeAndOffset,
+  lineAtPoint,
+  placeAtPoint,
+  type TextSpan,
+  wordAt,
+  wordAtPoint,
+} from './dom'
+import { LEAST_DRAG } from './dragFromMarks'
+import { wordBesideMarks } from './hiddenMarks'
+import { comparePaths } from './state'
+
+/** One click selects these as a whole. */
+const WHOLES = `.${CLASS_NAMES.PK_MATH_RENDER}, .${CLASS_NAMES.PK_RUBY_RENDER}, .${CLASS_NAMES.PK_INLINE_IMAGE}`
+
+/** What the first of several clicks was aimed at, and where the caret was then. */
+interface Aim {
+  readonly word: TextSpan | null
+  readonly line: TextSpan | null
+  readonly isWhole: boolean
+  readonly caretBlock: Content | null
+  readonly cursor: BlockCursor | null
+}
+
+/**
+ * A click shows and hides marks, so that the text moves away from under the pointer. The clicks that follow at once are
+ * still meant for what was there at the first: two select its word, three its line.
+ */
+export function keepAimOfClicks(kivo: Engine): void {
+  const { eventCenter, domNode } = kivo
+  let aim: Aim | null = null
+  /** A drag by words that the browser does not know of. */
+  let drag: { readonly word: TextSpan; readonly x: number; readonly y: number } | null = null
+
+  const takeAim = ({ detail, target, clientX: x, clientY: y }: MouseEvent): void => {
+    if (detail > 1) return
+    const caretBlock = kivo.editor.activeContentBlock
+    const word = target instanceof Node && findContentDOM(target) ? wordAtPoint(document, x, y) : null
+    aim = {
+      word: word && wordBesideMarks(word),
+      line: lineAtPoint(document, x, y),
+      isWhole: target instanceof Element && target.closest(WHOLES) !== null,
+      caretBlock,
+      cursor: caretBlock?.getCursor() ?? null,
+    }
+  }
+
+  const press = (event: MouseEvent): void => {
+    const { button, detail, shiftKey, clientX: x, clientY: y } = event
+    drag = null
+    if (!aim || detail < 2 || button !== 0 || shiftKey || kivo.isReadOnly) return
+    const { word, line, isWhole } = aim
+    if (isWhole) {
+      event.preventDefault()
+    } else if (detail > 2 && line) {
+      event.preventDefault()
+      line.block.setCursor(line.start, line.end)
+    } else if (detail === 2 && word && !isFoundByBrowser(word, x, y)) {
+      event.preventDefault()
+      showAsBefore(kivo, aim)
+      selectWords(word, word)
+      drag = { word, x, y }
+    }
+  }
+
+  const move = ({ buttons, clientX: x, clientY: y }: MouseEvent): void => {
+    if (buttons === 0) drag = null
+    if (!drag || kivo.editor.selection.tableContext || Math.hypot(x - drag.x, y - drag.y) < LEAST_DRAG) return
+    const word = wordAtPoint(document, x, y)
+    if (word && kivo.isBlockInDocument(word.block)) selectWords(drag.word, word)
+  }
+
+  // Selected text keeps a press to itself.
+  eventCenter.attachDOMEvent(document, 'mousedown', takeAim, true)
+  eventCenter.attachDOMEvent(domNode, 'mousedown', press)
+  eventCenter.attachDOMEvent(document, 'mousemove', move)
+}
+
+/** The browser takes the letter behind the nearest gap, and at the end of a paragraph the gap to the next one. */
+function isFoundByBrowser({ block, start, end }: TextSpan, x: number, y: number): boolean {
+  const place = placeAtPoint(document, x, y)
+  const found = place?.block === block ? wordAt(block, place.offset) : null
+  return start < end && found?.start === start && found.end === end
+}
+
+/** Shows the marks that were in sight at the first click, so that a drag begins under the pointer. */
+function showAsBefore(kivo: Engine, { caretBlock, cursor }: Aim): void {
+  const block = kivo.isBlockInDocument(caretBlock) ? caretBlock : null
+  kivo.editor.activeContentBlock = block
+  block?.update(cursor)
+  if (block) block.scrollPage?.showForCaretIn(block)
+}
+
+/** Selects from one word to another, whichever comes first. */
+function selectWords(from: TextSpan, to: TextSpan): void {
+  const isBackward = (comparePaths(to.block.path, from.block.path) || to.start - from.start) < 0
+  const anchor = getNodeAndOffset(from.block.domNode, isBackward ? from.end : from.start)
+  const focus = getNodeAndOffset(to.block.domNode, isBackward ? to.start : to.end)
+  document.getSelection()?.setBaseAndExtent(anchor.node, anchor.offset, focus.node, focus.offset)
+}
