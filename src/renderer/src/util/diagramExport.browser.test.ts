@@ -38,6 +38,20 @@ test.each([
   expect(png.width).toBe(2 * width)
 })
 
+test.each([
+  ['flowchart', 'a=>start: a\nb=>end: b\na->b'],
+  ['sequence', 'a->b: c\na-->>b: d'],
+] as const)('nothing in the picture of a %s diagram is darker than its dark ground', async (type, code) => {
+  const source = await drawn(type, code)
+  source.preview.style.cssText = '--editor-color: #fff; --editor-bg-color: #888'
+  const { data } = await exportDiagram(source, 'png', '#888')
+  const picture = await createImageBitmap(new Blob([data.slice()]))
+  const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')
+  context?.drawImage(picture, 0, 0)
+  const pixels = context?.getImageData(0, 0, picture.width, picture.height).data
+  expect(pixels?.reduce((darkest, value) => Math.min(darkest, value))).toBeGreaterThan(0x80)
+})
+
 test('a PlantUML diagram comes from its server, in the wanted format', async () => {
   const fetchPlantuml = vi.fn(async () => ({ ok: false, error: 'No answer' }))
   vi.stubGlobal('diagram', { fetchPlantuml })
