@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { isImageToken } from '../../inline/token'
+import { MarkdownToState } from '../../state/markdownToState'
 import { TestPage } from '../../testing/press'
 import { Format } from './format'
 
@@ -66,9 +67,24 @@ test('an image keeps what an edit does not set', () => {
   for (const token of images.toReversed()) content.updateImage({ token, imageId: '' }, 'width', '9')
   page.kivo.flush()
   expect(page.kivo.getMarkdown()).toBe(
-    '<img src="b.png" title="" alt="its width here" width="9" /> ' +
+    '<img src="b.png" alt="its width here" width="9" /> ' +
       '<img src="c.png" data-x="a width b" width="9">\n',
   )
+})
+
+test.each([
+  ['<img src="b.png" width="400" HEIGHT="200">', '<img src="b.png" width="100" height="50">'],
+  ['<img height="50%" src="b.png">', '<img src="b.png" width="100">'],
+  ['![a](b.png)\n*Figure*', '<img\nsrc="b.png" alt="a" width="100" />\n*Figure*'],
+  ['- ![a](b.png)\n  *Figure*', '- <img\n  src="b.png" alt="a" width="100" />\n  *Figure*'],
+])('%j is as wide as it is made, and read back as it was shown', (before, after) => {
+  page = new TestPage(before.replace(/(?=!?[<[])/, '|'))
+  const content = text()
+  const token = content.parse().find(isImageToken)
+  if (token) content.updateImage({ token, imageId: '' }, 'width', '100')
+  page.kivo.flush()
+  expect(page.kivo.getMarkdown()).toBe(`${after}\n`)
+  expect(new MarkdownToState().generate(after)).toEqual(page.kivo.getState())
 })
 
 test('references follow their definition while it is typed', async () => {

@@ -1,5 +1,6 @@
 import { CLASS_NAMES } from '../../config/classNames'
 import { getImageInfo, type ImageInfo } from '../../inline/imageInfo'
+import type { SourceRange } from '../../inline/token'
 import { getSelectionStart, referenceTo } from '../../selection/cursorCoords'
 import { escapeHTML } from '../../utils/escape'
 import { correctImageSrc, imageToMarkdown } from '../../utils/image'
@@ -20,18 +21,25 @@ export function replaceImage(
   const source =
     token.type === 'image'
       ? imageToMarkdown({ alt, src, title })
-      : withAttributes(token.raw, { alt, src: src && correctImageSrc(src), title })
+      : withAttributes(token.raw, { alt, src: src && correctImageSrc(src), title: title || undefined })
   replaceToken(content, token, source)
   content.update()
 }
 
-/** Sets an attribute, for most of which Markdown has no place: the image becomes an HTML tag, and is selected. */
+/**
+ * Sets an attribute, for most of which Markdown has no place: the image becomes an HTML tag, and is selected. A height
+ * goes with the width.
+ */
 export function updateImage(content: Format, { token }: ImageInfo, attribute: string, value: string): void {
-  const { src, ...others } = token.attrs
-  const raw =
+  const { attrs } = token
+  const { src, title, alt } = attrs
+  const tag =
     token.type === 'image'
-      ? withAttributes('<img />', { src: src && correctImageSrc(src), ...others, [attribute]: value })
-      : withAttributes(token.raw, { [attribute]: value })
+      ? withAttributes('<img />', { src: src && correctImageSrc(src), title: title || undefined, alt })
+      : token.raw
+  const height = attribute === 'width' && { height: heightAtWidth(attrs, Number(value)) }
+  const written = withAttributes(tag, { [attribute]: value, ...height })
+  const raw = isAloneOnFirstLine(content.text, token.range) ? written.replace(/\s+/, '\n') : written
   replaceToken(content, token, raw)
   content.update()
   const { start } = token.range
@@ -50,24 +58,40 @@ function replaceToken(content: Format, { range }: ImageInfo['token'], source: st
   content.text = content.text.slice(0, range.start) + source + content.text.slice(range.end)
 }
 
-const ATTRIBUTE = /([^\s"'=<>/`]+)(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'=<>`]+))?/g
+/** In the proportions of the tag. Without them the picture's own hold, which need no height. */
+function heightAtWidth(
+  { width, height }: Readonly<Record<string, string | undefined>>,
+  newWidth: number,
+): string | undefined {
+  const newHeight = (Number(height) / Number(width)) * newWidth
+  return Number.isFinite(newHeight) && newHeight > 0 ? String(Math.round(newHeight)) : undefined
+}
 
-/** Sets attributes of a tag; all others stay as they are written. */
+/** There a whole tag would begin a block of HTML, and the lines below would be read as part of it. */
+const isAloneOnFirstLine = (text: string, { start, end }: SourceRange): boolean =>
+  !text.slice(0, start).trim() && /^[ \t]*\n/.test(text.slice(end))
+
+const ATTRIBUTE = /(\s*)([^\s"'=<>/`]+)(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'=<>`]+))?/g
+
+/** Sets attributes of a tag, and takes away those without a value; all others stay as they are written. */
 export function withAttributes(
   tag: string,
   attributes: Readonly<Record<string, string | undefined>>,
 ): string {
   const written = new Map(
-    Object.entries(attributes).map(([name, value = '']) => [name, `${name}="${escapeHTML(value)}"`]),
+    Object.entries(attributes).map(([name, value]) => [
+      name,
+      value === undefined ? '' : `${name}="${escapeHTML(value)}"`,
+    ]),
   )
   const [opening = ''] = /^<[^\s/>]+/.exec(tag) ?? []
-  const present = tag.slice(opening.length).replace(ATTRIBUTE, (attribute, name: string) => {
+  const present = tag.slice(opening.length).replace(ATTRIBUTE, (attribute, blank: string, name: string) => {
     const key = name.toLowerCase()
-    const replacement = written.get(key) ?? attribute
+    const replacement = written.get(key)
     written.delete(key)
-    return replacement
+    return replacement === undefined ? attribute : replacement && blank + replacement
   })
-  const added = [...written.values()].map((attribute) => ` ${attribute}`).join('')
+  const added = [...written.values()].map((attribute) => attribute && ` ${attribute}`).join('')
   return (
     opening + (added ? present.replace(/\s*(\/?)>$/, (_, slash) => `${added}${slash && ' /'}>`) : present)
   )

@@ -23,8 +23,8 @@ interface Resizing {
   readonly direction: 1 | -1
   readonly startX: number
   readonly startWidth: number
-  /** The picture's own attribute, which it gets back when nothing is written. */
-  readonly attribute: string | null
+  /** The picture's own attributes, which it gets back when nothing is written. */
+  readonly attributes: readonly (readonly [name: string, value: string | null])[]
   width: number | null
 }
 
@@ -104,7 +104,7 @@ export class ImageResizeBar implements FloatingTool {
         direction: side === 'right' ? 1 : -1,
         startX: event.clientX,
         startWidth: picture.getBoundingClientRect().width,
-        attribute: picture.getAttribute('width'),
+        attributes: ['width', 'height'].map((name) => [name, picture.getAttribute(name)]),
         width: null,
       }
     })
@@ -133,6 +133,7 @@ export class ImageResizeBar implements FloatingTool {
     resizing.width = Math.trunc(Math.max(LEAST_WIDTH, wanted))
     shown.picture.style.removeProperty('width')
     shown.picture.width = resizing.width
+    shown.picture.removeAttribute('height')
     this.place(shown.picture)
   }
 
@@ -151,7 +152,8 @@ export class ImageResizeBar implements FloatingTool {
     const { resizing, shown } = this
     this.resizing = null
     if (!resizing?.width) return
-    if (resizing.attribute === null) shown?.picture.removeAttribute('width')
-    else shown?.picture.setAttribute('width', resizing.attribute)
+    for (const [name, value] of resizing.attributes)
+      if (value === null) shown?.picture.removeAttribute(name)
+      else shown?.picture.setAttribute(name, value)
   }
 }
