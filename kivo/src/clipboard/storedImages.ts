@@ -93,7 +93,8 @@ export class StoredImages {
     }
     const stored = await store()
     images.endUpload(id)
-    const preview = getImageSrc(src).src
+    // What looks like an escape may be part of a file's name. Only the host knows.
+    const preview = src.includes('%') ? '' : getImageSrc(src).src
     if (stored && preview) images.setPreview(getImageSrc(stored).src, preview)
     const image = { id, step, alt, src: stored || src }
     // Its document may be one that the host has put aside.

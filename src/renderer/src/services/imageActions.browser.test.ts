@@ -61,6 +61,9 @@ test.each<[string, Preferences, string, string, string?]>([
     '/root/assets/hash.png',
   ],
   ['/root/d/a.md', { imageInsertAction: 'path' }, '/tmp/p.png', '/tmp/p.png'],
+  ['/root/d/a.md', { imageInsertAction: 'path' }, 'p%20q.png', 'p%2520q.png'],
+  ['/root/d/a.md', { imageInsertAction: 'path' }, 'http://host/p%20q.png', 'http://host/p%20q.png'],
+  ['/root/d/a.md', RELATIVE, 'assets/p%20q.png', 'assets/p%2520q.png'],
   [
     '/root/d/a.md',
     { ...RELATIVE, imageInsertAction: 'path' },

@@ -3,7 +3,7 @@ import { type IFileState, useEditorStore } from '../store/editor'
 import { usePreferencesStore } from '../store/preferences'
 import { useProjectStore } from '../store/project'
 import { errorMessage } from '../util'
-import { type ImageInput, moveImageToFolder, uploadImage } from '../util/fileSystem'
+import { type ImageInput, imagePathInText, moveImageToFolder, uploadImage } from '../util/fileSystem'
 import { notification } from './notification'
 
 /** Stores an image where the preferences say, and returns the path or address to write into the current document. */
@@ -25,7 +25,7 @@ export async function imageAction({ src }: { readonly src: string }): Promise<st
     case 'folder':
       return store()
     case 'path':
-      return typeof image === 'string' ? image : store()
+      return typeof image === 'string' ? imagePathInText(pathname, image) : store()
     default:
       return ''
   }

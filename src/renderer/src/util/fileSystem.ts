@@ -19,8 +19,19 @@ export async function moveImageToFolder(
       ? await copyImage(path.resolve(documentFolder, image), folder)
       : await writeImage(image, folder)
   if (stored === null) return String(image)
-  return isRelative && documentPath ? path.relative(documentFolder, stored).replaceAll(path.sep, '/') : stored
+  return inText(
+    isRelative && documentPath ? path.relative(documentFolder, stored).replaceAll(path.sep, '/') : stored,
+  )
 }
+
+/** A path to write into the document. What names no file is an address, or written for a text already. */
+export async function imagePathInText(documentPath: string, image: string): Promise<string> {
+  const isFile = await fileUtils.isImageFile(path.resolve(path.dirname(documentPath), image))
+  return isFile ? inText(image) : image
+}
+
+/** In a document, "%" begins an escape. */
+const inText = (file: string): string => file.replaceAll('%', '%25')
 
 async function copyImage(source: string, folder: string): Promise<string | null> {
   if (!(await fileUtils.isImageFile(source))) return null
