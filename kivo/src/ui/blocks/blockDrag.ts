@@ -1,4 +1,6 @@
 import { Block } from '../../block/base/block'
+import type { TreeNode } from '../../block/base/treeNode'
+import { isAtxHeading, sectionOf } from '../../block/folding'
 import { keepingSelection } from '../../commands/keepSelection'
 import type { BlockNode } from '../../engine'
 import { element } from '../../inline/renderer/element'
@@ -52,7 +54,7 @@ export class BlockDrag implements Drag {
     this.cancel()
     if (!place || !parent) return
     const { target, position } = place
-    const move = (): void => block.insertInto(parent, position === 'up' ? target : target.next)
+    const move = (): void => block.insertInto(parent, position === 'up' ? target : shownBelow(target))
     const holdsCaret = kivo.editor.selection.getTextSelection()?.anchor.block.outMostBlock === block
     kivo.transact(() => (holdsCaret ? keepingSelection(kivo, move) : move()))
   }
@@ -84,6 +86,10 @@ export class BlockDrag implements Drag {
     document.body.append(this.ghostLine)
   }
 }
+
+/** What follows a block on the screen: a folded heading hides its section, where a block would vanish. */
+const shownBelow = (block: Block): TreeNode | null =>
+  ((isAtxHeading(block) && sectionOf(block).at(-1)) || block).next
 
 /** The copy stands outside the editor, so it brings the editor's class and fonts along. */
 function shadowOf({ domNode, kivo }: Block): HTMLElement {

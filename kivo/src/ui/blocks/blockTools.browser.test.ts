@@ -47,6 +47,15 @@ describe('dragging a block', () => {
     await page.expectStep(after, 'one\n\ntwo\n\nthree')
   })
 
+  test('below a folded heading keeps it in sight', async () => {
+    const page = await ToolPage.open('# a\n\nb\n\n# c\n\nd|')
+    page.kivo.setHeadingFoldState([{ path: [0], end: 1 }])
+    await page.hover('.pk-paragraph', { index: 1 })
+    await page.drag('.pk-front-button', await page.pointAt('.pk-atx-heading', { y: 0.8 }), '.pk-line-ghost')
+    expect(page.kivo.domNode.querySelectorAll('.pk-folded-content')).toHaveLength(1)
+    await page.expectStep('# a\n\nb\n\nd|\n\n# c', '# a\n\nb\n\n# c\n\nd')
+  })
+
   test('copies no more of a long list than is seen', async () => {
     const page = await ToolPage.open(`a|\n\n${'- item\n'.repeat(2000)}`)
     await page.hover('li')
