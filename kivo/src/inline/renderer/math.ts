@@ -32,6 +32,8 @@ function result(drawing: Drawing, formula: string): HTMLElement {
   const katex = getTypesetter()
   if (!katex) {
     const place = preview(CLASS_NAMES.PK_MATH_RENDER, element('span', ''))
+    // Without it the place of the next formula typed here would look the same, and this one would stay.
+    place.dataset.formula = formula
     void loadTypesetter().then(() => place.replaceWith(result(drawing, formula)))
     return place
   }
