@@ -30,10 +30,15 @@ export function holdCaret(container: HTMLElement, place: number): Promise<void> 
   return holdPlace(container, place, () => caretPlace(container))
 }
 
-/** Brings a caret that was put somewhere else to the typewriter line; in a low view, to the middle. */
-export function showCaret(container: HTMLElement): void {
+/** How far below the upper edge of a view the typewriter line is: in a low view, in the middle. */
+export function typewriterPlace(container: Element): number {
   const { top, height } = container.getBoundingClientRect()
-  void holdCaret(container, Math.min(TYPEWRITER_LINE - top, height / 2))
+  return Math.min(TYPEWRITER_LINE - top, height / 2)
+}
+
+/** Brings a caret that was put somewhere else to the typewriter line. */
+export function showCaret(container: HTMLElement): void {
+  void holdCaret(container, typewriterPlace(container))
 }
 
 /**

@@ -2,6 +2,7 @@ import 'kivo/style.css'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { createDocumentState, useEditorStore } from '../../store/editor'
+import { usePreferencesStore } from '../../store/preferences'
 import { beginPage } from '../../testing/fakeMain'
 import { followCaret } from './followCaret'
 import { RenderedEditor } from './renderedEditor'
@@ -30,6 +31,15 @@ test('the line that is written stays in view, away from the edges', async () => 
   await vi.waitFor(() => expect(top()).toBeCloseTo(HEIGHT - 100, -1))
   await userEvent.keyboard('{Control>}{Home}{/Control}')
   await vi.waitFor(() => expect(editor.container.scrollTop).toBe(0))
+})
+
+test('in typewriter mode the line that is written stands on its line, also at the end', async () => {
+  usePreferencesStore().typewriter = true
+  editor.container.style.setProperty('--pk-room-below', '100vh')
+  await userEvent.keyboard('{Control>}{End}{/Control}')
+  await vi.waitFor(() => expect(top()).toBeCloseTo(HEIGHT / 2, -1))
+  await userEvent.keyboard('{Enter}more{Enter}')
+  await vi.waitFor(() => expect(top()).toBeCloseTo(HEIGHT / 2, -1))
 })
 
 test('what is pointed at stays under the pointer until the next key', async () => {

@@ -3,7 +3,7 @@ import { subscribe } from '../../bus'
 import { useEditorStore } from '../../store/editor'
 import { usePreferencesStore } from '../../store/preferences'
 import { together } from '../../util'
-import { caretTop, TYPEWRITER_LINE } from '../../util/caret'
+import { caretPlace, showCaret, typewriterPlace } from '../../util/caret'
 import { animatedScrollTo } from '../../util/scroll'
 import type { RenderedEditor } from './renderedEditor'
 
@@ -28,19 +28,20 @@ export function followCaret({ engine, container }: RenderedEditor): () => void {
   let frame = 0
 
   const follow = () => {
-    const caret = caretTop(container)
+    if (preferences.typewriter) return typewrite(TYPEWRITER_STEP)
+    const caret = caretPlace(container)
     if (caret === null) return
-    const { top, height } = container.getBoundingClientRect()
+    const height = container.clientHeight
     const edge = Math.min(EDGE, height / 3)
-    const below = caret - (top + height - edge)
-    const above = caret - (top + edge)
-    const now = container.scrollTop
-    if (below > 0) container.scrollTop = now + below
-    else if (above < 0) container.scrollTop = now + above
-    else if (preferences.typewriter) typewrite(caret, TYPEWRITER_STEP)
+    if (caret > height - edge) container.scrollTop += caret - (height - edge)
+    else if (caret < edge) container.scrollTop += caret - edge
   }
-  const typewrite = (caret: number, duration: number) => {
-    const distance = Math.max(caret - TYPEWRITER_LINE, -container.scrollTop)
+  const typewrite = (duration: number) => {
+    const caret = caretPlace(container)
+    if (caret === null) return
+    // On the way to a far place the heights are still guesses.
+    if (caret < 0 || caret > container.clientHeight) return showCaret(container)
+    const distance = Math.max(caret - typewriterPlace(container), -container.scrollTop)
     if (Math.abs(distance) > 2) animatedScrollTo(container, container.scrollTop + distance, duration)
   }
   /** Once per frame: measuring the caret forces a layout. */
@@ -74,8 +75,7 @@ export function followCaret({ engine, container }: RenderedEditor): () => void {
     watch(
       () => preferences.typewriter && !store.currentFile?.readOnly,
       (isOn) => {
-        const caret = isOn ? caretTop(container) : null
-        if (caret !== null) typewrite(caret, TYPEWRITER_START)
+        if (isOn) typewrite(TYPEWRITER_START)
       },
       { immediate: true },
     ),
