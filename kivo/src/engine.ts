@@ -72,10 +72,17 @@ export interface EditorCore {
   transact<T>(command: () => T, isolated?: boolean, recordSelection?: SelectionState | null): T
   updateContents(operation: JSONOp, selection: SelectionState | null, source: ChangeSource): void
   replayContents(operation: JSONOp, selection: SelectionState | null, rebuild?: boolean): void
+  /** What makes the document the one of `records`, from before a change of the syntax, as that reads now. */
+  readAgain(records: readonly BlockState[], selection: SelectionState | null): Rereading
   setContent(content: string | readonly BlockState[], autoFocus?: boolean): void
   focus(): void
   undo(): void
   redo(): void
+}
+
+export interface Rereading {
+  readonly operation: JSONOp
+  readonly selection: SelectionState | null
 }
 
 export interface DocumentState {

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { Kivo } from './kivo'
+import { MarkdownToState } from './state/markdownToState'
 import { openEditor, textWithCaret, treeState } from './testing/editor'
 
 let kivo: Kivo
@@ -80,17 +81,41 @@ test('the caret goes to the source and back without touching the document', () =
   expect(changed).not.toHaveBeenCalled()
 })
 
-test('options that make other blocks of the same text are one step of the history', () => {
-  kivo = openEditor('> [!NOTE]\n> text')
-  const names = () => treeState(kivo).map(({ name }) => name)
-  kivo.setOptions({ githubAlerts: true })
-  expect(names()).toEqual(['block-quote'])
-  kivo.setOptions({ githubAlerts: true }, true)
-  expect(names()).toEqual(['github-alert'])
-  kivo.undo()
-  expect(names()).toEqual(['block-quote'])
-  expect(kivo.getState()).toEqual(treeState(kivo))
-})
+test.each([
+  ['a) one\n   - sub\nb) two', { fancyLists: true }],
+  ['[^1]: note\n    goes on\n\n    and on', { footnote: true }],
+  ['$$\na\n\n\nb\n$$', { texMathDollars: true }],
+  ['```math\na\n```', { texMathGfm: true }],
+  ['>>>\na\n\n  b\n>>>', { multilineBlockquote: true }],
+  ['> [!NOTE]\n> text', { githubAlerts: true }],
+])(
+  'a change of the syntax reads the text as it was written, before and after edits: %j',
+  async (text, on) => {
+    const off = Object.fromEntries(Object.keys(on).map((name) => [name, false]))
+    const expectText = (markdown: string) =>
+      expect(treeState(kivo)).toEqual(new MarkdownToState(kivo.options).generate(markdown))
+    kivo = openEditor(`${text}\n\nend`, off)
+    const original = kivo.getState()
+    await userEvent.keyboard('{Control>}{End}{/Control}!')
+    kivo.setOptions(on, true)
+    expect(kivo.getState()).not.toEqual(original)
+    expectText(`${text}\n\nend!`)
+    expect(textWithCaret(kivo)).toBe('end!|')
+    await userEvent.keyboard('?')
+    kivo.setOptions(off, true)
+    kivo.undo()
+    expectText(`${text}\n\nend!`)
+    kivo.setOptions(on, true)
+    kivo.undo()
+    expectText(`${text}\n\nend`)
+    expect(textWithCaret(kivo)).toBe('end|')
+    kivo.undo()
+    expectText(`${text}\n\nend`)
+    kivo.redo()
+    kivo.redo()
+    expectText(`${text}\n\nend!?`)
+  },
+)
 
 test('the caret stays at its text when options make other blocks of it', () => {
   kivo = openEditor('one\n\n[^1]: two\n\n    three\n\nfour')

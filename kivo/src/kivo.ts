@@ -65,7 +65,7 @@ const PARSE_AFFECTING_OPTIONS = new Set<string>([
 
 /** The undo history of a document, with the document that its steps apply to. */
 export interface DocumentHistory extends HistoryRecord {
-  readonly document: readonly BlockState[]
+  readonly document: ShelvedDocument
 }
 
 /**
@@ -153,6 +153,13 @@ export class Kivo implements Engine {
     return this.options.readOnly
   }
 
+  /** The options by which Markdown is read. */
+  get syntax(): Partial<KivoOptions> {
+    return Object.fromEntries(
+      Object.entries(this.options).filter(([name]) => PARSE_AFFECTING_OPTIONS.has(name)),
+    )
+  }
+
   get canMutate(): boolean {
     return !this.isReadOnly || this.documentUpdates > 0
   }
@@ -172,18 +179,15 @@ export class Kivo implements Engine {
 
   /** Merges further options; with `forceRender` the whole document follows them at once. */
   setOptions(options: Partial<KivoOptions>, forceRender = false): void {
+    const isReadAnew = forceRender && Object.keys(options).some((key) => PARSE_AFFECTING_OPTIONS.has(key))
     if (forceRender) this.prepareRebuild()
-    const markdown =
-      forceRender && Object.keys(options).some((key) => PARSE_AFFECTING_OPTIONS.has(key))
-        ? this.getMarkdown()
-        : null
-    const cursor = markdown === null ? null : this.getCursorOffset(markdown)
+    // What is still to be read of a long document belongs to the part that was read before.
+    if (isReadAnew) this.editor.finishOpening()
     if (options.readOnly !== undefined) this.setReadOnly(options.readOnly)
     Object.assign(this.options, options)
     applyAppearance(this.domNode, options)
     if (!forceRender) return
-    // The same text may read as other blocks now; the step back to the old ones stays open.
-    if (markdown !== null && this.replaceContent(markdown) && cursor) this.setCursorByOffset(cursor, markdown)
+    if (isReadAnew) this.editor.readAnew()
     this.renderAnew()
   }
 
@@ -264,6 +268,25 @@ export class Kivo implements Engine {
     return new ExportMarkdown(this.options).generatePieces(this.editor.committedState)
   }
 
+  /** The Markdown in which all that was not edited stands as its author wrote it; also of a document that was left. */
+  getSource(
+    { records, readings }: Pick<ShelvedDocument, 'records' | 'readings'> = this.editor.currentDocument,
+  ): string {
+    return this.editor.jsonState.getSource(records, readings)
+  }
+
+  /** How the engine writes the text that the document was opened with. */
+  getOpenedMarkdown(): string {
+    const { readings } = this.editor.jsonState
+    return this.editor.jsonState.getMarkdownFromState(readings.at(-1) ?? [])
+  }
+
+  /** How the engine writes a text: two that are written alike are the same document. */
+  rewrite(markdown: string): string {
+    const { jsonState } = this.editor
+    return jsonState.getMarkdownFromState(jsonState.markdownToState(markdown))
+  }
+
   getState(): BlockState[] {
     return this.editor.jsonState.getState()
   }
@@ -285,12 +308,12 @@ export class Kivo implements Engine {
   }
 
   getHistory(): DocumentHistory {
-    return { ...this.editor.history.getHistory(), document: this.editor.jsonState.rawState }
+    return { ...this.editor.history.getHistory(), document: this.editor.currentDocument }
   }
 
   /** Puts a document's history back, which fits no other document: elsewhere the history starts anew. */
   setHistory(history: DocumentHistory): void {
-    this.editor.restoreHistory(history, history.document)
+    this.editor.restoreHistory(history, history.document.records)
   }
 
   clearHistory(): void {

@@ -7,18 +7,19 @@ import { ScrollPage, type SpareBlocks } from '../block/scrollPage'
 import { Clipboard } from '../clipboard/clipboard'
 import { ChangeSource } from '../config/constants'
 import type { KivoOptions } from '../config/options'
-import type { EditorCore, Engine } from '../engine'
+import type { EditorCore, Engine, Rereading } from '../engine'
 import { History, type HistoryRecord } from '../history/history'
 import { InlineEngine } from '../inline/inlineEngine'
 import { Search } from '../search/search'
 import { keepOutsideFocus } from '../selection/outsideFocus'
 import { Selection } from '../selection/selection'
+import { pointAtSource, sourceOfPoint } from '../selection/sourcePosition'
 import { createTextSelectionState, resolveTextSelectionEndpoints } from '../selection/state'
-import type { SelectionState } from '../selection/types'
-import type { BlockState } from '../state/blockState'
+import type { SelectionState, TextPoint } from '../selection/types'
+import { type BlockState, emptyStates } from '../state/blockState'
 import { createChangePayload } from '../state/changePayload'
 import { JSONState } from '../state/jsonState'
-import { replacementOf } from '../state/operations'
+import { invertOn, replacementOf } from '../state/operations'
 import { namespace } from '../utils/logger'
 import { attachForeignTextDrop } from './foreignTextDrop'
 import { attachImageDrop } from './imageDrop'
@@ -35,11 +36,12 @@ const log = namespace('editor:')
 /** From this many top-level blocks on, it matters how they are taken out. */
 const MANY = 1000
 
-/** A long document that has left the editor, with the blocks that showed it. */
+/** A document that has left the editor; a long one with the blocks that showed it. */
 export class ShelvedDocument {
   constructor(
     readonly records: readonly BlockState[],
-    private blocks: SpareBlocks,
+    readonly readings: JSONState['readings'],
+    private blocks: SpareBlocks = [],
   ) {}
 
   /** They can be reused once: from then on they follow the edits. */
@@ -122,6 +124,12 @@ export class Editor implements EditorCore, TransactionHost {
   get jsonState(): JSONState {
     this.finishOpening()
     return this.document
+  }
+
+  /** The document without its blocks, to come back to. */
+  get currentDocument(): ShelvedDocument {
+    const { rawState, readings } = this.jsonState
+    return new ShelvedDocument(rawState, readings)
   }
 
   /** The records that the tree shows: fewer than the document has, while it is still being opened. */
@@ -208,6 +216,33 @@ export class Editor implements EditorCore, TransactionHost {
       if (replacementOf(this.document.rawState, document)) this.history.clear()
       else this.history.setHistory(history)
     })
+  }
+
+  /** Follows a change of the syntax, which is no step of the history. */
+  readAnew(): void {
+    const before = this.committedState
+    const { operation, selection } = this.readAgain(before, this.getSelectionState())
+    if (!operation) return
+    this.history.recordReading(invertOn(operation, before))
+    this.kivo.runDocumentUpdate(() => this.applyContents(operation, { selection, history: 'ignore' }))
+  }
+
+  readAgain(records: readonly BlockState[], selection: SelectionState | null): Rereading {
+    const { jsonState } = this
+    const source = jsonState.getSource(records)
+    const operation = jsonState.buildReplaceOp(source)
+    const after = jsonState.preview(operation)
+    const read = (point: TextPoint): TextPoint | null => {
+      const [top, ...path] = point.path
+      const kept = after.indexOf(records[Number(top)] ?? emptyStates.paragraph)
+      if (kept >= 0) return { ...point, path: [kept, ...path] }
+      const write = (states: readonly BlockState[]): string => jsonState.getMarkdownFromState(states)
+      const position = sourceOfPoint(records, point, write, source)
+      return position && pointAtSource(source, position, after, (text) => jsonState.markdownToState(text))
+    }
+    if (selection?.kind !== 'text') return { operation, selection }
+    const [anchor, focus] = [read(selection.anchor), read(selection.focus)]
+    return { operation, selection: anchor && focus && { kind: 'text', anchor, focus } }
   }
 
   /** Ends a composition before something changes the text around it. */
@@ -301,11 +336,11 @@ export class Editor implements EditorCore, TransactionHost {
   }
 
   private shelve(): ShelvedDocument | null {
-    const { rawState } = this.document
+    const { rawState, readings } = this.document
     // With an edit that is not committed, the blocks are ahead of the records.
     const isWhole = !this.opening && !this.isComposing && this.transactions.candidateState === rawState
     const blocks = isWhole && rawState.length > MANY ? this.scrollPage?.spareBlocks() : null
-    return blocks ? new ShelvedDocument(rawState, blocks) : null
+    return blocks ? new ShelvedDocument(rawState, readings, blocks) : null
   }
 
   /** Takes in a document; of a long one, the first part. */
@@ -314,7 +349,7 @@ export class Editor implements EditorCore, TransactionHost {
     this.opening = null
     this.afterOpening = []
     if (content instanceof ShelvedDocument) {
-      this.document.apply([{ r: true, i: content.records }])
+      this.document.load(content.records, content.readings)
       return
     }
     const parts = typeof content === 'string' ? MarkdownParts.of(content, this.options) : null
@@ -331,7 +366,7 @@ export class Editor implements EditorCore, TransactionHost {
 
   private endOpening(records: readonly BlockState[]): void {
     this.opening = null
-    this.document.apply([{ r: true, i: records }])
+    this.document.load(records)
     // Definitions at the end of the document turn text at its start into links.
     this.references.update()
     for (const task of this.afterOpening.splice(0)) task()

@@ -43,6 +43,7 @@ function openDocument(markdown = '', options?: Partial<typeof DEFAULT_OPTIONS>) 
         selection: { getSelectionState },
         transactions: { assertStandalone: () => {}, flush: () => {} },
         replayContents,
+        readAgain: (_, selection) => ({ operation: null, selection }),
       },
     },
     options,

@@ -10,7 +10,7 @@ import {
   getRecordSelection,
   isHistorySuppressed,
 } from '../state/changePayload'
-import { applyOperation, invertOn } from '../state/operations'
+import { applyOperation, invertOn, replacementOf } from '../state/operations'
 
 /** One step back or forth. Entries are never written to, so they are shared and not copied. */
 export interface HistoryEntry {
@@ -21,6 +21,8 @@ export interface HistoryEntry {
   readonly selection: SelectionState | null
   /** The step replaces the document as a whole, and the tree of blocks is built anew. */
   readonly rebuild?: true
+  /** No step: it leads to the blocks that the document had under another syntax, which the steps before it apply to. */
+  readonly isReading?: true
 }
 
 /** Everything that can be undone and redone in a document, for a host that shows several in one editor. */
@@ -46,7 +48,7 @@ export const DEFAULT_OPTIONS = {
 interface HistoryHost {
   readonly canMutate: boolean
   readonly eventCenter: Pick<Events, 'on'>
-  readonly editor: Pick<EditorCore, 'replayContents'> & {
+  readonly editor: Pick<EditorCore, 'replayContents' | 'readAgain'> & {
     readonly jsonState: { readonly rawState: readonly BlockState[] }
     readonly transactions: Pick<Transactions, 'assertStandalone' | 'flush'>
     readonly selection: { getSelectionState(): SelectionState | null }
@@ -126,9 +128,16 @@ export class History implements UndoHistory {
     this.cutoff()
   }
 
+  /** The document has been read anew under another syntax, which `operation` takes back. */
+  recordReading(operation: JSONOp): void {
+    for (const stack of [this.undoStack, this.redoStack])
+      if (stack.length > 0) stack.push({ id: ++this.lastId, operation, selection: null, isReading: true })
+    this.cutoff()
+  }
+
   /** The id of the step that would be undone next. */
   get lastStep(): number | undefined {
-    return this.undoStack.at(-1)?.id
+    return this.undoStack.findLast(({ isReading }) => !isReading)?.id
   }
 
   /**
@@ -219,6 +228,7 @@ export class History implements UndoHistory {
     const { editor } = this.kivo
     editor.transactions.assertStandalone()
     editor.transactions.flush()
+    while (from.at(-1)?.isReading) this.readNextStep(from)
     const entry = from.at(-1)
     if (!entry) return
     const inverse = invertOn(entry.operation, editor.jsonState.rawState)
@@ -227,6 +237,21 @@ export class History implements UndoHistory {
     this.cutoff()
     editor.replayContents(entry.operation, entry.selection, entry.rebuild)
     this.lastSelection = this.currentSelection()
+  }
+
+  /** Turns the next step, from before a change of the syntax, into one that leads to the same text as it reads now. */
+  private readNextStep(stack: HistoryEntry[]): void {
+    const { editor } = this.kivo
+    const now = editor.jsonState.rawState
+    let document = now
+    let step = stack.pop()
+    for (; step?.isReading; step = stack.pop()) document = applyOperation(document, step.operation)
+    if (!step) return
+    document = applyOperation(document, step.operation)
+    const { operation, selection } = editor.readAgain(document, step.selection)
+    const toOldBlocks = replacementOf(applyOperation(now, operation), document)
+    if (stack.length > 0 && toOldBlocks) stack.push({ ...step, operation: toOldBlocks, isReading: true })
+    if (operation) stack.push({ ...step, operation, selection })
   }
 
   private currentSelection(): SelectionState | null {

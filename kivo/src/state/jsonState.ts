@@ -5,8 +5,12 @@ import type { BlockState } from './blockState'
 import { ExportMarkdown } from './exportMarkdown'
 import { MarkdownToState } from './markdownToState'
 import { applyOperation, replacementOf } from './operations'
+import { sourceOf, takeSource } from './sourceOfRecords'
 
 type Records = readonly BlockState[]
+
+/** This many texts of a document are remembered. */
+const READINGS = 4
 
 /**
  * The document of one editor. It changes by operations only, and every version is immutable: a change makes new records
@@ -19,6 +23,8 @@ export class JSONState implements DocumentState {
 
   /** Rises with every change, so that work that had to wait can tell whether its document is still the same. */
   revision = 0
+  /** What was read from Markdown lately, latest first. */
+  readings: readonly Records[] = []
   private state: Records = []
   private lastPreview: {
     readonly before: Records
@@ -39,7 +45,14 @@ export class JSONState implements DocumentState {
   }
 
   setContent(content: string | Records): void {
-    this.state = this.read(content)
+    this.load(this.read(content))
+  }
+
+  /** Takes the records of a document as they are. */
+  load(records: Records, readings: readonly Records[] = [records]): void {
+    this.state = records
+    this.readings = readings
+    this.lastPreview = null
     this.revision++
   }
 
@@ -66,7 +79,12 @@ export class JSONState implements DocumentState {
 
   /** The operation that replaces the document by `content`; null when that changes nothing. */
   buildReplaceOp(content: string | Records): JSONOp {
-    return replacementOf(this.state, this.read(content))
+    const records = this.read(content)
+    const operation = replacementOf(this.state, records)
+    if (typeof content !== 'string') return operation
+    takeSource(this.preview(operation), records)
+    this.readings = [records, ...this.readings].slice(0, READINGS)
+    return operation
   }
 
   /** A copy for callers that write to it. */
@@ -76,6 +94,11 @@ export class JSONState implements DocumentState {
 
   getMarkdown(): string {
     return this.getMarkdownFromState(this.state)
+  }
+
+  /** The Markdown in which all that was not edited stands as its author wrote it. */
+  getSource(states = this.state, readings = this.readings): string {
+    return sourceOf(states, readings, (records) => this.getMarkdownFromState(records))
   }
 
   getMarkdownFromState(states: Records): string {

@@ -22,6 +22,7 @@ import {
 } from './blockState'
 import { diagramOfFence } from './diagramState'
 import { listState } from './listTokenToState'
+import { rememberSource } from './sourceOfRecords'
 
 export type ImportOptions = Partial<SyntaxOptions & Pick<KivoOptions, 'trimUnnecessaryCodeBlockEmptyLines'>>
 
@@ -37,8 +38,12 @@ export class MarkdownToState {
 
   /** For a part of a text, `htmlParents` has the HTML elements that are open before it, and then those behind it. */
   generate(markdown: string, htmlParents: string[] = []): BlockState[] {
-    const source = this.options.frontMatter === false ? markdown : withSeparateFrontMatter(markdown)
-    return orEmptyParagraph(this.states(lexBlock(source, this.options, htmlParents)))
+    const text = markdown.replace(/\r\n?/g, '\n')
+    const source = this.options.frontMatter === false ? text : withSeparateFrontMatter(text)
+    const tokens = lexBlock(source, this.options, htmlParents)
+    const states = this.states(tokens)
+    rememberSource(source, tokens, states)
+    return orEmptyParagraph(states)
   }
 
   private readonly states = (tokens: readonly BlockToken[]): BlockState[] => {

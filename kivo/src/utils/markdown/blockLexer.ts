@@ -54,7 +54,7 @@ export class BlockLexer {
   private lastMathRow?: number
 
   constructor(
-    source: string,
+    private readonly source: string,
     private readonly syntax: SyntaxOptions,
   ) {
     this.lines = source.replace(/\n$/, '').split('\n')
@@ -63,12 +63,24 @@ export class BlockLexer {
 
   tokens(): BlockToken[] {
     const blocks = this.blocks
+    /** What the blocks below blank lines begin with, by their number: a text becomes its own blocks only when it ends. */
+    const starts = new Map<number, number>()
+    let isBelowBlank = true
     for (; this.row < this.lines.length; this.row++) {
       const line = this.lineAt(this.row)
+      const { length } = blocks.tokens
+      const { isBlank } = line
       this.readLine(line)
+      if (isBelowBlank && blocks.tokens.length > length)
+        starts.set(length, this.source.length - blocks.lineStart)
+      isBelowBlank = isBlank
       blocks.lineStart += line.source.length + 1
     }
     blocks.close(1)
+    for (const [index, charsToEnd] of starts) {
+      const token = blocks.tokens[index]
+      if (token) token.charsToEnd = charsToEnd
+    }
     return blocks.tokens
   }
 

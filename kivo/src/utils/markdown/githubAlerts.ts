@@ -36,7 +36,8 @@ export function readGithubAlerts(
     if (!alert) return token
     // A marker is a link where the document defines its label.
     labels ??= new Set(definedLabels(tokens))
-    return labels.has(`!${alert.meta.type.toLowerCase()}`) ? token : alert
+    if (labels.has(`!${alert.meta.type.toLowerCase()}`)) return token
+    return { ...alert, charsToEnd: token.charsToEnd }
   })
 }
 

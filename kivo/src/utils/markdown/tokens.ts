@@ -5,20 +5,27 @@ import type { ListDelimiter, ListStyle } from '../listMarker'
  * The blocks of a Markdown text. `raw` is the source that a token covers, with the marks of the blocks around it on all
  * lines but the first; `text` is what the block holds, without them.
  */
-export type BlockToken =
-  | FrontMatterToken
-  | ParagraphToken
-  | DefinitionToken
-  | HeadingToken
-  | RuleToken
-  | CodeToken
-  | MathBlockToken
-  | HtmlToken
-  | TableToken
-  | QuoteToken
-  | GithubAlertToken
-  | FootnoteToken
-  | ListToken
+export type BlockToken = Sourced &
+  (
+    | FrontMatterToken
+    | ParagraphToken
+    | DefinitionToken
+    | HeadingToken
+    | RuleToken
+    | CodeToken
+    | MathBlockToken
+    | HtmlToken
+    | TableToken
+    | QuoteToken
+    | GithubAlertToken
+    | FootnoteToken
+    | ListToken
+  )
+
+interface Sourced {
+  /** Of a top-level block below a blank line: from the start of its first line to the end of the text. */
+  charsToEnd?: number
+}
 
 export type FrontMatterToken = FrontMatterMeta & {
   type: 'frontmatter'

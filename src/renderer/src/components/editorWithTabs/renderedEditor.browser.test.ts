@@ -41,9 +41,10 @@ test('a key marks the tab at once; the text follows when it is asked for', async
 test('undoing everything gives back the text as it was written', async () => {
   const given = '* a list\n* written\n\n\n\nin its own way\n'
   open('b', given)
-  await new Promise((resolve) => setTimeout(resolve, 300))
   await userEvent.keyboard('x')
   expect(text()).not.toBe(given)
+  show('a')
+  show('b')
   editor.engine.undo()
   expect(text()).toBe(given)
 })
@@ -68,6 +69,30 @@ test('a long document comes back with its own blocks, which follow further edits
   editor.redraw(() => editor.engine.setOptions({ footnote: true }, true))
   show('b')
   expect(editor.engine.editor.scrollPage?.find(600)).not.toBe(drawn)
+})
+
+test('a change of the syntax spoils no text, shown or not, edited or not', async () => {
+  const list = 'a) one\n   - sub\nb) two\n'
+  const items = () => editor.engine.domNode.querySelectorAll('.pk-container > * > * > ol > li').length
+  const setLists = (fancyLists: boolean) =>
+    editor.redraw(() => editor.engine.setOptions({ fancyLists }, true))
+  open('unseen', `${list}\nend\n`)
+  open('edited', `${list}\nend\n`)
+  await userEvent.keyboard('{Control>}{End}{/Control}!')
+  open('shown', list)
+  expect(items()).toBe(0)
+  setLists(true)
+  expect([items(), store.currentFile?.isSaved]).toEqual([2, true])
+  expect(store.findTab('edited')?.markdown).toBe(`${list}\nend!\n`)
+  show('edited')
+  expect([items(), text()]).toEqual([2, `${list}\nend!\n`])
+  await userEvent.keyboard('?')
+  expect(text()).toMatch(/^a\) one\n {3}- sub\nb\) two\n\nend!\?\n$/)
+  editor.engine.undo()
+  editor.engine.undo()
+  expect([items(), text()]).toEqual([2, `${list}\nend\n`])
+  show('unseen')
+  expect([items(), text(), store.currentFile?.isSaved]).toEqual([2, `${list}\nend\n`, true])
 })
 
 test('each document comes back with its history, its caret and its place', async () => {

@@ -21,14 +21,23 @@ import { joinPieces } from '../../util/textPieces'
 /** How a document was left when another one took its place. It is restored that way while its text is the same. */
 interface LeftDocument {
   readonly markdown: string
+  readonly given: readonly GivenText[]
   /** Missing while nothing was ever changed. */
   readonly history: DocumentHistory | undefined
+  /** By which its blocks were read. */
+  readonly syntax: Kivo['syntax']
   readonly folds: ReturnType<Kivo['getHeadingFoldState']>
   readonly selection: SelectionState | null
   readonly scrollTop: number
   readonly topBlock: BlockPlace | null
   /** How far below the upper edge of the view the caret stood, unless the top block was nearer to the view. */
   readonly caretPlace: number | null
+}
+
+/** A text that the engine was given, and how it writes that. */
+interface GivenText {
+  readonly markdown: string
+  readonly written: string
 }
 
 /** How the view stood when the source view took the document. */
@@ -39,6 +48,8 @@ interface Hidden {
   /** The engine has finished something since, such as the upload of an image. */
   isChanged: boolean
 }
+
+const isSameSyntax = (a: Kivo['syntax'], b: Kivo['syntax']) => JSON.stringify(a) === JSON.stringify(b)
 
 /** This many of a document's texts are remembered as their author wrote them. */
 const GIVEN_TEXTS = 4
@@ -61,8 +72,8 @@ export class RenderedEditor {
   #documentId: string | null
   /** The text that the store has of the document. */
   #markdown: string
-  /** The texts that the engine was given, and how it writes each, latest first: undoing leads back to these very texts. */
-  #given: { readonly markdown: string; readonly written: string }[] = []
+  /** Latest first: undoing leads back to these very texts. */
+  #given: readonly GivenText[] = []
   /** The document has changed since the store got its text, */
   #hasUnreportedChange = false
   /** or since it was shown. */
@@ -130,10 +141,13 @@ export class RenderedEditor {
     const id = this.#documentId
     if (!this.#hasUnreportedChange || id === null) return
     this.#hasUnreportedChange = false
+    if (this.#given.length === 0)
+      this.#given = [{ markdown: this.#markdown, written: this.engine.getOpenedMarkdown() }]
     const written = joinPieces(this.engine.getMarkdownPieces())
-    const markdown = this.#given.find((given) => given.written === written)?.markdown ?? written
-    this.#store.LISTEN_FOR_CONTENT_CHANGE({ id, markdown })
-    this.#markdown = this.#store.findTab(id)?.markdown ?? markdown
+    this.#markdown = this.#report(
+      id,
+      this.#given.find((given) => given.written === written)?.markdown ?? written,
+    )
     this.#store.REFRESH_TOC(this.engine.getTOC())
   }
 
@@ -147,10 +161,43 @@ export class RenderedEditor {
 
   /** Has the engine draw the document anew. It may read it anew for that, which is no edit. */
   redraw(change: () => void): void {
+    const { engine } = this
     this.flush()
     this.#shelf = []
-    keepOutsideFocus(this.container, () => keepPlace(this.engine, () => this.#load(change)))
+    const { syntax } = engine
+    keepOutsideFocus(this.container, () => keepPlace(engine, () => this.#load(change)))
+    if (!isSameSyntax(syntax, engine.syntax)) this.#followSyntax()
     this.#refreshOutlineWhenIdle()
+  }
+
+  /**
+   * The engine has read the document anew, from its author's text as far as that was not edited. What the engine wrote of
+   * it before may not mean the same any more: then the store gets the text that does.
+   */
+  #followSyntax(): void {
+    const { engine } = this
+    this.#given = this.#given.map(({ markdown }) => ({ markdown, written: engine.rewrite(markdown) }))
+    if (engine.rewrite(this.#markdown) !== engine.getMarkdown()) {
+      const markdown = engine.getSource()
+      this.#markdown = this.#hidden || !this.#documentId ? markdown : this.#report(this.#documentId, markdown)
+    }
+    if (this.#hidden) {
+      this.#hidden = { ...this.#hidden, selection: null, cursor: null }
+      return
+    }
+    for (const [id, left] of this.#left) {
+      if (!left.history || id === this.#documentId || this.#store.findTab(id)?.markdown !== left.markdown)
+        continue
+      const markdown = engine.getSource(left.history.document)
+      if (engine.rewrite(markdown) !== engine.rewrite(left.markdown))
+        this.#left.set(id, { ...left, markdown: this.#report(id, markdown) })
+    }
+  }
+
+  /** Gives the store a text, and returns it as the store keeps it. */
+  #report(id: string, markdown: string): string {
+    this.#store.LISTEN_FOR_CONTENT_CHANGE({ id, markdown })
+    return this.#store.findTab(id)?.markdown ?? markdown
   }
 
   #changed(): void {
@@ -180,7 +227,10 @@ export class RenderedEditor {
 
   #follow({ id, markdown, cursor, kivoIndexCursor, isReload, reason }: FileChange): void {
     const hidden = this.#hidden
-    if (hidden && reason !== 'source-handoff') return
+    if (hidden && reason !== 'source-handoff') {
+      if (id && markdown !== undefined) this.#expect(id, markdown)
+      return
+    }
     this.#hidden = null
     this.container.inert = false
     if (hidden && id === this.#documentId && markdown !== undefined) {
@@ -193,6 +243,14 @@ export class RenderedEditor {
     }
     if (markdown !== undefined) this.#refreshOutlineWhenIdle()
     documentViewChanged()
+  }
+
+  /** A document that is opened in the source view: what is edited there can be undone here. */
+  #expect(id: string, markdown: string): void {
+    if (id === this.#documentId || this.#left.has(id)) return
+    const { syntax } = this.engine
+    const atStart = { selection: null, scrollTop: 0, topBlock: null, caretPlace: null }
+    this.#left.set(id, { markdown, given: [], history: undefined, syntax, folds: [], ...atStart })
   }
 
   #takeBack(markdown: string, cursor: SourceSelection | null, hidden: Hidden): void {
@@ -242,7 +300,7 @@ export class RenderedEditor {
     this.#leave(hidden ? hidden.selection : this.engine.getSelectionState())
     // What the hidden engine has done by itself is not in the tab's text.
     if (hidden?.isChanged) this.#left.delete(this.#documentId ?? '')
-    const before = (isFromSource && this.#left.get(id ?? '')?.markdown) || markdown
+    const before = (isFromSource ? this.#left.get(id ?? '')?.markdown : null) ?? markdown
     this.#show(id, before)
     if (before !== markdown) this.#replace(markdown)
   }
@@ -254,9 +312,13 @@ export class RenderedEditor {
     if (!known) this.#left.delete(id ?? '')
     const leaving = this.#left.get(this.#documentId ?? '')
     const selection = (takesFocus && known?.selection) || null
+    const { syntax } = this.engine
+    // It comes back as it was, and follows the change of the syntax then.
+    const isBehind = known !== undefined && !isSameSyntax(known.syntax, syntax)
+    if (isBehind) this.engine.setOptions(known.syntax)
     this.#documentId = id
     this.#markdown = markdown
-    this.#given = []
+    this.#given = known?.given ?? []
     this.#hasUnreportedChange = false
     this.#isChanged = false
     this.engine.hideAllFloatTools()
@@ -274,6 +336,7 @@ export class RenderedEditor {
     this.container.scrollTop = known?.scrollTop ?? 0
     if (isSelected && known?.caretPlace != null) void holdCaret(this.container, known.caretPlace)
     else if (known?.topBlock) returnToBlock(this.engine, known.topBlock)
+    if (isBehind) this.redraw(() => this.engine.setOptions(syntax, true))
     this.#store.UPDATE_TOC([])
   }
 
@@ -303,7 +366,9 @@ export class RenderedEditor {
       Math.max(-caret, caret - this.container.clientHeight) <= Math.max(0, -(topBlock?.topPx ?? 0))
     this.#left.set(id, {
       markdown: this.#markdown,
+      given: this.#given,
       history: this.#isChanged ? this.engine.getHistory() : this.#left.get(id)?.history,
+      syntax: this.engine.syntax,
       folds: this.engine.getHeadingFoldState(),
       selection,
       scrollTop: this.container.scrollTop,

@@ -56,6 +56,19 @@ test('what was typed in the source is one step to undo, back to the very text an
   expect(area.text()).toContain('end!')
 })
 
+test.each(['*   one\n', ''])(
+  'what was typed in the source of a document opened there can be undone: %j',
+  async (given) => {
+    await inSource('first\n')
+    await area.open('b', given)
+    await type('x')
+    await area.toggleSource()
+    expect(area.text()).toBe(`x${given}`)
+    emitter.emit('undo')
+    expect(area.text()).toBe(given)
+  },
+)
+
 test('the hidden engine reports nothing, takes no command and leaves the focus alone', async () => {
   await inSource('text[^1]\n\n[^1]: note\n')
   await type('a')
