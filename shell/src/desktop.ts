@@ -36,6 +36,8 @@ export interface LaunchRequest {
 export interface DesktopEvents {
   /** The first window can be opened. */
   ready: []
+  /** The first window could not be opened. Nothing is left to do but `exit`. */
+  startFailed: [error: DesktopError]
   windowCreated: [window: DesktopWindow]
   allWindowsClosed: []
   /** A second start with the same user-data folder handed over its arguments and ended. */
@@ -85,7 +87,8 @@ export interface Desktop {
   setUserDataFolder(path: string): void
   /**
    * Makes this process the one instance of its user-data folder. Where another one is running, that one receives this
-   * process's arguments and the result is false; nothing else has started by then.
+   * process's arguments and the result is false; nothing else has started by then. Rejects with a `DesktopError` when
+   * that one does not respond.
    */
   claim(): Promise<boolean>
   /**
@@ -93,7 +96,7 @@ export interface Desktop {
    * about to exit. If it exits, one of them takes its place.
    */
   holdLaunches(): Unsubscribe
-  /** Starts the browser; `ready` follows. Rejects with a `BrowserError` that says in one line what is wrong. */
+  /** Starts the browser; `ready` follows. Rejects with a `DesktopError`. */
   start(): Promise<void>
   /** A switch for the browser. Only before `start`. */
   addSwitch(name: string, value?: string): void
@@ -146,5 +149,5 @@ export interface System {
   beep(): void
 }
 
-/** A browser that is missing, too old or dies at its start. The message is one line for the person at the terminal. */
-export class BrowserError extends Error {}
+/** What keeps the application from starting, in one line for the person at the terminal. */
+export class DesktopError extends Error {}

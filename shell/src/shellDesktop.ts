@@ -24,6 +24,7 @@ import { claimInstance, type Instance } from './system/instance'
 import { PageClipboard } from './system/pageClipboard'
 import { untilAborted } from './system/pageNetwork'
 import { SystemActions } from './system/systemActions'
+import { messageOf } from './transport/channel'
 import { UnavailableUpdates } from './updates'
 import { RefusableRequest, throwLater } from './utils/events'
 import { BrowserWindow, type WindowHost } from './window/browserWindow'
@@ -288,6 +289,7 @@ export class ShellDesktop implements Desktop, OverlayHost {
         runningBrowser.pointer = { x, y }
       },
       closed: (window) => this.#closed(window),
+      failed: (window, error) => this.#failed(window, messageOf(error)),
     }
   }
 
@@ -316,6 +318,15 @@ export class ShellDesktop implements Desktop, OverlayHost {
     if (wasLast) queueMicrotask(() => this.#windows.size === 0 && this.#events.emit('allWindowsClosed'))
   }
 
+  /** A window could not be opened, or has lost its browser. Without a first one, the application cannot start. */
+  #failed(window: BrowserWindow, reason: string): void {
+    if (this.#isEnding || window.isDestroyed) return
+    const { browser, opener } = this.#running().parts
+    if (!opener.hasOpened) this.#events.emit('startFailed', browser.unusable(reason))
+    // A listener may have ended the application.
+    if (!this.#isEnding) window.vanish()
+  }
+
   /** Watches for changes to pages that the shell did not cause. */
   #watch({ parts: { browser } }: RunningBrowser): void {
     const session = browser.connection.browser
@@ -334,7 +345,7 @@ export class ShellDesktop implements Desktop, OverlayHost {
       for (const window of affected(targetId)) window.vanish()
     })
     void browser.ended.then(() => {
-      for (const window of affected()) window.vanish()
+      for (const window of affected()) this.#failed(window, 'it has ended')
     })
     session.post('Target.setDiscoverTargets', { discover: true })
   }

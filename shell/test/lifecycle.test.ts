@@ -85,6 +85,11 @@ describe('a browser that cannot be used ends the start with one line and code 1'
       `printf '{"id":1,"result":{"product":"Chrome/90.0"}}\\0' >&4; sleep 60`,
       /release 90\.0, and \d+ or later/,
     ],
+    [
+      'opening no window',
+      `exec "${process.execPath}" "${join(import.meta.dirname, 'windowlessBrowser.js')}" "$@"`,
+      /opened no window within \d+ seconds\.$/,
+    ],
   ])('%s', async (_, script, message) => {
     const browser = join(userData, 'browser')
     if (script) {

@@ -1,4 +1,4 @@
-import { BrowserError, createDesktop } from 'shell'
+import { createDesktop, DesktopError } from 'shell'
 import { cli } from './cli'
 import { t } from './i18n'
 import { bridgeFile, shellResources } from './places'
@@ -22,6 +22,7 @@ const desktop = createDesktop({
   argv: process.argv,
 })
 const errorHandler = new ErrorHandler(desktop)
+desktop.on('startFailed', endStart)
 
 try {
   await start()
@@ -63,7 +64,7 @@ async function start(): Promise<void> {
 }
 
 async function endStart(error: unknown): Promise<void> {
-  if (error instanceof StartError || error instanceof BrowserError) {
+  if (error instanceof StartError || error instanceof DesktopError) {
     console.error(error.message)
     desktop.exit(1)
   } else if (error instanceof InitializationError) {

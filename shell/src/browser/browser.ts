@@ -5,7 +5,7 @@ import { connect } from 'node:net'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
-import { BrowserError } from '../desktop'
+import { DesktopError } from '../desktop'
 import { findBrowser } from '../findBrowser'
 import { prepareProfile } from './profile'
 import { Connection } from './protocol'
@@ -116,13 +116,16 @@ export class Browser {
   async openWindow(address: string): Promise<void> {
     const parameters = [...ROOT_SWITCHES, `--app=${address}`]
     if (process.platform !== 'win32' && (await this.#handOver(parameters))) return
-    if (this.#hasEnded) throw new Error('The browser has ended')
+    if (this.#hasEnded) throw new Error('it has ended')
     const messenger = spawn(this.#program, [`--user-data-dir=${this.#profile}`, ...parameters], {
       stdio: 'ignore',
+      detached: process.platform !== 'win32',
     })
     messenger.on('error', () => {})
     // Without a running browser to hand over to, the process would become an unsupervised browser itself.
-    void this.ended.then(() => messenger.kill('SIGKILL'))
+    void this.ended.then(() => {
+      if (messenger.exitCode === null) killGroup(messenger)
+    })
   }
 
   /** Ends all of its processes. The profile is written first when there is time for it. */
@@ -131,6 +134,11 @@ export class Browser {
     this.connection.browser.post('Browser.close')
     await Promise.race([this.ended, wait(END_LIMIT, undefined, { ref: false })])
     killGroup(this.#process)
+    await this.ended
+  }
+
+  unusable(reason: string): DesktopError {
+    return unusable(this.#program, reason)
   }
 
   async #handOver(parameters: readonly string[]): Promise<boolean> {
@@ -152,7 +160,7 @@ export class Browser {
 
 export async function startBrowser({ program, profile, switches }: BrowserOptions): Promise<Browser> {
   const path = program ?? findBrowser()
-  if (!path) throw new BrowserError(missingBrowser())
+  if (!path) throw new DesktopError(missingBrowser())
   await prepareProfile(profile)
   const logFile = join(profile, 'browser.log')
   const log = openSync(logFile, 'w', 0o600)
@@ -177,9 +185,13 @@ export async function startBrowser({ program, profile, switches }: BrowserOption
   const problem = typeof reply === 'string' ? reply : findOldRelease(release)
   if (problem) {
     killGroup(child)
-    throw new BrowserError(`The browser ${path} could not be used: ${problem}.`)
+    throw unusable(path, problem)
   }
   return new Browser(child, connection, release, path, profile)
+}
+
+function unusable(program: string, reason: string): DesktopError {
+  return new DesktopError(`The browser ${program} could not be used: ${reason}.`)
 }
 
 function missingBrowser(): string {

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { BrowserError, type ColorScheme, type Display, type Rectangle } from '../desktop'
+import type { ColorScheme, Display, Rectangle } from '../desktop'
 import { messageOf } from '../transport/channel'
+import { withinLimit } from '../utils/withinLimit'
 import { HiddenPage } from '../window/hiddenPage'
 import type { WindowPlan } from '../window/nativeWindow'
 import { WindowOpener } from '../window/opener'
@@ -30,6 +31,9 @@ const SOME_DISPLAY: Display = {
   scale: 1,
   primary: true,
 }
+
+/** How long a started browser may take to describe the displays, in milliseconds. */
+const LIMIT = 20_000
 
 const HEADLESS_SCREEN = '--screen-info={1920x1080}'
 const HIDDEN_PLAN: WindowPlan = {
@@ -146,11 +150,11 @@ export async function startRunningBrowser(
     permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite', 'localFonts'],
   })
   try {
-    await runningBrowser.findDisplays()
+    await withinLimit(runningBrowser.findDisplays(), LIMIT, 'it does not respond')
     return runningBrowser
   } catch (error) {
     await runningBrowser.end()
-    throw new BrowserError(`The browser could not be used: ${messageOf(error)}.`)
+    throw browser.unusable(messageOf(error))
   }
 }
 

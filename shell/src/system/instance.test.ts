@@ -1,8 +1,10 @@
+import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
+import { createServer, Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { LaunchRequest } from '../desktop'
 import { claimInstance } from './instance'
 
@@ -29,4 +31,22 @@ test('later starts wait while the running process may be exiting', async () => {
   const second = await successor
   expect(second).not.toBeNull()
   second?.release()
+})
+
+test('a running process that hangs is not waited for', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'shell-instance-'))
+  const hanging = createServer().listen(join(folder, 'instance'))
+  const { setTimeout } = Socket.prototype
+  const hurried = vi.spyOn(Socket.prototype, 'setTimeout')
+  hurried.mockImplementation(function (this: Socket, limit, callback) {
+    return setTimeout.call(this, limit / 1000, callback)
+  })
+  onTestFinished(() => {
+    hurried.mockRestore()
+    hanging.close()
+    rmSync(folder, { recursive: true })
+  })
+  await once(hanging, 'listening')
+  const claim = claimInstance(folder, { arguments: [], workingFolder: folder }, () => {})
+  await expect(claim).rejects.toThrow('does not respond')
 })

@@ -4,10 +4,16 @@ import { connect, createServer, type Server, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import type { LaunchRequest, Unsubscribe } from '../desktop'
+import { DesktopError, type LaunchRequest, type Unsubscribe } from '../desktop'
 
 /** A lock on the socket that is older than this, in milliseconds, was left by a process that died. */
 const LOCK_LIMIT = 2000
+/** A running instance that says nothing for this long, in milliseconds, hangs. */
+const REPLY_LIMIT = 20_000
+const UNRESPONSIVE = 'Another instance is running, but does not respond: end its process, then start again.'
+
+const RECEIVED = 'received'
+const TAKEN = 'taken'
 
 export interface Instance {
   /** Lets later starts wait until the function that it returns is called. */
@@ -66,10 +72,17 @@ function socketPathsIn(folder: string): SocketPaths {
 
 /** True when a running instance has taken the request. */
 function handOver(address: string, request: LaunchRequest): Promise<boolean> {
-  return new Promise((resolve) => {
+  return new Promise((resolve, reject) => {
     const socket = connect(address, () => socket.end(JSON.stringify(request)))
-    // An instance that ends at this moment closes without replying; then this one takes its place.
-    socket.on('data', () => resolve(true))
+    socket.setTimeout(REPLY_LIMIT, () => {
+      reject(new DesktopError(UNRESPONSIVE))
+      socket.destroy()
+    })
+    // An instance that ends at this moment closes without taking it; then this one takes its place.
+    socket.on('data', (reply) => {
+      socket.setTimeout(0)
+      if (reply.toString().endsWith(TAKEN)) resolve(true)
+    })
     socket.on('error', () => resolve(false))
     socket.on('close', () => resolve(false))
   })
@@ -160,6 +173,7 @@ class LaunchServer implements Instance {
     socket.on('end', () => {
       const request = readRequest(text)
       if (!request) return socket.end()
+      socket.write(RECEIVED)
       this.#waiting = [...this.#waiting, { socket, request }]
       this.#takeWaiting()
     })
@@ -170,7 +184,7 @@ class LaunchServer implements Instance {
     const launches = this.#waiting
     this.#waiting = []
     for (const { socket, request } of launches) {
-      socket.end('taken')
+      socket.end(TAKEN)
       this.launchedAgain(request)
     }
   }

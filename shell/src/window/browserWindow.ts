@@ -22,6 +22,8 @@ export interface WindowHost extends PageHost {
   menuChanged(window: BrowserWindow): void
   pointerSeen(x: number, y: number): void
   closed(window: BrowserWindow): void
+  /** The window did not open. */
+  failed(window: BrowserWindow, error: Error): void
 }
 
 /** A drag by the user: where the window was, and how far along its width the pointer took hold of it. */
@@ -247,15 +249,15 @@ export class BrowserWindow implements DesktopWindow {
 
   async #open(address: string): Promise<void> {
     const plan = { options: this.options, frame: this.hasFrame, bounds: this.bounds }
-    const opened = await this.#host.openWindow(address, plan).catch(() => null)
-    if (this.#isDestroyed && opened) {
+    const opened = await this.#host.openWindow(address, plan).catch((error) => this.#host.failed(this, error))
+    if (!opened) return
+    if (this.#isDestroyed) {
       this.#host.browser.post('Target.closeTarget', { targetId: opened.target })
       return
     }
-    if (!opened) return this.vanish()
     this.page.attach(opened.session, opened.target, address, this.options.backgroundColor)
-    const native = await opened.native.catch(() => null)
-    if (!native || this.#isDestroyed) return this.vanish()
+    const native = await opened.native.catch((error) => this.#host.failed(this, error))
+    if (!native || this.#isDestroyed) return
     this.#native = native
     // Applies what was requested while the window was opening.
     if (this.bounds !== plan.bounds) native.change({ bounds: this.bounds })

@@ -1,8 +1,8 @@
-import { setTimeout as wait } from 'node:timers/promises'
 import type { Protocol } from 'devtools-protocol'
 import { SerialQueue } from 'primitives'
 import type { Browser } from '../browser/browser'
 import type { Session } from '../browser/protocol'
+import { withinLimit } from '../utils/withinLimit'
 import type { X11Display } from '../x11/display'
 import { X11Window } from '../x11/window'
 import type { NativeWindow, WindowPlan } from './nativeWindow'
@@ -39,6 +39,8 @@ const LIMIT = 20_000
  * belongs to which page.
  */
 export class WindowOpener {
+  /** Whether there has ever been a window. */
+  hasOpened = false
   readonly #browser: Browser
   readonly #system: WindowSystem
   readonly #queue = new SerialQueue()
@@ -60,7 +62,11 @@ export class WindowOpener {
   open(address: string, plan: WindowPlan): Promise<OpenedWindow> {
     const opened = this.#queue.run(() => this.#open(address, plan))
     // The next one also waits until the system's window of this one is known.
-    this.#queue.run(async () => (await opened).native).catch(() => {})
+    const known = this.#queue.run(async () => {
+      await (await opened).native
+      this.hasOpened = true
+    })
+    known.catch(() => {})
     return opened
   }
 
@@ -77,19 +83,20 @@ export class WindowOpener {
 
   async #open(address: string, plan: WindowPlan): Promise<OpenedWindow> {
     const { display, isHeadless, application, mark } = this.#system
-    const caught = display && withinLimit(display.catchWindow(mark))
+    const caught = display && inTime(display.catchWindow(mark))
+    // Without a page nobody will ask for it.
+    caught?.catch(() => {})
     const attached = this.#nextPage()
-    if (isHeadless) await this.#openUnseen(address, plan)
-    else await this.#browser.openWindow(address)
-    const { session, target } = await attached
+    const requested = isHeadless ? this.#openUnseen(address, plan) : this.#browser.openWindow(address)
+    const [{ session, target }] = await Promise.all([attached, requested])
     const native = caught
       ? caught.then((window) => new X11Window(display, window, plan, application))
-      : this.#reachByProtocol(session, plan)
+      : inTime(this.#reachByProtocol(session, plan))
     return { session, target, native }
   }
 
   async #nextPage(): Promise<OpenedPage> {
-    const { sessionId, targetInfo } = await withinLimit(
+    const { sessionId, targetInfo } = await inTime(
       new Promise<Attached>((resolve) => {
         this.#expect = resolve
       }),
@@ -129,15 +136,6 @@ export class WindowOpener {
   }
 }
 
-async function withinLimit<Value>(coming: Promise<Value>): Promise<Value> {
-  const limit = new AbortController()
-  const tooLate = wait(LIMIT, undefined, { ref: false, signal: limit.signal }).then(() => {
-    throw new Error('The browser opened no window')
-  })
-  tooLate.catch(() => {})
-  try {
-    return await Promise.race([coming, tooLate])
-  } finally {
-    limit.abort()
-  }
+function inTime<Value>(coming: Promise<Value>): Promise<Value> {
+  return withinLimit(coming, LIMIT, `it opened no window within ${LIMIT / 1000} seconds`)
 }

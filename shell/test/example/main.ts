@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { BrowserError, createDesktop } from '../../src/index'
+import { createDesktop, DesktopError } from '../../src/index'
 
 /**
  * The example as a program of its own: `main.js <its folder> <user-data folder> [windows] [options]`. It prints what
@@ -19,6 +19,10 @@ const desktop = createDesktop({
 desktop.setUserDataFolder(userData)
 desktop.on('launchedAgain', (request) => tell('launchedAgain', request.arguments.slice(2)))
 desktop.on('allWindowsClosed', () => desktop.quit())
+desktop.on('startFailed', ({ message }) => {
+  console.error(message)
+  desktop.exit(1)
+})
 
 if (!(await desktop.claim())) {
   tell('second', performance.now() - began)
@@ -28,7 +32,7 @@ tell('first')
 try {
   await desktop.start()
 } catch (error) {
-  if (!(error instanceof BrowserError)) throw error
+  if (!(error instanceof DesktopError)) throw error
   console.error(error.message)
   process.exit(1)
 }
