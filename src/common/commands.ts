@@ -1,4 +1,8 @@
-/** Every action that a key, a menu item or the command palette can trigger, by its one id. */
+import type { FormatType, ParagraphAction } from 'kivo/actions'
+import type { Messages, Push } from './channels'
+import type { EditAction, LayoutEntry, ViewMode } from './channels/commands'
+
+/** Every action that the main process can run for a key or a menu item, by its one id. */
 export const COMMANDS = {
   FILE_NEW_TAB: 'file.new-tab',
   FILE_NEW_FILE: 'file.new-window',
@@ -108,3 +112,197 @@ export const COMMANDS = {
 } as const
 
 export type CommandId = (typeof COMMANDS)[keyof typeof COMMANDS]
+
+/** The palette has some more, which cannot be bound to a key. */
+export type PaletteId =
+  | CommandId
+  | 'file.reveal-in-sidebar'
+  | 'file.toggle-auto-save'
+  | 'file.change-encoding'
+  | 'file.line-ending'
+  | 'file.trailing-newline'
+  | 'file.zoom'
+  | 'paragraph.reset-paragraph'
+  | 'window.change-theme'
+  | 'view.text-direction'
+  | 'docs.user-guide'
+  | 'docs.markdown-syntax'
+  | 'spellchecker.switch-language'
+
+export interface Command {
+  /** The page carries it out: this is what the main process sends for a key or a menu item, and what the palette raises. */
+  readonly push?: Push
+  /** The main process carries it out: this is what the page sends for the palette. */
+  readonly send?: {
+    [Name in keyof Messages]: [name: Name, ...values: Parameters<Messages[Name]>]
+  }[keyof Messages]
+  /** It changes the document, the way in which it is edited, or how it is saved: reading mode refuses it. */
+  readonly edits?: true
+  /** When the palette runs it: after so many milliseconds, or with the caret back in the document. */
+  readonly palette?: 'at once' | 50 | 150 | 'in document'
+}
+
+const edit = (action: EditAction, rest: Command = {}): Command => ({
+  push: ['lv::editor-edit-action', action],
+  ...rest,
+})
+const paragraph = (type: ParagraphAction): Command => ({
+  push: ['lv::editor-paragraph-action', { type }],
+  edits: true,
+  palette: 'in document',
+})
+const format = (type: FormatType): Command => ({
+  push: ['lv::editor-format-action', { type }],
+  edits: true,
+  palette: 'in document',
+})
+const viewMode = (mode: ViewMode, palette: Command['palette']): Command => ({
+  push: ['lv::toggle-view-mode-entry', mode],
+  edits: true,
+  palette,
+})
+const layout = (entry: LayoutEntry, rest: Command = {}): Command => ({
+  push: ['lv::toggle-view-layout-entry', entry],
+  ...rest,
+})
+const tab = (index: number): Command => ({ push: ['lv::switch-tab-by-index', index] })
+/** The work of these stands with the palette's own commands. */
+const ofPalette = (id: CommandId): Command => ({ push: ['lv::execute-command-by-id', id] })
+
+/**
+ * What each command sends and whether it edits. Menus, keys, the palette and reading mode follow from this. A command
+ * that sends nothing has its work where it is: in the main process's `commands`, or in those of the page.
+ */
+export const COMMAND_TABLE: Readonly<Record<PaletteId, Command>> = {
+  'file.new-tab': { push: ['lv::new-untitled-tab'], palette: 'at once' },
+  'file.new-window': { send: ['lv::cmd-new-editor-window'], palette: 'at once' },
+  'file.open-file': { send: ['lv::cmd-open-file'], palette: 'at once' },
+  'file.open-folder': { send: ['lv::cmd-open-folder'], palette: 'at once' },
+  'file.add-folder': { send: ['lv::cmd-add-folder'], palette: 'at once' },
+  'file.quick-open': ofPalette('file.quick-open'),
+  'file.quick-open-recent': ofPalette('file.quick-open-recent'),
+  'file.save': { push: ['lv::editor-ask-file-save'], edits: true, palette: 'at once' },
+  'file.save-as': { push: ['lv::editor-ask-file-save-as'], edits: true, palette: 'at once' },
+  'file.toggle-auto-save': { send: ['lv::cmd-toggle-autosave'], palette: 'at once' },
+  'file.move-file': { push: ['lv::editor-move-file'], palette: 'at once' },
+  'file.rename-file': { push: ['lv::editor-rename-file'], palette: 50 },
+  'file.reveal-in-sidebar': {},
+  'file.change-encoding': { edits: true },
+  'file.line-ending': { edits: true },
+  'file.trailing-newline': { edits: true },
+  'file.import-file': { send: ['lv::cmd-import-file'], palette: 'at once' },
+  'file.export-file': {},
+  'file.export-file.pdf': { push: ['lv::show-export-dialog', 'pdf'] },
+  'file.print': { push: ['lv::show-export-dialog', 'print'], palette: 50 },
+  'file.preferences': { send: ['lv::open-setting-window'], palette: 'at once' },
+  'file.check-update': { send: ['lv::check-for-update'], palette: 'at once' },
+  'file.close-tab': { push: ['lv::editor-close-tab'], palette: 'at once' },
+  'file.close-window': { send: ['lv::cmd-close-window'], palette: 'at once' },
+  'file.quit': { send: ['lv::app-try-quit'], palette: 'at once' },
+  'file.zoom': {},
+
+  'edit.undo': edit('undo', { edits: true, palette: 'in document' }),
+  'edit.redo': edit('redo', { edits: true, palette: 'in document' }),
+  'edit.cut': { edits: true },
+  'edit.copy': {},
+  'edit.paste': { edits: true },
+  'edit.copy-as-rich': edit('copyAsRich'),
+  'edit.copy-as-html': edit('copyAsHtml'),
+  'edit.paste-as-plaintext': edit('pasteAsPlainText', { edits: true }),
+  'edit.select-all': edit('selectAll'),
+  'edit.duplicate': edit('duplicate', { edits: true, palette: 'in document' }),
+  'edit.create-paragraph': edit('createParagraph', { edits: true, palette: 'in document' }),
+  'edit.delete-paragraph': edit('deleteParagraph', { edits: true, palette: 'in document' }),
+  'edit.find': edit('find', { palette: 150 }),
+  'edit.find-next': edit('findNext'),
+  'edit.find-previous': edit('findPrev'),
+  'edit.replace': edit('replace', { edits: true, palette: 150 }),
+  'edit.find-in-folder': edit('findInFolder', { palette: 150 }),
+  'edit.screenshot': { send: ['lv::make-screenshot'], edits: true, palette: 'at once' },
+
+  'paragraph.heading-1': paragraph('heading 1'),
+  'paragraph.heading-2': paragraph('heading 2'),
+  'paragraph.heading-3': paragraph('heading 3'),
+  'paragraph.heading-4': paragraph('heading 4'),
+  'paragraph.heading-5': paragraph('heading 5'),
+  'paragraph.heading-6': paragraph('heading 6'),
+  'paragraph.upgrade-heading': paragraph('upgrade heading'),
+  'paragraph.degrade-heading': paragraph('degrade heading'),
+  'paragraph.table': paragraph('table'),
+  'paragraph.code-fence': paragraph('pre'),
+  'paragraph.quote-block': paragraph('blockquote'),
+  'paragraph.math-formula': paragraph('mathblock'),
+  'paragraph.html-block': paragraph('html'),
+  'paragraph.order-list': paragraph('ol-order'),
+  'paragraph.bullet-list': paragraph('ul-bullet'),
+  'paragraph.task-list': paragraph('ul-task'),
+  'paragraph.loose-list-item': paragraph('loose-list-item'),
+  'paragraph.paragraph': paragraph('paragraph'),
+  'paragraph.reset-paragraph': paragraph('reset-to-paragraph'),
+  'paragraph.horizontal-line': paragraph('hr'),
+  'paragraph.front-matter': paragraph('front-matter'),
+
+  'format.strong': format('strong'),
+  'format.emphasis': format('em'),
+  'format.underline': format('u'),
+  'format.superscript': format('sup'),
+  'format.subscript': format('sub'),
+  'format.highlight': format('mark'),
+  'format.inline-code': format('inline_code'),
+  'format.inline-math': format('inline_math'),
+  'format.strike': format('del'),
+  'format.hyperlink': format('link'),
+  'format.image': format('image'),
+  'format.clear-format': format('clear'),
+
+  'window.minimize': { send: ['lv::win::minimize'], palette: 'at once' },
+  'window.toggle-always-on-top': { send: ['lv::window-toggle-always-on-top'], palette: 'at once' },
+  'window.toggle-full-screen': { send: ['lv::win::toggle-fullscreen'], palette: 'at once' },
+  'window.zoomIn': {},
+  'window.zoomOut': {},
+  'window.resetZoom': {},
+  'window.change-theme': {},
+
+  'view.command-palette': { push: ['lv::show-command-palette'] },
+  'view.read-only-mode': { push: ['lv::toggle-read-only'], palette: 'at once' },
+  'view.source-code-mode': viewMode('sourceCode', 'at once'),
+  'view.typewriter-mode': viewMode('typewriter', 'in document'),
+  'view.focus-mode': viewMode('focus', 'in document'),
+  'view.toggle-sidebar': layout('showSideBar', { palette: 'at once' }),
+  'view.toggle-tabbar': layout('showTabBar', { palette: 'at once' }),
+  'view.toggle-toc': layout('showToc'),
+  'view.outline-collapse-all': ofPalette('view.outline-collapse-all'),
+  'view.outline-expand-all': ofPalette('view.outline-expand-all'),
+  'view.text-direction': {},
+  'view.reload-images': { push: ['lv::invalidate-image-cache'] },
+  'view.toggle-dev-tools': {},
+  'view.dev-reload': {},
+
+  'tabs.cycleForward': { push: ['lv::tabs-cycle-right'], palette: 'at once' },
+  'tabs.cycleBackward': { push: ['lv::tabs-cycle-left'], palette: 'at once' },
+  'tabs.switchToLeft': { push: ['lv::tabs-cycle-left'] },
+  'tabs.switchToRight': { push: ['lv::tabs-cycle-right'] },
+  'tabs.switchToFirst': tab(0),
+  'tabs.switchToSecond': tab(1),
+  'tabs.switchToThird': tab(2),
+  'tabs.switchToFourth': tab(3),
+  'tabs.switchToFifth': tab(4),
+  'tabs.switchToSixth': tab(5),
+  'tabs.switchToSeventh': tab(6),
+  'tabs.switchToEighth': tab(7),
+  'tabs.switchToNinth': tab(8),
+  'tabs.switchToTenth': tab(9),
+
+  'docs.user-guide': { send: ['lv::open-guide', 'user-guide'], palette: 'at once' },
+  'docs.markdown-syntax': { send: ['lv::open-guide', 'markdown-syntax'], palette: 'at once' },
+  'spellchecker.switch-language': {},
+  'lv.hide': {},
+  'lv.hide-others': {},
+}
+
+const editingCommands = Object.entries(COMMAND_TABLE).flatMap(([id, { edits }]) => (edits ? [id] : []))
+
+/** Whether a command, or a choice inside one, may run while the current document is in reading mode. */
+export function isReadingCommandAllowed(id: string): boolean {
+  return !editingCommands.some((editing) => id === editing || id.startsWith(`${editing}-`))
+}

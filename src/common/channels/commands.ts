@@ -1,4 +1,5 @@
 import type { FormatType, ParagraphAction } from 'kivo/actions'
+import type { CommandId } from '../commands'
 
 export interface Requests {
   /** Resolves when no write of the document is under way any more. */
@@ -37,7 +38,7 @@ export interface Pushes {
   'lv::editor-format-action'(action: { readonly type: FormatType }): void
   'lv::show-command-palette'(): void
   /** Runs a command of the palette. */
-  'lv::execute-command-by-id'(id: string): void
+  'lv::execute-command-by-id'(id: CommandId): void
   'lv::toggle-read-only'(): void
   'lv::toggle-view-mode-entry'(entry: ViewMode): void
   'lv::toggle-view-layout-entry'(entry: LayoutEntry): void

@@ -1,3 +1,4 @@
+import type { CommandId } from '../commands'
 import type { LayoutInfo } from '../keyboard/keyboardMapper'
 import type { KeyEvent } from '../keyboard/keyEvent'
 import type { Keymap } from '../keyboard/keymap'
@@ -35,7 +36,7 @@ export interface Pushes {
 }
 
 /** Command id to accelerator, in the order of the platform's table; the empty text means no key. */
-export type KeybindingMap = ReadonlyMap<string, string>
+export type KeybindingMap = ReadonlyMap<CommandId, string>
 
 export interface KeyboardInfo {
   readonly layout: LayoutInfo

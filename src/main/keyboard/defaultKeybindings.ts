@@ -1,7 +1,8 @@
+import type { CommandId } from '#common/commands'
 import type { Platform } from '#common/keyboard/accelerator'
 
 /** Command, then its key on macOS, Linux and Windows. An empty text is no key; only commands listed here can have one. */
-const DEFAULTS: readonly (readonly [id: string, mac: string, linux: string, windows: string])[] = [
+const DEFAULTS: readonly (readonly [id: CommandId, mac: string, linux: string, windows: string])[] = [
   ['lv.hide', 'Command+H', '', ''],
   ['lv.hide-others', 'Command+Option+H', '', ''],
   ['file.preferences', 'Command+,', 'Ctrl+,', 'Ctrl+,'],
@@ -106,7 +107,7 @@ const DEFAULTS: readonly (readonly [id: string, mac: string, linux: string, wind
 const COLUMNS = { darwin: 1, linux: 2, win32: 3 } as const
 
 /** The platform's own keybindings, in the order in which they are tried. */
-export function defaultKeybindings(platform: Platform): Map<string, string> {
+export function defaultKeybindings(platform: Platform): Map<CommandId, string> {
   const rows = platform === 'darwin' ? DEFAULTS : preferencesBeforeCloseTab()
   return new Map(rows.map((row) => [row[0], row[COLUMNS[platform]]]))
 }

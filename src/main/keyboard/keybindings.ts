@@ -2,6 +2,7 @@ import { copyFileSync, existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Desktop, DesktopWindow } from 'shell'
 import type { KeybindingMap } from '#common/channels/keyboard'
+import type { CommandId } from '#common/commands'
 import { isValidAccelerator } from '#common/keyboard/accelerator'
 import type { KeyboardMapper } from '#common/keyboard/keyboardMapper'
 import type { CommandManager } from '../commands/commandManager'
@@ -40,7 +41,7 @@ export class Keybindings {
     return this.#isFileRefused && !QUIRELLE_SAFE_MODE
   }
 
-  getAccelerator(commandId: string): string | null {
+  getAccelerator(commandId: CommandId): string | null {
     return this.keys.get(commandId) || null
   }
 
@@ -112,7 +113,7 @@ export class Keybindings {
   }
 
   /** The file's entries for known commands; null when the whole file cannot be taken over. */
-  #readEntries(): Map<string, string> | null {
+  #readEntries(): Map<CommandId, string> | null {
     let content: unknown
     try {
       content = JSON.parse(readFileSync(this.#configPath, 'utf8'))
@@ -123,9 +124,9 @@ export class Keybindings {
       log.warn('Invalid keybinding configuration: failed to load or parse file.')
       return null
     }
-    const entries = new Map<string, string>()
+    const entries = new Map<CommandId, string>()
     for (const [id, accelerator] of Object.entries(content)) {
-      if (!this.#defaults.has(id) || typeof accelerator !== 'string') continue
+      if (!this.#isBindable(id) || typeof accelerator !== 'string') continue
       if (accelerator && !isValidAccelerator(accelerator, this.mapper.platform)) {
         log.error(`[WARNING] "${accelerator}" is not a valid accelerator.`)
         continue
@@ -142,7 +143,12 @@ export class Keybindings {
     return entries
   }
 
-  #commandOf(accelerator: string, keys: KeybindingMap): string | undefined {
+  #isBindable(id: string): id is CommandId {
+    const known: ReadonlyMap<string, string> = this.#defaults
+    return known.has(id)
+  }
+
+  #commandOf(accelerator: string, keys: KeybindingMap): CommandId | undefined {
     for (const [id, other] of keys) {
       if (other && this.mapper.isEqualAccelerator(other, accelerator)) return id
     }

@@ -104,6 +104,13 @@ test('an alert is checked in place of its quote', async () => {
   expect(labelsIn(['Paragraph', 'GitHub Alerts'], enabled)).toBe('')
 })
 
+test('the source view takes no paragraph and format commands', () => {
+  report('lv::set-editor-format-menus-enabled', -1, false)
+  expect(labelsIn(['Paragraph'], enabled) + labelsIn(['Format'], enabled)).toBe('')
+  select({ affiliation: { ul: true } })
+  expect(labelsIn(['Paragraph'], disabled) + labelsIn(['Format'], disabled)).toBe('')
+})
+
 test('reading mode lies over what the page reports, in its own window only', () => {
   const other = openWindow()
   report('lv::update-document-mode', true)

@@ -1,5 +1,7 @@
 import type { LiveMenuItem, Menu } from 'shell'
 import type { ApplicationMenuState, SelectionFormatState, ViewState } from '#common/channels/menus'
+import { isReadingCommandAllowed } from '#common/commands'
+import { COMMAND_ITEMS, isMenuItemId, type MenuItemId } from './itemIds'
 
 /** What is known of a window, most of it from its page. The flags of its menu follow from this and nothing else. */
 export interface MenuState {
@@ -27,7 +29,7 @@ export const INITIAL_MENU_STATE: MenuState = {
 }
 
 /** The kind of block that checks a Paragraph item. */
-const MENU_ID_MAP: Readonly<Record<string, string>> = {
+const MENU_ID_MAP: { readonly [Id in MenuItemId]?: string } = {
   heading1MenuItem: 'h1',
   heading2MenuItem: 'h2',
   heading3MenuItem: 'h3',
@@ -48,7 +50,7 @@ const MENU_ID_MAP: Readonly<Record<string, string>> = {
 }
 
 /** The inline format that checks a Format item. */
-const MENU_ID_FORMAT_MAP: Readonly<Record<string, string>> = {
+const MENU_ID_FORMAT_MAP: { readonly [Id in MenuItemId]?: string } = {
   strongMenuItem: 'strong',
   emphasisMenuItem: 'em',
   underlineMenuItem: 'u',
@@ -62,7 +64,7 @@ const MENU_ID_FORMAT_MAP: Readonly<Record<string, string>> = {
   imageMenuItem: 'image',
 }
 
-const CROSS_BLOCK_ENABLED_PARAGRAPH = [
+const CROSS_BLOCK_ENABLED_PARAGRAPH: readonly (MenuItemId | null)[] = [
   'codeFencesMenuItem',
   'quoteBlockMenuItem',
   'orderListMenuItem',
@@ -70,31 +72,19 @@ const CROSS_BLOCK_ENABLED_PARAGRAPH = [
   'taskListMenuItem',
 ]
 
-/** What reading mode disables, and nothing else does. */
-const BLOCKED_ITEMS = [
+/** What reading mode disables. */
+const BLOCKED_ITEMS: readonly MenuItemId[] = [
   'paragraphMenuEntry',
   'formatMenuItem',
-  'fileSaveMenuItem',
-  'fileSaveAsMenuItem',
-  'undoMenuItem',
-  'redoMenuItem',
-  'cutMenuItem',
-  'pasteMenuItem',
-  'pasteAsPlainTextMenuItem',
-  'duplicateMenuItem',
-  'createParagraphMenuItem',
-  'deleteParagraphMenuItem',
-  'replaceMenuItem',
-  'sourceCodeModeMenuItem',
-  'screenshot',
   'crlfLineEndingMenuEntry',
   'lfLineEndingMenuEntry',
+  ...Object.entries(COMMAND_ITEMS).flatMap(([command, id]) => (isReadingCommandAllowed(command) ? [] : [id])),
 ]
 
 /** Checks and enables the items of an editor's menu. An item that the preferences leave out is skipped. */
 export function showMenuState(menu: Menu, state: MenuState): void {
   const { readOnly, view, lineEnding } = state
-  const set = (id: string, flags: Partial<Pick<LiveMenuItem, 'checked' | 'enabled'>>) =>
+  const set = (id: MenuItemId, flags: Partial<Pick<LiveMenuItem, 'checked' | 'enabled'>>) =>
     Object.assign(menu.item(id) ?? {}, flags)
   const isRenderedEditing = !readOnly && !view.sourceCode
   for (const id of BLOCKED_ITEMS) set(id, { enabled: !readOnly })
@@ -122,25 +112,30 @@ function showSelection(menu: Menu, { readOnly, formatMenusEnabled, selection, fo
     item.enabled = canEdit && (selection?.canGithubAlerts ?? true)
   }
   for (const [id, item] of itemsIn(menu, 'formatMenuItem')) {
-    item.checked = formats[MENU_ID_FORMAT_MAP[id] ?? id] === true
+    item.checked = isMarked(formats, id && MENU_ID_FORMAT_MAP[id])
     item.enabled = canEdit && (!selection || isFormatEnabled(id, selection))
   }
 }
 
-function itemsIn(menu: Menu, submenuId: string): [id: string, item: LiveMenuItem][] {
+function itemsIn(menu: Menu, submenuId: MenuItemId): [id: MenuItemId | null, item: LiveMenuItem][] {
   const items = menu.item(submenuId)?.submenu?.items ?? []
-  return items.filter(({ type }) => type !== 'separator').map((item) => [item.id ?? '', item])
+  return items
+    .filter(({ type }) => type !== 'separator')
+    .map((item) => [isMenuItemId(item.id) ? item.id : null, item])
 }
 
-function isParagraphChecked(id: string, selection: ApplicationMenuState): boolean {
+const isMarked = (marks: Readonly<Record<string, true>>, key: string | null | undefined) =>
+  Boolean(key && marks[key])
+
+function isParagraphChecked(id: MenuItemId | null, selection: ApplicationMenuState): boolean {
   if (id === 'looseListItemMenuItem') return selection.isLooseListItem
   if (id === 'quoteBlockMenuItem' && selection.alertType) return false
   if (id === 'tableMenuItem' && selection.isTable) return true
   if (id === 'codeFencesMenuItem' && isInCode(selection)) return true
-  return selection.affiliation[MENU_ID_MAP[id] ?? id] === true
+  return isMarked(selection.affiliation, id && MENU_ID_MAP[id])
 }
 
-function isParagraphEnabled(id: string, selection: ApplicationMenuState): boolean {
+function isParagraphEnabled(id: MenuItemId | null, selection: ApplicationMenuState): boolean {
   if (id === 'githubAlertsMenuItem') return selection.canGithubAlerts
   if (selection.isDisabled) return false
   if (selection.isCodeFences)
@@ -151,7 +146,7 @@ function isParagraphEnabled(id: string, selection: ApplicationMenuState): boolea
 }
 
 function isFormatEnabled(
-  id: string,
+  id: MenuItemId | null,
   { isDisabled, isCodeFences, isMultiline }: ApplicationMenuState,
 ): boolean {
   // The cells of a table take every format.

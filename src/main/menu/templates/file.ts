@@ -23,8 +23,8 @@ export function file(items: MenuItems, recentPaths: readonly string[]): MenuItem
       items.command('menu.file.addFolder', 'file.add-folder'),
       openRecent(items, recentPaths),
       SEPARATOR,
-      items.command('menu.file.save', 'file.save', 'fileSaveMenuItem'),
-      items.command('menu.file.saveAs', 'file.save-as', 'fileSaveAsMenuItem'),
+      items.command('menu.file.save', 'file.save'),
+      items.command('menu.file.saveAs', 'file.save-as'),
       {
         id: 'autoSaveMenuItem',
         label: t('menu.file.autoSave'),

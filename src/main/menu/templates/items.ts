@@ -6,6 +6,7 @@ import type { CommandManager } from '../../commands/commandManager'
 import { t } from '../../i18n'
 import type { Keybindings } from '../../keyboard/keybindings'
 import type { Preference } from '../../preferences'
+import { COMMAND_ITEMS, type MenuItemId } from '../itemIds'
 
 /** What menus show, and what their items act on. */
 export interface MenuSources {
@@ -14,6 +15,8 @@ export interface MenuSources {
   readonly keybindings: Pick<Keybindings, 'getAccelerator'>
   readonly preferences: Pick<Preference, 'getItem'>
 }
+
+const itemIds: { readonly [Id in CommandId]?: MenuItemId } = COMMAND_ITEMS
 
 export const SEPARATOR: MenuItem = { type: 'separator' }
 
@@ -42,22 +45,26 @@ export class MenuItems {
     this.isMac = platform === 'darwin'
   }
 
-  command(labelKey: string, command: CommandId, id?: string): MenuItem {
+  command(labelKey: string, command: CommandId): MenuItem {
     const { commandManager } = this.sources
     const choose: MenuItem['choose'] = (_item, window) => commandManager.execute(command, window ?? undefined)
-    return { ...this.#shown(labelKey, command), id, choose }
+    return { ...this.#shown(labelKey, command), choose }
   }
 
-  check(labelKey: string, command: CommandId, id: string): MenuItem {
-    return { ...this.command(labelKey, command, id), type: 'check' }
+  check(labelKey: string, command: CommandId): MenuItem {
+    return { ...this.command(labelKey, command), type: 'check' }
   }
 
   /** The desktop carries it out; of the command only the key is shown. */
-  role(labelKey: string, command: CommandId, role: MenuItem['role'], id?: string): MenuItem {
-    return { ...this.#shown(labelKey, command), id, role }
+  role(labelKey: string, command: CommandId, role: MenuItem['role']): MenuItem {
+    return { ...this.#shown(labelKey, command), role }
   }
 
   #shown(labelKey: string, command: CommandId): MenuItem {
-    return { label: t(labelKey), accelerator: this.sources.keybindings.getAccelerator(command) ?? '' }
+    return {
+      id: itemIds[command],
+      label: t(labelKey),
+      accelerator: this.sources.keybindings.getAccelerator(command) ?? '',
+    }
   }
 }

@@ -49,7 +49,6 @@ export interface BusEvents {
   'image-stored': ImagePlaceholder
   /** The slug of an entry of the outline. */
   'scroll-to-header': string
-  'toggle-read-only': undefined
   'language-changed': string
   /** Without a command the palette shows its root. */
   'show-command-palette': PaletteCommand | undefined
@@ -120,8 +119,6 @@ export interface BusEvents {
   'SIDEBAR::show-in-folder': undefined
   'SIDEBAR::show-new-input': undefined
   'SIDEBAR::show-rename-input': undefined
-  'view:toggle-layout-entry': string
-  'view:toggle-view-entry': string
 
   'lv::set-file-encoding': string
   'lv::set-final-newline': 0 | 1 | 3

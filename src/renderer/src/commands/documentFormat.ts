@@ -1,3 +1,4 @@
+import type { PaletteId } from '#common/commands'
 import { ENCODING_NAME_MAP, getEncodingName } from '#common/encoding'
 import { emitter } from '../bus'
 import type { IFileState } from '../store/editor'
@@ -7,7 +8,7 @@ import type { PaletteCommand } from './paletteCommand'
 /** Chooses one of the ways in which the current document is written to its file. */
 abstract class FormatCommand extends ListCommand {
   constructor(
-    id: string,
+    id: PaletteId,
     protected readonly editor: { readonly currentFile: IFileState | null },
   ) {
     super(id, 'selectOption')

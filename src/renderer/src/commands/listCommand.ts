@@ -1,3 +1,4 @@
+import type { PaletteId } from '#common/commands'
 import { emitter } from '../bus'
 import { t } from '../i18n'
 import { commandDescription } from './descriptions'
@@ -11,7 +12,7 @@ export abstract class ListCommand implements PaletteCommand {
   readonly #placeholderKey: string
 
   constructor(
-    readonly id: string,
+    readonly id: PaletteId,
     placeholder: 'selectOption' | 'selectLanguage' | 'searchFileToOpen' | 'searchRecentFilesAndFolders',
   ) {
     this.description = commandDescription(id)

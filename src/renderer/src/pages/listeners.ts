@@ -34,7 +34,6 @@ export function startListening(): () => void {
   useAutoUpdatesStore().LISTEN_FOR_UPDATE()
   editor.LISTEN_FOR_READING_MODE()
   editor.LISTEN_FOR_VIEW()
-  editor.LISTEN_TOGGLE_VIEW()
   preferences.ASK_FOR_USER_PREFERENCE()
   editor.LISTEN_FOR_SAVE()
   editor.LISTEN_FOR_SAVE_AS()

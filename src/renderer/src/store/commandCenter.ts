@@ -1,9 +1,9 @@
 import { defineStore } from 'pinia'
 import { shallowReactive, shallowRef } from 'vue'
+import { isReadingCommandAllowed, type PaletteId } from '#common/commands'
 import { subscribe } from '../bus'
 import { describe, getCommandsWithDescriptions } from '../commands'
 import { type PaletteCommand, RootCommand } from '../commands/paletteCommand'
-import { isReadingCommandAllowed } from '../commands/readingMode'
 import { log } from '../log'
 import { send } from '../messages'
 import { isMac } from '../util'
@@ -11,7 +11,7 @@ import { acceleratorToTokens } from '../util/accelerator'
 import { useEditorStore } from './editor'
 
 /** Their code is loaded after the first screen; a shortcut can be quicker than that. */
-const REGISTERED_LATER: ReadonlySet<string> = new Set([
+const REGISTERED_LATER: ReadonlySet<string> = new Set<PaletteId>([
   'file.quick-open',
   'file.quick-open-recent',
   'file.change-encoding',

@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef, watch } from 'vue'
+import type { CommandId } from '#common/commands'
 import { i18n, t } from '../i18n'
 import { log } from '../log'
 import { request } from '../messages'
@@ -93,14 +94,14 @@ export const useKeybindingsStore = defineStore('preference-keybindings', () => {
     saving.value = false
   }
 
-  async function change(id: string, accelerator: string): Promise<void> {
+  async function change(id: CommandId, accelerator: string): Promise<void> {
     if (!configurator || saving.value) return
     const holders = configurator.getConflicts(id, accelerator)
     if (holders.length > 0) conflict.value = { accelerator, commands: holders }
     else await persist(async (rows) => rows.change(id, accelerator) && rows.save())
   }
 
-  async function reset(id: string): Promise<void> {
+  async function reset(id: CommandId): Promise<void> {
     const accelerator = configurator?.getDefaultAccelerator(id)
     if (accelerator !== undefined) await change(id, accelerator)
   }
@@ -116,7 +117,7 @@ export const useKeybindingsStore = defineStore('preference-keybindings', () => {
     ensureLoaded,
     change,
     reset,
-    unbind: (id: string) => change(id, ''),
+    unbind: (id: CommandId) => change(id, ''),
     resetAll: () => persist((rows) => rows.resetAll()),
   }
 })

@@ -170,7 +170,6 @@ export const useLayoutStore = defineStore('layout', () => {
         SET_LAYOUT(layout.rightColumn ? { ...layout, showSideBar: true } : layout)
       })
       subscribe('lv::toggle-view-layout-entry', TOGGLE_LAYOUT_ENTRY)
-      subscribe('view:toggle-layout-entry', TOGGLE_LAYOUT_ENTRY)
     },
   }
 })

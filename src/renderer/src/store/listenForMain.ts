@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import type { EditAction } from '#common/channels/commands'
+import { COMMAND_TABLE } from '#common/commands'
 import { emitter, subscribe } from '../bus'
 import { log } from '../log'
 import { FieldHistory, focusedTextField, type TextField } from '../services/textFields'
@@ -7,16 +8,11 @@ import { together } from '../util'
 import { useEditorStore } from './editor'
 import { useLayoutStore } from './layout'
 
-/** What a document in reading mode allows. */
-const READING_ACTIONS: readonly EditAction[] = [
-  'copyAsRich',
-  'copyAsHtml',
-  'selectAll',
-  'find',
-  'findNext',
-  'findPrev',
-  'findInFolder',
-]
+const editingActions: ReadonlySet<unknown> = new Set(
+  Object.values(COMMAND_TABLE).flatMap(({ push, edits }) =>
+    edits && push?.[0] === 'lv::editor-edit-action' ? push[1] : [],
+  ),
+)
 
 /**
  * Carries the commands of menus and keys to whoever in the page does them. While the user types in a text field, none of
@@ -43,7 +39,7 @@ export const useListenForMainStore = defineStore('listenForMain', () => {
     const inField = fieldActions[action]
     if (field && inField) {
       inField(field)
-    } else if (!editor.currentFile?.readOnly || READING_ACTIONS.includes(action)) {
+    } else if (!editor.currentFile?.readOnly || !editingActions.has(action)) {
       if (action === 'findInFolder') layout.SET_LAYOUT({ rightColumn: 'search', showSideBar: true })
       emitter.emit(action)
     }

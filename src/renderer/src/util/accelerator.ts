@@ -1,3 +1,5 @@
+import type { CommandId } from '#common/commands'
+
 type Modifiers = ReadonlyMap<string, string>
 
 /** In the order in which a label shows them. */
@@ -42,7 +44,7 @@ export function acceleratorToLabel(accelerator: string, isMacOS: boolean): strin
   return acceleratorToTokens(accelerator, isMacOS).join(isMacOS ? '' : '+')
 }
 
-type CommandsByAction = Readonly<Record<string, string>>
+type CommandsByAction = Readonly<Record<string, CommandId>>
 
 const FORMAT_COMMANDS: CommandsByAction = {
   strong: 'format.strong',
@@ -60,7 +62,7 @@ const FORMAT_COMMANDS: CommandsByAction = {
 const PARAGRAPH_COMMANDS: CommandsByAction = {
   paragraph: 'paragraph.paragraph',
   ...Object.fromEntries(
-    [1, 2, 3, 4, 5, 6].map((level) => [`atx-heading ${level}`, `paragraph.heading-${level}`]),
+    ([1, 2, 3, 4, 5, 6] as const).map((level) => [`atx-heading ${level}`, `paragraph.heading-${level}`]),
   ),
   'thematic-break': 'paragraph.horizontal-line',
   frontmatter: 'paragraph.front-matter',

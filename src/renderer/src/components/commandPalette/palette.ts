@@ -1,6 +1,6 @@
 import { computed, nextTick, shallowRef } from 'vue'
+import { isReadingCommandAllowed } from '#common/commands'
 import type { PaletteCommand } from '../../commands/paletteCommand'
-import { isReadingCommandAllowed } from '../../commands/readingMode'
 import { t } from '../../i18n'
 import { log } from '../../log'
 import { useEditorStore } from '../../store/editor'

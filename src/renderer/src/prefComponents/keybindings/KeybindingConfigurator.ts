@@ -1,4 +1,5 @@
 import type { KeybindingMap } from '#common/channels/keyboard'
+import type { CommandId } from '#common/commands'
 import { commandDescription } from '../../commands/descriptions'
 import { i18n } from '../../i18n'
 import { request } from '../../messages'
@@ -9,7 +10,7 @@ export const SHORTCUT_TYPE_DEFAULT = 0
 export const SHORTCUT_TYPE_USER = 1
 
 export interface UiKeybinding {
-  readonly id: string
+  readonly id: CommandId
   readonly description: string
   /** Empty while the command has no key. */
   readonly accelerator: string
@@ -44,7 +45,7 @@ export class KeybindingConfigurator {
   }
 
   /** False for an unknown command, and for a combination that another one has. Saves nothing. */
-  change(id: string, accelerator: string): boolean {
+  change(id: CommandId, accelerator: string): boolean {
     const index = this.keybindingList.findIndex((row) => row.id === id)
     if (index < 0 || this.getConflicts(id, accelerator).length > 0) return false
     this.keybindingList = this.keybindingList.with(index, this.#row(id, accelerator))
@@ -58,7 +59,7 @@ export class KeybindingConfigurator {
     return this.save()
   }
 
-  getDefaultAccelerator(id: string): string | undefined {
+  getDefaultAccelerator(id: CommandId): string | undefined {
     return this.defaultKeybindings.get(id)
   }
 
@@ -89,7 +90,7 @@ export class KeybindingConfigurator {
       .sort((a, b) => compare(a.description, b.description))
   }
 
-  #row(id: string, accelerator: string): UiKeybinding {
+  #row(id: CommandId, accelerator: string): UiKeybinding {
     const defaultAccelerator = this.getDefaultAccelerator(id) ?? ''
     const isDefault = isSameKey(defaultAccelerator, accelerator)
     return {

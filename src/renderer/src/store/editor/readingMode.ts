@@ -88,7 +88,6 @@ export function createReadingMode(
 
     LISTEN_FOR_READING_MODE() {
       subscribe('lv::toggle-read-only', toggle)
-      subscribe('toggle-read-only', toggle)
     },
   }
 }

@@ -37,9 +37,5 @@ export function createViewModes({ currentFile }: Tabs) {
       subscribe('lv::show-command-palette', () => emitter.emit('show-command-palette'))
       subscribe('lv::toggle-view-mode-entry', toggleAndReport)
     },
-
-    LISTEN_TOGGLE_VIEW() {
-      subscribe('view:toggle-view-entry', toggleAndReport)
-    },
   }
 }
