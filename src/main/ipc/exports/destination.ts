@@ -24,14 +24,14 @@ export function sanitizeFilename(name: string): string {
  * when they have not. Rejects when it is the exported document itself.
  */
 export async function askForDestination(
-  { dialogs, folder }: Pick<Desktop, 'dialogs' | 'folder'>,
+  desktop: Pick<Desktop, 'dialogs' | 'folder'>,
   window: DesktopWindow,
   { pathname }: ExportedDocument,
   name: string,
   format: { readonly label: string; readonly extension: string },
 ): Promise<string | null> {
-  const start = pathname ? dirname(pathname) : folder('documents')
-  const chosen = await dialogs.showSave(window, {
+  const start = pathname ? dirname(pathname) : desktop.folder('documents')
+  const chosen = await desktop.dialogs.showSave(window, {
     defaultPath: join(start, name + format.extension),
     filters: [{ name: format.label, extensions: [format.extension.slice(1)] }],
     extension: format.extension,

@@ -27,7 +27,10 @@ async function run(request: Partial<ExportRequest>, { chosen = 'out', printToPdf
   const pushed: unknown[][] = []
   const boxes: SaveBox[] = []
   const desktop = {
-    folder: () => join(folder, 'documents'),
+    documents: join(folder, 'documents'),
+    folder(this: { documents: string }) {
+      return this.documents
+    },
     dialogs: {
       showSave: async (_: unknown, box: SaveBox) => {
         boxes.push(box)
@@ -64,6 +67,11 @@ describe('an export', () => {
       ['lv::export-success', { type: 'styledHtml', filePath: join(folder, 'out.html') }],
     ])
     expect(readFileSync(join(folder, 'out.html'), 'utf8')).toBe('<p>é')
+  })
+
+  test('of an untitled document begins in the documents folder', async () => {
+    const { box } = await run({ pathname: '' })
+    expect(box?.defaultPath).toBe(join(folder, 'documents', 'T.html'))
   })
 
   test.each([

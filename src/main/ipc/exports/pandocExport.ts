@@ -1,16 +1,20 @@
-import { readFile, rm } from 'node:fs/promises'
-import { dirname, isAbsolute, resolve } from 'node:path'
+import { mkdir, readFile, rm, writeFile as write } from 'node:fs/promises'
+import { dirname, join, resolve } from 'node:path'
 import type { Desktop, Fetch, Page } from 'shell'
 import type { PandocExportRequest } from '#common/exports'
 import { formatLinksMedia, PANDOC_EXPORT_FORMATS, type PandocExportFormat } from '#common/pandocFormats'
 import { failureInWords } from '../../filesystem/failureWords'
-import { namingFinalPath, temporaryName } from '../../filesystem/temporary'
+import { temporaryName } from '../../filesystem/temporary'
 import { writeFile } from '../../filesystem/writeFile'
 import { getCurrentLanguage, t } from '../../i18n'
 import { log } from '../../utils/logger'
-import { getReaderExtensions, listLinkedMedia, toFile, toTree } from '../pandoc'
+import { getReaderExtensions, toFile, toTree } from '../pandoc'
+import { storeBeside } from '../pandoc/besideOutput'
 import { withDiagramPictures } from '../pandoc/diagrams'
-import { type Refusal, withImagesOnly } from '../pandoc/imagesOnly'
+import { harmless } from '../pandoc/harmless'
+import { withNativeHtml } from '../pandoc/html'
+import { withoutMarkers } from '../pandoc/markers'
+import { type PictureOptions, type Refusal, withStoredPictures } from '../pandoc/pictures'
 import { getPandocReader } from '../pandoc/reader'
 import { askForDestination, exportName } from './destination'
 
@@ -67,51 +71,71 @@ async function convert(
 ): Promise<{ warnings: string }> {
   const { markdown, pathname, footnote, diagrams = [], ...switches } = request
   const reader = getPandocReader({ ...switches, footnotes: footnote }, await getReaderExtensions())
-  const sourceFolder = pathname ? dirname(pathname) : undefined
-  const media = formatLinksMedia(format) ? await listLinkedMedia(markdown, reader) : []
-  const mirrorMedia = formatLinksMedia(format) && shouldMirrorMedia(media, sourceFolder, dirname(filePath))
-  const written = await toTree(markdown, reader)
-  const takesFiles = mirrorMedia || !formatLinksMedia(format)
-  const { tree, refused } = takesFiles
-    ? await withImagesOnly(written, { folder: sourceFolder, packsHtml: format.target === 'epub3', fetch })
-    : { tree: written, refused: [] }
-  const options = {
-    cwd: sourceFolder,
-    resourcePath: sourceFolder,
-    mirrorMedia,
-    reader: 'json',
-    metadata: {
-      lang: getPandocLanguage(getCurrentLanguage()),
-      ...(format.target === 'epub3' ? { title } : {}),
-    },
-  }
-  // Beside the file that it replaces, which stays as it is if pandoc fails.
-  const temporary = temporaryName(dirname(filePath))
+  const { document, leftOut } = await withNativeHtml(await toTree(markdown, reader), (html) =>
+    toTree(html, 'html'),
+  )
+  // Pandoc finds its pictures here. The file that it replaces stays as it is if pandoc fails.
+  const workFolder = temporaryName(dirname(filePath))
+  await mkdir(workFolder, { recursive: true, mode: 0o700 })
   try {
-    const { warnings } = await toFile(format.target, temporary, withDiagramPictures(tree, diagrams), options)
-    await writeFile(filePath, await readFile(temporary))
-    return { warnings: [...Array.from(refused, describeRefusal), warnings].join('\n') }
-  } catch (error) {
-    throw namingFinalPath(error, temporary, filePath)
+    const folder = pathname ? dirname(pathname) : undefined
+    const { document: checked, refused } = await withStoredPictures(harmless(withoutMarkers(document)), {
+      folder,
+      fetch,
+      hasCover: format.target === 'epub3',
+      ...(formatLinksMedia(format)
+        ? linkedPictures(format, dirname(filePath), folder)
+        : { staysLinked: () => false, store: storeIn(workFolder) }),
+    })
+    const output = join(workFolder, 'output')
+    const tree = JSON.stringify(withDiagramPictures(checked, diagrams))
+    const { warnings } = await toFile(format.target, output, tree, {
+      cwd: workFolder,
+      reader: 'json',
+      metadata: {
+        lang: getPandocLanguage(getCurrentLanguage()),
+        ...(format.target === 'epub3' ? { title } : {}),
+      },
+    })
+    await writeFile(filePath, await readFile(output))
+    const tags = Array.from(leftOut, (name) => t('dialog.exportLeftOut', { name }))
+    return { warnings: [...Array.from(refused, describeRefusal), ...tags, warnings].join('\n') }
   } finally {
-    await rm(temporary, { force: true })
+    await rm(workFolder, { recursive: true, force: true })
+  }
+}
+
+/**
+ * A text refers to its pictures. Those on the web stay there, except for LaTeX, which reads files only. Local ones are
+ * copied when the text does not go beside the document.
+ */
+function linkedPictures(
+  { target }: PandocExportFormat,
+  outputFolder: string,
+  sourceFolder: string | undefined,
+): Pick<PictureOptions, 'staysLinked' | 'store'> {
+  const isBesideSource = sourceFolder !== undefined && resolve(sourceFolder) === resolve(outputFolder)
+  return {
+    staysLinked: (address) => {
+      if (/^(?:https?:)?\/\//i.test(address)) return target !== 'latex'
+      return isBesideSource && !/^data:/i.test(address)
+    },
+    store: (picture) => storeBeside(outputFolder, picture),
+  }
+}
+
+function storeIn(folder: string): PictureOptions['store'] {
+  let count = 0
+  return async ({ type, bytes }) => {
+    const name = `${++count}.${type}`
+    await write(join(folder, name), bytes)
+    return name
   }
 }
 
 function describeRefusal([address, refusal]: readonly [string, Refusal]): string {
   const name = address.length > LONGEST_NAME ? `${address.slice(0, LONGEST_NAME)}…` : address
   return t(refusal === 'noImage' ? 'dialog.exportNoImage' : 'dialog.exportNotLoaded', { name })
-}
-
-/** Images are copied beside the output when its links to them would lead nowhere otherwise, and pandoc can reach them. */
-export function shouldMirrorMedia(
-  media: readonly string[],
-  sourceFolder: string | undefined,
-  outputFolder: string,
-): boolean {
-  if (media.some((target) => /^(https?:)?\/\//i.test(target))) return false
-  if (!sourceFolder) return media.every((target) => isAbsolute(target))
-  return resolve(sourceFolder) !== resolve(outputFolder)
 }
 
 /** Pandoc tells the two kinds of Chinese apart by their script. */

@@ -1,16 +1,14 @@
 import { spawn } from 'node:child_process'
-import { dirname, isAbsolute, join } from 'node:path'
+import { isAbsolute, join } from 'node:path'
 import { findOnPath, isBatchFile, resolveCommand } from '../resolveCommand'
 import { type Extensions, getPandocReader, type ReaderExtensions } from './reader'
+import type { DocumentTree } from './tree'
 
 interface ConversionOptions {
   /** The folder that relative paths in the text count from. */
   readonly cwd?: string
   readonly reader?: string
   readonly metadata?: Readonly<Record<string, string>>
-  readonly resourcePath?: string
-  /** Puts copies of the linked images beside the output. */
-  readonly mirrorMedia?: boolean
 }
 
 /** An installed pandoc is looked for once; a missing one may be installed at any time. */
@@ -46,31 +44,20 @@ export async function toFile(
   text: string,
   options: ConversionOptions = {},
 ): Promise<{ warnings: string }> {
-  const { cwd, reader = getPandocReader({}), metadata = {}, resourcePath, mirrorMedia } = options
+  const { cwd, reader = getPandocReader({}), metadata = {} } = options
   const described = Object.entries(metadata).filter(([, value]) => value)
   const parameters = [
     ...['-f', reader, '-t', to, '-s'],
     ...described.map(([name, value]) => `--metadata=${name}:${value}`),
-    ...(mirrorMedia ? ['--extract-media=.'] : []),
-    ...(mirrorMedia && resourcePath ? [`--resource-path=${resourcePath}`] : []),
     ...['-o', outputPath],
   ]
-  const { complaint } = await run(parameters, text, mirrorMedia ? dirname(outputPath) : cwd)
+  const { complaint } = await run(parameters, text, cwd)
   return { warnings: complaint }
 }
 
 /** The text as pandoc's document tree, which the reader "json" takes. */
-export async function toTree(text: string, reader: string): Promise<string> {
-  return (await run(['-f', reader, '-t', 'json'], text)).output
-}
-
-/** Where the images of a Markdown text are, in their order. */
-export async function listLinkedMedia(text: string, reader: string): Promise<string[]> {
-  try {
-    return imageTargets(JSON.parse(await toTree(text, reader)))
-  } catch {
-    return []
-  }
+export async function toTree(text: string, reader: string): Promise<DocumentTree> {
+  return JSON.parse((await run(['-f', reader, '-t', 'json'], text)).output)
 }
 
 /** What the installed pandoc can read, or null when it does not report it. */
@@ -124,13 +111,4 @@ async function run(parameters: readonly string[], input = '', cwd?: string) {
     // It may end before it has read everything.
     child.stdin.on('error', () => {}).end(input)
   })
-}
-
-/** Walks pandoc's document tree, in which an image is {t: "Image", c: [attributes, description, [address, title]]}. */
-function imageTargets(node: unknown): string[] {
-  if (Array.isArray(node)) return node.flatMap(imageTargets)
-  if (typeof node !== 'object' || node === null) return []
-  const own =
-    't' in node && node.t === 'Image' && 'c' in node && Array.isArray(node.c) ? node.c[2]?.[0] : undefined
-  return [...(typeof own === 'string' ? [own] : []), ...Object.values(node).flatMap(imageTargets)]
 }

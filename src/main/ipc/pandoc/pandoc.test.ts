@@ -17,13 +17,8 @@ import type { Desktop, Page } from 'shell'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { PandocExportRequest } from '#common/exports'
 import { mainEvents } from '../../events'
-import {
-  getPandocLanguage,
-  handlePandocExport,
-  shouldMirrorMedia,
-  summarizePandocWarnings,
-} from '../exports/pandocExport'
-import { getReaderExtensions, listLinkedMedia, pandoc, resolvePandocCommand, toFile } from '.'
+import { getPandocLanguage, handlePandocExport, summarizePandocWarnings } from '../exports/pandocExport'
+import { getReaderExtensions, pandoc, resolvePandocCommand, toFile } from '.'
 import { openPandocFile } from './import'
 import { getPandocReader, type ReaderExtensions } from './reader'
 
@@ -92,10 +87,6 @@ test('small rules of exports', () => {
   expect(summarizePandocWarnings('1\n 2\n\n3\n<4>\n5\n6\n7\n')).toBe(
     '1\n2\n3\n<4>\n5\ndialog.exportWarningMore 2',
   )
-  expect(shouldMirrorMedia(['a.png'], '/notes', '/out')).toBe(true)
-  expect(shouldMirrorMedia(['a.png'], '/notes', '/notes/')).toBe(false)
-  expect(shouldMirrorMedia(['a.png', '//example.org/b.png'], '/notes', '/out')).toBe(false)
-  expect(shouldMirrorMedia(['a.png'], undefined, '/out')).toBe(false)
 })
 
 describe('the installed pandoc', () => {
@@ -104,12 +95,10 @@ describe('the installed pandoc', () => {
     expect((await getReaderExtensions())?.gfm.get('footnotes')).toBe(true)
   })
 
-  test('converts both ways and lists images', async () => {
+  test('converts both ways', async () => {
     const html = join(folder, "it's $(a) page.html")
     await toFile('html', html, '# Über\n', { metadata: { title: 'T', empty: '' } })
     expect(await pandoc(html, 'markdown')).toContain('Über')
-    expect(await listLinkedMedia('![a](b.png "t") *![c](<d e.png>)*', 'gfm')).toEqual(['b.png', 'd e.png'])
-    expect(await listLinkedMedia('x', 'no-such-reader')).toEqual([])
   })
 
   test('brings formulas, tables and pictures back from Word', async () => {
@@ -151,7 +140,7 @@ describe('an export with pandoc', () => {
 
   async function exportAs(target: string, chosen: string, convert = handlePandocExport, more = {}) {
     const source = join(folder, 'notes')
-    mkdirSync(source)
+    mkdirSync(source, { recursive: true })
     writeFileSync(join(source, 'a.png'), readFileSync(LOGO))
     const pushed: unknown[][] = []
     const dialogs = { showSave: async () => join(folder, chosen) }
@@ -186,7 +175,9 @@ describe('an export with pandoc', () => {
     ['docx', '![x](SECRET)'],
     ['odt', '![x](../link.png)'],
     ['docx', '![x](file://SECRET?a.png)'],
+    ['odt', '![x](../secret.txt%00.png)'],
     ['epub', '![x](../%73ecret.txt#a.png)'],
+    ['epub', '<img src=" lead.png">'],
     ['epub', '<video poster=SECRET></video> <img alt="src=\'" src="SECRET" title="\'">'],
     ['epub', '<img src="../&#115;ecret.txt">'],
     ['epub', '---\ncover-image: SECRET\ncss: SECRET\nstylesheet: SECRET\n---'],
@@ -194,7 +185,8 @@ describe('an export with pandoc', () => {
   ])('to %s takes nothing but images from %j', async (target, source) => {
     const secret = join(folder, 'secret.txt')
     writeFileSync(secret, 'password')
-    symlinkSync(secret, join(folder, 'link.png'))
+    mkdirSync(join(folder, 'notes'))
+    for (const link of ['link.png', 'notes/ lead.png']) symlinkSync(secret, join(folder, link))
     mkdirSync(join(folder, 'out'))
     const markdown = `${source.replaceAll('SECRET', secret)}\n\n![a](a.png)`
     await exportAs(target, `out/n.${target}`, handlePandocExport, { markdown })
@@ -224,14 +216,53 @@ describe('an export with pandoc', () => {
     expect(pushed).toContainEqual(['lv::show-notification', expect.objectContaining({ message })])
   })
 
-  test('takes linked images along', async () => {
-    mkdirSync(join(folder, 'out'))
-    const filePath = join(folder, 'out', 'n.tex')
-    expect(await exportAs('latex', 'out/n.tex')).toEqual([
+  test.skipIf(process.platform === 'win32')('to a text takes linked images along', async () => {
+    const [source, out] = [join(folder, 'notes'), join(folder, 'out')]
+    const gif = Buffer.from('GIF89a\ntouch planted')
+    mkdirSync(join(source, 'more'), { recursive: true })
+    mkdirSync(out)
+    symlinkSync(source, join(out, 'more'))
+    writeFileSync(join(out, 'a.png'), 'another picture')
+    for (const name of ['.profile', 'more/b 1.gif']) writeFileSync(join(source, name), gif)
+
+    const markdown = '![](a.png) ![](.profile) ![](<more/b 1.gif>) ![](https://example.org/c.png)'
+    expect(await exportAs('rst', 'out/n.rst', handlePandocExport, { markdown })).toEqual([
       ...WORKING,
-      ['lv::export-success', { type: 'latex', filePath, linksMedia: true }],
+      ['lv::export-success', { type: 'rst', filePath: join(out, 'n.rst'), linksMedia: true }],
     ])
-    expect(readdirSync(join(folder, 'out')).sort()).toEqual(['a.png', 'n.tex'])
+    const text = readFileSync(join(out, 'n.rst'), 'utf8')
+    expect(Array.from(text.matchAll(/image:: (.*)/g), ([, address]) => address)).toEqual([
+      'a-1.png',
+      'profile.gif',
+      'b-1.gif',
+      'https://example.org/c.png',
+    ])
+    expect(readdirSync(out).sort()).toEqual(['a-1.png', 'a.png', 'b-1.gif', 'more', 'n.rst', 'profile.gif'])
+    expect(readFileSync(join(out, 'a.png'), 'utf8')).toBe('another picture')
+    expect(readFileSync(join(out, 'a-1.png'))).toEqual(readFileSync(LOGO))
+  })
+
+  test('carries the text of HTML over, and nothing that runs', async () => {
+    const markdown = [
+      'a <b onclick="run()">bold</b> [link](javascript:run\\(\\)) <script>run()</script>',
+      '<details><summary>More</summary><img src=a.png><p>Inside</details>',
+      '<div>\n\n*Markdown*\n\n</div>\n\n<iframe src="https://example.org"></iframe> <!-- note -->',
+      '$\\input{/etc/passwd}$',
+    ].join('\n\n')
+    const pushed = await exportAs('mediawiki', 'n.wiki', handlePandocExport, {
+      markdown,
+      texMathDollars: true,
+    })
+    expect(readFileSync(join(folder, 'n.wiki'), 'utf8').split(/\s*\n\n/)).toEqual([
+      "a '''bold''' link",
+      'More',
+      '[[File:a.png]]',
+      'Inside',
+      "''Markdown''",
+      '<code>\\input{/etc/passwd}</code>\n',
+    ])
+    const message = ['<script>', '<iframe>'].map((tag) => `dialog.exportLeftOut ${tag}`).join('\n')
+    expect(pushed).toContainEqual(['lv::show-notification', expect.objectContaining({ message })])
   })
 
   test.skipIf(process.platform === 'win32')('that fails says why and leaves the old file', async () => {

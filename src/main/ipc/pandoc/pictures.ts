@@ -1,0 +1,138 @@
+import { constants } from 'node:fs'
+import { open } from 'node:fs/promises'
+import { isAbsolute } from 'node:path'
+import { unescape as decode } from 'node:querystring'
+import type { Fetch } from 'shell'
+import { fetchImage } from '../network/image'
+import { type DocumentTree, findAll, mapLists, plainText } from './tree'
+
+/** How the files of each type begin. */
+const SIGNATURES = Object.entries({
+  png: /^\x89PNG/,
+  jpg: /^\xff\xd8\xff/,
+  gif: /^GIF8[79]a/,
+  webp: /^RIFF.{4}WEBP/s,
+  bmp: /^BM.{4}\0{4}/s,
+  tiff: /^(?:II\*\0|MM\0\*)/,
+  avif: /^.{4}ftypavif/s,
+  heic: /^.{4}ftypheic/s,
+  ico: /^\0\0.\0.\0/s,
+  emf: /^.{40} EMF/s,
+  wmf: /^\xd7\xcd\xc6\x9a/,
+  svg: /^(?:\xef\xbb\xbf)?(?:\s|<\?[^>]*>|<!--(?:(?!-->).)*-->|<!DOCTYPE svg[^[>]*(?:\[[^\]]*\]\s*)?>)*<svg[\s>]/s,
+})
+const HEAD_LENGTH = 4096
+
+/** Begins with a host, or with a scheme that is neither "file" nor a drive. */
+const NOT_A_FILE = /^(?:[\\/]{2}|(?!file:)[a-z][a-z\d+.-]+:)/i
+/** Front matter that names files for a book. */
+const FILE_METADATA = ['css', 'stylesheet', 'cover-image']
+const LOADED_AT_ONCE = 6
+
+export interface Picture {
+  /** As the document wrote it. */
+  readonly address: string
+  /** The extension for what is in it. */
+  readonly type: string
+  readonly bytes: Uint8Array
+}
+export type Refusal = 'noImage' | 'notLoaded'
+
+export interface PictureOptions {
+  /** Where relative paths count from. */
+  readonly folder?: string | undefined
+  readonly hasCover: boolean
+  readonly fetch: Fetch
+  /** The output refers to such a picture where it is. */
+  readonly staysLinked: (address: string) => boolean
+  /** Puts a picture where pandoc or the output will find it, and returns its address there. */
+  readonly store: (picture: Picture) => Promise<string>
+}
+
+/**
+ * Pandoc packs anything that a document calls an image: a key, a password list, a page of the intranet. So it gets no
+ * address that a document wrote. The pictures are loaded here, judged by their content, and stored where `store` wants
+ * them; everything else is left out and listed.
+ */
+export async function withStoredPictures(
+  { meta: written, ...document }: DocumentTree,
+  options: PictureOptions,
+): Promise<{ document: DocumentTree; refused: ReadonlyMap<string, Refusal> }> {
+  const meta = Object.fromEntries(Object.entries(written).filter(([name]) => !FILE_METADATA.includes(name)))
+  const cover = options.hasCover ? plainText(written['cover-image']) : ''
+  const addresses = findAll({ meta, ...document }, 'Image').map(({ c: [, , [address]] }) => address)
+  const wanted = new Set([...addresses, cover].filter((address) => address && !options.staysLinked(address)))
+  const { stored, refused } = await storeAll(wanted, options)
+
+  const coverFile = stored.get(cover)
+  if (coverFile) meta['cover-image'] = { t: 'MetaString', c: coverFile }
+  const checked = mapLists({ meta, ...document }, (list) =>
+    list.flatMap((element) => {
+      if (element.t !== 'Image') return element
+      const [attributes, description, [address, title]] = element.c
+      if (!address || refused.has(address)) return description
+      return { t: 'Image', c: [attributes, description, [stored.get(address) ?? address, title]] }
+    }),
+  )
+  return { document: checked, refused }
+}
+
+async function storeAll(addresses: ReadonlySet<string>, { folder, fetch, store }: PictureOptions) {
+  const stored = new Map<string, string>()
+  const refused = new Map<string, Refusal>()
+  const waiting = addresses.values()
+  const work = async () => {
+    for (const address of waiting) {
+      const bytes = await (NOT_A_FILE.test(address) ? download(address, fetch) : readFrom(folder, address))
+      const type = bytes && imageType(bytes)
+      if (bytes && type) stored.set(address, await store({ address, type, bytes }))
+      else refused.set(address, bytes ? 'noImage' : 'notLoaded')
+    }
+  }
+  await Promise.all(Array.from({ length: LOADED_AT_ONCE }, work))
+  return { stored, refused }
+}
+
+async function download(address: string, fetch: Fetch): Promise<Uint8Array | null> {
+  const options = { redirect: 'follow', allowGenericContentType: true } as const
+  // The desktop fetches from the web only; Node decodes data without any request.
+  const load = /^data:/i.test(address) ? globalThis.fetch : fetch
+  const result = await fetchImage(address.replace(/^(?=\/\/)/, 'https:'), options, load)
+  return result.ok ? result.data : null
+}
+
+/** An address may be written as a path or as part of a URL. */
+async function readFrom(folder: string | undefined, address: string): Promise<Buffer | null> {
+  const path = address.replace(/^file:(?:\/\/[^/]*)?(?:\/(?=[a-z]:))?/i, '')
+  const bare = path.replace(/[?#].*/s, '')
+  for (const name of new Set([path, decode(path), bare, decode(bare)])) {
+    if (!isAbsolute(name) && folder === undefined) continue
+    // Not normalised: ".." behind a symbolic link leads elsewhere than it reads.
+    const content = await readPicture(isAbsolute(name) ? name : `${folder}/${name}`)
+    if (content) return content
+  }
+  return null
+}
+
+/** The whole file, or only its head when that is no picture's; null when there is no such file. */
+async function readPicture(path: string): Promise<Buffer | null> {
+  try {
+    // A pipe would keep an ordinary reader waiting.
+    const file = await open(path, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0))
+    try {
+      if (!(await file.stat()).isFile()) return null
+      const { buffer, bytesRead } = await file.read(Buffer.alloc(HEAD_LENGTH))
+      const head = buffer.subarray(0, bytesRead)
+      return imageType(head) ? Buffer.concat([head, await file.readFile()]) : head
+    } finally {
+      await file.close()
+    }
+  } catch {
+    return null
+  }
+}
+
+function imageType(content: Uint8Array): string | undefined {
+  const head = Buffer.from(content.subarray(0, HEAD_LENGTH)).toString('latin1')
+  return SIGNATURES.find(([, signature]) => signature.test(head))?.[0]
+}

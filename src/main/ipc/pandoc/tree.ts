@@ -1,0 +1,79 @@
+/** An identifier, classes, and names with their values. */
+type Attributes = readonly [string, readonly string[], readonly (readonly [string, string])[]]
+
+type Named<Name extends string, Content> = Name extends unknown
+  ? { readonly t: Name; readonly c: Content }
+  : never
+
+/** The elements of pandoc's document tree that an export looks into. There are others. */
+export type Element =
+  | { readonly t: 'Space' | 'SoftBreak' | 'LineBreak' }
+  | Named<'Str', string>
+  | Named<'Para' | 'Plain' | 'Strong' | 'BlockQuote' | 'Note', readonly Element[]>
+  | Named<'BulletList', readonly (readonly Element[])[]>
+  | Named<'Header', readonly [number, Attributes, readonly Element[]]>
+  | Named<'Div' | 'Span', readonly [Attributes, readonly Element[]]>
+  | Named<'Code' | 'CodeBlock', readonly [Attributes, string]>
+  | Named<'Math', readonly [unknown, string]>
+  | Named<'RawInline' | 'RawBlock', readonly [format: string, text: string]>
+  | Named<
+      'Image' | 'Link',
+      readonly [Attributes, readonly Element[], readonly [address: string, title: string]]
+    >
+
+export interface DocumentTree {
+  readonly meta: Readonly<Record<string, unknown>>
+  readonly blocks: readonly Element[]
+}
+
+export const NO_ATTRIBUTES: Attributes = ['', [], []]
+
+const isElement = (value: unknown): value is Element =>
+  typeof value === 'object' && value !== null && 't' in value && typeof value.t === 'string'
+
+type Rewrite = (list: readonly Element[]) => readonly Element[]
+
+/** Rewrites every list of elements, wherever it stands; the inner ones first. */
+export function mapLists(tree: DocumentTree, rewrite: Rewrite): DocumentTree
+export function mapLists(tree: readonly Element[], rewrite: Rewrite): readonly Element[]
+export function mapLists(tree: unknown, rewrite: Rewrite): unknown {
+  return mapped(tree, rewrite)
+}
+
+function mapped(node: unknown, rewrite: Rewrite): unknown {
+  if (Array.isArray(node)) {
+    const list: unknown[] = node.map((item) => mapped(item, rewrite))
+    return list.length > 0 && list.every(isElement) ? rewrite(list) : list
+  }
+  if (typeof node !== 'object' || node === null) return node
+  // Most elements are words and the spaces between them.
+  if (isElement(node) && (!('c' in node) || typeof node.c === 'string')) return node
+  return Object.fromEntries(Object.entries(node).map(([name, value]) => [name, mapped(value, rewrite)]))
+}
+
+/** All elements of one name, in their order. */
+export function findAll<Name extends Element['t']>(
+  tree: unknown,
+  name: Name,
+): Extract<Element, { t: Name }>[] {
+  const found: Extract<Element, { t: Name }>[] = []
+  const isWanted = (node: object): node is Extract<Element, { t: Name }> => isElement(node) && node.t === name
+  const visit = (node: unknown) => {
+    if (typeof node !== 'object' || node === null) return
+    if (isWanted(node)) found.push(node)
+    for (const value of Object.values(node)) visit(value)
+  }
+  visit(tree)
+  return found
+}
+
+/** The words of an element or of several, without their marks. */
+export function plainText(node: unknown): string {
+  if (typeof node === 'string') return node
+  if (Array.isArray(node)) return node.map(plainText).join('')
+  if (!isElement(node) || node.t === 'Note') return ''
+  if (!('c' in node)) return ' '
+  const content: unknown = node.c
+  // What an element says comes after its attributes.
+  return plainText(Array.isArray(content) && !content.every(isElement) ? content[1] : content)
+}
