@@ -79,14 +79,17 @@ async function convert(
   await mkdir(workFolder, { recursive: true, mode: 0o700 })
   try {
     const folder = pathname ? dirname(pathname) : undefined
-    const { document: checked, refused } = await withStoredPictures(harmless(withoutMarkers(document)), {
-      folder,
-      fetch,
-      hasCover: format.target === 'epub3',
-      ...(formatLinksMedia(format)
-        ? linkedPictures(format, dirname(filePath), folder)
-        : { staysLinked: () => false, store: storeIn(workFolder) }),
-    })
+    const { document: checked, refused } = await withStoredPictures(
+      harmless(withoutMarkers(document), format.target),
+      {
+        folder,
+        fetch,
+        hasCover: format.target === 'epub3',
+        ...(formatLinksMedia(format)
+          ? linkedPictures(format, dirname(filePath), folder)
+          : { staysLinked: () => false, store: storeIn(workFolder) }),
+      },
+    )
     const output = join(workFolder, 'output')
     const tree = JSON.stringify(withDiagramPictures(checked, diagrams))
     const { warnings } = await toFile(format.target, output, tree, {

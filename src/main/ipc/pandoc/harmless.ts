@@ -1,21 +1,52 @@
-import { type DocumentTree, mapLists, NO_ATTRIBUTES } from './tree'
+import { type DocumentTree, type Element, mapLists, NO_ATTRIBUTES } from './tree'
 
 /** What the HTML export lets through too. */
 const LINK = /^(?:(?:ftps?|https?|mailto|tel|callto|cid|xmpp|file):|[^a-z]|[a-z+.-]+(?:[^a-z+.:-]|$))/i
 /** TeX that reads or writes files, or spells such a command in another way. */
 const TEX_WITH_FILES =
   /\\[a-z@]*(?:input|include|open(?:in|out)|read|write|csname|catcode|makeatletter|filecontents)|\^\^/i
+/** How reStructuredText and Org begin a line that includes a file. Pandoc takes it over as it is. */
+const DIRECTIVE = /^(?:\.\.$|#\+)/
+/** Ends a block of code in Org, unless a comma stands before it. */
+const ORG_CODE_END = /^([ \t]*)(?=#\+end)/gim
+const ZERO_WIDTH_SPACE = '\u200b'
+// biome-ignore lint/suspicious/noControlCharactersInRegex: these are the ones to replace
+const CONTROL_CHARACTERS = /[\0-\x1f\x7f]+/g
 
 /**
- * Takes out what a program would act on that opens the exported file: links that run a script, and formulas that read
- * files. The text of both stays.
+ * Takes out what a program would act on that opens the exported file: links that run a script, formulas and directives
+ * that read files. Their text stays.
  */
-export function harmless(document: DocumentTree): DocumentTree {
-  return mapLists(document, (list) =>
-    list.flatMap((element) => {
-      if (element.t === 'Link' && !LINK.test(element.c[2][0])) return element.c[1]
-      const readsFiles = element.t === 'Math' && TEX_WITH_FILES.test(element.c[1])
-      return readsFiles ? { t: 'Code', c: [NO_ATTRIBUTES, element.c[1]] } : element
-    }),
-  )
+export function harmless(document: DocumentTree, target: string): DocumentTree {
+  return mapLists(document, (list) => list.flatMap((element) => harmlessElement(element, target)))
 }
+
+function harmlessElement(element: Element, target: string): Element | readonly Element[] {
+  switch (element.t) {
+    case 'Str': {
+      const text = onOneLine(element.c)
+      const isDirective = ['rst', 'org'].includes(target) && DIRECTIVE.test(text)
+      return { t: 'Str', c: isDirective ? ZERO_WIDTH_SPACE + text : text }
+    }
+    case 'Code':
+      return { t: 'Code', c: [element.c[0], onOneLine(element.c[1])] }
+    case 'CodeBlock': {
+      const [attributes, code] = element.c
+      return { t: 'CodeBlock', c: [attributes, target === 'org' ? code.replace(ORG_CODE_END, '$1,') : code] }
+    }
+    case 'Math':
+      return TEX_WITH_FILES.test(element.c[1]) ? { t: 'Code', c: [NO_ATTRIBUTES, element.c[1]] } : element
+    case 'Image':
+    case 'Link': {
+      const [attributes, content, [written, title]] = element.c
+      const address = written.trim().replace(CONTROL_CHARACTERS, encodeURIComponent)
+      if (element.t === 'Link' && !LINK.test(address)) return content
+      return { t: element.t, c: [attributes, content, [address, onOneLine(title)]] }
+    }
+    default:
+      return element
+  }
+}
+
+/** A character reference can write a line end, and on a line of its own any text could be a directive. */
+const onOneLine = (text: string): string => text.replace(CONTROL_CHARACTERS, ' ')

@@ -1,25 +1,5 @@
+import { tidyHtml } from './tidyHtml'
 import { type DocumentTree, type Element, mapLists, NO_ATTRIBUTES } from './tree'
-
-const words = (list: string): ReadonlySet<string> => new Set(list.split(' '))
-
-const INLINE_TAGS = words('a b br del em i img ins kbd mark q s span strike strong sub sup u')
-const BLOCK_TAGS = words(
-  'address article aside blockquote caption center col colgroup dd details div dl dt figcaption figure footer h1 h2 h3 ' +
-    'h4 h5 h6 header hr li main nav ol p section summary table tbody td tfoot th thead tr ul',
-)
-/** These keep nothing but text, and so must not stand around Markdown. */
-const CODE_TAGS = words('code pre samp tt')
-const VOID_TAGS = words('br col hr img')
-/** Left out with all that they hold. */
-const FOREIGN_TAGS = words(
-  'audio canvas embed iframe input object script select style svg template textarea video',
-)
-const ATTRIBUTES = words('align alt colspan height href id name rowspan src start title width')
-
-const TOKEN =
-  /<!--.*?(?:-->|$)|<[!?][^>]*>|<(?<slash>\/?)(?<tag>[a-z][\w:-]*)(?<attributes>(?:"[^"]*"|'[^']*'|[^"'<>])*)>|[^<]+|</gis
-const ATTRIBUTE = /([^\s"'<>/=]+)\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+))/g
-const STYLED_SIZE = /(?<![\w-])(width|height)\s*:\s*([\d.]+(?:px|in|cm|mm|pt|em|%))/gi
 
 /**
  * Turns the document's HTML into elements of pandoc's own, which every format can write, and lists the tags that were
@@ -33,7 +13,7 @@ export async function withNativeHtml(
   const pieces: string[] = []
   const addPiece = (html: string, isInline: boolean) => {
     const id = `html-${pieces.length}`
-    pieces.push(`<div id="${id}">${tidy(html, isInline, leftOut)}</div>`)
+    pieces.push(`<div id="${id}"></div>${tidyHtml(html, isInline, leftOut)}`)
     return [id, [], []] as const
   }
   const marked = mapLists(document, (written) => {
@@ -47,8 +27,7 @@ export async function withNativeHtml(
   })
   if (pieces.length === 0) return { document: marked, leftOut }
 
-  const { blocks } = mapLists(await readHtml(pieces.join('\n')), (list) => list.flatMap(withoutIdleBox))
-  const read = new Map(blocks.flatMap((block) => (block.t === 'Div' ? [[block.c[0][0], block.c[1]]] : [])))
+  const read = takeApart(await readHtml(pieces.join('\n')))
   const native = mapLists(marked, (list) =>
     list.flatMap((element) => {
       if (element.t !== 'Div' && element.t !== 'Span') return element
@@ -61,6 +40,22 @@ export async function withNativeHtml(
     }),
   )
   return { document: native, leftOut }
+}
+
+/** What pandoc read of each piece. Every piece comes after a "div" with its id. */
+function takeApart(html: DocumentTree): ReadonlyMap<string, readonly Element[]> {
+  const read = new Map<string, Element[]>()
+  let piece: Element[] = []
+  for (const block of mapLists(html, (list) => list.flatMap(withoutIdleBox)).blocks) {
+    const id = block.t === 'Div' ? block.c[0][0] : ''
+    if (/^html-\d+$/.test(id)) {
+      piece = []
+      read.set(id, piece)
+    } else {
+      piece.push(block)
+    }
+  }
+  return read
 }
 
 /** Code of another format, which would go into the output as it is. */
@@ -87,60 +82,4 @@ function withMarkdown(paragraph: Element, markdown: readonly Element[]): readonl
       return markdown[Number(index)] ?? element
     }),
   )
-}
-
-/** The HTML with every element closed, and with harmless tags and attributes only. */
-function tidy(html: string, isInline: boolean, leftOut: Set<string>): string {
-  const open: string[] = []
-  let tidied = ''
-  const closeFrom = (index: number) => {
-    for (const tag of open.splice(index).reverse()) tidied += `</${tag}>`
-  }
-  for (const { 0: text, groups = {} } of withoutForeignElements(html, leftOut)) {
-    const tag = groups.tag?.toLowerCase()
-    if (!tag) tidied += text.startsWith('<') ? (text === '<' ? '&lt;' : '') : text
-    else if (isInline && BLOCK_TAGS.has(tag)) tidied += ' '
-    else if (!INLINE_TAGS.has(tag) && (isInline || !(BLOCK_TAGS.has(tag) || CODE_TAGS.has(tag)))) continue
-    else if (groups.slash) {
-      if (open.includes(tag)) closeFrom(open.lastIndexOf(tag))
-    } else {
-      tidied += `<${tag}${harmlessAttributes(groups.attributes ?? '')}>`
-      if (!VOID_TAGS.has(tag)) open.push(tag)
-    }
-  }
-  closeFrom(0)
-  return tidied
-}
-
-/** The tokens outside of foreign elements. One that is never closed holds nothing. */
-function* withoutForeignElements(html: string, leftOut: Set<string>): Generator<RegExpExecArray> {
-  const lowerCase = html.toLowerCase()
-  const token = new RegExp(TOKEN)
-  const lastEnds = new Map<string, number>()
-  for (let match = token.exec(html); match; match = token.exec(html)) {
-    const tag = match.groups?.tag?.toLowerCase() ?? ''
-    if (!FOREIGN_TAGS.has(tag)) {
-      yield match
-      continue
-    }
-    if (match.groups?.slash) continue
-    leftOut.add(`<${tag}>`)
-    const lastEnd = lastEnds.get(tag) ?? lowerCase.lastIndexOf(`</${tag}`)
-    lastEnds.set(tag, lastEnd)
-    if (lastEnd >= token.lastIndex) token.lastIndex = lowerCase.indexOf(`</${tag}`, token.lastIndex)
-  }
-}
-
-/** A size may be written as a style, which most formats do not read. */
-function harmlessAttributes(written: string): string {
-  const attributes = Array.from(written.matchAll(ATTRIBUTE), ([, name = '', ...values]) => ({
-    name: name.toLowerCase(),
-    value: values.find((value) => value !== undefined) ?? '',
-  }))
-  const style = attributes.find(({ name }) => name === 'style')?.value ?? ''
-  const sizes = Array.from(style.matchAll(STYLED_SIZE), ([, name = '', value = '']) => ({ name, value }))
-  return [...sizes, ...attributes]
-    .filter(({ name }) => ATTRIBUTES.has(name))
-    .map(({ name, value }) => ` ${name}="${value.replaceAll('"', '&quot;')}"`)
-    .join('')
 }

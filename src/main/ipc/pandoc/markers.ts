@@ -50,17 +50,18 @@ const isLineEnd = (inline: Element | undefined): boolean =>
 /** A heading stands under the nearest one before it that has a higher rank. */
 function listHeadings(headings: readonly Heading[]): Element[] {
   const items: Element[][] = []
-  let rest = headings
-  for (let [heading] = rest; heading; [heading] = rest) {
-    const [level, [id], label] = heading.c
-    const next = rest.findIndex(({ c }, index) => index > 0 && c[0] <= level)
-    const end = next < 0 ? rest.length : next
-    const link: Element = {
-      t: 'Link',
-      c: [NO_ATTRIBUTES, [{ t: 'Str', c: plainText(label) }], [`#${id}`, '']],
-    }
-    items.push([{ t: 'Plain', c: [link] }, ...listHeadings(rest.slice(1, end))])
-    rest = rest.slice(end)
+  const open: { readonly level: number; readonly item: Element[]; readonly inner: Element[][] }[] = []
+  for (const {
+    c: [level, [id], label],
+  } of headings) {
+    while ((open.at(-1)?.level ?? 0) >= level) open.pop()
+    const parent = open.at(-1)
+    if (parent?.inner.length === 0) parent.item.push({ t: 'BulletList', c: parent.inner })
+    const text: Element = { t: 'Str', c: plainText(label) }
+    const item: Element[] = [{ t: 'Plain', c: [{ t: 'Link', c: [NO_ATTRIBUTES, [text], [`#${id}`, '']] }] }]
+    const siblings = parent?.inner ?? items
+    siblings.push(item)
+    open.push({ level, item, inner: [] })
   }
   return items.length > 0 ? [{ t: 'BulletList', c: items }] : []
 }

@@ -265,6 +265,15 @@ describe('an export with pandoc', () => {
     expect(pushed).toContainEqual(['lv::show-notification', expect.objectContaining({ message })])
   })
 
+  test.each([
+    ['rst', 'a&#10;&#10;.. include:: /etc/passwd\n\n.. include:: /etc/passwd', /^\.\. include/m],
+    ['org', '```\n#+end_example\n```', /^#\+end_example\n#\+end/m],
+    ['org', '#+INCLUDE: x\n\n![](<a&#10;#+INCLUDE: x>)', /^#\+INC/m],
+  ])('to %s has no directive from %j', async (target, markdown, directive) => {
+    await exportAs(target, 'n.txt', handlePandocExport, { markdown })
+    expect(readFileSync(join(folder, 'n.txt'), 'utf8')).not.toMatch(directive)
+  })
+
   test.skipIf(process.platform === 'win32')('that fails says why and leaves the old file', async () => {
     const program = join(folder, 'pandoc')
     writeFileSync(
