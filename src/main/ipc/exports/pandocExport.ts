@@ -16,9 +16,9 @@ import { withNativeHtml } from '../pandoc/html'
 import { withoutMarkers } from '../pandoc/markers'
 import { type PictureOptions, type Refusal, withStoredPictures } from '../pandoc/pictures'
 import { getPandocReader } from '../pandoc/reader'
+import { summarizePandocWarnings } from '../pandoc/warnings'
 import { askForDestination, exportName } from './destination'
 
-const MAX_PANDOC_WARNING_LINES = 5
 /** An address can hold a whole file. */
 const LONGEST_NAME = 120
 
@@ -146,15 +146,4 @@ export function getPandocLanguage(locale: string): string {
   const [language = '', region = ''] = locale.trim().split(/[-_]/)
   if (language.toLowerCase() !== 'zh') return locale
   return ['hant', 'tw', 'hk', 'mo'].includes(region.toLowerCase()) ? 'zh-Hant' : 'zh-Hans'
-}
-
-/** The first lines, and how many more there are. */
-export function summarizePandocWarnings(warnings: string): string {
-  const lines = warnings
-    .split('\n')
-    .map((line) => line.trim())
-    .filter(Boolean)
-  const left = lines.length - MAX_PANDOC_WARNING_LINES
-  const kept = lines.slice(0, MAX_PANDOC_WARNING_LINES)
-  return [...kept, ...(left > 0 ? [t('dialog.exportWarningMore', { count: left })] : [])].join('\n')
 }

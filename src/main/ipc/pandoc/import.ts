@@ -1,48 +1,72 @@
 import { createHash } from 'node:crypto'
-import { readFile } from 'node:fs/promises'
+import { mkdir, readFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
+import { unescape as decode } from 'node:querystring'
 import type { DesktopWindow } from 'shell'
 import { mainEvents } from '../../events'
 import { failureInWords } from '../../filesystem/failureWords'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'
-import { getReaderExtensions, pandoc } from '.'
+import { fromTree, getReaderExtensions, pandoc } from '.'
+import { readArchived } from './archive'
+import { storeBeside } from './besideOutput'
+import { imageType, withPictureAddresses } from './pictures'
 import { getPandocWriter } from './reader'
+import { type DocumentTree, findAll } from './tree'
+import { summarizePandocWarnings } from './warnings'
 
-/** These hold their pictures. Every other format only links them, and pandoc would fetch whatever it names. */
-const ARCHIVES = ['.docx', '.odt', '.epub']
+/** Pandoc reads nothing but the file itself for these. For all others it would also open what they name. */
+const READ_ALONE = ['.docx', '.odt']
+/** These hold their pictures; every other format only links them. */
+const ARCHIVES = [...READ_ALONE, '.epub']
 
 /**
- * Opens a file of another format as a new document, whose pictures go below `imageFolder`. When pandoc fails, the user
- * reads what it said.
+ * Opens a file of another format as a new document, whose pictures go below `imageFolder`. When pandoc fails or leaves
+ * something out, the user reads what it said.
  */
 export async function openPandocFile(
   window: DesktopWindow,
   path: string,
   imageFolder: string,
 ): Promise<void> {
+  const notify = (type: 'error' | 'warning', message: string) =>
+    window.page.push('lv::show-notification', { title: t('dialog.importWarning'), type, message })
   try {
-    const writer = getPandocWriter(await getReaderExtensions())
-    const markdown = await pandoc(path, writer, '--wrap=none', ...(await extractMedia(path, imageFolder)))
+    const extension = extname(path).toLowerCase()
+    const read = await pandoc(path, 'json', ...(READ_ALONE.includes(extension) ? [] : ['--sandbox']))
+    const document: DocumentTree = JSON.parse(read.output)
+    const whole = ARCHIVES.includes(extension)
+      ? await withUnpackedPictures(document, path, imageFolder)
+      : document
+    const markdown = await fromTree(whole, getPandocWriter(await getReaderExtensions()))
     mainEvents.emit('app-open-markdown-by-id', window.id, markdown)
+    const warnings = summarizePandocWarnings(read.complaint)
+    if (warnings) notify('warning', warnings)
   } catch (error) {
     log.error('Error while converting file:', error)
-    window.page.push('lv::show-notification', {
-      title: t('dialog.importWarning'),
-      type: 'error',
-      message: failureInWords(error),
-    })
+    notify('error', failureInWords(error))
   }
 }
 
-/** Documents give their pictures the same names: each gets a folder of its own. */
-async function extractMedia(path: string, imageFolder: string): Promise<string[]> {
-  if (!ARCHIVES.includes(extname(path).toLowerCase())) return []
-  const digest = createHash('sha1')
-    .update(await readFile(path))
-    .digest('hex')
+async function withUnpackedPictures(
+  document: DocumentTree,
+  path: string,
+  imageFolder: string,
+): Promise<DocumentTree> {
+  const archive = await readFile(path)
+  // Documents give their pictures the same names: each gets a folder of its own.
+  const digest = createHash('sha1').update(archive).digest('hex').slice(0, 12)
   // biome-ignore lint/suspicious/noTemplateCurlyInString: the user's placeholder, for a document that has no name yet
-  return [`--extract-media=${join(imageFolder.replaceAll('${filename}', ''), digest.slice(0, 12))}`]
+  const folder = join(imageFolder.replaceAll('${filename}', ''), digest)
+  const unpacked = new Map<string, string>()
+  for (const address of new Set(findAll(document, 'Image').map(({ c }) => c[2][0]))) {
+    const bytes = readArchived(archive, decode(address))
+    const type = bytes && imageType(bytes)
+    if (!type) continue
+    await mkdir(folder, { recursive: true })
+    unpacked.set(address, join(folder, await storeBeside(folder, { address, type, bytes })))
+  }
+  return withPictureAddresses(document, unpacked)
 }
 
 /** Tells the user how to get pandoc. The page offers to open its web site. */

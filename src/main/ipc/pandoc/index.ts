@@ -11,6 +11,9 @@ interface ConversionOptions {
   readonly metadata?: Readonly<Record<string, string>>
 }
 
+/** Some documents would keep pandoc busy for ever. */
+const TIME_LIMIT = 5 * 60_000
+
 /** An installed pandoc is looked for once; a missing one may be installed at any time. */
 let foundCommand: string | null = null
 let foundExtensions: ReaderExtensions | null = null
@@ -31,10 +34,15 @@ export async function resolvePandocCommand(): Promise<{ command: string | null }
   return { command: findOnPath(command) ?? command }
 }
 
+/** What pandoc said of a run, beside the result. */
+interface Conversion {
+  readonly output: string
+  readonly complaint: string
+}
+
 /** Converts a file and returns the result. Rejects with what pandoc said when it fails. */
-export async function pandoc(input: string, to: string, ...extra: string[]): Promise<string> {
-  const { output } = await run(['-s', input, '-t', to, ...extra])
-  return output
+export function pandoc(input: string, to: string, ...extra: string[]): Promise<Conversion> {
+  return run(['-s', input, '-t', to, ...extra])
 }
 
 /** Converts a text into a file. Resolves to what pandoc found worth a warning. */
@@ -58,6 +66,10 @@ export async function toFile(
 /** The text as pandoc's document tree, which the reader "json" takes. */
 export async function toTree(text: string, reader: string): Promise<DocumentTree> {
   return JSON.parse((await run(['-f', reader, '-t', 'json'], text)).output)
+}
+
+export async function fromTree(document: DocumentTree, to: string): Promise<string> {
+  return (await run(['-f', 'json', '-t', to, '-s', '--wrap=none'], JSON.stringify(document))).output
 }
 
 /** What the installed pandoc can read, or null when it does not report it. */
@@ -90,10 +102,14 @@ async function locatePandoc(): Promise<string | null> {
   return resolveCommand('pandoc', { override, preferred })
 }
 
-async function run(parameters: readonly string[], input = '', cwd?: string) {
+async function run(parameters: readonly string[], input = '', cwd?: string): Promise<Conversion> {
   // A missing program is started all the same, so that the system says what is wrong.
-  const child = spawn((await findPandoc()) ?? 'pandoc', parameters, { cwd, windowsHide: true })
-  return new Promise<{ output: string; complaint: string }>((resolve, reject) => {
+  const child = spawn((await findPandoc()) ?? 'pandoc', parameters, {
+    cwd,
+    windowsHide: true,
+    timeout: TIME_LIMIT,
+  })
+  return new Promise((resolve, reject) => {
     let output = ''
     let complaint = ''
     child.stdout.setEncoding('utf8').on('data', (text: string) => {
@@ -106,6 +122,7 @@ async function run(parameters: readonly string[], input = '', cwd?: string) {
     child.on('close', (code, signal) => {
       const said = complaint.trim()
       if (code === 0) resolve({ output, complaint: said })
+      else if (child.killed) reject(new Error('pandoc did not come to an end'))
       else reject(new Error(said || `pandoc exited with code ${code ?? signal}`))
     })
     // It may end before it has read everything.

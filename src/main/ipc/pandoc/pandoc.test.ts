@@ -17,10 +17,11 @@ import type { Desktop, Page } from 'shell'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { PandocExportRequest } from '#common/exports'
 import { mainEvents } from '../../events'
-import { getPandocLanguage, handlePandocExport, summarizePandocWarnings } from '../exports/pandocExport'
+import { getPandocLanguage, handlePandocExport } from '../exports/pandocExport'
 import { getReaderExtensions, pandoc, resolvePandocCommand, toFile } from '.'
 import { openPandocFile } from './import'
 import { getPandocReader, type ReaderExtensions } from './reader'
+import { summarizePandocWarnings } from './warnings'
 
 vi.mock('../../i18n', () => ({
   getCurrentLanguage: () => 'en',
@@ -98,7 +99,7 @@ describe('the installed pandoc', () => {
   test('converts both ways', async () => {
     const html = join(folder, "it's $(a) page.html")
     await toFile('html', html, '# Über\n', { metadata: { title: 'T', empty: '' } })
-    expect(await pandoc(html, 'markdown')).toContain('Über')
+    expect((await pandoc(html, 'markdown')).output).toContain('Über')
   })
 
   test('brings formulas, tables and pictures back from Word', async () => {
@@ -117,6 +118,28 @@ describe('the installed pandoc', () => {
     expect(markdown).toMatch(/^\| 1 +\|$/m)
     const [picture = ''] = /(?<=["(])[^"(]+\.png/.exec(markdown) ?? []
     expect(readFileSync(picture)).toEqual(readFileSync(LOGO))
+  })
+
+  test.each([
+    ['a.rst', 'Text\n\n.. include:: SECRET'],
+    ['a.org', 'Text\n\n#+INCLUDE: "SECRET"'],
+    ['a.tex', 'Text \\input{SECRET}'],
+    ['a.html', 'Text<iframe src="SECRET"></iframe>'],
+  ])('imports nothing but the chosen file: %s', async (name, content) => {
+    writeFileSync(join(folder, 'secret.txt'), 'password')
+    writeFileSync(join(folder, name), content.replace('SECRET', join(folder, 'secret.txt')))
+    const push = vi.fn()
+    const opened: string[] = []
+    const stop = mainEvents.on('app-open-markdown-by-id', (_, text) => void opened.push(text))
+    await openPandocFile({ id: 3, page: { push } } as unknown as Page['window'], join(folder, name), folder)
+    stop()
+    expect(opened).toEqual([expect.stringMatching(/^Text\s*$/)])
+    const notice = {
+      title: 'dialog.importWarning',
+      type: 'warning',
+      message: expect.stringContaining('secret.txt'),
+    }
+    expect(push).toHaveBeenCalledWith('lv::show-notification', notice)
   })
 
   test('opens an imported file, or says what is wrong with it', async () => {
@@ -166,7 +189,7 @@ describe('an export with pandoc', () => {
     const markdown = '> ```mermaid\n> graph\tLR\n> ```\n\n```mermaid\nmistake\n```'
     const diagrams = [{ type: 'mermaid', code: 'graph\tLR', png: readFileSync(LOGO), width: 48 }]
     await exportAs('docx', 'n.docx', handlePandocExport, { markdown, diagrams })
-    const html = await pandoc(join(folder, 'n.docx'), 'html')
+    const { output: html } = await pandoc(join(folder, 'n.docx'), 'html')
     expect(html).toMatch(/<img [^>]*width:0\.5in[\s\S]*mistake/)
     expect(html).not.toMatch(/graph\s+LR/)
   })

@@ -68,13 +68,24 @@ export async function withStoredPictures(
   if (coverFile) meta['cover-image'] = { t: 'MetaString', c: coverFile }
   const checked = mapLists({ meta, ...document }, (list) =>
     list.flatMap((element) => {
-      if (element.t !== 'Image') return element
-      const [attributes, description, [address, title]] = element.c
-      if (!address || refused.has(address)) return description
-      return { t: 'Image', c: [attributes, description, [stored.get(address) ?? address, title]] }
+      const address = element.t === 'Image' ? element.c[2][0] : null
+      return element.t === 'Image' && (!address || refused.has(address)) ? element.c[1] : element
     }),
   )
-  return { document: checked, refused }
+  return { document: withPictureAddresses(checked, stored), refused }
+}
+
+export function withPictureAddresses(
+  document: DocumentTree,
+  addresses: ReadonlyMap<string, string>,
+): DocumentTree {
+  return mapLists(document, (list) =>
+    list.map((element) => {
+      if (element.t !== 'Image') return element
+      const [attributes, description, [address, title]] = element.c
+      return { t: 'Image', c: [attributes, description, [addresses.get(address) ?? address, title]] }
+    }),
+  )
 }
 
 async function storeAll(addresses: ReadonlySet<string>, { folder, fetch, store }: PictureOptions) {
@@ -132,7 +143,8 @@ async function readPicture(path: string): Promise<Buffer | null> {
   }
 }
 
-function imageType(content: Uint8Array): string | undefined {
+/** The extension for what a file holds; undefined when it is no picture. */
+export function imageType(content: Uint8Array): string | undefined {
   const head = Buffer.from(content.subarray(0, HEAD_LENGTH)).toString('latin1')
   return SIGNATURES.find(([, signature]) => signature.test(head))?.[0]
 }
