@@ -16,11 +16,7 @@ export async function drawDiagrams(
   container: HTMLElement,
   { sequenceTheme, plantumlServer }: Pick<KivoOptions, 'sequenceTheme' | 'plantumlServer'>,
 ): Promise<void> {
-  const stage = document.createElement('div')
-  stage.className = 'pk-render-container'
-  // Drawings are measured in the page, out of its sight and its flow.
-  stage.style.cssText = 'position: fixed; inset: 0 -10000px auto; max-width: 100%; contain: paint'
-  document.body.append(stage)
+  const stage = openStage()
   try {
     for (const diagram of placeDiagrams(container)) {
       const { target } = diagram
@@ -44,6 +40,14 @@ export async function drawDiagrams(
   } finally {
     stage.remove()
   }
+}
+
+/** Where things are measured in the page, out of its sight and its flow. */
+export function openStage(): HTMLElement {
+  const stage = document.createElement('div')
+  stage.className = 'pk-render-container'
+  stage.style.cssText = 'position: fixed; inset: 0 -10000px auto; max-width: 100%; contain: paint'
+  return document.body.appendChild(stage)
 }
 
 /** Puts an element for the drawing in place of each source. */

@@ -66,7 +66,10 @@ sup.footnote-ref a { text-decoration: none; }
 .markdown-body p,
 .markdown-body li:not(:has(> p)) { white-space: pre-wrap; }
 .markdown-body table { display: table; }
-.markdown-body :is(th, td) { word-break: break-word; overflow-wrap: anywhere; }
+.markdown-body :is(th, td) { overflow-wrap: anywhere; }
+.table-frame { container-type: inline-size; margin-bottom: 16px; }
+.markdown-body .table-frame > table { margin-bottom: 0; }
+.table-frame > table > * > tr > * { box-sizing: border-box; }
 img[data-align="center"] { display: block; margin-inline: auto; }
 img[data-align="right"] { display: block; margin-left: auto; }
 .markdown-body li:has(> input[type="checkbox"], > p > input[type="checkbox"]) { list-style: none; }
@@ -105,6 +108,8 @@ img[data-align="right"] { display: block; margin-left: auto; }
   text-align: center;
   contain: paint;
 }
+.katex-display > .katex { white-space: normal; }
+.katex-display > .katex > .katex-html:has(> .tag) { padding-inline: 3em; }
 .katex > .katex-html > .base { clip-path: inset(-0.8em -100vw); }
 .katex-display > .katex > .katex-html { clip-path: inset(-0.8em -100vw); }
 .markdown-alert-title > svg { margin-right: 8px; vertical-align: text-bottom; }

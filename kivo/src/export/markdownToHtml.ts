@@ -7,6 +7,7 @@ import { namespace } from '../utils/logger'
 import { loadTypesetter } from '../utils/typesetter'
 import { drawDiagrams } from './diagrams'
 import { SOFT_NEWLINE_AS_SPACE_OVERRIDE } from './exportStyle'
+import { fitToWidth } from './fitToWidth'
 import { transformFootnotes } from './footnotes'
 import { getHighlightHtml } from './html'
 import { keepInPlace } from './keepInPlace'
@@ -56,8 +57,8 @@ export class MarkdownToHtml {
     return (await this.renderHtmlWithHeadings()).html
   }
 
-  /** The article alone, with its headings in order. */
-  async renderHtmlWithHeadings(): Promise<{ html: string; headings: ExportHeading[] }> {
+  /** The article alone, with its headings in order. It fits pages that have the caller's style sheets. */
+  async renderHtmlWithHeadings(extraCSS = ''): Promise<{ html: string; headings: ExportHeading[] }> {
     const { markdown, options } = this
     await Promise.all([loadLanguages(markdown), loadTypesetter(), loadEmojiNames()])
     const html = getHighlightHtml(markdown, { ...options, frontMatter: true })
@@ -66,6 +67,8 @@ export class MarkdownToHtml {
     article.className = 'markdown-body'
     article.innerHTML = sanitizeExportHtml(options.footnote ? transformFootnotes(html) : html, this.folder)
     keepInPlace(article)
+    const { BASE_STYLES, PAGE_STYLE } = await import('./baseStyles')
+    await fitToWidth(article, [...BASE_STYLES, PAGE_STYLE, extraCSS])
     await drawDiagrams(article, options)
     const headings = nameHeadings(article)
     return { html: article.outerHTML, headings }
@@ -82,7 +85,7 @@ export class MarkdownToHtml {
     inlineStyles = true,
     dir,
   }: ExportPageOptions = {}): Promise<{ html: string; headings: ExportHeading[] }> {
-    const { html: article, headings } = await this.renderHtmlWithHeadings()
+    const { html: article, headings } = await this.renderHtmlWithHeadings(extraCSS)
     const { BASE_STYLES, CDN_STYLESHEET_LINKS, PAGE_STYLE } = await import('./baseStyles')
     const baseStyles = inlineStyles ? BASE_STYLES.map(styleElement) : CDN_STYLESHEET_LINKS
     const html = [

@@ -1,0 +1,53 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { MarkdownToHtml } from './markdownToHtml'
+
+/** Shows the exported page, and returns its article. */
+async function show(markdown: string, width: number): Promise<Element> {
+  const frame = document.createElement('iframe')
+  frame.style.cssText = `width: ${width}px; height: 500px; border: 0`
+  frame.srcdoc = await new MarkdownToHtml(markdown).generate()
+  onTestFinished(() => frame.remove())
+  await new Promise((resolve) => document.body.appendChild(frame).addEventListener('load', resolve))
+  const article = frame.contentDocument?.querySelector('article')
+  if (!article) throw new Error('There is no article')
+  return article
+}
+
+const TABLE = `
+| Option | Type | Default | Description |
+|---|---|---|---|
+| \`maxLength\` | boolean | 30000 | ${'a long description '.repeat(20)} |
+| b | b | b | ${'address'.repeat(30)} |`
+
+test.each([
+  ['only the longest word', 700, TABLE, 1],
+  ['only the longest word in a list', 700, TABLE.replaceAll('\n', '\n  ').replace('\n', '- a\n'), 1],
+  ['all that are too long for a narrow page', 260, TABLE, 8],
+])('a table breaks %s', async (_, width, markdown, broken) => {
+  const article = await show(markdown, width)
+  const words = Array.from(article.querySelectorAll('td, th'), (cell) => {
+    const range = document.createRange()
+    range.selectNodeContents(cell)
+    return range
+  }).filter((range) => !/\s/.test(range.toString().trim()))
+  const inLines = words.filter((range) => range.getBoundingClientRect().height > 30)
+  expect(inLines.map(String)).toHaveLength(broken)
+  expect(article.ownerDocument.documentElement.scrollWidth).toBe(width)
+})
+
+const SUM = Array.from({ length: 16 }, (_, index) => `a_{${index}}x_{${index}}`).join('+')
+
+test.each([
+  SUM,
+  `\\frac{${SUM}}{2}`,
+  `\\text{${'a long text '.repeat(9)}}`,
+  `${SUM}\\tag{1}`,
+  `\\frac{${SUM}}{2}\\tag{1}`,
+])('a page has room for the whole of %j', async (formula) => {
+  const article = await show(`$$\n${formula}\n$$\n\na $${formula.replace('\\tag{1}', '')}$`, 500)
+  const page = article.getBoundingClientRect()
+  for (const part of article.querySelectorAll('.base, .tag')) {
+    const { left, right } = part.getBoundingClientRect()
+    expect([left >= page.left, right <= page.right]).toEqual([true, true])
+  }
+})
