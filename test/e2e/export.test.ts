@@ -1,6 +1,7 @@
+import { spawnSync } from 'node:child_process'
 import { copyFileSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, join, resolve } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { saveDialogField } from './shellControls'
@@ -44,8 +45,8 @@ async function saveAs(name: string): Promise<string> {
   const field = await saveDialogField(page)
   await field.fill(name)
   await field.press('Enter')
-  await page.getByText(`Exported "${name}"`).waitFor()
-  return readFileSync(join(folder, name), 'latin1')
+  await page.getByText(`Exported "${basename(name)}"`).waitFor()
+  return readFileSync(resolve(folder, name), 'latin1')
 }
 
 test('a PDF holds the whole document with its pictures and fonts, also after one that was cancelled', async () => {
@@ -95,4 +96,80 @@ test('HTML from the source view has the last key in it', async () => {
   const html = await saveAs('a.html')
   for (const part of ['<p>last words</p>', '/notes/logo.png"', 'data:font/woff2'])
     expect(html.includes(part), part).toBe(true)
+})
+
+interface Word {
+  readonly text: string
+  readonly page: number
+  readonly left: number
+  readonly right: number
+  readonly height: number
+}
+
+/** The words of a PDF and their places, in millimetres. */
+function readPdf(file: string): Word[] {
+  const { stdout } = spawnSync('pdftotext', ['-bbox', file, '-'], { encoding: 'utf8' })
+  return stdout.split('<page ').flatMap((page, number) =>
+    Array.from(page.matchAll(/<word xMin="(.+?)" yMin="(.+?)" xMax="(.+?)" yMax="(.+?)">(.*?)</g), (word) => {
+      const [left = 0, top = 0, right = 0, bottom = 0] = word
+        .slice(1, 5)
+        .map((points) => (+points * 25.4) / 72)
+      return { text: word[5] ?? '', page: number, left, right, height: bottom - top }
+    }),
+  )
+}
+
+const UNTITLED = `## Body
+
+| Option | Type | Default | Description |
+|---|---|---|---|
+| maxLength | boolean | 30000 | ${'A long description. '.repeat(9)} |
+
+$$
+${Array.from({ length: 16 }, (_, index) => `a_{${index}}x_{${index}}`).join('+')}=z
+$$
+
+<div style="width: 3000px">wide</div>
+
+<details><summary>More</summary>hidden</details>
+
+## Diagram
+
+\`\`\`mermaid
+graph TD
+  first${Array.from({ length: 12 }, (_, index) => `-->n${index}`).join('')}-->last
+\`\`\`
+`
+
+test.runIf(spawnSync('pdftotext').error === undefined)('an untitled document fits small paper', async () => {
+  const settings = {
+    ...{ pageSize: 'custom', pageSizeWidth: 200, pageSizeHeight: 150 },
+    ...{ pageMarginLeft: 30, pageMarginRight: 10 },
+    ...{ headerType: 1, headerTextCenter: 'header', footerType: 1, footerTextCenter: 'footer' },
+  }
+  await page.evaluate((text) => localStorage.setItem('export-settings', text), JSON.stringify(settings))
+  // A window reads the last settings when it opens.
+  await page.keyboard.press('Control+n')
+  const isOther = (other: Page) => other !== page
+  page = (await application.pages(2)).find(isOther) ?? page
+  await page.waitForSelector('[contenteditable=true]')
+  await page.keyboard.press('Control+e')
+  await page.waitForSelector('.cm-focused')
+  await page.keyboard.insertText(UNTITLED)
+  await page.keyboard.press('Control+Alt+e')
+  await confirmExport()
+  await saveAs(join(folder, 'small.pdf'))
+
+  const words = readPdf(join(folder, 'small.pdf'))
+  const texts = words.map(({ text }) => text)
+  for (const text of ['maxLength', 'boolean', '30000', 'z', 'hidden', 'first', 'last'])
+    expect(texts, text).toContain(text)
+  const pageOf = (text: string) => words.findLast((word) => word.text === text)?.page
+  expect(pageOf('Diagram')).toBe(pageOf('last'))
+  for (let number = 1; number <= (words.at(-1)?.page ?? 0); number++)
+    expect(words.filter((word) => word.page === number).length, `page ${number}`).toBeGreaterThan(2)
+  expect(Math.min(...words.map(({ left }) => left))).toBeCloseTo(30, 0)
+  expect(Math.max(...words.map(({ right }) => right))).toBeLessThan(190)
+  // Sixteen pixels, whatever is wider than the page.
+  expect(words.find(({ text }) => text === 'maxLength')?.height).toBeGreaterThan(4)
 })

@@ -18,6 +18,7 @@ export class MarkdownPrint {
     const styles = [element('style', '', printStyle), ...page.head.querySelectorAll('style')]
     container.append(...styles, ...page.body.childNodes)
     for (const style of container.querySelectorAll('style')) style.media = 'print'
+    openDetails(container)
     // Links and the markers of drawings find the first element of an id, and the editor may have the same ones.
     document.body.prepend(container)
     const sheets = styles.flatMap(({ sheet }) => sheet ?? [])
@@ -53,6 +54,15 @@ export class MarkdownPrint {
 function keepWindowStylesOnScreen(container: Element): void {
   for (const { ownerNode, media } of document.styleSheets)
     if (media.length === 0 && !container.contains(ownerNode)) media.appendMedium('screen')
+}
+
+/** Paper cannot be clicked. */
+function openDetails(container: Element): void {
+  for (const details of container.querySelectorAll('details')) {
+    // Of those with the same name only one can be open.
+    details.removeAttribute('name')
+    details.open = true
+  }
 }
 
 async function loadPictures(container: Element): Promise<string[]> {
