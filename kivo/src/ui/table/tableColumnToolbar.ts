@@ -5,7 +5,7 @@ import { findContentDOM } from '../../selection/dom'
 import { isTableCell } from '../../selection/tableBlocks'
 import { findScrollContainer } from '../../utils/dom'
 import { BaseFloat, EDGE_PADDING, type FloatToolOptions } from '../base/baseFloat'
-import { toolButton, toolbar } from '../base/controls'
+import { markPressed, toolButton, toolbar } from '../base/controls'
 import { HOVER_INTERVAL, onHover, type PointerPlace, paced } from '../base/pointer'
 import { runTableAction } from './tableActions'
 
@@ -90,7 +90,8 @@ export class TableColumnToolbar extends BaseFloat {
         run: () => {
           if (!cell.outMostBlock) return this.hide()
           this.kivo.transact(() => cell.table?.alignColumn(cell.columnOffset, type))
-          this.render(cell)
+          // New buttons would no longer be those that the pointer is on.
+          for (const button of alignments) markPressed(button, button.classList.contains(cell.align))
         },
       }),
     )

@@ -10,6 +10,14 @@ import { type BarType, TableDrag } from './tableDrag'
 /** How many pixels below or beside a table the pointer calls up the handle. */
 const OFFSET = 20
 
+/** A wide table scrolls sideways, and shows only a part of the cells at its edges. */
+function visibleRect({ domNode, table }: TableBodyCell): DOMRect {
+  const { x, y, right, height } = domNode.getBoundingClientRect()
+  const edges = table?.domNode.getBoundingClientRect()
+  const left = Math.max(x, edges?.left ?? x)
+  return new DOMRect(left, y, Math.min(right, edges?.right ?? right) - left, height)
+}
+
 /** The handle below a column or beside a row. A click opens its menu; held, it moves the column or row. */
 export class TableDragBar extends BaseFloat {
   static readonly pluginName = 'tableDragBar'
@@ -55,7 +63,7 @@ export class TableDragBar extends BaseFloat {
     this.options = { ...this.options, placement: barType, offsetOptions: { mainAxis } }
     this.container.dataset.drag = barType
     group('button', this.t(above ? 'Columns' : 'Rows'), this.container)
-    this.show(cell.domNode)
+    this.show({ contextElement: cell.domNode, getBoundingClientRect: () => visibleRect(cell) })
   }
 
   private openMenu(): void {

@@ -87,8 +87,11 @@ describe('the toolbar above a column', () => {
   test('aligns, stays, and leaves the keys to the text', async () => {
     const page = await ToolPage.open(TABLE)
     await page.hover(CELL, ABOVE)
+    // Quickly, so that the pointer's last move is looked at after the click.
+    await page.hover('.pk-table-column-tools .left')
     await page.click('.pk-table-column-tools .center')
     expect(page.shown).toContain('|:---:|')
+    await new Promise((resolve) => setTimeout(resolve, 2 * HOVER_INTERVAL))
     await page.find('.pk-table-column-tools .center.active')
     await page.press('ArrowDown')
     expect(cellsOf(page.shown)).toMatch(/e,¦?f¦?$/)
@@ -120,6 +123,15 @@ describe('the handle of a row or column', () => {
     await page.hover(CELL, place)
     await page.drag('.pk-table-drag-bar', await page.pointAt(CELL, { index }), '.pk-drag-cell')
     await expectCells(page, cells)
+  })
+
+  test('stands where the pointer reaches it beside a table that scrolls sideways', async () => {
+    const cells = `| ${'a long cell text | '.repeat(20)}`
+    const page = await ToolPage.open(`${cells}\n|${'-|'.repeat(20)}\n${cells}\n\n¦`)
+    await page.hover('.pk-table', { x: 1, y: 0.25, dx: 8 })
+    const { right } = (await page.find('.pk-table')).getBoundingClientRect()
+    const handle = (await page.find('.pk-table-drag-bar')).getBoundingClientRect()
+    expect(Math.abs(handle.left - right)).toBeLessThan(2)
   })
 
   test.each([
