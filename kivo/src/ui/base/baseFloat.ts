@@ -43,6 +43,16 @@ const SCROLL_TOLERANCE = 50
 const CARET_FOLLOWING = 250
 export const EDGE_PADDING = 8
 
+/** Moves a panel that has opened from a tool as far as it reaches out of the window. */
+export function keepInWindow(panel: HTMLElement): void {
+  panel.style.transform = ''
+  const { left, right, top, bottom } = panel.getBoundingClientRect()
+  const distance = (start: number, end: number, size: number): number =>
+    Math.max(Math.min(size - EDGE_PADDING - end, 0), EDGE_PADDING - start)
+  const [x, y] = [distance(left, right, innerWidth), distance(top, bottom, innerHeight)]
+  panel.style.transform = `translate(${x}px, ${y}px)`
+}
+
 /** Reports when the document has scrolled away from where a tool was shown. */
 export class ScrollWatch {
   private baseline: number | null = null
@@ -155,7 +165,7 @@ export abstract class BaseFloat implements FloatingTool {
   }
 
   protected getPositionMiddleware(): Middleware[] {
-    return [offset(this.options.offsetOptions), flip(), shift({ padding: EDGE_PADDING })]
+    return [offset(this.options.offsetOptions), flip(), shift({ padding: EDGE_PADDING, crossAxis: true })]
   }
 
   /** Looks up a text of the tool. */
@@ -176,7 +186,8 @@ export abstract class BaseFloat implements FloatingTool {
         middleware: this.getPositionMiddleware(),
       })
       if (!isCurrent) return
-      const isGone = reference instanceof Element && !reference.isConnected
+      const anchor = reference instanceof Element ? reference : reference.contextElement
+      const isGone = anchor?.isConnected === false
       if (isGone || middlewareData.hide?.referenceHidden) this.hide()
       else
         Object.assign(floatBox.style, { left: `${Math.round(x)}px`, top: `${Math.round(y)}px`, opacity: '1' })

@@ -12,7 +12,7 @@ import { addParagraph, duplicateBlock, removeBlock } from '../../commands/wholeB
 import { element } from '../../inline/renderer/element'
 import type { Kivo } from '../../kivo'
 import { isOsx, isWin } from '../../utils/platform'
-import { BaseFloat, getShortcutHint, type ShortcutOptions } from '../base/baseFloat'
+import { BaseFloat, getShortcutHint, keepInWindow, type ShortcutOptions } from '../base/baseFloat'
 import { control, group, iconWrapper, lines, markPressed, menu, shortcutHint } from '../base/controls'
 import { renderIcon } from '../base/icons'
 import { chordHint, labelOfBlock, MENU_ITEMS, type MenuItem, renderMenuIcon } from './menuConfig'
@@ -112,6 +112,7 @@ export class ParagraphFrontMenu extends BaseFloat {
     ]
     const entry = group('menuitem', title, element('li', 'item copy-as', [...parts, submenu]))
     entry.ariaHasPopup = 'menu'
+    entry.addEventListener('mouseenter', () => keepInWindow(submenu))
     return entry
   }
 

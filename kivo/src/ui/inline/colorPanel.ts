@@ -3,6 +3,7 @@ import { drawnBackground } from '../../inline/colorStyle'
 import { element } from '../../inline/renderer/element'
 import type { InlineToken } from '../../inline/token'
 import type { Kivo } from '../../kivo'
+import { keepInWindow } from '../base/baseFloat'
 import { control, group, markPressed, textButton } from '../base/controls'
 import { renderIcon } from '../base/icons'
 
@@ -88,7 +89,7 @@ export class ColorPanel {
     )
     caret.addEventListener('mouseenter', () => this.open())
     item.replaceChildren(element('span', 'icon-wrapper', [tile, caret]))
-    if (this.isOpen) item.append(this.renderPanel())
+    if (this.isOpen) this.showPanel()
     return item
   }
 
@@ -104,11 +105,18 @@ export class ColorPanel {
 
   private open(): void {
     if (this.isOpen) return
-    const panel = this.renderPanel()
+    const panel = this.showPanel()
     this.item.classList.add('pk-color-open')
-    this.item.append(panel)
     const hasRoomAbove = this.bar.getBoundingClientRect().top >= panel.offsetHeight + GAP
     this.item.classList.toggle('pk-color-panel-below', !hasRoomAbove)
+    keepInWindow(panel)
+  }
+
+  private showPanel(): HTMLElement {
+    const panel = this.renderPanel()
+    this.item.append(panel)
+    keepInWindow(panel)
+    return panel
   }
 
   private reset(): void {

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { page as browserPage } from 'vitest/browser'
+import { ToolPage } from '../testing/toolPage'
+
+const canvas = Object.assign(document.createElement('canvas'), { width: 200, height: 900 })
+const TALL = `![](${canvas.toDataURL()})`
+const LINES = 'a\n\nb\n\nc\n\nd word|\n\ne\n\nf'
+
+async function openBlockMenu(page: ToolPage): Promise<void> {
+  await page.hover('.pk-paragraph', { index: 3, x: 0, dx: 5 })
+  await page.click('.pk-front-button')
+}
+
+test.each<[tool: string, before: string, open: (page: ToolPage) => Promise<void>]>([
+  ['.pk-image-toolbar', `|a\n\n${TALL}`, (page) => page.click('.pk-image-container img')],
+  [
+    '.pk-image-selector',
+    `|a\n\n${TALL}`,
+    async (page) => {
+      await page.click('.pk-image-container img')
+      await page.click('.pk-image-toolbar .edit')
+    },
+  ],
+  ['.pk-front-menu', LINES, openBlockMenu],
+  [
+    '.copy-as-menu',
+    LINES,
+    async (page) => {
+      page.kivo.domNode.style.marginLeft = '300px'
+      await openBlockMenu(page)
+      await page.hover('.pk-front-menu .copy-as')
+    },
+  ],
+  [
+    '.pk-color-panel',
+    LINES,
+    async (page) => {
+      await page.press('Shift+ArrowLeft')
+      await page.hover('.pk-color-caret')
+    },
+  ],
+  ['.pk-quick-insert', LINES.replace('d word', ''), (page) => page.press('"/"')],
+])('%s stays inside a small window', async (tool, before, open) => {
+  const page = await ToolPage.open(before)
+  await browserPage.viewport(480, 360)
+  Object.assign(page.kivo.domNode.style, { height: '320px', marginTop: '20px' })
+  page.kivo.domNode.scrollTop = before.includes(TALL) ? 400 : 0
+  await open(page)
+  await expect
+    .poll(async () => {
+      const { left, top, right, bottom, width } = (await page.find(tool)).getBoundingClientRect()
+      return width > 0 && Math.min(left, top, innerWidth - right, innerHeight - bottom) >= 0
+    })
+    .toBe(true)
+})
