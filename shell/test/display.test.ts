@@ -189,6 +189,17 @@ else {
     window.destroy()
   })
 
+  test('developer tools open and close', async () => {
+    const { window } = await example.open()
+    const areOpen = () => display.titles().some((title) => title.startsWith('DevTools'))
+    for (const expected of [true, false, true]) {
+      window.page.toggleDevTools()
+      await vi.waitFor(() => expect(areOpen()).toBe(expected), 10_000)
+    }
+    window.destroy()
+    await vi.waitFor(() => expect(areOpen()).toBe(false), 10_000)
+  })
+
   test('ten windows open and close together', async () => {
     const windows = await Promise.all(
       Array.from({ length: 10 }, () => example.open({ width: 300, height: 200 })),

@@ -11,7 +11,7 @@ import { prepareProfile } from './profile'
 import { Connection } from './protocol'
 
 /** The oldest release that has everything the pages and the shell use. */
-const OLDEST_RELEASE = 140
+const OLDEST_RELEASE = 141
 const START_LIMIT = 30_000
 const END_LIMIT = 3000
 

@@ -82,6 +82,8 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
   session: Session | null = null
   readonly #host: PageHost
   #target = ''
+  /** The page of its developer tools, as they were last opened. */
+  #devTools = ''
   #link: PageLink | null = null
   #input: PageInput | null = null
   #gate: RequestGate | null = null
@@ -203,12 +205,11 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
 
   toggleDevTools(): void {
     const { browser } = this.#host
-    const targetId = this.#target
     browser
-      .send('Target.getDevToolsTarget', { targetId })
-      .then(({ targetId: open }) => {
-        if (open) browser.post('Target.closeTarget', { targetId: open })
-        else browser.post('Target.openDevTools', { targetId })
+      .send('Target.closeTarget', { targetId: this.#devTools })
+      .catch(async () => {
+        const { targetId } = await browser.send('Target.openDevTools', { targetId: this.#target })
+        this.#devTools = targetId
       })
       .catch(() => {})
   }
