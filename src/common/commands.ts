@@ -138,6 +138,8 @@ export interface Command {
   }[keyof Messages]
   /** It changes the document, the way in which it is edited, or how it is saved: reading mode refuses it. */
   readonly edits?: true
+  /** It begins with a dialog, which would lead to nothing without one. */
+  readonly needsDocument?: true
   /** When the palette runs it: after so many milliseconds, or with the caret back in the document. */
   readonly palette?: 'at once' | 50 | 150 | 'in document'
 }
@@ -191,9 +193,9 @@ export const COMMAND_TABLE: Readonly<Record<PaletteId, Command>> = {
   'file.line-ending': { edits: true },
   'file.trailing-newline': { edits: true },
   'file.import-file': { send: ['lv::cmd-import-file'], palette: 'at once' },
-  'file.export-file': {},
-  'file.export-file.pdf': { push: ['lv::show-export-dialog', 'pdf'] },
-  'file.print': { push: ['lv::show-export-dialog', 'print'], palette: 50 },
+  'file.export-file': { needsDocument: true },
+  'file.export-file.pdf': { push: ['lv::show-export-dialog', 'pdf'], needsDocument: true },
+  'file.print': { push: ['lv::show-export-dialog', 'print'], needsDocument: true, palette: 50 },
   'file.preferences': { send: ['lv::open-setting-window'], palette: 'at once' },
   'file.check-update': { send: ['lv::check-for-update'], palette: 'at once' },
   'file.close-tab': { push: ['lv::editor-close-tab'], palette: 'at once' },
@@ -300,7 +302,13 @@ export const COMMAND_TABLE: Readonly<Record<PaletteId, Command>> = {
   'lv.hide-others': {},
 }
 
-const editingCommands = Object.entries(COMMAND_TABLE).flatMap(([id, { edits }]) => (edits ? [id] : []))
+const idsWith = (trait: 'edits' | 'needsDocument'): readonly string[] =>
+  Object.entries(COMMAND_TABLE).flatMap(([id, command]) => (command[trait] ? [id] : []))
+
+const editingCommands = idsWith('edits')
+const documentCommands = idsWith('needsDocument')
+
+export const needsDocument = (id: string): boolean => documentCommands.includes(id)
 
 /** Whether a command, or a choice inside one, may run while the current document is in reading mode. */
 export function isReadingCommandAllowed(id: string): boolean {

@@ -4,6 +4,8 @@ import type { CommandId } from '#common/commands'
 export const COMMAND_ITEMS = {
   'file.save': 'fileSaveMenuItem',
   'file.save-as': 'fileSaveAsMenuItem',
+  'file.export-file': 'exportMenuItem',
+  'file.print': 'printMenuItem',
   'edit.undo': 'undoMenuItem',
   'edit.redo': 'redoMenuItem',
   'edit.cut': 'cutMenuItem',
@@ -59,6 +61,7 @@ export const COMMAND_ITEMS = {
 } as const satisfies Partial<Record<CommandId, string>>
 
 const OTHER_ITEMS = [
+  'convertWithPandocMenuItem',
   'crlfLineEndingMenuEntry',
   'lfLineEndingMenuEntry',
   'paragraphMenuEntry',

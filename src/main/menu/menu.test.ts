@@ -126,6 +126,7 @@ test('reading mode lies over what the page reports, in its own window only', () 
   report('lv::update-document-mode', false, false)
   expect(labelsIn(['Paragraph'], disabled)).toBe('Loose List Item')
   expect(labelsIn(['View'], disabled)).toBe('Reading Mode, Typewriter Mode, Focus Mode')
+  expect(labelsIn(['File'], disabled)).toBe('Export, Convert with Pandoc, Print')
 })
 
 test('a rebuilt menu keeps what was reported, and takes back a check mark that nothing confirmed', async () => {

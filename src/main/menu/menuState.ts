@@ -1,6 +1,6 @@
 import type { LiveMenuItem, Menu } from 'shell'
 import type { ApplicationMenuState, SelectionFormatState, ViewState } from '#common/channels/menus'
-import { isReadingCommandAllowed } from '#common/commands'
+import { isReadingCommandAllowed, needsDocument } from '#common/commands'
 import { COMMAND_ITEMS, isMenuItemId, type MenuItemId } from './itemIds'
 
 /** What is known of a window, most of it from its page. The flags of its menu follow from this and nothing else. */
@@ -72,13 +72,19 @@ const CROSS_BLOCK_ENABLED_PARAGRAPH: readonly (MenuItemId | null)[] = [
   'taskListMenuItem',
 ]
 
+const itemsOf = (isMeant: (command: string) => boolean): MenuItemId[] =>
+  Object.entries(COMMAND_ITEMS).flatMap(([command, id]) => (isMeant(command) ? [id] : []))
+
+/** Of no use in a window without a document. */
+const DOCUMENT_ITEMS: readonly MenuItemId[] = ['convertWithPandocMenuItem', ...itemsOf(needsDocument)]
+
 /** What reading mode disables. */
 const BLOCKED_ITEMS: readonly MenuItemId[] = [
   'paragraphMenuEntry',
   'formatMenuItem',
   'crlfLineEndingMenuEntry',
   'lfLineEndingMenuEntry',
-  ...Object.entries(COMMAND_ITEMS).flatMap(([command, id]) => (isReadingCommandAllowed(command) ? [] : [id])),
+  ...itemsOf((command) => !isReadingCommandAllowed(command)),
 ]
 
 /** Checks and enables the items of an editor's menu. An item that the preferences leave out is skipped. */
@@ -87,6 +93,7 @@ export function showMenuState(menu: Menu, state: MenuState): void {
   const set = (id: MenuItemId, flags: Partial<Pick<LiveMenuItem, 'checked' | 'enabled'>>) =>
     Object.assign(menu.item(id) ?? {}, flags)
   const isRenderedEditing = !readOnly && !view.sourceCode
+  for (const id of DOCUMENT_ITEMS) set(id, { enabled: state.hasDocument })
   for (const id of BLOCKED_ITEMS) set(id, { enabled: !readOnly })
   set('readOnlyModeMenuItem', { checked: readOnly, enabled: state.hasDocument })
   set('sourceCodeModeMenuItem', { checked: Boolean(view.sourceCode) })

@@ -4,6 +4,7 @@ import { openFileOrFolder } from '../../commands/fileCommands'
 import { exportWithPandoc } from '../../commands/pandocCommands'
 import { mainEvents } from '../../events'
 import { t } from '../../i18n'
+import type { MenuItemId } from '../itemIds'
 import { inWindow, literal, type MenuItems, pushing, SEPARATOR } from './items'
 
 /** The others are reached through "Search Recent...". */
@@ -38,6 +39,7 @@ export function file(items: MenuItems, recentPaths: readonly string[]): MenuItem
       SEPARATOR,
       items.command('menu.file.import', 'file.import-file'),
       {
+        id: 'exportMenuItem' satisfies MenuItemId,
         label: t('menu.file.export'),
         submenu: [
           { label: t('menu.file.exportHtml'), choose: pushing('lv::show-export-dialog', 'styledHtml') },
@@ -45,6 +47,7 @@ export function file(items: MenuItems, recentPaths: readonly string[]): MenuItem
         ],
       },
       {
+        id: 'convertWithPandocMenuItem' satisfies MenuItemId,
         label: t('menu.file.convertWithPandoc'),
         visible: preferences.getItem('showPandocConvert'),
         submenu: PANDOC_EXPORT_FORMATS.map(({ id, label }) => ({

@@ -4,10 +4,12 @@ import { TypedEmitter } from 'primitives'
 import { getCurrentScope, onScopeDispose } from 'vue'
 import type { SourceSelection } from '#common/applicationState/records'
 import type { Pushes } from '#common/channels'
+import { COMMAND_TABLE } from '#common/commands'
 import type { PaletteCommand } from '../commands/paletteCommand'
 import type { Media } from '../components/mediaViewer/content'
 import { listen } from '../messages'
 import type { ExportOptions, ExportType } from '../services/export/options'
+import { isDocumentCovered } from '../services/openDialogs'
 
 /** An inline format. */
 export type FormatType = Parameters<Kivo['format']>[0]
@@ -139,6 +141,14 @@ const bus = new TypedEmitter<Record<PageEventName, unknown[]>>()
 
 const isPushName = (name: PageEventName): name is PushName => name.startsWith('lv::')
 
+/** They stay away from a document behind a dialog. Editing commands may be meant for a text field of the dialog. */
+const documentCommands = new Set<string | undefined>(
+  Object.values(COMMAND_TABLE).map(({ push }) => push?.[0]),
+)
+documentCommands.delete('lv::editor-edit-action')
+
+const isRefused = (name: PushName) => isDocumentCovered() && documentCommands.has(name)
+
 /**
  * Listens to a bus event and to the main process's push of the same name, until the component or store that calls it
  * ends. Returns the function that ends it earlier; after an `await` there is no owner, and only that function ends it.
@@ -149,7 +159,9 @@ export function subscribe<Name extends PageEventName>(
 ): () => void {
   const call = (...values: unknown[]): void => Reflect.apply(listener, undefined, values)
   const stopEvents = bus.on(name, call)
-  const stopPushes = isPushName(name) ? listen<PushName>(name, call) : null
+  const stopPushes = isPushName(name)
+    ? listen<PushName>(name, (...values: unknown[]) => isRefused(name) || call(...values))
+    : null
   const stop = () => {
     stopPushes?.()
     stopEvents()

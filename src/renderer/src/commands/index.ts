@@ -59,12 +59,12 @@ const pageCommands: readonly KnownCommand[] = [
       {
         id: 'file.export-file-html',
         description: 'Export as HTML',
-        execute: after(50, () => emit('showExportDialog', 'styledHtml')),
+        execute: after(50, () => emit('lv::show-export-dialog', 'styledHtml')),
       },
       {
         id: 'file.export-file-pdf',
         description: 'Export as PDF',
-        execute: after(50, () => emit('showExportDialog', 'pdf')),
+        execute: after(50, () => emit('lv::show-export-dialog', 'pdf')),
       },
     ],
   },

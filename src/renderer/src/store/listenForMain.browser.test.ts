@@ -74,6 +74,7 @@ test('reading mode keeps the unsaved text and refuses what would change it', asy
   await Promise.all([editor.SET_READ_ONLY('a', true), editor.SET_READ_ONLY('a', false)])
   heard = []
   act('undo', 'find')
+  main.push('lv::editor-format-action', { type: 'strong' })
   editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', markdown: 'late' })
   expect(heard).toEqual(['find'])
   expect(editor.currentFile).toMatchObject({ readOnly: true, markdown: 'mine', isSaved: false })

@@ -3,6 +3,7 @@ import type { EditAction } from '#common/channels/commands'
 import { COMMAND_TABLE } from '#common/commands'
 import { emitter, subscribe } from '../bus'
 import { log } from '../log'
+import { isDocumentCovered } from '../services/openDialogs'
 import { FieldHistory, focusedTextField, type TextField } from '../services/textFields'
 import { together } from '../util'
 import { useEditorStore } from './editor'
@@ -39,11 +40,13 @@ export const useListenForMainStore = defineStore('listenForMain', () => {
     const inField = fieldActions[action]
     if (field && inField) {
       inField(field)
-    } else if (!editor.currentFile?.readOnly || !editingActions.has(action)) {
+    } else if (!isDocumentCovered() && !(editor.currentFile?.readOnly && editingActions.has(action))) {
       if (action === 'findInFolder') layout.SET_LAYOUT({ rightColumn: 'search', showSideBar: true })
       emitter.emit(action)
     }
   }
+
+  const canEdit = () => !focusedTextField() && !editor.currentFile?.readOnly
 
   return {
     EDITOR_EDIT_ACTION,
@@ -57,16 +60,18 @@ export const useListenForMainStore = defineStore('listenForMain', () => {
 
     LISTEN_FOR_PARAGRAPH_INLINE_STYLE() {
       subscribe('lv::editor-paragraph-action', ({ type }) => {
-        if (!focusedTextField()) emitter.emit('paragraph', type)
+        if (canEdit()) emitter.emit('paragraph', type)
       })
       subscribe('lv::editor-format-action', ({ type }) => {
-        if (!focusedTextField()) emitter.emit('format', type)
+        if (canEdit()) emitter.emit('format', type)
       })
     },
 
     LISTEN_FOR_SHOW_DIALOG() {
       subscribe('lv::about-dialog', () => emitter.emit('aboutDialog'))
-      subscribe('lv::show-export-dialog', (type) => emitter.emit('showExportDialog', type))
+      subscribe('lv::show-export-dialog', (type) => {
+        if (editor.currentFile) emitter.emit('showExportDialog', type)
+      })
     },
 
     LISTEN_FOR_PANDOC_EXPORT() {

@@ -1,5 +1,5 @@
 import { computed, nextTick, shallowRef } from 'vue'
-import { isReadingCommandAllowed } from '#common/commands'
+import { isReadingCommandAllowed, needsDocument } from '#common/commands'
 import type { PaletteCommand } from '../../commands/paletteCommand'
 import { t } from '../../i18n'
 import { log } from '../../log'
@@ -32,7 +32,7 @@ export function usePalette() {
   }
 
   function list(rows: readonly PaletteCommand[], index = rows.length > 0 ? 0 : -1): void {
-    entries.value = rows
+    entries.value = editor.currentFile ? rows : rows.filter(({ id }) => !needsDocument(id))
     selectedIndex.value = index
     isBusy.value = false
   }

@@ -2,9 +2,10 @@ import '../../assets/styles/index.css'
 import '../../testing/fakeMain'
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { type App, createApp } from 'vue'
+import { type App, createApp, effectScope } from 'vue'
 import { emitter, subscribe } from '../../bus'
 import { createDocumentState, useEditorStore } from '../../store/editor'
+import { useListenForMainStore } from '../../store/listenForMain'
 import { beginPage, main } from '../../testing/fakeMain'
 import WindowDialogs from './windowDialogs.vue'
 
@@ -49,6 +50,7 @@ describe('the viewer', () => {
 
   test('fits what is large, consumes all keys and gives the focus back', async () => {
     const field = document.body.appendChild(document.createElement('input'))
+    onTestFinished(() => field.remove())
     const heard = vi.fn()
     document.addEventListener('keydown', heard)
     onTestFinished(() => document.removeEventListener('keydown', heard))
@@ -69,6 +71,31 @@ describe('the viewer', () => {
       .toBeVisible()
     expect(document.querySelector('.image-viewer')).toBeNull()
   })
+})
+
+test('no command reaches the document behind a dialog, and every one does once it is closed', async () => {
+  useEditorStore().UPDATE_CURRENT_FILE(createDocumentState({}, 'a'))
+  const heard: string[] = []
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
+  scope.run(() => {
+    useListenForMainStore().LISTEN_FOR_EDIT()
+    useListenForMainStore().LISTEN_FOR_PARAGRAPH_INLINE_STYLE()
+    for (const name of ['deleteParagraph', 'format', 'lv::tabs-cycle-right'] as const)
+      subscribe(name, () => heard.push(name))
+  })
+  const press = () => {
+    main.push('lv::editor-edit-action', 'deleteParagraph')
+    main.push('lv::editor-format-action', { type: 'strong' })
+    main.push('lv::tabs-cycle-right')
+  }
+  emitter.emit('aboutDialog')
+  await isOpen()
+  press()
+  expect(heard).toEqual([])
+  await userEvent.keyboard('{Escape}')
+  press()
+  expect(heard).toEqual(['deleteParagraph', 'format', 'lv::tabs-cycle-right'])
 })
 
 test('renaming takes a name, and nothing that leaves the folder', async () => {

@@ -1,0 +1,12 @@
+let count = 0
+
+/** Keeps menus and keys from the document until the returned function is called, once. */
+export function coverDocument(): () => void {
+  count += 1
+  return () => {
+    count -= 1
+  }
+}
+
+/** Whether a modal dialog is open. */
+export const isDocumentCovered = (): boolean => count > 0
