@@ -79,19 +79,16 @@ async function convert(
   await mkdir(workFolder, { recursive: true, mode: 0o700 })
   try {
     const folder = pathname ? dirname(pathname) : undefined
-    const { document: checked, refused } = await withStoredPictures(
-      harmless(withoutMarkers(document), format.target),
-      {
-        folder,
-        fetch,
-        hasCover: format.target === 'epub3',
-        ...(formatLinksMedia(format)
-          ? linkedPictures(format, dirname(filePath), folder)
-          : { staysLinked: () => false, store: storeIn(workFolder) }),
-      },
-    )
+    const pictures = await withStoredPictures(harmless(withoutMarkers(document), format.target), {
+      folder,
+      fetch,
+      hasCover: format.target === 'epub3',
+      ...(formatLinksMedia(format)
+        ? linkedPictures(format, dirname(filePath), folder)
+        : { staysLinked: () => false, store: storeIn(workFolder) }),
+    })
     const output = join(workFolder, 'output')
-    const tree = JSON.stringify(withDiagramPictures(checked, diagrams))
+    const tree = JSON.stringify(withDiagramPictures(pictures.document, diagrams))
     const { warnings } = await toFile(format.target, output, tree, {
       cwd: workFolder,
       reader: 'json',
@@ -101,8 +98,9 @@ async function convert(
       },
     })
     await writeFile(filePath, await readFile(output))
+    const refused = Array.from(pictures.refused, describeRefusal)
     const tags = Array.from(leftOut, (name) => t('dialog.exportLeftOut', { name }))
-    return { warnings: [...Array.from(refused, describeRefusal), ...tags, warnings].join('\n') }
+    return { warnings: [...refused, ...tags, withOldNames(warnings, pictures.stored)].join('\n') }
   } finally {
     await rm(workFolder, { recursive: true, force: true })
   }
@@ -130,16 +128,25 @@ function linkedPictures(
 function storeIn(folder: string): PictureOptions['store'] {
   let count = 0
   return async ({ type, bytes }) => {
-    const name = `${++count}.${type}`
+    const name = `picture-${++count}.${type}`
     await write(join(folder, name), bytes)
     return name
   }
 }
 
 function describeRefusal([address, refusal]: readonly [string, Refusal]): string {
-  const name = address.length > LONGEST_NAME ? `${address.slice(0, LONGEST_NAME)}…` : address
-  return t(refusal === 'noImage' ? 'dialog.exportNoImage' : 'dialog.exportNotLoaded', { name })
+  const key = refusal === 'noImage' ? 'dialog.exportNoImage' : 'dialog.exportNotLoaded'
+  return t(key, { name: shortened(address) })
 }
+
+function withOldNames(warnings: string, stored: ReadonlyMap<string, string>): string {
+  let named = warnings
+  for (const [address, name] of stored) named = named.replaceAll(name, () => shortened(address))
+  return named
+}
+
+const shortened = (address: string): string =>
+  address.length > LONGEST_NAME ? `${address.slice(0, LONGEST_NAME)}…` : address
 
 /** Pandoc tells the two kinds of Chinese apart by their script. */
 export function getPandocLanguage(locale: string): string {

@@ -166,16 +166,16 @@ describe('an export with pandoc', () => {
     mkdirSync(source, { recursive: true })
     writeFileSync(join(source, 'a.png'), readFileSync(LOGO))
     const pushed: unknown[][] = []
-    const dialogs = { showSave: async () => join(folder, chosen) }
     const page = { window: {}, push: (...message: unknown[]) => void pushed.push(message) } as unknown as Page
     const request = { target, markdown: '![a](a.png)', title: 'T', pathname: join(source, 'n.md'), ...more }
     const fetchFromWeb: Desktop['fetch'] = (address, options) =>
       address.startsWith('http') ? fetch(address, options) : Promise.reject(new Error('Unsupported scheme'))
-    await convert(
-      { dialogs, fetch: fetchFromWeb } as unknown as Desktop,
-      page,
-      request as PandocExportRequest,
-    )
+    const desktop = {
+      fetch: fetchFromWeb,
+      folder: () => folder,
+      dialogs: { showSave: async () => join(folder, chosen) },
+    }
+    await convert(desktop as unknown as Desktop, page, request as PandocExportRequest)
     return pushed
   }
 
@@ -184,6 +184,18 @@ describe('an export with pandoc', () => {
     readdirSync(join(folder, 'out'))
       .map((name) => readFileSync(join(folder, 'out', name)))
       .some((file) => file.equals(bytes) || file.includes(gzipSync(bytes).subarray(-8, -4)))
+
+  test.each([
+    ['an untitled document', ''],
+    ['a document whose folder is gone', '/gone/n.md'],
+  ])('takes %s, and names a picture that a format cannot hold', async (_, pathname) => {
+    writeFileSync(join(folder, 'moving.gif'), 'GIF89a')
+    const markdown = `Text ![](${join(folder, 'moving.gif')})`
+    const pushed = await exportAs('rtf', 'n.rtf', handlePandocExport, { pathname, markdown })
+    expect(pushed).toContainEqual(['lv::export-success', expect.anything()])
+    const message = expect.stringContaining(join(folder, 'moving.gif'))
+    expect(pushed).toContainEqual(['lv::show-notification', expect.objectContaining({ message })])
+  })
 
   test('puts the pictures of diagrams in the place of their source', async () => {
     const markdown = '> ```mermaid\n> graph\tLR\n> ```\n\n```mermaid\nmistake\n```'

@@ -49,6 +49,13 @@ export interface PictureOptions {
   readonly store: (picture: Picture) => Promise<string>
 }
 
+interface StoredPictures {
+  readonly document: DocumentTree
+  /** The new address for each old one. */
+  readonly stored: ReadonlyMap<string, string>
+  readonly refused: ReadonlyMap<string, Refusal>
+}
+
 /**
  * Pandoc packs anything that a document calls an image: a key, a password list, a page of the intranet. So it gets no
  * address that a document wrote. The pictures are loaded here, judged by their content, and stored where `store` wants
@@ -57,7 +64,7 @@ export interface PictureOptions {
 export async function withStoredPictures(
   { meta: written, ...document }: DocumentTree,
   options: PictureOptions,
-): Promise<{ document: DocumentTree; refused: ReadonlyMap<string, Refusal> }> {
+): Promise<StoredPictures> {
   const meta = Object.fromEntries(Object.entries(written).filter(([name]) => !FILE_METADATA.includes(name)))
   const cover = options.hasCover ? plainText(written['cover-image']) : ''
   const addresses = findAll({ meta, ...document }, 'Image').map(({ c: [, , [address]] }) => address)
@@ -72,7 +79,7 @@ export async function withStoredPictures(
       return element.t === 'Image' && (!address || refused.has(address)) ? element.c[1] : element
     }),
   )
-  return { document: withPictureAddresses(checked, stored), refused }
+  return { document: withPictureAddresses(checked, stored), stored, refused }
 }
 
 export function withPictureAddresses(
