@@ -6,7 +6,7 @@ import type { Picture } from './pictures'
 
 const PICTURE_EXTENSION = /^\.(?:png|jpe?g|gif|webp|bmp|tiff?|avif|heic|ico|emf|wmf|svg)$/i
 const ORDINARY_FOLDER = /^[\p{L}\p{N}_][\p{L}\p{N}_. -]*$/u
-const LONGEST_NAME = 100
+const LONGEST_NAME = 60
 
 /**
  * Copies a picture below the folder of an exported text, as far as possible to where it stands beside the document, and

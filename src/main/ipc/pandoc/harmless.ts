@@ -11,7 +11,7 @@ const DIRECTIVE = /^(?:\.\.$|#\+)/
 const ORG_CODE_END = /^([ \t]*)(?=#\+end)/gim
 const ZERO_WIDTH_SPACE = '\u200b'
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the ones to replace
-const CONTROL_CHARACTERS = /[\0-\x1f\x7f]+/g
+const CONTROL_CHARACTERS = /[\0-\x1f\x7f]/g
 
 /**
  * Takes out what a program would act on that opens the exported file: links that run a script, formulas and directives
@@ -39,7 +39,7 @@ function harmlessElement(element: Element, target: string): Element | readonly E
     case 'Image':
     case 'Link': {
       const [attributes, content, [written, title]] = element.c
-      const address = written.trim().replace(CONTROL_CHARACTERS, encodeURIComponent)
+      const address = written.trim().replace(CONTROL_CHARACTERS, encodeURIComponent).replaceAll('"', '%22')
       if (element.t === 'Link' && !LINK.test(address)) return content
       return { t: element.t, c: [attributes, content, [address, onOneLine(title)]] }
     }
