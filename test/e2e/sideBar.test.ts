@@ -88,6 +88,19 @@ describe('the tree', () => {
     await row('first.md').waitFor({ state: 'detached' })
   })
 
+  test('opens a file for good at a double click, however the opened files grow', async () => {
+    write('reply.md', '')
+    write('letter.md', '')
+    await row('reply.md').dblclick()
+    await isCurrent('reply.md')
+    await row('letter.md').click()
+    await page.mouse.down({ clickCount: 2 })
+    await isCurrent('letter.md')
+    await page.mouse.up({ clickCount: 2 })
+    await page.waitForSelector('[contenteditable=true]:focus')
+    expect(await page.locator('.opened-file.preview').count()).toBe(0)
+  })
+
   test('takes unsaved text along through a rename, a cut and a drag', async () => {
     write('draft.md', 'draft\n')
     write('box/keep.md', 'keep\n')
