@@ -88,7 +88,7 @@ describe('the tree', () => {
     await row('first.md').waitFor({ state: 'detached' })
   })
 
-  test('opens a file for good at a double click, however the opened files grow', async () => {
+  test('opens a file for good at a double click, however the opened files grow, and leaves typing to it', async () => {
     write('reply.md', '')
     write('letter.md', '')
     await row('reply.md').dblclick()
@@ -98,6 +98,11 @@ describe('the tree', () => {
     await isCurrent('letter.md')
     await page.mouse.up({ clickCount: 2 })
     await page.waitForSelector('[contenteditable=true]:focus')
+    await row('reply.md').click()
+    await row('letter.md').click()
+    await page.keyboard.type('Dear Ann,\nthank you')
+    await page.keyboard.press('Control+s')
+    await eventually(() => read('letter.md')).toBe('Dear Ann,\n\nthank you\n')
     expect(await page.locator('.opened-file.preview').count()).toBe(0)
   })
 

@@ -7,6 +7,13 @@ export function commandOfKey(
   return key === 'Delete' || (isMac && metaKey && key === 'Backspace') ? 'trash' : null
 }
 
+/** The key types a character. On macOS, Option types characters too; elsewhere AltGr does. */
+export function isCharacter(event: KeyboardEvent, isMac: boolean): boolean {
+  const { key, altKey, ctrlKey, metaKey } = event
+  const isShortcut = ctrlKey || metaKey || (altKey && !isMac)
+  return [...key].length === 1 && (!isShortcut || event.getModifierState('AltGraph'))
+}
+
 /** How much of a file's name is selected for renaming: all but its extension. */
 export function renameSelectionEnd(name: string): number {
   const dot = name.lastIndexOf('.')

@@ -21,6 +21,8 @@ export function createSideBarOpens({ tabs, UPDATE_CURRENT_FILE }: Tabs) {
   const intents = new Map<string, OpenIntent>()
   let requestCount = 0
   let latest: { readonly id: number; readonly pathname: string } | null = null
+  /** Ends the wait of what was typed for the latest file before it was there. */
+  let releaseKeys = () => {}
 
   const intentFor = (pathname: string) =>
     [...intents].find(([intended]) => isSamePath(intended, pathname)) ?? null
@@ -50,20 +52,39 @@ export function createSideBarOpens({ tabs, UPDATE_CURRENT_FILE }: Tabs) {
     return requestCount
   }
 
+  function forgetLatest(): void {
+    latest = null
+    releaseKeys()
+  }
+
   /** The file is there: the next click on it asks again. */
   function SETTLE_SIDEBAR_OPEN(requestId = latest?.id, pathname = latest?.pathname): void {
-    if (latest?.id === requestId && latest?.pathname === pathname) latest = null
+    if (latest?.id === requestId && latest?.pathname === pathname) forgetLatest()
   }
 
   /** The file will not come, and what was intended for it does not hold for a later opening. */
   function abandonSideBarOpen(requestId = latest?.id): void {
     if (!latest || latest.id !== requestId) return
     DISCARD_OPEN_INTENT(latest.pathname)
-    latest = null
+    forgetLatest()
+  }
+
+  /** Goes on with the file in the editor, as soon as it is open. */
+  function FOCUS_FILE(pathname: string): void {
+    const tab = tabs.value.find((open) => isSamePath(open.pathname, pathname))
+    if (tab) {
+      tab.isPreview = false
+      UPDATE_CURRENT_FILE(tab)
+      emitter.emit('editor-focus')
+    } else {
+      DISCARD_OPEN_INTENT(pathname)
+      SET_OPEN_INTENT(pathname, true)
+    }
   }
 
   return {
     abandonSideBarOpen,
+    FOCUS_FILE,
     SET_OPEN_INTENT,
     DISCARD_OPEN_INTENT,
     TAKE_OPEN_INTENT,
@@ -88,17 +109,12 @@ export function createSideBarOpens({ tabs, UPDATE_CURRENT_FILE }: Tabs) {
       emitter.emit('file-changed', { id: tab.id, kivoIndexCursor: range })
     },
 
-    /** Goes on with the file in the editor, as soon as it is open. */
-    FOCUS_FILE(pathname: string) {
-      const tab = tabs.value.find((open) => isSamePath(open.pathname, pathname))
-      if (tab) {
-        tab.isPreview = false
-        UPDATE_CURRENT_FILE(tab)
-        emitter.emit('editor-focus')
-      } else {
-        DISCARD_OPEN_INTENT(pathname)
-        SET_OPEN_INTENT(pathname, true)
-      }
+    /** The character that is being typed in the side bar goes into the document, be it the one that is on its way. */
+    TYPE_IN_DOCUMENT() {
+      emitter.emit('editor-focus')
+      if (!latest) return
+      FOCUS_FILE(latest.pathname)
+      desktopBridge.holdKeys(new Promise<void>((resolve) => (releaseKeys = resolve)))
     },
   }
 }
