@@ -168,6 +168,13 @@ describe('the tree', () => {
     expect(existsSync(at('shelf/half.md'))).toBe(false)
   })
 
+  test('keeps a folder closed while the disk changes', async () => {
+    await row('shelf').click()
+    write('news.md', '')
+    await row('news.md').waitFor()
+    expect(await row('shelf').getAttribute('aria-expanded')).toBe('false')
+  })
+
   test('has its folds back when its root has vanished and returned', async () => {
     const rows = async () => (await page.getByRole('treeitem').allInnerTexts()).sort()
     const before = await rows()

@@ -5,16 +5,18 @@ import { useLayoutStore } from '../../store/layout'
 import { usePreferencesStore } from '../../store/preferences'
 import { type ProjectTreeNode, useProjectStore } from '../../store/project'
 
-interface RevealRequest {
+interface AwaitedRow {
   readonly pathname: string
   readonly select: boolean
-  /** The request holds as long as this document is the current one. */
+  /** Somebody asked for it: regardless of the preference, and also in a folded root. */
+  readonly isRequested: boolean
+  /** A request holds as long as this document is the current one. */
   readonly documentId: string | undefined
 }
 
 /**
- * Keeps the current document's row in view, or the row that was asked for last. A path that is not in the tree yet is
- * revealed when the watcher reports it.
+ * Brings a row into view: that of the document that has become the current one, or one that was asked for. A path that is
+ * not in the tree yet is awaited until the watcher reports it. Other changes of the tree leave folds and scrolling alone.
  */
 export function useTreeReveal(scrollTo: (node: ProjectTreeNode) => void) {
   const editor = useEditorStore()
@@ -22,58 +24,56 @@ export function useTreeReveal(scrollTo: (node: ProjectTreeNode) => void) {
   const preferences = usePreferencesStore()
   const project = useProjectStore()
   const isShown = computed(() => layout.showSideBar && layout.rightColumn === 'files')
-  let requested: RevealRequest | null = null
+  let awaited: AwaitedRow | null = null
   let revealCount = 0
 
-  /** Regardless of the preference, and also in a folded root. */
   function revealPath(pathname: string, select = false): void {
-    requested = { pathname, select, documentId: editor.currentFile?.id }
-    void reveal(pathname, requested)
+    awaited = { pathname, select, isRequested: true, documentId: editor.currentFile?.id }
+    void revealAwaited()
   }
 
-  function revealByItself(): void {
-    // Neither what is moving nor a name that is being typed may be scrolled away.
-    if (project.movingSource || project.isEditingName) return
-    if (requested?.documentId !== editor.currentFile?.id) requested = null
-    if (requested) void reveal(requested.pathname, requested)
-    else if (preferences.autoRevealInSidebar && !project.restoringSession) {
-      void reveal(editor.currentFile?.pathname ?? '', null)
+  function revealCurrent(): void {
+    const { id: documentId, pathname = '' } = editor.currentFile ?? {}
+    if (!awaited?.isRequested || awaited.documentId !== documentId) {
+      const isWanted = preferences.autoRevealInSidebar && !project.restoringSession
+      awaited = isWanted ? { pathname, select: false, isRequested: false, documentId } : null
     }
+    void revealAwaited()
   }
 
-  async function reveal(pathname: string, request: RevealRequest | null): Promise<void> {
-    const own = ++revealCount
+  async function revealAwaited(): Promise<void> {
+    // Neither what is moving nor a name that is being typed may be scrolled away.
+    if (!awaited || !isShown.value || project.isEditingName) return
+    const { pathname, select, isRequested } = awaited
+    if (project.movingSource && !isRequested) return
     const root = project.FIND_ROOT(pathname)
     const node = root?.status === 'ready' ? project.FIND_TREE_NODE(pathname) : undefined
     if (!root || !node) return
-    if (request) project.SET_FOLDER_COLLAPSED(root.tree, false)
-    if (root.tree.isCollapsed || !isShown.value) return
+    awaited = null
+    const own = ++revealCount
+    if (isRequested) project.SET_FOLDER_COLLAPSED(root.tree, false)
+    if (root.tree.isCollapsed) return
     project.REVEAL_PATH(pathname)
-    if (request?.select) project.CHANGE_ACTIVE_ITEM(node)
+    if (select) project.CHANGE_ACTIVE_ITEM(node)
     await nextTick()
-    if (own === revealCount && (request || !project.movingSource)) scrollTo(node)
+    if (own === revealCount && (isRequested || !project.movingSource)) scrollTo(node)
   }
 
   subscribe('SIDEBAR::reveal-path', revealPath)
-  onMounted(revealByItself)
-  watch(
-    [
-      () => project.treeVersion,
-      () => editor.currentFile?.pathname,
-      () => project.movingSource,
-      () => preferences.autoRevealInSidebar,
-      isShown,
-    ],
-    revealByItself,
-    { flush: 'post' },
-  )
+  onMounted(revealCurrent)
+  watch([() => editor.currentFile?.pathname, () => preferences.autoRevealInSidebar, isShown], revealCurrent, {
+    flush: 'post',
+  })
+  watch([() => project.treeVersion, () => project.movingSource, () => project.isEditingName], revealAwaited, {
+    flush: 'post',
+  })
 
   return {
     revealPath,
     /** The user has taken over. */
     cancelReveal() {
       revealCount += 1
-      requested = null
+      if (awaited?.isRequested) awaited = null
     },
   }
 }

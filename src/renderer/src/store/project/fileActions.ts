@@ -51,7 +51,11 @@ export function createFileActions(activeItem: ShallowRef<ProjectTreeNode | null>
       const name = isBare ? `${typedName}.md` : typedName
       const pathname = path.join(dirname, name)
       if (await fileUtils.pathExists(pathname)) throw new Error(t(`sideBar.errors.${type}Exists`, { name }))
-      if (type === 'directory') return await fileUtils.ensureDir(pathname)
+      if (type === 'directory') {
+        await fileUtils.ensureDir(pathname)
+        emitter.emit('SIDEBAR::reveal-path', pathname)
+        return
+      }
       // The watcher may be quicker than the reply.
       newFileNameCache.value = pathname
       await fileUtils.outputFile(pathname, '')
