@@ -163,6 +163,9 @@ export interface SavedDocument {
   readonly metadataRevision: number
 }
 
+/** "auto-save" never brings back a file that was removed. */
+export type SaveKind = 'save' | 'save-as' | 'auto-save'
+
 export type DocumentSaveResult = SavedDocument | { readonly status: 'canceled' | 'failed' }
 
 export interface CloseDocumentsResult {

@@ -9,6 +9,7 @@ import type {
   RegisterUntitledRequest,
   RegisterUntitledResult,
   SavedDocument,
+  SaveKind,
   WindowCheckpointRequest,
   WindowInitialization,
 } from '../applicationState/protocol'
@@ -20,7 +21,7 @@ export interface Requests {
   'lv::state::get-window-initialization'(): WindowInitialization
   'lv::state::register-untitled'(request: RegisterUntitledRequest): RegisterUntitledResult
   'lv::state::checkpoint'(request: WindowCheckpointRequest): CheckpointResult
-  'lv::state::save-document'(contextToken: string, documentId: string, saveAs: boolean): DocumentSaveResult
+  'lv::state::save-document'(contextToken: string, documentId: string, kind: SaveKind): DocumentSaveResult
   'lv::state::close-documents'(contextToken: string, documentIds: readonly string[]): CloseDocumentsResult
   /** Opens windows with the unsaved text that `WindowInitialization` listed. */
   'lv::state::restore-unsaved'(): void

@@ -114,7 +114,7 @@ describe('opening', () => {
     user.answers = [note('a.md', 'a')]
     await Promise.all([
       app.accessor.sessionHost.openFile(app.editorOf(page), pathOf('a.md'), {}, true),
-      page.save(firstTab(page).id, true),
+      page.save(firstTab(page).id, 'save-as'),
     ])
     await page.checkpoint()
     expect(page.tabs.filter(({ document }) => document.title === 'a.md')).toMatchObject([
@@ -181,6 +181,15 @@ describe('saving', () => {
     expect([read('a.md'), user.asked.length]).toEqual(['again', 2])
   })
 
+  test('automatically never brings back a file that was removed', async () => {
+    const { page } = await start(note('a.md', 'a'))
+    await type(page, 'mine')
+    rmSync(pathOf('a.md'))
+    expect(await page.save(firstTab(page).id, 'auto-save')).toEqual({ status: 'canceled' })
+    expect(readdirSync(pathOf('.'))).toEqual([])
+    expect(await page.save(firstTab(page).id)).toMatchObject({ status: 'saved' })
+  })
+
   test('notices what another program makes of the file right after it', async () => {
     const { app, page } = await start(note('a.md', 'a'))
     await type(page, 'mine')
@@ -210,7 +219,7 @@ describe('saving', () => {
     const { app, page } = await start(note('a.md', 'a'), note('b.md', 'b'))
     const { id } = firstTab(page)
     user.answers = [pathOf('b.md')]
-    if (action === 'Save As') await page.save(id, true)
+    if (action === 'Save As') await page.save(id, 'save-as')
     else {
       const renamed = app.accessor.sessionHost.renameDocument(page.windowId, id, pathOf('b.md'))
       await expect(renamed).rejects.toThrow('already open')

@@ -91,10 +91,10 @@ function sessionHandlers(parts: SessionParts): Handlers {
       return result
     },
 
-    'lv::state::save-document': async (sender, contextToken, documentId, saveAs) => {
+    'lv::state::save-document': async (sender, contextToken, documentId, kind) => {
       const window = host.windowOf(sender)
       if (!isCurrent(window, contextToken)) return { status: 'failed' }
-      return saving.saveDocument(window, documentId, saveAs === true)
+      return saving.saveDocument(window, documentId, kind)
     },
 
     'lv::state::close-documents': async (sender, contextToken, ids) => {

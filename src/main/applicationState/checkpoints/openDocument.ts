@@ -320,7 +320,7 @@ function isRevision(value: unknown): boolean {
 }
 
 /** Never on disk yet. */
-function isNew({ resource }: DocumentSnapshot): boolean {
+export function isNew({ resource }: DocumentSnapshot): boolean {
   return resource.kind === 'untitled' || resource.pendingCreation
 }
 

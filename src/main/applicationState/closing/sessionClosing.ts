@@ -114,7 +114,7 @@ export class SessionClosing {
   async #saveAll(window: ManagedWindow, documents: readonly DocumentSnapshot[]) {
     for (const { id, content } of documents) {
       if (content.kind !== 'recovery') continue
-      const { status } = await this.saving.saveDocument(window, id, false, true)
+      const { status } = await this.saving.saveDocument(window, id, 'save', true)
       if (status !== 'saved') return status
     }
     return 'saved'

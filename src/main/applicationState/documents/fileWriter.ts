@@ -1,15 +1,18 @@
 import { readFile, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { SerialQueue } from 'primitives'
+import type { SaveKind } from '#common/applicationState/protocol'
 import type { DocumentSnapshot } from '#common/applicationState/records'
 import { mainEvents } from '../../events'
 import { contentSha256 } from '../../filesystem/contentHash'
 import { errorCode } from '../../filesystem/errors'
+import { exists } from '../../filesystem/files'
 import { encodeMarkdown } from '../../filesystem/markdown'
 import { writeFile } from '../../filesystem/writeFile'
 import { t } from '../../i18n'
 import type { WrittenDocument } from '../checkpoints/checkpointService'
 import type { SaveCapture } from '../checkpoints/documentRegistry'
+import { isNew } from '../checkpoints/openDocument'
 import type { HostContext } from '../hostContext'
 import { createFileLocation } from '../records/identity'
 import type { ManagedWindow } from '../windows/managedWindow'
@@ -22,8 +25,8 @@ export class DocumentFileWriter {
 
   constructor(private readonly host: HostContext) {}
 
-  /** Null when the user cancels. */
-  async write(window: ManagedWindow, capture: SaveCapture, saveAs: boolean): Promise<WrittenDocument | null> {
+  /** Null when the user cancels, and when there is no file any more that could be saved automatically. */
+  async write(window: ManagedWindow, capture: SaveCapture, kind: SaveKind): Promise<WrittenDocument | null> {
     const { snapshot, markdown, baseline } = capture
     const owner = window.nativeWindow.id
     const epoch = documentWrites.capture(owner, snapshot.id)
@@ -31,7 +34,7 @@ export class DocumentFileWriter {
     const bytes = encodeMarkdown(markdown, snapshot.saveFormat)
 
     const own = snapshot.resource.kind === 'file' ? snapshot.resource.location : null
-    const isChosen = saveAs || !own
+    const isChosen = kind === 'save-as' || !own
     const path = isChosen ? await this.#choosePath(window, snapshot) : own.path
     if (!path) return null
     const location = createFileLocation(path)
@@ -42,7 +45,11 @@ export class DocumentFileWriter {
       if (!isSafe) throw new Error(t('fileFailure.noSafetyCopy'))
     }
     const rawSha256 = contentSha256(bytes)
+    const mayCreate = kind !== 'auto-save' || isNew(snapshot)
+    let isGone = false
     const write = async () => {
+      isGone = !mayCreate && !(await exists(path))
+      if (isGone) return
       const isWritten = await documentWrites.write(owner, snapshot.id, epoch, async () => {
         // Announced before the write: on a slow disk the watcher sees the new text long before it is flushed.
         mainEvents.emit('window-file-saved', owner, path, rawSha256)
@@ -52,7 +59,8 @@ export class DocumentFileWriter {
       if (!isWritten) throw new Error('Document became read-only before the save completed')
     }
     // The dialog has asked about what is there already.
-    if (!(await this.#replace(window, path, isChosen ? await versionAt(path) : known, write))) return null
+    const isDone = await this.#replace(window, path, isChosen ? await versionAt(path) : known, write)
+    if (!isDone || isGone) return null
 
     const { mtimeMs } = await stat(path)
     return {

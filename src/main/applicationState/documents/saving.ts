@@ -1,4 +1,4 @@
-import type { DocumentSaveResult, SavedDocument } from '#common/applicationState/protocol'
+import type { DocumentSaveResult, SavedDocument, SaveKind } from '#common/applicationState/protocol'
 import type { DocumentSnapshot } from '#common/applicationState/records'
 import { failureInWords } from '../../filesystem/failureWords'
 import { t } from '../../i18n'
@@ -21,7 +21,7 @@ export class DocumentSaving {
   async saveDocument(
     window: ManagedWindow,
     documentId: string,
-    saveAs = false,
+    kind: SaveKind = 'save',
     allowReadOnly = false,
   ): Promise<DocumentSaveResult> {
     const document = this.#find(window, documentId)
@@ -30,7 +30,7 @@ export class DocumentSaving {
     if (document.readOnly) await documentWrites.setReadOnly(owner, documentId, false)
     await documentWrites.moved(owner, documentId)
     try {
-      return await this.#save(window, document, saveAs)
+      return await this.#save(window, document, kind)
     } catch (error) {
       log.error('Document was not saved', error)
       await this.#showFailure(window, document, failureInWords(error))
@@ -46,7 +46,7 @@ export class DocumentSaving {
   async #save(
     window: ManagedWindow,
     document: DocumentSnapshot,
-    saveAs: boolean,
+    kind: SaveKind,
   ): Promise<DocumentSaveResult> {
     const { service, services } = this.host
     let savedMarkdown = ''
@@ -56,7 +56,7 @@ export class DocumentSaving {
       savedMarkdown = capture.markdown
       savedFormat = capture.snapshot.saveFormat
       previousPath = pathOf(capture.snapshot)
-      return this.#files.write(window, capture, saveAs)
+      return this.#files.write(window, capture, kind)
     })
     if (result.status === 'cancelled') return { status: 'canceled' }
     if (result.status === 'failed') {

@@ -92,7 +92,7 @@ function drivenWindow(page: SimulatedPage): DrivenWindow {
     tabs: page.tabs.map(seen),
     type: (id, text) => page.type(id, text),
     scroll: (id, scrollTop) => page.scroll(id, scrollTop),
-    save: (id, saveAs) => page.save(id, saveAs),
+    save: (id, saveAs) => page.save(id, saveAs ? 'save-as' : 'save'),
     rename: async (id, path) => {
       if (!witness.isStorageSound) return
       renames += 1

@@ -5,6 +5,7 @@ import type {
   DocumentOpenedPayload,
   DocumentSaveResult,
   SavedDocument,
+  SaveKind,
   WindowInitialization,
 } from '#common/applicationState/protocol'
 import type { DocumentSnapshot } from '#common/applicationState/records'
@@ -107,10 +108,10 @@ export class SimulatedPage {
     this.#checkpointSoon()
   }
 
-  async save(id: string, saveAs = false): Promise<DocumentSaveResult> {
+  async save(id: string, kind: SaveKind = 'save'): Promise<DocumentSaveResult> {
     const result = await this.checkpoint()
     if (result.status === 'failed' && result.reason !== 'storage-unavailable') return { status: 'failed' }
-    return this.connection.invoke('lv::state::save-document', this.#token, id, saveAs)
+    return this.connection.invoke('lv::state::save-document', this.#token, id, kind)
   }
 
   close(ids: readonly string[]): Promise<CloseDocumentsResult> {

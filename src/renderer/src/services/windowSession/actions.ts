@@ -1,4 +1,4 @@
-import type { CheckpointResult, DocumentSaveResult } from '#common/applicationState/protocol'
+import type { CheckpointResult, DocumentSaveResult, SaveKind } from '#common/applicationState/protocol'
 
 export type SaveResult =
   | {
@@ -17,7 +17,7 @@ interface SessionActions {
   scheduleCheckpoint(): void
   /** Remembers how the current document is viewed, before another one takes its place. */
   captureView(): void
-  save(id: string, saveAs?: boolean): Promise<SaveResult>
+  save(id: string, kind?: SaveKind): Promise<SaveResult>
   saveAll(closeTabs: boolean): Promise<void>
   /** A new document, which arrives as an opened one. */
   create(markdown: string, selected: boolean): Promise<void>

@@ -1,5 +1,5 @@
 import { nextTick, watch } from 'vue'
-import type { PrepareCloseRequest, WindowInitialization } from '#common/applicationState/protocol'
+import type { PrepareCloseRequest, SaveKind, WindowInitialization } from '#common/applicationState/protocol'
 import type { WorkspaceDescriptor } from '#common/applicationState/records'
 import { subscribe } from '../../bus'
 import { t } from '../../i18n'
@@ -75,7 +75,7 @@ class WindowSession {
       checkpoint: (transactionId) => this.#checkpoints.run(transactionId),
       scheduleCheckpoint: () => this.#checkpoints.schedule(),
       captureView: () => void this.#views.capture().catch((error) => this.#report(error)),
-      save: (id, saveAs) => this.#save(id, saveAs),
+      save: (id, kind) => this.#save(id, kind),
       saveAll: (closeTabs) => this.#saveAll(closeTabs),
       create: (markdown, selected) => this.#create(markdown, selected),
       close: (ids) => this.#close(ids),
@@ -202,7 +202,7 @@ class WindowSession {
   }
 
   /** Saves what was typed up to now. When only the session cannot be stored, the file is written all the same. */
-  async #save(id: string, saveAs = false): Promise<SaveResult> {
+  async #save(id: string, kind: SaveKind = 'save'): Promise<SaveResult> {
     const checkpoint = await this.#checkpoints.run()
     const { contextToken } = this.#checkpoints
     const isTakenIn = checkpoint.status === 'persisted' || checkpoint.reason === 'storage-unavailable'
@@ -210,7 +210,7 @@ class WindowSession {
       this.#documents.saveFailed(id, t('sideBar.tree.sessionSaveFailed'))
       return { status: 'failed' }
     }
-    const result = await request('lv::state::save-document', contextToken, id, saveAs)
+    const result = await request('lv::state::save-document', contextToken, id, kind)
     return result.status === 'saved' ? this.#documents.saved(result) : result
   }
 

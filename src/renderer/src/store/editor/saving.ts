@@ -37,7 +37,7 @@ export function createSaving({ currentFile, findTab, flushActiveEditor, UPDATE_L
       autoSaveTimers.delete(id)
       const tab = findTab(id)
       if (tab && !tab.isSaved && !isLocked(tab) && !tab.diskConflict)
-        getSessionActions()?.save(id).catch(log.error)
+        getSessionActions()?.save(id, 'auto-save').catch(log.error)
     }
     autoSaveTimers.set(id, setTimeout(save, preferences.autoSaveDelay))
   }
@@ -71,7 +71,7 @@ export function createSaving({ currentFile, findTab, flushActiveEditor, UPDATE_L
     const session = getSessionActions()
     if (!tab || isLocked(tab) || !session) return undefined
     flushActiveEditor()
-    const saved = session.save(tab.id, saveAs)
+    const saved = session.save(tab.id, saveAs ? 'save-as' : 'save')
     // What is typed next is the file's name.
     if (saveAs || !tab.pathname) desktopBridge.holdKeys(saved)
     return saved
