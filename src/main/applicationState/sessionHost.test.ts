@@ -243,6 +243,17 @@ describe('moving', () => {
     expect([read('new/a.md'), readdirSync(pathOf('.'))]).toEqual(['typed', ['new']])
   })
 
+  test('leaves a file alone that another window has open', async () => {
+    const { app, page } = await start(note('a.md', 'a'))
+    app.openWindow()
+    const other = (await app.loaded())[1] ?? expect.fail('There is no second window')
+    const moved = app.accessor.sessionHost.moveResource(other.windowId, pathOf('.'), pathOf('b'), async () =>
+      expect.fail('The file was moved'),
+    )
+    await expect(moved).rejects.toThrow('in other Quirelle windows')
+    expect(firstTab(page).document.title).toBe('a.md')
+  })
+
   test.each(['a.md', 'link.md'])(
     'a link never leads the document opened as %s to another file',
     async (name) => {

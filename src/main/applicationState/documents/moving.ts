@@ -39,10 +39,18 @@ export class DocumentMoves {
     const relocation = { source: locationOfEntry(source), destination: createFileLocation(destination) }
     return window.operations.run(() =>
       this.#move(window, relocation, () => {
+        this.#requireNotOpenElsewhere(window, relocation)
         this.#requireNoDocumentAt(relocation)
         return move()
       }),
     )
+  }
+
+  /** The document of another window would stay behind, and its next save would make a second copy. */
+  #requireNotOpenElsewhere(window: ManagedWindow, relocation: ResourceMove): void {
+    const isLeftBehind = ({ windowId, location }: { windowId: string; location: FileLocation }) =>
+      windowId !== window.id && movedPath(location, relocation) !== null
+    if (this.host.openFiles().some(isLeftBehind)) throw new Error(t('sideBar.move.openElsewhere'))
   }
 
   /** A document whose file is missing still owns its path: saving it would replace whatever was moved there. */
