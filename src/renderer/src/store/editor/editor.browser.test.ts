@@ -9,6 +9,7 @@ import { listToTree } from './outline'
 
 let store: ReturnType<typeof useEditorStore>
 const close = vi.fn(async (_: readonly string[]) => {})
+const save = vi.fn(async () => ({ status: 'canceled' }) as const)
 
 beforeEach(() => {
   beginPage()
@@ -17,7 +18,7 @@ beforeEach(() => {
     checkpoint: async () => ({ status: 'failed', reason: 'stale-context' }),
     scheduleCheckpoint() {},
     captureView() {},
-    save: async () => ({ status: 'canceled' }),
+    save,
     saveAll: async () => {},
     create: async () => {},
     close,
@@ -142,6 +143,12 @@ test('of a row of clicks in the side bar the last one counts', () => {
   store.CANCEL_PENDING_SIDEBAR_OPEN()
   expect(main.sent).toContainEqual(['lv::cancel-pending-preview', second])
   expect(store.TAKE_OPEN_INTENT('/y.md')).toBe(null)
+})
+
+test('a file that is not on disk yet is saved where the user wants it, instead of being renamed', async () => {
+  tab('c').isPendingCreation = true
+  store.RENAME_FILE(tab('c'))
+  await vi.waitFor(() => expect(save).toHaveBeenCalledWith('c', 'save-as'))
 })
 
 test('the outline is a tree, whatever ranks are left out', () => {

@@ -9,12 +9,13 @@ import type { Tabs } from './tabs'
 /** Where the current document's file is, and where its images are. The tab follows when the main process has moved it. */
 export function createFilePaths(
   { currentFile, flushActiveEditor, UPDATE_CURRENT_FILE }: Tabs,
-  { FILE_SAVE }: ReturnType<typeof createSaving>,
+  { FILE_SAVE, FILE_SAVE_AS }: ReturnType<typeof createSaving>,
 ) {
   /** A document without a file is saved instead, which asks for its name and place. */
   function withFile(act: (tab: IFileState) => void): void {
     const tab = currentFile.value
     if (!tab?.pathname) return void FILE_SAVE()
+    if (tab.isPendingCreation) return void FILE_SAVE_AS()
     flushActiveEditor()
     act(tab)
   }
@@ -28,7 +29,7 @@ export function createFilePaths(
 
     RENAME_FILE(tab: IFileState) {
       UPDATE_CURRENT_FILE(tab)
-      emitter.emit('rename')
+      RESPONSE_FOR_RENAME()
     },
 
     RENAME(newName: string, tab = currentFile.value) {
