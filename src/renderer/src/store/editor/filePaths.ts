@@ -33,8 +33,10 @@ export function createFilePaths(
     },
 
     RENAME(newName: string, tab = currentFile.value) {
-      if (!tab || tab.filename === newName) return
-      send('lv::rename', { id: tab.id, newPathname: path.join(path.dirname(tab.pathname), newName) })
+      if (!tab) return
+      const name = keepMarkdownExtension(newName, tab.filename)
+      if (name === tab.filename) return
+      send('lv::rename', { id: tab.id, newPathname: path.join(path.dirname(tab.pathname), name) })
     },
 
     /** The image that the user chooses, or the empty text. */
@@ -62,4 +64,10 @@ export function createFilePaths(
       subscribe('lv::editor-move-file', MOVE_FILE_TO)
     },
   }
+}
+
+/** A Markdown file stays one, or the side bar would lose it: a new name without such an extension gets the old one. */
+export function keepMarkdownExtension(newName: string, oldName: string): string {
+  const isLost = fileUtils.hasMarkdownExtension(oldName) && !fileUtils.hasMarkdownExtension(newName)
+  return isLost ? newName + path.extname(oldName) : newName
 }

@@ -5,6 +5,7 @@ import { request, send } from '../../messages'
 import { type NotificationType, notification } from '../../services/notification'
 import { errorMessage, together } from '../../util'
 import { useEditorStore } from '../editor'
+import { keepMarkdownExtension } from '../editor/filePaths'
 import type { ProjectTreeNode } from './treeCtrl'
 
 type EntryType = 'file' | 'directory'
@@ -12,6 +13,7 @@ type EntryType = 'file' | 'directory'
 interface TreeClipboard {
   readonly type: 'copy' | 'cut'
   readonly src: string
+  readonly isDirectory: boolean
 }
 
 const MOST_COPIES = 99
@@ -65,13 +67,17 @@ export function createFileActions(activeItem: ShallowRef<ProjectTreeNode | null>
     }
   }
 
-  async function RENAME_IN_SIDEBAR(name: string): Promise<void> {
+  async function RENAME_IN_SIDEBAR(typedName: string): Promise<void> {
     const src = renameCache.value
     if (!src) return
     CLEAR_NAME_INPUT_STATE()
-    if (!name || name === path.basename(src)) return
+    if (!typedName) return
+    const oldName = path.basename(src)
+    const isFolder = activeItem.value?.pathname === src && activeItem.value.isDirectory
+    const name = isFolder ? typedName : keepMarkdownExtension(typedName, oldName)
+    if (name === oldName) return
     try {
-      requireNameInFolder(name)
+      requireNameInFolder(typedName)
       const dest = path.join(path.dirname(src), name)
       await fileUtils.move(src, dest)
       if (activeItem.value?.pathname === src) {
@@ -117,7 +123,7 @@ export function createFileActions(activeItem: ShallowRef<ProjectTreeNode | null>
     const pasted = clipboard.value
     const folder = selectedFolder()
     if (!pasted || !folder) return
-    const { type, src } = pasted
+    const { type, src, isDirectory } = pasted
     const sameName = path.join(folder, path.basename(src))
     const isOwnFolder = sameName === path.normalize(src)
     if (isOwnFolder && type === 'cut') {
@@ -125,7 +131,7 @@ export function createFileActions(activeItem: ShallowRef<ProjectTreeNode | null>
     }
     try {
       if (fileUtils.isChildOfDirectory(src, sameName)) throw new Error(t('sideBar.errors.intoItself'))
-      const dest = isOwnFolder ? await freeCopyName(src) : sameName
+      const dest = isOwnFolder ? await freeCopyName(src, isDirectory) : sameName
       if (!dest) {
         const message = t('sideBar.errors.copyLimit', { count: MOST_COPIES })
         return notify('warning', 'sideBar.errors.tooManyCopies', message)
@@ -171,7 +177,7 @@ export function createFileActions(activeItem: ShallowRef<ProjectTreeNode | null>
         subscribe('SIDEBAR::remove', () => withSelection(trash)),
         subscribe('SIDEBAR::copy-cut', (type) =>
           withSelection((src) => {
-            clipboard.value = { type, src }
+            clipboard.value = { type, src, isDirectory: activeItem.value?.isDirectory === true }
           }),
         ),
         subscribe('SIDEBAR::paste', paste),
@@ -183,15 +189,16 @@ export function createFileActions(activeItem: ShallowRef<ProjectTreeNode | null>
 function requireNameInFolder(name: string): void {
   const parts = name.replaceAll(path.sep, '/').split('/')
   // Windows drops the blanks and dots at the end of a name.
-  const noName = path.sep === '/' ? /^\.{0,2}$/ : /^[. ]*$/
+  const noName = path.sep === '/' ? /^(\s*|\.{1,2})$/ : /^[.\s]*$/
   if (parts.some((part) => noName.test(part))) throw new Error(t('sideBar.errors.invalidName', { name }))
 }
 
 /** "notes (copy).md", then "notes (copy 2).md" and so on. */
-async function freeCopyName(src: string): Promise<string | null> {
-  const { dir, name, ext } = path.parse(src)
+async function freeCopyName(src: string, isFolder: boolean): Promise<string | null> {
+  const { dir, base, name, ext } = path.parse(src)
+  const [stem, extension] = isFolder ? [base, ''] : [name, ext]
   for (let count = 1; count <= MOST_COPIES; count += 1) {
-    const candidate = path.join(dir, `${name} (copy${count > 1 ? ` ${count}` : ''})${ext}`)
+    const candidate = path.join(dir, `${stem} (copy${count > 1 ? ` ${count}` : ''})${extension}`)
     if (!(await fileUtils.pathExists(candidate))) return candidate
   }
   return null

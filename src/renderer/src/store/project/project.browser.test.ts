@@ -183,6 +183,8 @@ describe('a name', () => {
       pathExists: async (pathname: string) => project.FIND_TREE_NODE(pathname) !== undefined,
       outputFile: write,
       move: write,
+      copy: write,
+      isChildOfDirectory: () => false,
     })
     vi.spyOn(notification, 'notify').mockImplementation(
       async ({ message = '' }) => void notices.push(message),
@@ -203,6 +205,8 @@ describe('a name', () => {
     ['new', 'y/../../z', [], [refused('y/../../z')]],
     ['rename', '..new.md', ['/a/x/old.md /a/x/..new.md'], []],
     ['rename', 'old.md', [], []],
+    ['rename', 'Meeting notes', ['/a/x/old.md /a/x/Meeting notes.md'], []],
+    ['rename', ' ', [], [refused(' ')]],
     ['rename', '.', [], [refused('.')]],
     ['rename', '../out.md', [], [refused('../out.md')]],
   ])('for %s, "%s", committed twice', async (action, name, expectedWrites, expectedNotices) => {
@@ -211,5 +215,14 @@ describe('a name', () => {
     project.nameInputValue = name
     await Promise.all([project.COMMIT_NAME_INPUT(), project.COMMIT_NAME_INPUT()])
     expect([written, notices, project.isEditingName]).toEqual([expectedWrites, expectedNotices, false])
+  })
+
+  test("has no extension when it is a folder's", async () => {
+    report(file('/a/v1.2/notes.md'))
+    select('/a/v1.2')
+    emitter.emit('SIDEBAR::copy-cut', 'copy')
+    select('/a')
+    emitter.emit('SIDEBAR::paste')
+    await vi.waitFor(() => expect(written).toEqual(['/a/v1.2 /a/v1.2 (copy)']))
   })
 })
