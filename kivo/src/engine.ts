@@ -5,6 +5,7 @@ import type { Content } from './block/base/content'
 import type { Parent } from './block/base/parent'
 import type { ScrollPage } from './block/scrollPage'
 import type { ChangeSource } from './config/constants'
+import type { InterfaceText } from './config/locale'
 import type { KivoOptions } from './config/options'
 import type {
   EngineEvent,
@@ -39,7 +40,7 @@ export interface Engine {
   readonly editor: EditorCore
   readonly eventCenter: Events
   readonly ui: FloatingTools
-  readonly i18n: { t(key: string): string }
+  readonly i18n: { t(key: InterfaceText): string; find(text: string): string }
   hasFocus(): boolean
   isBlockInDocument(block: BlockNode | null | undefined): boolean
   /** Runs `update` with the read-only lock lifted. */

@@ -1,3 +1,17 @@
+import type english from '../../static/locales/en.json'
+
+/** The dotted keys of all texts in a catalogue. */
+type KeysOf<Group> = {
+  [Name in keyof Group & string]: Group[Name] extends string ? Name : `${Name}.${KeysOf<Group[Name]>}`
+}[keyof Group & string]
+
+/** The key of a text that a user reads. The English catalogue decides which there are. */
+export type MessageKey = KeysOf<typeof english>
+
+/** What may follow the name of a group in a key. */
+export type KeyIn<Group extends string> =
+  Extract<MessageKey, `${Group}.${string}`> extends `${Group}.${infer Name}` ? Name : never
+
 /** Group names and message texts as a locale file holds them. */
 export interface Catalogue {
   readonly [name: string]: string | Catalogue

@@ -1,5 +1,7 @@
+import type { KeyIn } from './i18n'
+
 /** In the order in which they are offered. The key of a label stands below "menu.theme". */
-export type ThemeList = readonly (readonly [labelKey: string, id: string])[]
+export type ThemeList = readonly (readonly [labelKey: KeyIn<'menu.theme'>, id: string])[]
 
 export const LIGHT_THEMES: ThemeList = [
   ['ayuLight', 'ayu-light'],

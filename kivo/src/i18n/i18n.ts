@@ -1,4 +1,4 @@
-import { ENGLISH, type LocaleDictionary } from '../config/locale'
+import { ENGLISH, type InterfaceText, type LocaleDictionary } from '../config/locale'
 
 /** The engine's interface texts, looked up by their English wording. */
 export class I18n {
@@ -18,7 +18,12 @@ export class I18n {
     this.language = name
   }
 
-  t(key: string): string {
-    return this.dictionaries.get(this.language)?.[key] || this.dictionaries.get('en')?.[key] || key
+  t(key: InterfaceText): string {
+    return this.find(key)
+  }
+
+  /** For samples and the like too, which are the same in every language. */
+  find(text: string): string {
+    return this.dictionaries.get(this.language)?.[text] || this.dictionaries.get('en')?.[text] || text
   }
 }

@@ -1,5 +1,6 @@
 import type { Desktop, DesktopWindow } from 'shell'
 import { COMMANDS } from '#common/commands'
+import type { MessageKey } from '#common/i18n'
 import { PANDOC_EXTENSIONS } from '#common/pandocFormats'
 import { isMarkdownFile } from '../filesystem/files'
 import { pandocExists } from '../ipc/pandoc'
@@ -48,7 +49,7 @@ async function openDropped(
 }
 
 /** Shows a notice when pandoc is missing. */
-async function hasPandoc(window: DesktopWindow, titleKey?: string): Promise<boolean> {
+async function hasPandoc(window: DesktopWindow, titleKey?: MessageKey): Promise<boolean> {
   const search = pandocExists()
   window.page.holdKeys(search)
   const exists = await search

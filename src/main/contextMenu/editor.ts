@@ -1,4 +1,5 @@
 import type { ContextMenuRequest, Desktop, DesktopWindow, MenuItem, Spelling } from 'shell'
+import type { KeyIn } from '#common/i18n'
 import { mainEvents } from '../events'
 import { t } from '../i18n'
 import { literal, pushing, SEPARATOR } from '../menu/templates/items'
@@ -22,7 +23,7 @@ export function showEditorContextMenu(
 
 function editingItems({ selectedText, canCut, canCopy }: ContextMenuRequest): MenuItem[] {
   const enabled = selectedText.trim() !== '' && canCut && canCopy
-  const item = (name: string, rest: MenuItem) => ({
+  const item = (name: KeyIn<'contextMenu'>, rest: MenuItem) => ({
     id: `${name}MenuItem`,
     label: t(`contextMenu.${name}`),
     ...rest,

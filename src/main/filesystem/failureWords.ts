@@ -1,8 +1,9 @@
+import type { MessageKey } from '#common/i18n'
 import { t } from '../i18n'
 import { log } from '../utils/logger'
 import { errorCode, errorMessage } from './errors'
 
-const KEYS: Readonly<Record<string, string>> = {
+const KEYS: Readonly<Record<string, MessageKey>> = {
   EACCES: 'fileFailure.noPermission',
   EPERM: 'fileFailure.noPermission',
   ENOENT: 'fileFailure.missing',

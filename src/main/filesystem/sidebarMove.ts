@@ -3,6 +3,7 @@ import path, { basename, dirname, isAbsolute, join, relative } from 'node:path'
 import type { DesktopWindow, Dialogs } from 'shell'
 import type { SidebarMove, SidebarMoveResult } from '#common/channels/project'
 import { containsPath } from '#common/filesystem/paths'
+import type { MessageKey } from '#common/i18n'
 import { t } from '../i18n'
 import { codedError, errorCode } from './errors'
 import { failureInWords } from './failureWords'
@@ -27,7 +28,7 @@ interface PreparedSidebarMove {
 }
 
 /** What the user reads for a failure of the file system. */
-const FAILURE_TEXTS: Readonly<Record<string, string>> = {
+const FAILURE_TEXTS: Readonly<Record<string, MessageKey>> = {
   ENOENT: 'sideBar.move.missing',
   EACCES: 'sideBar.move.permission',
   EPERM: 'sideBar.move.permission',

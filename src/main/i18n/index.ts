@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { type Catalogue, findMessage, type MessageParameters } from '#common/i18n'
+import { type Catalogue, findMessage, type MessageKey, type MessageParameters } from '#common/i18n'
 import { mainEvents } from '../events'
 import { staticFolder } from '../places'
 import { log } from '../utils/logger'
@@ -46,7 +46,7 @@ export function getTranslation(key: string, language = 'en', parameters: Message
 }
 
 /** The text of a message in the current language; a text that is kept has to be looked up again when it changes. */
-export function t(key: string, parameters: MessageParameters = {}): string {
+export function t(key: MessageKey, parameters: MessageParameters = {}): string {
   return getTranslation(key, currentLanguage, parameters)
 }
 

@@ -1,4 +1,5 @@
 import { CLASS_NAMES } from '../../config/classNames'
+import type { InterfaceText } from '../../config/locale'
 import type { SearchHighlight } from '../../engine'
 import { union } from '../../utils/range'
 import type { ImageResources } from '../imageResources'
@@ -24,7 +25,7 @@ export interface DrawingSettings {
   readonly isDisplayMath: boolean
   readonly hasEmojiNames: boolean
   readonly images: ImageResources
-  readonly translate: (text: string) => string
+  readonly translate: (text: InterfaceText) => string
 }
 
 const NO_MATCHES: readonly SearchHighlight[] = []

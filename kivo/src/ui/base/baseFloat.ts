@@ -8,6 +8,7 @@ import {
   type ReferenceElement,
   shift,
 } from '@floating-ui/dom'
+import type { InterfaceText } from '../../config/locale'
 import { element } from '../../inline/renderer/element'
 import type { Kivo } from '../../kivo'
 import { findScrollContainer } from '../../utils/dom'
@@ -169,7 +170,7 @@ export abstract class BaseFloat implements FloatingTool {
   }
 
   /** Looks up a text of the tool. */
-  protected t(key: string): string {
+  protected t(key: InterfaceText): string {
     return this.kivo.i18n.t(key)
   }
 

@@ -3,6 +3,7 @@ import { DiagramBlock } from '../../block/extra/diagram/diagramBlock'
 import { isHeading } from '../../block/folding'
 import { alertTypeFromLabel, githubAlertBlockType } from '../../block/gfm/githubAlertConversion'
 import { ALERT_TYPES, type AlertType } from '../../config/blockKinds'
+import type { InterfaceText } from '../../config/locale'
 import { element } from '../../inline/renderer/element'
 import { githubAlertIcon } from '../../utils/githubAlert'
 import { isOsx } from '../../utils/platform'
@@ -12,7 +13,7 @@ import { type IconName, renderIcon } from '../base/icons'
 export interface MenuItem {
   /** The word by which the block transforms and the host's shortcuts know it. */
   readonly label: string
-  readonly title: string
+  readonly title: InterfaceText
   readonly subTitle: string
   /** Alerts have their own. */
   readonly icon: IconName | null
@@ -21,13 +22,13 @@ export interface MenuItem {
 }
 
 export interface MenuSection {
-  readonly name: string
+  readonly name: InterfaceText
   readonly children: readonly MenuItem[]
 }
 
 const item = (
   label: string,
-  title: string,
+  title: InterfaceText,
   subTitle: string,
   icon: IconName | null,
   chord?: MenuItem['chord'],

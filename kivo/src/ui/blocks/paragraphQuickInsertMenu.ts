@@ -105,7 +105,7 @@ export class ParagraphQuickInsertMenu extends CompletionList<MenuItem> {
     const keys = [
       'title',
       { name: 'shownTitle', getFn: ({ title }: MenuItem) => this.t(title) },
-      { name: 'shownSubTitle', getFn: ({ subTitle }: MenuItem) => this.t(subTitle) },
+      { name: 'shownSubTitle', getFn: ({ subTitle }: MenuItem) => this.kivo.i18n.find(subTitle) },
       { name: 'names', getFn: (item: MenuItem) => this.namesOf(item) },
     ]
     return sections
@@ -141,7 +141,7 @@ export class ParagraphQuickInsertMenu extends CompletionList<MenuItem> {
   private renderItem(item: MenuItem): HTMLElement {
     const title = this.t(item.title)
     const description = element('div', 'description', [element('div', 'big-title', [title])])
-    description.title = lines(title, this.t(item.subTitle))
+    description.title = lines(title, this.kivo.i18n.find(item.subTitle))
     const made = this.itemElement(item, [
       element('div', 'icon-container', [renderMenuIcon(item.label)]),
       description,

@@ -1,6 +1,7 @@
 import { createBlock } from '../../block/base/blockTypes'
 import { PreviewedBlock } from '../../block/commonMark/code/previewedBlock'
 import { DiagramBlock } from '../../block/extra/diagram/diagramBlock'
+import type { InterfaceText } from '../../config/locale'
 import type { BlockNode } from '../../engine'
 import type { Kivo } from '../../kivo'
 import { emptyStates } from '../../state/blockState'
@@ -42,7 +43,11 @@ export class PreviewToolBar extends BaseFloat {
 
   private render(block: PreviewedBlock): void {
     const { kivo } = this
-    const button = (type: 'view' | 'edit' | 'delete', label: string, action: () => void): HTMLElement => {
+    const button = (
+      type: 'view' | 'edit' | 'delete',
+      label: InterfaceText,
+      action: () => void,
+    ): HTMLElement => {
       const run = (): void => {
         if (block.outMostBlock) action()
         this.hide()

@@ -28,7 +28,7 @@ interface EditedImage {
   readonly imageInfo: ImageInfo
 }
 
-const PLACEHOLDERS: Fields = { alt: 'Alt text', src: 'Image link or local path', title: 'Image title' }
+const PLACEHOLDERS = { alt: 'Alt text', src: 'Image link or local path', title: 'Image title' } as const
 const TABS = [
   ['select', 'Select'],
   ['link', 'Embed link'],

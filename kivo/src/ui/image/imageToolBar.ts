@@ -1,4 +1,5 @@
 import type { Format } from '../../block/content/format'
+import type { InterfaceText } from '../../config/locale'
 import type { Kivo } from '../../kivo'
 import { referenceTo } from '../../selection/cursorCoords'
 import type { ImageSelectionContext } from '../../selection/resolved'
@@ -34,7 +35,7 @@ export class ImageToolBar extends BaseFloat {
   private render(image: ImageSelectionContext, picture: HTMLElement): void {
     const { imageInfo } = image
     const attributes: Readonly<Record<string, string>> = imageInfo.token.attrs
-    const buttons: ToolButton[] = [
+    const buttons: (ToolButton & { readonly label: InterfaceText })[] = [
       { type: 'edit', icon: 'edit', label: 'Edit Image', run: () => this.edit(image, picture) },
       ...ALIGNMENTS.map(([type, label]) => ({
         type,

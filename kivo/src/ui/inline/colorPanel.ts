@@ -1,4 +1,5 @@
 import { type ColorFormat, colorOfSpan } from '../../block/content/colorFormat'
+import type { InterfaceText } from '../../config/locale'
 import { drawnBackground } from '../../inline/colorStyle'
 import { element } from '../../inline/renderer/element'
 import type { InlineToken } from '../../inline/token'
@@ -7,31 +8,34 @@ import { keepInWindow } from '../base/baseFloat'
 import { control, group, markPressed, textButton } from '../base/controls'
 import { renderIcon } from '../base/icons'
 
-type Swatch = readonly [label: string, value: string | null]
+type Swatch = readonly [label: InterfaceText, value: string | null]
 
 interface ColorSection {
   readonly kind: ColorFormat
-  readonly title: string
+  readonly title: InterfaceText
   readonly swatches: readonly Swatch[]
 }
 
-const HUES = ['Gray', 'Red', 'Orange', 'Yellow', 'Green', 'Blue', 'Purple']
-const hues = (values: string): Swatch[] => values.split(' ').map((value, index) => [HUES[index] ?? '', value])
+const HUES = ['Gray', 'Red', 'Orange', 'Yellow', 'Green', 'Blue', 'Purple'] as const
+const hues = (...values: string[]): Swatch[] => HUES.map((hue, index) => [hue, values[index] ?? null])
 
 const COLOR_SECTIONS: readonly ColorSection[] = [
   {
     kind: 'color',
     title: 'Text color',
-    swatches: [['Default', null], ...hues('#8f959e #e64340 #ed7b2f #d9a800 #2ea121 #3370ff #7b61ff')],
+    swatches: [
+      ['Default', null],
+      ...hues('#8f959e', '#e64340', '#ed7b2f', '#d9a800', '#2ea121', '#3370ff', '#7b61ff'),
+    ],
   },
   {
     kind: 'bg_color',
     title: 'Background color',
     swatches: [
       ['No background', null],
-      ...hues('#f2f3f5 #fde2e2 #feead2 #fff3c4 #def5d9 #e1eaff #ede7ff'),
+      ...hues('#f2f3f5', '#fde2e2', '#feead2', '#fff3c4', '#def5d9', '#e1eaff', '#ede7ff'),
       ['Gray', '#dee0e3'],
-      ...hues('#c9cdd4 #fbbfbc #ffd4a8 #ffe58f #b7eb8f #a8c0ff #c9b8ff'),
+      ...hues('#c9cdd4', '#fbbfbc', '#ffd4a8', '#ffe58f', '#b7eb8f', '#a8c0ff', '#c9b8ff'),
     ],
   },
 ]

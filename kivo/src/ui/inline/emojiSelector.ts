@@ -48,7 +48,7 @@ export class EmojiSelector extends BaseScrollFloat<EmojiRecord> {
     const found = [...groups.values()].flat()
     const meant = typedItem(query, found, ({ names }) => names) ?? typedItem(query, found, ({ tags }) => tags)
     this.renderList(this.t('Emoji'), meant, () =>
-      [...groups].map(([category, records]) => this.renderSection(this.t(category), records)),
+      [...groups].map(([category, records]) => this.renderSection(this.kivo.i18n.find(category), records)),
     )
   }
 

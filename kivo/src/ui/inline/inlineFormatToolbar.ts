@@ -2,6 +2,7 @@ import type { Format } from '../../block/content/format'
 import { isOfType } from '../../block/content/inlineFormat'
 import { isFormattable } from '../../commands/format'
 import type { FormatType } from '../../config/actions'
+import type { InterfaceText } from '../../config/locale'
 import type { Kivo } from '../../kivo'
 import type { ResolvedSelection } from '../../selection/resolved'
 import { copySelectionState, equalSelections } from '../../selection/state'
@@ -12,7 +13,7 @@ import { lines, toolButton, toolbar } from '../base/controls'
 import type { IconName } from '../base/icons'
 import { ColorPanel } from './colorPanel'
 
-type FormatButton = readonly [type: FormatType, label: string, icon: IconName, hint: string]
+type FormatButton = readonly [type: FormatType, label: InterfaceText, icon: IconName, hint: string]
 
 const COMMAND_KEY = isOsx ? '⌘' : 'Ctrl'
 

@@ -1,3 +1,4 @@
+import type { InterfaceText } from '../../config/locale'
 import type { LinkInfo } from '../../editor/linkMouseEvents'
 import type { BlockNode } from '../../engine'
 import type { Kivo } from '../../kivo'
@@ -44,7 +45,11 @@ export class LinkTools extends BaseFloat {
   }
 
   private render(block: BlockNode | null, link: LinkInfo): void {
-    const button = (type: 'unlink' | 'jump', label: string, action: ToolButton['run']): HTMLElement => {
+    const button = (
+      type: 'unlink' | 'jump',
+      label: InterfaceText,
+      action: ToolButton['run'],
+    ): HTMLElement => {
       const run = (): void => {
         action()
         this.hide()

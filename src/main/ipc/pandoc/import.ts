@@ -3,6 +3,7 @@ import { mkdir, readFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { unescape as decode } from 'node:querystring'
 import type { DesktopWindow } from 'shell'
+import type { MessageKey } from '#common/i18n'
 import { mainEvents } from '../../events'
 import { failureInWords } from '../../filesystem/failureWords'
 import { t } from '../../i18n'
@@ -70,7 +71,10 @@ async function withUnpackedPictures(
 }
 
 /** Tells the user how to get pandoc. The page offers to open its web site. */
-export function noticePandocNotFound(window: DesktopWindow, titleKey = 'dialog.importWarning'): void {
+export function noticePandocNotFound(
+  window: DesktopWindow,
+  titleKey: MessageKey = 'dialog.importWarning',
+): void {
   window.page.push('lv::pandoc-not-exists', {
     title: t(titleKey),
     type: 'warning',

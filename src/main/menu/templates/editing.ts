@@ -1,4 +1,5 @@
 import type { MenuItem } from 'shell'
+import type { MessageKey } from '#common/i18n'
 import { t } from '../../i18n'
 import type { MenuItemId } from '../itemIds'
 import { type MenuItems, pushing, SEPARATOR } from './items'
@@ -7,7 +8,7 @@ const HEADING_LEVELS = [1, 2, 3, 4, 5, 6] as const
 const ALERT_TYPES = ['NOTE', 'TIP', 'IMPORTANT', 'WARNING', 'CAUTION'] as const
 
 export function edit(items: MenuItems): MenuItem {
-  const lineEnding = (labelKey: string, ending: 'lf' | 'crlf'): MenuItem => ({
+  const lineEnding = (labelKey: MessageKey, ending: 'lf' | 'crlf'): MenuItem => ({
     id: `${ending}LineEndingMenuEntry` satisfies MenuItemId,
     label: t(labelKey),
     type: 'radio',

@@ -1,6 +1,7 @@
 import type { Desktop, DesktopWindow, MenuItem } from 'shell'
 import type { Push } from '#common/channels'
 import type { CommandId } from '#common/commands'
+import type { MessageKey } from '#common/i18n'
 import { pushTo } from '../../channels'
 import type { CommandManager } from '../../commands/commandManager'
 import { t } from '../../i18n'
@@ -45,22 +46,22 @@ export class MenuItems {
     this.isMac = platform === 'darwin'
   }
 
-  command(labelKey: string, command: CommandId): MenuItem {
+  command(labelKey: MessageKey, command: CommandId): MenuItem {
     const { commandManager } = this.sources
     const choose: MenuItem['choose'] = (_item, window) => commandManager.execute(command, window ?? undefined)
     return { ...this.#shown(labelKey, command), choose }
   }
 
-  check(labelKey: string, command: CommandId): MenuItem {
+  check(labelKey: MessageKey, command: CommandId): MenuItem {
     return { ...this.command(labelKey, command), type: 'check' }
   }
 
   /** The desktop carries it out; of the command only the key is shown. */
-  role(labelKey: string, command: CommandId, role: MenuItem['role']): MenuItem {
+  role(labelKey: MessageKey, command: CommandId, role: MenuItem['role']): MenuItem {
     return { ...this.#shown(labelKey, command), role }
   }
 
-  #shown(labelKey: string, command: CommandId): MenuItem {
+  #shown(labelKey: MessageKey, command: CommandId): MenuItem {
     return {
       id: itemIds[command],
       label: t(labelKey),

@@ -1,5 +1,5 @@
 import { COMMANDS } from '#common/commands'
-import { t } from '../i18n'
+import { isMessageKey, t } from '../i18n'
 
 /** Ids that have a description without being in the main process's table. */
 const FURTHER_IDS = `file.reveal-in-sidebar file.toggle-auto-save file.change-encoding file.line-ending
@@ -30,5 +30,5 @@ export function commandLabelKey(id: string): string {
 /** In the current language; the id itself for one without a key. */
 export function commandDescription(id: string): string {
   const key = COMMAND_KEY_MAP.get(id)
-  return key ? t(key) : id
+  return key && isMessageKey(key) ? t(key) : id
 }

@@ -46,7 +46,7 @@ const THEME_NAME_KEYS = {
   'material-dark': 'menu.theme.materialDark',
   'one-dark': 'menu.theme.oneDark',
   ulysses: 'menu.theme.ulyssesLight',
-}
+} as const
 
 /** Commands of which only the page knows what they do. */
 const pageCommands: readonly KnownCommand[] = [

@@ -1,4 +1,5 @@
 import type { PaletteId } from '#common/commands'
+import type { KeyIn } from '#common/i18n'
 import { emitter } from '../bus'
 import { t } from '../i18n'
 import { commandDescription } from './descriptions'
@@ -9,18 +10,18 @@ export abstract class ListCommand implements PaletteCommand {
   description: string
   subcommands: readonly PaletteCommand[] = []
   subcommandSelectedIndex = -1
-  readonly #placeholderKey: string
+  readonly #placeholder: KeyIn<'commandPalette.placeholders'>
 
   constructor(
     readonly id: PaletteId,
-    placeholder: 'selectOption' | 'selectLanguage' | 'searchFileToOpen' | 'searchRecentFilesAndFolders',
+    placeholder: KeyIn<'commandPalette.placeholders'>,
   ) {
     this.description = commandDescription(id)
-    this.#placeholderKey = `commandPalette.placeholders.${placeholder}`
+    this.#placeholder = placeholder
   }
 
   get placeholder(): string {
-    return t(this.#placeholderKey)
+    return t(`commandPalette.placeholders.${this.#placeholder}`)
   }
 
   abstract run(): Promise<void>

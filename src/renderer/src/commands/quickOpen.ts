@@ -1,3 +1,4 @@
+import type { MessageKey } from '#common/i18n'
 import { t } from '../i18n'
 import { request, send } from '../messages'
 import { FileSearcher } from '../node/ripgrepSearcher'
@@ -94,7 +95,7 @@ export class QuickOpenCommand extends PathCommand {
     }
   }
 
-  #row(pathname: string, groupKey: string): PaletteCommand {
+  #row(pathname: string, groupKey: MessageKey): PaletteCommand {
     return {
       id: pathname,
       title: pathname,

@@ -1,3 +1,4 @@
+import type { KeyIn } from '#common/i18n'
 import { emitter } from '../bus'
 import { t } from '../i18n'
 import { type IFileState, useEditorStore } from '../store/editor'
@@ -13,7 +14,7 @@ export function showContextMenu(
   if (!tab) return
   const { modeChanging, pathname, readOnly } = tab
 
-  const item = (id: string, label: string, click: () => void, enabled = true) => ({
+  const item = (id: string, label: KeyIn<'contextMenu.tabs'>, click: () => void, enabled = true) => ({
     id,
     label: t(`contextMenu.tabs.${label}`),
     click,
@@ -24,7 +25,7 @@ export function showContextMenu(
     const found = editor.findTab(tabId)
     if (found) action(found)
   }
-  const fileItem = (id: string, label: string, action: (tab: IFileState) => unknown) =>
+  const fileItem = (id: string, label: KeyIn<'contextMenu.tabs'>, action: (tab: IFileState) => unknown) =>
     item(id, label, onTab(action), pathname !== '')
 
   popupContextMenu(

@@ -1,5 +1,5 @@
 import { shallowReactive, shallowRef } from 'vue'
-import { type Catalogue, findMessage, type MessageParameters } from '#common/i18n'
+import { type Catalogue, findMessage, type MessageKey, type MessageParameters } from '#common/i18n'
 import english from '../../../../static/locales/en.json'
 import { emitter } from '../bus'
 import { listen, send } from '../messages'
@@ -18,10 +18,12 @@ export const i18n = {
 }
 
 /** The text of a dotted key in the current language; the key itself when there is none. */
-export function t(key: string, parameters: MessageParameters = {}): string {
+export function t(key: MessageKey, parameters: MessageParameters = {}): string {
   const text = findMessage(catalogues.get(current.value) ?? null, key, parameters)
   return text === key ? findMessage(english, key, parameters) : text
 }
+
+export const isMessageKey = (key: string): key is MessageKey => findMessage(english, key, {}) !== key
 
 /** Shows another language as soon as its texts are there. Of several calls the last one decides. */
 export async function setLanguage(language: string | null | undefined): Promise<void> {

@@ -1,4 +1,4 @@
-import { findMessage } from '#common/i18n'
+import { findMessage, type MessageKey } from '#common/i18n'
 import english from '../../../../static/locales/en.json'
 import { t } from '../i18n'
 import type { CategoryId } from '../router'
@@ -7,9 +7,8 @@ import { isMac } from '../util'
 /** Where a setting is shown and under which words it is found. Its values and its default are in the schema. */
 interface PreferenceDefinition {
   readonly category: CategoryId
-  /** A message key, as `notes` is. */
-  readonly label: string
-  readonly notes?: string
+  readonly label: MessageKey
+  readonly notes?: MessageKey
   /** "other" is every platform but macOS. */
   readonly platform?: 'mac' | 'other'
   /** The setting that is revealed in its place while its own control is not shown. */

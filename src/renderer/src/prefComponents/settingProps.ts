@@ -1,5 +1,4 @@
 import { type PreferenceKey, type Preferences, preferencesSchema } from '#common/preferences/schema'
-import { t } from '../i18n'
 import { usePreferencesStore } from '../store/preferences'
 import type { SelectOption } from './common/controls'
 import { preferenceLabel, preferenceNotes } from './registry'
@@ -12,12 +11,12 @@ export function rowOf(key: string) {
   return { id: settingTargetId(key), description: preferenceLabel(key), notes: preferenceNotes(key) }
 }
 
-/** Options whose labels are the messages under `prefix`, from pairs of value and message name. */
-export function translatedOptions<const Value>(
-  prefix: string,
-  ...options: (readonly [value: Value, name: string])[]
-): SelectOption<Value>[] {
-  return options.map(([value, name]) => ({ value, label: t(`${prefix}.${name}`) }))
+/** Options from pairs of a value and the name of its text. */
+export function translatedOptions<const Options extends readonly (readonly [value: unknown, name: string])[]>(
+  text: (name: Options[number][1]) => string,
+  ...options: Options
+): SelectOption<Options[number][0]>[] {
+  return options.map(([value, name]) => ({ value, label: text(name) }))
 }
 
 /** The schema's pattern, so that a field never sends what the main process would refuse. */

@@ -1,5 +1,6 @@
 import type { DiagramType } from '../../../config/blockKinds'
 import { CLASS_NAMES } from '../../../config/classNames'
+import type { InterfaceText } from '../../../config/locale'
 import type { Engine } from '../../../engine'
 import { element } from '../../../inline/renderer/element'
 import { finalizeRenderedDiagram } from '../../../utils/diagram/finalizeRenderedDiagram'
@@ -87,7 +88,7 @@ export class DiagramPreview extends Preview {
     this.showNotice('Invalid Diagram Code', detail)
   }
 
-  private showNotice(text: string, detail: string): void {
+  private showNotice(text: InterfaceText, detail: string): void {
     const notice = `< ${this.kivo.i18n.t(text)} >`
     this.show([
       element('div', 'pk-diagram-error', [notice, element('div', 'pk-diagram-error-detail', [detail])]),

@@ -51,7 +51,7 @@ describe('the command centre', () => {
   const entry = (id: string) => center.rootCommand.subcommands.find((command) => command.id === id)
 
   test('has a description for every command', () => {
-    const lacking = [...COMMAND_KEY_MAP].filter(([id, key]) => commandDescription(id) === key)
+    const lacking = [...COMMAND_KEY_MAP.keys()].filter((id) => commandDescription(id) === id)
     expect([COMMAND_KEY_MAP.size, lacking]).toEqual([126, []])
     expect(center.rootCommand.subcommands.filter(({ description }) => description)).toHaveLength(77)
   })

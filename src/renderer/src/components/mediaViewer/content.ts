@@ -1,3 +1,4 @@
+import type { MessageKey } from '#common/i18n'
 import { t } from '../../i18n'
 import { notifyExported } from '../../services/export/exportedNotice'
 import { notification } from '../../services/notification'
@@ -49,6 +50,6 @@ export async function saveDiagram(source: DiagramSource, format: DiagramFormat):
   }
 }
 
-export function notifyFailure(key: string, error: unknown): void {
+export function notifyFailure(key: MessageKey, error: unknown): void {
   void notification.notify({ type: 'error', message: t(key, { error: errorMessage(error) }) })
 }

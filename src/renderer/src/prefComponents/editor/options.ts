@@ -1,4 +1,5 @@
 import { ENCODING_NAME_MAP } from '#common/encoding'
+import { t } from '../../i18n'
 import type { SelectOption } from '../common/controls'
 import { translatedOptions } from '../settingProps'
 
@@ -6,9 +7,9 @@ const ENCODING_OPTIONS = Object.entries(ENCODING_NAME_MAP).map(([value, label]) 
 
 export const getDefaultEncodingOptions = (): readonly SelectOption<string>[] => ENCODING_OPTIONS
 
-export const getTabSizeOptions = () =>
-  translatedOptions<number | 'tab'>(
-    'preferences.markdown.lists.listIndentation',
+export const getTabSizeOptions = (): SelectOption<number | 'tab'>[] =>
+  translatedOptions(
+    (name) => t(`preferences.markdown.lists.listIndentation.${name}`),
     [1, 'oneSpace'],
     [2, 'twoSpaces'],
     [3, 'threeSpaces'],
@@ -17,19 +18,23 @@ export const getTabSizeOptions = () =>
   )
 
 export const getTextDirectionOptions = () =>
-  translatedOptions('preferences.editor.misc.textDirection', ['ltr', 'ltr'], ['rtl', 'rtl'])
+  translatedOptions(
+    (name) => t(`preferences.editor.misc.textDirection.${name}`),
+    ['ltr', 'ltr'],
+    ['rtl', 'rtl'],
+  )
 
 export const getEndOfLineOptions = () =>
   translatedOptions(
-    'preferences.editor.fileRepresentation.endOfLine',
+    (name) => t(`preferences.editor.fileRepresentation.endOfLine.${name}`),
     ['default', 'default'],
     ['crlf', 'crlf'],
     ['lf', 'lf'],
   )
 
-export const getTrimTrailingNewlineOptions = () =>
-  translatedOptions<0 | 1 | 2 | 3>(
-    'preferences.editor.fileRepresentation.trailingNewlines',
+export const getTrimTrailingNewlineOptions = (): SelectOption<0 | 1 | 2 | 3>[] =>
+  translatedOptions(
+    (name) => t(`preferences.editor.fileRepresentation.trailingNewlines.${name}`),
     [0, 'trimAll'],
     [1, 'ensureOne'],
     [2, 'preserve'],

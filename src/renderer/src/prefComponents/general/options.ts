@@ -1,3 +1,4 @@
+import { t } from '../../i18n'
 import type { SelectOption } from '../common/controls'
 import { translatedOptions } from '../settingProps'
 
@@ -9,9 +10,9 @@ export function getZoomOptions(current: number): SelectOption<number>[] {
   return factors.map((value) => ({ value, label: `${(value * 100).toFixed(1)}%` }))
 }
 
-export const getLanguageOptions = () =>
-  translatedOptions<string>(
-    'preferences.general.language',
+export const getLanguageOptions = (): SelectOption<string>[] =>
+  translatedOptions(
+    (name) => t(`preferences.general.language.${name}`),
     ['en', 'english'],
     ['zh-CN', 'chinese'],
     ['zh-TW', 'traditionalChinese'],
@@ -28,17 +29,26 @@ export const getLanguageOptions = () =>
     ['pl', 'polish'],
   )
 
-export const getOpenModeOptions = () => translatedOptions('readingMode', ['edit', 'edit'], ['read', 'title'])
+export const getOpenModeOptions = () =>
+  translatedOptions((name) => t(`readingMode.${name}`), ['edit', 'edit'], ['read', 'title'])
 
 export const getTitleBarStyleOptions = () =>
-  translatedOptions('preferences.general.window.titleBarStyle', ['custom', 'custom'], ['native', 'native'])
+  translatedOptions(
+    (name) => t(`preferences.general.window.titleBarStyle.${name}`),
+    ['custom', 'custom'],
+    ['native', 'native'],
+  )
 
 export const getTocPositionOptions = () =>
-  translatedOptions('preferences.general.sidebar', ['left', 'tocLeft'], ['right', 'tocRight'])
+  translatedOptions(
+    (name) => t(`preferences.general.sidebar.${name}`),
+    ['left', 'tocLeft'],
+    ['right', 'tocRight'],
+  )
 
 export const getFileSortByOptions = () =>
   translatedOptions(
-    'preferences.general.sidebar.fileSortBy',
+    (name) => t(`preferences.general.sidebar.fileSortBy.${name}`),
     ['created', 'creationTime'],
     ['modified', 'modificationTime'],
     ['title', 'filename'],
@@ -46,14 +56,14 @@ export const getFileSortByOptions = () =>
 
 export const getFileSortOrderOptions = (sortBy: string) =>
   translatedOptions(
-    'preferences.general.sidebar.fileSortOrder',
+    (name) => t(`preferences.general.sidebar.fileSortOrder.${name}`),
     ['asc', sortBy === 'title' ? 'aToZ' : 'oldestFirst'],
     ['desc', sortBy === 'title' ? 'zToA' : 'newestFirst'],
   )
 
 export const getStartUpActionOptions = () =>
   translatedOptions(
-    'preferences.general.startup',
+    (name) => t(`preferences.general.startup.${name}`),
     ['restoreAll', 'restoreAll'],
     ['restoreLastWindow', 'restoreLastWindow'],
     ['openLastFolder', 'openLastFolder'],

@@ -1,3 +1,4 @@
+import type { MessageKey } from '#common/i18n'
 import { t } from '../../i18n'
 
 export const commandGroups = ['file', 'edit', 'format', 'paragraph', 'view', 'window'] as const
@@ -5,7 +6,7 @@ export const commandGroups = ['file', 'edit', 'format', 'paragraph', 'view', 'wi
 type CommandGroup = (typeof commandGroups)[number]
 
 /** The message key of each group's heading. */
-const HEADINGS: Readonly<Record<CommandGroup, string>> = {
+const HEADINGS: Readonly<Record<CommandGroup, MessageKey>> = {
   file: 'menu.file.file',
   edit: 'menu.edit.edit',
   format: 'menu.format.format',

@@ -1,4 +1,5 @@
 import { type Preferences, preferencesSchema } from '#common/preferences/schema'
+import { t } from '../../i18n'
 import type { SelectOption } from '../common/controls'
 import { translatedOptions } from '../settingProps'
 
@@ -9,9 +10,9 @@ export const bulletListMarkerOptions = asOptions(['*', '-', '+'])
 export const orderListDelimiterOptions = asOptions(['.', ')'])
 export const MERMAID_THEMES = asOptions(preferencesSchema.mermaidLightTheme.enum)
 
-export const getListIndentationOptions = () =>
-  translatedOptions<Preferences['listIndentation']>(
-    'preferences.markdown.lists.listIndentation',
+export const getListIndentationOptions = (): SelectOption<Preferences['listIndentation']>[] =>
+  translatedOptions(
+    (name) => t(`preferences.markdown.lists.listIndentation.${name}`),
     ['dfm', 'dfm'],
     ['tab', 'tab'],
     [1, 'oneSpace'],
@@ -24,7 +25,7 @@ export const getFrontmatterTypeOptions = (): SelectOption<Preferences['frontmatt
   { value: '-', label: 'YAML' },
   { value: '+', label: 'TOML' },
   ...translatedOptions(
-    'preferences.markdown.extensions.frontmatterType',
+    (name) => t(`preferences.markdown.extensions.frontmatterType.${name}`),
     [';', 'jsonSemicolon'],
     ['{', 'jsonBrace'],
   ),
@@ -32,10 +33,14 @@ export const getFrontmatterTypeOptions = (): SelectOption<Preferences['frontmatt
 
 export const getSequenceThemeOptions = () =>
   translatedOptions(
-    'preferences.markdown.diagrams.sequenceTheme',
+    (name) => t(`preferences.markdown.diagrams.sequenceTheme.${name}`),
     ['hand', 'handDrawn'],
     ['simple', 'simple'],
   )
 
 export const getPreferHeadingStyleOptions = () =>
-  translatedOptions('preferences.markdown.misc.preferHeadingStyle', ['atx', 'atx'], ['setext', 'setext'])
+  translatedOptions(
+    (name) => t(`preferences.markdown.misc.preferHeadingStyle.${name}`),
+    ['atx', 'atx'],
+    ['setext', 'setext'],
+  )

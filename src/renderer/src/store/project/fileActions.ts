@@ -1,4 +1,5 @@
 import { computed, ref, type ShallowRef, shallowRef } from 'vue'
+import type { MessageKey } from '#common/i18n'
 import { emitter, subscribe } from '../../bus'
 import { t } from '../../i18n'
 import { request, send } from '../../messages'
@@ -204,10 +205,10 @@ async function freeCopyName(src: string, isFolder: boolean): Promise<string | nu
   return null
 }
 
-function notify(type: NotificationType, titleKey: string, message: string): void {
+function notify(type: NotificationType, titleKey: MessageKey, message: string): void {
   void notification.notify({ title: t(titleKey), type, message })
 }
 
-export function reportFailure(titleKey: string, error: unknown): void {
+export function reportFailure(titleKey: MessageKey, error: unknown): void {
   notify('error', titleKey, errorMessage(error))
 }

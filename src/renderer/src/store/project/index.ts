@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, nextTick, onScopeDispose, shallowRef } from 'vue'
 import type { TreeUpdate } from '#common/filesystem/watchRecords'
+import type { MessageKey } from '#common/i18n'
 import type { ProjectRootsSnapshot } from '#common/types/projectRoots'
 import { emitter, subscribe } from '../../bus'
 import { t } from '../../i18n'
@@ -119,6 +120,6 @@ function focusRoot(key: string | undefined): void {
   void nextTick().then(() => emitter.emit('SIDEBAR::focus-root', key))
 }
 
-function inform(titleKey: string, messageKey: string): void {
+function inform(titleKey: MessageKey, messageKey: MessageKey): void {
   void notification.notify({ title: t(titleKey), type: 'info', message: t(messageKey) })
 }
