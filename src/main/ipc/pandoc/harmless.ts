@@ -1,12 +1,15 @@
-import { type DocumentTree, type Element, mapLists, NO_ATTRIBUTES } from './tree'
+import { type DocumentTree, type Element, mapLists, NO_ATTRIBUTES, plainText } from './tree'
 
 /** What the HTML export lets through too. */
 const LINK = /^(?:(?:ftps?|https?|mailto|tel|callto|cid|xmpp|file):|[^a-z]|[a-z+.-]+(?:[^a-z+.:-]|$))/i
-/** TeX that reads or writes files, or spells such a command in another way. */
-const TEX_WITH_FILES =
-  /\\[a-z@]*(?:input|include|open(?:in|out)|read|write|csname|catcode|makeatletter|filecontents)|\^\^/i
-/** How reStructuredText and Org begin a line that includes a file. Pandoc takes it over as it is. */
-const DIRECTIVE = /^(?:\.\.$|#\+)/
+/** TeX that reads or writes files, or that puts the name of such a command together. */
+const TEX_COMMANDS =
+  'input include openin openout read write filecontents special pdf directlua latelua ' +
+  'csname catcode makeatletter scantokens explsyntaxon'
+const TEX_WITH_FILES = new RegExp(
+  String.raw`\\(?:begin\s*\{)?[a-z@]*(?:${TEX_COMMANDS.replaceAll(' ', '|')})|\\begin(?!\s*\{[a-z]+\*?\})|\^\^|^\s*#`,
+  'im',
+)
 /** Ends a block of code in Org, unless a comma stands before it. */
 const ORG_CODE_END = /^([ \t]*)(?=#\+end)/gim
 const ZERO_WIDTH_SPACE = '\u200b'
@@ -18,15 +21,22 @@ const CONTROL_CHARACTERS = /[\0-\x1f\x7f]/g
  * that read files. Their text stays.
  */
 export function harmless(document: DocumentTree, target: string): DocumentTree {
-  return mapLists(document, (list) => list.flatMap((element) => harmlessElement(element, target)))
+  return mapLists(document, (written) => {
+    const list = written.flatMap((element) => harmlessElement(element, target))
+    return target === 'rst' && isDirective(list) ? [{ t: 'Str', c: ZERO_WIDTH_SPACE }, ...list] : list
+  })
 }
+
+/** A paragraph that reStructuredText would take for an order. Pandoc writes it as it is. */
+const isDirective = (list: readonly Element[]): boolean =>
+  list.some(({ t }) => t === 'Str') && plainText(list).trimStart().startsWith('..')
 
 function harmlessElement(element: Element, target: string): Element | readonly Element[] {
   switch (element.t) {
     case 'Str': {
       const text = onOneLine(element.c)
-      const isDirective = ['rst', 'org'].includes(target) && DIRECTIVE.test(text)
-      return { t: 'Str', c: isDirective ? ZERO_WIDTH_SPACE + text : text }
+      // At the beginning of a line Org takes it for an order or a remark.
+      return { t: 'Str', c: target === 'org' && /^#(?:\+|$)/.test(text) ? ZERO_WIDTH_SPACE + text : text }
     }
     case 'Code':
       return { t: 'Code', c: [element.c[0], onOneLine(element.c[1])] }
@@ -35,7 +45,9 @@ function harmlessElement(element: Element, target: string): Element | readonly E
       return { t: 'CodeBlock', c: [attributes, target === 'org' ? code.replace(ORG_CODE_END, '$1,') : code] }
     }
     case 'Math':
-      return TEX_WITH_FILES.test(element.c[1]) ? { t: 'Code', c: [NO_ATTRIBUTES, element.c[1]] } : element
+      return TEX_WITH_FILES.test(element.c[1])
+        ? { t: 'Code', c: [NO_ATTRIBUTES, onOneLine(element.c[1])] }
+        : element
     case 'Image':
     case 'Link': {
       const [attributes, content, [written, title]] = element.c

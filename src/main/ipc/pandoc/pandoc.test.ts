@@ -301,7 +301,11 @@ describe('an export with pandoc', () => {
   })
 
   test.each([
-    ['rst', 'a&#10;&#10;.. include:: /etc/passwd\n\n.. include:: /etc/passwd', /^\.\. include/m],
+    [
+      'rst',
+      'a&#10;&#10;.. include:: /etc/passwd\n\n.. include:: /etc/passwd\n\n.<b></b>. include:: x',
+      /^\.\. include/m,
+    ],
     ['org', '```\n#+end_example\n```', /^#\+end_example\n#\+end/m],
     ['org', '#+INCLUDE: x\n\n![](<a&#10;#+INCLUDE: x>)', /^#\+INC/m],
   ])('to %s has no directive from %j', async (target, markdown, directive) => {
