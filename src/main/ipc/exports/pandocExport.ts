@@ -9,11 +9,11 @@ import { writeFile } from '../../filesystem/writeFile'
 import { getCurrentLanguage, t } from '../../i18n'
 import { log } from '../../utils/logger'
 import { getReaderExtensions, toFile, toTree } from '../pandoc'
-import { storeBeside } from '../pandoc/besideOutput'
 import { withDiagramPictures } from '../pandoc/diagrams'
 import { harmless } from '../pandoc/harmless'
 import { withNativeHtml } from '../pandoc/html'
 import { withoutMarkers } from '../pandoc/markers'
+import { storeBelow } from '../pandoc/pictureFolder'
 import { type PictureOptions, type Refusal, withStoredPictures } from '../pandoc/pictures'
 import { getPandocReader } from '../pandoc/reader'
 import { summarizePandocWarnings } from '../pandoc/warnings'
@@ -102,7 +102,7 @@ async function convert(
     const tags = Array.from(leftOut, (name) => t('dialog.exportLeftOut', { name }))
     return { warnings: [...refused, ...tags, withOldNames(warnings, pictures.stored)].join('\n') }
   } finally {
-    await rm(workFolder, { recursive: true, force: true })
+    await rm(workFolder, { recursive: true, force: true, maxRetries: 3 })
   }
 }
 
@@ -121,7 +121,7 @@ function linkedPictures(
       if (/^(?:https?:)?\/\//i.test(address)) return target !== 'latex'
       return isBesideSource && !/^data:/i.test(address)
     },
-    store: (picture) => storeBeside(outputFolder, picture),
+    store: (picture) => storeBelow(outputFolder, picture),
   }
 }
 

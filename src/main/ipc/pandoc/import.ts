@@ -10,7 +10,7 @@ import { t } from '../../i18n'
 import { log } from '../../utils/logger'
 import { fromTree, getReaderExtensions, pandoc } from '.'
 import { readArchived } from './archive'
-import { storeBeside } from './besideOutput'
+import { storeBelow } from './pictureFolder'
 import { imageType, withPictureAddresses } from './pictures'
 import { getPandocWriter } from './reader'
 import { type DocumentTree, findAll } from './tree'
@@ -34,7 +34,10 @@ export async function openPandocFile(
     window.page.push('lv::show-notification', { title: t('dialog.importWarning'), type, message })
   try {
     const extension = extname(path).toLowerCase()
-    const read = await pandoc(path, 'json', ...(READ_ALONE.includes(extension) ? [] : ['--sandbox']))
+    const sandbox = READ_ALONE.includes(extension) ? [] : ['--sandbox']
+    // Pandoc knows only the other extension of reStructuredText.
+    const format = extension === '.rest' ? ['-f', 'rst'] : []
+    const read = await pandoc(path, 'json', ...sandbox, ...format)
     const document: DocumentTree = JSON.parse(read.output)
     const whole = ARCHIVES.includes(extension)
       ? await withUnpackedPictures(document, path, imageFolder)
@@ -65,7 +68,7 @@ async function withUnpackedPictures(
     const type = bytes && imageType(bytes)
     if (!type) continue
     await mkdir(folder, { recursive: true })
-    unpacked.set(address, join(folder, await storeBeside(folder, { address, type, bytes })))
+    unpacked.set(address, join(folder, await storeBelow(folder, { address, type, bytes })))
   }
   return withPictureAddresses(document, unpacked)
 }

@@ -121,7 +121,7 @@ describe('the installed pandoc', () => {
   })
 
   test.each([
-    ['a.rst', 'Text\n\n.. include:: SECRET'],
+    ['a.rest', 'Text\n\n.. include:: SECRET'],
     ['a.org', 'Text\n\n#+INCLUDE: "SECRET"'],
     ['a.tex', 'Text \\input{SECRET}'],
     ['a.html', 'Text<iframe src="SECRET"></iframe>'],

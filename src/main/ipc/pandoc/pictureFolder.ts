@@ -5,14 +5,14 @@ import { errorCode } from '../../filesystem/errors'
 import type { Picture } from './pictures'
 
 const PICTURE_EXTENSION = /^\.(?:png|jpe?g|gif|webp|bmp|tiff?|avif|heic|ico|emf|wmf|svg)$/i
-const ORDINARY_FOLDER = /^[\p{L}\p{N}_][\p{L}\p{N}_. -]*$/u
+const ORDINARY_FOLDER = /^[\p{L}\p{M}\p{N}_][\p{L}\p{M}\p{N}_. -]*$/u
 const LONGEST_NAME = 60
 
 /**
- * Copies a picture below the folder of an exported text, as far as possible to where it stands beside the document, and
- * returns its address from there. Another file is never replaced, and no link followed: a document could name any.
+ * Puts a picture below a folder, as far as possible under the path that its document gives it, and returns its address
+ * from there. Another file is never replaced, and no link followed: a document could name any.
  */
-export async function storeBeside(folder: string, { address, type, bytes }: Picture): Promise<string> {
+export async function storeBelow(folder: string, { address, type, bytes }: Picture): Promise<string> {
   const isData = /^data:/i.test(address)
   const path = isData ? 'image' : decode(address.replace(/[?#].*/s, ''))
   const segments = path.split(/[\\/]+/).filter((segment) => segment !== '.')
@@ -29,7 +29,7 @@ function pictureName(written: string, type: string): { stem: string; extension: 
   const extension = extname(written)
   const isPicture = PICTURE_EXTENSION.test(extension)
   const stem = (isPicture ? written.slice(0, -extension.length) : written)
-    .replace(/[^\p{L}\p{N}_.-]+/gu, '-')
+    .replace(/[^\p{L}\p{M}\p{N}_.-]+/gu, '-')
     .replace(/^[-.]+/, '')
     .slice(0, LONGEST_NAME)
   return { stem: stem || 'image', extension: isPicture ? extension : `.${type}` }
