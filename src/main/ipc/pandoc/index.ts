@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { tmpdir } from 'node:os'
 import { isAbsolute, join } from 'node:path'
 import { findOnPath, isBatchFile, resolveCommand } from '../resolveCommand'
 import { type Extensions, getPandocReader, type ReaderExtensions } from './reader'
@@ -102,7 +103,12 @@ async function locatePandoc(): Promise<string | null> {
   return resolveCommand('pandoc', { override, preferred })
 }
 
-async function run(parameters: readonly string[], input = '', cwd?: string): Promise<Conversion> {
+async function run(
+  parameters: readonly string[],
+  input = '',
+  // Pandoc fails in a folder that is gone, as the one may be that the application was started from.
+  cwd = tmpdir(),
+): Promise<Conversion> {
   // A missing program is started all the same, so that the system says what is wrong.
   const child = spawn((await findPandoc()) ?? 'pandoc', parameters, {
     cwd,

@@ -67,7 +67,9 @@ export function tidyHtml(html: string, isInline: boolean, leftOut: Set<string>):
     } else if (open.includes(tag)) closeFrom(open.lastIndexOf(tag))
   }
   closeFrom(0)
-  return tidied
+  // The frame of a table, for example, whose cells are Markdown: these follow as paragraphs.
+  const isEmpty = !/<(?:a|hr|img|span)\b/.test(tidied) && !tidied.replace(/<[^>]*>/g, '').trim()
+  return isEmpty ? '' : tidied
 }
 
 /** The tokens outside of comments and foreign elements. One that is never closed holds nothing. */
