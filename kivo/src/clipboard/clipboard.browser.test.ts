@@ -52,6 +52,20 @@ test('what is cut is pasted as it was, here and into another document', async ()
   expect(page.shown).toBe('- b **c**\n  1. d\n- e|')
 })
 
+test.each([
+  ['a **|b|** c', 'a | c', '**b**'],
+  ['# [|a|](b)', '# |', '[a](b)'],
+  ['a <u>b |c|</u>', 'a <u>b |</u>', 'c'],
+])('a cut of the text in %j takes the marks that it empties', async (before, left, cut) => {
+  open(before)
+  await page.press('Control+x')
+  expect(page.shown).toBe(left)
+  expect(await clipboard()).toEqual({ 'text/plain': cut })
+  await page.press('End "x" Control+v')
+  expect(page.shown).toContain(`x${cut}|`)
+  page.expectAllCanBeUndone()
+})
+
 test('HTML from another program is pasted as Markdown', async () => {
   open('a|')
   const html = new Blob(['<p>x <b>y</b></p><ul><li>z</li></ul>'], { type: 'text/html' })

@@ -66,10 +66,10 @@ export class Clipboard {
       eventCenter.attachDOMEvent(document, event, () => this.joinRoomStep())
   }
 
-  getClipboardData(): ClipboardData {
+  getClipboardData(isCut = false): ClipboardData {
     return this.copyType === CopyType.COPY_CODE_CONTENT
       ? { html: '', text: this.copyInfo }
-      : copySelection(this.kivo, this.copyType)
+      : copySelection(this.kivo, this.copyType, isCut)
   }
 
   copyAsMarkdown(): void {
@@ -119,9 +119,11 @@ export class Clipboard {
   }
 
   copyHandler(event: ClipboardEvent): boolean {
-    const { clipboardData } = event
+    const { clipboardData, type } = event
     const image = this.kivo.editor.selection.image
-    const { html, text } = image ? this.copyImage(image.imageInfo.token.raw) : this.getClipboardData()
+    const { html, text } = image
+      ? this.copyImage(image.imageInfo.token.raw)
+      : this.getClipboardData(type === 'cut')
     // Without anything to copy, the clipboard keeps what it has.
     if (!clipboardData || !text) return false
     clipboardData.setData('text/html', html)

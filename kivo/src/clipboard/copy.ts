@@ -15,9 +15,9 @@ interface Selected {
   readonly markdown: string
 }
 
-/** What is selected, in the form that a kind of copy asks for. */
-export function copySelection(kivo: Engine, type: CopyType): ClipboardData {
-  const { text, markdown } = selected(kivo)
+/** What is selected, in the form that a kind of copy asks for; a cut takes formats along whose text it takes. */
+export function copySelection(kivo: Engine, type: CopyType, isCut = false): ClipboardData {
+  const { text, markdown } = selected(kivo, isCut)
   return text ? clipboardData(kivo, type, text, markdown) : { html: '', text: '' }
 }
 
@@ -37,7 +37,7 @@ function clipboardData(kivo: Engine, type: CopyType, text: string, markdown: str
   }
 }
 
-function selected(kivo: Engine): Selected {
+function selected(kivo: Engine, isCut: boolean): Selected {
   const { selection, transactions } = kivo.editor
   const cells = selection.table.getStateForCopy()
   if (cells) {
@@ -53,7 +53,9 @@ function selected(kivo: Engine): Selected {
     const { before, after } = breaksAround(records, from, to)
     return same(before + toMarkdown(kivo, sliceRange(records, from, to)) + after)
   }
-  const text = start.block.text.slice(start.offset, end.offset)
+  const range = { start: start.offset, end: end.offset }
+  const taken = isCut ? start.block.rangeToCut(range) : range
+  const text = start.block.text.slice(taken.start, taken.end)
   if (!(start.block instanceof CodeBlockContent)) return same(text)
   return { text, markdown: toMarkdown(kivo, [Object.assign({}, start.block.owner.getState(), { text })]) }
 }

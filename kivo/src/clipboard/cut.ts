@@ -22,8 +22,8 @@ export function cutSelection(kivo: Engine): void {
   } else if (tableContext) {
     cutCells(kivo, tableContext)
   } else if (ends?.isSelectionInSameBlock) {
-    const [start, end] = inOrder(ends)
-    if (!ends.isCollapsed) typeText({ block: start.block, start: start.offset, end: end.offset }, '')
+    const [{ block, offset: start }, { offset: end }] = inOrder(ends)
+    if (!ends.isCollapsed) typeText({ block, ...block.rangeToCut({ start, end }) }, '')
   } else if (ends) {
     cutAcrossBlocks(kivo, ends)
   }

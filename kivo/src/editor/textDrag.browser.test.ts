@@ -51,6 +51,13 @@ describe('into another text', () => {
     page.expectAllCanBeUndone()
   })
 
+  test('a format goes with all of its text', async () => {
+    page = new TestPage('a **|ABCDE|** b\n\nTarget')
+    await drag(pointAt(page.kivo, 'Target', 6))
+    expect(page.shown).toBe('a  b\n\nTarget|**ABCDE**|')
+    page.expectAllCanBeUndone()
+  })
+
   test('lines are joined where there is only one', async () => {
     page = new TestPage('A|BC\nF|G\n\n# Target')
     const [x, y] = pointAt(page.kivo, 'BC', 1)

@@ -3,7 +3,7 @@ import type { Engine } from '../engine'
 import type { PageEvents, PageListener } from '../event/engineEvents'
 import { element } from '../inline/renderer/element'
 import { caretAt, findContentDOM, resolveEndpoint } from '../selection/dom'
-import { createTextSelectionState } from '../selection/state'
+import { createTextSelectionState, inOrder } from '../selection/state'
 import { isOsx } from '../utils/platform'
 import { canDropText, dropText, isTextPlace, type TextDragSource, type TextDropPlace } from './textDrop'
 
@@ -121,10 +121,10 @@ export class TextDrag {
           left <= clientX && clientX <= right && top <= clientY && clientY <= bottom,
       )
     if (!isUnderPointer || !isTextPlace(anchor) || !isTextPlace(focus)) return null
+    const [start, end] = inOrder(selection)
     return {
       block: anchor.block,
-      start: Math.min(anchor.offset, focus.offset),
-      end: Math.max(anchor.offset, focus.offset),
+      ...anchor.block.rangeToCut({ start: start.offset, end: end.offset }),
       original: anchor.block.text,
       selection: createTextSelectionState(anchor, focus),
     }

@@ -72,7 +72,7 @@ test.each<[string, [string, number], [string, number], string, string]>([
   ['the same backwards', ['text', 3], ['bold', 0], '**bold** tex', 'This is |t [link](u)\n\nnext'],
   ['more and a format', ['is ', 1], ['bold', 4], 's is **bold**', 'Thi| text [link](u)\n\nnext'],
   ['what is beside a format', ['bold', 4], ['text', 4], ' text', 'This is **bold**| [link](u)\n\nnext'],
-  ['only the text of a format', ['link', 0], ['link', 4], 'link', 'This is **bold** text [|](u)\n\nnext'],
+  ['only the text of a format', ['link', 0], ['link', 4], 'link', 'This is **bold** text |\n\nnext'],
   ['into the next block', ['link', 0], ['next', 2], '[link](u)\n\nne\n', 'This is **bold** text |xt'],
 ])('a drag over %s', async (_, from, to, copied, left) => {
   await open('This is **bold** text [link](u)\n\nnext|')

@@ -1,8 +1,8 @@
 import type { Content } from '../block/base/content'
-import { contentOf, isTouching, overlap } from '../block/content/tokenRanges'
+import { isTouching, overlap, seenOf } from '../block/content/tokenRanges'
 import type { ResolvedTextSelection } from '../engine'
 import { tokenEvents } from '../inline/projections'
-import type { InlineToken, SourceRange } from '../inline/token'
+import type { SourceRange } from '../inline/token'
 import type { TextSpan } from './dom'
 import { SelectionDirection } from './types'
 
@@ -109,34 +109,6 @@ function markedAround(block: Content, { start, end }: SourceRange): Marked[] {
     marked.push({ range, seen, isWhole: token.type === 'inline_math' || token.type === 'backlash' })
   }
   return marked
-}
-
-/** Null for a token without marks to hide. */
-function seenOf(token: InlineToken): SourceRange | null {
-  const { start, end } = token.range
-  switch (token.type) {
-    case 'strong':
-    case 'em':
-    case 'del':
-    case 'mark':
-    case 'inline_code':
-    case 'inline_diff':
-    case 'inline_math':
-      return contentOf(token)
-    case 'link':
-    case 'reference_link':
-    case 'html_tag':
-      return token.children.length > 0 ? contentOf(token) : null
-    case 'auto_link':
-    case 'super_sub_script':
-      return { start: start + 1, end: end - 1 }
-    case 'footnote_identifier':
-      return { start: start + 2, end: end - 1 }
-    case 'backlash':
-      return { start: end, end: end + 1 }
-    default:
-      return null
-  }
 }
 
 const marksOf = (marked: readonly Marked[]): SourceRange[] =>

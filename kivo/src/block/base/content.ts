@@ -8,6 +8,7 @@ import type {
   TextBlock,
 } from '../../engine'
 import { caretPlace } from '../../inline/renderer/caretPlace'
+import type { SourceRange } from '../../inline/token'
 import { offsetAt, type PagePosition } from '../../selection/dom'
 import { createTextSelectionState } from '../../selection/state'
 import { textEdit } from '../../state/textEdits'
@@ -63,6 +64,11 @@ export abstract class Content extends TreeNode implements TextBlock {
   /** Converts text from another block into the form that this one can hold. */
   fitText(text: string): string {
     return text
+  }
+
+  /** What goes when the text of a range is taken away. */
+  rangeToCut(range: SourceRange): SourceRange {
+    return range
   }
 
   /** Adds text of another block at the end, and returns where it begins. */

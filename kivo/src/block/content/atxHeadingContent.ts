@@ -9,8 +9,10 @@ import {
   splitAtxHeading,
 } from '../commonMark/headingLine'
 import { isAtxHeading, sectionOf } from '../folding'
+import { leaveClosers } from './autoPair'
 import { insertBreakTag } from './breakTag'
 import { HeadingContent } from './headingContent'
+import { splitText } from './lineBreaks'
 
 /** A heading's whole line, with its "#" marks. */
 export class AtxHeadingContent extends HeadingContent {
@@ -55,20 +57,22 @@ export class AtxHeadingContent extends HeadingContent {
   }
 
   protected override enterHandler(event: KeyboardEvent): void {
+    if (!event.shiftKey) leaveClosers(this)
     const cursor = this.getCursor()
     if (!cursor) return
     const { text, heading } = this
     const titleStart = atxHeadingPrefixLength(text)
+    const { head, tail } = splitText(this, cursor)
     if (event.shiftKey) {
       insertBreakTag(this, event, titleStart)
     } else if (!heading.folded && !atxHeadingBody(text)) {
       this.becomeText(event)
-    } else if (cursor.isCollapsed && cursor.start.offset <= titleStart) {
+    } else if (cursor.isCollapsed && head.length <= titleStart) {
       this.insertParagraphAbove(event)
     } else {
-      const { head, tail, suffix } = splitAtxHeading(text, cursor.start.offset, cursor.end.offset)
-      if (heading.folded) this.continueBelowSection(event, head + suffix, tail + suffix)
-      else this.splitToParagraph(event, head + suffix, tail)
+      const { suffix } = splitAtxHeading(text, cursor.start.offset, cursor.end.offset)
+      if (heading.folded) this.continueBelowSection(event, head + suffix, tail)
+      else this.splitToParagraph(event, head + suffix, tail.slice(0, tail.length - suffix.length))
       // The selection may have taken the marks along.
       if (head.length < titleStart) this.checkInlineUpdate()
     }

@@ -38,6 +38,9 @@ const isBlank = (character = ''): boolean => /^\s*$/.test(character)
 /** Texts as the last input left them, if it brought a closer. */
 const newCloser = new WeakMap<Content, TypedText>()
 
+/** The closers that have come by themselves and are still to be typed over, and the text that they begin. */
+const openClosers = new WeakMap<Content, { readonly closers: string; readonly behind: string }>()
+
 /**
  * Completes what the page made of an input: closing characters come with their openers, are typed over and go with them.
  */
@@ -54,7 +57,38 @@ export function completeTyping(
   const completed = completePair({ text, tokens, isCloserNew }, shown, event, kivo.options)
   if (completed.text.length > shown.text.length) newCloser.set(content, completed)
   else newCloser.delete(content)
+  const added = completed.text.length - shown.text.length
+  if (added !== 0) {
+    const behind = completed.text.slice(completed.end)
+    const closers = openClosersAt(content, text, shown.end - 1)
+    openClosers.set(content, {
+      closers: behind.slice(0, Math.max(0, added)) + closers.slice(-Math.min(0, added)),
+      behind,
+    })
+  }
   return completed
+}
+
+/** The closers right behind a caret that nobody has typed. */
+export function openClosersAt(content: Content, text: string, caret: number): string {
+  const { closers, behind } = openClosers.get(content) ?? { closers: '', behind: '' }
+  const left = text.slice(caret)
+  return behind.endsWith(left) ? closers.slice(behind.length - left.length) : ''
+}
+
+/**
+ * At the end of a paragraph, closers that nobody has typed stay with the text that they close. A single marker was none, or
+ * an apostrophe: "~/notes", "*.md", "'90s".
+ */
+export function leaveClosers(content: Content): void {
+  const { text } = content
+  const cursor = content.getCursor()
+  const closers = cursor?.isCollapsed ? openClosersAt(content, text, cursor.end.offset) : ''
+  if (!cursor || !closers) return
+  const kept = closers.replace(/(.)\1+|[*_~$']/g, (run) => (run.length > 1 ? run : ''))
+  const head = text.slice(0, cursor.end.offset) + kept
+  content.text = head + text.slice(cursor.end.offset + closers.length)
+  content.setCursor(head.length, head.length, true)
 }
 
 export function completePair(

@@ -1,8 +1,10 @@
-import type { InlineToken } from '../../inline/token'
+import type { InlineToken, SourceRange } from '../../inline/token'
 import { isImageToken } from '../../inline/token'
 import { firstGraphemeLength, lastGraphemeLength } from '../../utils/grapheme'
+import { commonStart } from '../../utils/textDiff'
 import { Block } from '../base/block'
-import { completePair } from './autoPair'
+import type { Content } from '../base/content'
+import { completePair, openClosersAt, type TypedText } from './autoPair'
 import { followers, isListItem, moveBlocks, removeWithEmptied } from './blockMoves'
 import { offerEmoji } from './emoji'
 import type { Format } from './format'
@@ -59,17 +61,62 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
   const { text: before } = content
   const tokens = content.parse()
   content.kivo.editor.history.markInputBoundary(inputType, null)
-  const deleted = { text: before.slice(0, start) + before.slice(end), start, end: start }
+  const range = openClosersAt(content, before, end) ? { start, end } : content.rangeToCut({ start, end })
+  const deleted = without(before, range)
   const left = completePair(
     { text: before, tokens },
     deleted,
     { inputType, data: null },
     content.kivo.options,
   )
+  if (range.start < start)
+    emptiedFormats.set(content, {
+      ...left,
+      marks: [before.slice(range.start, start), before.slice(end, range.end)],
+    })
   content.text = left.text
   content.setCursor(left.start, left.start, true)
   offerEmoji(content)
   content.checkInlineUpdate(before)
+}
+
+const without = (text: string, { start, end }: SourceRange): TypedText => ({
+  text: text.slice(0, start) + text.slice(end),
+  start,
+  end: start,
+})
+
+/** Texts in which a format has just lost its last letter, with its marks. */
+const emptiedFormats = new WeakMap<Content, TypedText & { readonly marks: readonly [string, string] }>()
+
+/** A letter typed in the place of the last one of a format has that format; null for any other input. */
+export function refillFormat(
+  content: Content,
+  { data }: InputEvent | CompositionEvent,
+  shown: TypedText,
+): TypedText | null {
+  const emptied = emptiedFormats.get(content)
+  emptiedFormats.delete(content)
+  if (
+    !data ||
+    !/^[\p{L}\p{N}]$/u.test(data) ||
+    emptied?.text !== content.text ||
+    shown.end !== emptied.end + data.length
+  )
+    return null
+  const { end, marks } = emptied
+  const [open, close] = marks
+  const head = content.text.slice(0, end) + open + data
+  return { text: head + close + content.text.slice(end), start: head.length, end: head.length }
+}
+
+/** What the page has left of a text after it deleted a part of it, without the marks that have lost their text. */
+export function withoutLostMarks(content: Format, shown: TypedText): TypedText {
+  const { text } = content
+  const start = commonStart(text, shown.text, shown.text.length)
+  const deleted = { start, end: start + text.length - shown.text.length }
+  const range = content.rangeToCut(deleted)
+  return range.start < deleted.start ? without(text, range) : shown
 }
 
 function joinNextParagraph(content: Format): void {

@@ -8,6 +8,7 @@ import { emptyRecordOf } from '../commonMark/listRecords'
 import { convertGithubAlert } from '../gfm/githubAlertConversion'
 import { emptyCopy, fillWith, followers, isListItem, isQuote } from './blockMoves'
 import { blockOnEnter } from './blockOnEnter'
+import { splitText } from './lineBreaks'
 import type { ParagraphContent } from './paragraphContent'
 
 export function enterInParagraph(content: ParagraphContent, event: KeyboardEvent): void {
@@ -64,11 +65,10 @@ function openBlock(content: ParagraphContent, event: KeyboardEvent): boolean {
 function splitItem(content: ParagraphContent, item: Block): void {
   const cursor = content.getCursor()
   if (!cursor) return
-  const { text } = content
-  const tail: BlockState = { ...emptyStates.paragraph, text: text.slice(cursor.end.offset) }
-  content.text = text.slice(0, cursor.start.offset)
+  const { head, tail } = splitText(content, cursor)
+  content.text = head
   content.update()
-  const next = item.parent?.insertAfter(newItem(item, [tail]), item)
+  const next = item.parent?.insertAfter(newItem(item, [{ ...emptyStates.paragraph, text: tail }]), item)
   next?.firstContentInDescendant()?.setCursor(0, 0, true)
 }
 

@@ -11,12 +11,13 @@ import type { TreeNode } from '../base/treeNode'
 import { completeTyping } from './autoPair'
 import { convertIfNeeded, convertToParagraph } from './blockShortcuts'
 import { type ColorFormat, formatColor } from './colorFormat'
-import { deleteBackward, deleteForward } from './deletion'
+import { deleteBackward, deleteForward, refillFormat, withoutLostMarks } from './deletion'
 import { closeEmojiPicker, offerEmoji, setEmoji } from './emoji'
 import { type FormatsInRange, formatsInRange, toggleFormat } from './inlineFormat'
 import { deleteImage, type ImageAttributes, replaceImage, updateImage } from './inlineImage'
-import { dropSoftBreak, insertSoftBreak, splitToParagraph } from './lineBreaks'
+import { dropSoftBreak, insertSoftBreak, splitText, splitToParagraph } from './lineBreaks'
 import { offerFootnote, selectSourceOfPreview } from './syntaxClicks'
+import { withMarks } from './tokenRanges'
 
 /**
  * Text with inline Markdown: paragraphs, headings, rules and table cells. The syntax around the caret is shown as it is
@@ -43,6 +44,10 @@ export abstract class Format extends Content {
     if (text === this.text) return inlineEngine.tokensOf(this)
     const { labels } = inlineEngine
     return parseInline(text, { profile: profileForBlock(this.blockName), labels, options: this.kivo.options })
+  }
+
+  override rangeToCut(range: SourceRange): SourceRange {
+    return withMarks(this.parse(), range)
   }
 
   /** Switches an inline format on or off where the selection is. */
@@ -105,7 +110,14 @@ export abstract class Format extends Content {
     const inputType = 'inputType' in event ? event.inputType : 'insertCompositionText'
     const shown = { text: getTextContent(this.domNode), start: cursor.start.offset, end: cursor.end.offset }
     const { text: before } = this
-    const { text, start, end } = completeTyping(this, event, shown, this.parse())
+    const { text, start, end } =
+      refillFormat(this, event, shown) ??
+      completeTyping(
+        this,
+        event,
+        inputType.startsWith('delete') ? withoutLostMarks(this, shown) : shown,
+        this.parse(),
+      )
     this.kivo.editor.history.markInputBoundary(inputType, event.data)
     this.text = text
     this.setCursor(start, end, true)
@@ -147,8 +159,8 @@ export abstract class Format extends Content {
   protected override enterHandler(event: KeyboardEvent): void {
     const cursor = this.getCursor()
     if (!cursor) return
-    const { text } = this
-    this.splitToParagraph(event, text.slice(0, cursor.start.offset), text.slice(cursor.end.offset))
+    const { head, tail } = splitText(this, cursor)
+    this.splitToParagraph(event, head, tail)
   }
 
   /** Leaves `head` here and puts `tail` into a new paragraph below, with the caret at its start. */

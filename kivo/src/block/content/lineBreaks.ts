@@ -1,6 +1,10 @@
+import type { BlockCursor } from '../../engine'
+import { tokenEvents } from '../../inline/projections'
+import type { InlineToken, SourceRange } from '../../inline/token'
 import { emptyStates } from '../../state/blockState'
 import { createBlock } from '../base/blockTypes'
 import type { Format } from './format'
+import { isTouching, seenOf } from './tokenRanges'
 
 export function splitToParagraph(content: Format, event: KeyboardEvent, head: string, tail: string): void {
   event.preventDefault()
@@ -11,6 +15,36 @@ export function splitToParagraph(content: Format, event: KeyboardEvent, head: st
   block.parent?.insertAfter(paragraph, block)
   content.update()
   paragraph.content?.setCursor(0, 0, true)
+}
+
+/** The texts before and behind a selection. Each keeps the formats that it stands in, and no marks without a text. */
+export function splitText(content: Format, { start, end }: BlockCursor): { head: string; tail: string } {
+  const { text } = content
+  const tokens = content.parse()
+  let [headEnd, closers] = [start.offset, '']
+  for (const { range, seen } of formatsAround(tokens, headEnd))
+    if (headEnd === seen.start) headEnd = range.start
+    else closers += text.slice(seen.end, range.end)
+  let [tailStart, openers] = [end.offset, '']
+  for (const { range, seen } of formatsAround(tokens, tailStart))
+    if (tailStart === seen.end) tailStart = range.end
+    else openers = text.slice(range.start, seen.start) + openers
+  return { head: text.slice(0, headEnd) + closers, tail: openers + text.slice(tailStart) }
+}
+
+/** The formats whose text an offset stands in or beside, from the inside out. */
+function formatsAround(
+  tokens: readonly InlineToken[],
+  offset: number,
+): { readonly range: SourceRange; readonly seen: SourceRange }[] {
+  const place = { start: offset, end: offset }
+  const formats: { range: SourceRange; seen: SourceRange }[] = []
+  for (const { token, exiting } of tokenEvents(tokens, ({ range }) => isTouching(range, place))) {
+    const seen = exiting ? seenOf(token) : null
+    if (seen && seen.end <= token.range.end && isTouching(seen, place))
+      formats.push({ range: token.range, seen })
+  }
+  return formats
 }
 
 /** Puts a line break into the paragraph, in the place of the selection. */

@@ -1,4 +1,5 @@
 import type { Engine } from '../../engine'
+import { leaveClosers } from './autoPair'
 import { backspaceAtStart } from './backspaceInParagraph'
 import { enterInParagraph } from './enterInParagraph'
 import { Format } from './format'
@@ -18,8 +19,12 @@ export class ParagraphContent extends Format {
   }
 
   protected override enterHandler(event: KeyboardEvent): void {
-    if (event.shiftKey && !this.dropSoftBreakBeforeCursor()) this.shiftEnterHandler(event)
-    else enterInParagraph(this, event)
+    if (event.shiftKey && !this.dropSoftBreakBeforeCursor()) {
+      this.shiftEnterHandler(event)
+    } else {
+      leaveClosers(this)
+      enterInParagraph(this, event)
+    }
   }
 
   /** Leaves the text before the selection here and starts a new paragraph with what follows it. */

@@ -1,5 +1,6 @@
 import type { Engine } from '../../engine'
 import { takeKey } from '../../utils/events'
+import { leaveClosers } from './autoPair'
 import { HeadingContent } from './headingContent'
 
 /** The lines of a heading above its underline. */
@@ -13,7 +14,10 @@ export class SetextHeadingContent extends HeadingContent {
   protected override enterHandler(event: KeyboardEvent): void {
     if (event.shiftKey && !this.dropSoftBreakBeforeCursor()) {
       this.shiftEnterHandler(event)
-    } else if (!this.text) {
+      return
+    }
+    leaveClosers(this)
+    if (!this.text) {
       this.becomeParagraph(event)
     } else if (this.getCursor()?.end.offset === 0) {
       this.insertParagraphAbove(event)

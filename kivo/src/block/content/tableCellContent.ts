@@ -9,6 +9,7 @@ import type { Content } from '../base/content'
 import type { Table } from '../gfm/table/table'
 import type { TableBodyCell } from '../gfm/table/tableCell'
 import { isTable, isTableCell } from '../gfm/table/tableKinds'
+import { leaveClosers } from './autoPair'
 import { BREAK_TAG, insertBreakTag } from './breakTag'
 import { Format } from './format'
 
@@ -47,6 +48,7 @@ export class TableCellContent extends Format {
       return
     }
     takeKey(event)
+    leaveClosers(this)
     const { cell, table, kivo } = this
     if (isOsx ? event.metaKey : event.ctrlKey) {
       kivo.editor.history.markInputBoundary('insertParagraph', '\n')

@@ -1,3 +1,4 @@
+import { tokenEvents } from '../../inline/projections'
 import type { ContainerToken, InlineToken, SourceRange } from '../../inline/token'
 
 /** Each of these is a text of its own, which a format would destroy. */
@@ -36,6 +37,46 @@ export function contentOf(token: InlineToken): SourceRange {
     default:
       return { start, end }
   }
+}
+
+/** What is seen of a token while its marks are hidden; null for one without marks. */
+export function seenOf(token: InlineToken): SourceRange | null {
+  const { start, end } = token.range
+  switch (token.type) {
+    case 'strong':
+    case 'em':
+    case 'del':
+    case 'mark':
+    case 'inline_code':
+    case 'inline_diff':
+    case 'inline_math':
+      return contentOf(token)
+    case 'link':
+    case 'reference_link':
+    case 'html_tag':
+      return token.children.length > 0 ? contentOf(token) : null
+    case 'auto_link':
+    case 'super_sub_script':
+      return { start: start + 1, end: end - 1 }
+    case 'footnote_identifier':
+      return { start: start + 2, end: end - 1 }
+    case 'backlash':
+      return { start: end, end: end + 1 }
+    default:
+      return null
+  }
+}
+
+/** The range with the marks of all syntax whose text it holds: without that text they would mean something else. */
+export function withMarks(tokens: readonly InlineToken[], range: SourceRange): SourceRange {
+  let { start, end } = range
+  for (const { token, exiting } of tokenEvents(tokens, (holder) => isTouching(holder.range, range))) {
+    const seen = exiting && token.type !== 'backlash' ? seenOf(token) : null
+    if (!seen || seen.start === seen.end || seen.start < start || seen.end > end) continue
+    start = Math.min(start, token.range.start)
+    end = Math.max(end, token.range.end)
+  }
+  return { start, end }
 }
 
 /** The stretch that cannot be cut: a backslash belongs to the character that it escapes. */
