@@ -4,6 +4,7 @@ import { loadEmojiNames } from '../utils/emoji'
 import { escapeHTML } from '../utils/escape'
 import { loadLanguage } from '../utils/highlight/loadLanguage'
 import { namespace } from '../utils/logger'
+import { withSeparateFrontMatter } from '../utils/markdown/frontMatter'
 import { loadTypesetter } from '../utils/typesetter'
 import { drawDiagrams } from './diagrams'
 import { SOFT_NEWLINE_AS_SPACE_OVERRIDE } from './exportStyle'
@@ -61,7 +62,7 @@ export class MarkdownToHtml {
   async renderHtmlWithHeadings(extraCSS = ''): Promise<{ html: string; headings: ExportHeading[] }> {
     const { markdown, options } = this
     await Promise.all([loadLanguages(markdown), loadTypesetter(), loadEmojiNames()])
-    const html = getHighlightHtml(markdown, { ...options, frontMatter: true })
+    const html = getHighlightHtml(withSeparateFrontMatter(markdown), { ...options, frontMatter: true })
     // In a document of its own nothing loads, is laid out or restyles the page.
     const article = document.implementation.createHTMLDocument().createElement('article')
     article.className = 'markdown-body'

@@ -101,7 +101,7 @@ describe('the chosen styles', () => {
     const extraCss = await getCssForOptions({ ...options, type: 'styledHtml' })
     const frame = document.body.appendChild(document.createElement('iframe'))
     onTestFinished(() => frame.remove())
-    frame.srcdoc = pageToHtml(await buildExportPage(engine, '---\na: b\n---\n\ntext', { extraCss }))
+    frame.srcdoc = pageToHtml(await buildExportPage(engine, '---\na: b\n---\ntext', { extraCss }))
     await new Promise((resolve) => frame.addEventListener('load', resolve))
     const [article, frontMatter] = Array.from(
       frame.contentDocument?.querySelectorAll('article, pre') ?? [],
