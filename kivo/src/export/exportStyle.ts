@@ -57,7 +57,7 @@ export const exportStyle = `
 .toc-container > ul { padding-left: 0; }
 .toc-container li { margin-top: 0.25em; }
 .toc-container li > span { display: flex; }
-.toc-container :is(a, a:hover) { color: inherit; text-decoration: none; }
+.toc-container :is(a, a:hover) { color: inherit; text-decoration: none; overflow-wrap: anywhere; }
 .toc-container span.dots { flex: 1; height: 0.65em; margin: 0 10px; border-bottom: 2px dotted black; }
 sup.footnote-ref a { text-decoration: none; }
 .footnotes { font-size: 0.85em; opacity: 0.8; }

@@ -11,7 +11,7 @@ const NARROWEST = 12
 const ROOM_FOR_NUMBER = 6
 
 /** A page can be read with other fonts than those here. */
-const FONT_TOLERANCE = 1.04
+const FONT_TOLERANCE = 1.01
 
 const MEASURING_STYLE = `
 table { width: min-content !important; }
