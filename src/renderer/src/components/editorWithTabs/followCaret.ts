@@ -39,10 +39,10 @@ export function followCaret({ engine, container }: RenderedEditor): () => void {
   const typewrite = (duration: number) => {
     const caret = caretPlace(container)
     if (caret === null) return
-    // On the way to a far place the heights are still guesses.
-    if (caret < 0 || caret > container.clientHeight) return showCaret(container)
     const distance = Math.max(caret - typewriterPlace(container), -container.scrollTop)
-    if (Math.abs(distance) > 2) animatedScrollTo(container, container.scrollTop + distance, duration)
+    if (Math.abs(distance) <= 2) return
+    // What comes into the view on the way gets its true height only then.
+    animatedScrollTo(container, container.scrollTop + distance, duration, () => showCaret(container))
   }
   /** Once per frame: measuring the caret forces a layout. */
   const moved = ({ docChanged }: { readonly docChanged: boolean }) => {
