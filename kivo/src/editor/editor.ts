@@ -242,7 +242,7 @@ export class Editor implements EditorCore, TransactionHost {
     }
     if (selection?.kind !== 'text') return { operation, selection }
     const [anchor, focus] = [read(selection.anchor), read(selection.focus)]
-    return { operation, selection: anchor && focus && { kind: 'text', anchor, focus } }
+    return { operation, selection: anchor && focus ? { kind: 'text', anchor, focus } : selection }
   }
 
   /** Ends a composition before something changes the text around it. */

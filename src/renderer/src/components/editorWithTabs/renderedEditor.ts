@@ -1,13 +1,6 @@
-import {
-  type DocumentHistory,
-  Kivo,
-  type KivoOptions,
-  keepOutsideFocus,
-  type SelectionState,
-  type ShelvedDocument,
-} from 'kivo'
+import { Kivo, type KivoOptions, keepOutsideFocus, type SelectionState } from 'kivo'
 import { watch } from 'vue'
-import type { BlockPlace, SourceSelection } from '#common/applicationState/records'
+import type { SourceSelection } from '#common/applicationState/records'
 import { type FileChange, subscribe } from '../../bus'
 import { pruneSourceHistory, registerDocumentView } from '../../services/documentMode'
 import { documentViewChanged, registerRenderedViewState } from '../../services/documentViewState'
@@ -17,28 +10,7 @@ import { adjustSelection, isSameSelection } from '../../util/cursor'
 import { whenIdle } from '../../util/idle'
 import { keepPlace, returnToBlock, topBlockOf } from '../../util/keepPlace'
 import { joinPieces } from '../../util/textPieces'
-
-/** How a document was left when another one took its place. It is restored that way while its text is the same. */
-interface LeftDocument {
-  readonly markdown: string
-  readonly given: readonly GivenText[]
-  /** Missing while nothing was ever changed. */
-  readonly history: DocumentHistory | undefined
-  /** By which its blocks were read. */
-  readonly syntax: Kivo['syntax']
-  readonly folds: ReturnType<Kivo['getHeadingFoldState']>
-  readonly selection: SelectionState | null
-  readonly scrollTop: number
-  readonly topBlock: BlockPlace | null
-  /** How far below the upper edge of the view the caret stood, unless the top block was nearer to the view. */
-  readonly caretPlace: number | null
-}
-
-/** A text that the engine was given, and how it writes that. */
-interface GivenText {
-  readonly markdown: string
-  readonly written: string
-}
+import { type GivenText, LeftDocuments } from './leftDocuments'
 
 /** How the view stood when the source view took the document. */
 interface Hidden {
@@ -53,8 +25,6 @@ const isSameSyntax = (a: Kivo['syntax'], b: Kivo['syntax']) => JSON.stringify(a)
 
 /** This many of a document's texts are remembered as their author wrote them. */
 const GIVEN_TEXTS = 4
-/** This many long documents keep their blocks while another one is shown. */
-const SHELVED_DOCUMENTS = 2
 
 /**
  * The rendered view: one engine that shows the current document, whichever that is.
@@ -65,9 +35,7 @@ const SHELVED_DOCUMENTS = 2
 export class RenderedEditor {
   readonly engine: Kivo
   readonly #store = useEditorStore()
-  readonly #left = new Map<string, LeftDocument>()
-  /** Of the documents that were left last, latest first. */
-  #shelf: { readonly left: LeftDocument; readonly document: ShelvedDocument }[] = []
+  readonly #left = new LeftDocuments()
   readonly #stops: (() => void)[]
   #documentId: string | null
   /** The text that the store has of the document. */
@@ -161,12 +129,14 @@ export class RenderedEditor {
 
   /** Has the engine draw the document anew. It may read it anew for that, which is no edit. */
   redraw(change: () => void): void {
-    const { engine } = this
+    const { syntax } = this.engine
     this.flush()
-    this.#shelf = []
-    const { syntax } = engine
-    keepOutsideFocus(this.container, () => keepPlace(engine, () => this.#load(change)))
-    if (!isSameSyntax(syntax, engine.syntax)) this.#followSyntax()
+    this.#left.clearShelf()
+    keepOutsideFocus(this.container, () => keepPlace(this.engine, () => this.#load(change)))
+    if (!isSameSyntax(syntax, this.engine.syntax)) {
+      this.#followSyntax()
+      if (!this.#hidden) this.#correctLeftTexts()
+    }
     this.#refreshOutlineWhenIdle()
   }
 
@@ -181,13 +151,16 @@ export class RenderedEditor {
       const markdown = engine.getSource()
       this.#markdown = this.#hidden || !this.#documentId ? markdown : this.#report(this.#documentId, markdown)
     }
-    if (this.#hidden) {
-      this.#hidden = { ...this.#hidden, selection: null, cursor: null }
-      return
-    }
-    for (const [id, left] of this.#left) {
-      if (!left.history || id === this.#documentId || this.#store.findTab(id)?.markdown !== left.markdown)
-        continue
+    // The selection was one in the blocks before.
+    if (this.#hidden) this.#hidden = { ...this.#hidden, selection: null, cursor: null }
+  }
+
+  /** The same for documents that were edited and are not shown: they may be saved before they are shown again. */
+  #correctLeftTexts(): void {
+    const { engine } = this
+    for (const [id, left] of this.#left.entries()) {
+      const isCurrent = id !== this.#documentId && this.#store.findTab(id)?.markdown === left.markdown
+      if (!left.history || !isCurrent) continue
       const markdown = engine.getSource(left.history.document)
       if (engine.rewrite(markdown) !== engine.rewrite(left.markdown))
         this.#left.set(id, { ...left, markdown: this.#report(id, markdown) })
@@ -247,10 +220,10 @@ export class RenderedEditor {
 
   /** A document that is opened in the source view: what is edited there can be undone here. */
   #expect(id: string, markdown: string): void {
-    if (id === this.#documentId || this.#left.has(id)) return
+    if (id === this.#documentId || this.#left.get(id)) return
     const { syntax } = this.engine
     const atStart = { selection: null, scrollTop: 0, topBlock: null, caretPlace: null }
-    this.#left.set(id, { markdown, given: [], history: undefined, syntax, folds: [], ...atStart })
+    this.#left.set(id, { markdown, given: [], syntax, folds: [], ...atStart })
   }
 
   #takeBack(markdown: string, cursor: SourceSelection | null, hidden: Hidden): void {
@@ -299,18 +272,18 @@ export class RenderedEditor {
   #switchTo(id: string | null, markdown: string, isFromSource: boolean, hidden: Hidden | null): void {
     this.#leave(hidden ? hidden.selection : this.engine.getSelectionState())
     // What the hidden engine has done by itself is not in the tab's text.
-    if (hidden?.isChanged) this.#left.delete(this.#documentId ?? '')
-    const before = (isFromSource ? this.#left.get(id ?? '')?.markdown : null) ?? markdown
+    if (hidden?.isChanged) this.#left.delete(this.#documentId)
+    const before = (isFromSource ? this.#left.get(id)?.markdown : null) ?? markdown
     this.#show(id, before)
     if (before !== markdown) this.#replace(markdown)
   }
 
   #show(id: string | null, markdown: string): void {
     const takesFocus = document.activeElement === document.body || this.engine.hasFocus()
-    const left = this.#left.get(id ?? '')
+    const left = this.#left.get(id)
     const known = left?.markdown === markdown ? left : undefined
-    if (!known) this.#left.delete(id ?? '')
-    const leaving = this.#left.get(this.#documentId ?? '')
+    if (!known) this.#left.delete(id)
+    const leaving = this.#left.get(this.#documentId)
     const selection = (takesFocus && known?.selection) || null
     const { syntax } = this.engine
     // It comes back as it was, and follows the change of the syntax then.
@@ -323,20 +296,22 @@ export class RenderedEditor {
     this.#isChanged = false
     this.engine.hideAllFloatTools()
     this.engine.setReadOnly(this.#store.currentFile?.readOnly ?? false)
-    const shelved = this.#shelf.find((entry) => entry.left === known)?.document
+    const shelved = known && this.#left.takeFromShelf(known)
     const replaced = this.engine.setContent(
       shelved ?? known?.history?.document ?? markdown,
       takesFocus && !selection,
     )
-    if (leaving && replaced) this.#shelf.unshift({ left: leaving, document: replaced })
-    this.#tidyShelf()
+    if (leaving && replaced) this.#left.shelve(leaving, replaced)
     if (known?.history) this.engine.setHistory(known.history)
     if (known) this.engine.setHeadingFoldState(known.folds)
     const isSelected = selection !== null && this.#focusOn(selection)
     this.container.scrollTop = known?.scrollTop ?? 0
     if (isSelected && known?.caretPlace != null) void holdCaret(this.container, known.caretPlace)
     else if (known?.topBlock) returnToBlock(this.engine, known.topBlock)
-    if (isBehind) this.redraw(() => this.engine.setOptions(syntax, true))
+    if (isBehind) {
+      keepPlace(this.engine, () => this.#load(() => this.engine.setOptions(syntax, true)))
+      this.#followSyntax()
+    }
     this.#store.UPDATE_TOC([])
   }
 
@@ -347,12 +322,6 @@ export class RenderedEditor {
     if (isSelected) this.container.focus({ preventScroll: true })
     else this.engine.focus()
     return isSelected
-  }
-
-  #tidyShelf(): void {
-    const isAway = (left: LeftDocument) =>
-      [...this.#left].some(([id, other]) => other === left && id !== this.#documentId)
-    this.#shelf = this.#shelf.filter(({ left }) => isAway(left)).slice(0, SHELVED_DOCUMENTS)
   }
 
   #leave(selection: SelectionState | null): void {
@@ -378,8 +347,7 @@ export class RenderedEditor {
   }
 
   #prune(ids: ReadonlySet<string>): void {
-    for (const id of this.#left.keys()) if (!ids.has(id)) this.#left.delete(id)
-    this.#tidyShelf()
+    this.#left.prune(ids)
     pruneSourceHistory(ids)
   }
 
