@@ -66,7 +66,8 @@ export class PageLink {
       release: (id, reply) => end.release?.(id, reply),
     })
     session.on('Runtime.executionContextCreated', ({ context }) => {
-      if (this.#isOwn(context)) this.#context = context.id
+      // Some releases add an empty world of the same name when a frame joins the page.
+      if (this.#isOwn(context)) this.#context ??= context.id
     })
     session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
       if (executionContextId === this.#context) this.#leave()
