@@ -24,7 +24,7 @@ table { width: min-content !important; }
  */
 export async function fitToWidth(article: HTMLElement, styles: readonly string[]): Promise<void> {
   const tables = measurable(article.querySelectorAll('table'))
-  const formulas = measurable(article.querySelectorAll<HTMLElement>('.katex'))
+  const formulas = measurable([...article.querySelectorAll<HTMLElement>('.katex')].filter(canBeWide))
   if (tables.size + formulas.size === 0) return
   const stage = openStage()
   try {
@@ -44,6 +44,9 @@ export async function fitToWidth(article: HTMLElement, styles: readonly string[]
     stage.remove()
   }
 }
+
+/** Most formulas are short, and laying them out takes long. Letters are hardly wider than an em. */
+const canBeWide = ({ textContent }: Element): boolean => textContent.length >= NARROWEST
 
 /** Blocks with copies of them, which load nothing: pictures shrink with their cells anyway. */
 function measurable<Block extends HTMLElement>(blocks: Iterable<Block>): Map<Block, Block> {
