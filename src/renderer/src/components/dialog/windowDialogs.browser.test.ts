@@ -112,7 +112,7 @@ test('renaming takes a name, and nothing that leaves the folder', async () => {
     await userEvent.keyboard('{Enter}')
     await expect.element(page.getByRole('alert')).toHaveTextContent('Enter a file name')
   }
-  await field.fill('b.md')
+  await field.fill('b')
   field.element().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', isComposing: true }))
   expect(renames()).toEqual([])
   await userEvent.keyboard('{Enter}')

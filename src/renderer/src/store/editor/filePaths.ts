@@ -1,4 +1,5 @@
 import type { ImagePathEntry } from '#common/channels/images'
+import { hasMarkdownExtension } from '#common/filesystem/paths'
 import { emitter, subscribe } from '../../bus'
 import { listen, request, send } from '../../messages'
 import { getUniqueId } from '../../util'
@@ -68,6 +69,6 @@ export function createFilePaths(
 
 /** A Markdown file stays one, or the side bar would lose it: a new name without such an extension gets the old one. */
 export function keepMarkdownExtension(newName: string, oldName: string): string {
-  const isLost = fileUtils.hasMarkdownExtension(oldName) && !fileUtils.hasMarkdownExtension(newName)
+  const isLost = hasMarkdownExtension(oldName) && !hasMarkdownExtension(newName)
   return isLost ? newName + path.extname(oldName) : newName
 }
