@@ -32,6 +32,7 @@ const TEST_PROGRAMS = {
   Xvfb: 'xvfb',
   openbox: 'openbox',
   xdotool: 'xdotool',
+  pdftotext: 'poppler-utils',
   xprop: 'x11-utils',
   setfacl: 'acl',
 }
