@@ -145,6 +145,7 @@ describe('typing', () => {
     ['"see ~/notes and $HOME." Enter "b"', '|', 'see ~/notes and $HOME.\n\nb|'],
     ['"*.md" Enter "_private" Enter "\'90s" Enter "b"', '- |', "- *.md\n- _private\n- '90s\n- b|"],
     ['"**a" Enter "b"', '|', '**a**\n\nb|'],
+    ['" ~/c" Enter "d"', '| a¦ |\n| --- |\n| b |', '| a ~/c |\n| ----- |\n| d¦b   |'],
     ['"*a* b" ArrowLeft ArrowLeft ArrowLeft Enter', '|', '*a*\n\n| b'],
     ['"(a" Enter "b"', '|', '(a)\n\nb|'],
     ['"ab" Enter "c"', '**|**', '**ab**\n\nc|'],
