@@ -7,9 +7,8 @@ const MOST_MATCHES = 5
 /** Words that people write behind a fence and the highlighter has no grammar for. Each would be taken for another. */
 const COMMON_NAMES = [
   ...'text txt plain plaintext none output console terminal zsh fish cmd ps1 math conf env'.split(' '),
-  ...'vue svelte astro mdx jsonc jsonl golang rs make proto terraform tf mysql postgresql asm ascii ex h'.split(
-    ' ',
-  ),
+  ...'vue svelte astro mdx jsonc jsonl golang rs make proto terraform tf mysql postgresql asm'.split(' '),
+  ...'ascii ex h'.split(' '),
   ...DIAGRAM_TYPES,
 ]
 
