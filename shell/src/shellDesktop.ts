@@ -1,5 +1,5 @@
 import { resolve } from 'node:path'
-import { TypedEmitter } from 'primitives'
+import { errorMessage, TypedEmitter } from 'primitives'
 import manifest from '../package.json'
 import { installedRelease } from './browser/installedRelease'
 import { type RunningBrowser, startRunningBrowser } from './browser/runningBrowser'
@@ -24,7 +24,6 @@ import { claimInstance, type Instance } from './system/instance'
 import { PageClipboard } from './system/pageClipboard'
 import { untilAborted } from './system/pageNetwork'
 import { SystemActions } from './system/systemActions'
-import { messageOf } from './transport/channel'
 import { UnavailableUpdates } from './updates'
 import { RefusableRequest, throwLater } from './utils/events'
 import { BrowserWindow, type WindowHost } from './window/browserWindow'
@@ -289,7 +288,7 @@ export class ShellDesktop implements Desktop, OverlayHost {
         runningBrowser.pointer = { x, y }
       },
       closed: (window) => this.#closed(window),
-      failed: (window, error) => this.#failed(window, messageOf(error)),
+      failed: (window, error) => this.#failed(window, errorMessage(error)),
     }
   }
 

@@ -1,3 +1,4 @@
+import { countBefore } from 'primitives'
 import { CLASS_NAMES } from '../config/classNames'
 
 const BUNDLE_SIZE = 48
@@ -85,12 +86,9 @@ export function holdsSelection(element: Element): boolean {
 
 /** Of elements that stand one below the other. */
 function inWindow(elements: readonly HTMLElement[], margin: number): HTMLElement[] {
-  let [first, end] = [0, elements.length]
-  while (first < end) {
-    const middle = (first + end) >> 1
-    if ((elements[middle]?.getBoundingClientRect().bottom ?? 0) > -margin * innerHeight) end = middle
-    else first = middle + 1
-  }
+  const isAbove = (element: Element): boolean =>
+    element.getBoundingClientRect().bottom <= -margin * innerHeight
+  const first = countBefore(elements, isAbove)
   const found: HTMLElement[] = []
   for (let element = elements[first]; element; element = elements[first + found.length]) {
     if (element.getBoundingClientRect().top >= (1 + margin) * innerHeight) break

@@ -13,22 +13,6 @@ export const startOf = ({ block, start }: SearchMatch): TextPoint => ({
 })
 export const endOf = ({ block, end }: SearchMatch): TextPoint => ({ path: contentPath(block), offset: end })
 
-/** How many of the matches, which are in order, lie before some place; `isBefore` decides that for one match. */
-export function countBefore(
-  matches: readonly SearchMatch[],
-  isBefore: (match: SearchMatch) => boolean,
-): number {
-  let low = 0
-  let high = matches.length
-  while (low < high) {
-    const middle = (low + high) >> 1
-    const match = matches[middle]
-    if (match && isBefore(match)) low = middle + 1
-    else high = middle
-  }
-  return low
-}
-
 export const isSameMatch = (a: SearchMatch | undefined, b: SearchMatch | undefined): boolean =>
   a !== undefined && a.block === b?.block && a.start === b.start && a.end === b.end
 

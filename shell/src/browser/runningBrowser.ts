@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { errorMessage } from 'primitives'
 import type { ColorScheme, Display, Rectangle } from '../desktop'
-import { messageOf } from '../transport/channel'
 import { withinLimit } from '../utils/withinLimit'
 import { HiddenPage } from '../window/hiddenPage'
 import type { WindowPlan } from '../window/nativeWindow'
@@ -154,7 +154,7 @@ export async function startRunningBrowser(
     return runningBrowser
   } catch (error) {
     await runningBrowser.end()
-    throw browser.unusable(messageOf(error))
+    throw browser.unusable(errorMessage(error))
   }
 }
 

@@ -1,4 +1,5 @@
 import { parentPort } from 'node:worker_threads'
+import { errorMessage } from 'primitives'
 import { SpellChecker } from './spellChecker'
 
 /** The worker's requests. All but the last two return a list of words. */
@@ -31,6 +32,6 @@ parentPort?.on('message', async ({ id, request }: { id: number; request: Spellin
   try {
     parentPort?.postMessage({ id, result: await handle(request) })
   } catch (error) {
-    parentPort?.postMessage({ id, failure: error instanceof Error ? error.message : String(error) })
+    parentPort?.postMessage({ id, failure: errorMessage(error) })
   }
 })

@@ -1,3 +1,4 @@
+import { errorMessage } from 'primitives'
 import type { MessageValue } from '../messages'
 import { type BytesAsText, ValueCodec } from './values'
 
@@ -124,7 +125,7 @@ export class Channel {
       const value = await this.#end.onRequest(name, this.#valuesOf(packed), false)
       this.#post(['reply', id, this.#codec.pack(value)])
     } catch (error) {
-      this.#post(['failure', id, messageOf(error)])
+      this.#post(['failure', id, errorMessage(error)])
     }
   }
 
@@ -133,12 +134,8 @@ export class Channel {
     try {
       message = ['reply', id, this.#codec.pack(this.#end.onRequest(name, this.#valuesOf(packed), true))]
     } catch (error) {
-      message = ['failure', id, messageOf(error)]
+      message = ['failure', id, errorMessage(error)]
     }
     this.#end.release?.(id, JSON.stringify(message))
   }
-}
-
-export function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
 }

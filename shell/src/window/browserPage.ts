@@ -1,12 +1,11 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { TypedEmitter } from 'primitives'
+import { errorMessage, TypedEmitter } from 'primitives'
 import type { Session } from '../browser/protocol'
 import type { ColorScheme } from '../desktop'
 import type { MessageValue } from '../messages'
 import { notify } from '../overlay/notify'
 import type { Misspelling } from '../overlay/overlay'
 import type { EditCommand, Page, PageEvents, PdfOptions } from '../pages'
-import { messageOf } from '../transport/channel'
 import type { HeldInput } from '../transport/heldInput'
 import {
   type ContextMenuPlace,
@@ -239,7 +238,7 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
       await printPage(this.#link, options.printBackground ?? false)
       return { printed: true }
     } catch (error) {
-      return { printed: false, failure: messageOf(error) }
+      return { printed: false, failure: errorMessage(error) }
     } finally {
       this.liveness.isPrinting = false
     }

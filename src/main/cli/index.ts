@@ -1,7 +1,7 @@
 import { arch, release, type } from 'node:os'
 import { join, resolve } from 'node:path'
+import { errorMessage } from 'primitives'
 import type { Desktop } from 'shell'
-import { errorMessage } from '../filesystem/errors'
 import { isDirectory } from '../filesystem/files'
 import { applicationFolder } from '../places'
 import { writeToOutput } from '../utils/output'

@@ -9,10 +9,6 @@ export function isMissing(error: unknown): boolean {
   return code === 'ENOENT' || code === 'ENOTDIR'
 }
 
-export function errorMessage(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
-}
-
 /** A failure that callers can recognise by its code, with a message of ours. */
 export function codedError(code: string, message: string): Error {
   return Object.assign(new Error(message), { code })

@@ -1,7 +1,8 @@
+import { errorMessage } from 'primitives'
 import type { MessageKey } from '#common/i18n'
 import { t } from '../i18n'
 import { log } from '../utils/logger'
-import { errorCode, errorMessage } from './errors'
+import { errorCode } from './errors'
 
 const KEYS: Readonly<Record<string, MessageKey>> = {
   EACCES: 'fileFailure.noPermission',

@@ -1,6 +1,6 @@
+import { errorMessage } from 'primitives'
 import type { Desktop } from 'shell'
 import type { ImageCopyOptions } from '#common/bridge/pageGlobals'
-import { errorMessage } from '../filesystem/errors'
 import { log } from '../utils/logger'
 import type { ImageClipboard } from './imageClipboard'
 import { isWebAddress } from './network/webAddress'

@@ -1,3 +1,4 @@
+import { countBefore } from 'primitives'
 import { CLASS_NAMES } from '../../config/classNames'
 import type { InterfaceText } from '../../config/locale'
 import type { SearchHighlight } from '../../engine'
@@ -79,7 +80,11 @@ export class Drawing {
     const { highlights } = this.settings
     if (highlights.length === 0) return NO_MATCHES
     const matches: SearchHighlight[] = []
-    for (let index = firstEndingAfter(highlights, range.start); index < highlights.length; index++) {
+    for (
+      let index = countBefore(highlights, ({ end }) => end <= range.start);
+      index < highlights.length;
+      index++
+    ) {
       const highlight = highlights[index]
       const match = highlight && highlight.start < range.end ? union(range, highlight) : null
       if (!match) break
@@ -91,13 +96,3 @@ export class Drawing {
 
 export const highlightClass = (active: boolean): string =>
   active ? CLASS_NAMES.PK_HIGHLIGHT : CLASS_NAMES.PK_SELECTION
-
-function firstEndingAfter(highlights: readonly SearchHighlight[], offset: number): number {
-  let [low, high] = [0, highlights.length]
-  while (low < high) {
-    const middle = (low + high) >> 1
-    if ((highlights[middle]?.end ?? Infinity) > offset) high = middle
-    else low = middle + 1
-  }
-  return low
-}

@@ -1,4 +1,5 @@
 import type katex from 'katex'
+import { errorMessage } from 'primitives'
 import { CLASS_NAMES } from '../../config/classNames'
 import { getTypesetter, limitedMacros, loadTypesetter } from '../../utils/typesetter'
 import type { InlineToken, MarkedLeafToken } from '../token'
@@ -43,7 +44,7 @@ function result(drawing: Drawing, formula: string): HTMLElement {
     const message = `<${settings.translate('Invalid Mathematical Formula')}>`
     const className = `${CLASS_NAMES.PK_MATH_RENDER} ${CLASS_NAMES.PK_MATH_ERROR}`
     const failure = preview(className, element('span', '', [message]))
-    failure.title = error instanceof Error ? error.message : String(error)
+    failure.title = errorMessage(error)
     return failure
   }
 }

@@ -1,5 +1,5 @@
+import { countBefore } from 'primitives'
 import { getBlock } from '../../block/base/getBlock'
-import { CLASS_NAMES } from '../../config/classNames'
 import type { BlockNode, Engine } from '../../engine'
 import type { Kivo } from '../../kivo'
 
@@ -65,31 +65,23 @@ function holdsPoint(element: Element, x: number, y: number): boolean {
   return left <= x && x < right && top <= y && y < bottom
 }
 
-/** Up to this many siblings are checked one by one: among the parts of a block some stand side by side. */
-const FEW = 8
+/** Up to this many siblings are checked one by one: parts of a block may stand side by side, those of a group be folded away. */
+const FEW = 20
 
 /**
  * The innermost group or block at a point, found by their rectangles. `elementFromPoint` goes through all groups of the
  * document, which takes milliseconds in a book.
  */
 function innermostAt(parent: Element, x: number, y: number): Element {
-  const { children } = parent
-  const isFew = parent instanceof HTMLTableRowElement || parent.childElementCount <= FEW
-  for (const child of isFew ? children : stackedAt(children, y))
-    if (holdsPoint(child, x, y)) return innermostAt(child, x, y)
+  for (const child of childrenNear(parent, y)) if (holdsPoint(child, x, y)) return innermostAt(child, x, y)
   return parent
 }
 
-/** Of elements that stand one below the other, the first that reaches down to `y`. */
-function stackedAt(all: HTMLCollection, y: number): Element[] {
-  const elements = [...all].filter(({ classList }) => !classList.contains(CLASS_NAMES.PK_FOLDED_CONTENT))
-  let [low, high] = [0, elements.length - 1]
-  while (low < high) {
-    const middle = (low + high) >> 1
-    if ((elements[middle]?.getBoundingClientRect().bottom ?? 0) <= y) low = middle + 1
-    else high = middle
-  }
-  const found = elements[low]
+/** Of many children that stand one below the other, only the first that reaches down to `y`. */
+function childrenNear(parent: Element, y: number): Iterable<Element> {
+  const { children } = parent
+  if (children.length <= FEW || parent instanceof HTMLTableRowElement) return children
+  const found = children[countBefore(children, (child) => child.getBoundingClientRect().bottom <= y)]
   return found ? [found] : []
 }
 

@@ -1,4 +1,4 @@
-import { SerialQueue } from 'primitives'
+import { errorMessage, SerialQueue } from 'primitives'
 
 /** In milliseconds. */
 const TIME_LIMIT = 6000
@@ -71,7 +71,7 @@ export function serveDrawings<Request>(
       const svg = await draw(data)
       reply(svg.length > SIZE_LIMIT ? { error: TOO_LARGE } : { svg })
     } catch (error) {
-      reply({ error: error instanceof Error ? error.message : String(error) })
+      reply({ error: errorMessage(error) })
     }
   }
 }

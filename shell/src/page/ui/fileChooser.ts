@@ -1,3 +1,4 @@
+import { errorMessage } from 'primitives'
 import type { DrawnChooser, Place } from '../../overlay/drawn'
 import type { Words } from '../../words/words'
 import { heldKeys } from '../heldKeys'
@@ -216,7 +217,7 @@ export class FileChooser {
       const isEmpty = this.#files.length === 0
       if (this.#list.count === 0) this.#list.say(isEmpty ? this.#words.emptyFolder : this.#words.nothingFits)
     } catch (error) {
-      if (opening === this.#opening) this.#say(messageOf(error))
+      if (opening === this.#opening) this.#say(errorMessage(error))
     }
     this.#updateConfirm()
   }
@@ -386,8 +387,4 @@ export class FileChooser {
     this.#dialog.close()
     this.answer({ paths, folder: this.#folder })
   }
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
 }

@@ -1,3 +1,4 @@
+import { errorMessage } from 'primitives'
 import type { Words } from '../../words/words'
 import { Dialog } from './dialog'
 
@@ -32,7 +33,7 @@ export function askForName(
       try {
         close(await create(field.value))
       } catch (error) {
-        failure.textContent = error instanceof Error ? error.message : String(error)
+        failure.textContent = errorMessage(error)
       }
     }
     confirm.addEventListener('click', accept)

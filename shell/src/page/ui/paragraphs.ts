@@ -1,3 +1,5 @@
+import { countBefore } from 'primitives'
+
 const INLINE = new Set(
   'a abbr b bdi bdo cite code data del dfn em font i ins kbd label mark q s samp small span strike strong sub sup time u var'
     .toUpperCase()
@@ -88,15 +90,7 @@ export function paragraphsNear(element: Element, margin: number): Element[] {
 /** Children stand below one another, so that the first one near the window is found without asking all of them. */
 function firstBelow(children: HTMLCollection, top: number): number {
   if (children.length < MANY) return 0
-  let from = 0
-  let to = children.length
-  while (from < to) {
-    const middle = (from + to) >> 1
-    const box = children[middle]?.getBoundingClientRect()
-    if (box && box.bottom < top) from = middle + 1
-    else to = middle
-  }
-  return from
+  return countBefore(children, (child) => child.getBoundingClientRect().bottom < top)
 }
 
 function isInline(element: Element): boolean {

@@ -1,6 +1,6 @@
+import { errorMessage } from 'primitives'
 import type { Fetch } from 'shell'
 import type { FetchResult } from '#common/bridge/pageGlobals'
-import { errorMessage } from '../../filesystem/errors'
 import { fetchWithin, readCapped } from './request'
 
 const TIMEOUT_MS = 15_000

@@ -1,8 +1,8 @@
 import { readFile, stat } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
+import { errorMessage } from 'primitives'
 import type { Fetch } from 'shell'
 import type { FetchResult } from '#common/bridge/pageGlobals'
-import { errorMessage } from '../../filesystem/errors'
 import { failure, fetchImage, MAX_IMAGE_BYTES } from './image'
 
 const MAX_DATA_ADDRESS_LENGTH = 30 * 1024 * 1024

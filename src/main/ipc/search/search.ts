@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { errorMessage } from 'primitives'
 import type { FileMatches, SearchRequest } from '#common/filesystem/search'
-import { errorMessage } from '../../filesystem/errors'
 import { isDirectory2 } from '../../filesystem/files'
 import { log } from '../../utils/logger'
 import { fileSearchArguments, textSearchArguments } from './arguments'

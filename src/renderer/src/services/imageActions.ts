@@ -1,8 +1,8 @@
+import { errorMessage } from 'primitives'
 import { t } from '../i18n'
 import { type IFileState, useEditorStore } from '../store/editor'
 import { usePreferencesStore } from '../store/preferences'
 import { useProjectStore } from '../store/project'
-import { errorMessage } from '../util'
 import { type ImageInput, imagePathInText, moveImageToFolder, uploadImage } from '../util/fileSystem'
 import { notification } from './notification'
 

@@ -1,3 +1,5 @@
+import { countBefore } from 'primitives'
+
 /** The line below the upper edge of a view that decides the active heading while it scrolls, in pixels. */
 export const SCROLL_PROBE = 80
 
@@ -11,19 +13,13 @@ export function findActiveHeadingSlug<Heading extends { readonly slug: string }>
   line: number,
 ): string | null {
   const topAt = (index: number) => (headings[index] ? topOf(headings[index], index) : null)
-  let active = -1
-  let [low, high] = [0, headings.length - 1]
-  while (low <= high) {
-    const middle = (low + high) >> 1
-    let probe = middle
-    let top = topAt(probe)
-    while (top === null && probe > low) top = topAt(--probe)
-    if (top !== null && top > line) {
-      high = probe - 1
-    } else {
-      if (top !== null) active = probe
-      low = middle + 1
-    }
+  /** A hidden heading is where the one above it is. */
+  const isAbove = (index: number) => {
+    let top = topAt(index)
+    for (let above = index - 1; top === null && above >= 0; above -= 1) top = topAt(above)
+    return top === null || top <= line
   }
+  let active = countBefore(headings, (_, index) => isAbove(index)) - 1
+  while (active >= 0 && topAt(active) === null) active -= 1
   return headings[active]?.slug ?? null
 }

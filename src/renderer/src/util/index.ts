@@ -59,6 +59,3 @@ export function together(stops: readonly (() => void)[]): () => void {
     for (const stop of stops) stop()
   }
 }
-
-export const errorMessage = (error: unknown): string =>
-  error instanceof Error ? error.message : String(error)

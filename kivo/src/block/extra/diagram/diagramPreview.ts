@@ -1,3 +1,4 @@
+import { errorMessage } from 'primitives'
 import type { DiagramType } from '../../../config/blockKinds'
 import { CLASS_NAMES } from '../../../config/classNames'
 import type { InterfaceText } from '../../../config/locale'
@@ -83,7 +84,7 @@ export class DiagramPreview extends Preview {
   }
 
   private showError(error: unknown): void {
-    const detail = error instanceof Error ? error.message : String(error)
+    const detail = errorMessage(error)
     log.warn(`render ${this.type} diagram failed: ${detail}`)
     this.showNotice('Invalid Diagram Code', detail)
   }

@@ -1,8 +1,8 @@
+import { errorMessage } from 'primitives'
 import type { MessageKey } from '#common/i18n'
 import { t } from '../../i18n'
 import { notifyExported } from '../../services/export/exportedNotice'
 import { notification } from '../../services/notification'
-import { errorMessage } from '../../util'
 import { readImagePng } from '../../util/clipboard'
 import { copySvg, type DiagramFormat, type DiagramSource, exportDiagram } from '../../util/diagramExport'
 

@@ -1,3 +1,4 @@
+import { errorMessage } from 'primitives'
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import type { FileMatches } from '#common/filesystem/search'
 import { throttle } from '#common/pacing'
@@ -6,7 +7,6 @@ import { log } from '../../log'
 import { RipgrepDirectorySearcher, type RunningSearch } from '../../node/ripgrepSearcher'
 import { usePreferencesStore } from '../../store/preferences'
 import { useProjectStore } from '../../store/project'
-import { errorMessage } from '../../util'
 
 const MOST_FILES = 100
 const CANCEL_OFFER_MS = 500

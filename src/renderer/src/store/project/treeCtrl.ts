@@ -1,3 +1,4 @@
+import { countBefore } from 'primitives'
 import { containsPath } from '#common/filesystem/paths'
 import type { TreeRecord, WatchedFile } from '#common/filesystem/watchRecords'
 import { getUniqueId } from '../../util'
@@ -258,13 +259,5 @@ function insertionPoint<Item>(
   item: Item,
   compare: (a: Item, b: Item) => number,
 ): number {
-  let low = 0
-  let high = sorted.length
-  while (low < high) {
-    const middle = (low + high) >>> 1
-    const other = sorted[middle]
-    if (other !== undefined && compare(other, item) > 0) high = middle
-    else low = middle + 1
-  }
-  return low
+  return countBefore(sorted, (other) => compare(other, item) <= 0)
 }
