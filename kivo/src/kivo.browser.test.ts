@@ -105,6 +105,7 @@ test.each([
     kivo.setOptions(off, true)
     kivo.undo()
     expectText(`${text}\n\nend!`)
+    for (const options of [on, off, on, off]) kivo.setOptions(options, true)
     kivo.setOptions(on, true)
     kivo.undo()
     expectText(`${text}\n\nend`)

@@ -275,10 +275,10 @@ export class Kivo implements Engine {
     return this.editor.jsonState.getSource(records, readings)
   }
 
-  /** How the engine writes the text that the document was opened with. */
-  getOpenedMarkdown(): string {
-    const { readings } = this.editor.jsonState
-    return this.editor.jsonState.getMarkdownFromState(readings.at(-1) ?? [])
+  /** How the engine writes the text that it read last. */
+  getReadMarkdown(): string {
+    const { jsonState } = this.editor
+    return jsonState.getMarkdownFromState(jsonState.readings[0] ?? [])
   }
 
   /** How the engine writes a text: two that are written alike are the same document. */

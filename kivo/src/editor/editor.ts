@@ -19,7 +19,7 @@ import type { SelectionState, TextPoint } from '../selection/types'
 import { type BlockState, emptyStates } from '../state/blockState'
 import { createChangePayload } from '../state/changePayload'
 import { JSONState } from '../state/jsonState'
-import { invertOn, replacementOf } from '../state/operations'
+import { replacementOf } from '../state/operations'
 import { namespace } from '../utils/logger'
 import { attachForeignTextDrop } from './foreignTextDrop'
 import { attachImageDrop } from './imageDrop'
@@ -221,9 +221,12 @@ export class Editor implements EditorCore, TransactionHost {
   /** Follows a change of the syntax, which is no step of the history. */
   readAnew(): void {
     const before = this.committedState
-    const { operation, selection } = this.readAgain(before, this.getSelectionState())
+    const { operation, selection } = this.readAgain(
+      before,
+      this.kivo.isReadOnly ? null : this.getSelectionState(),
+    )
     if (!operation) return
-    this.history.recordReading(invertOn(operation, before))
+    this.history.recordReading(before)
     this.kivo.runDocumentUpdate(() => this.applyContents(operation, { selection, history: 'ignore' }))
   }
 

@@ -10,7 +10,7 @@ import {
   getRecordSelection,
   isHistorySuppressed,
 } from '../state/changePayload'
-import { applyOperation, invertOn, replacementOf } from '../state/operations'
+import { applyOperation, invertOn } from '../state/operations'
 
 /** One step back or forth. Entries are never written to, so they are shared and not copied. */
 export interface HistoryEntry {
@@ -128,10 +128,9 @@ export class History implements UndoHistory {
     this.cutoff()
   }
 
-  /** The document has been read anew under another syntax, which `operation` takes back. */
-  recordReading(operation: JSONOp): void {
-    for (const stack of [this.undoStack, this.redoStack])
-      if (stack.length > 0) stack.push({ id: ++this.lastId, operation, selection: null, isReading: true })
+  /** The document, which had been `before`, has been read anew under another syntax. */
+  recordReading(before: readonly BlockState[]): void {
+    for (const stack of [this.undoStack, this.redoStack]) this.pushReading(stack, before)
     this.cutoff()
   }
 
@@ -242,16 +241,21 @@ export class History implements UndoHistory {
   /** Turns the next step, from before a change of the syntax, into one that leads to the same text as it reads now. */
   private readNextStep(stack: HistoryEntry[]): void {
     const { editor } = this.kivo
-    const now = editor.jsonState.rawState
-    let document = now
-    let step = stack.pop()
-    for (; step?.isReading; step = stack.pop()) document = applyOperation(document, step.operation)
-    if (!step) return
-    document = applyOperation(document, step.operation)
-    const { operation, selection } = editor.readAgain(document, step.selection)
-    const toOldBlocks = replacementOf(applyOperation(now, operation), document)
-    if (stack.length > 0 && toOldBlocks) stack.push({ ...step, operation: toOldBlocks, isReading: true })
+    const reading = stack.pop()
+    const step = stack.pop()
+    if (!reading || !step) return
+    const oldBlocks = applyOperation(editor.jsonState.rawState, reading.operation)
+    const before = applyOperation(oldBlocks, step.operation)
+    const { operation, selection } = editor.readAgain(before, step.selection)
+    this.pushReading(stack, before)
     if (operation) stack.push({ ...step, operation, selection })
+  }
+
+  /** Holds the old blocks themselves, by which their source is known. */
+  private pushReading(stack: HistoryEntry[], before: readonly BlockState[]): void {
+    if (stack.length === 0 || stack.at(-1)?.isReading) return
+    const operation = [{ r: true, i: before }]
+    stack.push({ id: ++this.lastId, operation, selection: null, isReading: true })
   }
 
   private currentSelection(): SelectionState | null {

@@ -83,7 +83,7 @@ export class JSONState implements DocumentState {
     const operation = replacementOf(this.state, records)
     if (typeof content !== 'string') return operation
     takeSource(this.preview(operation), records)
-    this.readings = [records, ...this.readings].slice(0, READINGS)
+    if (operation) this.readings = [records, ...this.readings].slice(0, READINGS)
     return operation
   }
 

@@ -110,7 +110,7 @@ export class RenderedEditor {
     if (!this.#hasUnreportedChange || id === null) return
     this.#hasUnreportedChange = false
     if (this.#given.length === 0)
-      this.#given = [{ markdown: this.#markdown, written: this.engine.getOpenedMarkdown() }]
+      this.#given = [{ markdown: this.#markdown, written: this.engine.getReadMarkdown() }]
     const written = joinPieces(this.engine.getMarkdownPieces())
     this.#markdown = this.#report(
       id,
@@ -146,11 +146,11 @@ export class RenderedEditor {
    */
   #followSyntax(): void {
     const { engine } = this
-    this.#given = this.#given.map(({ markdown }) => ({ markdown, written: engine.rewrite(markdown) }))
-    if (engine.rewrite(this.#markdown) !== engine.getMarkdown()) {
-      const markdown = engine.getSource()
-      this.#markdown = this.#hidden || !this.#documentId ? markdown : this.#report(this.#documentId, markdown)
-    }
+    const [source, written] = [engine.getSource(), engine.getMarkdown()]
+    const rewrite = (markdown: string) => (markdown === source ? written : engine.rewrite(markdown))
+    this.#given = this.#given.map(({ markdown }) => ({ markdown, written: rewrite(markdown) }))
+    if (rewrite(this.#markdown) !== written)
+      this.#markdown = this.#hidden || !this.#documentId ? source : this.#report(this.#documentId, source)
     // The selection was one in the blocks before.
     if (this.#hidden) this.#hidden = { ...this.#hidden, selection: null, cursor: null }
   }
