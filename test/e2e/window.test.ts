@@ -20,6 +20,7 @@ beforeAll(async () => {
     return join(folder, name)
   }
   write('notes [draft].md')
+  writeFileSync(join(folder, 'links.md'), '[notes](<notes [draft].md>)\n')
   application = await Application.start(join(folder, '.user'), [
     folder,
     ...['a.md', 'b.md', 'c.md'].map(write),
@@ -67,6 +68,15 @@ test('what is typed at once after a shortcut goes to the palette, and after its 
   await page.keyboard.press('Control+p')
   await page.keyboard.type('notes [draft]\n')
   await eventually(current).toBe('notes [draft].md')
+})
+
+test('a link leads to a file with blanks in its name', async () => {
+  await page.keyboard.press('Control+p')
+  await page.keyboard.type('links\n')
+  await eventually(current).toBe('links.md')
+  await page.click('.pk-link', { modifiers: ['Control'] })
+  await eventually(current).toBe('notes [draft].md')
+  await tab('links.md').getByRole('button').click()
 })
 
 test('the statistics count the selection, and switch reading mode', async () => {

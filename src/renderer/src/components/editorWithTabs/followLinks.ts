@@ -56,14 +56,26 @@ export function followLinks({ engine, container, command }: RenderedEditor): () 
   ])
 }
 
-export function openLink({ href, text }: { readonly href: string | null; readonly text?: string }): void {
+interface ClickedLink {
+  readonly href: string | null
+  readonly raw?: string
+  readonly text?: string
+}
+
+export function openLink({ href, raw, text }: ClickedLink): void {
   if (!href) return
   if (href.startsWith('#')) {
     emitter.emit('scroll-to-anchor', href.slice(1))
     return
   }
   const readOnly = useEditorStore().currentFile?.readOnly ? { readOnly: true } : {}
-  send('lv::format-link-click', { data: { href, text }, dirname: globalThis.DIRNAME, ...readOnly })
+  const data = { href: addressAsWritten(href, raw), text }
+  send('lv::format-link-click', { data, dirname: globalThis.DIRNAME, ...readOnly })
+}
+
+/** In Markdown an address with a blank stands between brackets, which the engine has taken away. HTML has none. */
+function addressAsWritten(href: string, raw = '<'): string {
+  return /\s/.test(href) && !raw.startsWith('<') ? `<${href}>` : href
 }
 
 export function decodedAnchor(anchor: string): string {
