@@ -141,7 +141,8 @@ export class MenuList {
 export function drawLabel(build: Build, label: string): HTMLElement {
   const { before, accessKey, after } = parseMenuLabel(label)
   const letter = build('span', { class: 'access-key' }, accessKey)
-  return build('span', { class: 'label' }, before, ...(accessKey ? [letter] : []), after)
+  const text = build('bdi', { dir: 'ltr' }, before, ...(accessKey ? [letter] : []), after)
+  return build('span', { class: 'label' }, text)
 }
 
 export function sameLetter(one: string, other: string): boolean {

@@ -12,7 +12,8 @@ export const menuStyles = `
   .item[aria-expanded='true'] { background: var(--hover); }
   .item[aria-disabled='true'] { color: var(--faint); }
   .mark { flex: none; width: 16px; margin: 0 8px 0 -2px; }
-  .label { flex: 1; overflow: hidden; text-overflow: ellipsis; }
+  /* What is too long is cut at its start: paths differ at their end. */
+  .label { flex: 1; overflow: hidden; text-overflow: ellipsis; direction: rtl; text-align: left; }
   .accelerator { flex: none; margin-inline-start: 32px; color: var(--quiet); font-variant-numeric: tabular-nums; }
   .item[aria-disabled='true'] .accelerator { color: inherit; }
   .more { flex: none; margin: 0 -4px 0 24px; color: var(--quiet); }
