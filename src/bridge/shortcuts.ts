@@ -11,7 +11,7 @@ import type { ShellConnection } from './connection'
  */
 export function watchShortcuts(shell: ShellConnection, platform: Platform): void {
   const mapper = new KeyboardMapper(platform)
-  const layout = new KeyboardLayout((info, keymap) => {
+  const layout = new KeyboardLayout(platform, (info, keymap) => {
     mapper.setKeyboardLayout(info, keymap)
     shell.send('lv::shortcuts::keyboard-layout', info, keymap)
   })

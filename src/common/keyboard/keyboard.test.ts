@@ -1,5 +1,6 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { acceleratorFromKeyEvent, type Platform, toKeyEvent } from './accelerator'
+import { KeyboardLayout } from './keyboardLayout'
 import { type KeyboardInput, KeyboardMapper } from './keyboardMapper'
 import { equalKeyEvents, isValidKeyBinding } from './keyEvent'
 import { type Keymap, US_KEYMAP } from './keymap'
@@ -103,4 +104,18 @@ describe('a key press', () => {
   ])('that only types a character is no shortcut: %s', (_, mapper, input) => {
     expect(isValidKeyBinding(mapper.normalize(input))).toBe(false)
   })
+})
+
+test('a digit that needs Shift is known from the press itself', async () => {
+  const french = async () => new Map([['Digit2', 'é']])
+  vi.stubGlobal('navigator', { keyboard: { getLayoutMap: french } })
+  const mapper = mapperFor('linux')
+  const use = vi.fn((_, keymap: Keymap) => mapper.setKeyboardLayout(null, keymap))
+  const layout = new KeyboardLayout('linux', use)
+  await vi.waitFor(() => expect(use).toHaveBeenCalled())
+  vi.unstubAllGlobals()
+  const input = press('Digit2', '2', 'ctrl alt shift')
+  layout.learn(input)
+  const pressed = mapper.normalize(input)
+  expect(pressed && equalKeyEvents(toKeyEvent('Ctrl+Alt+2', 'linux'), pressed)).toBe(true)
 })
