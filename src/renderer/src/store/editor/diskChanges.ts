@@ -5,7 +5,7 @@ import { t } from '../../i18n'
 import { log } from '../../log'
 import { notification } from '../../services/notification'
 import { scheduleWindowCheckpoint } from '../../services/windowSession/actions'
-import type { IFileState } from './documentState'
+import { getOptionsFromState, type IFileState } from './documentState'
 import type { createTabNotices } from './notices'
 import type { createSaving } from './saving'
 import type { Tabs } from './tabs'
@@ -51,7 +51,9 @@ export function createDiskChanges(
     if (markdown === tab.markdown || markdown === tab.lastSavedMarkdown) {
       tab.diskConflict = false
       tab.lastSavedMarkdown = markdown
-      if (!diskMissing && !diskConflict) return
+      // The same text can have other line endings now, or another encoding.
+      if (tab.isSaved || diskMissing) Object.assign(tab, getOptionsFromState(change.data))
+      else if (!diskConflict) return
       tab.notifications = withoutFileNotices(tab)
       // The main process determines whether the text now counts as saved.
       scheduleWindowCheckpoint()
@@ -84,16 +86,13 @@ export function createDiskChanges(
       })
       return
     }
-    const { markdown, filename, encoding, lineEnding, adjustLineEndingOnSave, trimTrailingNewline } = data
+    const { markdown, filename, lineEnding } = data
     Object.assign(tab, {
       pathname,
       filename,
       markdown,
       lastSavedMarkdown: markdown,
-      encoding: { ...encoding },
-      lineEnding,
-      adjustLineEndingOnSave,
-      trimTrailingNewline,
+      ...getOptionsFromState(data),
       acceptedDiskSha256: data.rawBaseline.exists ? data.rawBaseline.rawSha256 : undefined,
       isSaved: true,
       readOnly: tab.readOnly || data.isLossy,

@@ -90,7 +90,7 @@ export function createDocumentState(
 }
 
 /** How the document becomes bytes. */
-export function getOptionsFromState(state: IFileState): SaveFormat {
+export function getOptionsFromState(state: SaveFormat): SaveFormat {
   const { encoding, isBom } = state.encoding
   return {
     encoding: { encoding, isBom },

@@ -115,6 +115,14 @@ test('a file that is gone leaves its document unsaved until it is back', () => {
   expect(tab('b')).toMatchObject({ diskMissing: false, notifications: [] })
 })
 
+test('a file whose line endings alone have changed keeps them, and the menu shows them', () => {
+  store.LISTEN_FOR_FILE_CHANGE()
+  const data = { ...onDisk('mine\n'), lineEnding: 'crlf', adjustLineEndingOnSave: true } as const
+  main.push('lv::update-file', { type: 'change', change: { pathname: '/b.md', data, mtimeMs: 2 } })
+  expect(tab('b')).toMatchObject({ lineEnding: 'crlf', adjustLineEndingOnSave: true, isSaved: true })
+  expect(main.sent).toContainEqual(['lv::update-line-ending-menu', expect.anything(), 'crlf'])
+})
+
 test('a change for a tab that was closed meanwhile is reported', () => {
   const notify = vi.spyOn(notification, 'notify').mockResolvedValue()
   store.loadChange({ pathname: '/closed.md', data: onDisk('other\n') })

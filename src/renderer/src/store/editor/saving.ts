@@ -20,7 +20,7 @@ interface ContentChange {
 const isLocked = (tab: IFileState) => tab.readOnly || tab.modeChanging === true
 
 /** What is typed, and how it gets into its file. */
-export function createSaving({ currentFile, findTab, flushActiveEditor, UPDATE_LINE_ENDING_MENU }: Tabs) {
+export function createSaving({ currentFile, findTab, flushActiveEditor }: Tabs) {
   const preferences = usePreferencesStore()
   const autoSaveTimers = new Map<string, ReturnType<typeof setTimeout>>()
 
@@ -92,7 +92,6 @@ export function createSaving({ currentFile, findTab, flushActiveEditor, UPDATE_L
       (tab) => {
         tab.lineEnding = lineEnding
         tab.adjustLineEndingOnSave = lineEnding !== 'lf'
-        UPDATE_LINE_ENDING_MENU()
       },
     )
   }

@@ -35,13 +35,13 @@ export function createTabs() {
     currentFile.value = tab
     if (!tab) return
     emitter.emit('file-changed', { id: tab.id, markdown: tab.markdown, kivoIndexCursor: tab.kivoIndexCursor })
-    UPDATE_LINE_ENDING_MENU()
   }
 
   function UPDATE_LINE_ENDING_MENU(): void {
     const lineEnding = currentFile.value?.lineEnding
     if (lineEnding) send('lv::update-line-ending-menu', window.quirelle.env.windowId, lineEnding)
   }
+  watch(() => currentFile.value?.lineEnding, UPDATE_LINE_ENDING_MENU, { flush: 'sync' })
 
   /** Shows a tab; one that is not in the list yet is added at its end. */
   function UPDATE_CURRENT_FILE(tab: IFileState): void {
