@@ -113,7 +113,10 @@ export class Frame implements KeyboardHolder {
       // A frame whose mode differs from that of its element would be opaque.
       const mode = pageMode()
       this.#frame.style.colorScheme = mode
-      this.document.documentElement.style.colorScheme = mode
+      const { style } = this.document.documentElement
+      style.colorScheme = mode
+      const { accentColor } = getComputedStyle(document.documentElement)
+      if (accentColor !== 'auto') style.setProperty('--accent', accentColor)
     }
     followMode()
     darkMode.addEventListener('change', followMode, { signal: this.#abort.signal })

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { DrawnMessage } from '../../overlay/drawn'
 import { showMessageBox } from './messageBox'
+import { baseStyles } from './theme'
 
 const BOX: DrawnMessage = {
   type: 'warning',
@@ -25,4 +26,19 @@ test.each([
   const answered = showMessageBox(BOX, vi.fn())
   await userEvent.keyboard(keys)
   expect(await answered).toEqual(answer)
+})
+
+test.each([
+  ['rgb(33, 181, 111)', 'lab(0 0 0)'],
+  ['#ffe082', 'lab(0 0 0)'],
+  ['#2563d9', 'lab(100 0 0)'],
+])('the text on a button of the accent colour %s stands out', (accent, text) => {
+  const sheet = new CSSStyleSheet()
+  sheet.replaceSync(baseStyles)
+  document.adoptedStyleSheets = [sheet]
+  const root = document.documentElement
+  root.style.cssText = `--accent: ${accent}; color: var(--accent-text)`
+  expect(getComputedStyle(root).color).toBe(text)
+  root.removeAttribute('style')
+  document.adoptedStyleSheets = []
 })

@@ -12,8 +12,9 @@ export const baseStyles = `
     --hover: light-dark(rgb(20 24 32 / .075), rgb(255 255 255 / .1));
     --pressed: light-dark(rgb(20 24 32 / .13), rgb(255 255 255 / .16));
     --accent: light-dark(#2563d9, #3d74e0);
-    --accent-text: #ffffff;
-    --focus: light-dark(rgb(37 99 217 / .45), rgb(110 156 245 / .6));
+    /* Black or white, whichever stands out more. */
+    --accent-text: lab(from var(--accent) calc((49.5 - l) * infinity) 0 0);
+    --focus: rgb(from var(--accent) r g b / .5);
     --menu-shadow: 0 1px 2px rgb(0 0 0 / .1), 0 8px 24px rgb(0 0 0 / .18);
     --box-shadow: 0 2px 6px rgb(0 0 0 / .14), 0 18px 48px rgb(0 0 0 / .26);
     background: transparent;
@@ -30,7 +31,7 @@ export const baseStyles = `
   svg { display: block; fill: none; stroke: currentcolor; stroke-width: 1.5; stroke-linecap: round; stroke-linejoin: round; }
   button, input, select { font: inherit; color: inherit; }
   button { margin: 0; border: 0; padding: 0; background: none; text-align: start; }
-  ::selection { background: light-dark(#bcd3fb, #34579f); }
+  ::selection { background: rgb(from var(--accent) r g b / .35); }
   * { scrollbar-width: thin; scrollbar-color: light-dark(rgb(0 0 0 / .28), rgb(255 255 255 / .28)) transparent; }
   @media (prefers-reduced-motion: no-preference) {
     @keyframes appear { from { opacity: 0; } }
