@@ -48,3 +48,21 @@ describe('a popup menu', () => {
     expect(choose).not.toHaveBeenCalled()
   })
 })
+
+test('what is chosen below the menu bar counts, though the window got another menu meanwhile', () => {
+  const overlay = new Map<string, (...values: unknown[]) => unknown>()
+  const listen = (name: string, listener: () => unknown) => {
+    overlay.set(name, listener)
+    return () => {}
+  }
+  const presenter = new MenuPresenter({
+    overlayOf: () => ({ call: async () => {}, on: listen, handle: listen }),
+  } as unknown as OverlayHost)
+  const choose = vi.fn()
+  const build = () => presenter.create([{ label: 'File', submenu: [{ label: 'Save', choose }] }])
+  presenter.showBar(window, build())
+  const [file] = (overlay.get('openMenuBar')?.() ?? []) as DrawnItem[]
+  presenter.showBar(window, build())
+  overlay.get('menuBarClosed')?.(file?.items[0]?.key)
+  expect(choose).toHaveBeenCalledOnce()
+})

@@ -9,6 +9,8 @@ import { type MenuStage, MenuTree } from './menuTree'
 
 interface Bar {
   menu: MenuTree | null
+  /** What is open below the bar. It stays the same when the window gets another menu meanwhile. */
+  open: MenuTree | null
   stopFollowing: () => void
   /** Ends the updates of the menus that are open below the bar. */
   stopUpdating: () => void
@@ -61,16 +63,17 @@ export class MenuPresenter implements Menus, MenuStage {
   }
 
   #addBar(window: DesktopWindow): Bar {
-    const bar: Bar = { menu: null, stopFollowing: nothing, stopUpdating: nothing }
+    const bar: Bar = { menu: null, open: null, stopFollowing: nothing, stopUpdating: nothing }
     const overlay = this.host.overlayOf(window)
     overlay.handle('openMenuBar', () => {
       bar.stopUpdating()
-      if (bar.menu) bar.stopUpdating = update(overlay, bar.menu)
-      return bar.menu?.draw() ?? []
+      bar.open = bar.menu
+      if (bar.open) bar.stopUpdating = update(overlay, bar.open)
+      return bar.open?.draw() ?? []
     })
     overlay.on('menuBarClosed', (chosen: number | null) => {
       bar.stopUpdating()
-      if (bar.menu && typeof chosen === 'number') this.#choose(bar.menu, chosen, window)
+      if (bar.open && typeof chosen === 'number') this.#choose(bar.open, chosen, window)
     })
     this.#bars.set(window, bar)
     return bar

@@ -16,6 +16,7 @@ const MENUS = [
 ]
 
 const closed = vi.fn()
+let menus: DrawnItem[]
 let bar: MenuBar
 
 beforeAll(() => {
@@ -25,9 +26,10 @@ beforeAll(() => {
 
 beforeEach(() => {
   closed.mockClear()
+  menus = MENUS
   document.body.innerHTML = '<header style="position: absolute; top: 0">first line</header><input>'
   document.querySelector('input')?.focus()
-  bar = new MenuBar(MENUS, { open: async () => MENUS, closed }, () => {})
+  bar = new MenuBar(MENUS, { open: async () => menus, closed }, () => {})
 })
 
 afterEach(() => bar.remove())
@@ -44,6 +46,15 @@ describe('the menu bar', () => {
     await vi.waitFor(() => expect(closed.mock.calls).toEqual([[chosen]]))
     await userEvent.keyboard('x')
     expect(document.querySelector('input')?.value).toBe('x')
+  })
+
+  test('keeps an open menu when another one takes its place, and shows that afterwards', async () => {
+    await userEvent.keyboard('{F10}{ArrowDown}')
+    menus = [item(11, '&Window')]
+    bar.show(menus)
+    await userEvent.keyboard('{ArrowRight}{ArrowDown}{Enter}')
+    await userEvent.keyboard('{F10}{Enter}')
+    await vi.waitFor(() => expect(closed.mock.calls).toEqual([[6], [11]]))
   })
 
   test('covers nothing of the page, and leaves nothing behind', () => {

@@ -29,6 +29,8 @@ export class MenuBar {
   readonly #room = new CSSStyleSheet()
   readonly #abort = new AbortController()
   #titles: readonly DrawnItem[] = []
+  /** What the bar shows once it is left: the titles of another menu have nothing to do with the one that is open. */
+  #nextTitles: readonly DrawnItem[] | null = null
   #menus: Promise<readonly DrawnItem[]> = Promise.resolve([])
   #opened: number | null = null
 
@@ -56,8 +58,11 @@ export class MenuBar {
   }
 
   show(titles: readonly DrawnItem[]): void {
+    if (this.#isActive) {
+      this.#nextTitles = titles
+      return
+    }
     const build = builderOf(this.#frame.document)
-    const selected = this.#selected
     this.#titles = titles.filter((title) => title.type !== 'separator')
     this.#bar.replaceChildren(
       ...this.#titles.map((title) => {
@@ -68,12 +73,11 @@ export class MenuBar {
           'aria-haspopup': 'menu',
         })
         if (!title.enabled) element.setAttribute('aria-disabled', 'true')
-        element.setAttribute('aria-expanded', String(title.key === this.#opened))
+        element.setAttribute('aria-expanded', 'false')
         element.append(drawLabel(build, title.label))
         return element
       }),
     )
-    if (selected && !this.#stack.isOpen) this.#elementOf(selected.key)?.focus()
   }
 
   update(menus: readonly DrawnItem[]): void {
@@ -131,6 +135,8 @@ export class MenuBar {
     this.#bar.classList.remove('active')
     this.#showAccessKeys(false)
     for (const title of this.#bar.children) title.setAttribute('aria-expanded', 'false')
+    if (this.#nextTitles) this.show(this.#nextTitles)
+    this.#nextTitles = null
     this.#frame.height = HEIGHT
     this.#frame.release()
     this.source.closed(chosen)
