@@ -31,6 +31,8 @@ import { handKeysOver } from './window/keyHandover'
 import { MessageRegistry } from './window/messageRegistry'
 import type { DesktopWindow, WindowOptions } from './windows'
 
+/** Where the keyboard opens the menu of a window without a menu bar: at the button for it in the page's title bar. */
+const MENU_PLACE = { x: 23, y: 20 }
 const HEADLESS = '--headless'
 const OWN_PORT = '--remote-debugging-port='
 
@@ -259,6 +261,7 @@ export class ShellDesktop implements Desktop, OverlayHost {
       this.#overlays.emit('started', window, window.page.overlay)
       this.#showMenu(window)
     })
+    window.page.overlay.handle('openMenu', () => this.#menuOf(window)?.popUp(window, MENU_PLACE))
     return window
   }
 
@@ -294,7 +297,11 @@ export class ShellDesktop implements Desktop, OverlayHost {
 
   #showMenu(window: BrowserWindow): void {
     if (!window.hasFrame || !this.#windows.has(window)) return
-    this.#menus.showBar(window, window.menu ?? this.#applicationMenu)
+    this.#menus.showBar(window, this.#menuOf(window))
+  }
+
+  #menuOf(window: BrowserWindow): Menu | null {
+    return window.menu ?? this.#applicationMenu
   }
 
   #expectFocus(window: BrowserWindow): void {

@@ -109,7 +109,7 @@ export interface DesktopWindow {
   readonly isFocused: boolean
   readonly isMinimized: boolean
   readonly isMaximized: boolean
-  /** Shown as a menu bar where the window has a system frame. */
+  /** Shown as a menu bar where the window has a system frame. F10 and Alt open it in every window. */
   menu: Menu | null
   /** Replaces the window's whole table. */
   setShortcuts(shortcuts: readonly Shortcut[]): void

@@ -53,7 +53,7 @@ describe('keys', () => {
       const ctrl = (key, more) => [key, { key, ctrlKey: true, ...more }]
       const commands = [...'wtnpfzy'].map((key) => ctrl(key))
       const keys = [...commands, ctrl('T', { shiftKey: true }), ctrl('Tab'), ['F12', { key: 'F12' }], ['alt d', { key: 'd', altKey: true }],
-        ctrl('c'), ctrl('v'), ctrl('ArrowLeft'), ctrl('Backspace'), ['a', { key: 'a' }], ['€', { key: '€', modifierAltGraph: true }]]
+        ctrl('c'), ctrl('v'), ctrl('ArrowLeft'), ctrl('Backspace'), ['a', { key: 'a' }], ['€', { key: '€', modifierAltGraph: true }], ['shift F10', { key: 'F10', shiftKey: true }]]
       const stopped = (event) => event.stopPropagation()
       editor.addEventListener('keydown', stopped)
       const inEditor = keys.filter(([, init]) => tryKey(init)).map(([name]) => name)

@@ -79,6 +79,20 @@ test('a link leads to a file with blanks in its name', async () => {
   await tab('links.md').getByRole('button').click()
 })
 
+test('F10 and Alt open the menu, and the document keeps its place', async () => {
+  for (const key of ['F10', 'Alt']) {
+    await page.keyboard.press('Control+End')
+    await page.keyboard.press('Control+Shift+ArrowLeft')
+    // Edit > Cut
+    for (const next of [key, 'ArrowDown', 'ArrowDown', 'ArrowRight', 'c', 'Enter'])
+      await page.keyboard.press(next)
+    await eventually(() => page.innerText('.word-count')).toBe('Words 2')
+    await page.keyboard.type('three')
+    await eventually(() => page.innerText('.word-count')).toBe('Words 3')
+  }
+  await page.keyboard.press('Control+s')
+})
+
 test('the statistics count the selection, and switch reading mode', async () => {
   await page.keyboard.press('Control+End')
   await page.keyboard.press('Control+Shift+ArrowLeft')

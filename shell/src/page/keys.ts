@@ -105,6 +105,8 @@ function modifiersOf(event: KeyboardEvent): { ctrl: boolean; alt: boolean } {
 function isBrowserCommand(event: KeyboardEvent): boolean {
   const { key, shiftKey } = event
   const { ctrl, alt } = modifiersOf(event)
+  // It opens the context menu.
+  if (key === 'F10' && shiftKey) return false
   if (/^F\d+$/.test(key) || key.startsWith('Browser') || (key === 'Escape' && shiftKey)) return true
   if (IS_MAC ? event.metaKey : ctrl) {
     if (alt) return true

@@ -3,7 +3,7 @@ import { type HeldInput, HOLD_BEGINS, HOLD_ENDS } from '../transport/heldInput'
 import { FIELD_REQUEST, WAITING_FIELD } from '../transport/pageReports'
 import { heldKeys } from './heldKeys'
 import { register, request, send } from './overlayConnection'
-import { watchAltKey } from './ui/altKey'
+import { onMenuKey, watchAltKey } from './ui/altKey'
 import type { FileAccess } from './ui/fileAccess'
 import { FileChooser } from './ui/fileChooser'
 import { guardPageFocus } from './ui/keyboard'
@@ -57,6 +57,10 @@ register('showMessage', async (box: DrawnMessage) => {
 register('chooseFiles', async (box: DrawnChooser) => {
   await documentBegun()
   return FileChooser.show(box, accessTo(box.channel))
+})
+// Without a bar the menu opens as a popup. The next keys are meant for it.
+onMenuKey(() => {
+  if (!menuBar) heldKeys.holdInFrame(request('openMenu'))
 })
 register('checkSpelling', checkSpelling)
 register('misspellingAt', (x: number, y: number) => misspellings?.wordAt(x, y) ?? null)

@@ -1,6 +1,6 @@
 import type { DrawnItem } from '../../overlay/drawn'
 import { heldKeys } from '../heldKeys'
-import { wasAltAlone } from './altKey'
+import { onMenuKey } from './altKey'
 import { builderOf } from './dom'
 import { Frame } from './frame'
 import { parseMenuLabel, plainMenuLabel } from './menuLabel'
@@ -228,20 +228,13 @@ export class MenuBar {
     const keyDown = (event: KeyboardEvent) => {
       if (!event.isTrusted || event.ctrlKey || event.shiftKey || event.metaKey) return
       this.#showAccessKeys(event.key === 'Alt')
-      if (event.key === 'F10' && !event.altKey) this.#enterByKeyboard()
-      else if (!event.altKey || event.key.length > 1 || !this.#openByLetter(event.key)) return
+      if (!event.altKey || event.key.length > 1 || !this.#openByLetter(event.key)) return
       event.preventDefault()
       event.stopImmediatePropagation()
     }
-    const keyUp = (event: KeyboardEvent) => {
-      if (!event.isTrusted || event.key !== 'Alt') return
-      this.#showAccessKeys(false)
-      if (!wasAltAlone()) return
-      event.preventDefault()
-      this.#enterByKeyboard()
-    }
     window.addEventListener('keydown', keyDown, options)
-    window.addEventListener('keyup', keyUp, options)
+    window.addEventListener('keyup', ({ key }) => key === 'Alt' && this.#showAccessKeys(false), options)
+    onMenuKey(() => this.#enterByKeyboard(), this.#abort.signal)
   }
 
   #enterByKeyboard(): void {

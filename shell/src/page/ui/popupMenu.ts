@@ -1,4 +1,5 @@
 import type { DrawnItem, Point } from '../../overlay/drawn'
+import { wasAltAlone, watchAltKey } from './altKey'
 import { Frame } from './frame'
 import { MenuStack } from './menuStack'
 import { menuStyles } from './menuStyles'
@@ -44,13 +45,17 @@ export class PopupMenu {
   }
 
   #listen(): void {
-    const { document } = this.#frame
+    const { document, window } = this.#frame
+    watchAltKey(window)
     document.addEventListener('keydown', (event) => {
       if (event.key === 'Alt') document.body.classList.add('show-access-keys')
-      if (this.#stack.keyDown(event)) event.preventDefault()
+      if (event.key === 'F10') this.#close(null)
+      else if (this.#stack.keyDown(event)) event.preventDefault()
     })
     document.addEventListener('keyup', (event) => {
-      if (event.key === 'Alt') document.body.classList.remove('show-access-keys')
+      if (event.key !== 'Alt') return
+      document.body.classList.remove('show-access-keys')
+      if (wasAltAlone()) this.#close(null)
     })
     document.addEventListener('pointermove', (event) => this.#stack.pointerMove(event))
     document.addEventListener('pointerdown', (event) => this.#stack.pointerDown(event))
