@@ -232,6 +232,29 @@ describe('find in folders', () => {
     await page.locator('.side-bar').getByRole('button', { name: 'Use query as RegEx' }).click()
     await find('(')
     await status().toContain('unclosed group')
+    await page.locator('.side-bar').getByRole('button', { name: 'Use query as RegEx' }).click()
+  })
+
+  test('lists more matches of a file when asked, and keeps them until the query changes', async () => {
+    write('zoo.md', 'An okapi, and another okapi.\n'.repeat(15))
+    await find('okapi')
+    await status().toBe('30 matches in 1 files')
+    await page.locator('.search-result-item .file-info').click()
+    const matches = page.locator('.search-result-item .match:not(.more)')
+    for (const count of [10, 25, 30]) {
+      await eventually(() => matches.count()).toBe(count)
+      if (count < 30) await page.getByRole('button', { name: 'Show more matches' }).click()
+    }
+    await query().press('Shift')
+    await page.waitForTimeout(200)
+    expect(await matches.count()).toBe(30)
+  })
+
+  test.skipIf(process.platform === 'win32')('says so when something could not be read', async () => {
+    symlinkSync('missing', at('link.md'))
+    await find('quagga')
+    await status().toMatch(/^No results found\.\s+Some folders could not be searched\.$/)
+    rmSync(at('link.md'))
   })
 })
 

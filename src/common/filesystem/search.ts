@@ -21,15 +21,24 @@ export type SearchOptions = {
   readonly maxFileSize?: string | number
   readonly inclusions?: readonly string[]
   readonly exclusions?: readonly string[]
+  /** Looks only into this file of the folder. */
+  readonly file?: string
+  /** How many matches of a file are reported; the others are only counted. */
+  readonly mostMatches?: number
 }
+
+/** How many characters before the start of a match are reported, and how many from there on. A line may be megabytes long. */
+export const EXCERPT_REACH = 300
 
 /** Row and column, both from 0; columns count UTF-16 units. */
 export type TextPosition = readonly [row: number, column: number]
 
 export type SearchMatch = {
   readonly matchText: string
-  /** The line of the match, or all its lines. */
+  /** What is near the start of the match in its line, or in all its lines. */
   readonly lineText: string
+  /** The column at which `lineText` begins. */
+  readonly lineTextStart: number
   readonly range: readonly [start: TextPosition, end: TextPosition]
   readonly leadingContextLines: readonly string[]
   readonly trailingContextLines: readonly string[]
@@ -37,5 +46,7 @@ export type SearchMatch = {
 
 export type FileMatches = {
   readonly filePath: string
+  readonly matchCount: number
+  /** The first of them. */
   readonly matches: readonly SearchMatch[]
 }

@@ -26,7 +26,7 @@ export function textSearchArguments(root: string, pattern: string, options: Sear
     ...exclusionGlobs(root, options.exclusions).flatMap((glob) => ['--iglob', `!${glob}`]),
     '--',
     ...(expression === null ? [pattern] : []),
-    root,
+    options.file ?? root,
   ]
 }
 

@@ -1,11 +1,10 @@
-import type { FileMatches, SearchMatch, TextPosition } from '#common/filesystem/search'
+import {
+  EXCERPT_REACH,
+  type FileMatches,
+  type SearchMatch,
+  type TextPosition,
+} from '#common/filesystem/search'
 import { log } from '../../utils/logger'
-
-/**
- * Every match carries its line. An embedded image is one line of megabytes with thousands of matches: as many of them are
- * reported as fit in here.
- */
-const TEXT_LIMIT = 1_000_000
 
 /** Cuts a stream of bytes at a separator. A piece, and a character in it, may come in several chunks. */
 export class Splitter {
@@ -42,7 +41,7 @@ type Field = { readonly text: string } | { readonly bytes: string }
 type Message =
   | { readonly type: 'begin'; readonly data: { readonly path: Field } }
   | { readonly type: 'match'; readonly data: MatchData }
-  | { readonly type: 'end' }
+  | { readonly type: 'end'; readonly data: { readonly stats: { readonly matches: number } } }
   | { readonly type: 'context' | 'summary' }
 
 interface MatchData {
@@ -53,25 +52,47 @@ interface MatchData {
   readonly submatches: readonly { readonly match: Field; readonly start: number; readonly end: number }[]
 }
 
-/** Reads the messages of a text search, and hands over each file when it is complete. */
-export function createMatchReader(onFile: (file: FileMatches) => void): (line: Buffer) => void {
+const MATCH = '{"type":"match"'
+
+/**
+ * Reads the messages of a text search, and hands over each file when it is complete, with its first `mostMatches`
+ * matches.
+ */
+export function createMatchReader(
+  onFile: (file: FileMatches) => void,
+  mostMatches = Number.POSITIVE_INFINITY,
+): (line: Buffer) => void {
   let file: { readonly filePath: string; readonly matches: SearchMatch[] } | null = null
   return (line) => {
-    const message = parse(line)
+    const wanted = mostMatches - (file?.matches.length ?? 0)
+    const isMatch = line.toString('latin1', 0, MATCH.length) === MATCH
+    if (isMatch && wanted <= 0) return
+    const message = parse(isMatch ? withSubmatches(line, wanted) : line.toString())
     if (message?.type === 'begin') file = { filePath: textOf(message.data.path), matches: [] }
     if (message?.type === 'match') file?.matches.push(...readMatches(message.data))
     if (message?.type === 'end' && file) {
-      onFile(file)
+      onFile({ ...file, matchCount: message.data.stats.matches })
       file = null
     }
   }
 }
 
-function parse(line: Buffer): Message | null {
+/** The message of a match without all but its first submatches: a long line can have thousands. */
+function withSubmatches(message: Buffer, count: number): string {
+  let last = 0
+  for (let found = 0; found < count; found += 1) {
+    // Quotes in a text are escaped, so this is never part of one.
+    last = message.indexOf('"end":', last + 1)
+    if (last < 0) return message.toString()
+  }
+  return `${message.toString('utf8', 0, message.indexOf('}', last))}}]}}`
+}
+
+function parse(line: string): Message | null {
   try {
-    return JSON.parse(line.toString())
+    return JSON.parse(line)
   } catch (error) {
-    log.warn('Failed to parse ripgrep output line:', line.toString(), error)
+    log.warn('Failed to parse ripgrep output line:', line, error)
     return null
   }
 }
@@ -80,14 +101,15 @@ function readMatches({ lines, line_number: lineNumber, submatches }: MatchData):
   const text = textOf(lines)
   const rows = text.split('\n')
   const toCharacters = characterCounter(lines, text)
-  const reported = Math.max(1, Math.floor(TEXT_LIMIT / text.length))
-  return submatches.slice(0, reported).map(({ match, start, end }) => {
+  return submatches.map(({ match, start, end }) => {
     const from = positionIn(rows, toCharacters(start))
     const to = positionIn(rows, toCharacters(end))
     const lineText = rows.slice(from[0], to[0] + 1).join('\n')
+    const lineTextStart = Math.max(0, from[1] - EXCERPT_REACH)
     return {
-      matchText: textOf(match),
-      lineText: lineText.endsWith('\n') ? lineText.slice(0, -1) : lineText,
+      matchText: textOf(match).slice(0, EXCERPT_REACH),
+      lineText: lineText.slice(lineTextStart, from[1] + EXCERPT_REACH).replace(/\n$/, ''),
+      lineTextStart,
       range: [inFile(from, lineNumber), inFile(to, lineNumber)],
       leadingContextLines: [],
       trailingContextLines: [],

@@ -1,7 +1,7 @@
-import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
-import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test } from 'vitest'
 import type { FileMatches, SearchOptions, SearchRequest } from '#common/filesystem/search'
 import { inclusionTest } from './inclusions'
 import { Search, type SearchEnd } from './search'
@@ -110,9 +110,21 @@ describe('a text search', () => {
     ])
   })
 
-  test('copes with a line of megabytes', async () => {
-    const { results } = await search({ pattern: 'needle' })
-    expect(JSON.stringify(results).length).toBeLessThan(3_000_000)
+  test('reports as many matches as are wanted, each with what is near it, and counts all', async () => {
+    const options = { ...MARKDOWN, mostMatches: 100, file: join(root, 'long.md') }
+    const { results } = await search({ pattern: 'needle', options })
+    expect(results).toMatchObject([{ matchCount: 50_000, matches: { length: 100 } }])
+    expect(results).toHaveProperty('0.matches.99', {
+      matchText: 'needle',
+      lineText: 'needle '.repeat(150).slice(393, 993),
+      lineTextStart: 393,
+      range: [
+        [0, 693],
+        [0, 699],
+      ],
+      leadingContextLines: [],
+      trailingContextLines: [],
+    })
   })
 })
 
@@ -162,17 +174,30 @@ describe('a search that does not reach its end', () => {
     expect(end).toEqual({ outcome: 'error', error: expect.stringContaining('unclosed group') })
   })
 
+  test.skipIf(process.platform === 'win32').each([
+    ['missing', 'word', 3, { outcome: 'error', error: 'Some folders could not be searched.' }],
+    ['missing', 'unicorn', 0, { outcome: 'error', error: 'Some folders could not be searched.' }],
+    ['.', 'unicorn', 0, { outcome: 'done' }],
+  ])('a link to "%s" beside a search for "%s"', async (target, pattern, count, expected) => {
+    const link = join(root, 'link.md')
+    symlinkSync(target, link)
+    onTestFinished(() => rmSync(link))
+    const { results, end } = await search({ pattern, options: { ...MARKDOWN, followSymlinks: true } })
+    expect(results).toHaveLength(count)
+    expect(end).toEqual(expected)
+  })
+
   /** A search program that reports one file and then goes on as `ending` says. */
   function pretend(ending: string) {
     const program = join(root, 'program')
-    const output = '{"type":"begin","data":{"path":{"text":"a.md"}}}\n{"type":"end"}'
+    const output =
+      '{"type":"begin","data":{"path":{"text":"a.md"}}}\n{"type":"end","data":{"stats":{"matches":1}}}'
     writeFileSync(program, `#!/bin/sh\necho '${output}'\n${ending}\n`)
     chmodSync(program, 0o755)
     process.env.QUIRELLE_RIPGREP_PATH = program
   }
 
   test.skipIf(process.platform === 'win32').each([
-    ['one unreadable file', 'echo "x.md: Permission denied" >&2; exit 2', { outcome: 'done' }],
     ['a program that crashes', 'exit 101', { outcome: 'error', error: 'Ripgrep exited with code 101' }],
     ['a program that is killed', 'kill -9 $$', { outcome: 'error', error: 'Ripgrep was ended by SIGKILL' }],
   ])('%s', async (_, ending, expected) => {

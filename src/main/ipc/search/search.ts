@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { errorMessage } from 'primitives'
 import type { FileMatches, SearchRequest } from '#common/filesystem/search'
 import { isDirectory2 } from '../../filesystem/files'
+import { t } from '../../i18n'
 import { log } from '../../utils/logger'
 import { fileSearchArguments, textSearchArguments } from './arguments'
 import { inclusionTest } from './inclusions'
@@ -25,7 +26,7 @@ export class Search {
   readonly #request: SearchRequest
   readonly #listener: SearchListener
   readonly #processes: ChildProcess[] = []
-  readonly #errors: string[] = []
+  readonly #errors = new Set<string>()
   #openRoots = 0
   #hasEnded = false
 
@@ -56,16 +57,16 @@ export class Search {
   #searchIn(root: string): void {
     const { mode, pattern, options } = this.#request
     const isIncluded = inclusionTest(root, options.inclusions)
-    let hasResults = false
     const report = (result: string | FileMatches) => {
-      if (!isIncluded(typeof result === 'string' ? result : result.filePath)) return
-      hasResults = true
-      if (!this.#hasEnded) this.#listener.onResult(result)
+      if (this.#hasEnded || !isIncluded(typeof result === 'string' ? result : result.filePath)) return
+      this.#listener.onResult(result)
     }
     const isListing = mode === 'files'
     const output = isListing
       ? new Splitter('\0', (path) => report(path.toString()))
-      : new Splitter('\n', createMatchReader(report))
+      : new Splitter('\n', createMatchReader(report, options.mostMatches))
+    // Who opens a file by its name need not know what else could not be read.
+    const whatIsMissing = isListing ? () => null : missingPart
     const parameters = isListing
       ? fileSearchArguments(root, options)
       : textSearchArguments(root, pattern, options)
@@ -80,7 +81,11 @@ export class Search {
     this.#processes.push(child)
     let complaint = ''
     child.stdin.on('error', () => {}).end()
-    child.stdout.on('data', (chunk: Buffer) => output.push(chunk))
+    let hasSearched = false
+    child.stdout.on('data', (chunk: Buffer) => {
+      hasSearched = true
+      output.push(chunk)
+    })
     child.stderr.setEncoding('utf8').on('data', (text: string) => {
       if (complaint.length < COMPLAINT_LIMIT) complaint += text
     })
@@ -88,7 +93,8 @@ export class Search {
     child.once('close', (code, signal) => {
       if (child.pid === undefined) return
       output.end()
-      this.#finishRoot(failureOf(code, signal, complaint.trim(), hasResults))
+      const failure = failureOf(code, signal, complaint.trim())
+      this.#finishRoot(code === 2 && hasSearched ? whatIsMissing(complaint) : failure)
     })
   }
 
@@ -97,11 +103,11 @@ export class Search {
   }
 
   #finishRoot(failure: string | null): void {
-    if (failure !== null) this.#errors.push(failure)
+    if (failure !== null) this.#errors.add(failure)
     this.#openRoots -= 1
     if (this.#openRoots > 0) return
     this.#end(
-      this.#errors.length > 0 ? { outcome: 'error', error: this.#errors.join('\n') } : { outcome: 'done' },
+      this.#errors.size > 0 ? { outcome: 'error', error: [...this.#errors].join('\n') } : { outcome: 'done' },
     )
   }
 
@@ -112,17 +118,16 @@ export class Search {
   }
 }
 
-/** Why a process did not search its whole folder, or null. */
-function failureOf(
-  code: number | null,
-  signal: NodeJS.Signals | null,
-  complaint: string,
-  hasResults: boolean,
-): string | null {
+/** What to say of a folder in which something could not be read. A circle of links hides nothing. */
+function missingPart(complaint: string): string | null {
+  const isOfCircle = (line: string) => line.includes('File system loop found')
+  return complaint.trim().split('\n').every(isOfCircle) ? null : t('sideBar.search.partialSearch')
+}
+
+/** Why a process did not search its folder, or null. */
+function failureOf(code: number | null, signal: NodeJS.Signals | null, complaint: string): string | null {
   if (signal) return complaint || `Ripgrep was ended by ${signal}`
   if (code === null || code <= 1) return null
   if (complaint) log.warn(`Ripgrep finished with errors (exit code ${code}):`, complaint)
-  // One file that cannot be read is no reason to throw away what was found in all the others.
-  if (code === 2 && hasResults) return null
   return complaint || `Ripgrep exited with code ${code}`
 }

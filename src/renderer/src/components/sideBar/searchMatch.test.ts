@@ -8,7 +8,14 @@ function matchIn(lineText: string, line = 1): SearchMatch {
     [line, start],
     [line, start + 3],
   ] as const
-  return { matchText: 'fox', lineText, range, leadingContextLines: [], trailingContextLines: [] }
+  return {
+    matchText: 'fox',
+    lineText,
+    lineTextStart: 0,
+    range,
+    leadingContextLines: [],
+    trailingContextLines: [],
+  }
 }
 
 test.each([

@@ -1,21 +1,22 @@
 import type { SourceSelection } from '#common/applicationState/records'
-import type { SearchMatch } from '#common/filesystem/search'
+import { EXCERPT_REACH, type SearchMatch } from '#common/filesystem/search'
 
 const LEADING_CHARACTERS = 6
-/** More than a side bar shows. A line may be megabytes long. */
-const MOST_CHARACTERS = 300
 
 /** What a result shows of a match: of several lines, the first. */
-export function excerptOf({ lineText, range: [[startLine, start], [endLine, end]] }: SearchMatch) {
-  const matchEnd = startLine === endLine ? end : lineText.indexOf('\n')
+export function excerptOf({ lineText, lineTextStart, range: [from, to] }: SearchMatch) {
+  const [firstLine = ''] = lineText.split('\n')
+  const isInLine = from[0] === to[0]
+  const start = from[1] - lineTextStart
+  const end = isInLine ? to[1] - lineTextStart : firstLine.length
   // By code points, so that no emoji is cut in half.
   const leading = [...lineText.slice(Math.max(0, start - 2 * LEADING_CHARACTERS - 1), start)]
   const isCut = leading.length > LEADING_CHARACTERS
   return {
     before: (isCut ? '...' : '') + leading.slice(-LEADING_CHARACTERS).join(''),
-    match: lineText.slice(start, Math.min(matchEnd, start + MOST_CHARACTERS)),
-    after: startLine === endLine ? lineText.slice(end, end + MOST_CHARACTERS) : '...',
-    tooltip: lineText.slice(Math.max(0, start - MOST_CHARACTERS), start + MOST_CHARACTERS),
+    match: firstLine.slice(start, end),
+    after: isInLine ? firstLine.slice(end) : '...',
+    tooltip: lineText,
   }
 }
 
@@ -30,13 +31,13 @@ export function rangeOf({ range: [start, end] }: SearchMatch): SourceSelection {
 export function rangeInText(match: SearchMatch, markdown: string): SourceSelection {
   const { anchor, focus } = rangeOf(match)
   const lines = markdown.split('\n')
-  const [firstLine] = match.lineText.split(/\r?\n/)
+  const [nearby] = match.lineText.split(/\r?(?:\n|$)/)
   const nearest = (isMeant: (line: string) => boolean) =>
     lines
       .flatMap((line, index) => (isMeant(line) ? index : []))
       .sort((a, b) => Math.abs(a - anchor.line) - Math.abs(b - anchor.line))[0]
 
-  const same = nearest((line) => line === firstLine)
+  const same = nearest((line) => line.slice(match.lineTextStart, anchor.ch + EXCERPT_REACH) === nearby)
   if (same !== undefined) {
     return { anchor: { ...anchor, line: same }, focus: { ...focus, line: focus.line - anchor.line + same } }
   }

@@ -9,6 +9,8 @@ import { usePreferencesStore } from '../../store/preferences'
 import { useProjectStore } from '../../store/project'
 
 const MOST_FILES = 100
+/** Of each file, until somebody asks for more. */
+const FIRST_MATCHES = 10
 const CANCEL_OFFER_MS = 500
 /** The first file shows at once, the others in batches. */
 const SHOW_INTERVAL_MS = 60
@@ -22,6 +24,9 @@ export function useFolderSearch() {
   const results = shallowRef<readonly FileMatches[]>([])
   const state = ref<'idle' | 'running' | 'slow' | 'ended'>('idle')
   const errorText = ref('')
+  let found: FileMatches[] = []
+  /** The query that they answer. */
+  let foundQuery = ''
   let running: RunningSearch | null = null
   let slowTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -35,7 +40,7 @@ export function useFolderSearch() {
     inclusions: fileUtils.MARKDOWN_INCLUSIONS,
   }))
 
-  const show = throttle((found: readonly FileMatches[]) => {
+  const show = throttle(() => {
     results.value = [...found]
   }, SHOW_INTERVAL_MS)
 
@@ -48,6 +53,7 @@ export function useFolderSearch() {
 
   async function run(): Promise<void> {
     abandon()
+    found = []
     results.value = []
     errorText.value = ''
     const directories = project.availableRoots.map(({ pathname }) => pathname)
@@ -57,15 +63,16 @@ export function useFolderSearch() {
       state.value = 'slow'
     }, CANCEL_OFFER_MS)
 
-    const found: FileMatches[] = []
+    foundQuery = query.value
     let isLimited = false
-    const search: RunningSearch = RipgrepDirectorySearcher.search(directories, query.value, {
+    const search: RunningSearch = RipgrepDirectorySearcher.search(directories, foundQuery, {
       ...options.value,
+      mostMatches: FIRST_MATCHES,
       didMatch(file) {
         if (running !== search || isLimited) return
         if (found.some(({ filePath }) => fileUtils.isSamePathSync(filePath, file.filePath))) return
         found.push(file)
-        show(found)
+        show()
       },
       didSearchPaths(count) {
         if (running !== search || count <= MOST_FILES) return
@@ -89,8 +96,25 @@ export function useFolderSearch() {
     state.value = 'ended'
   }
 
+  /** Looks into a file again, for more of its matches. */
+  async function findMore(file: FileMatches, mostMatches: number): Promise<void> {
+    const { filePath } = file
+    const search = RipgrepDirectorySearcher.search([path.dirname(filePath)], foundQuery, {
+      ...options.value,
+      file: filePath,
+      mostMatches,
+      didMatch(more) {
+        const index = found.indexOf(file)
+        if (index < 0) return
+        found[index] = more
+        show()
+      },
+    })
+    await search.catch((error) => log.error('Error while searching in file:', error))
+  }
+
   watch(() => JSON.stringify([options.value, project.roots.map(({ key, status }) => [key, status])]), run)
   onScopeDispose(abandon)
 
-  return { query, toggles, results, state, errorText, run, cancel: () => running?.cancel() }
+  return { query, toggles, results, state, errorText, run, findMore, cancel: () => running?.cancel() }
 }
