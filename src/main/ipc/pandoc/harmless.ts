@@ -12,9 +12,17 @@ const TEX_WITH_FILES = new RegExp(
 )
 /** Ends a block of code in Org, unless a comma stands before it. */
 const ORG_CODE_END = /^([ \t]*)(?=#\+end)/gim
+/** In text, Org takes them for TeX. */
+const ORG_COMMAND = /\\(?=[a-z]|$)/gi
+/** Cannot stand in the address of an Org link, which another link would follow there. */
+const BRACKETS = /[[\]]/g
+const LANGUAGE = /^[\p{L}\p{N}_+#.-]*/u
 const ZERO_WIDTH_SPACE = '\u200b'
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the ones to replace
-const CONTROL_CHARACTERS = /[\0-\x1f\x7f]/g
+const CONTROL_CHARACTERS = /[\0-\x1f\x7f\x85\u2028\u2029]/g
+/** End a line for readers of reStructuredText, and so what is indented. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: these are the ones to replace
+const RARE_LINE_ENDS = /[\v\f\x1c-\x1e\x85\u2028\u2029]/g
 
 /**
  * Takes out what a program would act on that opens the exported file: links that run a script, formulas and directives
@@ -35,23 +43,31 @@ function harmlessElement(element: Element, target: string): Element | readonly E
   switch (element.t) {
     case 'Str': {
       const text = onOneLine(element.c)
+      if (target !== 'org') return { t: 'Str', c: text }
+      const words = text.replace(ORG_COMMAND, `\\${ZERO_WIDTH_SPACE}`)
       // At the beginning of a line Org takes it for an order or a remark.
-      return { t: 'Str', c: target === 'org' && /^#(?:\+|$)/.test(text) ? ZERO_WIDTH_SPACE + text : text }
+      return { t: 'Str', c: /^#(?:\+|$)/.test(words) ? ZERO_WIDTH_SPACE + words : words }
     }
     case 'Code':
       return { t: 'Code', c: [element.c[0], onOneLine(element.c[1])] }
     case 'CodeBlock': {
-      const [attributes, code] = element.c
-      return { t: 'CodeBlock', c: [attributes, target === 'org' ? code.replace(ORG_CODE_END, '$1,') : code] }
+      const [[id, classes, values], written] = element.c
+      const languages = classes.flatMap((name) => LANGUAGE.exec(name)?.[0] || [])
+      const code = written.replace(RARE_LINE_ENDS, '\n')
+      return {
+        t: 'CodeBlock',
+        c: [[id, languages, values], target === 'org' ? code.replace(ORG_CODE_END, '$1,') : code],
+      }
     }
     case 'Math':
       return TEX_WITH_FILES.test(element.c[1])
         ? { t: 'Code', c: [NO_ATTRIBUTES, onOneLine(element.c[1])] }
-        : element
+        : { t: 'Math', c: [element.c[0], element.c[1].replace(RARE_LINE_ENDS, ' ')] }
     case 'Image':
     case 'Link': {
       const [attributes, content, [written, title]] = element.c
-      const address = written.trim().replace(CONTROL_CHARACTERS, encodeURIComponent).replaceAll('"', '%22')
+      const bare = written.trim().replace(CONTROL_CHARACTERS, encodeURIComponent).replaceAll('"', '%22')
+      const address = target === 'org' ? bare.replace(BRACKETS, encodeURIComponent) : bare
       if (element.t === 'Link' && !LINK.test(address)) return content
       return { t: element.t, c: [attributes, content, [address, onOneLine(title)]] }
     }

@@ -251,16 +251,24 @@ describe('an export with pandoc', () => {
     expect(pushed).toContainEqual(['lv::show-notification', expect.objectContaining({ message })])
   })
 
+  test.each(['file:///', '%2f'])('asks no other machine for the file %s…', async (start) => {
+    const pushed = await exportAs('docx', 'n.docx', handlePandocExport, { markdown: `![](${start}${LOGO})` })
+    const message = expect.stringContaining(`dialog.exportNotLoaded ${start}`)
+    expect(pushed).toContainEqual(['lv::show-notification', expect.objectContaining({ message })])
+  })
+
   test.skipIf(process.platform === 'win32')('to a text takes linked images along', async () => {
     const [source, out] = [join(folder, 'notes'), join(folder, 'out')]
     const gif = Buffer.from('GIF89a\ntouch planted')
-    mkdirSync(join(source, 'more'), { recursive: true })
+    for (const name of ['more', 'my pictures']) mkdirSync(join(source, name), { recursive: true })
     mkdirSync(out)
     symlinkSync(source, join(out, 'more'))
     writeFileSync(join(out, 'a.png'), 'another picture')
-    for (const name of ['.profile', 'more/b 1.gif']) writeFileSync(join(source, name), gif)
+    for (const name of ['.profile', 'more/b 1.gif', 'my pictures/d.gif'])
+      writeFileSync(join(source, name), gif)
 
-    const markdown = '![](a.png) ![](.profile) ![](<more/b 1.gif>) ![](https://example.org/c.png)'
+    const markdown =
+      '![](a.png) ![](.profile) ![](<more/b 1.gif>) ![](my%20pictures/d.gif) ![](https://example.org/c.png)'
     expect(await exportAs('rst', 'out/n.rst', handlePandocExport, { markdown })).toEqual([
       ...WORKING,
       ['lv::export-success', { type: 'rst', filePath: join(out, 'n.rst'), linksMedia: true }],
@@ -270,9 +278,18 @@ describe('an export with pandoc', () => {
       'a-1.png',
       'profile.gif',
       'b-1.gif',
+      'd.gif',
       'https://example.org/c.png',
     ])
-    expect(readdirSync(out).sort()).toEqual(['a-1.png', 'a.png', 'b-1.gif', 'more', 'n.rst', 'profile.gif'])
+    expect(readdirSync(out).sort()).toEqual([
+      'a-1.png',
+      'a.png',
+      'b-1.gif',
+      'd.gif',
+      'more',
+      'n.rst',
+      'profile.gif',
+    ])
     expect(readFileSync(join(out, 'a.png'), 'utf8')).toBe('another picture')
     expect(readFileSync(join(out, 'a-1.png'))).toEqual(readFileSync(LOGO))
   })
@@ -308,6 +325,10 @@ describe('an export with pandoc', () => {
     ],
     ['org', '```\n#+end_example\n```', /^#\+end_example\n#\+end/m],
     ['org', '#+INCLUDE: x\n\n![](<a&#10;#+INCLUDE: x>)', /^#\+INC/m],
+    ['org', 'a \\input{/etc/passwd} [b](<c][d]] [[elisp:(e)>)', /\\input|\[\[elisp/],
+    // Readers of reStructuredText end lines there.
+    ['rst', 'a\u2028\u0085.. include:: x\n\n```\nb\n\u2029.. include:: x\n```', /[\x85\u2028\u2029]|^\.\./m],
+    ['mediawiki', '```"><script>\na\n```', /<script>/],
   ])('to %s has no directive from %j', async (target, markdown, directive) => {
     await exportAs(target, 'n.txt', handlePandocExport, { markdown })
     expect(readFileSync(join(folder, 'n.txt'), 'utf8')).not.toMatch(directive)

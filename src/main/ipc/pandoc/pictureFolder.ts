@@ -5,7 +5,8 @@ import { errorCode } from '../../filesystem/errors'
 import type { Picture } from './pictures'
 
 const PICTURE_EXTENSION = /^\.(?:png|jpe?g|gif|webp|bmp|tiff?|avif|heic|ico|emf|wmf|svg)$/i
-const ORDINARY_FOLDER = /^[\p{L}\p{M}\p{N}_][\p{L}\p{M}\p{N}_. -]*$/u
+/** Some formats lose the blanks of an address, others take "%20" for the name. */
+const ORDINARY_FOLDER = /^[\p{L}\p{M}\p{N}_][\p{L}\p{M}\p{N}_.-]*$/u
 const LONGEST_NAME = 60
 
 /**

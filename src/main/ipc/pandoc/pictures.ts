@@ -25,6 +25,8 @@ const HEAD_LENGTH = 4096
 
 /** Begins with a host, or with a scheme that is neither "file" nor a drive. */
 const NOT_A_FILE = /^(?:[\\/]{2}|(?!file:)[a-z][a-z\d+.-]+:)/i
+/** Windows would look for it on another machine, and log in there. */
+const HOST = /^[\\/]{2}/
 /** Front matter that names files for a book. */
 const FILE_METADATA = ['css', 'stylesheet', 'cover-image']
 const LOADED_AT_ONCE = 6
@@ -124,7 +126,7 @@ async function readFrom(folder: string | undefined, address: string): Promise<Bu
   const path = address.replace(/^file:(?:\/\/[^/]*)?(?:\/(?=[a-z]:))?/i, '')
   const bare = path.replace(/[?#].*/s, '')
   for (const name of new Set([path, decode(path), bare, decode(bare)])) {
-    if (!isAbsolute(name) && folder === undefined) continue
+    if (HOST.test(name) || (!isAbsolute(name) && folder === undefined)) continue
     // Not normalised: ".." behind a symbolic link leads elsewhere than it reads.
     const content = await readPicture(isAbsolute(name) ? name : `${folder}/${name}`)
     if (content) return content
