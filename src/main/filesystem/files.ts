@@ -3,6 +3,9 @@ import { access } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 import { hasImageExtension, hasMarkdownExtension } from '#common/filesystem/paths'
 
+/** Links can lead round in a circle. Systems give up at this number too. */
+const MOST_LINKS = 40
+
 /** Tests of what stands at a path. None of them throws: what cannot be examined is not there. */
 
 export async function exists(path: string): Promise<boolean> {
@@ -20,12 +23,12 @@ export function isFile(path: string): boolean {
   return ownStatus(path)?.isFile() ?? false
 }
 
-/** A folder, or a link straight to one. */
+/** A folder, or a link to one. */
 export function isDirectory2(path: string): boolean {
   return isDirectory(linkTarget(path) ?? path)
 }
 
-/** A file, or a link straight to one. */
+/** A file, or a link to one. */
 export function isFile2(path: string): boolean {
   return isFile(linkTarget(path) ?? path)
 }
@@ -34,7 +37,7 @@ export function isImageFile(path: string): boolean {
   return hasImageExtension(path) && isFile(path)
 }
 
-/** A file with a Markdown extension, or a link straight to one. */
+/** A file with a Markdown extension, or a link to one. */
 export function isMarkdownFile(path: string): boolean {
   const target = linkTarget(path) ?? path
   return hasMarkdownExtension(target) && isFile(target)
@@ -50,10 +53,11 @@ export function isExecutableFile(path: string): boolean {
   }
 }
 
-/** Where a link leads to, one step far; null when `path` is no link. */
-export function linkTarget(path: string): string | null {
+/** Where a link leads to in the end, through further links; null when `path` is no link. */
+export function linkTarget(path: string, steps = MOST_LINKS): string | null {
   try {
-    return resolve(dirname(path), readlinkSync(path))
+    const target = resolve(dirname(path), readlinkSync(path))
+    return (steps > 1 && linkTarget(target, steps - 1)) || target
   } catch {
     return null
   }

@@ -16,7 +16,9 @@ beforeAll(() => {
   mkdirSync(join(folder, 'notes'))
   symlinkSync('C#.md', join(folder, 'linked'))
   symlinkSync('notes', join(folder, 'linked-notes'))
+  symlinkSync('../linked', join(folder, 'notes', 'twice'))
   symlinkSync('missing.md', join(folder, 'dangling.md'))
+  symlinkSync('circle.md', join(folder, 'circle.md'))
 })
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
@@ -94,7 +96,8 @@ describe('files and folders', () => {
   })
 
   test('what a path opens', () => {
-    expect(normalizeMarkdownPath(at('linked'))).toEqual({ isDir: false, path: at('C#.md') })
+    for (const name of ['linked', 'notes/twice'])
+      expect(normalizeMarkdownPath(at(name))).toEqual({ isDir: false, path: at('C#.md') })
     expect(normalizeMarkdownPath(at('notes'))).toEqual({ isDir: true, path: at('notes') })
     expect(normalizeMarkdownPath(at('new note.md'))).toBeNull()
     expect(normalizeCliMarkdownPath(at('new note.md'))).toEqual({
@@ -102,7 +105,7 @@ describe('files and folders', () => {
       path: at('new note.md'),
       allowMissing: true,
     })
-    for (const name of ['new.png', 'no/new.md', 'page.htm'])
+    for (const name of ['new.png', 'no/new.md', 'page.htm', 'dangling.md', 'circle.md'])
       expect(normalizeCliMarkdownPath(at(name))).toBeNull()
   })
 })

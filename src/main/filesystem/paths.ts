@@ -42,7 +42,7 @@ function compile(pattern: string): picomatch.Matcher | null {
   }
 }
 
-/** The absolute path, one link resolved; empty when the link leads to neither a file nor a folder. */
+/** The absolute path, a link resolved; empty when the link leads to neither a file nor a folder. */
 export function normalizeAndResolvePath(pathname: string): string {
   const target = linkTarget(pathname)
   if (target === null) return resolve(pathname)
