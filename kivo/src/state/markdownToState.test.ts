@@ -183,3 +183,10 @@ test.each([
   const states = read(`before\n\n${markdown}\n\nafter`)
   expect(states).toEqual([paragraph('before'), paragraph(markdown), paragraph('after')])
 })
+
+test('a table ends where short rows would fill it with too many empty cells', () => {
+  const wide = `${'|a'.repeat(1500)}|\n${'|-'.repeat(1500)}|`
+  const [table, text, ...others] = read(`${wide}${'\nb'.repeat(1500)}`)
+  expect(table?.name === 'table' && table.children.length).toBe(44)
+  expect([text, others]).toEqual([paragraph(`b${'\nb'.repeat(1456)}`), []])
+})

@@ -4,7 +4,7 @@ import { isBlank, trimBlankEnd, trimBlanks } from './blanks'
 import { BlockLine } from './blockLine'
 import { htmlBlockRule } from './htmlBlocks'
 import { continuesList, type ItemMarker, readItemMarker } from './itemMarkers'
-import { OpenBlocks } from './openBlocks'
+import { type Leaf, OpenBlocks } from './openBlocks'
 import { paragraphTokens } from './paragraph'
 import { definitionsIn } from './referenceDefinition'
 import { alignmentsIn, columnsOf, isDelimiterRow, tableCells } from './tables'
@@ -27,6 +27,8 @@ import {
 } from './verbatimBlocks'
 
 const FOOTNOTE_INDENT = 4
+/** A row gets the cells that it lacks. In a table of many columns, a short text could make millions of them. */
+const MOST_FILLED_CELLS = 65_536
 /** Keeps a line in the paragraph above it, whatever it begins with. */
 const PROTECTION = ' '.repeat(CODE_INDENT)
 
@@ -35,6 +37,15 @@ const UNDERLINE = /^(=+|-+)[ \t]*$/
 const FOOTNOTE = /^\[\^([^\s^[\]]*[^\s^[\]\\])\]:/
 const MATH = /^\$\$?$/
 const FENCE = /^(?:\$\$?$|>>>(?=[ \t]*$))/
+
+/** Adds a row to a table. False when too many cells are missing: the table ends above it. */
+function addRow(table: Extract<Leaf, { kind: 'table' }>, row: string): boolean {
+  const columns = table.token.align.length
+  table.filledCells += Math.max(0, columns - columnsOf(row))
+  if (table.filledCells > MOST_FILLED_CELLS) return false
+  table.token.rows.push(tableCells(row, columns))
+  return true
+}
 
 /** The lines of a paragraph that are left when the link reference definitions at its start are taken away. */
 function textBelowDefinitions(lines: readonly string[]): readonly string[] {
@@ -274,9 +285,7 @@ export class BlockLexer {
     const { leaf } = blocks
     if (leaf?.kind === 'paragraph') {
       if (!this.beginTable(line, leaf.lines, depth)) leaf.lines.push(this.textLine(line, depth))
-    } else if (leaf?.kind === 'table' && blocks.isInside(depth)) {
-      leaf.token.rows.push(tableCells(line.text, leaf.token.align.length))
-    } else {
+    } else if (leaf?.kind !== 'table' || !blocks.isInside(depth) || !addRow(leaf, line.text)) {
       const token: BlockToken = { type: 'paragraph', raw: '', text: '' }
       blocks.add(token, depth)
       blocks.leaf = {
@@ -306,7 +315,12 @@ export class BlockLexer {
       rows: [],
     }
     this.blocks.add(token, depth)
-    this.blocks.leaf = { kind: 'table', start: this.blocks.lineStart - header.length - 1, token }
+    this.blocks.leaf = {
+      kind: 'table',
+      start: this.blocks.lineStart - header.length - 1,
+      token,
+      filledCells: 0,
+    }
     return true
   }
 

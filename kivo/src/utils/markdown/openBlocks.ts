@@ -32,9 +32,9 @@ interface OpenList {
 }
 
 /** A block of text that can get more lines. */
-type Leaf = { readonly start: number } & (
+export type Leaf = { readonly start: number } & (
   | { readonly kind: 'paragraph'; readonly token: BlockToken; readonly lines: string[] }
-  | { readonly kind: 'table'; readonly token: TableToken }
+  | { readonly kind: 'table'; readonly token: TableToken; filledCells: number }
   | ({ readonly kind: 'verbatim' } & VerbatimBlock)
 )
 
