@@ -1,4 +1,4 @@
-import { basename } from 'node:path'
+import { basename, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { SerialQueue } from 'primitives'
 import type {
@@ -9,6 +9,7 @@ import type {
 import type { ApplicationState } from '#common/applicationState/records'
 import type { SidebarMove, SidebarMoveResult } from '#common/channels/project'
 import type { FileRecord } from '#common/filesystem/watchRecords'
+import { clearLeftovers } from '../filesystem/temporary'
 import { t } from '../i18n'
 import { log } from '../utils/logger'
 import { CheckpointService } from './checkpoints/checkpointService'
@@ -66,6 +67,9 @@ export class SessionHost {
 
   constructor(services: SessionServices) {
     const { userDataPath } = services.paths
+    clearLeftovers(join(userDataPath, 'temporary')).catch((error) =>
+      log.warn('Leftovers are not noted', error),
+    )
     this.#shared = new HostContext(services)
     this.#metadata = new ApplicationStateStore(userDataPath)
     this.#recovery = new RecoveryStore(userDataPath)

@@ -5,7 +5,7 @@ import { extname, join } from 'node:path'
 import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { exists } from './files'
-import { namingFinalPath, temporaryName } from './temporary'
+import { namingFinalPath, underTemporaryName } from './temporary'
 
 /** 64 lower-case hex digits. A text is taken as its UTF-8 bytes. */
 export function contentSha256(content: string | Uint8Array): string {
@@ -24,15 +24,16 @@ export async function copyFileWithContentHash(source: string, outputFolder: stri
       done(null, chunk)
     },
   })
-  const temporary = temporaryName(outputFolder)
-  try {
-    await pipeline(createReadStream(source), hashing, createWriteStream(temporary, { flags: 'wx' }))
-    const destination = join(outputFolder, digest.digest('hex') + extname(source))
-    if (await exists(destination)) await rm(temporary)
-    else await rename(temporary, destination)
-    return destination
-  } catch (error) {
-    await rm(temporary, { force: true })
-    throw namingFinalPath(error, temporary, outputFolder)
-  }
+  return underTemporaryName(outputFolder, async (temporary) => {
+    try {
+      await pipeline(createReadStream(source), hashing, createWriteStream(temporary, { flags: 'wx' }))
+      const destination = join(outputFolder, digest.digest('hex') + extname(source))
+      if (await exists(destination)) await rm(temporary)
+      else await rename(temporary, destination)
+      return destination
+    } catch (error) {
+      await rm(temporary, { force: true })
+      throw namingFinalPath(error, temporary, outputFolder)
+    }
+  })
 }

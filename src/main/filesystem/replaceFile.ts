@@ -1,15 +1,13 @@
 import { execFile } from 'node:child_process'
 import { existsSync, fchmod, fchown, fstat, realpathSync, type Stats } from 'node:fs'
-import { type FileHandle, open, readlink, realpath, rm, stat } from 'node:fs/promises'
+import { type FileHandle, open, readlink, realpath, stat } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 import { promisify } from 'node:util'
 import { writeAtomically, writeAtomicallySync } from './atomicWrite'
 import { codedError, errorCode } from './errors'
-import { temporaryName } from './temporary'
+import { underTemporaryName } from './temporary'
 
 export interface ReplaceOptions {
-  /** Names the temporary file, so that `removeLeftover` finds it after a kill. */
-  readonly id?: string
   /**
    * Awaited before the file is written in place, which a kill can leave half done: the time to make the content safe
    * elsewhere. When it fails, the file is not touched.
@@ -31,15 +29,18 @@ const IRREPLACEABLE_CODES = process.platform === 'win32' ? [] : ['EACCES', 'EPER
 export async function replaceFile(
   path: string,
   content: string | Uint8Array,
-  { id, beforeOverwrite }: ReplaceOptions = {},
+  { beforeOverwrite }: ReplaceOptions = {},
 ): Promise<void> {
   const target = await followLinks(resolve(path))
   const bytes = typeof content === 'string' ? Buffer.from(content) : content
-  const temporary = temporaryName(dirname(target), id)
   const old = await stat(target).catch(nullWhenMissing)
-  if (!old) return writeAtomically(target, [bytes], { temporary, permissions: 0o666 })
-  await requireWritable(target, old)
-  if (old.nlink <= 1 && (await tryToReplace(target, bytes, temporary, old))) return
+  if (old) await requireWritable(target, old)
+  const isReplaced = await underTemporaryName(dirname(target), async (temporary) => {
+    if (old) return old.nlink <= 1 && tryToReplace(target, bytes, temporary, old)
+    await writeAtomically(target, [bytes], { temporary, permissions: 0o666 })
+    return true
+  })
+  if (isReplaced) return
   await beforeOverwrite?.()
   await overwrite(target, bytes)
 }
@@ -47,11 +48,6 @@ export async function replaceFile(
 /** For the application's own stores, which have to be on disk before their caller goes on. */
 export function replaceFileSync(path: string, content: string): void {
   writeAtomicallySync(existsSync(path) ? realpathSync(path) : resolve(path), [Buffer.from(content)])
-}
-
-/** Removes what a killed process had written of the content `id` of this file. */
-export async function removeLeftover(path: string, id: string): Promise<void> {
-  await rm(temporaryName(dirname(await followLinks(resolve(path))), id), { force: true })
 }
 
 async function followLinks(path: string): Promise<string> {

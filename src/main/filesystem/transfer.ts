@@ -4,7 +4,7 @@ import { containsPath } from '#common/filesystem/paths'
 import { t } from '../i18n'
 import { codedError, errorCode } from './errors'
 import { isSamePathSync } from './paths'
-import { namingFinalPath, temporaryName } from './temporary'
+import { namingFinalPath, underTemporaryName } from './temporary'
 
 /** Moving and copying that never replace anything: where the destination exists they fail with the code EEXIST. */
 
@@ -43,15 +43,16 @@ export async function copyWithoutReplacing(source: string, destination: string):
 }
 
 /** The copy appears when it is complete. */
-async function copyWhole(source: string, destination: string): Promise<void> {
-  const temporary = temporaryName(dirname(resolve(destination)))
-  try {
-    await cp(source, temporary, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true })
-    await renameWithoutReplacing(temporary, destination)
-  } catch (error) {
-    await rm(temporary, { recursive: true, force: true })
-    throw namingFinalPath(error, temporary, destination)
-  }
+function copyWhole(source: string, destination: string): Promise<void> {
+  return underTemporaryName(dirname(resolve(destination)), async (temporary) => {
+    try {
+      await cp(source, temporary, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true })
+      await renameWithoutReplacing(temporary, destination)
+    } catch (error) {
+      await rm(temporary, { recursive: true, force: true })
+      throw namingFinalPath(error, temporary, destination)
+    }
+  })
 }
 
 /**

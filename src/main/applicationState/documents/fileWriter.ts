@@ -53,7 +53,7 @@ export class DocumentFileWriter {
       const isWritten = await documentWrites.write(owner, snapshot.id, epoch, async () => {
         // Announced before the write: on a slow disk the watcher sees the new text long before it is flushed.
         mainEvents.emit('window-file-saved', owner, path, rawSha256)
-        await writeFile(path, bytes, { id: snapshot.id, beforeOverwrite })
+        await writeFile(path, bytes, { beforeOverwrite })
         return true
       })
       if (!isWritten) throw new Error('Document became read-only before the save completed')

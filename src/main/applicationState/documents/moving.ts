@@ -8,7 +8,7 @@ import { errorCode } from '../../filesystem/errors'
 import { exists } from '../../filesystem/files'
 import { isSameFile, isSamePathSync } from '../../filesystem/paths'
 import { confirmAndMoveSidebarItem } from '../../filesystem/sidebarMove'
-import { temporaryName } from '../../filesystem/temporary'
+import { underTemporaryName } from '../../filesystem/temporary'
 import { t } from '../../i18n'
 import type { HostContext } from '../hostContext'
 import { createFileLocation } from '../records/identity'
@@ -253,16 +253,17 @@ async function moveFile(source: string, target: string): Promise<void> {
     await rename(source, target)
   } catch (error) {
     if (errorCode(error) !== 'EXDEV') throw error
-    const temporary = temporaryName(dirname(target))
-    try {
-      await copyFile(source, temporary)
-      const file = await open(temporary, 'r+')
-      await file.sync().finally(() => file.close())
-      await rename(temporary, target)
-    } catch (failure) {
-      await rm(temporary, { force: true })
-      throw failure
-    }
+    await underTemporaryName(dirname(target), async (temporary) => {
+      try {
+        await copyFile(source, temporary)
+        const file = await open(temporary, 'r+')
+        await file.sync().finally(() => file.close())
+        await rename(temporary, target)
+      } catch (failure) {
+        await rm(temporary, { force: true })
+        throw failure
+      }
+    })
     await rm(source)
   }
 }

@@ -1,7 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { OpenFileOptions, WindowInitialization } from '#common/applicationState/protocol'
 import type { DocumentSnapshot, WindowSnapshot } from '#common/applicationState/records'
-import { removeLeftover } from '../../filesystem/replaceFile'
 import { COMMIT_ATTEMPTS } from '../checkpoints/closeGuard'
 import type { RegisterOptions } from '../checkpoints/openDocument'
 import type { HostContext } from '../hostContext'
@@ -116,7 +115,6 @@ export class DocumentOpening {
       const records = [{ ...record, documentId: renewed.id }]
       const { restored, notice } = await restoreDocument(this.host.services.preferences, renewed, records)
       if (!restored) return 'occupied'
-      await removeLeftover(resource.location.path, record.documentId).catch(() => {})
       const retired = await this.endDocuments(
         window,
         ({ documents }) => {

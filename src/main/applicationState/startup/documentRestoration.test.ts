@@ -1,6 +1,6 @@
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { DocumentSnapshot } from '#common/applicationState/records'
 import { Preference } from '../../preferences'
@@ -86,12 +86,4 @@ test('without its record a file opens as it is, under a new id, and the user is 
     restored: null,
     notice: { title: 'Untitled-1' },
   })
-})
-
-test('what a killed save left beside the file goes', async () => {
-  const document = await unsavedFile()
-  const others = join(folder, `.${createStateId()}.tmp`)
-  for (const leftover of [others, join(folder, `.${document.id}.tmp`)]) writeFileSync(leftover, 'ty')
-  await restoreDocument(preferences, document, [recordOf(document, 'typed')])
-  expect(readdirSync(folder).sort()).toEqual([basename(others), 'note.md'])
 })

@@ -1,7 +1,6 @@
 import type { SessionNotification } from '#common/applicationState/protocol'
 import type { DiskBaseline, DocumentSnapshot } from '#common/applicationState/records'
 import { contentSha256 } from '../../filesystem/contentHash'
-import { removeLeftover } from '../../filesystem/replaceFile'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'
 import type { DocumentContent } from '../checkpoints/checkpointService'
@@ -27,7 +26,6 @@ export async function restoreDocument(
   records: readonly RecoveryRecord[],
 ): Promise<Restoration> {
   const { id, content, resource, readOnly, view } = document
-  if (resource.kind === 'file') await removeLeftover(resource.location.path, id).catch(() => {})
   if (content.kind === 'empty') return { restored: { document, content: { documentId: id, markdown: '' } } }
   const onDisk =
     resource.kind === 'file'

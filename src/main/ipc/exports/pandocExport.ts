@@ -4,7 +4,7 @@ import type { Desktop, Fetch, Page } from 'shell'
 import type { PandocExportRequest } from '#common/exports'
 import { formatLinksMedia, PANDOC_EXPORT_FORMATS, type PandocExportFormat } from '#common/pandocFormats'
 import { failureInWords } from '../../filesystem/failureWords'
-import { temporaryName } from '../../filesystem/temporary'
+import { underTemporaryName } from '../../filesystem/temporary'
 import { writeFile } from '../../filesystem/writeFile'
 import { getCurrentLanguage, t } from '../../i18n'
 import { log } from '../../utils/logger'
@@ -75,35 +75,36 @@ async function convert(
     toTree(html, 'html'),
   )
   // Pandoc finds its pictures here. The file that it replaces stays as it is if pandoc fails.
-  const workFolder = temporaryName(dirname(filePath))
-  await mkdir(workFolder, { recursive: true, mode: 0o700 })
-  try {
-    const folder = pathname ? dirname(pathname) : undefined
-    const pictures = await withStoredPictures(harmless(withoutMarkers(document), format.target), {
-      folder,
-      fetch,
-      hasCover: format.target === 'epub3',
-      ...(formatLinksMedia(format)
-        ? linkedPictures(format, dirname(filePath), folder)
-        : { staysLinked: () => false, store: storeIn(workFolder) }),
-    })
-    const output = join(workFolder, 'output')
-    const tree = JSON.stringify(withDiagramPictures(pictures.document, diagrams))
-    const { warnings } = await toFile(format.target, output, tree, {
-      cwd: workFolder,
-      reader: 'json',
-      metadata: {
-        lang: getPandocLanguage(getCurrentLanguage()),
-        ...(format.target === 'epub3' ? { title } : {}),
-      },
-    })
-    await writeFile(filePath, await readFile(output))
-    const refused = Array.from(pictures.refused, describeRefusal)
-    const tags = Array.from(leftOut, (name) => t('dialog.exportLeftOut', { name }))
-    return { warnings: [...refused, ...tags, withOldNames(warnings, pictures.stored)].join('\n') }
-  } finally {
-    await rm(workFolder, { recursive: true, force: true, maxRetries: 3 })
-  }
+  return underTemporaryName(dirname(filePath), async (workFolder) => {
+    await mkdir(workFolder, { recursive: true, mode: 0o700 })
+    try {
+      const folder = pathname ? dirname(pathname) : undefined
+      const pictures = await withStoredPictures(harmless(withoutMarkers(document), format.target), {
+        folder,
+        fetch,
+        hasCover: format.target === 'epub3',
+        ...(formatLinksMedia(format)
+          ? linkedPictures(format, dirname(filePath), folder)
+          : { staysLinked: () => false, store: storeIn(workFolder) }),
+      })
+      const output = join(workFolder, 'output')
+      const tree = JSON.stringify(withDiagramPictures(pictures.document, diagrams))
+      const { warnings } = await toFile(format.target, output, tree, {
+        cwd: workFolder,
+        reader: 'json',
+        metadata: {
+          lang: getPandocLanguage(getCurrentLanguage()),
+          ...(format.target === 'epub3' ? { title } : {}),
+        },
+      })
+      await writeFile(filePath, await readFile(output))
+      const refused = Array.from(pictures.refused, describeRefusal)
+      const tags = Array.from(leftOut, (name) => t('dialog.exportLeftOut', { name }))
+      return { warnings: [...refused, ...tags, withOldNames(warnings, pictures.stored)].join('\n') }
+    } finally {
+      await rm(workFolder, { recursive: true, force: true, maxRetries: 3 })
+    }
+  })
 }
 
 /**
