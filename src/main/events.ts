@@ -30,6 +30,8 @@ interface MainEvents {
 
   'watcher-watch-file': [window: DesktopWindow, path: string]
   'watcher-watch-directory': [window: DesktopWindow, path: string, watch: RootWatch]
+  /** Reports a watched file as it is now, as if that were news. */
+  'watcher-report-file': [window: DesktopWindow, path: string]
   'watcher-unwatch-file': [window: DesktopWindow, path: string]
   'watcher-unwatch-directory': [window: DesktopWindow, path: string]
 

@@ -27,6 +27,18 @@ describe('after a kill', () => {
     ])
   })
 
+  test.each([
+    ['changed', 'theirs'],
+    ['deleted', null],
+  ])('unsaved text learns that its file was %s', async (_, text) => {
+    await type((await start(note('a.md', 'a'))).page, 'typed')
+    if (text) note('a.md', text)
+    else rmSync(pathOf('a.md'))
+    const { page } = await start()
+    const news = text ? { type: 'change', change: { data: { markdown: text } } } : { type: 'unlink' }
+    await vi.waitFor(() => expect(page.fileChanges[0]).toMatchObject(news))
+  })
+
   test('unsaved text of a window that was not opened is offered until it is taken', async () => {
     await type((await start()).page, 'typed')
     for (const name of ['a.md', 'b.md']) {

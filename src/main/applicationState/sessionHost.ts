@@ -9,6 +9,7 @@ import type {
 import type { ApplicationState } from '#common/applicationState/records'
 import type { SidebarMove, SidebarMoveResult } from '#common/channels/project'
 import type { FileRecord } from '#common/filesystem/watchRecords'
+import { mainEvents } from '../events'
 import { clearLeftovers } from '../filesystem/temporary'
 import { t } from '../i18n'
 import { log } from '../utils/logger'
@@ -351,6 +352,7 @@ export class SessionHost {
       projectRoots.restore(projectRoots.roots)
     }
     const initialization = await this.#initialize(window)
+    window.changedFiles = changedFiles(initialization)
     const startupWarning = this.#startupWarning
     this.#startupWarning = undefined
     const unsavedElsewhere = await this.#findUnsaved(initialization.persistenceAvailable)
@@ -394,6 +396,8 @@ export class SessionHost {
     }
     this.#startupNotices = []
     window.notices = []
+    for (const path of window.changedFiles) mainEvents.emit('watcher-report-file', window.nativeWindow, path)
+    window.changedFiles = []
     if (this.#startupWindows.size === 0) return
     this.#startupWindows = new Set([...this.#startupWindows].filter((id) => id !== window.id))
     if (this.#startupWindows.size > 0 || !this.#startupActiveId) return
@@ -416,4 +420,12 @@ export class SessionHost {
       if (window) this.#createWindow(window)
     }
   }
+}
+
+function changedFiles({ snapshot, documentStatuses }: WindowInitialization): readonly string[] {
+  const changed = documentStatuses.filter(({ diskMissing, diskConflict }) => diskMissing || diskConflict)
+  const ids = changed.map(({ documentId }) => documentId)
+  return snapshot.documents.flatMap(({ id, resource }) =>
+    resource.kind === 'file' && ids.includes(id) ? [resource.location.path] : [],
+  )
 }

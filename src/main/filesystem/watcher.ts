@@ -1,4 +1,4 @@
-import type { Stats } from 'node:fs'
+import { existsSync, type Stats } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { basename, relative } from 'node:path'
 import type { DesktopWindow } from 'shell'
@@ -82,6 +82,14 @@ export class Watcher {
     }
   }
 
+  /** For a page that was not there when the file changed. */
+  reportFile(window: DesktopWindow, path: string): void {
+    for (const { window: owner, pathname, watch } of this.#entries) {
+      if (owner === window && pathname === path && watch instanceof FileWatch)
+        this.#report(window, pathname, watch, existsSync(path) ? 'change' : 'unlink')
+    }
+  }
+
   unwatchByWindowId(windowId: number): void {
     for (const entry of this.#entries) if (entry.window.id === windowId) this.#close(entry)
   }
@@ -125,31 +133,34 @@ export class Watcher {
   #watchFile(window: DesktopWindow, pathname: string, polling: boolean): FileWatch {
     const watch = new FileWatch(pathname, {
       polling,
-      onEvent: (type) => {
-        trace(type, pathname)
-        if (!hasMarkdownExtension(pathname)) return
-        const isLatest = this.#startReading(window, pathname)
-        const deliver = (record: FileRecord) => {
-          if (watch.isClosed || window.isDestroyed || !isLatest()) return
-          this.#onFileChange(window, record)
-          window.page.push('lv::update-file', record)
-        }
-        if (type === 'unlink') {
-          this.#ownSaves.forget(window.id, pathname)
-          return deliver({ type, change: { pathname } })
-        }
-        this.#readFile(window, pathname, type).then(
-          (record) => record && deliver(record),
-          (error) => {
-            // That the file has vanished is reported by itself.
-            if (!isMissing(error) && isLatest())
-              notify(window, 'error', 'Watcher I/O error', failureInWords(error))
-          },
-        )
-      },
+      onEvent: (type) => this.#report(window, pathname, watch, type),
       onError: (error) => this.#reportError(window, error),
     })
     return watch
+  }
+
+  #report(window: DesktopWindow, pathname: string, watch: FileWatch, type: FileRecord['type']): void {
+    trace(type, pathname)
+    if (!hasMarkdownExtension(pathname)) return
+    const isLatest = this.#startReading(window, pathname)
+    const deliver = (record: FileRecord) => {
+      if (watch.isClosed || window.isDestroyed || !isLatest()) return
+      this.#onFileChange(window, record)
+      window.page.push('lv::update-file', record)
+    }
+    if (type === 'unlink') {
+      this.#ownSaves.forget(window.id, pathname)
+      deliver({ type, change: { pathname } })
+      return
+    }
+    this.#readFile(window, pathname, type).then(
+      (record) => record && deliver(record),
+      (error) => {
+        // That the file has vanished is reported by itself.
+        if (!isMissing(error) && isLatest())
+          notify(window, 'error', 'Watcher I/O error', failureInWords(error))
+      },
+    )
   }
 
   /** The returned function returns false as soon as a later reading of the same file has begun. */

@@ -6,6 +6,7 @@ export function registerWindowEvents(windows: WindowManager): void {
   const { watcher } = windows
   mainEvents.on('app-add-directory-by-id', (id, path) => windows.getEditor(id)?.addFolder(path))
   mainEvents.on('watcher-watch-file', (window, path) => watcher.watch(window, path, 'file'))
+  mainEvents.on('watcher-report-file', (window, path) => watcher.reportFile(window, path))
   mainEvents.on('watcher-watch-directory', (window, path, root) => watcher.watch(window, path, 'dir', root))
   mainEvents.on('watcher-unwatch-file', (window, path) => watcher.unwatch(window, path, 'file'))
   mainEvents.on('watcher-unwatch-directory', (window, path) => watcher.unwatch(window, path, 'dir'))

@@ -9,6 +9,7 @@ import type {
   WindowInitialization,
 } from '#common/applicationState/protocol'
 import type { DocumentSnapshot } from '#common/applicationState/records'
+import type { FileRecord } from '#common/filesystem/watchRecords'
 import { contentSha256 } from '../../filesystem/contentHash'
 import type { PageConnection } from './fakeDesktop'
 
@@ -49,6 +50,7 @@ export class SimulatedPage {
   /** A page that hangs receives messages and replies to none. */
   isHanging = false
   readonly notices: string[] = []
+  readonly fileChanges: FileRecord[] = []
   /** What was opened before the page knew its window. */
   #early: readonly DocumentOpenedPayload[] = []
   readonly #progress = new Map<string, Progress>()
@@ -69,6 +71,7 @@ export class SimulatedPage {
     connection.on('lv::state::prepare-close', ({ contextToken, transactionId }) => {
       if (contextToken === this.#token) void this.checkpoint(transactionId)
     })
+    connection.on('lv::update-file', (record) => this.fileChanges.push(record))
     connection.on('lv::tab-save-failure', (_, message) => this.notices.push(message))
     connection.on('lv::show-notification', ({ title, message }) => this.notices.push(`${title}: ${message}`))
   }

@@ -31,6 +31,8 @@ export class ManagedWindow {
   lastUntitledNumber = 0
   /** What the user is told once the page can show it. */
   notices: readonly SessionNotification[] = []
+  /** The files that differ from what their unsaved documents started from, which a new page does not know. */
+  changedFiles: readonly string[] = []
   /** Stores where the window stands, when that is still to be done. */
   storeGeometry: () => Promise<void> = async () => {}
 
