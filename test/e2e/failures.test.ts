@@ -84,30 +84,37 @@ test.runIf(process.platform !== 'win32').each(['SIGTERM', 'SIGHUP'] as const)(
   },
 )
 
-test.runIf(process.platform !== 'win32').each([
-  ['first', (processes: readonly number[]) => processes],
-  ['last', (processes: readonly number[]) => processes.toReversed()],
-])(
-  'text typed after the last checkpoint survives a signal to every process (to ours %s)',
-  async (_, order) => {
-    const page = await start([note])
-    const processes = processesOf(folder)
-    // Keeps the checkpoint timer from firing.
-    await page.evaluate('window.setTimeout = () => 0')
-    await page.keyboard.type('typed ')
-    await page.evaluate(
-      'new Promise((idle) => { const wait = () => requestIdleCallback((time) => time.timeRemaining() > 40 ? idle() : wait()); wait() })',
-    )
-    // All of them have the signal before any can act on it.
-    for (const signal of ['-STOP', '-TERM', '-CONT'])
-      spawnSync('kill', [signal, ...order(processes).map(String)])
-    await application.ended
+/** All processes have the signal before any can act on it. */
+function signalAll(processes: readonly number[]): void {
+  for (const signal of ['-STOP', '-TERM', '-CONT']) spawnSync('kill', [signal, ...processes.map(String)])
+}
 
-    const next = await start([note])
-    await next.getByRole('button', { name: 'Open Them' }).click()
-    await expect.poll(() => textOf(next), PATIENCE).toBe('typed old')
-  },
-)
+test.runIf(process.platform !== 'win32').each<[string, (page: Page) => unknown]>([
+  ['a signal to every process, to ours first', () => signalAll(processesOf(folder))],
+  ['a signal to every process, to ours last', () => signalAll(processesOf(folder).toReversed())],
+  [
+    'a signal while its page hangs',
+    async (page) => {
+      page.evaluate('while (true);').catch(() => {})
+      await new Promise((resolve) => setTimeout(resolve, 500))
+      application.process.kill('SIGTERM')
+    },
+  ],
+])('text typed after the last checkpoint survives %s', async (_, end) => {
+  const page = await start([note])
+  // Keeps the checkpoint timer from firing.
+  await page.evaluate('window.setTimeout = () => 0')
+  await page.keyboard.type('typed ')
+  await page.evaluate(
+    'new Promise((idle) => { const wait = () => requestIdleCallback((time) => time.timeRemaining() > 40 ? idle() : wait()); wait() })',
+  )
+  await end(page)
+  await application.ended
+
+  const next = await start([note])
+  await next.getByRole('button', { name: 'Open Them' }).click()
+  await expect.poll(() => textOf(next), PATIENCE).toBe('typed old')
+})
 
 test('a file of another kind is refused with a message', async () => {
   const other = join(folder, 'table.csv')

@@ -22,6 +22,7 @@ import { followTheme } from './theme'
 const OPEN_FILES_DELAY_MS = 100
 /** Systems that ask a process to end kill it a few seconds later. */
 const LAST_CHECKPOINT_MS = 3000
+const LAST_DRAFTS_MS = 1000
 
 /** Opens windows: at the start, for files and folders from outside, and for whatever asks for one. */
 export class App {
@@ -96,7 +97,9 @@ export class App {
 
   /** The system ends the application. The next start finds the windows as they are now; a hung one is not waited for. */
   async prepareForEnd(): Promise<void> {
-    await Promise.race([this.#accessor.sessionHost.storeEverything(), wait(LAST_CHECKPOINT_MS)])
+    const { sessionHost } = this.#accessor
+    await Promise.race([sessionHost.storeEverything(), wait(LAST_CHECKPOINT_MS)])
+    await Promise.race([sessionHost.storeDrafts(), wait(LAST_DRAFTS_MS)])
   }
 
   readonly createEditorWindow = (content?: WindowContent, prepared?: PreparedWindow): EditorWindow => {

@@ -273,7 +273,11 @@ export class SessionHost {
       await this.#shared.service.settlePendingSaves(documents.map(({ id }) => id))
     }
     await Promise.allSettled([...this.#shared.windows.values()].map(store))
-    // A page that was ended at the same moment has left its drafts.
+  }
+
+  /** The pages are about to be ended. One that hangs, or was ended at the same moment, has left its drafts. */
+  async storeDrafts(): Promise<void> {
+    for (const window of this.#shared.windows.values()) this.#checkpoints.pageGone(window)
     if (this.#shared.hasStarted) await this.#shared.service.settled()
   }
 
