@@ -53,8 +53,10 @@ describe('the menu bar', () => {
     menus = [item(11, '&Window')]
     bar.show(menus)
     await userEvent.keyboard('{ArrowRight}{ArrowDown}{Enter}')
+    // One that the bar does not know of yet.
+    menus = [item(12, '&Window')]
     await userEvent.keyboard('{F10}{Enter}')
-    await vi.waitFor(() => expect(closed.mock.calls).toEqual([[6], [11]]))
+    await vi.waitFor(() => expect(closed.mock.calls).toEqual([[6], [12]]))
   })
 
   test('covers nothing of the page, and leaves nothing behind', () => {

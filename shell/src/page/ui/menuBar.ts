@@ -63,7 +63,7 @@ export class MenuBar {
       return
     }
     const build = builderOf(this.#frame.document)
-    this.#titles = titles.filter((title) => title.type !== 'separator')
+    this.#titles = withoutSeparators(titles)
     this.#bar.replaceChildren(
       ...this.#titles.map((title) => {
         const element = build('div', {
@@ -81,7 +81,7 @@ export class MenuBar {
   }
 
   update(menus: readonly DrawnItem[]): void {
-    this.#menus = Promise.resolve(menus)
+    this.#menus = Promise.resolve(withoutSeparators(menus))
     const menu = menus.find((item) => item.key === this.#opened)
     if (menu?.enabled) this.#stack.update(menu.items)
   }
@@ -124,7 +124,11 @@ export class MenuBar {
     this.#bar.classList.add('active')
     this.#frame.height = null
     this.#frame.hold()
-    this.#menus = this.source.open()
+    this.#menus = this.source.open().then((menus) => {
+      // It may be another menu than the one whose titles the bar shows: the window has just got it.
+      this.#titles = withoutSeparators(menus)
+      return this.#titles
+    })
     heldKeys.holdInFrame(this.#menus)
   }
 
@@ -143,12 +147,13 @@ export class MenuBar {
   }
 
   async #open(key: number, select: 'first' | 'none'): Promise<void> {
-    this.#enter()
-    const menu = (await this.#menus).find((item) => item.key === key)
+    const at = this.#titles.findIndex((title) => title.key === key)
     const title = this.#elementOf(key)
+    this.#enter()
+    const menu = (await this.#menus)[at]
     if (!this.#isActive || !menu?.enabled || !title) return
-    if (menu.type !== 'submenu') return this.#leave(key)
-    this.#opened = key
+    if (menu.type !== 'submenu') return this.#leave(menu.key)
+    this.#opened = menu.key
     for (const other of this.#bar.children) other.setAttribute('aria-expanded', String(other === title))
     const box = title.getBoundingClientRect()
     const name = plainMenuLabel(menu.label)
@@ -247,3 +252,6 @@ export class MenuBar {
     this.#frame.document.body.classList.toggle('show-access-keys', shown)
   }
 }
+
+const withoutSeparators = (items: readonly DrawnItem[]): readonly DrawnItem[] =>
+  items.filter(({ type }) => type !== 'separator')
