@@ -17,7 +17,7 @@ export const dialogStyles = `
   }
   .button:hover { background: var(--pressed); }
   .button:active { filter: brightness(.94); }
-  .button.default { color: var(--accent-text); background: var(--accent); }
+  .button.default:enabled { color: var(--accent-text); background: var(--accent); }
   .button.default:hover { filter: brightness(1.08); }
   .button:disabled { opacity: .45; filter: none; }
   :is(button, input, select, [tabindex]):focus-visible { box-shadow: 0 0 0 3px var(--focus); }
