@@ -3,6 +3,8 @@ import type { MarkdownParts } from './markdownParts'
 
 /** Milliseconds that must be left of an idle period for another part. */
 const TIME_FOR_A_PART = 20
+/** Milliseconds between two parts on a page that is never idle. */
+const LONGEST_WAIT = 200
 
 /**
  * A long document on its way into the editor. Its first part is there at once and is shown; the others follow while the
@@ -43,12 +45,13 @@ export class Opening {
   }
 
   private readWhenIdle(): void {
-    this.request = requestIdleCallback((deadline) => {
+    const readSome = (deadline: IdleDeadline) => {
       do this.readPart()
       while (this.remainder > 0 && deadline.timeRemaining() > TIME_FOR_A_PART)
       if (this.remainder > 0) this.readWhenIdle()
       else this.onEnd(this.records)
-    })
+    }
+    this.request = requestIdleCallback(readSome, { timeout: LONGEST_WAIT })
   }
 
   private readPart(): void {

@@ -8,6 +8,8 @@ import { TreeNode } from '../../base/treeNode'
 const ROOM_BELOW = '--pk-room-below'
 /** In pixels. */
 const MARGIN = 24
+/** Milliseconds that a source waits for the page to be idle. */
+const LONGEST_WAIT = 200
 
 /**
  * Shows what the source of a block means. It is drawn when the block comes near the window, and from then on after each
@@ -48,7 +50,8 @@ export abstract class Preview extends TreeNode {
     if (!this.isShown) return
     if (this.parent?.active) this.keepInSight()
     clearTimeout(this.timer)
-    this.timer = window.setTimeout(() => requestIdleCallback(() => this.flush()), this.pause)
+    const flush = () => this.flush()
+    this.timer = window.setTimeout(() => requestIdleCallback(flush, { timeout: LONGEST_WAIT }), this.pause)
   }
 
   /** The caret has left the source. */

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { DocumentViewState } from '#common/applicationState/records'
 import { captureDocumentView, restoreDocumentView } from '../../services/documentViewState'
@@ -69,6 +69,26 @@ test('a long document comes back with its own blocks, which follow further edits
   editor.redraw(() => editor.engine.setOptions({ footnote: true }, true))
   show('b')
   expect(editor.engine.editor.scrollPage?.find(600)).not.toBe(drawn)
+})
+
+test('the outline comes with its document, or once that is read, however busy the page is', async () => {
+  const headings = () => store.isTocKnown && store.listToc.length
+  open('short', '# one\n\n# two\n')
+  expect(headings()).toBe(2)
+
+  let isBusy = true
+  const work = () => {
+    const end = performance.now() + 10
+    while (performance.now() < end);
+    if (isBusy) requestAnimationFrame(work)
+  }
+  onTestFinished(() => {
+    isBusy = false
+  })
+  work()
+  open('long', `# heading\n\n${'text '.repeat(100)}\n\n`.repeat(200))
+  expect(headings()).toBe(false)
+  await expect.poll(headings, { timeout: 10_000 }).toBe(200)
 })
 
 test('a change of the syntax spoils no text, shown or not, edited or not', async () => {

@@ -312,7 +312,8 @@ export class RenderedEditor {
       keepPlace(this.engine, () => this.#load(() => this.engine.setOptions(syntax, true)))
       this.#followSyntax()
     }
-    this.#store.UPDATE_TOC([])
+    // A long one is still being read.
+    this.#store.UPDATE_TOC(this.engine.editor.isOpening ? null : this.engine.getTOC())
   }
 
   /** False when the selection does not fit: the caret is at the start then. */

@@ -203,7 +203,7 @@ export class SourceEditor {
     this.view.setState(state)
     measured(this.view).dispatch({ effects: scroll })
     if (document.activeElement === document.body) this.view.focus()
-    this.#store.UPDATE_TOC([])
+    this.#store.UPDATE_TOC(null)
     this.#opened()
     this.#replacePlaceholders()
   }

@@ -35,7 +35,8 @@ export class SourceOutline {
     this.#headings = []
     this.#changes = null
     this.#place = 0
-    this.read()
+    this.stop()
+    this.#readFor(SLICE)
   }
 
   read(): void {

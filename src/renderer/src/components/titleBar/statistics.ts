@@ -16,6 +16,8 @@ const DOCUMENT_STATISTICS_METRIC_STORAGE_KEY = 'document-statistics-metric'
 const PIECE_LENGTH = 32_000
 /** A key that is pressed meanwhile waits no longer than this. */
 const IDLE_SLICE_MS = 3
+/** On a page that is never idle. */
+const LONGEST_WAIT_MS = 200
 
 export function nextStatMetric(metric: StatMetric): StatMetric {
   return METRIC_CYCLE[METRIC_CYCLE.indexOf(metric) + 1] ?? DEFAULT_STAT_METRIC
@@ -135,10 +137,12 @@ export function useWordCount() {
         current.value = step.value
       }
       const waitForIdle = (): void => {
-        request = requestIdleCallback((deadline) => {
-          const end = performance.now() + Math.min(IDLE_SLICE_MS, deadline.timeRemaining())
+        const countSome = (deadline: IdleDeadline) => {
+          const time = deadline.didTimeout ? IDLE_SLICE_MS : Math.min(IDLE_SLICE_MS, deadline.timeRemaining())
+          const end = performance.now() + time
           countWhile(() => performance.now() < end)
-        })
+        }
+        request = requestIdleCallback(countSome, { timeout: LONGEST_WAIT_MS })
       }
       // A short document appears with its count.
       if (!known && markdown.length <= PIECE_LENGTH) countWhile(() => true)

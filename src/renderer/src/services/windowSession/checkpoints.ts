@@ -187,7 +187,7 @@ export class Checkpoints {
     const sendDrafts = () => void this.#sendDrafts()
     this.#cancelDrafts()
     if ((this.#editor.currentFile?.markdown.length ?? 0) < LONG_TEXT) {
-      const callback = requestIdleCallback(sendDrafts)
+      const callback = requestIdleCallback(sendDrafts, { timeout: LONG_TEXT_PAUSE_MS })
       this.#cancelDrafts = () => cancelIdleCallback(callback)
       return
     }

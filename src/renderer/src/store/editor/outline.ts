@@ -17,6 +17,8 @@ const TITLE_RANGE = 6
 export function createOutline() {
   /** As the engine lists them; those that did not change are the same objects as before. */
   const listToc = shallowRef<readonly TocItem[]>([])
+  /** False while nobody knows yet whether the document has headings. */
+  const isTocKnown = shallowRef(false)
   const toc = computed(() => listToTree(listToc.value))
   /** The heading under which the reader is. */
   const activeHeadingSlug = shallowRef<string | null>(null)
@@ -26,14 +28,16 @@ export function createOutline() {
     return highest?.content ?? ''
   })
 
-  /** The outline of another document. */
-  function UPDATE_TOC(list: readonly TocItem[]): void {
-    listToc.value = list
+  /** The outline of another document; null while that is still to be read. */
+  function UPDATE_TOC(list: readonly TocItem[] | null): void {
+    isTocKnown.value = list !== null
+    listToc.value = list ?? []
     activeHeadingSlug.value = null
   }
 
   /** The same document has changed. When its blocks were made anew, the active heading is known by its place. */
   function REFRESH_TOC(list: readonly TocItem[]): void {
+    isTocKnown.value = true
     const before = listToc.value
     if (before.length === list.length && before.every((item, index) => item === list[index])) return
     const active = before.findIndex(({ slug }) => slug === activeHeadingSlug.value)
@@ -44,6 +48,7 @@ export function createOutline() {
 
   return {
     listToc,
+    isTocKnown,
     toc,
     activeHeadingSlug,
     documentTitle,
