@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { mkdir, readFile } from 'node:fs/promises'
-import { extname, join } from 'node:path'
+import { extname, join, sep } from 'node:path'
 import { unescape as decode } from 'node:querystring'
 import type { DesktopWindow } from 'shell'
 import type { MessageKey } from '#common/i18n'
@@ -12,6 +12,7 @@ import { fromTree, getReaderExtensions, pandoc } from '.'
 import { readArchived } from './archive'
 import { storeBelow } from './pictureFolder'
 import { imageType, withPictureAddresses } from './pictures'
+import { withReadableParts } from './readableParts'
 import { getPandocWriter } from './reader'
 import { type DocumentTree, findAll } from './tree'
 import { summarizePandocWarnings } from './warnings'
@@ -42,7 +43,7 @@ export async function openPandocFile(
     const whole = ARCHIVES.includes(extension)
       ? await withUnpackedPictures(document, path, imageFolder)
       : document
-    const markdown = await fromTree(whole, getPandocWriter(await getReaderExtensions()))
+    const markdown = await fromTree(withReadableParts(whole), getPandocWriter(await getReaderExtensions()))
     mainEvents.emit('app-open-markdown-by-id', window.id, markdown)
     const warnings = summarizePandocWarnings(read.complaint)
     if (warnings) notify('warning', warnings)
@@ -68,7 +69,8 @@ async function withUnpackedPictures(
     const type = bytes && imageType(bytes)
     if (!type) continue
     await mkdir(folder, { recursive: true })
-    unpacked.set(address, join(folder, await storeBelow(folder, { address, type, bytes })))
+    const path = join(folder, await storeBelow(folder, { address, type, bytes }))
+    unpacked.set(address, path.split(sep).join('/'))
   }
   return withPictureAddresses(document, unpacked)
 }

@@ -105,9 +105,8 @@ describe('the installed pandoc', () => {
   test('brings formulas, tables and pictures back from Word', async () => {
     const line = 'A long line. '.repeat(10).trim()
     const reader = getPandocReader({}, await getReaderExtensions())
-    await toFile('docx', join(folder, 'a.docx'), `${line} $x^2$ ![](<${LOGO}>)\n\n| a |\n|---|\n| 1 |\n`, {
-      reader,
-    })
+    const table = '| a | b |\n|---|---|\n| `c\\|d` | 1 |\n'
+    await toFile('docx', join(folder, 'a.docx'), `${line} $x^2$ ![](<${LOGO}>)\n\n${table}`, { reader })
     let markdown = ''
     const stop = mainEvents.on('app-open-markdown-by-id', (_, text) => {
       markdown = text
@@ -115,7 +114,7 @@ describe('the installed pandoc', () => {
     await openPandocFile({ id: 3 } as Page['window'], join(folder, 'a.docx'), join(folder, 'images'))
     stop()
     expect(markdown).toContain(`${line} $x^{2}$`)
-    expect(markdown).toMatch(/^\| 1 +\|$/m)
+    expect(markdown).toMatch(/^\| `c\\\|d` +\| 1 +\|$/m)
     const [picture = ''] = /(?<=["(])[^"(]+\.png/.exec(markdown) ?? []
     expect(readFileSync(picture)).toEqual(readFileSync(LOGO))
   })
@@ -146,12 +145,12 @@ describe('the installed pandoc', () => {
     const window = { id: 3, page: { push: vi.fn() } } as unknown as Page['window']
     const opened: unknown[] = []
     const stop = mainEvents.on('app-open-markdown-by-id', (...values) => opened.push(values))
-    writeFileSync(join(folder, 'a.html'), '<h1>A</h1>')
+    writeFileSync(join(folder, 'a.html'), '<a href="b c.html">A</a>')
     writeFileSync(join(folder, 'a.docx'), 'no document')
     await openPandocFile(window, join(folder, 'a.html'), folder)
     await openPandocFile(window, join(folder, 'a.docx'), folder)
     stop()
-    expect(opened).toEqual([[3, expect.stringContaining('A\n')]])
+    expect(opened).toEqual([[3, '[A](b%20c.html)\n']])
     expect(window.page.push).toHaveBeenCalledTimes(1)
     const notice = { title: 'dialog.importWarning', type: 'error', message: expect.stringContaining('docx') }
     expect(window.page.push).toHaveBeenCalledWith('lv::show-notification', notice)

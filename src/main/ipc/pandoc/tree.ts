@@ -14,6 +14,7 @@ export type Element =
   | Named<'Header', readonly [number, Attributes, readonly Element[]]>
   | Named<'Div' | 'Span', readonly [Attributes, readonly Element[]]>
   | Named<'Code' | 'CodeBlock', readonly [Attributes, string]>
+  | Named<'Table', unknown>
   | Named<'Math', readonly [unknown, string]>
   | Named<'RawInline' | 'RawBlock', readonly [format: string, text: string]>
   | Named<

@@ -1,0 +1,39 @@
+import { type DocumentTree, type Element, mapLists } from './tree'
+
+/**
+ * Pandoc writes addresses, code and formulas into Markdown as they are. There an address ends at a blank, and a cell of
+ * a table at every bar, also in code: the last cells of such a row would be lost.
+ */
+export function withReadableParts(document: DocumentTree): DocumentTree {
+  return mapLists(document, (list) =>
+    list.flatMap((element) =>
+      element.t === 'Table'
+        ? mapLists([element], (inner) => inner.map(withoutBars))
+        : withEncodedAddress(element, /\s/g),
+    ),
+  )
+}
+
+function withoutBars(element: Element): Element {
+  if (element.t === 'Code' && element.c[1].includes('|')) {
+    return { t: 'RawInline', c: ['markdown', codeSpan(element.c[1]).replaceAll('|', '\\|')] }
+  }
+  if (element.t === 'Math') {
+    const [kind, tex] = element.c
+    return { t: 'Math', c: [kind, tex.replaceAll('\\|', '\\Vert ').replaceAll('|', '\\vert ')] }
+  }
+  return withEncodedAddress(element, /\|/g)
+}
+
+function codeSpan(code: string): string {
+  const marks = Array.from(code.matchAll(/`+/g), ([run]) => run.length)
+  const fence = '`'.repeat(Math.max(0, ...marks) + 1)
+  const space = marks.length > 0 ? ' ' : ''
+  return fence + space + code + space + fence
+}
+
+function withEncodedAddress(element: Element, characters: RegExp): Element {
+  if (element.t !== 'Image' && element.t !== 'Link') return element
+  const [attributes, content, [address, title]] = element.c
+  return { t: element.t, c: [attributes, content, [address.replace(characters, encodeURIComponent), title]] }
+}
