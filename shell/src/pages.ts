@@ -7,6 +7,8 @@ export interface PageEvents {
   loadFailed: [failure: { code: number; text: string; address: string }]
   /** The page's process ended. A clean exit has the reason `clean`; the window is still there unless `closed` follows. */
   gone: [end: { reason: 'clean' | 'crashed' | 'killed' | 'outOfMemory'; exitCode: number }]
+  /** An empty page has taken the place of one that crashed. A dialog shown before could end up behind its window. */
+  emptied: []
   /**
    * The page hangs before its window is shown; or, on X11, somebody tried to close a page that hangs, clicked the title
    * bar that it draws, or clicked one that has crashed. No `close` comes while a page hangs, and the dialogs that it

@@ -227,10 +227,12 @@ describe.runIf(canShowWindows)('a window', () => {
   })
 
   test.each([
-    ['a script', undefined],
-    ['painting', `document.body.innerHTML = '${ENDLESS_MASKS}'`],
-  ])('is brought back by "Reload" when its page hangs in %s', async (_, script) => {
-    await hangAndClose(await startAndType(), script)
+    ['hangs in a script', hangAndClose],
+    ['hangs in painting', (page: Page) => hangAndClose(page, `document.body.innerHTML = '${ENDLESS_MASKS}'`)],
+    ['has crashed', crash],
+  ])('is brought back by "Reload" when its page %s, and has the keyboard', async (_, kill) => {
+    await kill(await startAndType())
+    await application.letGo()
     await answer('Return')
     await vi.waitFor(() => {
       xdotool('key', 'ctrl+s', 'sleep', '0.3')

@@ -130,6 +130,7 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
         release: (id, reply) => this.#gate?.give(id, reply),
       },
       () => {
+        this.ignoreInput(false)
         if (!this.loader.isStandIn) this.liveness.hasCrashed = false
       },
     )
@@ -267,6 +268,16 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
     const end = () => notify(this.overlay, 'endHold', hold)
     notify(this.overlay, 'beginHold', hold)
     work.then(end, end)
+  }
+
+  /** Input that is ignored does not reach the browser's shortcuts either. */
+  ignoreInput(ignore: boolean): void {
+    this.session?.post('Input.setIgnoreInputEvents', { ignore })
+  }
+
+  /** A crash takes the keyboard from the page: until a click, the browser's own shortcuts would act. */
+  takeKeyboard(): void {
+    this.session?.post('Page.bringToFront')
   }
 
   /** Runs a script as the page's own. */

@@ -110,6 +110,7 @@ export class BrowserWindow implements DesktopWindow {
   focus(): void {
     this.#host.focusWanted(this)
     this.#native?.focus()
+    if (this.page.liveness.hasCrashed) this.page.takeKeyboard()
     if (this.#host.isHeadless) this.#host.focusChanged(this, true)
   }
 

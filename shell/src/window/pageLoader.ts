@@ -27,6 +27,8 @@ export class PageLoader {
   #hasPainted = false
   #hasFailed = false
   #isStandIn = false
+  /** The next document has to take the keyboard back. */
+  #needsKeyboard = false
   #lastTitle = ''
 
   constructor(page: BrowserPage, host: PageHost) {
@@ -90,6 +92,7 @@ export class PageLoader {
     const info = await this.#host.browser.send('Target.getTargetInfo', { targetId }).catch(() => null)
     if (!info || !liveness.hasCrashed || this.#isStandIn) return
     this.#lastTitle = info.targetInfo.title
+    this.#needsKeyboard = this.#page.window.isFocused
     await this.#navigate(this.#host.blankAddress)
   }
 
@@ -127,8 +130,11 @@ export class PageLoader {
 
   #loaded(): void {
     const page = this.#page
+    if (this.#needsKeyboard) page.takeKeyboard()
+    this.#needsKeyboard = false
     if (this.#isStandIn) {
       page.run(`document.title = ${JSON.stringify(this.#lastTitle)}`)
+      page.emit('emptied')
       return
     }
     this.#hasEverLoaded = true
@@ -150,6 +156,7 @@ export class PageLoader {
     const { session, isDestroyed, liveness } = this.#page
     if (!session || isDestroyed) return
     if (!liveness.hasCrashed) await liveness.endHang()
+    this.#needsKeyboard = liveness.hasCrashed
     liveness.hasCrashed = false
     await this.#navigate(url)
   }
@@ -157,8 +164,12 @@ export class PageLoader {
   async #navigate(url: string): Promise<void> {
     this.#paintBackground(true)
     this.#navigations++
+    // Until the next document's script withholds keys from the browser.
+    this.#page.ignoreInput(true)
     // The reply comes when the page has left, or another navigation has replaced this one.
-    await this.#page.session?.send('Page.navigate', { url }).catch(() => {})
+    const reply = await this.#page.session?.send('Page.navigate', { url }).catch(() => null)
+    // Another place in the same document has no script of its own.
+    if (!reply?.loaderId) this.#page.ignoreInput(false)
     this.#navigations--
   }
 

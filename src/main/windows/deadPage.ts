@@ -31,5 +31,6 @@ export async function askAboutDeadPage(
       signal: silence,
     })
     .finally(() => asking.delete(window))
+  if (!silence && !window.isDestroyed) window.focus()
   return (['close', checked ? 'reloadEmpty' : 'reload', 'keep'] as const)[button] ?? 'keep'
 }

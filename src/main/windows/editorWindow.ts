@@ -194,8 +194,11 @@ export class EditorWindow extends BaseWindow {
       super.bringToFront()
     })
     page.on('gone', ({ reason }) => {
-      if (reason !== 'clean') void this.#pageDied(window, reason)
+      if (reason === 'clean') return
+      this.services.sessionHost.rendererGone(this)
+      log.error(`The renderer process has crashed unexpected or is killed (${reason}).`)
     })
+    page.on('emptied', () => void this.#askAboutPage(window))
     page.on('unresponsive', (silence) => void this.#askAboutPage(window, silence))
   }
 
@@ -222,14 +225,6 @@ export class EditorWindow extends BaseWindow {
   close(): void {
     const closed = this.services.sessionHost.closeWindow(this).catch((error) => this.#report(error))
     this.nativeWindow?.page.holdKeys(closed)
-  }
-
-  async #pageDied(window: DesktopWindow, reason: string): Promise<void> {
-    this.services.sessionHost.rendererGone(this)
-    log.error(`The renderer process has crashed unexpected or is killed (${reason}).`)
-    // The whole window may have gone, which the next event reports: then there is nothing to ask about.
-    await Promise.resolve()
-    if (this.nativeWindow === window) await this.#askAboutPage(window)
   }
 
   async #askAboutPage(window: DesktopWindow, silence?: AbortSignal): Promise<void> {

@@ -28,6 +28,7 @@ export class SettingWindow extends BaseWindow {
     window.page.on('gone', ({ reason, exitCode }) =>
       log.error(`render-process-gone: ${reason} (${exitCode})`),
     )
+    window.page.on('emptied', () => mainEvents.emit('window-close-by-id', window.id))
     window.page.on('unresponsive', () => window.close())
     menu.addSettingMenu(window)
     window.on('readyToShow', () => {
