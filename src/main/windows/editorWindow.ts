@@ -13,7 +13,7 @@ import { ALREADY_OPEN, type Candidate, scoreFile } from './filePlacement'
 import { ProjectRoots } from './projectRoots'
 import type { WindowServices } from './services'
 import { windowAddress } from './windowAddress'
-import { appearanceOptions, editorWinOptions } from './windowOptions'
+import { appearanceOptions, editorWinOptions, fitWindowOptions } from './windowOptions'
 import { zoomIn, zoomOut } from './zoom'
 
 /** What the window opens when no prepared session window says so. */
@@ -60,7 +60,7 @@ export class EditorWindow extends BaseWindow {
     const { desktop, env, menu, preferences, sessionHost } = this.services
     log.verbose('Opening an editor window')
     const window = desktop.createWindow({
-      ...editorWinOptions,
+      ...fitWindowOptions(desktop, editorWinOptions),
       ...appearanceOptions(preferences),
       ...options,
       show: false,

@@ -33,16 +33,35 @@ export function appearanceOptions(preferences: Pick<Preference, 'getItem'>): Win
   }
 }
 
+interface Size {
+  readonly width: number
+  readonly height: number
+}
+
+/** Makes a window no larger than the display with the pointer has room for. */
+export function fitWindowOptions<Options extends Size>(
+  desktop: Pick<Desktop, 'displayNearestToPointer'>,
+  options: Options,
+): Options {
+  const { workArea } = desktop.displayNearestToPointer()
+  return {
+    ...options,
+    width: Math.min(options.width, workArea.width),
+    height: Math.min(options.height, workArea.height),
+  }
+}
+
 /** Puts a window into the middle of the display with the pointer. */
-export function centerWindowOptions<Options extends { readonly width: number; readonly height: number }>(
+export function centerWindowOptions<Options extends Size>(
   desktop: Pick<Desktop, 'displayNearestToPointer'>,
   options: Options,
 ): Options & { x: number; y: number } {
   const display = desktop.displayNearestToPointer()
   const area = process.platform === 'linux' ? display.bounds : display.workArea
+  const fitted = fitWindowOptions(desktop, options)
   return {
-    ...options,
-    x: Math.ceil(area.x + (area.width - options.width) / 2),
-    y: Math.ceil(area.y + (area.height - options.height) / 2),
+    ...fitted,
+    x: Math.ceil(area.x + (area.width - fitted.width) / 2),
+    y: Math.ceil(area.y + (area.height - fitted.height) / 2),
   }
 }
