@@ -139,6 +139,23 @@ else {
     window.destroy()
   })
 
+  test('a window gets what was typed for it, also if its page had the focus before it was shown', async () => {
+    const { window: first } = await example.open({ width: 500, height: 300 })
+    await eventually(() => expect(first.isFocused).toBe(true))
+    let endCommand = () => {}
+    first.page.holdKeys(new Promise<void>((resolve) => (endCommand = resolve)))
+    const second = await example.open({ width: 500, height: 300, show: false })
+    await second.session.send('Emulation.setFocusEmulationEnabled', { enabled: true })
+    await second.evaluate(`document.querySelector('#field').focus()`)
+    display.run('xdotool', 'type', 'words')
+    second.window.show()
+    endCommand()
+    const typed = () => second.evaluate(`document.querySelector('#field').value`)
+    await vi.waitFor(async () => expect(await typed()).toBe('words'), 5000)
+    second.window.destroy()
+    first.destroy()
+  })
+
   test('every way to close a window asks first', async () => {
     const { window } = await example.open({ width: 500, height: 300 })
     await eventually(() => expect(window.isFocused).toBe(true))

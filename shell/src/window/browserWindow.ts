@@ -53,6 +53,8 @@ export class BrowserWindow implements DesktopWindow {
   #native: NativeWindow | null = null
   #isDestroyed = false
   #isVisible: boolean
+  /** As its page reports it. Only a window that is shown counts as focused. */
+  #hasFocus = false
   #title: string
   #menu: Menu | null = null
   #normalBounds: Rectangle
@@ -99,6 +101,7 @@ export class BrowserWindow implements DesktopWindow {
     this.#isVisible = true
     this.#native?.show()
     this.#native?.focus()
+    if (this.#hasFocus) this.#host.focusChanged(this, true)
   }
 
   hide(): void {
@@ -235,8 +238,8 @@ export class BrowserWindow implements DesktopWindow {
     signals.on('overlayStarted', () => this.#sendSettings())
     // A page that sets its own title keeps it.
     this.page.on('loaded', () => this.page.run(`document.title ||= ${JSON.stringify(this.#title)}`))
-    signals.on('focus', () => this.#host.focusChanged(this, true))
-    signals.on('blur', () => this.#host.focusChanged(this, false))
+    signals.on('focus', () => this.#pageFocused(true))
+    signals.on('blur', () => this.#pageFocused(false))
     signals.on('resize', () => this.#native?.refresh())
     signals.on('pointer', (x, y) => {
       this.#host.pointerSeen(x, y)
@@ -246,6 +249,11 @@ export class BrowserWindow implements DesktopWindow {
     signals.on('shortcut', (revision, index, press) => this.#runShortcut(revision, index, press))
     signals.on('toggleMaximized', () => this.#toggleMaximized())
     signals.on('dragWindow', (edge, phase, x, y) => this.#drag(edge, phase, x, y))
+  }
+
+  #pageFocused(hasFocus: boolean): void {
+    this.#hasFocus = hasFocus
+    if (this.#isVisible) this.#host.focusChanged(this, hasFocus)
   }
 
   async #open(address: string): Promise<void> {

@@ -42,9 +42,6 @@ function focusOf(window: BrowserWindow): Promise<boolean> {
       window.page.loader.hasPainted ? FOCUS_TIMEOUT : LONGEST_HOLD,
       false,
     ).unref()
-    const stops = [
-      window.on('focus', () => window.isVisible && end(true)),
-      window.on('closed', () => end(false)),
-    ]
+    const stops = [window.on('focus', () => end(true)), window.on('closed', () => end(false))]
   })
 }
