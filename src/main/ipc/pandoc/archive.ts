@@ -1,24 +1,65 @@
-import { inflateRawSync } from 'node:zlib'
+import { crc32, inflateRawSync } from 'node:zlib'
 
 const ENTRY = Buffer.from('PK\x01\x02')
 const END_OF_LIST = Buffer.from('PK\x05\x06')
 const ENTRY_LENGTH = 46
+const HEADER = Buffer.from('PK\x03\x04')
+const HEADER_LENGTH = 30
 const LARGEST_FILE = 256 * 1024 * 1024
 
 /** Reads a file of a ZIP archive, by its path or the end of that. Null when it is not there, or damaged. */
 export function readArchived(archive: Buffer, path: string): Buffer | null {
   try {
-    for (const { name, isDeflated, length, header } of entriesOf(archive)) {
-      if (name !== path && !name.endsWith(`/${path}`)) continue
-      // Before the content the name stands again, with notes of another length than in the list.
-      const start = header + 30 + archive.readUInt16LE(header + 26) + archive.readUInt16LE(header + 28)
-      const content = archive.subarray(start, start + length)
-      return isDeflated ? inflateRawSync(content, { maxOutputLength: LARGEST_FILE }) : content
+    for (const entry of entriesOf(archive)) {
+      if (entry.name === path || entry.name.endsWith(`/${path}`)) return unpack(archive, entry)
     }
   } catch {
     // Lengths that lead out of the archive, or content that cannot be unpacked.
   }
   return null
+}
+
+/** The archive with another text in one of its files. One that is damaged stays as it is. */
+export function withRewritten(archive: Buffer, path: string, rewrite: (text: string) => string): Buffer {
+  try {
+    const entry = Array.from(entriesOf(archive)).find(({ name }) => name === path)
+    if (!entry) return archive
+    const content = Buffer.from(rewrite(unpack(archive, entry).toString('utf8')))
+    const end = archive.lastIndexOf(END_OF_LIST)
+    const listStart = archive.readUInt32LE(end + 16)
+
+    // The new file comes after the others, in whose place the list then points to it.
+    const name = Buffer.from(path)
+    const header = Buffer.alloc(HEADER_LENGTH)
+    HEADER.copy(header)
+    header.writeUInt16LE(name.length, 26)
+    const list = Buffer.from(archive.subarray(listStart))
+    const listed = list.subarray(entry.at - listStart)
+    listed.writeUInt32LE(listStart, 42)
+    list.writeUInt32LE(listStart + header.length + name.length + content.length, end - listStart + 16)
+    // Both say how it is packed, its checksum and its lengths.
+    for (const [notes, start] of [
+      [header, 6],
+      [listed, 8],
+    ] as const) {
+      notes.writeUInt32LE(0, start)
+      notes.writeUInt32LE(crc32(content), start + 8)
+      notes.writeUInt32LE(content.length, start + 12)
+      notes.writeUInt32LE(content.length, start + 16)
+    }
+    return Buffer.concat([archive.subarray(0, listStart), header, name, content, list])
+  } catch {
+    return archive
+  }
+}
+
+type Entry = ReturnType<typeof entriesOf> extends Generator<infer Each> ? Each : never
+
+function unpack(archive: Buffer, { header, length, isDeflated }: Entry): Buffer {
+  // Before the content the name stands again, with notes of another length than in the list.
+  const start = header + HEADER_LENGTH + archive.readUInt16LE(header + 26) + archive.readUInt16LE(header + 28)
+  const content = archive.subarray(start, start + length)
+  return isDeflated ? inflateRawSync(content, { maxOutputLength: LARGEST_FILE }) : content
 }
 
 /** What the list at the end of the archive says. */
@@ -27,6 +68,7 @@ function* entriesOf(archive: Buffer) {
   while (archive.subarray(at, at + 4).equals(ENTRY)) {
     const nameEnd = at + ENTRY_LENGTH + archive.readUInt16LE(at + 28)
     yield {
+      at,
       name: archive.toString('utf8', at + ENTRY_LENGTH, nameEnd),
       isDeflated: archive.readUInt16LE(at + 10) !== 0,
       length: archive.readUInt32LE(at + 20),

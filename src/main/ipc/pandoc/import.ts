@@ -9,7 +9,7 @@ import { failureInWords } from '../../filesystem/failureWords'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'
 import { fromTree, getReaderExtensions, pandoc } from '.'
-import { readArchived } from './archive'
+import { readArchived, withRewritten } from './archive'
 import { storeBelow } from './pictureFolder'
 import { imageType, withPictureAddresses } from './pictures'
 import { withReadableParts } from './readableParts'
@@ -38,7 +38,10 @@ export async function openPandocFile(
     const sandbox = READ_ALONE.includes(extension) ? [] : ['--sandbox']
     // Pandoc knows only the other extension of reStructuredText.
     const format = extension === '.rest' ? ['-f', 'rst'] : []
-    const read = await pandoc(path, 'json', ...sandbox, ...format)
+    const read =
+      extension === '.odt'
+        ? await pandoc(await readOpenDocument(path), 'json', '-f', 'odt')
+        : await pandoc(path, 'json', ...sandbox, ...format)
     const document: DocumentTree = JSON.parse(read.output)
     const whole = ARCHIVES.includes(extension)
       ? await withUnpackedPictures(document, path, imageFolder)
@@ -51,6 +54,13 @@ export async function openPandocFile(
     log.error('Error while converting file:', error)
     notify('error', failureInWords(error))
   }
+}
+
+/** Pandoc loses the headings of tables, which become ordinary rows here, and the formulas that it wrote itself. */
+async function readOpenDocument(path: string): Promise<Buffer> {
+  return withRewritten(await readFile(path), 'content.xml', (text) =>
+    text.replace(/<\/?table:table-header-rows>|(?<=<draw:object xlink:href="[^"]*)\/(?=")/g, ''),
+  )
 }
 
 async function withUnpackedPictures(

@@ -41,9 +41,11 @@ interface Conversion {
   readonly complaint: string
 }
 
-/** Converts a file and returns the result. Rejects with what pandoc said when it fails. */
-export function pandoc(input: string, to: string, ...extra: string[]): Promise<Conversion> {
-  return run(['-s', input, '-t', to, ...extra])
+/** Converts a file, given by its path or as its content. Rejects with what pandoc said when it fails. */
+export function pandoc(input: string | Uint8Array, to: string, ...extra: string[]): Promise<Conversion> {
+  return typeof input === 'string'
+    ? run(['-s', input, '-t', to, ...extra])
+    : run(['-s', '-t', to, ...extra], input)
 }
 
 /** Converts a text into a file. Resolves to what pandoc found worth a warning. */
@@ -105,7 +107,7 @@ async function locatePandoc(): Promise<string | null> {
 
 async function run(
   parameters: readonly string[],
-  input = '',
+  input: string | Uint8Array = '',
   // Pandoc fails in a folder that is gone, as the one may be that the application was started from.
   cwd = tmpdir(),
 ): Promise<Conversion> {

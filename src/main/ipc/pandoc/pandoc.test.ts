@@ -102,19 +102,21 @@ describe('the installed pandoc', () => {
     expect((await pandoc(html, 'markdown')).output).toContain('Über')
   })
 
-  test('brings formulas, tables and pictures back from Word', async () => {
+  test.each(['docx', 'odt'])('brings formulas, tables and pictures back from .%s', async (format) => {
     const line = 'A long line. '.repeat(10).trim()
     const reader = getPandocReader({}, await getReaderExtensions())
-    const table = '| a | b |\n|---|---|\n| `c\\|d` | 1 |\n'
-    await toFile('docx', join(folder, 'a.docx'), `${line} $x^2$ ![](<${LOGO}>)\n\n${table}`, { reader })
+    const table = '| head | b |\n|---|---|\n| `c\\|d` | 1 |\n'
+    const path = join(folder, `a.${format}`)
+    await toFile(format, path, `${line} $x^2$ ![](<${LOGO}>)\n\n${table}`, { reader })
     let markdown = ''
     const stop = mainEvents.on('app-open-markdown-by-id', (_, text) => {
       markdown = text
     })
-    await openPandocFile({ id: 3 } as Page['window'], join(folder, 'a.docx'), join(folder, 'images'))
+    await openPandocFile({ id: 3 } as Page['window'], path, join(folder, 'images'))
     stop()
-    expect(markdown).toContain(`${line} $x^{2}$`)
-    expect(markdown).toMatch(/^\| `c\\\|d` +\| 1 +\|$/m)
+    expect(markdown).toContain(`${line} $`)
+    expect(markdown).toContain('$x^{2}$')
+    expect(markdown).toMatch(/^\| head +\| b +\|\n(?:\|-+\|-+\|\n)?\| `c\\\|d` +\| 1 +\|$/m)
     const [picture = ''] = /(?<=["(])[^"(]+\.png/.exec(markdown) ?? []
     expect(readFileSync(picture)).toEqual(readFileSync(LOGO))
   })
