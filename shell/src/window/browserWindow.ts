@@ -41,6 +41,8 @@ const TITLE_BAR = 36
 const PAINT_TIMEOUT = 2000
 const HIDDEN_TIMEOUT = 8000
 const RESIZE_END = 100
+/** For longer than this, a crash takes the keyboard from nobody, in milliseconds. */
+const CRASH_TIMEOUT = 5000
 
 export class BrowserWindow implements DesktopWindow {
   readonly id: number
@@ -240,6 +242,7 @@ export class BrowserWindow implements DesktopWindow {
     this.page.on('loaded', () => this.page.run(`document.title ||= ${JSON.stringify(this.#title)}`))
     signals.on('focus', () => this.#pageFocused(true))
     signals.on('blur', () => this.#pageFocused(false))
+    this.page.on('gone', () => this.isFocused && this.#withholdKeys())
     signals.on('resize', () => this.#native?.refresh())
     signals.on('pointer', (x, y) => {
       this.#host.pointerSeen(x, y)
@@ -289,6 +292,20 @@ export class BrowserWindow implements DesktopWindow {
     if (this.#isVisible || this.#isDestroyed) return
     await this.page.liveness.check()
     await this.#checkWhileHidden()
+  }
+
+  /** Until an empty page has the keyboard, the browser's shortcuts would act. Meanwhile nobody gets the keys. */
+  #withholdKeys(): void {
+    const native = this.#native
+    if (!native?.withholdKeys) return
+    const end = () => {
+      clearTimeout(timeout)
+      stopWaiting()
+      native.withholdKeys?.(false)
+    }
+    const stopWaiting = this.page.signals.on('focus', end)
+    const timeout = setTimeout(end, CRASH_TIMEOUT)
+    native.withholdKeys(true)
   }
 
   async #showIcon(native: NativeWindow): Promise<void> {

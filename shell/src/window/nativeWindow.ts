@@ -24,6 +24,8 @@ export interface NativeWindow {
   hide(): void
   focus(): void
   raise(): void
+  /** Keeps all keys from the window, while it has no page to withhold them from the browser. */
+  withholdKeys?(on: boolean): void
   /** Width and height, then one number for each pixel. */
   setIcon?(pixels: readonly number[]): void
   /** Called with the window's placement whenever it may have changed. */

@@ -123,6 +123,12 @@ export class X11Window implements NativeWindow {
     this.#display.client.ConfigureWindow(this.#id, { stackMode: 0 })
   }
 
+  withholdKeys(on: boolean): void {
+    const { client } = this.#display
+    if (on) client.GrabKeyboard(this.#id, 0, 0, 1, 1, () => true)
+    else client.UngrabKeyboard(0)
+  }
+
   watch(listener: (state: WindowState) => void): void {
     this.#listener = listener
     void this.#update()

@@ -49,6 +49,15 @@ declare module 'x11' {
     ChangeWindowAttributes(window: number, attributes: XAttributes): void
     ReparentWindow(window: number, parent: number, x: number, y: number): void
     MapWindow(window: number): void
+    GrabKeyboard(
+      window: number,
+      ownerEvents: 0,
+      time: 0,
+      pointerMode: 1,
+      keyboardMode: 1,
+      reply: Reply<number>,
+    ): void
+    UngrabKeyboard(time: 0): void
     UnmapWindow(window: number): void
     ConfigureWindow(
       window: number,
