@@ -149,10 +149,10 @@ test('no text takes more than linear time', () => {
     ...nested.map(([opener = '', closer = '']) => `${opener.repeat(10_000)}a${closer.repeat(10_000)}`),
   ]
   for (const text of texts) {
-    const start = performance.now()
+    const start = process.cpuUsage()
     parseInline(text, { labels: LABELS, options: EVERYTHING })
     // It takes some milliseconds; going back over the text for each piece would take minutes.
-    expect(performance.now() - start, text.slice(0, 20)).toBeLessThan(1000)
+    expect(process.cpuUsage(start).user / 1000, text.slice(0, 20)).toBeLessThan(1000)
   }
 })
 

@@ -27,9 +27,9 @@ export async function mouse(
   })
 }
 
+/** The release does not wait for the answer to the press: on a busy machine that would make a long press of it. */
 export async function click(point: Point, keys: { ctrlKey?: boolean } = {}): Promise<void> {
-  await mouse('mousePressed', ...point, keys)
-  await mouse('mouseReleased', ...point, keys)
+  await Promise.all([mouse('mousePressed', ...point, keys), mouse('mouseReleased', ...point, keys)])
 }
 
 export async function dragSelection(from: Point, to: Point): Promise<void> {

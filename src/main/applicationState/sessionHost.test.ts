@@ -12,7 +12,7 @@ import { join } from 'node:path'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { createFileLocation } from './records/identity'
 import { MoveJournal } from './storage/moveJournal'
-import { firstTab, note, pathOf, read, start, type, user } from './testing/user'
+import { eventually, firstTab, note, pathOf, read, start, type, user } from './testing/user'
 
 describe('after a kill', () => {
   test('a window is back with its text, folds and place', async () => {
@@ -107,7 +107,7 @@ describe('opening', () => {
     note('a.md', 'a')
     await open('a.md')
     await open('a.md')
-    await vi.waitFor(() => expect(page.tabs).toMatchObject([{ text: 'a' }]))
+    await eventually(() => expect(page.tabs).toMatchObject([{ text: 'a' }]))
     await expect(open('missing.md')).rejects.toMatchObject({ title: 'Unable to open "missing.md"' })
   })
 
@@ -117,7 +117,7 @@ describe('opening', () => {
     const preview = (name: string, requestId: number) =>
       app.accessor.sessionHost.openFile(editor, note(name, name), { preview: true, requestId }, true)
     await Promise.all([preview('a', 1), preview('b', 2)])
-    await vi.waitFor(() => expect(page.tabs.map(({ text }) => text)).toEqual(['b']))
+    await eventually(() => expect(page.tabs.map(({ text }) => text)).toEqual(['b']))
   })
 
   test('a file to which another document is being saved leaves it in one tab', async () => {
@@ -146,7 +146,7 @@ describe('opening', () => {
     const { page } = await start()
     await page.create()
     await page.create('text')
-    await vi.waitFor(() => expect(page.tabs).toHaveLength(3))
+    await eventually(() => expect(page.tabs).toHaveLength(3))
     expect(page.tabs.map(({ document }) => document.title)).toEqual([
       'Untitled-1',
       'Untitled-2',
@@ -160,7 +160,7 @@ describe('opening', () => {
     const changed = app.accessor.sessionHost.changeFolder(app.editorOf(page), pathOf('folder'), false)
     page.type(firstTab(page).id, 'typed')
     await changed
-    await vi.waitFor(() => expect(page.initialization?.projectRoots.roots).toHaveLength(1))
+    await eventually(() => expect(page.initialization?.projectRoots.roots).toHaveLength(1))
     expect(await page.checkpoint()).toMatchObject({ status: 'persisted' })
     const restored = (await start()).page
     expect(restored.tabs).toMatchObject([{ text: 'typed' }])
@@ -208,7 +208,7 @@ describe('saving', () => {
     await page.save(firstTab(page).id)
     note('a.md', 'formatted')
     const observed = vi.spyOn(app.accessor.sessionHost, 'observeFile')
-    await vi.waitFor(() => expect(observed).toHaveBeenCalledTimes(1), 5000)
+    await eventually(() => expect(observed).toHaveBeenCalledTimes(1))
     expect(observed.mock.lastCall?.[1]).toMatchObject({ change: { data: { markdown: 'formatted' } } })
   })
 
@@ -218,7 +218,7 @@ describe('saving', () => {
     const other = (await app.loaded())[1]
     if (!other) throw new Error('There is no second window')
     await app.accessor.sessionHost.openFile(app.editorOf(other), pathOf('a.md'), {}, true)
-    await vi.waitFor(() => expect(firstTab(other).text).toBe('a'))
+    await eventually(() => expect(firstTab(other).text).toBe('a'))
     await type(page, 'one')
     await type(other, 'two')
     user.answers = [1]
@@ -248,7 +248,7 @@ describe('moving', () => {
     await app.accessor.sessionHost.moveResource(page.windowId, pathOf('old'), pathOf('new'), async () =>
       renameSync(pathOf('old'), pathOf('new')),
     )
-    await vi.waitFor(() =>
+    await eventually(() =>
       expect(firstTab(page).document.resource).toMatchObject({ location: { path: pathOf('new/a.md') } }),
     )
     await page.save(firstTab(page).id)

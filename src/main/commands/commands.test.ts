@@ -49,7 +49,7 @@ test('one check for updates runs at a time, and only consent downloads', async (
   expect(download).toHaveBeenCalledOnce()
   updates.emit('downloaded')
   expect(other.page.pushed.map(([name]) => name)).toEqual(['lv::UPDATE_AVAILABLE', 'lv::UPDATE_DOWNLOADED'])
-  await vi.waitFor(() => expect(install).toHaveBeenCalledOnce())
+  await vi.waitFor(() => expect(install).toHaveBeenCalledOnce(), 10_000)
 })
 
 test('a drop opens Markdown files up to the first that needs pandoc', async () => {

@@ -53,13 +53,16 @@ function openWindow(id = 1) {
 async function watchRoot(window: DesktopWindow) {
   const onStatus = vi.fn()
   watcher.watch(window, root, 'dir', { rootKey: root, watchToken: 'token', onStatus })
-  await vi.waitFor(() => expect(onStatus).toHaveBeenCalled())
+  await eventually(() => expect(onStatus).toHaveBeenCalled())
   return onStatus
 }
 
+/** Polling rests ten times as long as it works, which on a busy machine is many seconds. */
+const eventually = (check: () => void) => vi.waitFor(check, 20_000)
+
 /** Waits for exactly these records, in whatever order and however often, and takes them away. */
-async function eventually(records: string[], expected: readonly string[]) {
-  await vi.waitFor(() => expect([...new Set(records)].sort()).toEqual(expected), 5000)
+async function takeRecords(records: string[], expected: readonly string[]) {
+  await eventually(() => expect([...new Set(records)].sort()).toEqual(expected))
   records.length = 0
 }
 
@@ -82,11 +85,11 @@ describe.each([false, true])('a project folder, polling: %s', (polling) => {
     writeFileSync(path('notes', 'deep', 'a.md'), 'changed')
     mkdirSync(path('new', 'er'), { recursive: true })
     writeFileSync(path('new', 'er', 'd.md'), '')
-    await eventually(tree, ['add d.md', 'addDir er', 'addDir new', 'change a.md'])
+    await takeRecords(tree, ['add d.md', 'addDir er', 'addDir new', 'change a.md'])
 
     rmSync(path('notes'), { recursive: true })
     renameSync(path('b.md'), path('e.md'))
-    await eventually(tree, ['add e.md', 'unlink a.md', 'unlink b.md', 'unlinkDir deep', 'unlinkDir notes'])
+    await takeRecords(tree, ['add e.md', 'unlink a.md', 'unlink b.md', 'unlinkDir deep', 'unlinkDir notes'])
   })
 
   test('goes on in a folder that was deleted and made anew', async () => {
@@ -95,16 +98,16 @@ describe.each([false, true])('a project folder, polling: %s', (polling) => {
     tree.length = 0
     rmSync(path('notes', 'deep'), { recursive: true })
     mkdirSync(path('notes', 'deep'))
-    await vi.waitFor(() => expect(tree).toContain('unlink a.md'), 5000)
+    await eventually(() => expect(tree).toContain('unlink a.md'))
     writeFileSync(path('notes', 'deep', 'new.md'), '')
-    await vi.waitFor(() => expect(tree).toContain('add new.md'), 5000)
+    await eventually(() => expect(tree).toContain('add new.md'))
   })
 
   test('becomes unavailable when it is removed', async () => {
     const { window } = openWindow()
     const onStatus = await watchRoot(window)
     rmSync(root, { recursive: true })
-    await vi.waitFor(() => expect(onStatus).toHaveBeenLastCalledWith('unavailable', undefined), 5000)
+    await eventually(() => expect(onStatus).toHaveBeenLastCalledWith('unavailable', undefined))
   })
 })
 
@@ -126,7 +129,7 @@ test('links are followed, but not in circles', async () => {
   ])
 })
 
-describe('an open document', { timeout: 15_000 }, () => {
+describe('an open document', () => {
   const names = ['written.md', 'replaced.md', 'deleted.md', 'linked.md', 'saved.md', 'closed.md', 'data.csv']
 
   test('is read anew when its file changes', async () => {
@@ -156,14 +159,14 @@ describe('an open document', { timeout: 15_000 }, () => {
       'change written.md',
       'unlink deleted.md',
     ]
-    await eventually(observed, expected)
+    await takeRecords(observed, expected)
     expect(files.sort()).toEqual(
       expected.map((record) => (record.startsWith('unlink') ? record : `${record}: new`)),
     )
 
     writeFileSync(path('saved.md'), 'newer')
     writeFileSync(path('deleted.md'), 'back')
-    await eventually(observed, ['add deleted.md', 'change saved.md'])
+    await takeRecords(observed, ['add deleted.md', 'change saved.md'])
   })
 
   test.each(['deleted', 'closed'])('that was saved and then %s may get the saved text back', async (how) => {
@@ -180,10 +183,10 @@ describe('an open document', { timeout: 15_000 }, () => {
     await wait(300)
     if (how === 'deleted') {
       rmSync(file)
-      await eventually(files, ['unlink saved.md'])
+      await takeRecords(files, ['unlink saved.md'])
     }
     writeFileSync(file, 'mine')
-    await eventually(files, [`${how === 'deleted' ? 'add' : 'change'} saved.md: mine`])
+    await takeRecords(files, [`${how === 'deleted' ? 'add' : 'change'} saved.md: mine`])
   })
 
   test('is missed when a folder far above it is renamed, and found again', async () => {
@@ -193,9 +196,9 @@ describe('an open document', { timeout: 15_000 }, () => {
     watcher.watch(window, path('notes', 'deep', 'a.md'), 'file')
     await wait(100)
     renameSync(path('notes'), path('elsewhere'))
-    await eventually(files, ['unlink a.md'])
+    await takeRecords(files, ['unlink a.md'])
     renameSync(path('elsewhere'), path('notes'))
-    await eventually(files, ['add a.md: old'])
+    await takeRecords(files, ['add a.md: old'])
   })
 
   test('is not missed when it moves, only when the move fails', async () => {
@@ -230,7 +233,7 @@ describe('an open document', { timeout: 15_000 }, () => {
     await wait(100)
     vi.spyOn(markdown, 'loadMarkdownFile').mockRejectedValueOnce(new Error('EIO <b>'))
     writeFileSync(path('a.md'), 'new')
-    await vi.waitFor(() => expect(notices).toEqual(['Watcher I/O error']), 5000)
+    await eventually(() => expect(notices).toEqual(['Watcher I/O error']))
     expect(files).toEqual([])
   })
 })

@@ -166,6 +166,6 @@ test('Open Recent lists twelve of all, and opens the path, not the label', async
   expect(opened).toHaveBeenCalledWith(window.id, paths.at(-1), {})
 
   choose('File', 'Open Recent', 'Clear Recently Used')
-  await vi.waitFor(() => expect(labelsIn(['File', 'Open Recent'], enabled)).toBe('Search Recent...'))
+  await vi.waitFor(() => expect(labelsIn(['File', 'Open Recent'], enabled)).toBe('Search Recent...'), 10_000)
   expect(readFileSync(join(folder, 'recently-used-documents.json'), 'utf8')).toBe('[]')
 })

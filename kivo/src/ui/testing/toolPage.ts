@@ -3,13 +3,11 @@ import { expect, onTestFinished, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import type { KivoOptions } from '../../config/options'
 import { Kivo } from '../../kivo'
-import { mouse } from '../../testing/mouse'
+import { click, mouse, type Point } from '../../testing/mouse'
 import { TestPage } from '../../testing/press'
 import * as tools from '../tools'
 
 for (const Tool of Object.values(tools)) Kivo.use(Tool)
-
-type Point = readonly [x: number, y: number]
 
 /** An editor with all floating tools, used with the real mouse and keys. It closes with the test. */
 export class ToolPage extends TestPage {
@@ -57,8 +55,7 @@ export class ToolPage extends TestPage {
 
   async click(...place: Parameters<ToolPage['pointAt']>): Promise<void> {
     await this.hover(...place)
-    await mouse('mousePressed', ...this.pointer)
-    await mouse('mouseReleased', ...this.pointer)
+    await click(this.pointer)
   }
 
   /** Holds a handle until `sign` shows that it drags, and lets go at `goal`. */

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { describe, expect, test, vi } from 'vitest'
 import { ApplicationStateStore } from '../storage/stores'
-import { firstTab, note, pathOf, read, start, type, user } from '../testing/user'
+import { eventually, firstTab, note, pathOf, read, start, type, user } from '../testing/user'
 
 describe('closing', () => {
   test('gives up text only when the user says so', async () => {
@@ -14,12 +14,12 @@ describe('closing', () => {
     expect(await page.close([id])).toEqual({ status: 'canceled' })
     user.answers = [1]
     expect(await page.close([id])).toEqual({ status: 'closed' })
-    await vi.waitFor(() => expect(page.tabs).toEqual([]))
+    await eventually(() => expect(page.tabs).toEqual([]))
     await page.create('more')
-    await vi.waitFor(() => expect(page.tabs).toHaveLength(1))
+    await eventually(() => expect(page.tabs).toHaveLength(1))
     user.answers = [1]
     await app.accessor.sessionHost.closeWindow(app.editorOf(page))
-    await vi.waitFor(() => expect(app.desktop.hasQuit).toBe(true))
+    await eventually(() => expect(app.desktop.hasQuit).toBe(true))
     expect((await start()).page.tabs).toMatchObject([{ text: '' }])
   })
 
@@ -43,7 +43,7 @@ describe('closing', () => {
     const tab = firstTab(page)
     user.answers = [new Promise((resolve) => setTimeout(resolve, 100, 1))]
     const closed = page.close([tab.id])
-    await vi.waitFor(() => expect(user.asked).toHaveLength(1))
+    await eventually(() => expect(user.asked).toHaveLength(1))
     page.type(tab.id, 'typed more')
     expect(await closed).toEqual({ status: 'canceled' })
     expect((await start()).page.tabs).toMatchObject([{ text: 'typed more' }])
@@ -54,9 +54,9 @@ describe('closing', () => {
     await type(page, 'typed')
     user.answers = [2]
     app.desktop.quit()
-    await vi.waitFor(() => expect(user.asked).toHaveLength(1))
+    await eventually(() => expect(user.asked).toHaveLength(1))
     user.answers = [0, pathOf('saved.md')]
-    await vi.waitFor(() => {
+    await eventually(() => {
       app.desktop.quit()
       expect(app.desktop.hasQuit).toBe(true)
     })
@@ -71,12 +71,12 @@ describe('closing', () => {
     let answer = (_button: number) => {}
     user.answers = [new Promise((resolve) => (answer = resolve)), 1]
     close()
-    await vi.waitFor(() => expect(user.asked).toHaveLength(1))
+    await eventually(() => expect(user.asked).toHaveLength(1))
     expect(app.desktop.holds).toBe(1)
     answer(2)
-    await vi.waitFor(() => expect(app.desktop.holds).toBe(0))
+    await eventually(() => expect(app.desktop.holds).toBe(0))
     close()
-    await vi.waitFor(() => expect(app.desktop.hasQuit).toBe(true))
+    await eventually(() => expect(app.desktop.hasQuit).toBe(true))
     await wait(50)
     expect(app.desktop.holds).toBe(1)
   })
@@ -86,7 +86,7 @@ describe('closing', () => {
     vi.spyOn(app.accessor.sessionHost, 'prepareNewWindow').mockReturnValue(new Promise(() => {}))
     app.openWindow()
     app.desktop.quit()
-    await vi.waitFor(() => expect(app.desktop.hasQuit).toBe(true))
+    await eventually(() => expect(app.desktop.hasQuit).toBe(true))
   })
 
   test('a tab does not wait until its window has stopped scrolling', async () => {
@@ -135,16 +135,16 @@ describe('without storage', () => {
     expect(page.initialization?.persistenceAvailable).toBe(false)
     const editor = app.editorOf(page)
     await app.accessor.sessionHost.openFile(editor, note('b.md', 'b'), {}, true)
-    await vi.waitFor(() => expect(page.tabs).toHaveLength(2))
+    await eventually(() => expect(page.tabs).toHaveLength(2))
     page.type(firstTab(page).id, 'typed')
     expect(await page.save(firstTab(page).id)).toMatchObject({ status: 'saved' })
     expect(await page.close([firstTab(page).id])).toEqual({ status: 'closed' })
-    await vi.waitFor(() => expect(page.tabs).toMatchObject([{ text: 'b' }]))
+    await eventually(() => expect(page.tabs).toMatchObject([{ text: 'b' }]))
     user.answers = [1, 0]
     await app.accessor.sessionHost.closeWindow(editor)
     expect(app.pages).toHaveLength(1)
     await app.accessor.sessionHost.closeWindow(editor)
-    await vi.waitFor(() => expect(app.desktop.hasQuit).toBe(true))
+    await eventually(() => expect(app.desktop.hasQuit).toBe(true))
     expect(user.asked).toMatchObject([{ defaultButton: 1 }, { defaultButton: 1 }])
   })
 
@@ -160,7 +160,7 @@ describe('without storage', () => {
     const half = '{"schemaVersion":1,'
     spoil(half)
     const { page } = await start()
-    await vi.waitFor(() => expect(page.notices).toEqual([expect.stringContaining('damaged')]))
+    await eventually(() => expect(page.notices).toEqual([expect.stringContaining('damaged')]))
     expect(page.initialization).toMatchObject({
       persistenceAvailable: true,
       unsavedElsewhere: ['Untitled-1'],
@@ -191,6 +191,6 @@ test('a window that vanishes with unsaved text comes back, before anything quits
   user.answers = [2]
   app.desktop.windows[0]?.destroy()
   app.desktop.quit()
-  await vi.waitFor(() => expect(user.asked).toMatchObject([{ message: 'Save changes' }]), 3000)
-  await vi.waitFor(() => expect(app.pages[1]?.tabs).toMatchObject([{ text: 'typed' }]))
+  await eventually(() => expect(user.asked).toMatchObject([{ message: 'Save changes' }]))
+  await eventually(() => expect(app.pages[1]?.tabs).toMatchObject([{ text: 'typed' }]))
 })

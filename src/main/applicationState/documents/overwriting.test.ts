@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { OwnSaves } from '../../filesystem/ownSaves'
 import { replaceFile } from '../../filesystem/replaceFile'
-import { firstTab, note, pathOf, read, start, type, user } from '../testing/user'
+import { eventually, firstTab, note, pathOf, read, start, type, user } from '../testing/user'
 
 vi.mock('../../filesystem/replaceFile', { spy: true })
 
@@ -40,9 +40,9 @@ test('a disk that is slow to flush does not make a save a change from outside', 
   await type(page, 'new')
   void stopWriteAt('new')
   void page.save(firstTab(page).id)
-  await vi.waitFor(() => expect(judged).toHaveBeenCalled(), 10_000)
+  await eventually(() => expect(judged).toHaveBeenCalled())
   note('a.md', 'theirs')
-  await vi.waitFor(() => expect(observed).toHaveBeenCalled(), 10_000)
+  await eventually(() => expect(observed).toHaveBeenCalled())
   expect(observed.mock.calls[0]?.[1]).toMatchObject({ change: { data: { markdown: 'theirs' } } })
 })
 

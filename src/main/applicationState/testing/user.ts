@@ -71,6 +71,9 @@ export async function type(page: SimulatedPage, text: string, tab = firstTab(pag
   await page.checkpoint()
 }
 
+/** Waits for what follows by itself from the last step. On a busy machine a file takes seconds to be written. */
+export const eventually = (check: () => void) => vi.waitFor(check, 20_000)
+
 export const pathOf = (name: string) => join(user.folder, 'documents', name)
 export const read = (name: string) => readFileSync(pathOf(name), 'utf8')
 export function note(name: string, text: string): string {

@@ -146,11 +146,14 @@ test('what is typed while a checkpoint is under way stays unsaved and goes with 
 
 test('text is stored even if typing never pauses', async () => {
   const editor = await start(savedFile('a'))
-  const begin = performance.now()
-  const typing = setInterval(() => editor.MARK_EDITED('a'), 20)
+  let keys = 0
+  const typing = setInterval(() => {
+    keys += 1
+    editor.MARK_EDITED('a')
+  }, 20)
   await checkpointed()
   clearInterval(typing)
-  expect(performance.now() - begin).toBeLessThan(1000)
+  expect(keys).toBeLessThan(50)
 })
 
 test('a failure is reported once, until something could be stored again', async () => {
