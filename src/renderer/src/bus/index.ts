@@ -9,7 +9,7 @@ import type { PaletteCommand } from '../commands/paletteCommand'
 import type { Media } from '../components/mediaViewer/content'
 import { listen } from '../messages'
 import type { ExportOptions, ExportType } from '../services/export/options'
-import { isDocumentCovered } from '../services/openDialogs'
+import { isDocumentCovered } from '../util/openDialogs'
 
 /** An inline format. */
 export type FormatType = Parameters<Kivo['format']>[0]

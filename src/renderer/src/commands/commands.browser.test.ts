@@ -2,8 +2,8 @@ import '../testing/fakeMain'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { type EditorArea, mountEditorArea } from '../components/editorWithTabs/testing/editorArea'
-import { useCommandCenterStore } from '../store/commandCenter'
 import { useListenForMainStore } from '../store/listenForMain'
+import { useCommandCenterStore } from './commandCenter'
 
 let area: EditorArea
 

@@ -1,5 +1,5 @@
 import { emitter } from '../bus'
-import { notification } from '../services/notification'
+import { notification } from '../notification'
 import { getLanguageName, SpellChecker } from '../spellchecker'
 import { ListCommand } from './listCommand'
 

@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Catalogue } from '#common/i18n'
+import { addCommonStyle, addCustomStyle, addThemeStyle, setEditorWidth } from '../assets/themes/applyTheme'
 import { i18n, setLanguage, t } from '../i18n'
-import { notification } from '../services/notification'
+import { notification } from '../notification'
 import { useLayoutStore } from '../store/layout'
 import { beginPage } from '../testing/fakeMain'
-import { addCommonStyle, addCustomStyle, addThemeStyle, setEditorWidth } from '../util/theme'
 
 beforeEach(beginPage)
 

@@ -1,7 +1,7 @@
 import { watch } from 'vue'
+import { addCommonStyle, addCustomStyle, addThemeStyle, setEditorWidth } from '../assets/themes/applyTheme'
 import { usePreferencesStore } from '../store/preferences'
 import { together } from '../util'
-import { addCommonStyle, addCustomStyle, addThemeStyle, setEditorWidth } from '../util/theme'
 
 /** Keeps the page in the chosen theme. The one that the address names is there before the page is painted. */
 export function followTheme(): () => void {

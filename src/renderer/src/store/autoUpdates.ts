@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { subscribe } from '../bus'
 import { send } from '../messages'
-import { notification } from '../services/notification'
+import { notification } from '../notification'
 
 /** Shows how a check for updates went, and asks before anything is downloaded. */
 export const useAutoUpdatesStore = defineStore('autoUpdates', () => {

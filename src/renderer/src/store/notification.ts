@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { PANDOC_ADDRESS } from '#common/addresses'
 import { subscribe } from '../bus'
 import { t } from '../i18n'
-import { type NoticeOptions, notification } from '../services/notification'
+import { type NoticeOptions, notification } from '../notification'
 import { useEditorStore } from './editor'
 
 /** Shows the notices that the main process sends. */

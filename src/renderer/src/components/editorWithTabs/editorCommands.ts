@@ -1,7 +1,7 @@
 import { emitter, subscribe } from '../../bus'
 import { log } from '../../log'
-import { focusedTextField } from '../../services/textFields'
 import { together } from '../../util'
+import { focusedTextField } from '../../util/textFields'
 import type { RenderedEditor } from './renderedEditor'
 
 /** Turns what menus, keys and the command palette want into commands of the engine. */

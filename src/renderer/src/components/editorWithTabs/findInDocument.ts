@@ -1,9 +1,9 @@
 import { CLASS_NAMES, type Kivo } from 'kivo'
 import { subscribe } from '../../bus'
+import { holdPlace, TYPEWRITER_LINE } from '../../services/documentView/caret'
+import { animatedScrollTo } from '../../services/documentView/scroll'
 import { useEditorStore } from '../../store/editor'
 import { together } from '../../util'
-import { holdPlace, TYPEWRITER_LINE } from '../../util/caret'
-import { animatedScrollTo } from '../../util/scroll'
 import type { RenderedEditor } from './renderedEditor'
 
 type Search = ReturnType<Kivo['search']>

@@ -1,10 +1,10 @@
 import { watch } from 'vue'
 import { subscribe } from '../../bus'
+import { caretPlace, showCaret, typewriterPlace } from '../../services/documentView/caret'
+import { animatedScrollTo } from '../../services/documentView/scroll'
 import { useEditorStore } from '../../store/editor'
 import { usePreferencesStore } from '../../store/preferences'
 import { together } from '../../util'
-import { caretPlace, showCaret, typewriterPlace } from '../../util/caret'
-import { animatedScrollTo } from '../../util/scroll'
 import type { RenderedEditor } from './renderedEditor'
 
 /** How near the caret comes to the upper and lower edge of the view, in pixels. */

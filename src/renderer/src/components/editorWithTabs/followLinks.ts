@@ -1,10 +1,10 @@
 import { type FormatClick, headingElement } from 'kivo'
 import { emitter } from '../../bus'
 import { send } from '../../messages'
+import { holdPlace, TYPEWRITER_LINE } from '../../services/documentView/caret'
+import { animatedScrollTo } from '../../services/documentView/scroll'
 import { useEditorStore } from '../../store/editor'
 import { together } from '../../util'
-import { holdPlace, TYPEWRITER_LINE } from '../../util/caret'
-import { animatedScrollTo } from '../../util/scroll'
 import type { RenderedEditor } from './renderedEditor'
 
 /** Where a heading that is jumped to comes to stand below the upper edge of the view, in pixels. */

@@ -1,10 +1,10 @@
 import { CLASS_NAMES, headingElement, roughTopOf, type SelectionChange, type TocItem } from 'kivo'
 import { watch } from 'vue'
 import { subscribe } from '../../bus'
+import { caretTop } from '../../services/documentView/caret'
 import { useEditorStore } from '../../store/editor'
 import { together } from '../../util'
-import { caretTop } from '../../util/caret'
-import { findActiveHeadingSlug, SCROLL_PROBE } from '../../util/findActiveHeading'
+import { findActiveHeadingSlug, SCROLL_PROBE } from './findActiveHeading'
 import type { RenderedEditor } from './renderedEditor'
 
 /** In pixels: the caret of a heading with a tight line begins above the heading. */

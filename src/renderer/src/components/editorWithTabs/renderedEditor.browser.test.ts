@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { DocumentViewState } from '#common/applicationState/records'
-import { captureDocumentView, restoreDocumentView } from '../../services/documentViewState'
+import { caretPlace, holdCaret, holdPlace } from '../../services/documentView/caret'
+import { captureDocumentView, restoreDocumentView } from '../../services/documentView/documentViewState'
 import { createDocumentState, useEditorStore } from '../../store/editor'
 import { beginPage } from '../../testing/fakeMain'
-import { caretPlace, holdCaret, holdPlace } from '../../util/caret'
 import { RenderedEditor } from './renderedEditor'
 
 let editor: RenderedEditor

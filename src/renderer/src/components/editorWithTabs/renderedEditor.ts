@@ -2,15 +2,15 @@ import { Kivo, type KivoOptions, keepOutsideFocus, type SelectionState } from 'k
 import { watch } from 'vue'
 import type { SourceSelection } from '#common/applicationState/records'
 import { type FileChange, subscribe } from '../../bus'
-import { pruneSourceHistory, registerDocumentView } from '../../services/documentMode'
-import { documentViewChanged, registerRenderedViewState } from '../../services/documentViewState'
+import { joinPieces } from '../../documentText/textPieces'
+import { caretPlace, holdCaret, showCaret } from '../../services/documentView/caret'
+import { documentViewChanged, registerRenderedViewState } from '../../services/documentView/documentViewState'
+import { keepPlace, returnToBlock, topBlockOf } from '../../services/documentView/keepPlace'
 import { useEditorStore } from '../../store/editor'
-import { caretPlace, holdCaret, showCaret } from '../../util/caret'
-import { adjustSelection, isSameSelection } from '../../util/cursor'
+import { pruneSourceHistory, registerDocumentView } from '../../store/editor/documentMode'
 import { whenIdle } from '../../util/idle'
-import { keepPlace, returnToBlock, topBlockOf } from '../../util/keepPlace'
-import { joinPieces } from '../../util/textPieces'
 import { type GivenText, LeftDocuments } from './leftDocuments'
+import { adjustSelection, isSameSelection } from './sourceCaret'
 
 /** How the view stood when the source view took the document. */
 interface Hidden {

@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { nextTick } from 'vue'
 import { emitter } from '../../bus'
-import { prepareReading } from '../../services/documentMode'
+import { prepareReading } from '../../store/editor/documentMode'
 import { main } from '../../testing/fakeMain'
 import { type EditorArea, mountEditorArea } from './testing/editorArea'
 

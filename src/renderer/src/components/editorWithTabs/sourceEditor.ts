@@ -13,21 +13,25 @@ import {
   type SourceSettings,
   withLineFeeds,
 } from '../../codeMirror'
+import { changedPart } from '../../documentText/changedPart'
 import { t } from '../../i18n'
 import { log } from '../../log'
-import { captureSourceHistory, registerSourceView, restoreSourceHistory } from '../../services/documentMode'
-import { documentViewChanged, registerSourceViewState } from '../../services/documentViewState'
-import { focusedTextField } from '../../services/textFields'
+import { TYPEWRITER_LINE, WRONG_GUESS } from '../../services/documentView/caret'
+import { documentViewChanged, registerSourceViewState } from '../../services/documentView/documentViewState'
+import { animatedScrollTo } from '../../services/documentView/scroll'
 import { type IFileState, useEditorStore } from '../../store/editor'
+import {
+  captureSourceHistory,
+  registerSourceView,
+  restoreSourceHistory,
+} from '../../store/editor/documentMode'
 import { usePreferencesStore } from '../../store/preferences'
 import { together } from '../../util'
-import { TYPEWRITER_LINE, WRONG_GUESS } from '../../util/caret'
-import { changedPart } from '../../util/changedPart'
-import { isSameSelection } from '../../util/cursor'
-import { SCROLL_PROBE } from '../../util/findActiveHeading'
-import { animatedScrollTo } from '../../util/scroll'
+import { focusedTextField } from '../../util/textFields'
 import { drawnOptions } from './engineOptions'
+import { SCROLL_PROBE } from './findActiveHeading'
 import { decodedAnchor } from './followLinks'
+import { isSameSelection } from './sourceCaret'
 import { SourceOutline } from './sourceOutline'
 
 /** Where a heading that is jumped to comes to stand below the upper edge of the view, in pixels. */

@@ -3,9 +3,9 @@ import { KIVO_DEFAULT_OPTIONS, readOutline, type SourceHeading, type TocItem } f
 import { debounce } from '#common/pacing'
 import { useEditorStore } from '../../store/editor'
 import { usePreferencesStore } from '../../store/preferences'
-import { findActiveHeadingSlug } from '../../util/findActiveHeading'
 import { whenIdle } from '../../util/idle'
 import { drawnOptions } from './engineOptions'
+import { findActiveHeadingSlug } from './findActiveHeading'
 
 /** In milliseconds: how long typing must pause before the text is read again, and how long it is read at a time. */
 const REST = 400

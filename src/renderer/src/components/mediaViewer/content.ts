@@ -1,10 +1,15 @@
 import { errorMessage } from 'primitives'
 import type { MessageKey } from '#common/i18n'
 import { t } from '../../i18n'
-import { notifyExported } from '../../services/export/exportedNotice'
-import { notification } from '../../services/notification'
+import { notification } from '../../notification'
+import { notifyExported } from '../../notification/exportedNotice'
+import {
+  copySvg,
+  type DiagramFormat,
+  type DiagramSource,
+  exportDiagram,
+} from '../../services/export/diagramExport'
 import { readImagePng } from '../../util/clipboard'
-import { copySvg, type DiagramFormat, type DiagramSource, exportDiagram } from '../../util/diagramExport'
 
 /** What the viewer shows. */
 export type Media =

@@ -3,7 +3,7 @@ import type { SidebarMove } from '#common/channels/project'
 import { containsPath } from '#common/filesystem/paths'
 import { t } from '../../i18n'
 import { request } from '../../messages'
-import { notification } from '../../services/notification'
+import { notification } from '../../notification'
 import { useProjectStore } from '../../store/project'
 import { reportFailure } from '../../store/project/fileActions'
 

@@ -1,7 +1,7 @@
 import { wordCount } from 'kivo'
 import { onWatcherCleanup, shallowRef, watch } from 'vue'
+import { type Pieces, piecesOf } from '../../documentText/textPieces'
 import { type IFileState, useEditorStore } from '../../store/editor'
-import { type Pieces, piecesOf } from '../../util/textPieces'
 
 export type WordCount = ReturnType<typeof wordCount>
 export type StatMetric = keyof WordCount

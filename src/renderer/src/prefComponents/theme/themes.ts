@@ -1,6 +1,6 @@
 import { DARK_THEMES, isDarkThemeId, LIGHT_THEMES } from '#common/theme'
 import baseSheet from '../../assets/styles/variables.css?raw'
-import { themeSheet } from '../../util/themeColor'
+import { themeSheet } from '../../assets/themes/themeSheet'
 
 export type ThemeMode = 'all' | 'light' | 'dark'
 

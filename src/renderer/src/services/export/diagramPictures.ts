@@ -1,7 +1,7 @@
 import { type BlockState, type DiagramState, type KivoOptions, MarkdownToState } from 'kivo'
 import type { DiagramPicture } from '#common/exports'
 import { log } from '../../log'
-import { drawPicture } from '../../util/diagramExport'
+import { drawPicture } from './diagramExport'
 
 /** The diagrams of a document in the colours of paper, for programs that cannot draw them. One with a mistake is left out. */
 export async function drawDiagramPictures(

@@ -3,15 +3,15 @@ import { errorMessage, SerialQueue } from 'primitives'
 import { subscribe } from '../../bus'
 import { t } from '../../i18n'
 import { log } from '../../log'
+import { notification } from '../../notification'
+import { showProgress } from '../../notification/progress'
 import { useEditorStore } from '../../store/editor'
 import type { ExportedDocument } from '../../store/editor/exports'
 import { clipboardImagePath } from '../../util/clipboard'
-import { notification } from '../notification'
 import { getCssForOptions } from './exportCss'
 import { buildExportPage, pageToHtml, type StyledHtmlOptions } from './exportPage'
 import type { ExportOptions } from './options'
 import { MarkdownPrint } from './printService'
-import { showProgress } from './progress'
 
 interface ExportJob {
   readonly options: ExportOptions

@@ -9,12 +9,12 @@ import {
   type WindowCheckpointRequest,
 } from '#common/applicationState/protocol'
 import type { ProjectViewState, SaveFormat } from '#common/applicationState/records'
+import { textHash } from '../../documentText/textHash'
+import { editsBetween, type Pieces, piecesOf } from '../../documentText/textPieces'
 import { request, send } from '../../messages'
 import { getOptionsFromState, type IFileState, useEditorStore } from '../../store/editor'
+import { withoutPlaceholders } from '../../store/editor/imagePlaceholders'
 import { useLayoutStore } from '../../store/layout'
-import { textHash } from '../../util/textHash'
-import { editsBetween, type Pieces, piecesOf } from '../../util/textPieces'
-import { withoutPlaceholders } from '../imagePlaceholders'
 
 /** How far the main process is with the text of a document. */
 interface Progress {

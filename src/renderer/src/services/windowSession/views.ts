@@ -1,5 +1,9 @@
 import { useEditorStore } from '../../store/editor'
-import { captureDocumentView, isDocumentViewReady, restoreDocumentView } from '../documentViewState'
+import {
+  captureDocumentView,
+  isDocumentViewReady,
+  restoreDocumentView,
+} from '../documentView/documentViewState'
 
 const INPUT_EVENTS = ['pointerdown', 'keydown', 'beforeinput', 'wheel']
 

@@ -9,11 +9,11 @@ import type {
 import type { DocumentSnapshot } from '#common/applicationState/records'
 import type { Preferences } from '#common/preferences/schema'
 import { applyEdits } from '#common/textEdits'
+import { notification } from '../../notification'
 import { useEditorStore } from '../../store/editor'
+import { getSessionActions, scheduleWindowCheckpoint } from '../../store/sessionActions'
 import { beginPage, main, opened, savedFile } from '../../testing/fakeMain'
-import { notification } from '../notification'
 import { startWindowSession } from '.'
-import { getSessionActions, scheduleWindowCheckpoint } from './actions'
 
 const TEXT = 'saved text\n'
 

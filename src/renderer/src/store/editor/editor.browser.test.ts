@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { LoadedMarkdownFile } from '#common/filesystem/markdownFile'
 import { emitter } from '../../bus'
-import { notification } from '../../services/notification'
-import { setSessionActions } from '../../services/windowSession/actions'
+import { notification } from '../../notification'
 import { beginPage, main } from '../../testing/fakeMain'
+import { setSessionActions } from '../sessionActions'
 import { createDocumentState, useEditorStore } from '.'
 import { listToTree } from './outline'
 

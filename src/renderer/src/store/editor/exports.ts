@@ -3,10 +3,10 @@ import type { DiagramPicture, ExportRequest } from '#common/exports'
 import { formatLinksMedia, PANDOC_EXPORT_FORMATS } from '#common/pandocFormats'
 import { emitter, subscribe } from '../../bus'
 import { send } from '../../messages'
-import { notifyExported } from '../../services/export/exportedNotice'
-import { showProgress } from '../../services/export/progress'
-import { withoutPlaceholders } from '../../services/imagePlaceholders'
+import { notifyExported } from '../../notification/exportedNotice'
+import { showProgress } from '../../notification/progress'
 import { usePreferencesStore } from '../preferences'
+import { withoutPlaceholders } from './imagePlaceholders'
 import type { Tabs } from './tabs'
 
 /** A document as it was when its export began: another tab may be the current one by the time it ends. */

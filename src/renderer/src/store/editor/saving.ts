@@ -1,14 +1,10 @@
 import type { SaveFormat } from '#common/applicationState/records'
 import { adjustTrailingNewlines } from '#common/filesystem/markdownFile'
 import { subscribe } from '../../bus'
+import { adjustEnd } from '../../documentText/textPieces'
 import { log } from '../../log'
-import {
-  getSessionActions,
-  type SaveResult,
-  scheduleWindowCheckpoint,
-} from '../../services/windowSession/actions'
-import { adjustEnd } from '../../util/textPieces'
 import { usePreferencesStore } from '../preferences'
+import { getSessionActions, type SaveResult, scheduleWindowCheckpoint } from '../sessionActions'
 import type { IFileState } from './documentState'
 import type { Tabs } from './tabs'
 

@@ -2,7 +2,7 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { emitter } from '../../bus'
 import { log } from '../../log'
 import { send } from '../../messages'
-import { getSessionActions, scheduleWindowCheckpoint } from '../../services/windowSession/actions'
+import { getSessionActions, scheduleWindowCheckpoint } from '../sessionActions'
 import type { IFileState } from './documentState'
 
 export type Tabs = ReturnType<typeof createTabs>

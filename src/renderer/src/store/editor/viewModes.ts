@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { emitter, subscribe } from '../../bus'
-import { sourceView } from '../../services/sourceView'
 import { usePreferencesStore, type ViewModes } from '../preferences'
+import { sourceView } from './sourceView'
 import type { Tabs } from './tabs'
 
 const VIEW_MODES: readonly string[] = ['sourceCode', 'typewriter', 'focus'] satisfies (keyof ViewModes)[]

@@ -3,8 +3,8 @@ import type { ProjectViewState, WorkspaceDescriptor } from '#common/applicationS
 import { containsPath } from '#common/filesystem/paths'
 import type { TreeRecord } from '#common/filesystem/watchRecords'
 import type { ProjectRoot } from '#common/types/projectRoots'
-import { scheduleWindowCheckpoint } from '../../services/windowSession/actions'
 import { usePreferencesStore } from '../preferences'
+import { scheduleWindowCheckpoint } from '../sessionActions'
 import { Folds, safeFolds } from './folds'
 import {
   applyRecords,

@@ -1,4 +1,4 @@
-import type { KeyedTocNode } from '../../../util/tocKeys'
+import type { KeyedTocNode } from './tocKeys'
 
 /** An entry that no fold hides. */
 export interface TocRow {

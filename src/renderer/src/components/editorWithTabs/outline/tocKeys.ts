@@ -1,4 +1,4 @@
-import type { TocNode } from '../store/editor/outline'
+import type { TocNode } from '../../../store/editor/outline'
 
 /** A heading of the table of contents. */
 export interface KeyedTocNode {

@@ -1,9 +1,9 @@
-import '../testing/fakeMain'
+import '../../testing/fakeMain'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { KeybindingMap } from '#common/channels/keyboard'
-import { notification } from '../services/notification'
-import { beginPage, main } from '../testing/fakeMain'
-import { useKeybindingsStore } from './keybindings'
+import { notification } from '../../notification'
+import { beginPage, main } from '../../testing/fakeMain'
+import { useKeybindingsStore } from './store'
 
 type Store = ReturnType<typeof useKeybindingsStore>
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { applyEdits } from '#common/textEdits'
-import { getHash } from '.'
+import { getHash } from '../util'
 import { textHash } from './textHash'
 import { adjustEnd, editsBetween, joinPieces, piecesOf } from './textPieces'
 

@@ -1,10 +1,10 @@
 import { errorMessage } from 'primitives'
-import { t } from '../i18n'
-import { type IFileState, useEditorStore } from '../store/editor'
-import { usePreferencesStore } from '../store/preferences'
-import { useProjectStore } from '../store/project'
-import { type ImageInput, imagePathInText, moveImageToFolder, uploadImage } from '../util/fileSystem'
-import { notification } from './notification'
+import { t } from '../../i18n'
+import { notification } from '../../notification'
+import { type IFileState, useEditorStore } from '../../store/editor'
+import { usePreferencesStore } from '../../store/preferences'
+import { useProjectStore } from '../../store/project'
+import { type ImageInput, imagePathInText, moveImageToFolder, uploadImage } from './storeImage'
 
 /** Stores an image where the preferences say, and returns the path or address to write into the current document. */
 export async function imageAction({ src }: { readonly src: string }): Promise<string> {

@@ -1,6 +1,6 @@
-import { log } from '../log'
-import { useEditorStore } from '../store/editor'
-import { usePreferencesStore } from '../store/preferences'
+import { log } from '../../log'
+import { useEditorStore } from '../../store/editor'
+import { usePreferencesStore } from '../../store/preferences'
 import { isOnDisk, notifyImageFailure } from './imageActions'
 
 let isAsking = false

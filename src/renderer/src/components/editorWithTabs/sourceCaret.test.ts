@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { adjustCursor } from './cursor'
+import { adjustCursor } from './sourceCaret'
 
 test.each([
   ['a blank line: the end of the one above', 'one\n\ntwo', [1, 0], [0, 3]],

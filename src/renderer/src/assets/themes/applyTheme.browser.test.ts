@@ -1,9 +1,9 @@
 import 'kivo/style.css'
-import '../assets/styles/index.css'
+import '../styles/index.css'
 import { expect, test } from 'vitest'
 import { DARK_THEMES, getThemeBackgroundColor, LIGHT_THEMES } from '#common/theme'
-import { DEFAULT_EDITOR_FONT_FAMILY } from '../config'
-import { addThemeStyle } from './theme'
+import { DEFAULT_EDITOR_FONT_FAMILY } from '../../config'
+import { addThemeStyle } from './applyTheme'
 
 function styled(css: string, text = ''): HTMLElement {
   const element = document.body.appendChild(document.createElement('span'))

@@ -2,13 +2,13 @@ import { defineStore } from 'pinia'
 import { shallowReactive, shallowRef } from 'vue'
 import { isReadingCommandAllowed, type PaletteId } from '#common/commands'
 import { subscribe } from '../bus'
-import { describe, getCommandsWithDescriptions } from '../commands'
-import { type PaletteCommand, RootCommand } from '../commands/paletteCommand'
 import { log } from '../log'
 import { send } from '../messages'
+import { useEditorStore } from '../store/editor'
 import { isMac } from '../util'
 import { acceleratorToTokens } from '../util/accelerator'
-import { useEditorStore } from './editor'
+import { describe, getCommandsWithDescriptions } from '.'
+import { type PaletteCommand, RootCommand } from './paletteCommand'
 
 /** Their code is loaded after the first screen; a shortcut can be quicker than that. */
 const REGISTERED_LATER: ReadonlySet<string> = new Set<PaletteId>([

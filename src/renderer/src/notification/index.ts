@@ -1,6 +1,6 @@
 import type { NotificationHandle } from 'element-plus/es/components/notification/index'
 import { h } from 'vue'
-import { t } from '../../i18n'
+import { t } from '../i18n'
 
 export type NotificationType = 'primary' | 'error' | 'warning' | 'info'
 

@@ -1,4 +1,4 @@
-import { getHash } from '.'
+import { getHash } from '../../util'
 
 /** A path or an address, or the picture itself. */
 export type ImageInput = string | File

@@ -1,5 +1,5 @@
 import './progress.css'
-import { t } from '../../i18n'
+import { t } from '../i18n'
 
 let sign: HTMLElement | undefined
 let running = 0

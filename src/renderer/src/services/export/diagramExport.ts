@@ -1,6 +1,6 @@
 import { renderDiagramForExport } from 'kivo'
-import { fetched } from './clipboard'
-import { canvasToPng, MAX_PIXELS } from './png'
+import { fetched } from '../../util/clipboard'
+import { canvasToPng, MAX_PIXELS } from '../../util/png'
 
 type Diagram = Omit<Parameters<typeof renderDiagramForExport>[0], 'target'>
 

@@ -1,15 +1,12 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef, watch } from 'vue'
 import type { CommandId } from '#common/commands'
-import { i18n, t } from '../i18n'
-import { log } from '../log'
-import { request } from '../messages'
-import {
-  KeybindingConfigurator,
-  type UiKeybinding,
-} from '../prefComponents/keybindings/KeybindingConfigurator'
-import { keyboardMapper } from '../prefComponents/keybindings/keyboard'
-import { notification } from '../services/notification'
+import { i18n, t } from '../../i18n'
+import { log } from '../../log'
+import { request } from '../../messages'
+import { notification } from '../../notification'
+import { KeybindingConfigurator, type UiKeybinding } from './KeybindingConfigurator'
+import { keyboardMapper } from './keyboard'
 
 /** A change that was refused, with the commands that have its combination. */
 export interface KeybindingConflict {

@@ -1,6 +1,6 @@
-import '../assets/styles/kit.css'
+import '../../assets/styles/kit.css'
 import { ElMessageBox } from 'element-plus/es/components/message-box/index'
-import { t } from '../i18n'
+import { t } from '../../i18n'
 
 /** Whether the user wants to save the document before the image is stored. */
 export function askToSave(): Promise<boolean> {

@@ -1,7 +1,7 @@
 import { isDarkThemeId, oneDarkThemes, railscastsThemes } from '#common/theme'
-import { COMMON_STYLE_ID, DEFAULT_CODE_FONT_FAMILY, THEME_STYLE_ID } from '../config'
-import { isLinux } from '.'
-import { themeSheet } from './themeColor'
+import { COMMON_STYLE_ID, DEFAULT_CODE_FONT_FAMILY, THEME_STYLE_ID } from '../../config'
+import { isLinux } from '../../util'
+import { themeSheet } from './themeSheet'
 
 const EDITOR_WIDTH_STYLE_ID = 'editor-width'
 const CUSTOM_STYLE_ID = 'custom-styles'

@@ -1,6 +1,6 @@
 import { SerialQueue } from 'primitives'
 import { log } from '../log'
-import { getHash } from '.'
+import { getHash } from '../util'
 import { editsBetween, type Pieces, piecesOf } from './textPieces'
 
 /** From this many characters on, hashing a text would hold up a key. */

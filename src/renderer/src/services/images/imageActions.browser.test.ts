@@ -1,14 +1,14 @@
 // biome-ignore-all lint/suspicious/noTemplateCurlyInString: this is how the user writes the placeholder
-import '../testing/fakeMain'
+import '../../testing/fakeMain'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import { createDocumentState, useEditorStore } from '../store/editor'
-import { usePreferencesStore } from '../store/preferences'
-import { useProjectStore } from '../store/project'
-import { beginPage } from '../testing/fakeMain'
+import { createDocumentState, useEditorStore } from '../../store/editor'
+import { usePreferencesStore } from '../../store/preferences'
+import { useProjectStore } from '../../store/project'
+import type { SaveResult } from '../../store/sessionActions'
+import { beginPage } from '../../testing/fakeMain'
 import { imageAction } from './imageActions'
 import { beforeImageDrop } from './imageDrop'
-import type { SaveResult } from './windowSession/actions'
 
 /** The bytes of "abc", and their SHA-1. */
 const PASTED = 'data:image/jpeg;base64,YWJj'

@@ -1,5 +1,5 @@
 import { applyEdits, type TextEdit } from '#common/textEdits'
-import { getHash } from '.'
+import { getHash } from '../util'
 
 let text = ''
 

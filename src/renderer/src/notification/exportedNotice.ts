@@ -1,5 +1,5 @@
-import { t } from '../../i18n'
-import { notification } from '../notification'
+import { t } from '../i18n'
+import { notification } from '.'
 
 /** Confirming the notice shows the file in its folder. With `linksMedia` the file needs its pictures beside it. */
 export function notifyExported(filePath: string, linksMedia = false): void {

@@ -1,10 +1,10 @@
 import { type Kivo, keepOutsideFocus, type SelectionState } from 'kivo'
 import { type DocumentViewState, type SourceSelection, STATE_LIMITS } from '#common/applicationState/records'
 import { adjustTrailingNewlines } from '#common/filesystem/markdownFile'
-import type { IFileState } from '../store/editor'
-import { returnToCaret } from '../util/caret'
-import { returnToBlock, topBlockOf } from '../util/keepPlace'
-import { textHash } from '../util/textHash'
+import { textHash } from '../../documentText/textHash'
+import type { IFileState } from '../../store/editor'
+import { returnToCaret } from './caret'
+import { returnToBlock, topBlockOf } from './keepPlace'
 
 /** The plain-text view, as far as its place in the document is concerned. */
 interface SourceView {

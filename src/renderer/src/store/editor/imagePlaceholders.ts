@@ -1,5 +1,5 @@
-import type { ImagePlaceholder } from '../bus'
-import { piecesOf } from '../util/textPieces'
+import type { ImagePlaceholder } from '../../bus'
+import { piecesOf } from '../../documentText/textPieces'
 
 /** Every placeholder contains this. */
 const MARK = 'loading-'

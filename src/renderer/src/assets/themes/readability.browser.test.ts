@@ -1,10 +1,10 @@
 import 'kivo/style.css'
-import '../assets/styles/index.css'
-import '../codeMirror/sourceCode.css'
+import '../styles/index.css'
+import '../../codeMirror/sourceCode.css'
 import { Kivo } from 'kivo'
 import { expect, test } from 'vitest'
 import { DARK_THEMES, LIGHT_THEMES } from '#common/theme'
-import { addThemeStyle } from './theme'
+import { addThemeStyle } from './applyTheme'
 
 const BACKGROUNDS =
   '#f2f3f5 #fde2e2 #feead2 #fff3c4 #def5d9 #e1eaff #ede7ff #dee0e3 #c9cdd4 #fbbfbc #ffd4a8 #ffe58f #b7eb8f #a8c0ff #c9b8ff'.split(

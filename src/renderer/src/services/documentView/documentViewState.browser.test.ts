@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
-import { createDocumentState } from '../store/editor'
+import { createDocumentState } from '../../store/editor'
 import { captureDocumentView, registerSourceViewState, restoreDocumentView } from './documentViewState'
 
 const TEXT = 'one\ntwo\n'
