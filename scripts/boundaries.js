@@ -22,6 +22,19 @@ const PAGE_FREE = 'kivo/actions'
 const UTILS = 'kivo/src/utils'
 const UTILS_MAY_IMPORT = [UTILS, 'kivo/src/config']
 
+/**
+ * The floors of the pages, from the ground up. What a module loads first stands on its own floor or below; what it loads on
+ * demand may stand above.
+ */
+const PAGES = 'src/renderer/src'
+const PAGE_FLOORS = [
+  ['assets', 'bus', 'config', 'documentText', 'i18n', 'log', 'messages', 'notification', 'util'],
+  ['store'],
+  ['codeMirror', 'commands', 'contextMenu', 'node', 'services', 'spellchecker'],
+  ['components', 'prefComponents', 'router'],
+  ['bootstrap', 'main', 'pages'],
+]
+
 const AREAS = /** @type {(keyof typeof MAY_IMPORT)[]} */ (Object.keys(MAY_IMPORT))
 const IMPORT =
   /(?:^|[\s;}])(?:import|export)\b(?<type>\s+type\b)?[^'"`;=(]*?from\s*['"](?<from>[^'"]+)['"]|\bimport\s*(?<later>\()?\s*['"](?<bare>[^'"]+)['"]/g
@@ -58,11 +71,14 @@ function importsOf(path) {
   })
 }
 
+/** @param {string} path */
+const isTestCode = (path) => /\.test\.ts$/.test(path) || /\/test(ing)?\//.test(path)
+
 /** @param {string} path @param {string} target */
 function mayImport(path, target) {
   const area = areaOf(path)
   const targetArea = areaOf(target)
-  const isTest = /\.test\.ts$/.test(path) || /\/test(ing)?\//.test(path)
+  const isTest = isTestCode(path)
   if (!area || !targetArea) return isTest || !target.startsWith('test/')
   if (targetArea === 'primitives') return true
   if (isWithin(path, UTILS) && !isTest) return UTILS_MAY_IMPORT.some((folder) => isWithin(target, folder))
@@ -71,6 +87,18 @@ function mayImport(path, target) {
     MAY_IMPORT[area].includes(/** @type {never} */ (targetArea)) ||
     (target === PAGE_FREE && area.startsWith('src/'))
   )
+}
+
+/** @param {string} path of a page's module, with or without its ending */
+function floorOf(path) {
+  const [name] = posix.relative(PAGES, path).split(/[/.]/)
+  return PAGE_FLOORS.findIndex((floor) => floor.includes(name))
+}
+
+/** @param {string} path @param {Import} imported */
+function leadsUp(path, { target, loadsFirst }) {
+  const isInPages = isWithin(path, PAGES) && isWithin(target, PAGES) && !isTestCode(path)
+  return isInPages && loadsFirst && floorOf(target) > floorOf(path)
 }
 
 /**
@@ -107,7 +135,9 @@ function circlesIn(modules) {
 export function findCrossings() {
   const modules = new Map(AREAS.flatMap(sourcesBelow).map((path) => [path, importsOf(path)]))
   const crossings = [...modules].flatMap(([path, imports]) =>
-    imports.filter(({ target }) => !mayImport(path, target)).map(({ target }) => `${path} imports ${target}`),
+    imports
+      .filter((imported) => !mayImport(path, imported.target) || leadsUp(path, imported))
+      .map(({ target }) => `${path} imports ${target}`),
   )
   return [...crossings, ...circlesIn(modules)]
 }
