@@ -18,11 +18,9 @@ const ORG_COMMAND = /\\(?=[a-z]|$)/gi
 const BRACKETS = /[[\]]/g
 const LANGUAGE = /^[\p{L}\p{N}_+#.-]*/u
 const ZERO_WIDTH_SPACE = '\u200b'
+/** Some end a line in reStructuredText, and so what is indented; others make an EPUB unreadable. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the ones to replace
-const CONTROL_CHARACTERS = /[\0-\x1f\x7f\x85\u2028\u2029]/g
-/** End a line for readers of reStructuredText, and so what is indented. */
-// biome-ignore lint/suspicious/noControlCharactersInRegex: these are the ones to replace
-const RARE_LINE_ENDS = /[\v\f\x1c-\x1e\x85\u2028\u2029]/g
+const CONTROL_CHARACTERS = /[\0-\x1f\x7f\x85\u2028\u2029\ufffe\uffff]/g
 
 /**
  * Takes out what a program would act on that opens the exported file: links that run a script, formulas and directives
@@ -53,7 +51,7 @@ function harmlessElement(element: Element, target: string): Element | readonly E
     case 'CodeBlock': {
       const [[id, classes, values], written] = element.c
       const languages = classes.flatMap((name) => LANGUAGE.exec(name)?.[0] || [])
-      const code = written.replace(RARE_LINE_ENDS, '\n')
+      const code = withPlainLines(written)
       return {
         t: 'CodeBlock',
         c: [[id, languages, values], target === 'org' ? code.replace(ORG_CODE_END, '$1,') : code],
@@ -62,7 +60,7 @@ function harmlessElement(element: Element, target: string): Element | readonly E
     case 'Math':
       return TEX_WITH_FILES.test(element.c[1])
         ? { t: 'Code', c: [NO_ATTRIBUTES, onOneLine(element.c[1])] }
-        : { t: 'Math', c: [element.c[0], element.c[1].replace(RARE_LINE_ENDS, ' ')] }
+        : { t: 'Math', c: [element.c[0], withPlainLines(element.c[1])] }
     case 'Image':
     case 'Link': {
       const [attributes, content, [written, title]] = element.c
@@ -78,3 +76,5 @@ function harmlessElement(element: Element, target: string): Element | readonly E
 
 /** A character reference can write a line end, and on a line of its own any text could be a directive. */
 const onOneLine = (text: string): string => text.replace(CONTROL_CHARACTERS, ' ')
+
+const withPlainLines = (text: string): string => text.split('\n').map(onOneLine).join('\n')

@@ -328,7 +328,11 @@ describe('an export with pandoc', () => {
     ['org', '#+INCLUDE: x\n\n![](<a&#10;#+INCLUDE: x>)', /^#\+INC/m],
     ['org', 'a \\input{/etc/passwd} [b](<c][d]] [[elisp:(e)>)', /\\input|\[\[elisp/],
     // Readers of reStructuredText end lines there.
-    ['rst', 'a\u2028\u0085.. include:: x\n\n```\nb\n\u2029.. include:: x\n```', /[\x85\u2028\u2029]|^\.\./m],
+    [
+      'rst',
+      'a\u2028\u0085.. include:: x\n\n```\nb\b\n\u2029.. include:: x\n```',
+      /[\b\x85\u2028\u2029]|^\.\./m,
+    ],
     ['mediawiki', '```"><script>\na\n```', /<script>/],
   ])('to %s has no directive from %j', async (target, markdown, directive) => {
     await exportAs(target, 'n.txt', handlePandocExport, { markdown })
