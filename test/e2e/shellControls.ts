@@ -1,29 +1,29 @@
-import type { Locator, Page } from 'playwright-core'
+import type { Frame, Locator, Page } from 'playwright-core'
 
-/** The field for the name in the dialog that asks where to save, once it is there. */
-export async function saveDialogField(page: Page): Promise<Locator> {
-  for (;;) {
-    for (const frame of page.frames().slice(1)) {
-      const field = frame.locator('input:focus')
-      if ((await field.count().catch(() => 0)) > 0) return field
-    }
-    await page.waitForTimeout(20)
-  }
-}
-
-/** Menus and questions stand in a frame of their own. */
-export async function choose(page: Page, role: 'menuitem' | 'button', name: string): Promise<void> {
+/** Menus and dialogs stand in a frame of their own. Waits for a control there; `name` is for the reader of a failure. */
+async function findControl(page: Page, name: string, locate: (frame: Frame) => Locator): Promise<Locator> {
   for (const giveUp = Date.now() + 15_000; Date.now() < giveUp; await page.waitForTimeout(20)) {
     for (const frame of page.frames().slice(1)) {
-      const named = { name, exact: true }
-      const control = frame
-        .getByRole(role, named)
-        .or(frame.getByRole('menuitemcheckbox', named))
-        .or(frame.getByRole('menuitemradio', named))
-      // The click may take the frame away before it is reported.
-      if ((await control.count().catch(() => 0)) === 1)
-        return control.click({ noWaitAfter: true }).catch(() => {})
+      const control = locate(frame)
+      if ((await control.count().catch(() => 0)) === 1) return control
     }
   }
-  throw new Error(`There is no ${role} "${name}"`)
+  throw new Error(`There is no ${name}`)
+}
+
+/** The field for the name in the dialog that asks where to save, once it is there. */
+export function saveDialogField(page: Page): Promise<Locator> {
+  return findControl(page, 'field for a name', (frame) => frame.locator('input:focus'))
+}
+
+export async function choose(page: Page, role: 'menuitem' | 'button', name: string): Promise<void> {
+  const named = { name, exact: true }
+  const control = await findControl(page, `${role} "${name}"`, (frame) =>
+    frame
+      .getByRole(role, named)
+      .or(frame.getByRole('menuitemcheckbox', named))
+      .or(frame.getByRole('menuitemradio', named)),
+  )
+  // The click may take the frame away before it is reported.
+  await control.click({ noWaitAfter: true }).catch(() => {})
 }

@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { rmSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { type Browser, chromium, type Page } from 'playwright-core'
 
 const root = join(import.meta.dirname, '..', '..')
@@ -64,13 +65,13 @@ export class Application {
 
   /** The pages of the windows, as soon as there are `count` of them. */
   async pages(count = 1): Promise<Page[]> {
-    for (;;) {
-      if (this.#hasEnded) throw new Error(`The application has ended. ${this.stdout}${this.stderr}`)
+    for (const giveUp = Date.now() + 60_000; Date.now() < giveUp; await wait(50)) {
+      if (this.#hasEnded) throw this.#failure('has ended')
       const pages = (await this.#connect())?.contexts().flatMap((context) => context.pages()) ?? []
       const ofWindows = pages.filter((page) => page.url().includes('/pages/index.html'))
       if (ofWindows.length >= count) return ofWindows
-      await new Promise((resolve) => setTimeout(resolve, 50))
     }
+    throw this.#failure(`does not open ${count} windows`)
   }
 
   get #hasEnded(): boolean {
@@ -86,7 +87,12 @@ export class Application {
   async end(): Promise<void> {
     await this.#browser?.close()
     this.process.kill()
-    await this.ended
+    const hasEnded = await Promise.race([this.ended.then(() => true), wait(30_000, false, { ref: false })])
+    if (!hasEnded) throw this.#failure('does not end')
+  }
+
+  #failure(what: string): Error {
+    return new Error(`The application ${what}. ${this.stdout}${this.stderr}`)
   }
 
   async #connect(): Promise<Browser | null> {
@@ -110,15 +116,24 @@ export async function removeFolder(folder: string): Promise<void> {
       return rmSync(folder, { recursive: true, force: true })
     } catch (error) {
       if (Date.now() > giveUp) throw error
-      await new Promise((resolve) => setTimeout(resolve, 100))
+      await wait(100)
     }
   }
 }
 
+let lastPort = 10_000 + (process.pid % 1000) * 20
+
+/**
+ * Tests run side by side, each in a process that counts from a number of its own: the system would give the same port
+ * to two of them, as long as neither uses it.
+ */
 export async function freePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  const address = server.address()
+  lastPort += 1
+  const server = createServer().listen(lastPort, '127.0.0.1')
+  const isFree = await once(server, 'listening').then(
+    () => true,
+    () => false,
+  )
   server.close()
-  return typeof address === 'object' && address ? address.port : 0
+  return isFree ? lastPort : freePort()
 }
