@@ -39,7 +39,10 @@ test.runIf(isPosix)(`the whole application, killed ${ROUNDS} times`, { timeout }
     // Only what came back in the end was there from the start.
     life.sights.splice(0, life.sights.length - 1)
     files = readFiles()
-    await life.useUntilKilled(300 + random.below(4000), round * 1000)
+    life.number = round * 1000
+    const onlyWrites = round % 2 === 1
+    const time = onlyWrites ? SAFE_AFTER_MS + 100 + random.below(1000) : 300 + random.below(4000)
+    await life.useUntilKilled(time, onlyWrites)
     await vi.waitFor(() => expect(processesOf(folder), where).toEqual([]), 15_000)
     before = life
   }
@@ -99,11 +102,20 @@ function compareTab(
   return problems
 }
 
-/** Whether `later` is all of `text`, with no more added than the `unseen` inputs. These may stand inside one another. */
+/**
+ * Whether `later` is all of `text`, with nothing added but `unseen` inputs. These may stand inside one another, and behind
+ * the line ends that `text` is seen without.
+ */
 function isTypedOn(text: string, later: string, unseen: readonly string[]): boolean {
+  const typed = [...unseen.join('')]
   let kept = 0
-  for (const character of later) if (character === text[kept]) kept += 1
-  return kept === text.length && later.length - text.length <= unseen.join('').length
+  for (const character of later) {
+    if (character === text[kept]) kept += 1
+    else if (character === '\n' && kept === text.length) continue
+    else if (typed.includes(character)) typed.splice(typed.indexOf(character), 1)
+    else return false
+  }
+  return kept === text.length
 }
 
 /** `files` is what was there when the application started. */
@@ -125,5 +137,5 @@ function readFiles(): ReadonlyMap<string, string> {
   // A kill may leave what was being written, under a hidden name.
   const names = readdirSync(documents).filter((name) => !name.startsWith('.'))
   const paths = names.map((name) => join(documents, name))
-  return new Map(paths.map((path) => [path, readFileSync(path, 'utf8').replaceAll('\n', '')]))
+  return new Map(paths.map((path) => [path, readFileSync(path, 'utf8').trimEnd()]))
 }

@@ -1,6 +1,8 @@
 import { execFileSync } from 'node:child_process'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import type { TreeNode } from '../../kivo/src/block/base/treeNode'
 import type { Random } from '../../src/main/applicationState/testing/random'
 import { Application } from './startApplication'
 
@@ -9,7 +11,7 @@ export interface SeenTab {
   readonly id: string
   /** Empty for an untitled document. */
   readonly path: string
-  /** Without line breaks, which the views show differently: an Enter for a question that has just gone makes one. */
+  /** Its Markdown without the line ends behind it, of which the rendered view always writes one. */
   readonly text: string
   readonly isSaved: boolean
   readonly folds: string
@@ -51,6 +53,8 @@ interface PageRoot extends Element {
 }
 
 const FOCUS_SETTLES_MS = 500
+/** Those of 100 acts that neither save nor open or close anything. */
+const WRITING_ACTS = 59
 
 /** The whole application driven by a user who writes, saves, renames and closes at random. */
 export class KilledApplication {
@@ -79,17 +83,23 @@ export class KilledApplication {
   ) {}
 
   static async start(folder: string, random: Random): Promise<KilledApplication> {
-    return new KilledApplication(await Application.start(`${folder}/user`), folder, random)
+    const application = await Application.start(`${folder}/user`)
+    await application.pages()
+    return new KilledApplication(application, folder, random)
   }
 
-  /** Uses it for a while and kills it in the middle. */
-  async useUntilKilled(time: number, firstNumber: number): Promise<void> {
-    this.number = firstNumber
+  /**
+   * Uses it for a while and kills it in the middle. A user who only writes begins with a word that is seen, and saves
+   * nothing: if the while is long enough, only checkpoints can bring the word back.
+   */
+  async useUntilKilled(time: number, onlyWrites: boolean): Promise<void> {
+    if (onlyWrites) await this.#writeFirstWord()
+    const acts = onlyWrites ? WRITING_ACTS : 100
     const use = async () => {
       while (this.killedAt === 0) {
         const page = this.random.pick(await this.application.pages())
         if (!page) continue
-        await this.#act(page).catch((error) => {
+        await this.#act(page, acts).catch((error) => {
           // Its window was on its way out.
           if (!page.isClosed()) throw error
         })
@@ -106,6 +116,18 @@ export class KilledApplication {
     killAll(this.random.pick([all, browser, all.filter((id) => !browser.includes(id))]) ?? all)
     await this.application.end()
     await using
+  }
+
+  async #writeFirstWord(): Promise<void> {
+    const [page] = await this.application.pages()
+    if (!page) throw new Error('There is no window')
+    await page.waitForSelector('[contenteditable=true]:focus')
+    await this.#type(page)
+    const findUnseen = async () => {
+      await this.look()
+      return this.unseen
+    }
+    await expect.poll(findUnseen, { message: 'What was typed does not appear', timeout: 15_000 }).toEqual([])
   }
 
   async look(): Promise<Sight> {
@@ -129,20 +151,20 @@ export class KilledApplication {
     for (const { id } of this.sights.at(-1)?.sight.flat() ?? []) if (!open.has(id)) this.closing.add(id)
   }
 
-  async #act(page: Page): Promise<void> {
+  async #act(page: Page, acts: number): Promise<void> {
     const pages = await this.application.pages()
     const windows = pages.length
     const isAnotherStaying = pages.some((other) => other !== page && !this.#closingWindows.has(other))
     if (page.frames().length > 1) return this.#answer(page)
     const tabs = await tabsOf(page)
     if (tabs.length === 0) return wait(20)
-    const dice = this.random.below(100)
+    const dice = this.random.below(acts)
     if (dice < 34) await this.#type(page)
     else if (dice < 39) await this.#press(page, 'Control+e')
-    else if (dice < 45) await this.#relocate(page)
-    else if (dice < 55) await this.#press(page, 'ArrowLeft')
-    else if (dice < 60) await this.#press(page, 'Control+End')
-    else if (dice < 65) await this.#fold(page)
+    else if (dice < 49) await this.#press(page, 'ArrowLeft')
+    else if (dice < 54) await this.#press(page, 'Control+End')
+    else if (dice < WRITING_ACTS) await this.#fold(page)
+    else if (dice < 65) await this.#relocate(page)
     else if (dice < 80) await this.#press(page, 'Control+s')
     else if (dice < 85) await this.#press(page, 'Control+Tab')
     else if (dice < 90 && tabs.length < 5) await this.#press(page, 'Control+t')
@@ -211,14 +233,20 @@ export class KilledApplication {
       this.number += 1
       await page.keyboard.press('Control+a')
       await page.keyboard.insertText(`${this.folder}/documents/note-${this.number}.md`)
-      await page.keyboard.press('Enter')
+      await this.#pressEnter(page)
     } else {
       // From "Save" to "Don't Save".
       if (this.random.chance(0.3)) await page.keyboard.press('Shift+Tab')
-      await page.keyboard.press('Enter')
+      await this.#pressEnter(page)
     }
     await wait(50)
     await this.look()
+  }
+
+  /** The question may have gone meanwhile: then it begins a paragraph. */
+  async #pressEnter(page: Page): Promise<void> {
+    this.unseen = [...this.unseen, '\n\n']
+    await page.keyboard.press('Enter')
   }
 }
 
@@ -249,14 +277,18 @@ function readTabs(): SeenTab[] {
   const editor = root?.__vue_app__?.config.globalProperties.$pinia._s.get('editor')
   const view = document.querySelector('[contenteditable=true]')
   if (!editor || !view) return []
+  // Its tab would get the text if it were asked for. That would hide a checkpoint that does not ask.
+  const block = view.querySelector('p')?.__KIVO_BLOCK__ as TreeNode | undefined
+  const lines = [...document.querySelectorAll('.cm-line')].map((line) => line.textContent)
   // The source view comes a moment after its mode; until then the tab has the text.
-  const shown = editor.isSourceMode ? document.querySelector('.cm-content') : view
+  const source = lines.length > 0 ? lines.join('\n') : undefined
+  const shown = editor.isSourceMode ? source : block?.kivo.editor.jsonState.getMarkdown()
   return editor.tabs.map((tab) => {
-    const isShown = shown !== null && tab.id === editor.currentFile?.id
+    const isShown = shown !== undefined && tab.id === editor.currentFile?.id
     return {
       id: tab.id,
       path: tab.pathname,
-      text: (isShown ? (shown.textContent ?? '') : tab.markdown).replaceAll('\n', ''),
+      text: (isShown ? shown : tab.markdown).trimEnd(),
       isSaved: tab.isSaved,
       folds: tab.tocCollapsedKeys.join(),
       isSource: editor.isSourceMode,
