@@ -31,15 +31,14 @@ export class CodePiece {
     else this.allowSkipping()
   }
 
-  /** The number of the first line, from 0. Style sheets count on from it. */
+  /** The number of the first line, from 0. */
   get first(): number {
     return this.firstLine
   }
 
   set first(line: number) {
-    if (line === this.firstLine) return
     this.firstLine = line
-    this.element.style.setProperty('--pk-lines-before', String(line))
+    if (this.isDrawn) numberLines(this.element.children, line)
   }
 
   /** The number of the first line behind it. */
@@ -101,8 +100,21 @@ export class CodePiece {
 
   private drawLines(first: number, count: number): DocumentFragment {
     const drawn = this.source.drawLines(first, count)
+    numberLines(drawn.children, first)
     if (drawn.lastElementChild && first + count === this.end) hideLastFeed(drawn.lastElementChild)
     return drawn
+  }
+}
+
+/**
+ * Style sheets show the numbers. They do not count by themselves: whenever something that shows a counter comes or goes,
+ * the browser counts through the whole document.
+ */
+export function numberLines(lines: Iterable<Element>, before: number): void {
+  let number = before
+  for (const line of lines) {
+    number += 1
+    if (line.getAttribute('line') !== String(number)) line.setAttribute('line', String(number))
   }
 }
 

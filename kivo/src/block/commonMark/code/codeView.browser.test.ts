@@ -78,6 +78,16 @@ test('long code is coloured near the window only, and all of it can be edited', 
   expect(element.textContent).toBe(code)
 })
 
+/** Each line that is drawn has its number: one more than there are line feeds before it. */
+function expectNumbersOfLines(code: Element): void {
+  const before = document.createRange()
+  for (const line of code.querySelectorAll('.pk-code-line')) {
+    before.setStart(code, 0)
+    before.setEndBefore(line)
+    expect(Number(line.getAttribute('line'))).toBe(before.toString().split('\n').length)
+  }
+}
+
 const KEYS = [
   ...['"a"', '"("', '"{"', '"`"', '"/*"', '" "', 'Enter', 'Enter', 'Tab', 'Shift+Tab'],
   ...['Backspace', 'Backspace', 'Delete', 'Delete', 'Control+Backspace', 'Control+Delete'],
@@ -106,6 +116,7 @@ test.each([3, 58, 701, 9120])(
         pressed.push(keys)
         await page.press(keys)
         if (typed) expect(textWithCaret(kivo)).toBe(typed)
+        if (content) expectNumbersOfLines(content.domNode)
       }
       page.expectAllCanBeUndone()
     } catch (error) {

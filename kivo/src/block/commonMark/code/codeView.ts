@@ -8,7 +8,7 @@ import { ColouredCode, type LineChange } from '../../../utils/highlight/coloured
 import { isLanguageLoaded, loadLanguage } from '../../../utils/highlight/loadLanguage'
 import { namespace } from '../../../utils/logger'
 import { codeLineElement } from './codeLineElement'
-import { CodePiece, FAR_PIECE_LINES, type LineSource, PIECE_LINES } from './codePiece'
+import { CodePiece, FAR_PIECE_LINES, type LineSource, numberLines, PIECE_LINES } from './codePiece'
 
 const log = namespace('codeblock:')
 
@@ -172,7 +172,7 @@ export class CodeView implements LineSource {
       piece.first = line
       line = piece.end
     }
-    this.lastLine.style.setProperty('--pk-lines-before', String(line))
+    numberLines([this.lastLine], line)
   }
 
   private changeLanguage(language: string): void {
