@@ -1,11 +1,13 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
 import type { WorkspaceDescriptor } from '#common/applicationState/records'
 import type { TreeRecord } from '#common/filesystem/watchRecords'
 import { createPlatformPath } from '#common/platformPath'
 import type { ProjectRoot, ProjectRootsSnapshot } from '#common/types/projectRoots'
-import { emitter } from '../../bus'
+import { emitter, subscribe } from '../../bus'
 import { notification } from '../../notification'
 import { beginPage, main } from '../../testing/fakeMain'
+import { coverDocument } from '../../util/openDialogs'
 import { usePreferencesStore } from '../preferences'
 import { type ProjectTreeFolder, useProjectStore } from '.'
 
@@ -167,6 +169,19 @@ describe('folds', () => {
     report(...files)
     expect(drawn()).toBe(before)
   })
+})
+
+test('a folder that opens has the focus, but does not take it from a dialog', async () => {
+  const focus = vi.fn()
+  const stop = subscribe('SIDEBAR::focus-root', focus)
+  const uncover = coverDocument()
+  apply('add', root('/a'))
+  await nextTick()
+  uncover()
+  apply('add', root('/a'), root('/b'))
+  await nextTick()
+  stop()
+  expect(focus).toHaveBeenCalledOnce()
 })
 
 describe('a name', () => {
