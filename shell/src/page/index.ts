@@ -45,8 +45,6 @@ keepPage()
 reportColorScheme(report)
 reportContextMenus(report, holdKeys)
 reportZoomGestures(report)
-// The window may have got the focus while its page was loading.
-if (document.hasFocus()) report('focus')
 window.addEventListener('focus', ({ target }) => target === window && report('focus'))
 window.addEventListener('blur', ({ target }) => target === window && report('blur'))
 window.addEventListener('resize', () => report('resize'))
