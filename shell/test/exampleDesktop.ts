@@ -28,7 +28,11 @@ export class ExampleDesktop {
   /** Opens the example's page and waits until it has loaded. */
   async open(options: WindowOptions = {}, page = 'index.html'): Promise<ExampleWindow> {
     const window = this.desktop.createWindow(options)
-    const loaded = new Promise<void>((resolve) => window.page.once('loaded', resolve))
+    const loaded = new Promise<void>((resolve, reject) => {
+      window.page.once('loaded', resolve)
+      window.page.once('gone', ({ reason }) => reject(new Error(`${page} was ${reason} while it loaded`)))
+      window.page.once('destroyed', () => reject(new Error(`${page} was closed while it loaded`)))
+    })
     window.page.load(`${pathToFileURL(join(example, page))}?window=${window.id}`)
     await loaded
     return new ExampleWindow(window)

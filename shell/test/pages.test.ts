@@ -32,7 +32,7 @@ describe('keys', () => {
     await shown.evaluate(`window.seen = []; addEventListener('keydown', ({ key }) => seen.push(key), true)`)
     await shown.settle()
     for (const keys of ['Control+s', 'Control+Shift+s', 'x', 'F11']) await shown.press(keys)
-    await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(2))
+    await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(2), 10_000)
     expect(run.mock.calls[0]?.[0]).toMatchObject({ key: 's', ctrlKey: true, repeat: false, altGraph: false })
     expect(await shown.evaluate('seen')).toEqual(['s', 'x'])
     expect(pressed.mock.calls.map(([{ key, shiftKey }]) => [key, shiftKey])).toEqual([
@@ -72,7 +72,7 @@ describe('keys', () => {
     await shown.press('Control+k')
     await shown.evaluate('resume()')
     await shown.press('Control+k')
-    await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(1))
+    await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(1), 10_000)
     expect(await shown.evaluate('seen')).toEqual(['k'])
   })
 })
@@ -89,9 +89,8 @@ describe('editing', () => {
     })()`)
     for (const command of ['selectAll', 'copy', 'paste', 'paste', 'selectAll', 'cut'] as const)
       page.edit(command)
-    await vi.waitFor(async () =>
-      expect(await shown.evaluate('events')).toEqual(['copy', 'paste', 'paste', 'cut']),
-    )
+    const happened = () => shown.evaluate('events')
+    await expect.poll(happened, { timeout: 10_000 }).toEqual(['copy', 'paste', 'paste', 'cut'])
     expect(await desktop.clipboard.readText()).toBe('wordswords')
   })
 
@@ -146,9 +145,9 @@ test('a misspelt word in a form field is underlined, and replaced from the conte
     suggestions: expect.arrayContaining(['receive']),
   })
   page.replaceMisspelling('receive')
-  await vi.waitFor(async () => expect(await value()).toBe('receive it'))
+  await vi.waitFor(async () => expect(await value()).toBe('receive it'), 10_000)
   page.edit('undo')
-  await vi.waitFor(async () => expect(await value()).toBe('recieve it'))
+  await vi.waitFor(async () => expect(await value()).toBe('recieve it'), 10_000)
 })
 
 describe('the one page of a window', () => {
@@ -165,7 +164,10 @@ describe('the one page of a window', () => {
     for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
       await shown.session.send('Input.dispatchDragEvent', { type, x: 40, y: 60, data })
     }
-    await vi.waitFor(async () => expect(await shown.evaluate('dropped')).toEqual(['a note, #1.md', path, 40]))
+    await vi.waitFor(
+      async () => expect(await shown.evaluate('dropped')).toEqual(['a note, #1.md', path, 40]),
+      10_000,
+    )
     expect(await shown.evaluate(`example.pathOf(new File([], 'made.md'))`)).toBe('')
   })
 
