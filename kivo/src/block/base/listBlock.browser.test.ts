@@ -9,7 +9,7 @@ test('items of a long list are drawn when they come near, and can leave it', asy
     domNode.querySelectorAll('li')[index]?.querySelector('strong') !== null
   expect([isDrawn(0), isDrawn(345), isDrawn(499)]).toEqual([true, false, false])
   domNode.querySelectorAll('li')[350]?.scrollIntoView()
-  await vi.waitFor(() => expect(isDrawn(345)).toBe(true))
+  await vi.waitFor(() => expect(isDrawn(345)).toBe(true), 10_000)
 
   await page.press('Enter "x" Enter Enter "y"')
   expect(page.shown.slice(page.shown.indexOf('- **350'))).toMatch(

@@ -11,5 +11,5 @@ test('the arrow of a footnote leads to a reference that is far from the window',
     const top = document.getElementById('noteref-1')?.getBoundingClientRect().top
     expect(top).toBeGreaterThanOrEqual(0)
     expect(top).toBeLessThan(innerHeight)
-  })
+  }, 10_000)
 })

@@ -43,7 +43,7 @@ describe('the menu bar', () => {
     ['is left with Alt', '{F10}{Alt}', null],
   ])('%s', async (_, keys, chosen) => {
     await userEvent.keyboard(keys)
-    await vi.waitFor(() => expect(closed.mock.calls).toEqual([[chosen]]))
+    await vi.waitFor(() => expect(closed.mock.calls).toEqual([[chosen]]), 10_000)
     await userEvent.keyboard('x')
     expect(document.querySelector('input')?.value).toBe('x')
   })

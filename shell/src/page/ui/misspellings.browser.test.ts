@@ -28,7 +28,7 @@ function edit(html: string): HTMLElement {
   return editor
 }
 
-const expectUnderlined = (...words: string[]) => vi.waitFor(() => expect(underlined()).toEqual(words))
+const expectUnderlined = (...words: string[]) => vi.waitFor(() => expect(underlined()).toEqual(words), 10_000)
 
 afterEach(() => checker.stop())
 

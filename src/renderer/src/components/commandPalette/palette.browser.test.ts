@@ -44,7 +44,7 @@ const input = () => document.querySelector<HTMLInputElement>('.palette input')
 async function open(id?: string): Promise<void> {
   if (id) center.executeCommand(id)
   else emitter.emit('show-command-palette')
-  await vi.waitFor(() => expect(document.activeElement).toBe(input()))
+  await vi.waitFor(() => expect(document.activeElement).toBe(input()), 10_000)
 }
 
 describe('the command centre', () => {

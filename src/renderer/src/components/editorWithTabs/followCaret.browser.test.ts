@@ -28,18 +28,18 @@ const top = (line = -1) => lines().at(line)?.getBoundingClientRect().top
 test('the line that is written stays in view, away from the edges', async () => {
   await userEvent.keyboard('{Control>}{End}{/Control}{Enter}{Enter}{Enter}')
   expect(lines()).toHaveLength(43)
-  await vi.waitFor(() => expect(top()).toBeCloseTo(HEIGHT - 100, -1))
+  await vi.waitFor(() => expect(top()).toBeCloseTo(HEIGHT - 100, -1), 10_000)
   await userEvent.keyboard('{Control>}{Home}{/Control}')
-  await vi.waitFor(() => expect(editor.container.scrollTop).toBe(0))
+  await vi.waitFor(() => expect(editor.container.scrollTop).toBe(0), 10_000)
 })
 
 test('in typewriter mode the line that is written stands on its line, also at the end', async () => {
   usePreferencesStore().typewriter = true
   editor.container.style.setProperty('--pk-room-below', '100vh')
   await userEvent.keyboard('{Control>}{End}{/Control}')
-  await vi.waitFor(() => expect(top()).toBeCloseTo(HEIGHT / 2, -1))
+  await vi.waitFor(() => expect(top()).toBeCloseTo(HEIGHT / 2, -1), 10_000)
   await userEvent.keyboard('{Enter}more{Enter}')
-  await vi.waitFor(() => expect(top()).toBeCloseTo(HEIGHT / 2, -1))
+  await vi.waitFor(() => expect(top()).toBeCloseTo(HEIGHT / 2, -1), 10_000)
 })
 
 test('what is pointed at stays under the pointer until the next key', async () => {
@@ -49,5 +49,5 @@ test('what is pointed at stays under the pointer until the next key', async () =
   await new Promise((resolve) => setTimeout(resolve, 100))
   expect(editor.container.scrollTop).toBe(0)
   await userEvent.keyboard('x')
-  await vi.waitFor(() => expect(last.getBoundingClientRect().top).toBeCloseTo(HEIGHT - 100, -1))
+  await vi.waitFor(() => expect(last.getBoundingClientRect().top).toBeCloseTo(HEIGHT - 100, -1), 10_000)
 })

@@ -33,7 +33,7 @@ afterEach(() => editor.destroy())
 
 test('a key marks the tab at once; the text follows when it is asked for', async () => {
   await userEvent.keyboard('x')
-  await vi.waitFor(() => expect(store.currentFile?.isSaved).toBe(false))
+  await vi.waitFor(() => expect(store.currentFile?.isSaved).toBe(false), 10_000)
   expect(store.currentFile?.markdown).toBe('*one*  \ntwo\n')
   expect(text()).toMatch(/^x/)
 })

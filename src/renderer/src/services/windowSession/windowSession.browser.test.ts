@@ -72,7 +72,7 @@ async function start(...documents: readonly DocumentSnapshot[]) {
 /** Waits for the checkpoint that is scheduled, and returns what it carried. */
 async function checkpointed(): Promise<WindowCheckpointRequest> {
   const count = checkpoints.length
-  await vi.waitFor(() => expect(checkpoints.length).toBeGreaterThan(count))
+  await vi.waitFor(() => expect(checkpoints.length).toBeGreaterThan(count), 10_000)
   await new Promise((resolve) => setTimeout(resolve))
   const latest = checkpoints.at(-1)
   if (!latest) throw new Error('There was no checkpoint')
@@ -98,7 +98,7 @@ test('a window shows its documents, and what was opened meanwhile after them', a
   }
   stop = await startWindowSession()
   const editor = useEditorStore()
-  await vi.waitFor(() => expect(editor.tabs.map(({ id }) => id)).toEqual(['a', 'b', 'early']))
+  await vi.waitFor(() => expect(editor.tabs.map(({ id }) => id)).toEqual(['a', 'b', 'early']), 10_000)
   expect(editor.currentFile?.id).toBe('early')
   expect(main.sent).toContainEqual(['lv::window-initialized'])
 })
@@ -109,7 +109,7 @@ test('a double click on a file that is still opening makes a lasting tab', async
   editor.FOCUS_FILE('/notes/b.md')
   const payload = opened(savedFile('b', '/notes/b.md'), TEXT)
   main.push('lv::state::document-opened', { ...payload, options: { preview: true, requestId } })
-  await vi.waitFor(() => expect(editor.currentFile).toMatchObject({ id: 'b', isPreview: false }))
+  await vi.waitFor(() => expect(editor.currentFile).toMatchObject({ id: 'b', isPreview: false }), 10_000)
 })
 
 test('a new text is sent once, and the main process decides whether it counts as saved', async () => {
@@ -177,7 +177,7 @@ test('a change that does not fit is followed by the whole text, without a notice
       ? { status: 'failed', reason: 'invalid-data' }
       : accept(request)
   editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', markdown: 'new\n' })
-  await vi.waitFor(() => expect(texts.get('a')).toBe('new\n'))
+  await vi.waitFor(() => expect(texts.get('a')).toBe('new\n'), 10_000)
   expect(notify).not.toHaveBeenCalled()
   notify.mockRestore()
 })

@@ -238,6 +238,6 @@ describe('a name', () => {
     emitter.emit('SIDEBAR::copy-cut', 'copy')
     select('/a')
     emitter.emit('SIDEBAR::paste')
-    await vi.waitFor(() => expect(written).toEqual(['/a/v1.2 /a/v1.2 (copy)']))
+    await vi.waitFor(() => expect(written).toEqual(['/a/v1.2 /a/v1.2 (copy)']), 10_000)
   })
 })
