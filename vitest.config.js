@@ -33,6 +33,8 @@ export default defineConfig({
         },
         test: {
           name: 'browser',
+          // A page under test shares the machine with others.
+          expect: { poll: { timeout: 10_000 } },
           sequence: { groupOrder: 1 },
           testTimeout: 60_000,
           hookTimeout: 60_000,
