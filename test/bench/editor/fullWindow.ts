@@ -2,6 +2,7 @@ import { mkdtempSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import type { PageGlobals } from '#common/bridge/pageGlobals'
+import type { Preferences } from '#common/preferences/schema'
 import { Application } from '../../e2e/startApplication'
 import { MIDDLE } from './page'
 import { busyTime } from './timing'
@@ -20,9 +21,9 @@ export class FullWindow {
     private readonly notes: string,
   ) {}
 
-  static async start(folder: string): Promise<FullWindow> {
+  static async start(folder: string, settings: Partial<Preferences> = {}): Promise<FullWindow> {
     const [user, notes] = [mkdtempSync(join(folder, 'user-')), mkdtempSync(join(folder, 'notes-'))]
-    const preferences = { spellcheckerEnabled: true, githubAlerts: true }
+    const preferences = { spellcheckerEnabled: true, githubAlerts: true, ...settings }
     writeFileSync(join(user, 'preferences.json'), JSON.stringify(preferences))
     writeFileSync(join(notes, 'note.md'), '# A note\n\nSome text.\n')
     const application = await Application.start(user, [join(notes, 'note.md')])
@@ -65,12 +66,12 @@ export class FullWindow {
 
   async goToMiddle(): Promise<void> {
     const place = (middle: string) => {
-      const paragraphs = [...document.querySelectorAll('.pk-paragraph-content')]
-      const paragraph = paragraphs.find(({ textContent }) => textContent === middle)
-      paragraph?.scrollIntoView({ block: 'center' })
-      if (paragraph) document.getSelection()?.selectAllChildren(paragraph)
-      if (paragraph) document.getSelection()?.collapseToEnd()
-      return paragraph !== undefined
+      const texts = [...document.querySelectorAll('.pk-content')]
+      const text = texts.find(({ textContent }) => textContent === middle)
+      text?.scrollIntoView({ block: 'center' })
+      if (text) document.getSelection()?.selectAllChildren(text)
+      if (text) document.getSelection()?.collapseToEnd()
+      return text !== undefined
     }
     await this.timeUntilQuiet(() => this.page.waitForFunction(place, MIDDLE, { polling: 500 }))
   }

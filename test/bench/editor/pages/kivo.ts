@@ -1,4 +1,5 @@
 import '../../../../kivo/src/assets/style.css'
+import { getBlock } from '../../../../kivo/src/block/base/getBlock'
 import { Kivo } from '../../../../kivo/src/kivo'
 import { MIDDLE } from '../page'
 
@@ -11,9 +12,11 @@ window.editorPage = {
   },
   whole: () => kivo.editor.finishOpening(),
   goToMiddle() {
-    const paragraph = kivo.editor.scrollPage?.children.find((block) => block.content?.text === MIDDLE)
-    paragraph?.domNode.scrollIntoView({ block: 'center' })
-    paragraph?.content?.setCursor(MIDDLE.length, MIDDLE.length, true)
+    const texts = [...kivo.domNode.querySelectorAll('.pk-content')]
+    const element = texts.find(({ textContent }) => textContent === MIDDLE)
+    const block = element && getBlock(element)
+    element?.scrollIntoView({ block: 'center' })
+    if (block?.isContent()) block.setCursor(MIDDLE.length, MIDDLE.length, true)
   },
   holds: (text) => kivo.getMarkdown().includes(text),
 }
