@@ -19,7 +19,7 @@ const chords = new Map<PaletteId, string>(
 )
 const PROGRAMMERS_ERROR = /TypeError|Cannot read prop|is not a function|undefined|\[object/
 
-/** What to type in the palette for a command. */
+/** What to type in the palette for a command. No key types the ellipsis of some names. */
 function nameOf(id: PaletteId): string {
   const [group, name = ''] = id.split('.')
   const texts = Object.entries(Object.entries(english.commands).find(([key]) => key === group)?.[1] ?? {})

@@ -12,7 +12,7 @@ interface State {
   rewrites(id: PaletteId): boolean
   /** The commands whose dialogs end in a new file. */
   readonly writes: readonly PaletteId[]
-  /** What has to go wrong. */
+  /** The error that a command has to end in there. */
   readonly failure?: string
 }
 
