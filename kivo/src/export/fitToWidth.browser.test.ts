@@ -1,5 +1,12 @@
-import { expect, onTestFinished, test } from 'vitest'
+import '../assets/style.css'
+import { beforeAll, expect, onTestFinished, test } from 'vitest'
+import { PAGE_STYLE } from './baseStyles'
 import { MarkdownToHtml } from './markdownToHtml'
+
+// A host has the fonts of the exported page. Without them, the measured text could be in others of the same name.
+beforeAll(() => {
+  document.head.appendChild(document.createElement('style')).textContent = PAGE_STYLE
+})
 
 /** Shows the exported page, and returns its article. */
 async function show(markdown: string, width: number): Promise<Element> {
