@@ -87,6 +87,13 @@ describe('the tools of a link', () => {
     expect(page.shown).toBe(moved)
   })
 
+  test('leave a click on the next line to the text', async () => {
+    const page = await ToolPage.open('|a [text](#b)\n\nnext line')
+    await page.hover('.pk-link')
+    await page.click('.pk-link', { dy: 30 })
+    expect(page.shown).toMatch(/^a \[text\]\(#b\)\n\nn.*\|/)
+  })
+
   test('hand the link to the host', async () => {
     const jumpClick = vi.fn()
     Kivo.use(LinkTools, { jumpClick })

@@ -6,6 +6,7 @@ import { getTextContent } from '../../selection/dom'
 import { BaseFloat, type FloatToolOptions } from '../base/baseFloat'
 import { type ToolButton, toolButton, toolbar } from '../base/controls'
 import { holdsSource } from '../base/placedSource'
+import { HOVER_INTERVAL } from '../base/pointer'
 
 interface LinkToolsOptions extends FloatToolOptions {
   /** Follows a link. */
@@ -19,7 +20,8 @@ const HIDE_DELAY = 500
 export class LinkTools extends BaseFloat {
   static readonly pluginName = 'linkTools'
 
-  private hideTimer: number | undefined
+  /** Until the tools show or hide. */
+  private timer: number | undefined
 
   constructor(
     kivo: Kivo,
@@ -28,19 +30,25 @@ export class LinkTools extends BaseFloat {
     super(kivo, 'pk-link-tools', { placement: 'bottom', offsetOptions: { mainAxis: 5 }, ...host })
     this.floatBox.classList.add('pk-link-tools-container')
     kivo.on('kivo-link-tools', (request) => {
-      clearTimeout(this.hideTimer)
-      if (request.reference) {
+      clearTimeout(this.timer)
+      const { reference } = request
+      if (!reference) {
+        if (this.status) this.timer = window.setTimeout(() => this.hide(), HIDE_DELAY)
+        return
+      }
+      // A pointer that only passes on its way to the next line would click the tools that cover it.
+      this.timer = window.setTimeout(() => {
         // The link's text as it is written: the element also holds what is drawn for it, such as a formula.
-        this.render(request.block, { ...request.linkInfo, text: getTextContent(request.reference) })
-        this.show(request.reference)
-      } else if (this.status) this.hideTimer = window.setTimeout(() => this.hide(), HIDE_DELAY)
+        this.render(request.block, { ...request.linkInfo, text: getTextContent(reference) })
+        this.show(reference)
+      }, HOVER_INTERVAL)
     })
-    this.container.addEventListener('mouseover', () => clearTimeout(this.hideTimer))
+    this.container.addEventListener('mouseover', () => clearTimeout(this.timer))
     this.container.addEventListener('mouseleave', () => this.hide())
   }
 
   override hide(): void {
-    clearTimeout(this.hideTimer)
+    clearTimeout(this.timer)
     super.hide()
   }
 
