@@ -75,6 +75,14 @@ describe('after a kill', () => {
     expect(next.page.initialization?.unsavedElsewhere).toBeUndefined()
   })
 
+  test('unsaved text that takes the place of its tab learns that its file was changed', async () => {
+    await type((await start(note('a.md', 'a'))).page, 'typed')
+    const { page } = await start(note('a.md', 'theirs'))
+    await page.restoreUnsaved()
+    const news = { type: 'change', change: { data: { markdown: 'theirs' } } }
+    await vi.waitFor(() => expect(page.fileChanges[0]).toMatchObject(news))
+  })
+
   test('of two unsaved texts of one file, the newer gets it', async () => {
     for (const text of ['older', 'newer']) await type((await start(note('a.md', 'a'))).page, text)
     const { app, page } = await start(note('b.md', 'b'))

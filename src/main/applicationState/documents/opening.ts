@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { OpenFileOptions, WindowInitialization } from '#common/applicationState/protocol'
 import type { DocumentSnapshot, WindowSnapshot } from '#common/applicationState/records'
+import { mainEvents } from '../../events'
 import { COMMIT_ATTEMPTS } from '../checkpoints/closeGuard'
 import type { RegisterOptions } from '../checkpoints/openDocument'
 import type { HostContext } from '../hostContext'
@@ -135,6 +136,10 @@ export class DocumentOpening {
         replacedDocumentIds: retired.map(({ id }) => id),
       })
       if (notice) window.push('lv::show-notification', notice)
+      const statuses = this.host.service.getDiskStatuses(window.id)
+      const status = statuses.find(({ documentId }) => documentId === renewed.id)
+      if (status?.diskMissing || status?.diskConflict)
+        mainEvents.emit('watcher-report-file', window.nativeWindow, resource.location.path)
       window.editor.bringToFront()
       return isStored ? 'stored' : 'shown'
     })
