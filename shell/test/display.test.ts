@@ -1,4 +1,6 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { Session } from '../src/browser/protocol'
 import type { DesktopWindow, Refusable } from '../src/index'
 import { WindowOpener } from '../src/window/opener'
 import { X11Display } from '../src/x11/display'
@@ -175,6 +177,14 @@ else {
   })
 
   test('a window without a frame is moved by its title bar and resized at its edges', async () => {
+    const { send } = Session.prototype
+    const late = vi.spyOn(Session.prototype, 'send')
+    onTestFinished(() => late.mockRestore())
+    // A busy page has its messages later than its first frame.
+    late.mockImplementation(async function (this: Session, ...command) {
+      if (command[0] === 'Runtime.callFunctionOn') await wait(800)
+      return send.apply(this, command)
+    })
     const { window } = await example.open({ x: 300, y: 200, width: 500, height: 300, frame: false })
     await eventually(() => expect(window.isFocused).toBe(true))
     const drag = (x: number, y: number, toX: number, toY: number) => {

@@ -37,8 +37,8 @@ const SMALLEST = { width: 100, height: 60 }
 /** The height of the title bar that a page draws, in pixels. */
 const TITLE_BAR = 36
 
-/** A page that is slow to paint does not keep its window away for longer than this, in milliseconds. */
-const PAINT_TIMEOUT = 2000
+/** A slow page does not keep its window away for longer than this, in milliseconds. */
+const READY_TIMEOUT = 2000
 const HIDDEN_TIMEOUT = 8000
 const RESIZE_END = 100
 /** For longer than this, a crash takes the keyboard from nobody, in milliseconds. */
@@ -268,6 +268,7 @@ export class BrowserWindow implements DesktopWindow {
       return
     }
     this.page.attach(opened.session, opened.target, address, this.options.backgroundColor)
+    this.#sendSettings()
     const native = await opened.native.catch((error) => this.#host.failed(this, error))
     if (!native || this.#isDestroyed) return
     this.#native = native
@@ -281,7 +282,7 @@ export class BrowserWindow implements DesktopWindow {
     native.onClick?.((y) =>
       this.page.liveness.clicked(!this.hasFrame && y < TITLE_BAR * this.page.zoomFactor),
     )
-    if (this.#isVisible) this.#showWhenPainted(native)
+    if (this.#isVisible) void this.#showWhenReady(native)
     this.#showIcon(native).catch(() => {})
     void this.#checkWhileHidden()
   }
@@ -313,16 +314,15 @@ export class BrowserWindow implements DesktopWindow {
     if (icon && native.setIcon) native.setIcon(await this.page.decodeIcon(await readFile(icon)))
   }
 
-  #showWhenPainted(native: NativeWindow): void {
-    const show = () => {
-      clearTimeout(timeout)
-      stopWaiting()
-      if (!this.isVisible) return
-      native.show()
-      this.focus()
-    }
-    const stopWaiting = this.page.signals.on('painted', show)
-    const timeout = setTimeout(show, this.page.loader.hasPainted ? 0 : PAINT_TIMEOUT)
+  async #showWhenReady(native: NativeWindow): Promise<void> {
+    const { loader, signals } = this.page
+    const painted = loader.hasPainted || new Promise<void>((resolve) => signals.once('painted', resolve))
+    const tooLate = wait(READY_TIMEOUT, undefined, { ref: false })
+    // Before the page has its settings, the first press on the title bar would be lost.
+    await Promise.race([Promise.all([painted, this.page.caughtUp()]), tooLate])
+    if (!this.isVisible) return
+    native.show()
+    this.focus()
   }
 
   #change(change: Partial<WindowState>): void {
