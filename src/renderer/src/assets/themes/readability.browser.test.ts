@@ -10,7 +10,7 @@ const BACKGROUNDS =
   '#f2f3f5 #fde2e2 #feead2 #fff3c4 #def5d9 #e1eaff #ede7ff #dee0e3 #c9cdd4 #fbbfbc #ffd4a8 #ffe58f #b7eb8f #a8c0ff #c9b8ff'.split(
     ' ',
   )
-const MARKDOWN = `plain ${BACKGROUNDS.map((color) => `<span style="background-color:${color}">text</span>`).join(' ')}
+const MARKDOWN = `plain <mark>text</mark> ${BACKGROUNDS.map((color) => `<span style="background-color:${color}">text</span>`).join(' ')}
 
 \`\`\`diff
 + added
