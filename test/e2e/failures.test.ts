@@ -131,8 +131,8 @@ describe.runIf(canShowWindows)('a window', () => {
 
   const xdotool = (...parameters: string[]) => display.run('xdotool', ...parameters).trim()
 
-  async function startAndType(): Promise<Page> {
-    const page = await start([note], { DISPLAY: process.env.DISPLAY })
+  async function startAndType(...folders: string[]): Promise<Page> {
+    const page = await start([...folders, note], { DISPLAY: process.env.DISPLAY })
     await page.keyboard.type('typed ')
     const recorded = () => display.run('grep', '-rs', 'typed old', join(folder, 'user', 'recovery'))
     await vi.waitFor(recorded, PATIENCE)
@@ -230,14 +230,16 @@ describe.runIf(canShowWindows)('a window', () => {
     ['hangs in a script', hangAndClose],
     ['hangs in painting', (page: Page) => hangAndClose(page, `document.body.innerHTML = '${ENDLESS_MASKS}'`)],
     ['has crashed', crash],
-  ])('is brought back by "Reload" when its page %s, and has the keyboard', async (_, kill) => {
-    await kill(await startAndType())
+  ])('is brought back by "Reload" when its page %s, with the keyboard and its folders', async (_, kill) => {
+    await kill(await startAndType(dirname(note)))
     await application.letGo()
     await answer('Return')
     await vi.waitFor(() => {
       xdotool('key', 'ctrl+s', 'sleep', '0.3')
       expect(readFileSync(note, 'utf8')).toBe('typed old')
     }, PATIENCE)
-    await vi.waitFor(() => expect(display.titles()).toEqual(['a.md - Quirelle']), PATIENCE)
+    await vi.waitFor(() => expect(display.titles()).toEqual(['a.md - notes - Quirelle']), PATIENCE)
+    const [page] = await application.pages()
+    await page?.getByRole('treeitem', { name: 'a.md' }).waitFor()
   })
 })

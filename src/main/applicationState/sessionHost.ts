@@ -350,7 +350,7 @@ export class SessionHost {
   async #initializePage(window: ManagedWindow): Promise<WindowInitialization> {
     const { projectRoots, sessionReady } = window.editor
     await sessionReady
-    if (window.isInitialized) {
+    if (window.pageToken !== null) {
       // The old page is gone, and with it what it knew of the folders.
       this.#checkpoints.pageGone(window)
       projectRoots.restore(projectRoots.roots)
