@@ -123,8 +123,9 @@ export class BlockBoundaryResolver {
 
   resolve(previous: BlockState, next: BlockState, context: { readonly tightListItem: boolean }): Boundary {
     if (mergesWith(previous, next)) return 'rewrite-required'
-    if (next.name === 'paragraph' && next.meta?.adjacent && isDefinition(previous) && isDefinition(next))
-      return 'adjacent'
+    // A blank line would end a footnote whose syntax is switched off.
+    if (next.name === 'paragraph' && next.meta?.adjacent && isDefinition(previous))
+      return extendsDefinition(previous, next) ? 'blank-line' : 'adjacent'
     return context.tightListItem && this.canFollow(previous, next) ? 'adjacent' : 'blank-line'
   }
 

@@ -41,7 +41,7 @@ export interface ParagraphState {
   readonly name: 'paragraph'
   /** Inline Markdown; soft line breaks are "\n". */
   readonly text: string
-  /** Of a link definition that stands right below another one, without a blank line. */
+  /** Of a text or link definition that stands right below a link definition, without a blank line. */
   readonly meta?: { readonly adjacent: true }
 }
 

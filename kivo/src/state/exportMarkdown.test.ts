@@ -32,6 +32,11 @@ describe('records are written so that they are read the same', () => {
       '[a]: b\n[c]: d\n\n[e]: f\n',
     ],
     [
+      'a footnote of two lines while footnotes are off',
+      new MarkdownToState().generate('[^1]: first\n    second\n\nthird'),
+      '[^1]: first\nsecond\n\nthird\n',
+    ],
+    [
       'a line feed in a cell',
       [
         {

@@ -67,9 +67,9 @@ export class MarkdownToState {
           text: token.text.replace(/^\s*\n/, '').replace(/\s$/, ''),
           meta: frontMatterMeta(token.style),
         }
-      case 'paragraph':
       case 'text':
         return paragraph(token.text)
+      case 'paragraph':
       case 'def':
         return { ...paragraph(token.text), ...(token.isAdjacent && { meta: { adjacent: true } }) }
       case 'hr':

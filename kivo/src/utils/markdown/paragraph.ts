@@ -1,10 +1,10 @@
 import { definitionsIn } from './referenceDefinition'
-import type { BlockToken } from './tokens'
+import type { BlockToken, HtmlToken, ParagraphToken } from './tokens'
 
 /** What the lines of a paragraph are: link reference definitions, each a block of its own, and text. */
 export function paragraphTokens(
   lines: readonly string[],
-  textBlock: (text: string) => BlockToken & { text: string },
+  textBlock: (text: string) => ParagraphToken | HtmlToken,
 ): BlockToken[] {
   const source = lines.join('\n')
   const tokens = definitionsIn(source).map((raw, index): BlockToken => {
@@ -19,6 +19,9 @@ export function paragraphTokens(
   })
   const raw = source.slice(tokens.reduce((length, definition) => length + definition.raw.length, 0))
   const text = raw.replace(/^[ \t]+/, '')
-  if (text) tokens.push(tokens.length > 0 ? textBlock(text) : { type: 'paragraph', raw, text })
+  if (text && tokens.length > 0) {
+    const block = textBlock(text)
+    tokens.push(block.type === 'html' ? block : { ...block, isAdjacent: true })
+  } else if (text) tokens.push({ type: 'paragraph', raw, text })
   return tokens
 }

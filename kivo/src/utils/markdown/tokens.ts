@@ -38,6 +38,8 @@ export interface ParagraphToken {
   type: 'paragraph' | 'text'
   raw: string
   text: string
+  /** It stands on the line below a link definition. */
+  isAdjacent?: boolean
 }
 
 /** A link reference definition. */
