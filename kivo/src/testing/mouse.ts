@@ -27,8 +27,13 @@ export async function mouse(
   })
 }
 
+/** The first event of all opens the connection, and a second one could overtake it. */
+let isConnected: Promise<unknown> | undefined
+
 /** The release does not wait for the answer to the press: on a busy machine that would make a long press of it. */
 export async function click(point: Point, keys: { ctrlKey?: boolean } = {}): Promise<void> {
+  isConnected ??= cdp().send('Input.setIgnoreInputEvents', { ignore: false })
+  await isConnected
   await Promise.all([mouse('mousePressed', ...point, keys), mouse('mouseReleased', ...point, keys)])
 }
 
