@@ -277,6 +277,7 @@ export class ShellDesktop implements Desktop, OverlayHost {
       blankAddress,
       scripts: group === this.#ownWindows ? ownScripts : scripts,
       canRemoveFrame: this.isHeadless || display !== null,
+      managerDragsWindows: display?.managerDragsWindows ?? false,
       get colorScheme() {
         return shownScheme()
       },

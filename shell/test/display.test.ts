@@ -35,6 +35,8 @@ else {
 
   beforeAll(async () => {
     display = await TestDisplay.open()
+    // Only managers that need it get a drag handed over.
+    display.renameManager('Mutter')
     example = new ExampleDesktop()
     await example.start()
   })
@@ -188,27 +190,19 @@ else {
     const { window } = await example.open({ x: 300, y: 200, width: 500, height: 300, frame: false })
     await eventually(() => expect(window.isFocused).toBe(true))
     const drag = (x: number, y: number, toX: number, toY: number) => {
-      const steps = [x, y, toX - 10, toY, toX, toY].map(String)
-      const [fromX = '', fromY = '', ...to] = steps
-      display.run('xdotool', 'mousemove', fromX, fromY, 'sleep', '0.1', 'mousedown', '1', 'sleep', '0.1')
-      display.run(
-        'xdotool',
-        'mousemove',
-        ...to.slice(0, 2),
-        'sleep',
-        '0.1',
-        'mousemove',
-        ...to.slice(2),
-        'sleep',
-        '0.1',
-      )
-      display.run('xdotool', 'mouseup', '1')
+      const half = [`${(x + toX) / 2}`, `${(y + toY) / 2}`]
+      const press = ['mousemove', `${x}`, `${y}`, 'sleep', '0.1', 'mousedown', '1', 'sleep', '0.2']
+      const move = ['mousemove', ...half, 'sleep', '0.3', 'mousemove', `${toX}`, `${toY}`, 'sleep', '0.1']
+      return display.runMeanwhile('xdotool', ...press, ...move, 'mouseup', '1')
     }
-    drag(600, 210, 660, 250)
+    await drag(600, 210, 660, 250)
     await eventually(() => expect(window.bounds).toEqual({ x: 360, y: 240, width: 500, height: 300 }))
-    drag(859, 400, 900, 400)
-    await eventually(() => expect(window.bounds).toEqual({ x: 360, y: 240, width: 541, height: 300 }))
-    const doubleClick = ['mousemove', '600', '250', 'click', '--repeat', '2', '--delay', '60', '1']
+    await drag(859, 400, 901, 400)
+    await eventually(() => expect(window.bounds).toEqual({ x: 360, y: 240, width: 542, height: 300 }))
+    // The window manager carries the drag on, and does not let the title bar leave the screen.
+    await drag(600, 250, 600, 2)
+    await eventually(() => expect(window.bounds).toEqual({ x: 360, y: 0, width: 542, height: 300 }))
+    const doubleClick = ['mousemove', '600', '10', 'click', '--repeat', '2', '--delay', '60', '1']
     await doUntil(
       () => display.run('xdotool', ...doubleClick),
       () => expect(window.isMaximized).toBe(true),

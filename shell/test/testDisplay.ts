@@ -46,11 +46,21 @@ export class TestDisplay {
     while (!this.run('xprop', '-root', '_NET_SUPPORTING_WM_CHECK').includes('window id')) await wait(50)
   }
 
+  renameManager(name: string): void {
+    const [id = ''] = this.run('xprop', '-root', '_NET_SUPPORTING_WM_CHECK').match(/0x\w+/) ?? []
+    this.run('xprop', '-id', id, '-f', '_NET_WM_NAME', '8u', '-set', '_NET_WM_NAME', name)
+  }
+
   run(program: string, ...parameters: string[]): string {
     return execFileSync(program, parameters, {
       encoding: 'utf8',
       env: { ...process.env, DISPLAY: this.#name },
     })
+  }
+
+  /** The shell's main side, which is in this process, goes on. */
+  async runMeanwhile(program: string, ...parameters: string[]): Promise<void> {
+    await once(spawn(program, parameters, { env: { ...process.env, DISPLAY: this.#name } }), 'close')
   }
 
   /** The names of all windows that can be seen. */

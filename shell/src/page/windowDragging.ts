@@ -7,6 +7,10 @@ const REACH = 4
 const CORNER = 12
 /** The pointer may move this far, in pixels, during a click. */
 const SLACK = 4
+/** In milliseconds. A drag that takes longer is handed over to the window manager; a quick one would end meanwhile. */
+const QUICK = 150
+/** In milliseconds. A manager that has not taken the pointer by then leaves the drag to us. */
+const HANDOVER_TIMEOUT = 500
 
 const CURSORS: Readonly<Record<Edge, string>> = {
   n: 'ns-resize',
@@ -35,17 +39,23 @@ export class WindowDragging {
   #moves = false
   #resizes = false
   #edge: Edge | null = null
-  #start: { x: number; y: number } | null = null
+  #start: { x: number; y: number; time: number } | null = null
   #hasMoved = false
+  #handsOver = false
+  /** What comes next of the click that the main side feigns, so that the browser lets go of the pointer. */
+  #feigned: 'press' | 'release' | 'done' | null = null
+  /** Meanwhile the window manager takes over. */
+  #waitsUntil = 0
 
   constructor(report: Report) {
     this.#report = report
   }
 
-  use({ movesWindow, resizesWindow }: PageSettings): void {
+  use({ movesWindow, resizesWindow, handsDragsOver }: PageSettings): void {
     if (movesWindow && !this.#moves) this.#listen()
     this.#moves = movesWindow
     this.#resizes = resizesWindow
+    this.#handsOver = handsDragsOver
     if (!resizesWindow) this.#pointAt(null)
   }
 
@@ -53,32 +63,63 @@ export class WindowDragging {
     document.adoptedStyleSheets.push(this.#cursor)
     window.addEventListener('mousedown', (event) => this.#press(event), true)
     window.addEventListener('mousemove', (event) => this.#move(event), true)
-    window.addEventListener('mouseup', () => (this.#start = null), true)
+    window.addEventListener('mouseup', (event) => this.#release(event), true)
     window.addEventListener('dblclick', (event) => {
       if (event.button === 0 && isHandle(event.target)) this.#report('toggleMaximized')
     })
   }
 
   #press(event: MouseEvent): void {
+    // During a drag, the button is down already.
+    if (this.#feigned === 'press' || (this.#start && !this.#feigned)) {
+      this.#feigned = 'release'
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      return
+    }
     if (event.button !== 0 || !(this.#edge || isHandle(event.target))) return
     // The page learns of the press, so that what is open closes, but it selects and drags nothing.
     event.preventDefault()
     if (this.#edge) event.stopImmediatePropagation()
-    this.#start = { x: event.screenX, y: event.screenY }
+    this.#start = { x: event.screenX, y: event.screenY, time: event.timeStamp }
     this.#hasMoved = false
+    this.#feigned = null
+    this.#waitsUntil = 0
     this.#report('dragWindow', this.#edge, 'start', event.clientX, event.clientY)
   }
 
   #move(event: MouseEvent): void {
     // The button may have been released outside the window, without an event.
-    if (event.buttons !== 1) this.#start = null
+    if (event.buttons !== 1) this.#start = this.#feigned = null
     if (this.#start) {
       const x = event.screenX - this.#start.x
       const y = event.screenY - this.#start.y
       this.#hasMoved ||= Math.hypot(x, y) > SLACK
-      if (this.#hasMoved) this.#report('dragWindow', this.#edge, 'move', x, y)
+      if (this.#hasMoved && event.timeStamp > this.#waitsUntil)
+        this.#report('dragWindow', this.#edge, 'move', x, y)
+      const isQuick = event.timeStamp < this.#start.time + QUICK
+      if (this.#hasMoved && this.#handsOver && !this.#feigned && !isQuick) {
+        this.#feigned = 'press'
+        this.#report('dragWindow', this.#edge, 'letGo', x, y)
+      }
       event.stopImmediatePropagation()
     } else if (this.#resizes) this.#pointAt(event.buttons === 0 ? edgeAt(event.clientX, event.clientY) : null)
+  }
+
+  #release(event: MouseEvent): void {
+    if (this.#feigned === 'release') {
+      this.#feigned = 'done'
+      event.stopImmediatePropagation()
+      this.#waitsUntil = event.timeStamp + HANDOVER_TIMEOUT
+      if (this.#start) this.#report('dragWindow', this.#edge, 'handOver', 0, 0)
+      return
+    }
+    // A manager that had the pointer in time would have kept the release to itself.
+    if (this.#start && this.#feigned === 'done') {
+      const { x, y } = this.#start
+      this.#report('dragWindow', this.#edge, 'takeBack', event.screenX - x, event.screenY - y)
+    }
+    this.#start = null
   }
 
   #pointAt(edge: Edge | null): void {

@@ -16,10 +16,18 @@ export interface PageSettings {
   /** The window has no system frame: the page's own title bar moves it and its edges resize it. */
   readonly movesWindow: boolean
   readonly resizesWindow: boolean
+  /** The window manager carries on the drags that the page begins. */
+  readonly handsDragsOver: boolean
 }
 
 /** What was under the pointer when a context menu was asked for. */
 export type ContextMenuPlace = Omit<ContextMenuRequest, 'misspelledWord' | 'suggestions'>
+
+/**
+ * The browser has to let go of the pointer before a drag can be handed over to the window manager. It is taken back when
+ * the button was released before the manager had the pointer.
+ */
+export type DragPhase = 'start' | 'move' | 'letGo' | 'handOver' | 'takeBack'
 
 /** What the shell's script in a page reports to the main side, beside the messages of the application. */
 export interface PageReports {
@@ -39,7 +47,7 @@ export interface PageReports {
    * The pointer drags the window, or one of its edges. At the start, where it took hold of the page; then how far it has
    * come from there.
    */
-  dragWindow: [edge: Edge | null, phase: 'start' | 'move', x: number, y: number]
+  dragWindow: [edge: Edge | null, phase: DragPhase, x: number, y: number]
   toggleMaximized: []
   /** The page's colour scheme changed: the system's own, or the one set for pages. */
   colorScheme: [scheme: ColorScheme]

@@ -280,6 +280,14 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
     this.session?.post('Input.setIgnoreInputEvents', { ignore })
   }
 
+  /**
+   * While a button is down, the browser holds the pointer, so that no window manager can take it. A feigned click at a
+   * point of the window ends that.
+   */
+  freePointer(x: number, y: number): void {
+    this.session?.post('Input.synthesizeTapGesture', { x, y, duration: 0, gestureSourceType: 'mouse' })
+  }
+
   /** A crash takes the keyboard from the page: until a click, the browser's own shortcuts would act. */
   takeKeyboard(): void {
     this.session?.post('Page.bringToFront')

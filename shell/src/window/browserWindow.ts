@@ -3,18 +3,19 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { TypedEmitter } from 'primitives'
 import type { Rectangle, Unsubscribe } from '../desktop'
 import type { Menu } from '../menus/menus'
-import type { Edge, PageSettings } from '../transport/pageReports'
+import type { DragPhase, Edge, PageSettings } from '../transport/pageReports'
 import { RefusableRequest, throwLater } from '../utils/events'
 import type { DesktopWindow, KeyPress, Shortcut, WindowEvents, WindowOptions } from '../windows'
 import { BrowserPage, type PageHost } from './browserPage'
 import { draggedBounds } from './dragging'
-import type { NativeWindow, WindowPlan, WindowState } from './nativeWindow'
+import type { NativeWindow, Point, WindowPlan, WindowState } from './nativeWindow'
 import type { OpenedWindow } from './opener'
 import { WindowFacts } from './windowFacts'
 
 /** What a window needs of the desktop. */
 export interface WindowHost extends PageHost {
   readonly canRemoveFrame: boolean
+  readonly managerDragsWindows: boolean
   openWindow(address: string, plan: WindowPlan): Promise<OpenedWindow>
   focusChanged(window: BrowserWindow, isFocused: boolean): void
   focusWanted(window: BrowserWindow): void
@@ -26,10 +27,14 @@ export interface WindowHost extends PageHost {
   failed(window: BrowserWindow, error: Error): void
 }
 
-/** A drag by the user: where the window was, and how far along its width the pointer took hold of it. */
+/** A drag by the user: where the window was, and where on it the pointer took hold. */
 interface Dragged {
   from: Rectangle
+  /** How far along its width. */
   readonly grip: number
+  /** Where on the screen the pointer was then, and where it is. */
+  readonly start: Point
+  pointer: Point
 }
 
 const DEFAULT_SIZE = { width: 800, height: 600 }
@@ -364,6 +369,7 @@ export class BrowserWindow implements DesktopWindow {
       reportsKeys: this.#events.hasListeners('keyPress'),
       movesWindow: !this.hasFrame,
       resizesWindow: !this.hasFrame && !isFixed && this.options.resizable !== false,
+      handsDragsOver: this.#host.managerDragsWindows,
     }
     this.page.use(settings)
   }
@@ -377,16 +383,33 @@ export class BrowserWindow implements DesktopWindow {
     else if (this.options.resizable !== false) this.maximize()
   }
 
-  #drag(edge: Edge | null, phase: 'start' | 'move', x: number, y: number): void {
+  #drag(edge: Edge | null, phase: DragPhase, x: number, y: number): void {
     if (phase === 'start') {
-      this.#dragged = { from: this.bounds, grip: x / this.bounds.width }
+      const { bounds, page } = this
+      const start = { x: bounds.x + x * page.zoomFactor, y: bounds.y + y * page.zoomFactor }
+      this.#dragged = { from: bounds, grip: x / bounds.width, start, pointer: start }
       return
     }
-    if (!this.#dragged || this.fullScreen) return
-    if (this.isMaximized) this.#restoreForDrag(this.#dragged)
+    const dragged = this.#dragged
+    if (!dragged || this.fullScreen) return
+    if (phase === 'letGo') {
+      const { bounds } = this
+      this.page.freePointer(dragged.pointer.x - bounds.x, dragged.pointer.y - bounds.y)
+    } else if (phase === 'handOver') {
+      this.#facts.release('bounds')
+      this.#native?.drag?.(edge, dragged.pointer)
+    } else {
+      if (phase === 'takeBack') this.#native?.endDrag?.()
+      this.#follow(dragged, edge, x, y)
+    }
+  }
+
+  #follow(dragged: Dragged, edge: Edge | null, x: number, y: number): void {
+    if (this.isMaximized) this.#restoreForDrag(dragged)
     const { minimumWidth = SMALLEST.width, minimumHeight = SMALLEST.height } = this.options
     const minimum = { width: minimumWidth, height: minimumHeight }
-    this.#change({ bounds: draggedBounds(this.#dragged.from, edge, x, y, minimum) })
+    dragged.pointer = { x: dragged.start.x + x, y: dragged.start.y + y }
+    this.#change({ bounds: draggedBounds(dragged.from, edge, x, y, minimum) })
   }
 
   /** A maximised window takes its normal size again, with the pointer on the same part of its title bar. */

@@ -1,5 +1,11 @@
 import type { Rectangle } from '../desktop'
+import type { Edge } from '../transport/pageReports'
 import type { WindowOptions } from '../windows'
+
+export interface Point {
+  readonly x: number
+  readonly y: number
+}
 
 /** Where a window stands on the screen. */
 export interface WindowState {
@@ -26,6 +32,9 @@ export interface NativeWindow {
   raise(): void
   /** Keeps all keys from the window, while it has no page to withhold them from the browser. */
   withholdKeys?(on: boolean): void
+  /** Has the window manager carry on a drag of the window or one of its edges; the pointer is at a point of the screen. */
+  drag?(edge: Edge | null, pointer: Point): void
+  endDrag?(): void
   /** Width and height, then one number for each pixel. */
   setIcon?(pixels: readonly number[]): void
   /** Called with the window's placement whenever it may have changed. */

@@ -33,6 +33,11 @@ export class WindowFacts {
     }
   }
 
+  /** From now on the reports count, whatever was requested. */
+  release(name: keyof WindowState): void {
+    this.#requested.delete(name)
+  }
+
   /** Takes in a report and returns what was known of the window before it. */
   observe(state: WindowState): WindowState {
     const before = this.#observed

@@ -12,7 +12,10 @@ const ATOMS = [
   'WM_STATE',
   '_MOTIF_WM_HINTS',
   '_NET_ACTIVE_WINDOW',
+  '_NET_SUPPORTING_WM_CHECK',
   '_NET_WM_ICON',
+  '_NET_WM_MOVERESIZE',
+  '_NET_WM_NAME',
   '_NET_WM_PING',
   '_NET_WM_STATE',
   '_NET_WM_STATE_ABOVE',
@@ -21,9 +24,16 @@ const ATOMS = [
   '_NET_WM_STATE_MAXIMIZED_VERT',
 ] as const
 
+/**
+ * These keep a window that its own program moves within the screen. One that they drag themselves can leave it, or is
+ * tiled at its edges. Others gain nothing, and some miss the end of a drag that was handed over to them.
+ */
+const CONFINING_MANAGERS = /kwin|mutter|gnome shell/i
+
 /** A button of the pointer was released, anywhere on the display. */
 export const CLICK = 'XIRawButtonRelease'
 const PRIMARY_BUTTON = 1
+const PRIMARY_BUTTON_DOWN = 256
 const UNMAPPED = 0
 
 export type AtomName = (typeof ATOMS)[number]
@@ -35,6 +45,8 @@ export class X11Display {
   readonly atoms: Readonly<Record<AtomName, number>>
   /** Display pixels per pixel of the application. */
   scale = 1
+  /** Whether a drag is better left to the window manager. */
+  managerDragsWindows = false
   /** A window that is never on the screen, which hides the windows put into it. */
   readonly #hiddenParent: number
   readonly #listeners = new Map<number, (event: XEvent) => void>()
@@ -149,11 +161,11 @@ export class X11Display {
     return size && corner && { x: corner.destX, y: corner.destY, width: size.width, height: size.height }
   }
 
-  async pointer(): Promise<{ x: number; y: number }> {
-    const { rootX, rootY } = await this.#ask({ rootX: 0, rootY: 0 }, (reply) =>
+  async pointer(): Promise<{ x: number; y: number; isPressed: boolean }> {
+    const { rootX, rootY, keyMask } = await this.#ask({ rootX: 0, rootY: 0, keyMask: 0 }, (reply) =>
       this.client.QueryPointer(this.root, reply),
     )
-    return { x: rootX / this.scale, y: rootY / this.scale }
+    return { x: rootX / this.scale, y: rootY / this.scale, isPressed: (keyMask & PRIMARY_BUTTON_DOWN) !== 0 }
   }
 
   close(): void {
@@ -190,6 +202,12 @@ export class X11Display {
   }
 }
 
+export function numbersIn(property: Buffer): number[] {
+  return Array.from({ length: Math.floor(property.length / 4) }, (_, index) =>
+    property.readUInt32LE(index * 4),
+  )
+}
+
 /** Null where there is no such display, or none that lets us in. */
 export async function connectToDisplay(name: string): Promise<X11Display | null> {
   const display = await new Promise<XDisplay>((resolve, reject) => {
@@ -203,7 +221,11 @@ export async function connectToDisplay(name: string): Promise<X11Display | null>
   const root = display?.screen[0]?.root
   if (!display || root === undefined) return null
   const atoms = await Promise.all(ATOMS.map((atom) => internAtom(display.client, atom)))
-  return new X11Display(display, root, Object.fromEntries(atoms) as Record<AtomName, number>)
+  const connected = new X11Display(display, root, Object.fromEntries(atoms) as Record<AtomName, number>)
+  const [manager = 0] = numbersIn(await connected.property(root, '_NET_SUPPORTING_WM_CHECK'))
+  const managerName = await connected.property(manager, '_NET_WM_NAME')
+  connected.managerDragsWindows = CONFINING_MANAGERS.test(managerName.toString())
+  return connected
 }
 
 function internAtom(client: XClient, name: AtomName): Promise<[AtomName, number]> {

@@ -1,8 +1,10 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { XEvent } from 'x11'
 import type { Rectangle } from '../desktop'
+import type { Edge } from '../transport/pageReports'
 import { parseColor } from '../utils/colors'
-import type { NativeWindow, WindowPlan, WindowState } from '../window/nativeWindow'
-import { type AtomName, CLICK, type X11Display } from './display'
+import type { NativeWindow, Point, WindowPlan, WindowState } from '../window/nativeWindow'
+import { type AtomName, CLICK, numbersIn, type X11Display } from './display'
 
 const STATES = {
   maximized: ['_NET_WM_STATE_MAXIMIZED_HORZ', '_NET_WM_STATE_MAXIMIZED_VERT'],
@@ -30,6 +32,12 @@ const MINIMIZE = 8
 // The first number of the property WM_STATE.
 const WITHDRAWN = 0
 const ICONIC = 3
+
+/** What the message _NET_WM_MOVERESIZE calls the edges; null moves the whole window. */
+const DIRECTIONS: readonly (Edge | null)[] = ['nw', 'n', 'ne', 'e', 'se', 's', 'sw', 'w', null]
+const CANCEL = 11
+/** In milliseconds. */
+const RELEASE_CHECK = 50
 
 /** How long a window manager may take to carry out a request, in milliseconds. */
 const SETTLED = 250
@@ -127,6 +135,24 @@ export class X11Window implements NativeWindow {
     const { client } = this.#display
     if (on) client.GrabKeyboard(this.#id, 0, 0, 1, 1, () => true)
     else client.UngrabKeyboard(0)
+  }
+
+  drag(edge: Edge | null, { x, y }: Point): void {
+    const { scale } = this.#display
+    const place = [Math.round(x * scale), Math.round(y * scale)]
+    this.#display.askManager(this.#id, '_NET_WM_MOVERESIZE', ...place, DIRECTIONS.indexOf(edge), 1, 1)
+    void this.#endDragWhenReleased()
+  }
+
+  endDrag(): void {
+    this.#display.askManager(this.#id, '_NET_WM_MOVERESIZE', 0, 0, CANCEL, 1, 1)
+  }
+
+  /** A manager that took the pointer only after the release waits for another one. */
+  async #endDragWhenReleased(): Promise<void> {
+    do await wait(RELEASE_CHECK)
+    while ((await this.#display.pointer()).isPressed)
+    this.endDrag()
   }
 
   watch(listener: (state: WindowState) => void): void {
@@ -294,10 +320,4 @@ function managerHints({ frame, options }: WindowPlan): readonly number[] {
     (options.resizable === false ? 0 : RESIZE_AND_MAXIMIZE) |
     (options.minimizable === false ? 0 : MINIMIZE)
   return [HAS_FUNCTIONS_AND_FRAME, functions, frame ? 1 : 0, 0, 0]
-}
-
-function numbersIn(property: Buffer): number[] {
-  return Array.from({ length: Math.floor(property.length / 4) }, (_, index) =>
-    property.readUInt32LE(index * 4),
-  )
 }

@@ -75,7 +75,7 @@ declare module 'x11' {
       y: number,
       reply: Reply<{ destX: number; destY: number }>,
     ): void
-    QueryPointer(window: number, reply: Reply<{ rootX: number; rootY: number }>): void
+    QueryPointer(window: number, reply: Reply<{ rootX: number; rootY: number; keyMask: number }>): void
     InternAtom(onlyExisting: boolean, name: string, reply: Reply<number>): void
     ChangeProperty(
       mode: 0,
