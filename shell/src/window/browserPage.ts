@@ -81,8 +81,8 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
   session: Session | null = null
   readonly #host: PageHost
   #target = ''
-  /** The page of its developer tools, as they were last opened. */
-  #devTools = ''
+  /** The target of its developer tools, or none. One toggle waits for the other. */
+  #devTools = Promise.resolve('')
   #link: PageLink | null = null
   #input: PageInput | null = null
   #gate: RequestGate | null = null
@@ -205,13 +205,11 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
 
   toggleDevTools(): void {
     const { browser } = this.#host
-    browser
-      .send('Target.closeTarget', { targetId: this.#devTools })
-      .catch(async () => {
-        const { targetId } = await browser.send('Target.openDevTools', { targetId: this.#target })
-        this.#devTools = targetId
-      })
-      .catch(() => {})
+    const open = async () => (await browser.send('Target.openDevTools', { targetId: this.#target })).targetId
+    this.#devTools = this.#devTools
+      .then((targetId) => browser.send('Target.closeTarget', { targetId }))
+      .then(() => '', open)
+      .catch(() => '')
   }
 
   push(name: string, ...values: unknown[]): void {
