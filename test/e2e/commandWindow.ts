@@ -73,6 +73,10 @@ export class CommandWindow {
 
   /** Runs the command and answers what it asks, until it has nothing more to ask. */
   async run(id: PaletteId): Promise<void> {
+    await this.#follow(id).catch((error) => expect.fail(`${id} does not end: ${error}`))
+  }
+
+  async #follow(id: PaletteId): Promise<void> {
     const chord = chords.get(id)
     if (chord) await this.#press(chord)
     else {

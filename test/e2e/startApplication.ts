@@ -128,12 +128,12 @@ let lastPort = 10_000 + (process.pid % 1000) * 20
  * to two of them, as long as neither uses it.
  */
 export async function freePort(): Promise<number> {
-  lastPort += 1
-  const server = createServer().listen(lastPort, '127.0.0.1')
+  const port = ++lastPort
+  const server = createServer().listen(port, '127.0.0.1')
   const isFree = await once(server, 'listening').then(
     () => true,
     () => false,
   )
   server.close()
-  return isFree ? lastPort : freePort()
+  return isFree ? port : freePort()
 }
