@@ -49,10 +49,12 @@ export class ImagePathPicker extends BaseScrollFloat<PathSuggestion> {
     this.activate(this.typedPath)
   }
 
+  /** Null also for a path that is complete: Enter is the field's then. */
   private get typedPath(): PathSuggestion | null {
     const { reference, list = [] } = this.offer ?? {}
-    const [typed = ''] = /[^/\\]*$/.exec(reference?.value.toLowerCase() ?? '') ?? []
-    return typedItem(typed, list, ({ text }) => [text.toLowerCase()])
+    const [typed = ''] = /[^/\\]*$/.exec(reference?.value ?? '') ?? []
+    const item = typedItem(typed.toLowerCase(), list, ({ text }) => [text.toLowerCase()])
+    return item?.text === typed ? null : item
   }
 
   protected override get field(): Element | null {

@@ -97,6 +97,14 @@ describe('the image edit tool', () => {
     await expectImage(page, '![sun](new.png "Sun")|')
   })
 
+  test('writes a complete path at the first Enter, though its file is offered', async () => {
+    const page = await editImage({ imagePathAutoComplete: async () => [{ text: 'new.png' }] })
+    await page.press('"new.png"')
+    await page.find('.pk-image-picker-wrapper .item')
+    await page.press('Enter')
+    await expectImage(page, '![sun](new.png "Sun")|')
+  })
+
   test('leaves no placeholder when storing fails, even for a reader', async () => {
     let fail = (): void => {}
     const page = await editImage({ imageAction: () => new Promise((_, reject) => (fail = reject)) })
