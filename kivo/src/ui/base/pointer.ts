@@ -65,7 +65,7 @@ function holdsPoint(element: Element, x: number, y: number): boolean {
   return left <= x && x < right && top <= y && y < bottom
 }
 
-/** Up to this many siblings are checked one by one: parts of a block may stand side by side, those of a group be folded away. */
+/** Up to this many siblings are checked one by one: some may stand side by side, or be folded away. */
 const FEW = 20
 
 /**

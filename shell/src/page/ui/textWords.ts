@@ -1,6 +1,6 @@
 interface TextWord {
   readonly text: string
-  /** With the words that hyphens join to it, and the full stop or hyphen behind: "usw." and "week-end" are words, "usw" is none. */
+  /** With the words that hyphens join to it, and the full stop or hyphen behind: "usw" is no word, but "usw." is one. */
   readonly compound: string
   readonly start: number
   readonly end: number

@@ -39,7 +39,7 @@ pre.ag-paragraph { padding: 1em; margin: 1em 0; border-radius: 0.3em; }
 `
 }
 
-/** Added and removed lines keep the engine's backgrounds, which are light or dark with the page: on them a colour needs its distance. */
+/** Added and removed lines keep the engine's backgrounds, light or dark with the page. There a colour needs its distance. */
 const onDiffLine = (color: string) => `light-dark(oklch(from ${color} 0.5 c h), oklch(from ${color} 0.8 c h))`
 
 export function codeSheet(palette: CodePalette): string {
