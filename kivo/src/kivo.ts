@@ -275,10 +275,9 @@ export class Kivo implements Engine {
     return this.editor.jsonState.getSource(records, readings)
   }
 
-  /** How the engine writes the text that it read last. */
-  getReadMarkdown(): string {
-    const { jsonState } = this.editor
-    return jsonState.getMarkdownFromState(jsonState.readings[0] ?? [])
+  /** How the engine writes the text that it read last, in such pieces. */
+  getReadMarkdownPieces(): string[] {
+    return new ExportMarkdown(this.options).generatePieces(this.editor.jsonState.readings[0] ?? [])
   }
 
   /** How the engine writes a text: two that are written alike are the same document. */

@@ -1,7 +1,7 @@
 import { SerialQueue } from 'primitives'
 import { log } from '../log'
 import { getHash } from '../util'
-import { editsBetween, type Pieces, piecesOf } from './textPieces'
+import { type DocumentText, editsBetween, isSameText, type Pieces } from './textPieces'
 
 /** From this many characters on, hashing a text would hold up a key. */
 const LONG = 100_000
@@ -40,21 +40,23 @@ class HashWorker {
 
 let worker: HashWorker | undefined
 /** The text of the shown document is asked for much more often than it changes. */
-let last: { readonly text: string; readonly hash: Promise<string> } | undefined
+let last: { readonly text: DocumentText; readonly hash: Promise<string> } | undefined
 
 /** The SHA-256 of a document's text. */
-export function textHash(text: string): Promise<string> {
-  if (last?.text !== text) last = { text, hash: text.length < LONG ? getHash(text) : hashLongText(text) }
+export function textHash(text: DocumentText): Promise<string> {
+  const { markdown } = text
+  if (!last || !isSameText(last.text, text))
+    last = { text, hash: markdown.length < LONG ? getHash(markdown) : hashLongText(text) }
   return last.hash
 }
 
 /** What is typed gets stored without the worker, too. */
-async function hashLongText(text: string): Promise<string> {
+async function hashLongText({ markdown, pieces }: DocumentText): Promise<string> {
   try {
     worker ??= new HashWorker()
-    return await worker.hash(piecesOf(text))
+    return await worker.hash(pieces)
   } catch (error) {
     log.warn('A text is hashed in the page:', error)
-    return getHash(text)
+    return getHash(markdown)
   }
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { applyEdits } from '#common/textEdits'
 import { getHash } from '../util'
 import { textHash } from './textHash'
-import { adjustEnd, editsBetween, joinPieces, piecesOf } from './textPieces'
+import { adjustEnd, documentText, editsBetween, isSameText } from './textPieces'
 
 const lines = (part: number) =>
   Array.from({ length: 30 }, (_, line) => `Words of part ${part}, in line ${line}.\n`)
@@ -26,10 +26,23 @@ test.each([
 
 test('a long text has the same hash from the worker, edit after edit', async () => {
   const texts = [BOOK, BOOK.with(200, 'é😀'), BOOK.slice(100), BOOK]
-  const hashes = texts.map((pieces) => textHash(joinPieces(pieces)))
+  const hashes = texts.map((pieces) => textHash(documentText(pieces)))
   expect(await Promise.all(hashes)).toEqual(
     await Promise.all(texts.map((pieces) => getHash(pieces.join('')))),
   )
+})
+
+test.each([
+  [['a', 'bc'], ['a', 'bc'], true],
+  [['a', 'bc'], ['a', 'bd'], false],
+  [['a', 'bc'], ['ab', 'c'], true],
+  [['a', 'bc'], ['ab', 'd'], false],
+  [['a', 'b'], ['a', '', 'b'], true],
+  [['ab'], ['ab', ''], true],
+  [['ab', ''], ['ab'], true],
+  [['a'], ['a', 'b'], false],
+])('whether %j and %j are the same text: %s', (one, other, isSame) => {
+  expect(isSameText(documentText(one), documentText(other))).toBe(isSame)
 })
 
 test.each([
@@ -37,5 +50,5 @@ test.each([
   [['a\n', '\nb\n\n'], 1, ['a\n', '\nb\n']],
   [['a\n', '\n'], 0, ['a']],
 ] as const)('the end of %j is adjusted in mode %i', (pieces, mode, adjusted) => {
-  expect(piecesOf(adjustEnd(joinPieces(pieces), mode))).toEqual(adjusted)
+  expect(adjustEnd(documentText(pieces), mode).pieces).toEqual(adjusted)
 })

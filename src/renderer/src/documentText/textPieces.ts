@@ -4,40 +4,47 @@ import { adjustTrailingNewlines } from '#common/filesystem/markdownFile'
 import type { TextEdit } from '#common/textEdits'
 import { changedPart } from './changedPart'
 
-/**
- * A text as the strings that it was joined from. Joining costs nothing, but the first look at a character of the result
- * copies all of it. What runs while somebody types in a book reads the pieces, of which all but one are the same as before.
- */
 export type Pieces = readonly string[]
+
+/**
+ * A text with the strings that it was joined from. Joining costs nothing, but the first look at a character of the result
+ * copies all of it, and so does comparing it with a text of the same length. What runs while somebody types in a book
+ * reads the pieces, of which all but one are the same as before.
+ */
+export interface DocumentText {
+  readonly markdown: string
+  readonly pieces: Pieces
+}
 
 /** This many characters are compared in one task. */
 const STRETCH = 64_000
 /** This many characters are seldom the same by chance. */
 const ANCHOR = 64
 
-let latest: { readonly text: string; readonly pieces: Pieces } = { text: '', pieces: [] }
-
 /** `join` would copy. */
 const concatenate = (pieces: Pieces): string => pieces.reduce((text, piece) => text + piece, '')
 
-export function joinPieces(pieces: Pieces): string {
-  latest = { text: concatenate(pieces), pieces }
-  return latest.text
+/** Frozen, so that Vue does not look into it. */
+export function documentText(pieces: Pieces): DocumentText {
+  return Object.freeze({ markdown: concatenate(pieces), pieces })
 }
 
-/** Any text but the one that was joined last is one piece. */
-export function piecesOf(text: string): Pieces {
-  return text === latest.text ? latest.pieces : [text]
+export function isSameText(a: DocumentText, b: DocumentText): boolean {
+  if (a === b) return true
+  if (a.markdown.length !== b.markdown.length) return false
+  const index = a.pieces.findIndex((piece, position) => piece !== b.pieces[position])
+  if (index < 0) return true
+  // Two pieces that begin at the same place differ in their text, or only in where they end.
+  return a.pieces[index]?.length !== b.pieces[index]?.length && a.markdown === b.markdown
 }
 
 /** `adjustTrailingNewlines`, with a look at the last piece only. */
-export function adjustEnd(text: string, mode: SaveFormat['trimTrailingNewline']): string {
-  const pieces = piecesOf(text)
+export function adjustEnd(text: DocumentText, mode: SaveFormat['trimTrailingNewline']): DocumentText {
+  const { markdown, pieces } = text
   const last = pieces.at(-1) ?? ''
+  if (pieces.length > 1 && last.trim() === '') return documentText([adjustTrailingNewlines(markdown, mode)])
   const adjusted = adjustTrailingNewlines(last, mode)
-  if (pieces.length < 2) return adjusted
-  if (last.trim() === '') return adjustTrailingNewlines(text, mode)
-  return adjusted === last ? text : joinPieces(pieces.with(-1, adjusted))
+  return adjusted === last ? text : documentText(pieces.with(-1, adjusted))
 }
 
 /** The edits that make one text of another. A long comparison lets other tasks run in between. */

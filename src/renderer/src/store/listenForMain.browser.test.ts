@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { type EffectScope, effectScope } from 'vue'
 import { subscribe } from '../bus'
+import { documentText } from '../documentText/textPieces'
 import { notification } from '../notification'
 import { beginPage, main } from '../testing/fakeMain'
 import { createDocumentState, useEditorStore } from './editor'
@@ -75,7 +76,7 @@ test('reading mode keeps the unsaved text and refuses what would change it', asy
   heard = []
   act('undo', 'find')
   main.push('lv::editor-format-action', { type: 'strong' })
-  editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', markdown: 'late' })
+  editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', text: documentText(['late']) })
   expect(heard).toEqual(['find'])
   expect(editor.currentFile).toMatchObject({ readOnly: true, markdown: 'mine', isSaved: false })
   expect(editor.currentFile?.notifications).toMatchObject([{ msg: expect.stringContaining('is paused') }])

@@ -1,5 +1,6 @@
 import type { DocumentHistory, Kivo, SelectionState, ShelvedDocument } from 'kivo'
 import type { BlockPlace } from '#common/applicationState/records'
+import type { DocumentText } from '../../documentText/textPieces'
 
 /** How a document was left when another one took its place. It is restored that way while its text is the same. */
 export interface LeftDocument {
@@ -20,7 +21,7 @@ export interface LeftDocument {
 /** A text that the engine was given, and how it writes that. */
 export interface GivenText {
   readonly markdown: string
-  readonly written: string
+  readonly written: DocumentText
 }
 
 /** This many long documents keep their blocks while another one is shown. */

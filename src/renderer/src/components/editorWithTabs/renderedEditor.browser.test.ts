@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { DocumentViewState } from '#common/applicationState/records'
+import { documentText } from '../../documentText/textPieces'
 import { caretPlace, holdCaret, holdPlace } from '../../services/documentView/caret'
 import { captureDocumentView, restoreDocumentView } from '../../services/documentView/documentViewState'
 import { createDocumentState, useEditorStore } from '../../store/editor'
@@ -149,7 +150,7 @@ test.each([
     'a restart',
     async (view: DocumentViewState, markdown: string) => {
       open('again', markdown)
-      await restoreDocumentView('again', markdown, view, () => true)
+      await restoreDocumentView('again', documentText([markdown]), view, () => true)
     },
   ],
 ])(
@@ -177,7 +178,7 @@ test('a document whose text changed while it was hidden starts anew', async () =
   await userEvent.keyboard('x')
   open('b', 'other\n')
   const hidden = store.findTab('a')
-  if (hidden) hidden.markdown = 'from disk\n'
+  if (hidden) hidden.text = documentText(['from disk\n'])
   show('a')
   editor.engine.undo()
   expect(text()).toBe('from disk\n')

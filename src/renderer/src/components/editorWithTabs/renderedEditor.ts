@@ -2,7 +2,7 @@ import { Kivo, type KivoOptions, keepOutsideFocus, type SelectionState } from 'k
 import { watch } from 'vue'
 import type { SourceSelection } from '#common/applicationState/records'
 import { type FileChange, subscribe } from '../../bus'
-import { joinPieces } from '../../documentText/textPieces'
+import { type DocumentText, documentText, isSameText } from '../../documentText/textPieces'
 import { caretPlace, holdCaret, showCaret } from '../../services/documentView/caret'
 import { documentViewChanged, registerRenderedViewState } from '../../services/documentView/documentViewState'
 import { keepPlace, returnToBlock, topBlockOf } from '../../services/documentView/keepPlace'
@@ -110,12 +110,10 @@ export class RenderedEditor {
     if (!this.#hasUnreportedChange || id === null) return
     this.#hasUnreportedChange = false
     if (this.#given.length === 0)
-      this.#given = [{ markdown: this.#markdown, written: this.engine.getReadMarkdown() }]
-    const written = joinPieces(this.engine.getMarkdownPieces())
-    this.#markdown = this.#report(
-      id,
-      this.#given.find((given) => given.written === written)?.markdown ?? written,
-    )
+      this.#given = [{ markdown: this.#markdown, written: documentText(this.engine.getReadMarkdownPieces()) }]
+    const written = documentText(this.engine.getMarkdownPieces())
+    const given = this.#given.find((known) => isSameText(known.written, written))
+    this.#markdown = this.#report(id, given ? documentText([given.markdown]) : written)
     this.#store.REFRESH_TOC(this.engine.getTOC())
   }
 
@@ -148,9 +146,13 @@ export class RenderedEditor {
     const { engine } = this
     const [source, written] = [engine.getSource(), engine.getMarkdown()]
     const rewrite = (markdown: string) => (markdown === source ? written : engine.rewrite(markdown))
-    this.#given = this.#given.map(({ markdown }) => ({ markdown, written: rewrite(markdown) }))
+    this.#given = this.#given.map(({ markdown }) => ({
+      markdown,
+      written: documentText([rewrite(markdown)]),
+    }))
     if (rewrite(this.#markdown) !== written)
-      this.#markdown = this.#hidden || !this.#documentId ? source : this.#report(this.#documentId, source)
+      this.#markdown =
+        this.#hidden || !this.#documentId ? source : this.#report(this.#documentId, documentText([source]))
     // The selection was one in the blocks before.
     if (this.#hidden) this.#hidden = { ...this.#hidden, selection: null, cursor: null }
   }
@@ -163,14 +165,14 @@ export class RenderedEditor {
       if (!left.history || !isCurrent) continue
       const markdown = engine.getSource(left.history.document)
       if (engine.rewrite(markdown) !== engine.rewrite(left.markdown))
-        this.#left.set(id, { ...left, markdown: this.#report(id, markdown) })
+        this.#left.set(id, { ...left, markdown: this.#report(id, documentText([markdown])) })
     }
   }
 
   /** Gives the store a text, and returns it as the store keeps it. */
-  #report(id: string, markdown: string): string {
-    this.#store.LISTEN_FOR_CONTENT_CHANGE({ id, markdown })
-    return this.#store.findTab(id)?.markdown ?? markdown
+  #report(id: string, text: DocumentText): string {
+    this.#store.LISTEN_FOR_CONTENT_CHANGE({ id, text })
+    return this.#store.findTab(id)?.markdown ?? text.markdown
   }
 
   #changed(): void {
@@ -353,8 +355,8 @@ export class RenderedEditor {
   }
 
   #rememberText(): void {
-    const written = this.engine.getMarkdown()
-    const others = this.#given.filter((given) => given.written !== written)
+    const written = documentText(this.engine.getMarkdownPieces())
+    const others = this.#given.filter((given) => !isSameText(given.written, written))
     this.#given = [{ markdown: this.#markdown, written }, ...others].slice(0, GIVEN_TEXTS)
   }
 

@@ -2,6 +2,7 @@ import { afterEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { nextTick } from 'vue'
 import { emitter } from '../../bus'
+import { documentText } from '../../documentText/textPieces'
 import { prepareReading } from '../../store/editor/documentMode'
 import { main } from '../../testing/fakeMain'
 import { type EditorArea, mountEditorArea } from './testing/editorArea'
@@ -22,7 +23,11 @@ async function inSource(...given: Parameters<typeof mountEditorArea>): Promise<v
 }
 
 function reload(markdown: string): void {
-  Object.assign(area.store.currentFile ?? {}, { markdown, isSaved: true, kivoIndexCursor: null })
+  Object.assign(area.store.currentFile ?? {}, {
+    text: documentText([markdown]),
+    isSaved: true,
+    kivoIndexCursor: null,
+  })
   emitter.emit('file-changed', { id: area.store.currentFile?.id, markdown, isReload: true })
 }
 

@@ -14,6 +14,7 @@ import {
   withLineFeeds,
 } from '../../codeMirror'
 import { changedPart } from '../../documentText/changedPart'
+import { documentText } from '../../documentText/textPieces'
 import { t } from '../../i18n'
 import { log } from '../../log'
 import { TYPEWRITER_LINE, WRONG_GUESS } from '../../services/documentView/caret'
@@ -96,7 +97,7 @@ export class SourceEditor {
   flush(): void {
     if (!this.#hasUnreportedChange) return
     this.#hasUnreportedChange = false
-    this.#store.LISTEN_FOR_CONTENT_CHANGE({ id: this.#tab.id, markdown: this.#markdown() })
+    this.#store.LISTEN_FOR_CONTENT_CHANGE({ id: this.#tab.id, text: documentText([this.#markdown()]) })
   }
 
   #listen(): (() => void)[] {

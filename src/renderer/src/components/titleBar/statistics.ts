@@ -1,6 +1,6 @@
 import { wordCount } from 'kivo'
 import { onWatcherCleanup, shallowRef, watch } from 'vue'
-import { type Pieces, piecesOf } from '../../documentText/textPieces'
+import type { DocumentText, Pieces } from '../../documentText/textPieces'
 import { type IFileState, useEditorStore } from '../../store/editor'
 
 export type WordCount = ReturnType<typeof wordCount>
@@ -117,23 +117,23 @@ class RunningCount {
 /** The counts of the current document; null until it has been counted once. Each text is counted once, when idle. */
 export function useWordCount() {
   const editor = useEditorStore()
-  const counted = new WeakMap<IFileState, { readonly markdown: string; readonly count: WordCount }>()
+  const counted = new WeakMap<IFileState, { readonly text: DocumentText; readonly count: WordCount }>()
   const countsOfPieces = new Map<string, WordCount>()
   const current = shallowRef<WordCount | null>(null)
 
   watch(
-    [() => editor.currentFile, () => editor.currentFile?.markdown ?? ''],
-    ([tab, markdown]) => {
+    [() => editor.currentFile, () => editor.currentFile?.text],
+    ([tab, text]) => {
       const known = tab && counted.get(tab)
       current.value = known?.count ?? null
-      if (!tab || known?.markdown === markdown) return
-      const counting = countInPieces(piecesOf(markdown), countsOfPieces)
+      if (!tab || !text || known?.text === text) return
+      const counting = countInPieces(text.pieces, countsOfPieces)
       let request = 0
       const countWhile = (hasTime: () => boolean) => {
         let step = counting.next()
         while (!step.done && hasTime()) step = counting.next()
         if (!step.done) return waitForIdle()
-        counted.set(tab, { markdown, count: step.value })
+        counted.set(tab, { text, count: step.value })
         current.value = step.value
       }
       const waitForIdle = (): void => {
@@ -145,7 +145,7 @@ export function useWordCount() {
         request = requestIdleCallback(countSome, { timeout: LONGEST_WAIT_MS })
       }
       // A short document appears with its count.
-      if (!known && markdown.length <= PIECE_LENGTH) countWhile(() => true)
+      if (!known && text.markdown.length <= PIECE_LENGTH) countWhile(() => true)
       else waitForIdle()
       onWatcherCleanup(() => cancelIdleCallback(request))
     },

@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
+import { documentText } from '../../documentText/textPieces'
 import { createDocumentState } from '../../store/editor'
 import { captureDocumentView, registerSourceViewState, restoreDocumentView } from './documentViewState'
 
@@ -30,15 +31,15 @@ const tabWith = (
 
 test('a view is stored with the text that it belongs to', async () => {
   const selection = showSource(TEXT)
-  await restoreDocumentView('a', TEXT, null, () => true)
+  await restoreDocumentView('a', documentText([TEXT]), null, () => true)
   const view = { ...(await captureDocumentView(tabWith(TEXT))), sourceSelection: at(1, 3) }
-  expect(await restoreDocumentView('a', TEXT, view, () => true)).toEqual(['k'])
+  const restore = (markdown: string, state = view, isCurrent = true) =>
+    restoreDocumentView('a', documentText([markdown]), state, () => isCurrent)
+  expect(await restore(TEXT)).toEqual(['k'])
   expect(selection()).toEqual(at(1, 3))
   // The outline of another text is another one; a caret that comes too late stays away.
-  expect(await restoreDocumentView('a', 'other\n', view, () => true)).toEqual([])
-  expect(await restoreDocumentView('a', TEXT, { ...view, sourceSelection: at(0, 1) }, () => false)).toEqual(
-    [],
-  )
+  expect(await restore('other\n')).toEqual([])
+  expect(await restore(TEXT, { ...view, sourceSelection: at(0, 1) }, false)).toEqual([])
   expect(selection()).toEqual(at(1, 3))
 })
 

@@ -2,6 +2,7 @@ import { type Kivo, keepOutsideFocus, type SelectionState } from 'kivo'
 import { type DocumentViewState, type SourceSelection, STATE_LIMITS } from '#common/applicationState/records'
 import { adjustTrailingNewlines } from '#common/filesystem/markdownFile'
 import { textHash } from '../../documentText/textHash'
+import type { DocumentText } from '../../documentText/textPieces'
 import type { IFileState } from '../../store/editor'
 import { returnToCaret } from './caret'
 import { returnToBlock, topBlockOf } from './keepPlace'
@@ -82,11 +83,11 @@ const isSameText = (a: string, b: string, mode: IFileState['trimTrailingNewline'
 
 /** How the tab's document is viewed now. What only the hidden view knows stays as it was for the same text. */
 export async function captureDocumentView(
-  tab: Pick<IFileState, 'id' | 'markdown' | 'trimTrailingNewline' | 'tocCollapsedKeys' | 'viewState'>,
+  tab: Pick<IFileState, 'id' | 'text' | 'trimTrailingNewline' | 'tocCollapsedKeys' | 'viewState'>,
 ): Promise<DocumentViewState> {
-  const { markdown, viewState: previous } = tab
+  const { text, viewState: previous } = tab
   const views = viewsOf(tab.id)
-  const isReady = isDocumentViewReady(tab.id, markdown, tab.trimTrailingNewline)
+  const isReady = isDocumentViewReady(tab.id, text.markdown, tab.trimTrailingNewline)
   const topBlock = views.rendered && !views.source ? topBlockOf(views.rendered.engine) : null
   const view = {
     sourceSelection: (isReady && views.source?.getSelection()) || null,
@@ -96,7 +97,7 @@ export async function captureDocumentView(
     ...(topBlock && { renderedTopBlock: topBlock }),
     collapsedOutlineKeys: outlineKeys(tab.tocCollapsedKeys),
   }
-  const contentSha256 = await textHash(markdown)
+  const contentSha256 = await textHash(text)
   if (previous?.contentSha256 !== contentSha256) return { ...view, contentSha256 }
   const { sourceSelection, sourceScrollTopPx, kivoSelection, renderedScrollTopPx, renderedTopBlock } =
     previous
@@ -112,12 +113,12 @@ export async function captureDocumentView(
  */
 export async function restoreDocumentView(
   id: string,
-  markdown: string,
+  text: DocumentText,
   state: DocumentViewState | null,
   isCurrent: () => boolean,
   preserveCaret = false,
 ): Promise<string[]> {
-  const isSame = state !== null && state.contentSha256 === (await textHash(markdown))
+  const isSame = state !== null && state.contentSha256 === (await textHash(text))
   if (!isCurrent()) return []
   const views = viewsOf(id)
   if (views.source) {

@@ -10,7 +10,7 @@ import {
 } from '#common/applicationState/protocol'
 import type { ProjectViewState, SaveFormat } from '#common/applicationState/records'
 import { textHash } from '../../documentText/textHash'
-import { editsBetween, type Pieces, piecesOf } from '../../documentText/textPieces'
+import { type DocumentText, editsBetween, isSameText, type Pieces } from '../../documentText/textPieces'
 import { request, send } from '../../messages'
 import { getOptionsFromState, type IFileState, useEditorStore } from '../../store/editor'
 import { withoutPlaceholders } from '../../store/editor/imagePlaceholders'
@@ -18,8 +18,7 @@ import { useLayoutStore } from '../../store/layout'
 
 /** How far the main process is with the text of a document. */
 interface Progress {
-  readonly markdown: string
-  readonly pieces: Pieces
+  readonly text: DocumentText
   readonly format: string
   readonly revision: number
   /** The main process has not acknowledged this revision: every checkpoint sends it again. */
@@ -27,7 +26,7 @@ interface Progress {
   /** The text that the main process holds for certain, of which a change can be sent. */
   readonly held: Pieces | null
   /** The text of the last draft since this revision. */
-  readonly drafted?: string
+  readonly drafted?: DocumentText
 }
 
 interface CheckpointHost {
@@ -43,7 +42,7 @@ interface CheckpointHost {
 const LONG_TEXT = 100_000
 const LONG_TEXT_PAUSE_MS = 150
 
-const textOf = (tab: IFileState): string => withoutPlaceholders(tab.markdown)
+const textOf = (tab: IFileState): DocumentText => withoutPlaceholders(tab.text)
 const formatOf = (tab: IFileState): string => formatKey(getOptionsFromState(tab))
 
 /** Two formats with the same key write the same bytes. */
@@ -89,10 +88,9 @@ export class Checkpoints {
 
   /** The main process knows the tab as it is now. */
   track(tab: IFileState, revision: number): void {
-    const { id, markdown } = tab
-    const pieces = piecesOf(markdown)
+    const { id, text } = tab
     const format = formatOf(tab)
-    this.#progress.set(id, { markdown, pieces, format, revision, isPending: false, held: pieces })
+    this.#progress.set(id, { text, format, revision, isPending: false, held: text.pieces })
   }
 
   forget(documentId: string): void {
@@ -199,14 +197,14 @@ export class Checkpoints {
     this.#editor.flushActiveEditor()
     for (const tab of this.#editor.tabs) {
       const { id } = tab
-      const markdown = textOf(tab)
+      const text = textOf(tab)
       const known = this.#progress.get(id)
-      if (!known || markdown === (known.drafted ?? known.markdown)) continue
-      this.#progress.set(id, { ...known, drafted: markdown })
-      const edits = await editsBetween(known.pieces, piecesOf(markdown))
-      const draft = { documentId: id, contentRevision: known.revision, edits, length: markdown.length }
+      if (!known || isSameText(text, known.drafted ?? known.text)) continue
+      this.#progress.set(id, { ...known, drafted: text })
+      const edits = await editsBetween(known.text.pieces, text.pieces)
+      const draft = { documentId: id, contentRevision: known.revision, edits, length: text.markdown.length }
       const sendDraft = () => {
-        const isLatest = this.#progress.get(id)?.drafted === markdown
+        const isLatest = this.#progress.get(id)?.drafted === text
         if (isLatest) send('lv::state::draft', { ...draft, view: toRaw(tab.viewState) })
       }
       // The text does not wait for its view, which needs the text's hash.
@@ -219,37 +217,30 @@ export class Checkpoints {
   #advance(tab: IFileState): Progress {
     const known = this.#progress.get(tab.id)
     if (!known) throw new Error('Unknown document identity')
-    const markdown = textOf(tab)
+    const text = textOf(tab)
     const format = formatOf(tab)
     // A draft counts until the next revision, even if its change was taken back.
-    const hasStaleDraft = known.drafted !== undefined && known.drafted !== markdown
-    const isSame = known.markdown === markdown && known.format === format && !hasStaleDraft
+    const hasStaleDraft = known.drafted !== undefined && !isSameText(known.drafted, text)
+    const isSame = isSameText(known.text, text) && known.format === format && !hasStaleDraft
     const sent = isSame
       ? known
-      : {
-          held: known.held,
-          markdown,
-          pieces: piecesOf(markdown),
-          format,
-          revision: known.revision + 1,
-          isPending: true,
-        }
+      : { held: known.held, text, format, revision: known.revision + 1, isPending: true }
     // Until the reply, nobody knows which text the main process holds.
     if (sent.isPending) this.#progress.set(tab.id, { ...sent, held: null })
     return sent
   }
 
   #received(receipt: CheckpointReceipt, sent: ReadonlyMap<string, Progress>): void {
-    for (const [id, { pieces, revision }] of sent) {
+    for (const [id, { text, revision }] of sent) {
       const progress = this.#progress.get(id)
       if (progress?.revision === revision)
-        this.#progress.set(id, { ...progress, isPending: false, held: pieces })
+        this.#progress.set(id, { ...progress, isPending: false, held: text.pieces })
     }
     // Somebody may have typed since: such a text is not the one that was sent.
     this.#editor.flushActiveEditor()
     this.host.received(receipt, (tab) => {
       const was = sent.get(tab.id)
-      return was?.markdown === textOf(tab) && was.format === formatOf(tab)
+      return was !== undefined && isSameText(was.text, textOf(tab)) && was.format === formatOf(tab)
     })
   }
 
@@ -266,9 +257,9 @@ export class Checkpoints {
 
 async function updateOf(
   documentId: string,
-  { held, markdown, pieces, revision: contentRevision }: Progress,
+  { held, text, revision: contentRevision }: Progress,
 ): Promise<DocumentUpdate> {
-  if (held === null) return { documentId, contentRevision, markdown }
-  const [edits, sha256] = await Promise.all([editsBetween(held, pieces), textHash(markdown)])
+  if (held === null) return { documentId, contentRevision, markdown: text.markdown }
+  const [edits, sha256] = await Promise.all([editsBetween(held, text.pieces), textHash(text)])
   return { documentId, contentRevision, edits, sha256 }
 }

@@ -135,7 +135,7 @@ export class SessionDocuments {
       )
       tab.lastSavedMarkdown = savedMarkdown
       tab.isSaved =
-        withoutPlaceholders(tab.markdown) === savedMarkdown &&
+        withoutPlaceholders(tab.text).markdown === savedMarkdown &&
         formatKey(getOptionsFromState(tab)) === formatKey(savedFormat)
       this.checkpoints.schedule()
     }

@@ -137,7 +137,7 @@ class WindowSession {
       store()
     })
     this.#stops.push(
-      watch(() => this.#editor.tabs.map((tab) => [tab.markdown, tab.readOnly, tab.tocCollapsedKeys]), store),
+      watch(() => this.#editor.tabs.map((tab) => [tab.text, tab.readOnly, tab.tocCollapsedKeys]), store),
       watch(() => this.#editor.currentFile?.id, documentViewChanged, { flush: 'post' }),
       watch(
         () => this.#editor.currentFile?.id,

@@ -35,14 +35,14 @@ export class DocumentViews {
   async restore(): Promise<void> {
     const tab = this.#editor.currentFile
     if (!tab || !this.#waiting.has(tab.id)) return
-    const { id, markdown } = tab
-    if (!isDocumentViewReady(id, markdown, tab.trimTrailingNewline)) return
+    const { id, text } = tab
+    if (!isDocumentViewReady(id, text.markdown, tab.trimTrailingNewline)) return
     this.#waiting.delete(id)
     if (!tab.viewState) return
     const inputs = this.#inputCount
     const isCurrent = () =>
-      this.#inputCount === inputs && this.#editor.currentFile?.id === id && tab.markdown === markdown
-    const collapsedKeys = await restoreDocumentView(id, markdown, tab.viewState, isCurrent)
+      this.#inputCount === inputs && this.#editor.currentFile?.id === id && tab.text === text
+    const collapsedKeys = await restoreDocumentView(id, text, tab.viewState, isCurrent)
     if (isCurrent()) tab.tocCollapsedKeys = collapsedKeys
   }
 
@@ -50,9 +50,9 @@ export class DocumentViews {
   async capture(): Promise<void> {
     const tab = this.#editor.currentFile
     if (!tab || this.#waiting.has(tab.id)) return
-    const { id, markdown } = tab
-    if (!isDocumentViewReady(id, markdown, tab.trimTrailingNewline)) return
+    const { id, text } = tab
+    if (!isDocumentViewReady(id, text.markdown, tab.trimTrailingNewline)) return
     const view = await captureDocumentView(tab)
-    if (this.#editor.findTab(id) && tab.markdown === markdown) tab.viewState = view
+    if (this.#editor.findTab(id) && tab.text === text) tab.viewState = view
   }
 }

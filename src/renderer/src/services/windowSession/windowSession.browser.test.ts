@@ -9,6 +9,7 @@ import type {
 import type { DocumentSnapshot } from '#common/applicationState/records'
 import type { Preferences } from '#common/preferences/schema'
 import { applyEdits } from '#common/textEdits'
+import { documentText } from '../../documentText/textPieces'
 import { notification } from '../../notification'
 import { useEditorStore } from '../../store/editor'
 import { getSessionActions, scheduleWindowCheckpoint } from '../../store/sessionActions'
@@ -114,7 +115,7 @@ test('a double click on a file that is still opening makes a lasting tab', async
 
 test('a new text is sent once, and the main process decides whether it counts as saved', async () => {
   const editor = await start(savedFile('a'))
-  editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', markdown: 'new text\n' })
+  editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', text: documentText(['new text\n']) })
   expect(editor.currentFile?.isSaved).toBe(false)
   const { dirtyContents, sequence } = await checkpointed()
   expect(dirtyContents).toMatchObject([
@@ -125,7 +126,7 @@ test('a new text is sent once, and the main process decides whether it counts as
   expect(await checkpointed()).toMatchObject({ dirtyContents: [], sequence: sequence + 1 })
   expect(editor.currentFile?.isSaved).toBe(false)
 
-  editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', markdown: TEXT })
+  editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', text: documentText([TEXT]) })
   await checkpointed()
   expect(editor.currentFile?.isSaved).toBe(true)
 })
@@ -133,7 +134,7 @@ test('a new text is sent once, and the main process decides whether it counts as
 test('what is typed while a checkpoint is under way stays unsaved and goes with the next', async () => {
   const editor = await start(savedFile('a'))
   answer = (request) => {
-    editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', markdown: 'typed meanwhile\n' })
+    editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', text: documentText(['typed meanwhile\n']) })
     return accept(request)
   }
   scheduleWindowCheckpoint()
@@ -161,7 +162,7 @@ test('a failure is reported once, until something could be stored again', async 
   const editor = await start(savedFile('a'))
   answer = () => ({ status: 'failed', reason: 'storage-unavailable' })
   for (const markdown of ['one\n', 'two\n']) {
-    editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', markdown })
+    editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', text: documentText([markdown]) })
     await checkpointed()
   }
   expect(checkpoints.at(-1)?.dirtyContents).toMatchObject([{ markdown: 'two\n' }])
@@ -176,7 +177,7 @@ test('a change that does not fit is followed by the whole text, without a notice
     request.dirtyContents.some((update) => 'sha256' in update)
       ? { status: 'failed', reason: 'invalid-data' }
       : accept(request)
-  editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', markdown: 'new\n' })
+  editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', text: documentText(['new\n']) })
   await vi.waitFor(() => expect(texts.get('a')).toBe('new\n'), 10_000)
   expect(notify).not.toHaveBeenCalled()
   notify.mockRestore()
@@ -198,10 +199,10 @@ test.each([
 
 test('a checkpoint invalidates a draft whose change was taken back', async () => {
   const editor = await start(savedFile('a'))
-  editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', markdown: 'regretted\n' })
+  editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', text: documentText(['regretted\n']) })
   const draft = ['lv::state::draft', expect.objectContaining({ contentRevision: 0 })]
   await vi.waitFor(() => expect(main.sent).toContainEqual(draft), { interval: 1 })
-  editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', markdown: TEXT })
+  editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', text: documentText([TEXT]) })
   await getSessionActions()?.checkpoint(null)
   expect(checkpoints.at(-1)?.documents[0]?.content).not.toMatchObject({ contentRevision: 0 })
 })

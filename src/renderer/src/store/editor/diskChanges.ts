@@ -1,6 +1,7 @@
 import type { LoadedMarkdownFile } from '#common/filesystem/markdownFile'
 import type { FileRecord } from '#common/filesystem/watchRecords'
 import { emitter, subscribe } from '../../bus'
+import { documentText } from '../../documentText/textPieces'
 import { t } from '../../i18n'
 import { log } from '../../log'
 import { notification } from '../../notification'
@@ -90,7 +91,7 @@ export function createDiskChanges(
     Object.assign(tab, {
       pathname,
       filename,
-      markdown,
+      text: documentText([markdown]),
       lastSavedMarkdown: markdown,
       ...getOptionsFromState(data),
       acceptedDiskSha256: data.rawBaseline.exists ? data.rawBaseline.rawSha256 : undefined,

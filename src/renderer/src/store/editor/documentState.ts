@@ -1,4 +1,5 @@
 import type { DocumentViewState, SaveFormat, SourceSelection } from '#common/applicationState/records'
+import { type DocumentText, documentText } from '../../documentText/textPieces'
 import { getUniqueId } from '../../util'
 
 /** A notice above the current document. */
@@ -35,7 +36,8 @@ export interface IFileState extends Omit<Mutable<SaveFormat>, 'encoding'> {
    * The text as the views last gave it. The engine makes Markdown only when somebody needs it: whoever reads the text of
    * the current tab calls `flushActiveEditor` first.
    */
-  markdown: string
+  text: DocumentText
+  readonly markdown: string
   encoding: { encoding: string; isBom: boolean }
   isSaved: boolean
   readOnly: boolean
@@ -65,13 +67,16 @@ type Mutable<Record> = { -readonly [Name in keyof Record]: Record[Name] }
 
 /** A new tab's state: that of an empty document without a file, except for the given values. */
 export function createDocumentState(
-  given: Partial<Omit<IFileState, 'id' | 'isPreview'>> = {},
+  { markdown = '', ...given }: Partial<Omit<IFileState, 'id' | 'isPreview' | 'text'>> = {},
   id = getUniqueId(),
 ): IFileState {
   return {
     pathname: '',
     filename: 'Untitled-1',
-    markdown: '',
+    text: documentText([markdown]),
+    get markdown() {
+      return this.text.markdown
+    },
     encoding: { encoding: 'utf8', isBom: false },
     lineEnding: 'lf',
     trimTrailingNewline: 3,

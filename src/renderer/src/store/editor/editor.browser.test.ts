@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { LoadedMarkdownFile } from '#common/filesystem/markdownFile'
 import { emitter } from '../../bus'
+import { documentText } from '../../documentText/textPieces'
 import { notification } from '../../notification'
 import { beginPage, main } from '../../testing/fakeMain'
 import { setSessionActions } from '../sessionActions'
@@ -93,7 +94,7 @@ test.each([
   ['nor is a file that was only touched', 'typed\n', 'mine\n', { markdown: 'typed\n', isSaved: false }, 0],
 ])('a file changes on disk: %s', (_, typed, written, expected, notices) => {
   store.LISTEN_FOR_FILE_CHANGE()
-  store.LISTEN_FOR_CONTENT_CHANGE({ id: 'b', markdown: typed })
+  store.LISTEN_FOR_CONTENT_CHANGE({ id: 'b', text: documentText([typed]) })
   const change = { pathname: '/b.md', data: onDisk(written), mtimeMs: 2 }
   main.push('lv::update-file', { type: 'change', change })
   main.push('lv::update-file', { type: 'change', change })

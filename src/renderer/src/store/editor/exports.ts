@@ -30,7 +30,7 @@ export function createExports(
     const tab = currentFile.value
     return (
       tab && {
-        markdown: withoutPlaceholders(tab.markdown),
+        markdown: withoutPlaceholders(tab.text).markdown,
         title: documentTitle.value,
         pathname: tab.pathname,
       }

@@ -1,5 +1,5 @@
 import type { ImagePlaceholder } from '../../bus'
-import { piecesOf } from '../../documentText/textPieces'
+import { type DocumentText, documentText } from '../../documentText/textPieces'
 
 /** Every placeholder contains this. */
 const MARK = 'loading-pk-'
@@ -18,13 +18,13 @@ export function addPlaceholder(placeholder: ImagePlaceholder): void {
  * A tab's text as it is saved and exported. While an image is copied or uploaded, the views know it by a name in place of
  * its description, and that name must not leave the page.
  */
-export function withoutPlaceholders(text: string): string {
+export function withoutPlaceholders(text: DocumentText): DocumentText {
   if (placeholders.length === 0) return text
-  const pieces = piecesOf(text)
+  const { pieces } = text
   const marked = new Set(pieces.filter((piece) => !clean.has(piece) && piece.includes(MARK)))
   if (pieces.length > 1) clean = new Set(pieces.filter((piece) => !marked.has(piece)))
   if (marked.size === 0) return text
-  return pieces.reduce((rest, piece) => rest + (marked.has(piece) ? describeImages(piece) : piece), '')
+  return documentText(pieces.map((piece) => (marked.has(piece) ? describeImages(piece) : piece)))
 }
 
 function describeImages(text: string): string {

@@ -1,7 +1,6 @@
 import type { SaveFormat } from '#common/applicationState/records'
-import { adjustTrailingNewlines } from '#common/filesystem/markdownFile'
 import { subscribe } from '../../bus'
-import { adjustEnd } from '../../documentText/textPieces'
+import { adjustEnd, type DocumentText, isSameText } from '../../documentText/textPieces'
 import { log } from '../../log'
 import { usePreferencesStore } from '../preferences'
 import { getSessionActions, type SaveResult, scheduleWindowCheckpoint } from '../sessionActions'
@@ -10,7 +9,7 @@ import type { Tabs } from './tabs'
 
 interface ContentChange {
   readonly id: string
-  readonly markdown: string
+  readonly text: DocumentText
 }
 
 const isLocked = (tab: IFileState) => tab.readOnly || tab.modeChanging === true
@@ -49,13 +48,13 @@ export function createSaving({ currentFile, findTab, flushActiveEditor }: Tabs) 
   }
 
   /** Takes over a text from one of the views. */
-  function LISTEN_FOR_CONTENT_CHANGE({ id, markdown }: ContentChange): void {
+  function LISTEN_FOR_CONTENT_CHANGE({ id, text: written }: ContentChange): void {
     if (!id) throw new Error('Listen for document change but id was not set!')
     const tab = findTab(id)
     if (!tab || tab.readOnly) return
-    const text = adjustEnd(markdown, tab.trimTrailingNewline)
-    if (markdown !== tab.markdown && text !== tab.markdown) {
-      tab.markdown = text
+    const text = adjustEnd(written, tab.trimTrailingNewline)
+    if (!isSameText(written, tab.text) && !isSameText(text, tab.text)) {
+      tab.text = text
       MARK_EDITED(id)
     } else {
       scheduleWindowCheckpoint()
@@ -108,7 +107,7 @@ export function createSaving({ currentFile, findTab, flushActiveEditor }: Tabs) 
         (tab) => {
           flushActiveEditor()
           tab.trimTrailingNewline = mode
-          tab.markdown = adjustTrailingNewlines(tab.markdown, mode)
+          tab.text = adjustEnd(tab.text, mode)
         },
       ),
     )
