@@ -70,6 +70,10 @@ sup.footnote-ref a { text-decoration: none; }
 .table-frame { container-type: inline-size; margin-bottom: 16px; }
 .markdown-body .table-frame > table { margin-bottom: 0; }
 .table-frame > table > * > tr > * { box-sizing: border-box; }
+img[width][height]:not([width$="%"], [height$="%"]) {
+  height: auto;
+  aspect-ratio: attr(width type(<number>)) / attr(height type(<number>));
+}
 img[data-align="center"] { display: block; margin-inline: auto; }
 img[data-align="right"] { display: block; margin-left: auto; }
 .markdown-body li:has(> input[type="checkbox"], > p > input[type="checkbox"]) { list-style: none; }

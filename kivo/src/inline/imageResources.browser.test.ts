@@ -1,5 +1,7 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import '../assets/style.css'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import type { Content } from '../block/base/content'
+import { MarkdownToHtml } from '../export/markdownToHtml'
 import type { InlineEngine } from '../inline/inlineEngine'
 import type { Kivo } from '../kivo'
 import { openEditor } from '../testing/editor'
@@ -40,6 +42,27 @@ test.each([
   const picture = show(text)
   await expect.poll(() => state(picture)).toBe(expected)
   expect(state(show(text))).toBe(expected)
+})
+
+test.each([
+  ['width="2000" height="500"', 4],
+  ['width="60" height="20"', 3],
+])('a picture with %s keeps that shape, however narrow the text', async (sizes, shape) => {
+  const source = `<img src="${svg(200, 100)}" ${sizes}>`
+  kivo.setContent(`a ${source}\n\n<div>\n${source}\n</div>`)
+  const page = new DOMParser().parseFromString(await new MarkdownToHtml(source, kivo).generate(), 'text/html')
+  const exported = document.body.appendChild(document.createElement('div'))
+  onTestFinished(() => exported.remove())
+  exported.append(...page.querySelectorAll('style'), ...page.body.children)
+  const shapes = () =>
+    Array.from(
+      document.querySelectorAll(':is(.pk-image-container, .pk-html-preview, article) img'),
+      (image) => {
+        const { width, height } = image.getBoundingClientRect()
+        return Math.round(width / height)
+      },
+    )
+  await expect.poll(shapes).toEqual([shape, shape, shape])
 })
 
 test('a picture is there at once when it is drawn again, until its file may have changed', async () => {
