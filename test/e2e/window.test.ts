@@ -120,3 +120,13 @@ test('the middle button closes a tab; without any the window offers a new one', 
   await page.click('.recent-files-projects .button-primary')
   await eventually(order).toBe('Untitled-1')
 })
+
+test('a new document takes what is typed next, also while a search has the keys', async () => {
+  await page.keyboard.press('Control+t')
+  await page.waitForSelector('.pk-content')
+  await page.keyboard.press('Control+f')
+  await page.waitForSelector('.search-bar input:focus')
+  await page.keyboard.press('Control+t')
+  await page.keyboard.type('new words')
+  await eventually(() => page.innerText('.pk-content')).toBe('new words')
+})

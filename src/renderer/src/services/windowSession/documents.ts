@@ -74,7 +74,9 @@ export class SessionDocuments {
     else this.#editor.tabs.push(tab)
     this.end(replacedDocumentIds)
     if (isRenaming) this.#editor.DISCARD_OPEN_INTENT(pathname)
-    else this.#editor.focusAfterOpening(pathname)
+    else if (pathname) this.#editor.focusAfterOpening(pathname)
+    // A new document is there to be written in, whatever had the keys before.
+    else if (selected) emitter.emit('editor-focus')
     if (options?.anchor) emitter.emit('scroll-to-anchor', options.anchor)
     if (options?.cursor && selected && !isRenaming) void this.#editor.SHOW_RANGE(tab, options.cursor)
     this.checkpoints.schedule()
