@@ -24,6 +24,7 @@ Water is H<sub>2</sub>O, *<u>under</u>* x<sup>2</sup>. <img src="logo.png" alt="
 | a |
 |---|
 | first<br/>second |
+| wide | beyond |
 
 <table><tr><td>cell</td></tr></table>
 `
@@ -71,7 +72,14 @@ describe.skipIf(spawnSync('pandoc').error)('an export with pandoc', () => {
   ])('to %s holds what the editor writes', async (format, name) => {
     await exportAs(format, name)
     const html = readBack(name)
-    for (const part of ['#part--more', '<strong>Note</strong>', 'H<sub>2</sub>O', 'x<sup>2</sup>', 'cell'])
+    for (const part of [
+      '#part--more',
+      '<strong>Note</strong>',
+      'H<sub>2</sub>O',
+      'x<sup>2</sup>',
+      'cell',
+      'beyond',
+    ])
       expect(html).toContain(part)
     expect(html.match(/<img/g)).toHaveLength(2)
     expect(html).not.toMatch(/\[TOC]|\[!NOTE]|firstsecond/)

@@ -63,19 +63,14 @@ export function createExports(
     async EXPORT_PANDOC(target: string) {
       const exported = takeDocumentForExport()
       if (!exported) return
-      send('lv::response-pandoc-export', {
-        ...exported,
-        target,
-        diagrams: await drawDiagrams(exported.markdown, target),
-        superSubScript: preferences.superSubScript,
-        githubAlerts: preferences.githubAlerts,
-        footnote: preferences.footnote,
-        texMathDollars: preferences.texMathDollars,
-        texMathGfm: preferences.texMathGfm,
-        texMathSingleBackslash: preferences.texMathSingleBackslash,
-        texMathDoubleBackslash: preferences.texMathDoubleBackslash,
-        fancyLists: preferences.fancyLists,
-      })
+      const { superSubScript, githubAlerts, footnote, fancyLists } = preferences
+      const { texMathDollars, texMathGfm, texMathSingleBackslash, texMathDoubleBackslash } = preferences
+      const math = { texMathDollars, texMathGfm, texMathSingleBackslash, texMathDoubleBackslash }
+      const syntax = { superSubScript, githubAlerts, footnote, fancyLists, ...math }
+      const diagrams = await drawDiagrams(exported.markdown, target)
+      const { withWholeRows } = await import('../../services/export/wholeRows')
+      const markdown = withWholeRows(exported.markdown, syntax)
+      send('lv::response-pandoc-export', { ...exported, markdown, target, diagrams, ...syntax })
     },
 
     PRINT_RESPONSE() {
