@@ -32,6 +32,9 @@ test.each([
   ['Shift+Tab "x"', 'a|b\n===', 'ax|b\n==='],
   ['ArrowDown', 'a|\n\n## b', 'a\n\n## |b'],
   ['"#"', '#| a', '##| a'],
+  ['Home "#"', '# a|', '#|# a'],
+  ['Home "xy"', '## a|', '## xy|a'],
+  ['Home ">"', '# a|', '> |# a'],
   ['"# " "a" Enter "b"', '|', '# a\n\nb|'],
 ])('%s in %j', async (keys, before, after) => {
   expect(await press(keys, before)).toBe(after)

@@ -14,6 +14,9 @@ import { insertBreakTag } from './breakTag'
 import { HeadingContent } from './headingContent'
 import { splitText } from './lineBreaks'
 
+/** Keys that write a letter or a digit, also by way of an input method or an accent. */
+const WRITING_KEY = /^(?:[\p{L}\p{N}]|Process|Dead)$/u
+
 /** A heading's whole line, with its "#" marks. */
 export class AtxHeadingContent extends HeadingContent {
   static readonly blockName = 'atxheading.content'
@@ -49,11 +52,19 @@ export class AtxHeadingContent extends HeadingContent {
   /** Folds and unfolds the section. */
   protected override beforeKeydown(event: KeyboardEvent): boolean {
     const { key, code, shiftKey, ctrlKey, metaKey, altKey } = event
+    if (WRITING_KEY.test(key) && !ctrlKey && !metaKey) this.stepIntoTitle()
     const isBracket = key === '[' || code === 'BracketLeft'
     if (!isBracket || !shiftKey || altKey || !(ctrlKey || metaKey)) return false
     takeKey(event)
     this.heading.toggleFold()
     return true
+  }
+
+  /** The keys that lead to the start of a line leave the caret before its marks. */
+  private stepIntoTitle(): void {
+    const { firstPlace } = this
+    const cursor = this.getCursor()
+    if (cursor?.isCollapsed && cursor.start.offset < firstPlace) this.setCursor(firstPlace, firstPlace, true)
   }
 
   protected override enterHandler(event: KeyboardEvent): void {
