@@ -18,11 +18,16 @@ interface BlockHtmlSettings {
   readonly inline: (text: string, profile?: BlockProfile) => string
   /** Whether ordered lists carry the style of their numbers. */
   readonly hasListStyles: boolean
+  /** Whether the line breaks and blanks of a text are shown. Those of the author's own HTML never are. */
+  readonly keepsSpaces: boolean
   /** The HTML of code in a language; without it code is not coloured. */
   readonly highlight?: (code: string, lang: string) => string | null
   /** The HTML of a formula; without it formulas stay source. */
   readonly typeset?: (formula: string, displayMode: boolean) => string
 }
+
+/** White space that a page folds into one blank. */
+const FOLDED = /[\n\t]| {2}/
 
 export const blocksToHtml = (tokens: readonly BlockToken[], settings: BlockHtmlSettings): string =>
   new BlockHtml(settings).of(tokens)
@@ -44,10 +49,15 @@ class BlockHtml {
         const { style, lang, text } = token
         return `<pre class="front-matter" data-style="${style}" data-lang="${lang}">\n${escapeHTML(text)}</pre>\n`
       }
-      case 'paragraph':
-        return `<p>${inline(token.text)}</p>\n`
-      case 'text':
-        return inline(token.text)
+      case 'paragraph': {
+        const html = inline(token.text)
+        return `<p${this.spacing(html)}>${html}</p>\n`
+      }
+      case 'text': {
+        const html = inline(token.text)
+        const spacing = this.spacing(html)
+        return spacing ? `<span${spacing}>${html}</span>` : html
+      }
       case 'def':
         return ''
       case 'heading': {
@@ -77,6 +87,10 @@ class BlockHtml {
       case 'list':
         return this.list(token)
     }
+  }
+
+  private spacing(html: string): string {
+    return this.settings.keepsSpaces && FOLDED.test(html) ? ' class="keeps-spaces"' : ''
   }
 
   private code({ text, lang }: CodeToken): string {
@@ -119,7 +133,8 @@ class BlockHtml {
     const html = this.of(tokens)
     if (!task) return html
     const box = `<input ${checked ? 'checked="" ' : ''}disabled="" type="checkbox"> `
-    return isLoose && html.startsWith('<p>') ? `<p>${box}${html.slice(3)}` : box + html
+    const start = isLoose ? /^<p(?: class="keeps-spaces")?>/.exec(html)?.[0] : undefined
+    return start ? start + box + html.slice(start.length) : box + html
   }
 }
 

@@ -63,8 +63,7 @@ sup.footnote-ref a { text-decoration: none; }
 .footnotes { font-size: 0.85em; opacity: 0.8; }
 .footnote-backref { font-family: serif; font-family: initial; text-decoration: none; }
 .markdown-body pre { white-space: pre-wrap; }
-.markdown-body p,
-.markdown-body li:not(:has(> p)) { white-space: pre-wrap; }
+.markdown-body .keeps-spaces { white-space: pre-wrap; }
 .markdown-body table { display: table; }
 .markdown-body :is(th, td) { overflow-wrap: anywhere; }
 .table-frame { container-type: inline-size; margin-bottom: 16px; }
@@ -121,6 +120,5 @@ img[data-align="right"] { display: block; margin-left: auto; }
 
 /** For readers to whom a line feed in a paragraph is a blank. */
 export const SOFT_NEWLINE_AS_SPACE_OVERRIDE = `
-.markdown-body p,
-.markdown-body li:not(:has(> p)) { white-space: normal; }
+.markdown-body .keeps-spaces { white-space: normal; }
 `

@@ -1,24 +1,12 @@
 import '../assets/style.css'
-import { beforeAll, expect, onTestFinished, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
+import { showExport } from '../testing/showExport'
 import { PAGE_STYLE } from './baseStyles'
-import { MarkdownToHtml } from './markdownToHtml'
 
 // A host has the fonts of the exported page. Without them, the measured text could be in others of the same name.
 beforeAll(() => {
   document.head.appendChild(document.createElement('style')).textContent = PAGE_STYLE
 })
-
-/** Shows the exported page, and returns its article. */
-async function show(markdown: string, width: number): Promise<Element> {
-  const frame = document.createElement('iframe')
-  frame.style.cssText = `width: ${width}px; height: 500px; border: 0`
-  frame.srcdoc = await new MarkdownToHtml(markdown).generate()
-  onTestFinished(() => frame.remove())
-  await new Promise((resolve) => document.body.appendChild(frame).addEventListener('load', resolve))
-  const article = frame.contentDocument?.querySelector('article')
-  if (!article) throw new Error('There is no article')
-  return article
-}
 
 const TABLE = `
 | Option | Type | Default | Description |
@@ -31,7 +19,7 @@ test.each([
   ['only the longest word in a list', 700, TABLE.replaceAll('\n', '\n  ').replace('\n', '- a\n'), 1],
   ['all that are too long for a narrow page', 260, TABLE, 8],
 ])('a table breaks %s', async (_, width, markdown, broken) => {
-  const article = await show(markdown, width)
+  const article = await showExport(markdown, width)
   const words = Array.from(article.querySelectorAll('td, th'), (cell) => {
     const range = document.createRange()
     range.selectNodeContents(cell)
@@ -51,7 +39,7 @@ test.each([
   `${SUM}\\tag{1}`,
   `\\frac{${SUM}}{2}\\tag{1}`,
 ])('a page has room for the whole of %j', async (formula) => {
-  const article = await show(`$$\n${formula}\n$$\n\na $${formula.replace('\\tag{1}', '')}$`, 500)
+  const article = await showExport(`$$\n${formula}\n$$\n\na $${formula.replace('\\tag{1}', '')}$`, 500)
   const page = article.getBoundingClientRect()
   for (const part of article.querySelectorAll('.base, .tag')) {
     const { left, right } = part.getBoundingClientRect()

@@ -35,6 +35,7 @@ function toHtml(src: string, options: Options, isForReaders: boolean): string {
     inline: (text: string, profile: BlockProfile = 'inline') =>
       inlineHtml(parseInline(text, { profile, labels, options: syntax, linksAfterBreaks: true }), settings),
     hasListStyles: syntax.fancyLists,
+    keepsSpaces: isForReaders,
     ...(isForReaders && { highlight, typeset }),
   })
 }

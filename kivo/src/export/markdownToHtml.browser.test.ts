@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { KIVO_DEFAULT_OPTIONS, type KivoOptions } from '../config/options'
+import { showExport } from '../testing/showExport'
 import { loadRenderer } from '../utils/diagram/renderDiagram'
 import { sanitizer } from '../utils/sanitize'
 import { MarkdownToHtml } from './markdownToHtml'
@@ -132,6 +133,18 @@ describe('a page', () => {
     expect(formulas.match(/url\((?!data:font\/woff2;base64,d09GM)/g)).toBeNull()
     expect(formulas.match(/url\(data:/g)).toHaveLength(20)
     expect(code).toContain('.token.comment')
+  })
+
+  test.each([
+    ['keeps the lines of a text', 'a\nb  c', 'a\nb  c'],
+    ['keeps the lines of a list', '- a\n  b\n- > c\n- d', 'a\nb\n\nc\n\nd'],
+    ['folds those of HTML', '<p>\n<a>a</a>\n<a>b</a>\n</p>\n<ul><li>\nc\nd</li></ul>', 'a b\n\nc d'],
+    ['folds those of HTML in a list', '- <div>\n  a\n  b\n  </div>', 'a b'],
+    ['keeps those of a text within HTML', '<div>\na\nb\n\nc\nd\n\n</div>', 'a b\n\nc\nd'],
+  ])('%s', async (_, markdown, text) => {
+    // biome-ignore lint/performance/useDomNodeTextContent: only rendered text shows what is folded.
+    const { innerText } = await showExport(markdown, 500)
+    expect(innerText.trim()).toBe(text)
   })
 
   test('can take its basic looks from public servers', async () => {

@@ -52,7 +52,7 @@ function cutOutMarkerLine(article: Element): ChildNode | undefined {
 function splitParagraph(paragraph: Element, before: Text, marker: Text, rest: Text): void {
   before.data = before.data.trimEnd()
   rest.data = rest.data.trimStart()
-  const following = element('p', '')
+  const following = element('p', paragraph.className)
   while (marker.nextSibling) following.append(marker.nextSibling)
   paragraph.after(marker, following)
   for (const part of [paragraph, following]) if (part.innerHTML === '') part.remove()

@@ -1,0 +1,14 @@
+import { onTestFinished } from 'vitest'
+import { MarkdownToHtml } from '../export/markdownToHtml'
+
+/** Shows the exported page, and returns its article. */
+export async function showExport(markdown: string, width: number): Promise<HTMLElement> {
+  const frame = document.createElement('iframe')
+  frame.style.cssText = `width: ${width}px; height: 500px; border: 0`
+  frame.srcdoc = await new MarkdownToHtml(markdown).generate()
+  onTestFinished(() => frame.remove())
+  await new Promise((resolve) => document.body.appendChild(frame).addEventListener('load', resolve))
+  const article = frame.contentDocument?.querySelector('article')
+  if (!article) throw new Error('There is no article')
+  return article
+}
