@@ -114,7 +114,9 @@ img[data-align="right"] { display: block; margin-left: auto; }
 .katex-display > .katex { white-space: normal; }
 .katex-display > .katex > .katex-html:has(> .tag) { padding-inline: 3em; }
 .katex > .katex-html > .base { clip-path: inset(-0.8em -100vw); }
-.katex-display > .katex > .katex-html { clip-path: inset(-0.8em -100vw); }
+/* What keeps the lines of a long formula apart does not count above the first one and below the last. */
+.katex-display > .katex > .katex-html { margin-block: -0.2em; clip-path: inset(-0.6em -100vw); }
+.katex-display > .katex > .katex-html > :is(.base, .tag) { margin-block: 0.2em; }
 .markdown-alert-title > svg { margin-right: 8px; vertical-align: text-bottom; }
 `
 

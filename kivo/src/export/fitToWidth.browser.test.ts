@@ -46,3 +46,12 @@ test.each([
     expect([left >= page.left, right <= page.right]).toEqual([true, true])
   }
 })
+
+test('the lines of a long formula keep apart, and a short one takes no more room', async () => {
+  const fractions = Array.from({ length: 16 }, () => '\\frac{ax^2}{b+c}').join('+')
+  const article = await showExport(`$$\n${fractions}\n$$\n\na\n\n$$\n\\frac{a}{b}\\tag{1}\n$$\n\nb`, 500)
+  const parts = Array.from(article.querySelectorAll('.base, p'), (part) => part.getBoundingClientRect())
+  const lines = parts.filter(({ top }, index) => top !== parts[index - 1]?.top)
+  const distances = lines.slice(1).map(({ top }, index) => Math.round(top - (lines[index]?.bottom ?? 0)))
+  expect(distances).toEqual([8, 8, 16, 16, 16])
+})
