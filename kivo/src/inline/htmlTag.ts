@@ -10,6 +10,7 @@ const ATTRIBUTE = String.raw`(?=[ \t\r\n])${SPACE}([a-z_:][\w.:-]*)(?:${SPACE}=$
 
 const OPENING_TAG = new RegExp(`<(${NAME})(?:${ATTRIBUTE})*${SPACE}/?>`, 'iy')
 const CLOSING_TAG = new RegExp(`</(${NAME})${SPACE}>`, 'iy')
+const SOURCES = new RegExp(`^(?:${SPACE}<source(?:${ATTRIBUTE})*${SPACE}/?>)+`, 'i')
 const ATTRIBUTES = new RegExp(ATTRIBUTE, 'gi')
 
 /** What is no element, by how it begins. The closing mark may not overlap the opening one. */
@@ -50,6 +51,9 @@ export function readRawHtml(text: string, index: number, finder: MarkFinder): Ra
   }
   return null
 }
+
+/** The sources that the content of a picture begins with. Like the tag before them, they are nothing to see. */
+export const leadingSources = (content: string): string => SOURCES.exec(content)?.[0] ?? ''
 
 /** The attributes that a document may set. */
 const WHITELIST_ATTRIBUTES: ReadonlySet<string> = new Set(

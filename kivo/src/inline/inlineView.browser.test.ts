@@ -82,6 +82,7 @@ test.each([
   '![alt][pic] ![pic]',
   `<img src="${PICTURE}" width="20"> <img>`,
   '<u>under</u> <kbd>k</kbd> <b></b> <div class="pk-content x">d</div>',
+  `<a href="b"><picture><source media="c" srcset="d"><img src="${PICTURE}"></picture></a>`,
   '<a href="javascript:alert(1)">a</a> <button>b</button>',
   'a<br>b<br>',
   '<!-- comment --> </b> <i> <script>x</script>',

@@ -24,7 +24,7 @@ const MARKS =
   )
 const BLANKS = [' ', 'b ', ' c', '<a x="', '(u "t")', '\n', '  \n', '\\\n']
 const EXTRA_MARKS =
-  '<b> </b> ~ ~~ $ $$ ^ == {+ +} [- -] [^ \\( \\) :smile: : www.a.bc https://x.yz/q_w a@b.cd # 中 ： 😀'.split(
+  '<b> </b> <picture> <source> </picture> ~ ~~ $ $$ ^ == {+ +} [- -] [^ \\( \\) :smile: : www.a.bc https://x.yz/q_w a@b.cd # 中 ： 😀'.split(
     ' ',
   )
 
@@ -90,6 +90,9 @@ describe('beyond CommonMark', () => {
     ['<b>*x* y</b><br>', '[html_tag [em x] y][html_tag <br>]'],
     ['<b>a *b</b> c*', '[html_tag a *b] c*'],
     ['*a <b>b* c</b>', '[em a [html_tag <b>]b] c[html_tag </b>]'],
+    // The sources of a picture belong to its tag
+    ['<picture>\n<source a="*"> <source/><img></picture>', '[html_tag [html_tag <img>]]'],
+    ['<video><source></video>', '[html_tag [html_tag <source>]]'],
   ])('%s', (text, expected, options) => {
     expect(outline(parseInline(text, { labels: LABELS, options }))).toBe(expected)
   })

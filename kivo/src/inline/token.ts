@@ -180,6 +180,7 @@ export interface HtmlTagToken extends TokenBase {
   /** The element's name in lower case, `<!---->` for whatever is no element. */
   tag: string
   kind: HtmlTagKind
+  /** Behind that of a picture also the sources that it begins with. */
   openTag: string
   /** Present, like `content`, when the opening tag has found its closing one. */
   closeTag?: string

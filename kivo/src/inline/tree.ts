@@ -2,6 +2,7 @@ import { VOID_HTML_TAGS } from '../config/htmlTags'
 import { type BareLinkCandidate, isLinkBoundary, readBareLink } from './autoLinks'
 import { trimmedEnd } from './characters'
 import { type DelimiterRun, type DelimiterSpan, pairDelimiters } from './delimiters'
+import { leadingSources } from './htmlTag'
 import type { EmphasisToken, HtmlTagToken, InlineToken } from './token'
 
 /** A stretch of text with what was found in it: tokens without the text between them, and delimiters to pair. */
@@ -97,11 +98,21 @@ class TreeBuilder {
     if (token.type !== 'html_tag' || !closingTag || closingTag.range.end > this.level.end) return
 
     const { range, openTag } = closingTag
+    const content = this.text.slice(end, range.start)
+    const sources = token.tag === 'picture' ? leadingSources(content) : ''
+    token.openTag += sources
     token.closeTag = openTag
-    token.content = this.text.slice(end, range.start)
+    token.content = content.slice(sources.length)
     token.raw = this.text.slice(start, range.end)
     token.range = { start, end: range.end }
-    this.enter({ list: token.children, start: end, end: range.start, next: range.end, allowsLinks: false })
+    const contentStart = end + sources.length
+    this.enter({
+      list: token.children,
+      start: contentStart,
+      end: range.start,
+      next: range.end,
+      allowsLinks: false,
+    })
   }
 
   openSpan({ start, end, markerLength }: DelimiterSpan): void {
