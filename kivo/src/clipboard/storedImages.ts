@@ -95,7 +95,8 @@ export class StoredImages {
     images.endUpload(id)
     // What looks like an escape may be part of a file's name. Only the host knows.
     const preview = src.includes('%') ? '' : getImageSrc(src).src
-    if (stored && preview) images.setPreview(getImageSrc(stored).src, preview)
+    const address = getImageSrc(stored).src
+    if (address && preview && address !== preview) images.setPreview(address, preview)
     const image = { id, step, alt, src: stored || src }
     // Its document may be one that the host has put aside.
     if (!this.finish(image) && place)

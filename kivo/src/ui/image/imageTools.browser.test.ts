@@ -105,6 +105,12 @@ describe('the image edit tool', () => {
     await expectImage(page, '![sun](new.png "Sun")|')
   })
 
+  test('says at once that a file is missing', async () => {
+    const page = await editImage({ imageAction: async ({ src }) => src })
+    await page.press('"new.png" Enter')
+    await page.find('.pk-image-fail')
+  })
+
   test('leaves no placeholder when storing fails, even for a reader', async () => {
     let fail = (): void => {}
     const page = await editImage({ imageAction: () => new Promise((_, reject) => (fail = reject)) })
