@@ -1,13 +1,15 @@
 import type { InlineToken, SourceRange } from '../../inline/token'
 import { isImageToken } from '../../inline/token'
 import { firstGraphemeLength, lastGraphemeLength } from '../../utils/grapheme'
-import { commonStart } from '../../utils/textDiff'
+import { commonEnd, commonStart } from '../../utils/textDiff'
 import { Block } from '../base/block'
 import type { Content } from '../base/content'
 import { completePair, openClosersAt, type TypedText } from './autoPair'
 import { followers, isListItem, moveBlocks, removeWithEmptied } from './blockMoves'
+import { wordAcrossMarks } from './deletedWord'
 import { offerEmoji } from './emoji'
 import type { Format } from './format'
+import { cutText } from './tokenRanges'
 
 /**
  * Deletes the character before the caret. Words, lines and selections are left to the browser, which knows the system's
@@ -110,13 +112,27 @@ export function refillFormat(
   return { text: head + close + content.text.slice(end), start: head.length, end: head.length }
 }
 
-/** What the page has left of a text after it deleted a part of it, without the marks that have lost their text. */
-export function withoutLostMarks(content: Format, shown: TypedText): TypedText {
+/** What the page should have left of a text after it deleted a part of it: it knows nothing of marks. */
+export function withoutLostMarks(content: Format, shown: TypedText, inputType: string): TypedText {
   const { text } = content
-  const start = commonStart(text, shown.text, shown.text.length)
-  const deleted = { start, end: start + text.length - shown.text.length }
-  const range = content.rangeToCut(deleted)
-  return range.start < deleted.start ? without(text, range) : shown
+  const tokens = content.parse()
+  const deleted = deletedRange(text, shown)
+  if (!deleted) return shown
+  const word = inputType.startsWith('deleteWord')
+    ? wordAcrossMarks(text, tokens, deleted, inputType === 'deleteWordBackward')
+    : null
+  const left = cutText(text, tokens, word ?? deleted)
+  return left.text === shown.text ? shown : left
+}
+
+/** Where the deleted text stood: between equal letters only the caret tells. Null when the page did more than delete. */
+function deletedRange(text: string, shown: TypedText): SourceRange | null {
+  const { length } = shown.text
+  const last = commonStart(text, shown.text, length)
+  const first = length - commonEnd(text, shown.text, length)
+  if (first > last) return null
+  const start = Math.max(first, Math.min(shown.start, last))
+  return { start, end: start + text.length - length }
 }
 
 function joinNextParagraph(content: Format): void {

@@ -115,7 +115,7 @@ export abstract class Format extends Content {
       completeTyping(
         this,
         event,
-        inputType.startsWith('delete') ? withoutLostMarks(this, shown) : shown,
+        inputType.startsWith('delete') ? withoutLostMarks(this, shown, inputType) : shown,
         this.parse(),
       )
     this.kivo.editor.history.markInputBoundary(inputType, event.data)

@@ -63,6 +63,10 @@ keyRules('Backspace', [
   ['a word of a format', '**a |b|**', '**a |**'],
   ['all text of a link in a heading', '# a [|b|](c)', '# a |'],
   ['last letter of a format', 'a <sub>b|</sub>', 'a |'],
+  ['text up to the middle of a format', 'a|b **c|d** e', 'a|**d** e'],
+  ['text from the middle of a format', '[a |b](c) d|e', '[a](c) |e'],
+  ['text between two formats of a kind', '*a|b* c *d|e*', '*a|e*'],
+  ['marks by themselves', 'a |**|b** c', 'a |b** c'],
   ['start of the document', '|a', '|a'],
   ['paragraph below another', 'a\n\n|b', 'a|b'],
   ['paragraph below a list', '- a\n  - b\n\n|c', '- a\n  - b|c'],
@@ -93,6 +97,32 @@ keyRules('Delete', [
   ['item above its list', '- a|\n  - b\n  - c', '- a|b\n  - c'],
   ['last item', '- a|\n\nb', '- a|b'],
   ['rule', '---|\n\na', '---|\n\na'],
+])
+
+keyRules('Control+Backspace', [
+  ['format', 'one **two** |three', 'one |three'],
+  ['last word of a format', 'one **a *two three*** |four', 'one **a *two*** |four'],
+  ['word that begins before a format', 'one t<u>wo</u> |three', 'one |three'],
+  ['link at the end', 'one [two](u)|', 'one |'],
+  ['address of a link', 'one [two](u v|)', 'one [two](u |)'],
+  ['punctuation behind a format', '**one**, |two', '**one**|two'],
+  ['word with an escaped character', 'one two\\_three |four', 'one |four'],
+  ['formula', 'one $x + y$ |two', 'one |two'],
+  ['start of a format', 'one **|two**', '|**two**'],
+  ['start of a text with a format', '**|one**', '**|one**'],
+  ['cell', '| a |\n| --- |\n| one **two** ¦x |', '| a      |\n| ------ |\n| one ¦x |'],
+])
+
+keyRules('Control+Delete', [
+  ['format', 'one| **two** three', 'one| three'],
+  ['first word of a format', 'one| _two three_', 'one| _three_'],
+  ['word behind a format', '**one|** two three', '**one**| three'],
+])
+
+keyRules('Control+Backspace Control+z', [['format', 'one **two** |three', 'one **two** |three']])
+
+keyRules('Control+Shift+ArrowLeft Control+Shift+ArrowLeft Delete', [
+  ['format', 'one **two** |three', 'one |three'],
 ])
 
 keyRules('Tab', [

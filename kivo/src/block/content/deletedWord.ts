@@ -1,0 +1,74 @@
+import { tokenEvents } from '../../inline/projections'
+import type { InlineToken, SourceRange } from '../../inline/token'
+import { seenOf } from './tokenRanges'
+
+const WORDS = new Intl.Segmenter(undefined, { granularity: 'word' })
+
+/** Takes no room, and belongs to the word or the blank before it. */
+const JOINER = '\u2060'
+const OBJECT = '\ufffc'
+
+/** Syntax that is seen as one thing. */
+const OBJECTS: ReadonlySet<InlineToken['type']> = new Set([
+  'emoji',
+  'footnote_identifier',
+  'html_escape',
+  'image',
+  'inline_math',
+  'reference_image',
+])
+
+/**
+ * What a key deletes that is meant for the word before the caret, or for the one behind it. The page takes marks for
+ * punctuation and stops at them. Null where it has met none: it knows the system's conventions.
+ */
+export function wordAcrossMarks(
+  text: string,
+  tokens: readonly InlineToken[],
+  deleted: SourceRange,
+  isBackward: boolean,
+): SourceRange | null {
+  const { start, end } = deleted
+  const seen = asSeen(text, tokens, isBackward ? end : start)
+  if (seen.slice(start, end) === text.slice(start, end)) return null
+  return isBackward ? { start: startOfWord(seen, end), end } : { start, end: endOfWord(seen, start) }
+}
+
+/** The text with joiners in the place of its marks, so that every offset stays. A mark that the caret stands in is text. */
+function asSeen(text: string, tokens: readonly InlineToken[], caret: number): string {
+  let seen = ''
+  const hide = (start: number, end: number, sign = JOINER): void => {
+    if (start < end && (caret <= start || caret >= end))
+      seen += text.slice(seen.length, start) + sign + JOINER.repeat(end - start - 1)
+  }
+  for (const { token, exiting } of tokenEvents(tokens)) {
+    const { type, range } = token
+    const inside = seenOf(token)
+    if (type === 'backlash') {
+      if (!exiting) hide(range.start, range.end + 1, text[range.end])
+    } else if (OBJECTS.has(type) || ('children' in token && !inside)) {
+      if (!exiting) hide(range.start, range.end, OBJECT)
+    } else if (inside) {
+      if (exiting) hide(inside.end, range.end)
+      else hide(range.start, inside.start)
+    }
+  }
+  return seen + text.slice(seen.length)
+}
+
+/** Blanks between the caret and the word go along; a line break is a word of its own, and so is a run of punctuation. */
+function startOfWord(seen: string, caret: number): number {
+  const head = seen.slice(0, caret).replace(/(?:[^\S\n]|\u2060)+$/, '')
+  if (!head) return caret
+  const run = /(?:\n|(?:[^\P{P}_]\u2060*)+)$/u.exec(head)
+  return run?.index ?? WORDS.segment(seen).containing(head.length - 1)?.index ?? caret
+}
+
+function endOfWord(seen: string, caret: number): number {
+  const tail = seen.slice(caret).replace(/^(?:[^\S\n]|\u2060)+/, '')
+  if (!tail) return caret
+  const start = seen.length - tail.length
+  const run =
+    /^(?:\n|(?:[^\P{P}_]\u2060*)+)/u.exec(tail)?.[0] ?? WORDS.segment(seen).containing(start)?.segment
+  return start + (run?.length ?? 0)
+}
