@@ -68,7 +68,7 @@ export class AtxHeadingContent extends HeadingContent {
   }
 
   protected override enterHandler(event: KeyboardEvent): void {
-    if (!event.shiftKey) leaveClosers(this)
+    leaveClosers(this)
     const cursor = this.getCursor()
     if (!cursor) return
     const { text, heading } = this

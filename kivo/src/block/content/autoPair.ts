@@ -76,8 +76,14 @@ export function openClosersAt(content: Content, text: string, caret: number): st
   return behind.endsWith(left) ? closers.slice(behind.length - left.length) : ''
 }
 
+/** "**" at the start of a text makes it a rule until a letter follows. */
+export function keepOpenClosers(from: Content, to: Content): void {
+  const closers = openClosers.get(from)
+  if (closers) openClosers.set(to, closers)
+}
+
 /**
- * At the end of a paragraph, closers that nobody has typed stay with the text that they close. A single marker was none, or
+ * At the end of a line, closers that nobody has typed stay with the text that they close. A single marker was none, or
  * an apostrophe: "~/notes", "*.md", "'90s".
  */
 export function leaveClosers(content: Content): void {

@@ -19,12 +19,9 @@ export class ParagraphContent extends Format {
   }
 
   protected override enterHandler(event: KeyboardEvent): void {
-    if (event.shiftKey && !this.dropSoftBreakBeforeCursor()) {
-      this.shiftEnterHandler(event)
-    } else {
-      leaveClosers(this)
-      enterInParagraph(this, event)
-    }
+    leaveClosers(this)
+    if (event.shiftKey && !this.dropSoftBreakBeforeCursor()) this.shiftEnterHandler(event)
+    else enterInParagraph(this, event)
   }
 
   /** Leaves the text before the selection here and starts a new paragraph with what follows it. */

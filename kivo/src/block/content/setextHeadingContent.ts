@@ -12,11 +12,11 @@ export class SetextHeadingContent extends HeadingContent {
   }
 
   protected override enterHandler(event: KeyboardEvent): void {
+    leaveClosers(this)
     if (event.shiftKey && !this.dropSoftBreakBeforeCursor()) {
       this.shiftEnterHandler(event)
       return
     }
-    leaveClosers(this)
     if (!this.text) {
       this.becomeParagraph(event)
     } else if (this.getCursor()?.end.offset === 0) {

@@ -43,12 +43,12 @@ export class TableCellContent extends Format {
   override checkInlineUpdate(): void {}
 
   protected override enterHandler(event: KeyboardEvent): void {
+    leaveClosers(this)
     if (event.shiftKey) {
       insertBreakTag(this, event)
       return
     }
     takeKey(event)
-    leaveClosers(this)
     const { cell, table, kivo } = this
     if (isOsx ? event.metaKey : event.ctrlKey) {
       kivo.editor.history.markInputBoundary('insertParagraph', '\n')
