@@ -49,7 +49,7 @@ export class AtxHeadingContent extends HeadingContent {
     throw new Error(`${this.blockName} is in no heading`)
   }
 
-  /** Folds and unfolds the section. */
+  /** Keeps what is written out of the marks, and folds and unfolds the section. */
   protected override beforeKeydown(event: KeyboardEvent): boolean {
     const { key, code, shiftKey, ctrlKey, metaKey, altKey } = event
     if (WRITING_KEY.test(key) && !ctrlKey && !metaKey) this.stepIntoTitle()

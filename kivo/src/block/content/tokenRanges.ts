@@ -39,18 +39,14 @@ export function contentOf(token: InlineToken): SourceRange {
   }
 }
 
-/** What is seen of a token while its marks are hidden; null for one without marks. */
+/** What is seen of a token while its marks are hidden; null for one without marks, and where a picture is drawn instead. */
 export function seenOf(token: InlineToken): SourceRange | null {
   const { start, end } = token.range
   switch (token.type) {
-    case 'strong':
-    case 'em':
-    case 'del':
-    case 'mark':
-    case 'inline_code':
-    case 'inline_diff':
-    case 'inline_math':
-      return contentOf(token)
+    case 'emoji':
+    case 'image':
+    case 'reference_image':
+      return null
     case 'link':
     case 'reference_link':
     case 'html_tag':
@@ -62,8 +58,10 @@ export function seenOf(token: InlineToken): SourceRange | null {
       return { start: start + 2, end: end - 1 }
     case 'backlash':
       return { start: end, end: end + 1 }
-    default:
-      return null
+    default: {
+      const content = contentOf(token)
+      return content.start > start ? content : null
+    }
   }
 }
 
