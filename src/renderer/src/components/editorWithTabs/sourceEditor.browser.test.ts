@@ -126,7 +126,9 @@ test('a tab keeps its place in the view, however fast tabs and texts change', as
   await area.open('b', 'other\n')
   for (const id of ['a', 'b', 'a']) await area.show(id)
   reload(`new ${long}`)
-  await expect.element(page.getByText('line 1999'), { timeout: 10_000 }).toBeInViewport()
+  await expect
+    .element(page.getByLabelText('Source Code Mode').getByText('line 1999'), { timeout: 10_000 })
+    .toBeInViewport()
 })
 
 test('a text from disk takes the place of what was typed, and can be undone', async () => {
