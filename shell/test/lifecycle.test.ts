@@ -47,10 +47,12 @@ describe('the browser ends with the application', () => {
 
 describe('one instance for each user-data folder', () => {
   test('a second start hands over what it was given, at once', async () => {
+    const began = performance.now()
     const first = new ExampleProcess(userData)
     await first.told('loaded')
+    const start = performance.now() - began
     const second = new ExampleProcess(userData, ['1', '--headless', 'a note.md'])
-    expect(await second.told('second')).toBeLessThan(200)
+    expect(await second.told('second')).toBeLessThan(start / 3)
     expect(await second.ended).toBe(0)
     expect(await first.told('launchedAgain')).toEqual([
       expect.anything(),

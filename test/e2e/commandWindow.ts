@@ -194,7 +194,8 @@ export class CommandWindow {
 
   /** Without a save: the next start would bring everything back. */
   async quit(): Promise<void> {
-    await this.page.keyboard.press(chords.get('file.quit') ?? '')
+    // The page may be gone before the key is released.
+    await this.page.keyboard.press(chords.get('file.quit') ?? '').catch(() => {})
     await Promise.race([this.application.ended, choose(this.page, 'button', "Don't Save").catch(() => {})])
     expect(await this.application.ended).toBe(0)
   }
