@@ -56,13 +56,15 @@ test.each([
   ['a **|b|** c', 'a | c', '**b**'],
   ['# [|a|](b)', '# |', '[a](b)'],
   ['a <u>b |c|</u>', 'a <u>b |</u>', 'c'],
-])('a cut of the text in %j takes the marks that it empties', async (before, left, cut) => {
+  ['a |b **c| d** e', 'a | **d** e', 'b **c**'],
+  ['**a|b**\n\n*c|d*', '**a**|*d*', '**b**\n\n*c*\n'],
+])('a cut of the text in %j leaves and takes whole formats', async (before, left, cut) => {
   open(before)
   await page.press('Control+x')
   expect(page.shown).toBe(left)
   expect(await clipboard()).toEqual({ 'text/plain': cut })
   await page.press('End "x" Control+v')
-  expect(page.shown).toContain(`x${cut}|`)
+  expect(page.shown).toContain(`x${cut.trimEnd()}|`)
   page.expectAllCanBeUndone()
 })
 

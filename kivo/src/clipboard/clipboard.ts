@@ -4,7 +4,7 @@ import type { Engine } from '../engine'
 import { inOrder } from '../selection/state'
 import { imageClipboardData, readClipboardImage } from './clipboardImage'
 import { copyBlock, copySelection } from './copy'
-import { cutSelection, typeText } from './cut'
+import { cutSelection, isBeyondPage, typeText } from './cut'
 import { deleteCells } from './cutCells'
 import { LastCut } from './lastCut'
 import { pasteText, textForPaste } from './paste'
@@ -235,7 +235,7 @@ export class Clipboard {
       this.edit(() => deleteCells(kivo, tableContext))
       return
     }
-    if (!this.isBeyondOneText() || !shouldCrossBlockCut(key, metaKey, ctrlKey)) return
+    if (!isBeyondPage(kivo) || !shouldCrossBlockCut(key, metaKey, ctrlKey)) return
     if ([...key].length === 1) {
       this.makeRoom()
       return
@@ -275,7 +275,7 @@ export class Clipboard {
 
   /** An input method writes where the caret is when it begins. */
   private makeRoomForComposition(): void {
-    if (!this.kivo.isReadOnly && this.isBeyondOneText()) this.makeRoom()
+    if (!this.kivo.isReadOnly && isBeyondPage(this.kivo)) this.makeRoom()
   }
 
   /** Takes away what is selected. The page then writes where that leaves the caret. */
@@ -293,11 +293,5 @@ export class Clipboard {
     if (this.roomStep === undefined || isComposing) return
     history.joinLastStep(this.roomStep)
     this.roomStep = undefined
-  }
-
-  /** Whether the page itself cannot replace what is selected. */
-  private isBeyondOneText(): boolean {
-    const { selection } = this.kivo.editor
-    return selection.image !== null || selection.getTextSelection()?.isSelectionInSameBlock === false
   }
 }

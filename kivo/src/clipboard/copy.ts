@@ -5,7 +5,8 @@ import { getClipBoardHtml, getSanitizeClipboardHtml } from '../export/html'
 import { inOrder } from '../selection/state'
 import { ExportMarkdown } from '../state/exportMarkdown'
 import { markAsMarkdown } from './markedHtml'
-import { placeOf, type Records } from './recordTree'
+import type { Records } from './recordTree'
+import { selectedRange } from './selectedRange'
 import { breaksAround, sliceRange } from './sliceRange'
 import { type ClipboardData, CopyType } from './types'
 
@@ -38,7 +39,7 @@ function clipboardData(kivo: Engine, type: CopyType, text: string, markdown: str
 }
 
 function selected(kivo: Engine, isCut: boolean): Selected {
-  const { selection, transactions } = kivo.editor
+  const { selection } = kivo.editor
   const cells = selection.table.getStateForCopy()
   if (cells) {
     const texts = cells.children.flatMap(({ children }) => children.map(({ text }) => text))
@@ -49,13 +50,12 @@ function selected(kivo: Engine, isCut: boolean): Selected {
   const [start, end] = inOrder(ends)
   if (!ends.isSelectionInSameBlock || isWholeAlert(start, end)) {
     kivo.editor.finishOpening()
-    const [records, from, to] = [transactions.candidateState, placeOf(start), placeOf(end)]
+    const { records, start: from, end: to } = selectedRange(kivo, ends)
     const { before, after } = breaksAround(records, from, to)
     return same(before + toMarkdown(kivo, sliceRange(records, from, to)) + after)
   }
   const range = { start: start.offset, end: end.offset }
-  const taken = isCut ? start.block.rangeToCut(range) : range
-  const text = start.block.text.slice(taken.start, taken.end)
+  const text = start.block.partOf(isCut ? start.block.rangeToCut(range) : range)
   if (!(start.block instanceof CodeBlockContent)) return same(text)
   return { text, markdown: toMarkdown(kivo, [Object.assign({}, start.block.owner.getState(), { text })]) }
 }

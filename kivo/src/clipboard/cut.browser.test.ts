@@ -12,6 +12,8 @@ describe('a selection across blocks', () => {
     ['Enter', '```\na|b\n```\n\nc|d', '```\na\n|\n```\n\nd'],
     ['<n に 日>', 'a|b\n\nc|d', 'a日|d'],
     ['"x"', '|a\n\n- b|', 'x|'],
+    ['Delete', '**a|b**\n\n**c|d**', '**a|d**'],
+    ['"x"', '**a|b**\n\nc\n\n<u>d|e</u>', '**a**x|<u>e</u>'],
   ])('%s: %j', async (keys, before, after) => {
     expect(await press(keys, before)).toBe(after)
   })

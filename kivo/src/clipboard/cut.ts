@@ -1,4 +1,5 @@
 import type { Content } from '../block/base/content'
+import { cutsFormats } from '../block/content/cutFormats'
 import { Format } from '../block/content/format'
 import type { Engine, ResolvedTextSelection } from '../engine'
 import type { SourceRange } from '../inline/token'
@@ -6,7 +7,7 @@ import { inOrder } from '../selection/state'
 import { applyEdit } from './applyEdit'
 import { cutCells } from './cutCells'
 import { cutRange } from './cutRange'
-import { placeOf } from './recordTree'
+import { selectedRange } from './selectedRange'
 
 /** A part of one text. */
 export interface TextRange extends SourceRange {
@@ -22,19 +23,46 @@ export function cutSelection(kivo: Engine): void {
   } else if (tableContext) {
     cutCells(kivo, tableContext)
   } else if (ends?.isSelectionInSameBlock) {
-    const [{ block, offset: start }, { offset: end }] = inOrder(ends)
-    if (!ends.isCollapsed) typeText({ block, ...block.rangeToCut({ start, end }) }, '')
+    if (!ends.isCollapsed) cutInText(ends)
   } else if (ends) {
     cutAcrossBlocks(kivo, ends)
   }
 }
 
+function cutInText(ends: ResolvedTextSelection): void {
+  const [{ block, offset }, { offset: end }] = inOrder(ends)
+  const { text, start } = block.textWithout({ start: offset, end })
+  block.text = text
+  block.setCursor(start, start, true)
+  convertToTyped(block)
+}
+
 function cutAcrossBlocks(kivo: Engine, ends: ResolvedTextSelection): void {
-  const [start, end] = inOrder(ends)
   kivo.editor.finishOpening()
-  const records = kivo.editor.transactions.candidateState
-  applyEdit(kivo, records, cutRange(records, placeOf(start), placeOf(end)))
-  convertToTyped(kivo.editor.activeContentBlock)
+  const { records, start, end } = selectedRange(kivo, ends)
+  applyEdit(kivo, kivo.editor.transactions.candidateState, cutRange(records, start, end))
+  const { activeContentBlock: block } = kivo.editor
+  if (block instanceof Format) joinAtCaret(block)
+  convertToTyped(block)
+}
+
+/** The text behind the caret has come from another block. */
+function joinAtCaret(block: Format): void {
+  const offset = block.getCursor()?.start.offset ?? 0
+  const tail = block.text.slice(offset)
+  if (!offset || !tail) return
+  block.text = block.text.slice(0, offset)
+  const joint = block.append(tail)
+  block.setCursor(joint, joint, true)
+}
+
+/** Whether the page itself cannot replace what is selected: it knows neither blocks nor formats. */
+export function isBeyondPage({ editor: { selection } }: Engine): boolean {
+  const ends = selection.getTextSelection()
+  if (selection.image || ends?.isSelectionInSameBlock === false) return true
+  if (!ends || ends.isCollapsed) return false
+  const [{ block, offset: start }, { offset: end }] = inOrder(ends)
+  return block instanceof Format && cutsFormats(block.parse(), { start, end })
 }
 
 /** Puts a text in the place of another, and the caret behind it. */

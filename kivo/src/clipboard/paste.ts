@@ -7,7 +7,7 @@ import { TableCellContent } from '../block/content/tableCellContent'
 import type { Engine, Path } from '../engine'
 import { comparePaths, contentPath, inOrder } from '../selection/state'
 import { applyEdit } from './applyEdit'
-import { cutSelection, putText, type TextRange } from './cut'
+import { cutSelection, isBeyondPage, putText, type TextRange } from './cut'
 import { singleHttpUrl } from './pageTitle'
 import { addressForLink, addressInText, linkSelection, titleAddresses } from './pasteAddress'
 import { pasteBlocks } from './pasteBlocks'
@@ -65,7 +65,7 @@ export function makeRoom(kivo: Engine): TextRange | null {
   const { image, tableContext } = selection
   if (image) return { block: image.block, ...image.imageInfo.token.range }
   if (tableContext) selection.table.clearSelectedCells()
-  else if (selection.getTextSelection()?.isSelectionInSameBlock === false) cutSelection(kivo)
+  else if (isBeyondPage(kivo)) cutSelection(kivo)
   const ends = selection.getTextSelection()
   if (!ends) return null
   const [start, end] = inOrder(ends)

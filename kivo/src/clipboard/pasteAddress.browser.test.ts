@@ -17,8 +17,8 @@ describe('an address over selected text makes a link of it', () => {
   })
 
   test.each([
-    ['half a format', '**a ¦b** c¦', `**a ${ADDRESS}¦`],
-    ['half a link', '[a¦b](c)¦', `[a${ADDRESS}¦`],
+    ['half a format', '**a ¦b** c¦', `**a** ${ADDRESS}¦`],
+    ['half a link', '[a¦b](c)¦', `[a](c)${ADDRESS}¦`],
     ['code', '`¦a¦`', `\`${ADDRESS}¦\``],
   ])('but not of %s', async (_, before, after) => {
     expect(await paste(ADDRESS, before)).toBe(after)

@@ -51,10 +51,13 @@ describe('into another text', () => {
     page.expectAllCanBeUndone()
   })
 
-  test('a format goes with all of its text', async () => {
-    page = new TestPage('a **|ABCDE|** b\n\nTarget')
+  test.each([
+    ['a **|ABCDE|** b', 'a  b', '**ABCDE**'],
+    ['a |ABCDE **F|G** b', 'a **G** b', 'ABCDE **F**'],
+  ])('formats stay whole: %j', async (source, left, moved) => {
+    page = new TestPage(`${source}\n\nTarget`)
     await drag(pointAt(page.kivo, 'Target', 6))
-    expect(page.shown).toBe('a  b\n\nTarget|**ABCDE**|')
+    expect(page.shown).toBe(`${left}\n\nTarget|${moved}|`)
     page.expectAllCanBeUndone()
   })
 

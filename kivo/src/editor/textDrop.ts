@@ -62,15 +62,15 @@ export function dropText(kivo: Engine, source: TextDragSource, place: TextDropPl
 function moveText(kivo: Engine, source: TextDragSource, place: TextDropPlace, isCopy: boolean): void {
   const { block, start, end, original } = source
   const isOneLine = ['atxheading.content', 'table.cell.content'].includes(place.block.blockName)
-  const moved = original.slice(start, end)
+  const moved = block.partOf({ start, end })
   const text = isOneLine ? moved.replace(/\r\n?|\n/g, '<br>') : moved
 
   if (!isCopy) {
-    block.text = original.slice(0, start) + original.slice(end)
+    block.text = block.textWithout({ start, end }).text
     block.update()
   }
   const isBehind = !isCopy && place.block === block && place.offset > end
-  const offset = isBehind ? place.offset - moved.length : place.offset
+  const offset = isBehind ? place.offset + block.text.length - original.length : place.offset
   const { text: before } = place.block
   place.block.text = before.slice(0, offset) + text + before.slice(offset)
   place.block.setCursor(offset, offset + text.length, true)

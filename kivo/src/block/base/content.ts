@@ -71,6 +71,21 @@ export abstract class Content extends TreeNode implements TextBlock {
     return range
   }
 
+  /** A part of the text, as it means the same elsewhere. */
+  partOf({ start, end }: SourceRange): string {
+    return this.text.slice(start, end)
+  }
+
+  /** The text without a part of it, and where that was. */
+  textWithout({ start, end }: SourceRange): { readonly text: string; readonly start: number } {
+    return { text: this.text.slice(0, start) + this.text.slice(end), start }
+  }
+
+  /** The texts before and behind a part of it, as they mean the same by themselves. */
+  textAround({ start, end }: SourceRange): { readonly head: string; readonly tail: string } {
+    return { head: this.text.slice(0, start), tail: this.text.slice(end) }
+  }
+
   /** Adds text of another block at the end, and returns where it begins. */
   append(text: string): number {
     const { length } = this.text

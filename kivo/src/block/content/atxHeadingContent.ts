@@ -12,7 +12,6 @@ import { isAtxHeading, sectionOf } from '../folding'
 import { leaveClosers } from './autoPair'
 import { insertBreakTag } from './breakTag'
 import { HeadingContent } from './headingContent'
-import { splitText } from './lineBreaks'
 
 /** Keys that write a letter or a digit, also by way of an input method or an accent. */
 const WRITING_KEY = /^(?:[\p{L}\p{N}]|Process|Dead)$/u
@@ -40,8 +39,10 @@ export class AtxHeadingContent extends HeadingContent {
     const { end } = atxHeadingBodyRange(this.text)
     const closing = this.text.slice(end)
     if (!closing.trim()) return super.append(text)
-    this.text = this.text.slice(0, end) + this.fitText(text) + closing
-    return end
+    this.text = this.text.slice(0, end)
+    const joint = super.append(text)
+    this.text += closing
+    return joint
   }
 
   private get heading(): AtxHeading {
@@ -73,7 +74,7 @@ export class AtxHeadingContent extends HeadingContent {
     if (!cursor) return
     const { text, heading } = this
     const titleStart = atxHeadingPrefixLength(text)
-    const { head, tail } = splitText(this, cursor)
+    const { head, tail } = this.textAround({ start: cursor.start.offset, end: cursor.end.offset })
     if (event.shiftKey) {
       insertBreakTag(this, event, titleStart)
     } else if (!heading.folded && !atxHeadingBody(text)) {

@@ -10,9 +10,11 @@ export function insertBreakTag(content: Format, event: KeyboardEvent, start = 0)
   const cursor = content.getCursor()
   if (!cursor) return
   content.kivo.editor.history.markInputBoundary('insertLineBreak', '\n')
-  const { text } = content
-  const [from, to] = [cursor.start.offset, cursor.end.offset].map((offset) => Math.max(start, offset))
-  const head = text.slice(0, from) + BREAK_TAG
-  content.text = head + text.slice(to)
+  const left = content.textWithout({
+    start: Math.max(start, cursor.start.offset),
+    end: Math.max(start, cursor.end.offset),
+  })
+  const head = left.text.slice(0, left.start) + BREAK_TAG
+  content.text = head + left.text.slice(left.start)
   content.setCursor(head.length, head.length, true)
 }

@@ -6,10 +6,10 @@ import { Block } from '../base/block'
 import type { Content } from '../base/content'
 import { completePair, openClosersAt, type TypedText } from './autoPair'
 import { followers, isListItem, moveBlocks, removeWithEmptied } from './blockMoves'
+import { cutText } from './cutFormats'
 import { wordAcrossMarks } from './deletedWord'
 import { offerEmoji } from './emoji'
 import type { Format } from './format'
-import { cutText } from './tokenRanges'
 
 /**
  * Deletes the character before the caret. Words, lines and selections are left to the browser, which knows the system's
@@ -122,7 +122,7 @@ export function withoutLostMarks(content: Format, shown: TypedText, inputType: s
     ? wordAcrossMarks(text, tokens, deleted, inputType === 'deleteWordBackward')
     : null
   const left = cutText(text, tokens, word ?? deleted)
-  return left.text === shown.text ? shown : left
+  return left.text === shown.text ? shown : { ...left, end: left.start }
 }
 
 /** Where the deleted text stood: between equal letters only the caret tells. Null when the page did more than delete. */

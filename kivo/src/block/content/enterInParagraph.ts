@@ -8,7 +8,6 @@ import { emptyRecordOf } from '../commonMark/listRecords'
 import { convertGithubAlert } from '../gfm/githubAlertConversion'
 import { emptyCopy, fillWith, followers, isListItem, isQuote } from './blockMoves'
 import { blockOnEnter } from './blockOnEnter'
-import { splitText } from './lineBreaks'
 import type { ParagraphContent } from './paragraphContent'
 
 export function enterInParagraph(content: ParagraphContent, event: KeyboardEvent): void {
@@ -65,7 +64,7 @@ function openBlock(content: ParagraphContent, event: KeyboardEvent): boolean {
 function splitItem(content: ParagraphContent, item: Block): void {
   const cursor = content.getCursor()
   if (!cursor) return
-  const { head, tail } = splitText(content, cursor)
+  const { head, tail } = content.textAround({ start: cursor.start.offset, end: cursor.end.offset })
   content.text = head
   content.update()
   const next = item.parent?.insertAfter(newItem(item, [{ ...emptyStates.paragraph, text: tail }]), item)

@@ -11,11 +11,12 @@ import type { TreeNode } from '../base/treeNode'
 import { completeTyping } from './autoPair'
 import { convertIfNeeded, convertToParagraph } from './blockShortcuts'
 import { type ColorFormat, formatColor } from './colorFormat'
+import { cutText, joinTexts, splitText, takeText } from './cutFormats'
 import { deleteBackward, deleteForward, refillFormat, withoutLostMarks } from './deletion'
 import { closeEmojiPicker, offerEmoji, setEmoji } from './emoji'
 import { type FormatsInRange, formatsInRange, toggleFormat } from './inlineFormat'
 import { deleteImage, type ImageAttributes, replaceImage, updateImage } from './inlineImage'
-import { dropSoftBreak, insertSoftBreak, splitText, splitToParagraph } from './lineBreaks'
+import { dropSoftBreak, insertSoftBreak, splitToParagraph } from './lineBreaks'
 import { offerFootnote, selectSourceOfPreview } from './syntaxClicks'
 import { withMarks } from './tokenRanges'
 
@@ -48,6 +49,28 @@ export abstract class Format extends Content {
 
   override rangeToCut(range: SourceRange): SourceRange {
     return withMarks(this.parse(), range)
+  }
+
+  override partOf(range: SourceRange): string {
+    return takeText(this.text, this.parse(), range)
+  }
+
+  override textWithout(range: SourceRange): { readonly text: string; readonly start: number } {
+    return cutText(this.text, this.parse(), range)
+  }
+
+  override textAround(range: SourceRange): { readonly head: string; readonly tail: string } {
+    return splitText(this.text, this.parse(), range)
+  }
+
+  override append(added: string): number {
+    const tail = this.fitText(added)
+    const { text, joint } = joinTexts(
+      { text: this.text, tokens: this.parse() },
+      { text: tail, tokens: this.parse(tail) },
+    )
+    this.text = text
+    return joint
   }
 
   /** Switches an inline format on or off where the selection is. */
@@ -159,7 +182,7 @@ export abstract class Format extends Content {
   protected override enterHandler(event: KeyboardEvent): void {
     const cursor = this.getCursor()
     if (!cursor) return
-    const { head, tail } = splitText(this, cursor)
+    const { head, tail } = this.textAround({ start: cursor.start.offset, end: cursor.end.offset })
     this.splitToParagraph(event, head, tail)
   }
 

@@ -19,6 +19,7 @@ keyRules('Enter', [
   ['end of a text with a format', '[a|](b) c', '[a](b)\n\n| c'],
   ['start of a text with a format', 'a **|b**', 'a \n\n|**b**'],
   ['selection that ends in a format', 'a|b **c|d**', 'a\n\n|**d**'],
+  ['behind a blank in a format', '**a |b** c', '**a** \n\n|**b** c'],
   ['format in an item', '- <u>a|b</u>', '- <u>a</u>\n- |<u>b</u>'],
   ['format in a heading', '# **a|b** #', '# **a** #\n\n|**b**'],
   ['start of a heading with a format', '# **|a**', '# **|a**'],
@@ -49,6 +50,7 @@ keyRules('Shift+Enter', [
   ['selection', 'a|b|c', 'a\n|c'],
   ['end of the text', 'a|', 'a\n|'],
   ['behind a line break', 'a  \n|b', 'a\n\n|b'],
+  ['selection that ends in a format', 'a|b **c|d**', 'a\n|**d**'],
   ['item', '- a|b', '- a\n  |b'],
 ])
 
@@ -69,6 +71,8 @@ keyRules('Backspace', [
   ['marks by themselves', 'a |**|b** c', 'a |b** c'],
   ['start of the document', '|a', '|a'],
   ['paragraph below another', 'a\n\n|b', 'a|b'],
+  ['paragraph whose format goes on', '***a** b*\n\n|*c* d', '***a** b|c* d'],
+  ['paragraph below a heading whose format goes on', '# **a** #\n\n|**b**', '# **a|b** #'],
   ['paragraph below a list', '- a\n  - b\n\n|c', '- a\n  - b|c'],
   ['paragraph below a rule', '---\n\n|a', '|a'],
   ['only paragraph of a quote', '> |a', '|a'],
@@ -198,6 +202,9 @@ describe('typing', () => {
     ['"a" Shift+Enter "> b"', '|', 'a\n\n> b|'],
     ['"x" Shift+Enter "y" Backspace Backspace "z"', 'a|', 'axz|'],
     ['"*"', 'a |b| c', 'a *|b|* c'],
+    ['"xy" Control+z', 'a |b **c| d** e', 'a |b **c| d** e'],
+    ['"x"', 'a |b **c| d** e', 'a x| **d** e'],
+    ['"x"', 'a **|b c|** d', 'a **x|** d'],
     ['Delete', 'a (|) b', 'a | b'],
     ['Delete', 'a |() b', 'a |) b'],
     ['"2x"', 'a $|$', 'a $2x|$'],
@@ -219,6 +226,7 @@ describe('an input method writes', () => {
   test.each([
     ['in an empty paragraph', '<n に> <g ご>', '|', 'にご|'],
     ['in a format', '<n に>', '**a|b**', '**aに|b**'],
+    ['over a selection that ends in a format', '<n に>', '**a|b** c|d', '**a**に|d'],
     ['behind a format', '<n に>', '**a**|', '**a**に|'],
     ['over a selection', '<n に>', 'a |**b**| c', 'a に| c'],
     ['over the last line', '<n に>', 'a\n|b|', 'a\nに|'],

@@ -1,10 +1,6 @@
-import type { BlockCursor } from '../../engine'
-import { tokenEvents } from '../../inline/projections'
-import type { InlineToken, SourceRange } from '../../inline/token'
 import { emptyStates } from '../../state/blockState'
 import { createBlock } from '../base/blockTypes'
 import type { Format } from './format'
-import { isTouching, seenOf } from './tokenRanges'
 
 export function splitToParagraph(content: Format, event: KeyboardEvent, head: string, tail: string): void {
   event.preventDefault()
@@ -17,45 +13,14 @@ export function splitToParagraph(content: Format, event: KeyboardEvent, head: st
   paragraph.content?.setCursor(0, 0, true)
 }
 
-/** The texts before and behind a selection. Each keeps the formats that it stands in, and no marks without a text. */
-export function splitText(content: Format, { start, end }: BlockCursor): { head: string; tail: string } {
-  const { text } = content
-  const tokens = content.parse()
-  let [headEnd, closers] = [start.offset, '']
-  for (const { range, seen } of formatsAround(tokens, headEnd))
-    if (headEnd === seen.start) headEnd = range.start
-    else closers += text.slice(seen.end, range.end)
-  let [tailStart, openers] = [end.offset, '']
-  for (const { range, seen } of formatsAround(tokens, tailStart))
-    if (tailStart === seen.end) tailStart = range.end
-    else openers = text.slice(range.start, seen.start) + openers
-  return { head: text.slice(0, headEnd) + closers, tail: openers + text.slice(tailStart) }
-}
-
-/** The formats whose text an offset stands in or beside, from the inside out. */
-function formatsAround(
-  tokens: readonly InlineToken[],
-  offset: number,
-): { readonly range: SourceRange; readonly seen: SourceRange }[] {
-  const place = { start: offset, end: offset }
-  const formats: { range: SourceRange; seen: SourceRange }[] = []
-  for (const { token, exiting } of tokenEvents(tokens, ({ range }) => isTouching(range, place))) {
-    const seen = exiting ? seenOf(token) : null
-    if (seen && seen.end <= token.range.end && isTouching(seen, place))
-      formats.push({ range: token.range, seen })
-  }
-  return formats
-}
-
 /** Puts a line break into the paragraph, in the place of the selection. */
 export function insertSoftBreak(content: Format, event: KeyboardEvent): void {
   event.preventDefault()
   const cursor = content.getCursor()
   if (!cursor) return
   content.kivo.editor.history.markInputBoundary('insertLineBreak', '\n')
-  const { text } = content
-  const start = cursor.start.offset
-  content.text = `${text.slice(0, start)}\n${text.slice(cursor.end.offset)}`
+  const { text, start } = content.textWithout({ start: cursor.start.offset, end: cursor.end.offset })
+  content.text = `${text.slice(0, start)}\n${text.slice(start)}`
   content.setCursor(start + 1, start + 1, true)
 }
 

@@ -77,38 +77,6 @@ export function withMarks(tokens: readonly InlineToken[], range: SourceRange): S
   return { start, end }
 }
 
-/**
- * The text without a range, and where it was. Marks go with the text that they belong to; when some of it stays they stay
- * too, without blanks in between, which would undo them.
- */
-export function cutText(
-  text: string,
-  tokens: readonly InlineToken[],
-  range: SourceRange,
-): { readonly text: string; readonly start: number; readonly end: number } {
-  const { start, end } = withMarks(tokens, range)
-  let [closers, openers] = ['', '']
-  for (const { token, exiting } of tokenEvents(tokens, (holder) => isTouching(holder.range, range))) {
-    const seen = token.type === 'backlash' ? null : seenOf(token)
-    if (!seen) continue
-    const isClosed = seen.start < start && start <= seen.end && token.range.end <= end
-    const isOpened = start <= token.range.start && seen.start <= end && end < seen.end
-    if (exiting && isClosed) closers += text.slice(seen.end, token.range.end)
-    if (!exiting && isOpened) openers += text.slice(token.range.start, seen.start)
-  }
-  // Two formats of a kind become one, and marks that are cut by themselves are meant to go.
-  if (closers === openers || closers.length + openers.length === end - start) [closers, openers] = ['', '']
-  const [head, tail] = [text.slice(0, start), text.slice(end)]
-  const last = closers ? head.search(/(?:(?<!\\)\\\n|\s)*$/) : start
-  const first = openers ? tail.search(/\S|$/) : 0
-  const before = head.slice(0, last) + closers + head.slice(last)
-  return {
-    text: before + tail.slice(0, first) + openers + tail.slice(first),
-    start: before.length,
-    end: before.length,
-  }
-}
-
 /** The stretch that cannot be cut: a backslash belongs to the character that it escapes. */
 const unitOf = ({ type, range: { start, end } }: InlineToken): SourceRange =>
   type === 'backlash' ? { start, end: end + 1 } : { start, end }

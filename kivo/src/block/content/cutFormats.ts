@@ -1,0 +1,112 @@
+import { tokenEvents } from '../../inline/projections'
+import type { InlineToken, SourceRange } from '../../inline/token'
+import { isTouching, seenOf, withMarks } from './tokenRanges'
+
+/** A format, and what is seen of it. */
+interface Cut {
+  readonly range: SourceRange
+  readonly seen: SourceRange
+}
+
+/** The formats whose text a place stands in or beside, from the inside out. */
+function formatsAround(tokens: readonly InlineToken[], offset: number): readonly Cut[] {
+  const place = { start: offset, end: offset }
+  const formats: Cut[] = []
+  for (const { token, exiting } of tokenEvents(tokens, ({ range }) => isTouching(range, place))) {
+    const seen = exiting && token.type !== 'backlash' ? seenOf(token) : null
+    if (seen && isTouching(seen, place)) formats.push({ range: token.range, seen })
+  }
+  return formats
+}
+
+/** The formats that begin before a range and end in it, and those that begin in it and end behind it. */
+const cutBy = (tokens: readonly InlineToken[], { start, end }: SourceRange) => ({
+  atStart: formatsAround(tokens, start).filter(({ range }) => range.end <= end),
+  atEnd: formatsAround(tokens, end).filter(({ range }) => range.start >= start),
+})
+
+/** The text before a place. A format that ends there gets its closing marks, or goes when nothing of it is left. */
+function headOf(text: string, offset: number, formats: readonly Cut[]): string {
+  let [end, closers] = [offset, '']
+  for (const { range, seen } of formats)
+    if (end === seen.start) end = range.start
+    else closers += text.slice(seen.end, range.end)
+  const head = text.slice(0, end)
+  // Blanks before closing marks would undo them.
+  const last = closers ? head.search(/(?:(?<!\\)\\\n|\s)*$/) : end
+  return head.slice(0, last) + closers + head.slice(last)
+}
+
+/** The text behind a place, in the same way. */
+function tailOf(text: string, offset: number, formats: readonly Cut[]): string {
+  let [start, openers] = [offset, '']
+  for (const { range, seen } of formats)
+    if (start === seen.end) start = range.end
+    else openers = text.slice(range.start, seen.start) + openers
+  const tail = text.slice(start)
+  const first = openers ? tail.search(/\S|$/) : 0
+  return tail.slice(0, first) + openers + tail.slice(first)
+}
+
+/** The texts before and behind a range. Each keeps the formats that it stands in, and no marks without a text. */
+export const splitText = (
+  text: string,
+  tokens: readonly InlineToken[],
+  { start, end }: SourceRange,
+): { readonly head: string; readonly tail: string } => ({
+  head: headOf(text, start, formatsAround(tokens, start)),
+  tail: tailOf(text, end, formatsAround(tokens, end)),
+})
+
+/** The text without a range, and where that was. Marks stay with the text that they belong to, and go with the last of it. */
+export function cutText(
+  text: string,
+  tokens: readonly InlineToken[],
+  range: SourceRange,
+): { readonly text: string; readonly start: number } {
+  const { start, end } = withMarks(tokens, range)
+  const { atStart, atEnd } = cutBy(tokens, { start, end })
+  const head = headOf(text, start, atStart)
+  const left = head + tailOf(text, end, atEnd)
+  const closers = atStart.map(({ range, seen }) => text.slice(seen.end, range.end)).join('')
+  const openers = atEnd.map(({ range, seen }) => text.slice(range.start, seen.start)).reverse()
+  // Two formats of a kind become one, and marks that are cut by themselves are meant to go.
+  return closers === openers.join('') || left.length === text.length
+    ? { text: text.slice(0, start) + text.slice(end), start }
+    : { text: left, start: head.length }
+}
+
+/** A text with its syntax. */
+interface ParsedText {
+  readonly text: string
+  readonly tokens: readonly InlineToken[]
+}
+
+/** Two texts as one, and where they meet. Formats of a kind that meet there become one, as their marks would run together. */
+export function joinTexts(
+  head: ParsedText,
+  tail: ParsedText,
+): { readonly text: string; readonly joint: number } {
+  let [end, start] = [head.text.length, 0]
+  let [last, first] = [head.tokens.at(-1), tail.tokens[0]]
+  while (last?.range.end === end && first?.range.start === start) {
+    const [before, behind] = [seenOf(last), seenOf(first)]
+    if (!before || !behind || head.text.slice(before.end, end) !== tail.text.slice(start, behind.start)) break
+    ;[end, start] = [before.end, behind.start]
+    last = 'children' in last ? last.children.at(-1) : undefined
+    first = 'children' in first ? first.children[0] : undefined
+  }
+  return { text: head.text.slice(0, end) + tail.text.slice(start), joint: end }
+}
+
+/** The text of a range, with the marks of formats of which it holds a part. A part of one format is plain text. */
+export function takeText(text: string, tokens: readonly InlineToken[], range: SourceRange): string {
+  const { atStart, atEnd } = cutBy(tokens, range)
+  return tailOf(headOf(text, range.end, atEnd), range.start, atStart)
+}
+
+/** Whether a range ends within a format that goes on outside it: without it, marks would be left that mean nothing. */
+export function cutsFormats(tokens: readonly InlineToken[], range: SourceRange): boolean {
+  const { atStart, atEnd } = cutBy(tokens, range)
+  return atStart.length + atEnd.length > 0
+}
