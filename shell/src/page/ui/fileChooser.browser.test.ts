@@ -102,6 +102,13 @@ describe('the file chooser', () => {
       ['{Control>}l{/Control}/notes/old{Enter}', '{Enter}'],
       ['/notes/old'],
     ],
+    ['takes the opened folder at the next Enter', box('folder'), ['old{Enter}', '{Enter}'], ['/notes/old']],
+    [
+      'saves into the opened folder at the next Enter',
+      box('save', 'x.md'),
+      ['{Shift>}{Tab}{Tab}{Tab}{Tab}{/Shift}', 'old{Enter}', '{Enter}'],
+      ['/notes/old/x.md'],
+    ],
     ['is cancelled by Escape', box('file'), ['{Escape}'], []],
     ['gives a new path as it was typed', box('save'), ['/notes/x .md {Enter}'], ['/notes/x .md ']],
     [

@@ -373,6 +373,8 @@ export class FileChooser {
     else if (event.altKey && event.key === 'ArrowUp') this.#openParent()
     else if (isTyping) return false
     else if (event.key === 'Backspace') this.#openParent()
+    // Enter in the list opens the file that is marked there, and without one takes the folder that was opened.
+    else if (event.key === 'Enter' && event.target === this.#list.element) this.#accept()
     else if (event.key === '/' || event.key === '~') this.#pathBar.edit(event.key)
     else return false
     return true
