@@ -70,6 +70,16 @@ describe('finding', () => {
     await expect.poll(isMarked).toBe(false)
   })
 
+  test('marks the active match in code that is out of sight', async () => {
+    const code = Array.from({ length: 500 }, (_, line) => `line ${line};`).join('\n')
+    kivo = openEditor(`${paragraphs(200, 'far')}\n\n\`\`\`js\n${code}\n\`\`\``)
+    for (const value of ['line 3;', 'line 499;', 'line 4;']) {
+      kivo.search(value, { selectHighlight: true })
+      expect(marked()).toEqual([`{${value}}`])
+      await new Promise((resolve) => setTimeout(resolve, 100))
+    }
+  })
+
   test('follows what is typed', async () => {
     kivo = openEditor('apple\n\nbanana')
     kivo.search('apple')

@@ -36,6 +36,15 @@ export class ColouredCode {
     return offset
   }
 
+  /** The line that holds a character; -1 behind the last one. */
+  lineAt(offset: number): number {
+    let end = 0
+    return this.lines.findIndex(({ length }) => {
+      end += length
+      return end > offset
+    })
+  }
+
   replaceText(text: string): LineChange {
     const { text: before, lines } = this
     const shorter = Math.min(before.length, text.length)

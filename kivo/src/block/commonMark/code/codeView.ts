@@ -57,7 +57,16 @@ export class CodeView implements LineSource {
       this.placeLines(change)
     }
     if (looksDifferent) for (const piece of this.pieces) if (piece.isNear) piece.redraw()
+    const active = highlights.find((match) => match.active)
+    if (active) this.drawPieceAt(active.start)
     this.colourWhenIdle()
+  }
+
+  /** Out of sight, matches have no marks; that of the active one has to be there, since the page is scrolled to it. */
+  private drawPieceAt(offset: number): void {
+    const line = this.code.lineAt(offset)
+    const piece = this.pieces.findLast(({ first }) => first <= line)
+    if (piece && !piece.isNear) this.move(piece, true)
   }
 
   /** Takes back what the page has written into the element by itself. */
