@@ -266,3 +266,24 @@ test('the row of the current document is shown in a folder too long to be in the
   await row('short.md').and(page.locator('[aria-current]')).waitFor()
   expect(await page.getByRole('treeitem').count()).toBeLessThan(60)
 })
+
+test('a row at the lower end stays in view when the opened files grow at the expense of the tree', async () => {
+  await page.locator('.opened-files').getByRole('button', { name: 'Close All' }).click({ force: true })
+  await eventually(() => page.locator('.opened-file').count()).toBeLessThan(2)
+  const tree = page.locator('.project-tree')
+  const path = await tree.evaluate((element) => {
+    const { left, bottom } = element.getBoundingClientRect()
+    const last = document.elementFromPoint(left + 50, bottom - 10)?.closest('[data-tree-path]')
+    last?.scrollIntoView({ block: 'end' })
+    return last?.getAttribute('data-tree-path')
+  })
+  const last = page.locator(`[data-tree-path=${JSON.stringify(path)}]`)
+  await last.click()
+  await eventually(() => page.locator('.opened-file.active').getAttribute('title')).toBe(path)
+  await page.locator('.opened-file-enter-active').waitFor({ state: 'detached' })
+  const end = async (element: typeof tree) => {
+    const box = await element.boundingBox()
+    return box && Math.round(box.y + box.height)
+  }
+  await eventually(() => end(last)).toBe(await end(tree))
+})
