@@ -55,6 +55,9 @@ test.each([
   ['{Backspace}', 'a|b'],
   ['{Delete}x', 'ax|b'],
   ['{Enter}', 'a|b'],
+  ['{ArrowDown}x', `x|![]() [${PICTURE}](http://a.b)`],
+  ['{Control>}{End}{/Control}x', `![]() [${PICTURE}](http://a.b)x|`],
+  ['{Control>}{Shift>}{Home}{/Shift}{/Control}x', 'x|b'],
 ])('with a selected picture, %s gives %j', async (keys, expected) => {
   await userEvent.click(element('img'))
   await userEvent.keyboard(keys)

@@ -67,6 +67,7 @@ export class Selection implements SelectionAccess {
     }
     listenFirst('keydown', (event) => {
       if (!isStepping(event)) this.stepOverMarks()
+      this.leaveImage(event)
       this.leaveLongSelection(event)
       this.text.layOutEnds()
     })
@@ -327,6 +328,18 @@ export class Selection implements SelectionAccess {
     const { block, offset } = shown.anchor
     if (offset < block.firstPlace && !canHoldCaret(block.domNode.firstChild))
       block.setCursor(block.firstPlace, block.firstPlace, true)
+  }
+
+  /** The caret moves on from beside the image: one that stays selected out of sight would fall to the next letter. */
+  private leaveImage({ key, shiftKey }: KeyboardEvent): void {
+    const isSideways = key === 'ArrowLeft' || key === 'ArrowRight'
+    const isMove = !isSideways && (BACKWARD.has(key) || FORWARD.has(key))
+    const image = isMove && !this.kivo.isReadOnly ? this.image : null
+    if (!image) return
+    const { start, end } = image.imageInfo.token.range
+    // With Shift the image stays in what is selected.
+    const offset = BACKWARD.has(key) === shiftKey ? end : start
+    image.block.setCursor(offset, offset, true)
   }
 
   /** The page moves the caret from where it has the ends of the selection: from a part of it, that would be wrong. */
