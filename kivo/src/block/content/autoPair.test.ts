@@ -72,6 +72,7 @@ test.each([
   '**a *b* c** d',
   '**"quoted"** (*and* more)',
   '2 * 3 * 4 is 24, 2*3*4 too',
+  '2 ** 3 ** 1 is 8, and __ is a gap',
   'snake_case_name and _this_ __that__',
   'It costs $5 or ~6 dollars, or $a + b$.',
   '"Hello!" "Don\'t," she said, "it\'s the dogs\' bowl."',

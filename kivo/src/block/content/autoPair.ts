@@ -202,14 +202,14 @@ function effectOfMarker(
   return opensBlock ? 'takes the closers away' : 'brings its closer'
 }
 
-/** One typed marker before a blank is a bullet or a sign of arithmetic; before a number, a price or a rough figure. */
+/** Typed markers before a blank are a bullet or signs of arithmetic; one before a number, a price or a rough figure. */
 function effectOfText(
   { character, place, previous = '' }: TypedCharacter,
   textBefore: string,
   tokens: readonly InlineToken[],
 ): Effect | null {
-  const isProse = isBlank(character) || (/\d/.test(character) && /[$~]/.test(previous))
-  return isProse && runBefore(textBefore, place) === 1 && isEmptyMarkerPair(textBefore, tokens, place)
+  const isFigure = /\d/.test(character) && /[$~]/.test(previous) && runBefore(textBefore, place) === 1
+  return (isBlank(character) || isFigure) && isEmptyMarkerPair(textBefore, tokens, place)
     ? 'takes the closers away'
     : null
 }
