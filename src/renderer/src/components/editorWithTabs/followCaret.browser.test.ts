@@ -13,7 +13,8 @@ let editor: RenderedEditor
 
 beforeEach(() => {
   beginPage()
-  const markdown = Array.from({ length: 40 }, (_, line) => `line ${line}\n`).join('\n')
+  const text = Array.from({ length: 40 }, (_, line) => `line ${line}\n`)
+  const markdown = text.toSpliced(30, 0, '| a | b |\n| --- | --- |\n| c | d |\n').join('\n')
   useEditorStore().UPDATE_CURRENT_FILE(createDocumentState({ markdown }, 'a'))
   const host = document.body.appendChild(document.createElement('div'))
   host.style.cssText = `position: fixed; inset: 0 0 auto; height: ${HEIGHT}px; min-height: 0; overflow: auto`
@@ -50,4 +51,15 @@ test('what is pointed at stays under the pointer until the next key', async () =
   expect(editor.container.scrollTop).toBe(0)
   await userEvent.keyboard('x')
   await vi.waitFor(() => expect(last.getBoundingClientRect().top).toBeCloseTo(HEIGHT - 100, -1), 10_000)
+})
+
+test('emptied cells stay in view', async () => {
+  const [first, last] = [...editor.container.querySelectorAll('td')].slice(-2)
+  if (!first || !last) throw new Error('There are no cells')
+  first.scrollIntoView({ block: 'center' })
+  await userEvent.dragAndDrop(first, last)
+  const { scrollTop } = editor.container
+  await userEvent.keyboard('{Delete}')
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect([last.textContent.trim(), editor.container.scrollTop]).toEqual(['', scrollTop])
 })

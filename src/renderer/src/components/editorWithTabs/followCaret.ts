@@ -1,3 +1,4 @@
+import type { SelectionChange } from 'kivo'
 import { watch } from 'vue'
 import { subscribe } from '../../bus'
 import { caretPlace, showCaret, typewriterPlace } from '../../services/documentView/caret'
@@ -45,9 +46,10 @@ export function followCaret({ engine, container }: RenderedEditor): () => void {
     animatedScrollTo(container, container.scrollTop + distance, duration, () => showCaret(container))
   }
   /** Once per frame: measuring the caret forces a layout. */
-  const moved = ({ docChanged }: { readonly docChanged: boolean }) => {
-    // A search shows its matches itself.
-    if (engine.editor.searchModule.isUpdatingSelection || isAtTool) return rest()
+  const moved = ({ docChanged, selection }: SelectionChange) => {
+    // A search shows its matches itself. While an image or cells are selected, the page has its caret somewhere else.
+    const isCaret = !selection || selection.kind === 'text'
+    if (engine.editor.searchModule.isUpdatingSelection || isAtTool || !isCaret) return rest()
     if (docChanged) isResting = false
     cancelAnimationFrame(frame)
     if (!isResting && !engine.isReadOnly) frame = requestAnimationFrame(follow)
