@@ -1,3 +1,4 @@
+import { tokenEvents } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import { isImageToken } from '../../inline/token'
 import { firstGraphemeLength, lastGraphemeLength } from '../../utils/grapheme'
@@ -22,7 +23,9 @@ export function deleteBackward(content: Format, event: KeyboardEvent): void {
   const token = content.parse().find(({ range }) => range.end === caret)
   if (selectImage(content, event, token)) return
   const length =
-    token?.type === 'reference_image' ? token.raw.length : lastGraphemeLength(content.text.slice(0, caret))
+    token?.type === 'reference_image'
+      ? token.raw.length
+      : (breakTagAt(content, 'end', caret) ?? lastGraphemeLength(content.text.slice(0, caret)))
   deleteCharacter(content, caret - length, caret, 'deleteContentBackward')
 }
 
@@ -40,7 +43,7 @@ export function deleteForward(content: Format, event: KeyboardEvent): void {
   event.preventDefault()
   const token = content.parse().find(({ range }) => range.start === caret)
   if (selectImage(content, event, token)) return
-  const end = caret + firstGraphemeLength(content.text.slice(caret))
+  const end = caret + (breakTagAt(content, 'start', caret) ?? firstGraphemeLength(content.text.slice(caret)))
   deleteCharacter(content, caret, end, 'deleteContentForward')
 }
 
@@ -50,6 +53,14 @@ function selectImage(content: Format, event: KeyboardEvent, token: InlineToken |
   event.stopPropagation()
   content.kivo.editor.selection.selectImage({ block: content, token })
   return true
+}
+
+/** The length of a tag that breaks the line there: one key puts it in, and one takes it out. */
+function breakTagAt(content: Format, edge: 'start' | 'end', offset: number): number | null {
+  for (const { token } of tokenEvents(content.parse()))
+    if (token.type === 'html_tag' && token.tag === 'br' && token.range[edge] === offset)
+      return token.raw.length
+  return null
 }
 
 function caretAlone(content: Format): number | null {

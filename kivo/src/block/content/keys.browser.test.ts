@@ -86,6 +86,7 @@ keyRules('Backspace', [
   ['task', '- [x] |a', '|a'],
   ['start of a rule', '|---', '|'],
   ['end of a rule', '---|', '--|'],
+  ['line break in a heading', '# **a<br/>|b**', '# **a|b**'],
 ])
 
 keyRules('Delete', [
@@ -100,6 +101,7 @@ keyRules('Delete', [
   ['item above another', '- a|\n- b\n- c', '- a|b\n- c'],
   ['item above its list', '- a|\n  - b\n  - c', '- a|b\n  - c'],
   ['last item', '- a|\n\nb', '- a|b'],
+  ['line break in a heading', '# a|<br/>b', '# a|b'],
   ['rule', '---|\n\na', '---|\n\na'],
 ])
 
@@ -173,6 +175,7 @@ describe('typing', () => {
     ['"[ ] "', '1. a\n2. |b\n3. c', '1. a\n2. [ ] |b\n3. c'],
     ['"[ ] " Control+z "x"', '1. |a\n2. b', '1. [ ]x|a\n2. b'],
     ['"---" Enter "a"', '|', '---\n\na|'],
+    ['Shift+Enter Backspace', '| a¦b |\n| --- |', '| a¦b |\n| --- |'],
     ['"***a***"', '|', '***a***|'],
     ['"# a" Enter "b"', '|', '# a\n\nb|'],
     ['"#tag"', '|', '#tag|'],
