@@ -7,6 +7,7 @@ import { inOrder } from '../selection/state'
 import { applyEdit } from './applyEdit'
 import { cutCells } from './cutCells'
 import { cutRange } from './cutRange'
+import { withListsJoined } from './listItems'
 import { selectedRange } from './selectedRange'
 
 /** A part of one text. */
@@ -40,7 +41,11 @@ function cutInText(ends: ResolvedTextSelection): void {
 function cutAcrossBlocks(kivo: Engine, ends: ResolvedTextSelection): void {
   kivo.editor.finishOpening()
   const { records, start, end } = selectedRange(kivo, ends)
-  applyEdit(kivo, kivo.editor.transactions.candidateState, cutRange(records, start, end))
+  const cut = cutRange(records, start, end)
+  applyEdit(kivo, kivo.editor.transactions.candidateState, {
+    ...cut,
+    records: withListsJoined(cut.records, cut.caret.at),
+  })
   const { activeContentBlock: block } = kivo.editor
   if (block instanceof Format) joinAtCaret(block)
   convertToTyped(block)

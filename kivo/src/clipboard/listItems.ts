@@ -54,6 +54,20 @@ export function takeOutJoined(records: Records, at: Position): Records {
   return replaceAt(left, aboveAt, [withMore(above, item.children.slice(1))])
 }
 
+/** Lists that a cut has brought together around a block, or right below it, go on as one. */
+export function withListsJoined(records: Records, at: Position): Records {
+  let joined = records
+  for (let depth = at.length; depth > 0; depth--) {
+    const here = at.slice(0, depth)
+    const below = here.with(-1, (here.at(-1) ?? 0) + 1)
+    const [list, next] = [recordAt(joined, here), recordAt(joined, below)]
+    if (!list || !next || !isAnyListState(list) || !isSameList(list, next)) continue
+    const whole = withChildren(list, [...list.children, ...next.children])
+    joined = replaceAt(replaceAt(joined, below, []), here, [whole])
+  }
+  return joined
+}
+
 /** An item, or the items that take its place because it begins with their list. */
 export function withoutEmptyMark(item: AnyListItemState): Records {
   const [list, ...others] = item.children

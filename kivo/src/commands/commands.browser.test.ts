@@ -94,6 +94,7 @@ test.each<[string, string, (kivo: Kivo) => void, string]>([
     '---\na: 1|\n---\n\nb',
   ],
   ['deleteParagraph', '- a\n- b\n\nc|', (kivo) => kivo.deleteParagraph(), '- a\n- |b'],
+  ['deleteParagraph', '1. a\n\nb|\n\n1. c', (kivo) => kivo.deleteParagraph(), '1. |a\n2. c'],
   ['deleteParagraph', 'a|', (kivo) => kivo.deleteParagraph(), '|'],
   [
     'createTable',

@@ -1,5 +1,6 @@
 import type { Block } from '../block/base/block'
 import { createBlock } from '../block/base/blockTypes'
+import { removeBetweenLists } from '../block/content/blockMoves'
 import type { Engine } from '../engine'
 import { emptyStates } from '../state/blockState'
 import { blockAtCaret, topBlockAtCaret } from './caretBlocks'
@@ -49,6 +50,6 @@ export function removeBlock(block: Block): void {
   if (block.isOnlyChild()) page.insertBefore(createBlock(kivo, emptyStates.paragraph))
   const above = block.prev?.isParent() ? block.prev.lastContentInDescendant() : null
   const below = block.next?.isParent() ? block.next.firstContentInDescendant() : null
-  block.remove()
+  removeBetweenLists(block)
   ;(above ?? below)?.setCursor(0, 0, true)
 }

@@ -2,8 +2,10 @@ import type { Path } from '../../engine'
 import { type BlockState, childrenOf } from '../../state/blockState'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
+import { isListBlock, type ListBlock } from '../base/listBlock'
 import type { Parent } from '../base/parent'
 import type { TreeNode } from '../base/treeNode'
+import { markerOf } from '../commonMark/listRecords'
 
 /** From this many blocks on, copying their list for each of them causes a noticeable pause. */
 const MANY = 50
@@ -70,5 +72,26 @@ export function removeWithEmptied(block: Block): void {
   let emptied = block
   for (let { parent } = block; parent instanceof Block && parent.length() === 1; { parent } = parent)
     emptied = parent
-  emptied.remove()
+  removeBetweenLists(emptied)
+}
+
+/** Removes a block. Lists that it kept apart go on as one, as they will when the saved document is read. */
+export function removeBetweenLists(block: Block): void {
+  const { prev, next } = block
+  block.remove()
+  if (!block.kivo.canMutate || !isListBlock(prev) || !isListBlock(next)) return
+  if (prev.blockName !== next.blockName || markerOf(prev) !== markerOf(next)) return
+  takeItems(prev, next)
+}
+
+/** Moves the items of a list, which may be many, to the end of the one above it. */
+function takeItems(list: ListBlock, next: ListBlock): void {
+  const { transactions, childrenPath } = list
+  const records = recordsAt(transactions.candidateState, childrenPath)
+  const added = recordsAt(transactions.candidateState, next.childrenPath)
+  const items = blocksOf(next)
+  next.remove()
+  for (const item of items.toReversed()) next.detach(item)
+  list.append(...items)
+  transactions.replaceRecordsOperation(childrenPath, records, [...records, ...added])
 }

@@ -87,6 +87,7 @@ keyRules('Backspace', [
   ['start of a rule', '|---', '|'],
   ['end of a rule', '---|', '--|'],
   ['line break in a heading', '# **a<br/>|b**', '# **a|b**'],
+  ['paragraph between parts of a list', '1. a\n\n|b\n\n1. c', '1. a|b\n2. c'],
 ])
 
 keyRules('Delete', [
@@ -102,6 +103,8 @@ keyRules('Delete', [
   ['item above its list', '- a|\n  - b\n  - c', '- a|b\n  - c'],
   ['last item', '- a|\n\nb', '- a|b'],
   ['line break in a heading', '# a|<br/>b', '# a|b'],
+  ['item above the rest of its list', '1. a|\n\nb\n\n1. c', '1. a|b\n2. c'],
+  ['selection between parts of a list', '1. a|\n\nb|\n\n1. c', '1. a|\n2. c'],
   ['rule', '---|\n\na', '---|\n\na'],
 ])
 
@@ -175,6 +178,7 @@ describe('typing', () => {
     ['"[ ] "', '1. a\n2. |b\n3. c', '1. a\n2. [ ] |b\n3. c'],
     ['"[ ] " Control+z "x"', '1. |a\n2. b', '1. [ ]x|a\n2. b'],
     ['"---" Enter "a"', '|', '---\n\na|'],
+    ['Enter Enter Backspace', '1. a|\n2. b', '1. a|\n2. b'],
     ['Shift+Enter Backspace', '| a¦b |\n| --- |', '| a¦b |\n| --- |'],
     ['"***a***"', '|', '***a***|'],
     ['"# a" Enter "b"', '|', '# a\n\nb|'],
