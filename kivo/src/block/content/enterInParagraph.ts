@@ -8,6 +8,7 @@ import { emptyRecordOf } from '../commonMark/listRecords'
 import { convertGithubAlert } from '../gfm/githubAlertConversion'
 import { emptyCopy, fillWith, followers, isListItem, isQuote } from './blockMoves'
 import { blockOnEnter } from './blockOnEnter'
+import { Format } from './format'
 import type { ParagraphContent } from './paragraphContent'
 
 export function enterInParagraph(content: ParagraphContent, event: KeyboardEvent): void {
@@ -64,11 +65,17 @@ function openBlock(content: ParagraphContent, event: KeyboardEvent): boolean {
 function splitItem(content: ParagraphContent, item: Block): void {
   const cursor = content.getCursor()
   if (!cursor) return
+  const { text } = content
   const { head, tail } = content.textAround({ start: cursor.start.offset, end: cursor.end.offset })
   content.text = head
   content.update()
   const next = item.parent?.insertAfter(newItem(item, [{ ...emptyStates.paragraph, text: tail }]), item)
-  next?.firstContentInDescendant()?.setCursor(0, 0, true)
+  const below = next?.firstContentInDescendant()
+  below?.setCursor(0, 0, true)
+  // Behind the box of a task everything is text.
+  if (item.blockName === 'task-list-item') return
+  if (below instanceof Format) below.convertMovedText()
+  content.checkInlineUpdate(text)
 }
 
 /** An empty paragraph begins the next item, together with what stands below it. */

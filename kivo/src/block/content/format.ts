@@ -188,7 +188,16 @@ export abstract class Format extends Content {
 
   /** Leaves `head` here and puts `tail` into a new paragraph below, with the caret at its start. */
   protected splitToParagraph(event: KeyboardEvent, head: string, tail: string): void {
-    splitToParagraph(this, event, head, tail)
+    const below = splitToParagraph(this, event, head, tail)
+    if (below instanceof Format) below.convertMovedText()
+  }
+
+  /**
+   * The text has come from the middle of a line to the start of a block. What it begins with is syntax now, as it will be
+   * when the saved document is read; only blanks are not saved, and make no code of it.
+   */
+  convertMovedText(): void {
+    if (!/^ {4}/.test(this.text)) this.checkInlineUpdate()
   }
 
   /** Puts a line break in the place of the selection. */

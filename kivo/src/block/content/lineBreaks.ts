@@ -1,8 +1,15 @@
 import { emptyStates } from '../../state/blockState'
 import { createBlock } from '../base/blockTypes'
+import type { Content } from '../base/content'
 import type { Format } from './format'
 
-export function splitToParagraph(content: Format, event: KeyboardEvent, head: string, tail: string): void {
+/** Returns the text of the new paragraph. */
+export function splitToParagraph(
+  content: Format,
+  event: KeyboardEvent,
+  head: string,
+  tail: string,
+): Content | null {
   event.preventDefault()
   const { kivo, block } = content
   kivo.editor.history.markInputBoundary('insertParagraph', '\n')
@@ -11,6 +18,7 @@ export function splitToParagraph(content: Format, event: KeyboardEvent, head: st
   block.parent?.insertAfter(paragraph, block)
   content.update()
   paragraph.content?.setCursor(0, 0, true)
+  return paragraph.content
 }
 
 /** Puts a line break into the paragraph, in the place of the selection. */
