@@ -67,9 +67,8 @@ const isQuote = (state: BlockState) => state.name === 'block-quote' || state.nam
 /** Whether a list can begin right below a line of text: with a first item that has content and, if any, the number 1. */
 function interruptsText(list: AnyListState): boolean {
   const { meta, children } = list
-  const first = children[0]?.children[0]
-  const isBlankLine =
-    !first || isBlankParagraph(first) || startsOnOwnLine(first) || extendsMarker(first, meta)
+  const first = children[0]?.children.find((child) => !isBlankParagraph(child))
+  const isBlankLine = !first || startsOnOwnLine(first) || extendsMarker(first, meta)
   if (list.name !== 'task-list' && isBlankLine) return false
   if (!('delimiter' in meta) || meta.style || meta.delimiter === '()') return true
   const [marker] = meta.sourceMarkers ?? []

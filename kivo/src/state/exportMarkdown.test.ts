@@ -67,6 +67,11 @@ describe('records are written so that they are read the same', () => {
       '- - a\n',
     ],
     [
+      'a nested item that begins with an empty paragraph',
+      [list(false, [paragraph('a'), list(false, [paragraph(''), paragraph('b')])])],
+      '- a\n  - b\n',
+    ],
+    [
       'blocks in a tight item',
       [list(false, [paragraph('a'), { name: 'thematic-break', text: '***' }, list(false, [paragraph('b')])])],
       '- a\n  ***\n  - b\n',
