@@ -42,8 +42,5 @@ export function leadingText(block: Block): string {
 }
 
 /** What a paragraph holds that takes the place of the block. */
-export function paragraphText(block: Block): string {
-  if (block.blockName === 'thematic-break') return ''
-  // Above the code stands its language.
-  return block.blockName === 'code-block' ? (block.content?.text ?? '') : leadingText(block)
-}
+export const paragraphText = (block: Block): string =>
+  block.blockName === 'thematic-break' ? '' : leadingText(block)

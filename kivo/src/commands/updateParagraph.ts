@@ -3,6 +3,8 @@ import type { BlockName } from '../block/base/blockName'
 import { isListBlock } from '../block/base/listBlock'
 import type { Parent } from '../block/base/parent'
 import { isQuote } from '../block/content/blockMoves'
+import { CodeBlockContent } from '../block/content/codeBlockContent'
+import { unwrapCode } from '../block/content/codeBlockContentKeys'
 import { isAtxHeading } from '../block/folding'
 import { canConvertGithubAlert, convertGithubAlert } from '../block/gfm/githubAlertConversion'
 import { headingLevelOfLabel } from '../block/transforms/labelState'
@@ -73,8 +75,10 @@ export function updateParagraph(kivo: Engine, type: ParagraphAction): void {
 /** Leaves plain text of a block: what a quote or the items of a list hold, or the text of any other. */
 export function resetToParagraph(kivo: Engine, block: Block): void {
   if (!kivo.canMutate || block.blockName === 'table' || block.blockName === 'paragraph') return
+  const code = block.blockName === 'code-block' ? block.content : null
   keepingSelection(kivo, () => {
-    if (block.blockName === 'footnote' || isListBlock(block) || isQuote(block)) unwrap(block)
+    if (code instanceof CodeBlockContent) unwrapCode(code)
+    else if (block.blockName === 'footnote' || isListBlock(block) || isQuote(block)) unwrap(block)
     else replaceBlockByLabel({ kivo, block, label: 'paragraph', text: paragraphText(block) })
   })
 }

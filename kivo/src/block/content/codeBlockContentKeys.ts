@@ -1,5 +1,6 @@
 import { HTML_TAGS, VOID_HTML_TAGS } from '../../config/htmlTags'
-import { emptyStates } from '../../state/blockState'
+import { type BlockState, emptyStates } from '../../state/blockState'
+import { MarkdownToState } from '../../state/markdownToState'
 import { firstWordOfInfo } from '../../utils/fence'
 import { lineBounds } from '../../utils/range'
 import { createBlock } from '../base/blockTypes'
@@ -40,11 +41,19 @@ export function leaveCode({ kivo, scrollPage, owner }: CodeBlockContent): void {
   showCaret(next)
 }
 
-/** Makes the source the text of a paragraph. */
+/** Makes the source the text of a paragraph. What was code becomes the blocks that it reads as without its fences. */
 export function unwrapCode({ kivo, owner, text }: CodeBlockContent): void {
-  kivo.editor.history.cutoff()
-  const paragraph = owner.replaceWith(createBlock(kivo, { name: 'paragraph', text }))
-  paragraph.content?.setCursor(0, 0, true)
+  const { options, editor } = kivo
+  editor.history.cutoff()
+  const githubAlerts = options.githubAlerts && owner.parent === editor.scrollPage
+  const states: readonly BlockState[] =
+    owner.blockName === 'code-block'
+      ? new MarkdownToState({ ...options, githubAlerts, frontMatter: false }).generate(text.trimStart())
+      : [{ name: 'paragraph', text }]
+  const blocks = states.map((state) => createBlock(kivo, state))
+  for (const block of blocks) owner.parent?.insertBefore(block, owner)
+  owner.remove()
+  blocks[0]?.firstContentInDescendant()?.setCursor(0, 0, true)
 }
 
 const MARKUP = /markup|html|xml|svg|mathml/
