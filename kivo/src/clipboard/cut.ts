@@ -42,9 +42,10 @@ function cutAcrossBlocks(kivo: Engine, ends: ResolvedTextSelection): void {
   kivo.editor.finishOpening()
   const { records, start, end } = selectedRange(kivo, ends)
   const cut = cutRange(records, start, end)
+  const joined = withListsJoined(cut.records, cut.caret.at)
   applyEdit(kivo, kivo.editor.transactions.candidateState, {
-    ...cut,
-    records: withListsJoined(cut.records, cut.caret.at),
+    records: joined.records,
+    caret: { ...cut.caret, at: joined.at },
   })
   const { activeContentBlock: block } = kivo.editor
   if (block instanceof Format) joinAtCaret(block)

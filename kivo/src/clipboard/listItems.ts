@@ -54,18 +54,30 @@ export function takeOutJoined(records: Records, at: Position): Records {
   return replaceAt(left, aboveAt, [withMore(above, item.children.slice(1))])
 }
 
-/** Lists that a cut has brought together around a block, or right below it, go on as one. */
-export function withListsJoined(records: Records, at: Position): Records {
+/** Lists of one kind that a cut has brought together go on as one; `at` is where the caret is, and then where it goes. */
+export function withListsJoined(
+  records: Records,
+  at: Position,
+): { readonly records: Records; readonly at: Position } {
   let joined = records
-  for (let depth = at.length; depth > 0; depth--) {
-    const here = at.slice(0, depth)
-    const below = here.with(-1, (here.at(-1) ?? 0) + 1)
-    const [list, next] = [recordAt(joined, here), recordAt(joined, below)]
-    if (!list || !next || !isAnyListState(list) || !isSameList(list, next)) continue
+  let caret = at
+  /** The second list stands right below the first. */
+  const join = (first: Position): number => {
+    const second = first.with(-1, (first.at(-1) ?? 0) + 1)
+    const [list, next] = [recordAt(joined, first), recordAt(joined, second)]
+    if (!list || !next || !isAnyListState(list) || !isSameList(list, next)) return 0
     const whole = withChildren(list, [...list.children, ...next.children])
-    joined = replaceAt(replaceAt(joined, below, []), here, [whole])
+    joined = replaceAt(replaceAt(joined, second, []), first, [whole])
+    return list.children.length
   }
-  return joined
+  for (let depth = at.length - 1; depth > 0; depth--) {
+    const here = at.slice(0, depth)
+    join(here)
+    const above = here.with(-1, (here.at(-1) ?? 0) - 1)
+    const itemsAbove = join(above)
+    if (itemsAbove > 0) caret = [...above, itemsAbove + (at[depth] ?? 0), ...caret.slice(depth + 1)]
+  }
+  return { records: joined, at: caret }
 }
 
 /** An item, or the items that take its place because it begins with their list. */

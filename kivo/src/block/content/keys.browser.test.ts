@@ -107,6 +107,7 @@ keyRules('Delete', [
   ['last item', '- a|\n\nb', '- a|b'],
   ['line break in a heading', '# a|<br/>b', '# a|b'],
   ['item above the rest of its list', '1. a|\n\nb\n\n1. c', '1. a|b\n2. c'],
+  ['selection from an item to another list', '1. a\n2. |b\n\nc\n\n1. |d\n2. e', '1. a\n2. |d\n3. e'],
   ['selection between parts of a list', '1. a|\n\nb|\n\n1. c', '1. a|\n2. c'],
   ['rule', '---|\n\na', '---|\n\na'],
 ])
