@@ -5,6 +5,8 @@ import { getCursorCoords, getCursorYOffset } from '../../selection/cursorCoords'
 import { offsetInBlockAtPoint, placeAtPoint } from '../../selection/dom'
 import { caretBesideMarks } from '../../selection/hiddenMarks'
 import { emptyStates } from '../../state/blockState'
+import { isOsx } from '../../utils/platform'
+import { nextWord } from '../content/wordsAcrossMarks'
 import { revealBlock } from '../folding'
 import { keepLaidOut } from '../keepLaidOut'
 import { createBlock } from './blockTypes'
@@ -20,6 +22,7 @@ export function arrowHandler(content: Content, event: KeyboardEvent): void {
   const direction = directionOf(content, event.key)
   if (event.shiftKey) revealNeighbour(content, cursor, direction)
   const isVertical = event.key === EVENT_KEYS.ArrowUp || event.key === EVENT_KEYS.ArrowDown
+  if (!isVertical && stepByWord(content, event, cursor, direction)) return
   if (event.shiftKey && !isVertical) stepPastPreviews(content, event)
   if (event.shiftKey || !cursor.isCollapsed) return
   const offset = cursor.start.offset
@@ -38,6 +41,25 @@ export function arrowHandler(content: Content, event: KeyboardEvent): void {
   event.stopPropagation()
   if (direction === 'backward') moveToPrevious(content, offset, isVertical, x)
   else moveToNext(content, event, x)
+}
+
+/** Goes on by a word where the page would take marks for one; true when it did. */
+function stepByWord(
+  content: Content,
+  event: KeyboardEvent,
+  { anchor, focus }: ContentCursor,
+  direction: Direction,
+): boolean {
+  const { ctrlKey, altKey, metaKey, shiftKey } = event
+  const isByWord = isOsx ? altKey && !ctrlKey : ctrlKey && !altKey
+  if (!isByWord || metaKey) return false
+  const tokens = content.kivo.editor.inlineEngine.drawnTokensOf(content)
+  const place = nextWord(content.text, tokens, focus.offset, direction === 'backward')
+  if (place === null) return false
+  event.preventDefault()
+  const caret = shiftKey ? place : caretBesideMarks(content, place)
+  content.setCursor(shiftKey ? anchor.offset : caret, caret, true)
+  return true
 }
 
 function directionOf(content: Content, key: string): Direction {

@@ -8,9 +8,9 @@ import type { Content } from '../base/content'
 import { completePair, openClosersAt, type TypedText } from './autoPair'
 import { followers, isListItem, moveBlocks, removeWithEmptied } from './blockMoves'
 import { cutText } from './cutFormats'
-import { wordAcrossMarks } from './deletedWord'
 import { offerEmoji } from './emoji'
 import type { Format } from './format'
+import { wordAcrossMarks } from './wordsAcrossMarks'
 
 /**
  * Deletes the character before the caret. Words, lines and selections are left to the browser, which knows the system's

@@ -130,12 +130,25 @@ keyRules('Control+Delete', [
   ['format', 'one| **two** three', 'one| three'],
   ['first word of a format', 'one| _two three_', 'one| _three_'],
   ['word behind a format', '**one|** two three', '**one**| three'],
+  ['rest of a word that begins with a format', '**on|**e two', '**on**| two'],
 ])
 
 keyRules('Control+Backspace Control+z', [['format', 'one **two** |three', 'one **two** |three']])
 
-keyRules('Control+Shift+ArrowLeft Control+Shift+ArrowLeft Delete', [
+keyRules('Control+Shift+ArrowLeft Delete', [
   ['format', 'one **two** |three', 'one |three'],
+  ['end of a format', 'one **two three**| four', 'one **two** | four'],
+])
+
+keyRules('Control+Shift+ArrowRight "x"', [
+  ['start of a format', 'one |**two three** four', 'one x| **three** four'],
+  ['text before a format', 'one| [two](u) three', 'onex| three'],
+])
+
+keyRules('Control+ArrowRight "x"', [
+  ['format', 'one| **two** three', 'one **twox|** three'],
+  ['formula', 'one| $y$ three', 'one $y$x| three'],
+  ['format at the end', 'one| **two**', 'one **two**x|'],
 ])
 
 keyRules('Tab', [

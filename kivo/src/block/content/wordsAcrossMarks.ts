@@ -34,6 +34,23 @@ export function wordAcrossMarks(
   return isBackward ? { start: startOfWord(seen, end), end } : { start, end: endOfWord(seen, start) }
 }
 
+/** Where a key leads that goes on by a word, in the format of that word; null where the page meets no marks on its way. */
+export function nextWord(
+  text: string,
+  tokens: readonly InlineToken[],
+  caret: number,
+  isBackward: boolean,
+): number | null {
+  const seen = asSeen(text, tokens, caret)
+  let place = isBackward ? startOfWord(seen, caret) : endOfWord(seen, caret)
+  for (const { token, exiting } of isBackward ? [] : tokenEvents(tokens)) {
+    const inside = exiting || OBJECTS.has(token.type) || token.type === 'backlash' ? null : seenOf(token)
+    if (inside && token.range.end === place && inside.end > caret) place = inside.end
+  }
+  const [start, end] = isBackward ? [place, caret] : [caret, place]
+  return seen.slice(start, end) === text.slice(start, end) ? null : place
+}
+
 /** The text with joiners in the place of its marks, so that every offset stays. A mark that the caret stands in is text. */
 function asSeen(text: string, tokens: readonly InlineToken[], caret: number): string {
   let seen = ''
@@ -68,7 +85,8 @@ function endOfWord(seen: string, caret: number): number {
   const tail = seen.slice(caret).replace(/^(?:[^\S\n]|\u2060)+/, '')
   if (!tail) return caret
   const start = seen.length - tail.length
-  const run =
-    /^(?:\n|(?:[^\P{P}_]\u2060*)+)/u.exec(tail)?.[0] ?? WORDS.segment(seen).containing(start)?.segment
-  return start + (run?.length ?? 0)
+  const run = /^(?:\n|(?:[^\P{P}_]\u2060*)+)/u.exec(tail)?.[0]
+  if (run) return start + run.length
+  const word = WORDS.segment(seen).containing(start)
+  return word ? word.index + word.segment.length : start
 }
