@@ -1,4 +1,5 @@
 import { takeKey } from '../../utils/events'
+import { besideFormats } from './cutFormats'
 import type { Format } from './format'
 
 /** Breaks the line in texts that are one line of Markdown: titles of headings and cells of tables. */
@@ -14,7 +15,8 @@ export function insertBreakTag(content: Format, event: KeyboardEvent, start = 0)
     start: Math.max(start, cursor.start.offset),
     end: Math.max(start, cursor.end.offset),
   })
-  const head = left.text.slice(0, left.start) + BREAK_TAG
-  content.text = head + left.text.slice(left.start)
+  const place = besideFormats(content.parse(left.text), left.start)
+  const head = left.text.slice(0, place) + BREAK_TAG
+  content.text = head + left.text.slice(place)
   content.setCursor(head.length, head.length, true)
 }

@@ -76,6 +76,15 @@ export function cutText(
     : { text: left, start: head.length }
 }
 
+/** The place outside the formats at whose edge an offset stands: a line break there would undo them. */
+export function besideFormats(tokens: readonly InlineToken[], offset: number): number {
+  let place = offset
+  for (const { range, seen } of formatsAround(tokens, offset))
+    if (place === seen.end) place = range.end
+    else if (place === seen.start) place = range.start
+  return place
+}
+
 /** A text with its syntax. */
 interface ParsedText {
   readonly text: string

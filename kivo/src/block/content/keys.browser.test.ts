@@ -54,6 +54,8 @@ keyRules('Shift+Enter', [
   ['end of the text', 'a|', 'a\n|'],
   ['behind a line break', 'a  \n|b', 'a\n\n|b'],
   ['selection that ends in a format', 'a|b **c|d**', 'a\n|**d**'],
+  ['end of a format', '**a b|** c', '**a b**\n| c'],
+  ['start of a format in a cell', '| **¦a** |\n| --- |', '| <br/>¦**a** |\n| ----------- |'],
   ['item', '- a|b', '- a\n  |b'],
 ])
 

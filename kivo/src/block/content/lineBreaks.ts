@@ -1,6 +1,7 @@
 import { emptyStates } from '../../state/blockState'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
+import { besideFormats } from './cutFormats'
 import type { Format } from './format'
 
 /** Returns the text of the new paragraph. */
@@ -27,8 +28,9 @@ export function insertSoftBreak(content: Format, event: KeyboardEvent): void {
   const cursor = content.getCursor()
   if (!cursor) return
   content.kivo.editor.history.markInputBoundary('insertLineBreak', '\n')
-  const { text, start } = content.textWithout({ start: cursor.start.offset, end: cursor.end.offset })
-  content.text = `${text.slice(0, start)}\n${text.slice(start)}`
+  const left = content.textWithout({ start: cursor.start.offset, end: cursor.end.offset })
+  const start = besideFormats(content.parse(left.text), left.start)
+  content.text = `${left.text.slice(0, start)}\n${left.text.slice(start)}`
   content.setCursor(start + 1, start + 1, true)
 }
 
