@@ -1,6 +1,6 @@
 import { tokenEvents } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
-import { isTouching, seenOf, withMarks } from './tokenRanges'
+import { isTouching, seenOf, withMarks, withWholeMarks } from './tokenRanges'
 
 /** A format, and what is seen of it. */
 interface Cut {
@@ -49,14 +49,17 @@ function tailOf(text: string, offset: number, formats: readonly Cut[]): string {
 }
 
 /** The texts before and behind a range. Each keeps the formats that it stands in, and no marks without a text. */
-export const splitText = (
+export function splitText(
   text: string,
   tokens: readonly InlineToken[],
-  { start, end }: SourceRange,
-): { readonly head: string; readonly tail: string } => ({
-  head: headOf(text, start, formatsAround(tokens, start)),
-  tail: tailOf(text, end, formatsAround(tokens, end)),
-})
+  range: SourceRange,
+): { readonly head: string; readonly tail: string } {
+  const { start, end } = withWholeMarks(tokens, range)
+  return {
+    head: headOf(text, start, formatsAround(tokens, start)),
+    tail: tailOf(text, end, formatsAround(tokens, end)),
+  }
+}
 
 /** The text without a range, and where that was. Marks stay with the text that they belong to, and go with the last of it. */
 export function cutText(
@@ -110,12 +113,14 @@ export function joinTexts(
 
 /** The text of a range, with the marks of formats of which it holds a part. A part of one format is plain text. */
 export function takeText(text: string, tokens: readonly InlineToken[], range: SourceRange): string {
-  const { atStart, atEnd } = cutBy(tokens, range)
-  return tailOf(headOf(text, range.end, atEnd), range.start, atStart)
+  const { start, end } = withWholeMarks(tokens, range)
+  const { atStart, atEnd } = cutBy(tokens, { start, end })
+  return tailOf(headOf(text, end, atEnd), start, atStart)
 }
 
 /** Whether a range ends within a format that goes on outside it: without it, marks would be left that mean nothing. */
 export function cutsFormats(tokens: readonly InlineToken[], range: SourceRange): boolean {
+  const { start, end } = withWholeMarks(tokens, range)
   const { atStart, atEnd } = cutBy(tokens, range)
-  return atStart.length + atEnd.length > 0
+  return atStart.length + atEnd.length > 0 || start !== range.start || end !== range.end
 }

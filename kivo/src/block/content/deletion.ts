@@ -20,12 +20,9 @@ export function deleteBackward(content: Format, event: KeyboardEvent): void {
   const caret = caretAlone(content)
   if (!caret || hasModifier(event)) return
   event.preventDefault()
-  const token = content.parse().find(({ range }) => range.end === caret)
+  const token = wholeToken(content, ({ end }) => end === caret)
   if (selectImage(content, event, token)) return
-  const length =
-    token?.type === 'reference_image'
-      ? token.raw.length
-      : (breakTagAt(content, 'end', caret) ?? lastGraphemeLength(content.text.slice(0, caret)))
+  const length = token?.raw.length ?? lastGraphemeLength(content.text.slice(0, caret))
   deleteCharacter(content, caret - length, caret, 'deleteContentBackward')
 }
 
@@ -41,10 +38,20 @@ export function deleteForward(content: Format, event: KeyboardEvent): void {
   // With Shift, the key cuts.
   if (hasModifier(event) || event.shiftKey) return
   event.preventDefault()
-  const token = content.parse().find(({ range }) => range.start === caret)
+  const token = wholeToken(content, ({ start }) => start === caret)
   if (selectImage(content, event, token)) return
-  const end = caret + (breakTagAt(content, 'start', caret) ?? firstGraphemeLength(content.text.slice(caret)))
-  deleteCharacter(content, caret, end, 'deleteContentForward')
+  const length = token?.raw.length ?? firstGraphemeLength(content.text.slice(caret))
+  deleteCharacter(content, caret, caret + length, 'deleteContentForward')
+}
+
+/** The picture or the line break at a place: a part of its source would be text. */
+function wholeToken(content: Format, isThere: (range: SourceRange) => boolean): InlineToken | undefined {
+  for (const { token } of tokenEvents(content.parse())) {
+    const isBreak = token.type === 'html_tag' && token.tag === 'br'
+    const isWhole = isBreak || isImageToken(token) || token.type === 'reference_image'
+    if (isWhole && isThere(token.range)) return token
+  }
+  return undefined
 }
 
 /** The first key press selects an image; the next one, which the selection handles itself, deletes it. */
@@ -53,14 +60,6 @@ function selectImage(content: Format, event: KeyboardEvent, token: InlineToken |
   event.stopPropagation()
   content.kivo.editor.selection.selectImage({ block: content, token })
   return true
-}
-
-/** The length of a tag that breaks the line there: one key puts it in, and one takes it out. */
-function breakTagAt(content: Format, edge: 'start' | 'end', offset: number): number | null {
-  for (const { token } of tokenEvents(content.parse()))
-    if (token.type === 'html_tag' && token.tag === 'br' && token.range[edge] === offset)
-      return token.raw.length
-  return null
 }
 
 function caretAlone(content: Format): number | null {
@@ -82,7 +81,7 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
     { inputType, data: null },
     content.kivo.options,
   )
-  if (range.start < start)
+  if (range.end > end)
     emptiedFormats.set(content, {
       ...left,
       marks: [before.slice(range.start, start), before.slice(end, range.end)],

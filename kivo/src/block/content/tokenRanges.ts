@@ -67,7 +67,7 @@ export function seenOf(token: InlineToken): SourceRange | null {
 
 /** The range with the marks of all syntax whose text it holds: without that text they would mean something else. */
 export function withMarks(tokens: readonly InlineToken[], range: SourceRange): SourceRange {
-  let { start, end } = range
+  let { start, end } = withWholeMarks(tokens, range)
   for (const { token, exiting } of tokenEvents(tokens, (holder) => isTouching(holder.range, range))) {
     const seen = exiting && token.type !== 'backlash' ? seenOf(token) : null
     if (!seen || seen.start === seen.end || seen.start < start || seen.end > end) continue
@@ -75,6 +75,29 @@ export function withMarks(tokens: readonly InlineToken[], range: SourceRange): S
     end = Math.max(end, token.range.end)
   }
   return { start, end }
+}
+
+/**
+ * A range that holds more than marks, with its ends beside them: a part of a mark would be text. A backslash stays with the
+ * character behind it.
+ */
+export function withWholeMarks(tokens: readonly InlineToken[], range: SourceRange): SourceRange {
+  let { start, end } = range
+  for (const { token, exiting } of tokenEvents(tokens, (holder) => isTouching(holder.range, range))) {
+    if (exiting) continue
+    const { range: whole, type } = token
+    const seen = seenOf(token)
+    if (type === 'backlash' || (type === 'hard_line_break' && token.marker === '\\')) {
+      if (start === whole.start + 1) start = whole.start
+      else if (end === whole.start + 1) end = whole.start
+    } else if (seen) {
+      if (whole.start < start && start < seen.start) start = seen.start
+      if (seen.end < start && start < whole.end) start = whole.end
+      if (whole.start < end && end < seen.start) end = whole.start
+      if (seen.end < end && end < whole.end) end = seen.end
+    }
+  }
+  return start < end ? { start, end } : range
 }
 
 /** The stretch that cannot be cut: a backslash belongs to the character that it escapes. */
