@@ -4,6 +4,7 @@ import { isTouching, seenOf, withMarks, withWholeMarks } from './tokenRanges'
 
 /** A format, and what is seen of it. */
 interface Cut {
+  readonly type: InlineToken['type']
   readonly range: SourceRange
   readonly seen: SourceRange
 }
@@ -14,7 +15,7 @@ function formatsAround(tokens: readonly InlineToken[], offset: number): readonly
   const formats: Cut[] = []
   for (const { token, exiting } of tokenEvents(tokens, ({ range }) => isTouching(range, place))) {
     const seen = exiting && token.type !== 'backlash' ? seenOf(token) : null
-    if (seen && isTouching(seen, place)) formats.push({ range: token.range, seen })
+    if (seen && isTouching(seen, place)) formats.push({ type: token.type, range: token.range, seen })
   }
   return formats
 }
@@ -68,6 +69,8 @@ export function cutText(
   range: SourceRange,
 ): { readonly text: string; readonly start: number } {
   const { start, end } = withMarks(tokens, range)
+  const rest = withoutFirstWord(text, tokens, { start, end })
+  if (rest) return rest
   const { atStart, atEnd } = cutBy(tokens, { start, end })
   const head = headOf(text, start, atStart)
   const left = head + tailOf(text, end, atEnd)
@@ -77,6 +80,30 @@ export function cutText(
   return closers === openers.join('') || left.length === text.length
     ? { text: text.slice(0, start) + text.slice(end), start }
     : { text: left, start: head.length }
+}
+
+const EMPHASIS: ReadonlySet<InlineToken['type']> = new Set(['strong', 'em', 'del', 'mark'])
+
+/**
+ * The text without a range with which an emphasis begins. The blank behind it goes before the marks, which it would undo.
+ * Null for any other range.
+ */
+export function withoutFirstWord(
+  text: string,
+  tokens: readonly InlineToken[],
+  { start, end }: SourceRange,
+): { readonly text: string; readonly start: number } | null {
+  if (start === end || !/\s/.test(text.charAt(end))) return null
+  let place = start
+  const begun = formatsAround(tokens, start).filter(({ type, range, seen }) => {
+    const begins = EMPHASIS.has(type) && seen.start === place && end < seen.end
+    if (begins) place = range.start
+    return begins
+  })
+  const { atEnd } = cutBy(tokens, { start, end })
+  return begun.length > 0
+    ? { text: text.slice(0, place) + tailOf(text, end, [...atEnd, ...begun]), start: place }
+    : null
 }
 
 /** The place outside the formats at whose edge an offset stands: a line break there would undo them. */

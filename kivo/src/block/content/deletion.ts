@@ -7,7 +7,7 @@ import { Block } from '../base/block'
 import type { Content } from '../base/content'
 import { completePair, openClosersAt, type TypedText } from './autoPair'
 import { followers, isListItem, moveBlocks, removeWithEmptied } from './blockMoves'
-import { cutText } from './cutFormats'
+import { cutText, withoutFirstWord } from './cutFormats'
 import { offerEmoji } from './emoji'
 import type { Format } from './format'
 import { wordAcrossMarks } from './wordsAcrossMarks'
@@ -74,18 +74,17 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
   const tokens = content.parse()
   content.kivo.editor.history.markInputBoundary(inputType, null)
   const range = openClosersAt(content, before, end) ? { start, end } : content.rangeToCut({ start, end })
-  const deleted = without(before, range)
-  const left = completePair(
-    { text: before, tokens },
-    deleted,
-    { inputType, data: null },
-    content.kivo.options,
-  )
-  if (range.end > end)
-    emptiedFormats.set(content, {
-      ...left,
-      marks: [before.slice(range.start, start), before.slice(end, range.end)],
-    })
+  // With the key that deletes forwards, the blank behind the word comes next.
+  const begun = inputType === 'deleteContentBackward' ? withoutFirstWord(before, tokens, range) : null
+  const left =
+    begun ??
+    completePair(
+      { text: before, tokens },
+      without(before, range),
+      { inputType, data: null },
+      content.kivo.options,
+    )
+  if (begun || range.end > end) rememberPlace(content, before, { start, end }, left)
   content.text = left.text
   content.setCursor(left.start, left.start, true)
   offerEmoji(content)
@@ -98,28 +97,41 @@ const without = (text: string, { start, end }: SourceRange): TypedText => ({
   end: start,
 })
 
-/** Texts in which a format has just lost its last letter, with its marks. */
-const emptiedFormats = new WeakMap<Content, TypedText & { readonly marks: readonly [string, string] }>()
+/** Texts in which a format has just lost its last letter, with its marks, or its first word, with its place. */
+const placesInFormats = new WeakMap<Content, TypedText & { readonly head: string; readonly tail: string }>()
 
-/** A letter typed in the place of the last one of a format has that format; null for any other input. */
+function rememberPlace(
+  content: Content,
+  before: string,
+  { start, end }: SourceRange,
+  left: Pick<TypedText, 'text' | 'start'>,
+): void {
+  placesInFormats.set(content, {
+    text: left.text,
+    start: left.start,
+    end: left.start,
+    head: before.slice(0, start),
+    tail: before.slice(end),
+  })
+}
+
+/** A letter typed in the place of what a format has just lost has that format; null for any other input. */
 export function refillFormat(
   content: Content,
   { data }: InputEvent | CompositionEvent,
   shown: TypedText,
 ): TypedText | null {
-  const emptied = emptiedFormats.get(content)
-  emptiedFormats.delete(content)
+  const place = placesInFormats.get(content)
+  placesInFormats.delete(content)
   if (
     !data ||
     !/^[\p{L}\p{N}]$/u.test(data) ||
-    emptied?.text !== content.text ||
-    shown.end !== emptied.end + data.length
+    place?.text !== content.text ||
+    shown.end !== place.end + data.length
   )
     return null
-  const { end, marks } = emptied
-  const [open, close] = marks
-  const head = content.text.slice(0, end) + open + data
-  return { text: head + close + content.text.slice(end), start: head.length, end: head.length }
+  const head = place.head + data
+  return { text: head + place.tail, start: head.length, end: head.length }
 }
 
 /** What the page should have left of a text after it deleted a part of it: it knows nothing of marks. */
@@ -131,7 +143,9 @@ export function withoutLostMarks(content: Format, shown: TypedText, inputType: s
   const word = inputType.startsWith('deleteWord')
     ? wordAcrossMarks(text, tokens, deleted, inputType === 'deleteWordBackward')
     : null
-  const left = cutText(text, tokens, word ?? deleted)
+  const range = word ?? deleted
+  const left = cutText(text, tokens, range)
+  if (withoutFirstWord(text, tokens, range)) rememberPlace(content, text, range, left)
   return left.text === shown.text ? shown : { ...left, end: left.start }
 }
 
