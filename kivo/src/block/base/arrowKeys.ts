@@ -6,6 +6,7 @@ import { offsetInBlockAtPoint, placeAtPoint } from '../../selection/dom'
 import { caretBesideMarks } from '../../selection/hiddenMarks'
 import { emptyStates } from '../../state/blockState'
 import { isOsx } from '../../utils/platform'
+import { withPairedMarks } from '../content/tokenRanges'
 import { nextWord } from '../content/wordsAcrossMarks'
 import { revealBlock } from '../folding'
 import { keepLaidOut } from '../keepLaidOut'
@@ -57,8 +58,15 @@ function stepByWord(
   const place = nextWord(content.text, tokens, focus.offset, direction === 'backward')
   if (place === null) return false
   event.preventDefault()
-  const caret = shiftKey ? place : caretBesideMarks(content, place)
-  content.setCursor(shiftKey ? anchor.offset : caret, caret, true)
+  const caret = caretBesideMarks(content, place)
+  const { start, end } = shiftKey
+    ? withPairedMarks(tokens, {
+        start: Math.min(anchor.offset, place),
+        end: Math.max(anchor.offset, place),
+      })
+    : { start: caret, end: caret }
+  if (place < anchor.offset) content.setCursor(end, start, true)
+  else content.setCursor(start, end, true)
   return true
 }
 

@@ -145,15 +145,18 @@ keyRules('Control+Delete', [
 
 keyRules('Control+Backspace Control+z', [['format', 'one **two** |three', 'one **two** |three']])
 
-keyRules('Control+Shift+ArrowLeft Delete', [
-  ['format', 'one **two** |three', 'one |three'],
-  ['end of a format', 'one **two three**| four', 'one **two** | four'],
+keyRules('Control+Shift+ArrowLeft Delete', [['format', 'one **two** |three', 'one |three']])
+
+keyRules('Control+Shift+ArrowLeft "x"', [
+  ['end of a format', 'one **two three**| four', 'one **two x|** four'],
 ])
 
 keyRules('Control+Shift+ArrowRight "x"', [
-  ['start of a format', 'one |**two three** four', 'one x| **three** four'],
+  ['start of a format', 'one |**two three** four', 'one **x| three** four'],
   ['text before a format', 'one| [two](u) three', 'onex| three'],
 ])
+
+keyRules('Control+Shift+ArrowLeft "`"', [['format', 'one **two**|', 'one **`|two|`**']])
 
 keyRules('Control+ArrowRight "x"', [
   ['format', 'one| **two** three', 'one **twox|** three'],

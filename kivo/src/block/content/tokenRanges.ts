@@ -100,6 +100,24 @@ export function withWholeMarks(tokens: readonly InlineToken[], range: SourceRang
   return start < end ? { start, end } : range
 }
 
+/** A range that is selected takes both marks of a format or neither: both when it holds all of the format's text and more. */
+export function withPairedMarks(tokens: readonly InlineToken[], range: SourceRange): SourceRange {
+  let { start, end } = range
+  for (const { token, exiting } of tokenEvents(tokens, (holder) => isTouching(holder.range, range))) {
+    const seen = token.type === 'backlash' ? null : seenOf(token)
+    const { range: whole } = token
+    if (!seen) continue
+    if (exiting) {
+      if (start < whole.start && end === seen.end) end = whole.end
+      if (end > whole.end && start === seen.start) start = whole.start
+    } else {
+      if (start === whole.start && end <= seen.end) start = seen.start
+      if (end === whole.end && start >= seen.start) end = seen.end
+    }
+  }
+  return { start, end }
+}
+
 /** The stretch that cannot be cut: a backslash belongs to the character that it escapes. */
 const unitOf = ({ type, range: { start, end } }: InlineToken): SourceRange =>
   type === 'backlash' ? { start, end: end + 1 } : { start, end }
