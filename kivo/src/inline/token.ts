@@ -219,3 +219,5 @@ export type ContainerToken = Extract<InlineToken, { children: InlineToken[] }>
 
 export const isImageToken = (token: InlineToken): token is ImageToken | HtmlTagToken =>
   token.type === 'image' || (token.type === 'html_tag' && token.tag === 'img' && token.kind === 'tag')
+
+export const isBreakTag = (token: InlineToken): boolean => token.type === 'html_tag' && token.tag === 'br'

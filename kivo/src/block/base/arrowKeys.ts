@@ -1,5 +1,7 @@
 import { CLASS_NAMES } from '../../config/classNames'
 import { EVENT_KEYS } from '../../config/constants'
+import { tokenEvents } from '../../inline/projections'
+import { type InlineToken, isBreakTag } from '../../inline/token'
 import { stepPastPreviews } from '../../selection/characterSteps'
 import { getCursorCoords, getCursorYOffset } from '../../selection/cursorCoords'
 import { offsetInBlockAtPoint, placeAtPoint } from '../../selection/dom'
@@ -23,7 +25,7 @@ export function arrowHandler(content: Content, event: KeyboardEvent): void {
   const direction = directionOf(content, event.key)
   if (event.shiftKey) revealNeighbour(content, cursor, direction)
   const isVertical = event.key === EVENT_KEYS.ArrowUp || event.key === EVENT_KEYS.ArrowDown
-  if (!isVertical && stepByWord(content, event, cursor, direction)) return
+  if (!isVertical && stepPastMarks(content, event, cursor, direction)) return
   if (event.shiftKey && !isVertical) stepPastPreviews(content, event)
   if (event.shiftKey || !cursor.isCollapsed) return
   const offset = cursor.start.offset
@@ -44,18 +46,22 @@ export function arrowHandler(content: Content, event: KeyboardEvent): void {
   else moveToNext(content, event, x)
 }
 
-/** Goes on by a word where the page would take marks for one; true when it did. */
-function stepByWord(
+/** Goes on by a word, or past a line break, where the page would stop at marks; true when it did. */
+function stepPastMarks(
   content: Content,
   event: KeyboardEvent,
-  { anchor, focus }: ContentCursor,
+  { anchor, focus, isCollapsed }: ContentCursor,
   direction: Direction,
 ): boolean {
   const { ctrlKey, altKey, metaKey, shiftKey } = event
   const isByWord = isOsx ? altKey && !ctrlKey : ctrlKey && !altKey
-  if (!isByWord || metaKey) return false
+  const isPlain = !ctrlKey && !altKey && (shiftKey || isCollapsed)
+  if (metaKey || !(isByWord || isPlain)) return false
   const tokens = content.kivo.editor.inlineEngine.drawnTokensOf(content)
-  const place = nextWord(content.text, tokens, focus.offset, direction === 'backward')
+  const isBackward = direction === 'backward'
+  const place = isByWord
+    ? nextWord(content.text, tokens, focus.offset, isBackward)
+    : pastBreakTag(tokens, focus.offset, isBackward)
   if (place === null) return false
   event.preventDefault()
   const caret = caretBesideMarks(content, place)
@@ -68,6 +74,15 @@ function stepByWord(
   if (place < anchor.offset) content.setCursor(end, start, true)
   else content.setCursor(start, end, true)
   return true
+}
+
+/** The other side of a line break that is a tag: behind its source, the caret would be seen on the line before. */
+function pastBreakTag(tokens: readonly InlineToken[], offset: number, isBackward: boolean): number | null {
+  for (const { token } of tokenEvents(tokens)) {
+    const { start, end } = token.range
+    if (isBreakTag(token) && offset === (isBackward ? end : start)) return isBackward ? start : end
+  }
+  return null
 }
 
 function directionOf(content: Content, key: string): Direction {

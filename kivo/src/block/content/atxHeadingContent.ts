@@ -55,7 +55,7 @@ export class AtxHeadingContent extends HeadingContent {
     const { key, code, shiftKey, ctrlKey, metaKey, altKey } = event
     if (WRITING_KEY.test(key) && !ctrlKey && !metaKey) this.stepIntoTitle()
     const isBracket = key === '[' || code === 'BracketLeft'
-    if (!isBracket || !shiftKey || altKey || !(ctrlKey || metaKey)) return false
+    if (!isBracket || !shiftKey || altKey || !(ctrlKey || metaKey)) return super.beforeKeydown(event)
     takeKey(event)
     this.heading.toggleFold()
     return true

@@ -1,6 +1,6 @@
 import { tokenEvents } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
-import { isImageToken } from '../../inline/token'
+import { isBreakTag, isImageToken } from '../../inline/token'
 import { firstGraphemeLength, lastGraphemeLength } from '../../utils/grapheme'
 import { commonEnd, commonStart } from '../../utils/textDiff'
 import { Block } from '../base/block'
@@ -47,8 +47,7 @@ export function deleteForward(content: Format, event: KeyboardEvent): void {
 /** The picture or the line break at a place: a part of its source would be text. */
 function wholeToken(content: Format, isThere: (range: SourceRange) => boolean): InlineToken | undefined {
   for (const { token } of tokenEvents(content.parse())) {
-    const isBreak = token.type === 'html_tag' && token.tag === 'br'
-    const isWhole = isBreak || isImageToken(token) || token.type === 'reference_image'
+    const isWhole = isBreakTag(token) || isImageToken(token) || token.type === 'reference_image'
     if (isWhole && isThere(token.range)) return token
   }
   return undefined

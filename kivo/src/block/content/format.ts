@@ -3,6 +3,7 @@ import type { BlockCursor, SearchHighlight } from '../../engine'
 import type { ImageInfo } from '../../inline/imageInfo'
 import { parseInline, profileForBlock } from '../../inline/parseInline'
 import type { InlineToken, SourceRange } from '../../inline/token'
+import { stepToLineEnd } from '../../selection/characterSteps'
 import { getTextContent } from '../../selection/dom'
 import { hasStackedMarks } from '../../utils/stackedMarks'
 import { Block } from '../base/block'
@@ -177,6 +178,10 @@ export abstract class Format extends Content {
   protected override render(cursor?: BlockCursor | null, highlights?: readonly SearchHighlight[]): void {
     this.domNode.classList.toggle('pk-stacked-marks', hasStackedMarks(this.text))
     this.kivo.editor.inlineEngine.patch(this, cursor, highlights)
+  }
+
+  protected override beforeKeydown(event: KeyboardEvent): boolean {
+    return stepToLineEnd(this, event)
   }
 
   protected override enterHandler(event: KeyboardEvent): void {

@@ -1,5 +1,5 @@
 import type { InlineToken } from '../token'
-import { isImageToken } from '../token'
+import { isBreakTag, isImageToken } from '../token'
 import type { Drawing } from './drawing'
 import { element } from './element'
 import { isShownAsSource } from './images'
@@ -36,5 +36,4 @@ export const needsCaretPlaceBehind = (last: InlineToken, drawing: Drawing): bool
 const isPicture = (token: InlineToken, drawing: Drawing): boolean =>
   !drawing.settings.isReading && isImageToken(token) && !isShownAsSource(token, drawing)
 
-const endsLine = (token: InlineToken): boolean =>
-  token.raw.endsWith('\n') || (token.type === 'html_tag' && token.tag === 'br')
+const endsLine = (token: InlineToken): boolean => token.raw.endsWith('\n') || isBreakTag(token)
