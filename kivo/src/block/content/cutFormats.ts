@@ -93,18 +93,27 @@ export function withoutFirstWord(
   tokens: readonly InlineToken[],
   { start, end }: SourceRange,
 ): { readonly text: string; readonly start: number } | null {
-  if (start === end || !/\s/.test(text.charAt(end))) return null
+  const begun = start < end && /\s/.test(text.charAt(end)) ? emphasisBegun(tokens, { start, end }) : []
+  const outermost = begun.at(-1)
+  if (!outermost) return null
+  const place = outermost.range.start
+  const { atEnd } = cutBy(tokens, { start, end })
+  return { text: text.slice(0, place) + tailOf(text, end, [...atEnd, ...begun]), start: place }
+}
+
+/** The emphasis whose text begins with a range and goes on behind it, from the inside out. */
+function emphasisBegun(tokens: readonly InlineToken[], { start, end }: SourceRange): readonly Cut[] {
   let place = start
-  const begun = formatsAround(tokens, start).filter(({ type, range, seen }) => {
+  return formatsAround(tokens, start).filter(({ type, range, seen }) => {
     const begins = EMPHASIS.has(type) && seen.start === place && end < seen.end
     if (begins) place = range.start
     return begins
   })
-  const { atEnd } = cutBy(tokens, { start, end })
-  return begun.length > 0
-    ? { text: text.slice(0, place) + tailOf(text, end, [...atEnd, ...begun]), start: place }
-    : null
 }
+
+/** Where a blank goes that is typed at an offset: at the start of an emphasis it would undo that, and goes before its marks. */
+export const placeForBlank = (tokens: readonly InlineToken[], offset: number): number =>
+  emphasisBegun(tokens, { start: offset, end: offset }).at(-1)?.range.start ?? offset
 
 /** The place outside the formats at whose edge an offset stands: a line break there would undo them. */
 export function besideFormats(tokens: readonly InlineToken[], offset: number): number {

@@ -9,10 +9,10 @@ import { hasStackedMarks } from '../../utils/stackedMarks'
 import { Block } from '../base/block'
 import { Content } from '../base/content'
 import type { TreeNode } from '../base/treeNode'
-import { completeTyping } from './autoPair'
+import { completeTyping, type TypedText } from './autoPair'
 import { convertIfNeeded, convertToParagraph } from './blockShortcuts'
 import { type ColorFormat, formatColor } from './colorFormat'
-import { cutText, joinTexts, splitText, takeText } from './cutFormats'
+import { cutText, joinTexts, placeForBlank, splitText, takeText } from './cutFormats'
 import { deleteBackward, deleteForward, refillFormat, withoutLostMarks } from './deletion'
 import { closeEmojiPicker, offerEmoji, setEmoji } from './emoji'
 import { type FormatsInRange, formatsInRange, toggleFormat } from './inlineFormat'
@@ -136,6 +136,7 @@ export abstract class Format extends Content {
     const { text: before } = this
     const { text, start, end } =
       refillFormat(this, event, shown) ??
+      this.withBlankBesideMarks(event, shown) ??
       completeTyping(
         this,
         event,
@@ -227,6 +228,18 @@ export abstract class Format extends Content {
     // A key that is held moves the caret on and on before it is released.
     if (event.repeat) this.showSyntaxAtCaret()
     super.arrowHandler(event)
+  }
+
+  /** Null unless a blank was typed at the start of an emphasis. */
+  private withBlankBesideMarks(
+    { data }: InputEvent | CompositionEvent,
+    { text: shown, end }: TypedText,
+  ): TypedText | null {
+    const { text } = this
+    const caret = end - 1
+    const place = data === ' ' ? placeForBlank(this.parse(), caret) : caret
+    if (place === caret || shown !== `${text.slice(0, caret)} ${text.slice(caret)}`) return null
+    return { text: `${text.slice(0, place)} ${text.slice(place)}`, start: place + 1, end: place + 1 }
   }
 
   private showSyntaxAtCaret(): void {

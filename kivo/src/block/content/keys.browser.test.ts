@@ -234,6 +234,7 @@ describe('typing', () => {
     ['Control+Backspace "x"', '**ab| c** d', '**x| c** d'],
     ['Backspace "x"', 'a\\_|b', 'ax|b'],
     ['Shift+ArrowLeft "x"', 'a\\_|b', 'ax|b'],
+    ['" "', 'a**|b** c', 'a |**b** c'],
     ['End "x"', '| a¦b<br/>c |\n| --- |', '| abx¦<br/>c |\n| ---------- |'],
     ['Shift+End Backspace', '# a|b<br/>c', '# a|<br/>c'],
     ['ArrowRight ArrowRight "x"', '# a|b<br/>c', '# ab<br/>x|c'],
