@@ -10,6 +10,7 @@ import { followers, isListItem, moveBlocks, removeWithEmptied } from './blockMov
 import { cutText, withoutFirstWord } from './cutFormats'
 import { offerEmoji } from './emoji'
 import type { Format } from './format'
+import { withPairedMarks } from './tokenRanges'
 import { wordAcrossMarks } from './wordsAcrossMarks'
 
 /**
@@ -144,7 +145,8 @@ export function withoutLostMarks(content: Format, shown: TypedText, inputType: s
     : null
   const range = word ?? deleted
   const left = cutText(text, tokens, range)
-  if (withoutFirstWord(text, tokens, range)) rememberPlace(content, text, range, left)
+  if (withoutFirstWord(text, tokens, range))
+    rememberPlace(content, text, withPairedMarks(tokens, range), left)
   return left.text === shown.text ? shown : { ...left, end: left.start }
 }
 

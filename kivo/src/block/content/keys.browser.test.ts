@@ -232,6 +232,7 @@ describe('typing', () => {
     ['Backspace "y"', '$x|$', '$y|$'],
     ['Control+Backspace', 'a **bc|**', 'a |'],
     ['Control+Backspace "x"', '**ab| c** d', '**x| c** d'],
+    ['Control+Delete "x"', '*|**ab c***', '***x| c***'],
     ['Backspace "x"', 'a\\_|b', 'ax|b'],
     ['Shift+ArrowLeft "x"', 'a\\_|b', 'ax|b'],
     ['" "', 'a**|b** c', 'a |**b** c'],
