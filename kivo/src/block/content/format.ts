@@ -85,7 +85,7 @@ export abstract class Format extends Content {
   }
 
   getFormatsInRange(cursor: BlockCursor | null = this.getCursor()): FormatsInRange {
-    return formatsInRange(this.parse(), cursor)
+    return formatsInRange(this, cursor)
   }
 
   /** Completes the emoji whose name is being typed. */
