@@ -35,6 +35,8 @@ describe('a format', () => {
     ['strong', 'a |', 'a **|**'],
     ['strong', '**b|ol|d**', 'b|ol|d'],
     ['strong', '**bold**|', 'bold|'],
+    ['strong', 'a|, b|', 'a, **|b|**'],
+    ['em', '|a-|b', '*|a|*-b'],
     ['strong', 'a| **b** |c', 'a| b |c'],
     ['strong', 'a |***b***| c', 'a |*b*| c'],
     ['strong', '**a|** b', '**a**| b'],

@@ -1,13 +1,13 @@
 import type { FormatType } from '../../config/actions'
 import { FORMAT_MARKER_MAP, FORMAT_TAG_MAP, FORMAT_TYPES } from '../../config/constants'
 import type { BlockCursor } from '../../engine'
-import { tokenEvents } from '../../inline/projections'
+import { tokenEvents, tokensToPlainText } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import { colorOfSpan } from './colorFormat'
 import type { Format } from './format'
 import { offerEmptyImage } from './inlineImage'
 import { MARKERS } from './markerPairs'
-import { contentOf, formattablePart, isTouching, widenToTokens } from './tokenRanges'
+import { contentOf, formattablePart, isTouching, overlap, widenToTokens } from './tokenRanges'
 
 /** The formats at a selection, outer ones before those inside them. */
 export interface FormatsInRange {
@@ -194,17 +194,38 @@ function withFormat(
   const formattable = formattablePart(tokens, bareJoint)
   if (!formattable) return null
 
-  const range = widenToTokens(tokens, formattable)
-  const inside = text.slice(range.start, range.end)
-  const [open, close] = markersFor(type, inside)
-  const formatted = text.slice(0, range.start) + open + inside + close + text.slice(range.end)
+  const widened = widenToTokens(tokens, formattable)
+  const seen = tokensToPlainText(tokens)
+  const isRead = (part: SourceRange): boolean =>
+    tokensToPlainText(source.parse(withMarkers(text, part, type).text)) === seen
+  const range = partsToMark(text, widened).find(isRead) ?? widened
+  const { open, text: formatted } = withMarkers(text, range, type)
   if (isAddressed) {
     // Between the parentheses, where the address goes.
     const address = range.end + open.length + 2
     return { text: formatted, start: address, end: address }
   }
-  const { start, end } = joined.length > 0 ? bare : range
+  const { start, end } = (joined.length > 0 && overlap(bare, range)) || range
   return { text: formatted, start: start + open.length, end: end + open.length }
+}
+
+/** A range, and what is left of it when punctuation at its ends stays outside: marks between that and a letter mean nothing. */
+function partsToMark(text: string, { start, end }: SourceRange): readonly SourceRange[] {
+  const inside = text.slice(start, end)
+  const first = start + inside.search(/[\p{L}\p{N}*_~`$<[!\\]|$/u)
+  const last = start + (/^.*[\p{L}\p{N}*_~`$>)\]]/su.exec(inside)?.[0].length ?? 0)
+  return [
+    { start, end },
+    { start: first, end },
+    { start, end: last },
+    { start: first, end: last },
+  ].filter((part) => part.start < part.end)
+}
+
+function withMarkers(text: string, { start, end }: SourceRange, type: Exclude<FormatType, 'clear'>) {
+  const inside = text.slice(start, end)
+  const [open, close] = markersFor(type, inside)
+  return { open, text: text.slice(0, start) + open + inside + close + text.slice(end) }
 }
 
 /** The range without the blanks at its ends, unless it holds nothing else. */
