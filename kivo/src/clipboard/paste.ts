@@ -14,7 +14,7 @@ import { pasteBlocks } from './pasteBlocks'
 import { pasteCells } from './pasteCells'
 import { withEdges } from './pastedEdges'
 import { bareLinksOf, type PasteData, pastedBlocks, pastedMarkdown } from './pastedMarkdown'
-import { placeOf } from './recordTree'
+import { placeOf, type Records, replaceAt, textRecordAt, withText } from './recordTree'
 import { PasteType } from './types'
 
 /** Puts a text where the caret is, in the place of whatever is selected, as one step of the history. */
@@ -80,7 +80,7 @@ function insert(range: TextRange, markdown: string, address: string | null, data
     block.updateLanguage(block.text.slice(0, start) + line + block.text.slice(end))
     block.setCursor(start + line.length, start + line.length, true)
   } else if (block instanceof CodeBlockContent || !markdown.trim()) {
-    putText(range, block.fitText(markdown))
+    insertText(range, markdown)
   } else if (destination) {
     putText(range, destination)
   } else if (address) {
@@ -88,6 +88,12 @@ function insert(range: TextRange, markdown: string, address: string | null, data
   } else {
     insertBlocks(range, markdown, data)
   }
+}
+
+function insertText({ block, start, end }: TextRange, added: string): void {
+  const { text, end: caret } = block.textWith({ start, end }, block.fitText(added))
+  block.text = text
+  block.setCursor(caret, caret, true)
 }
 
 function insertBlocks(range: TextRange, markdown: string, data: PasteData): void {
@@ -105,8 +111,37 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
   const around = { head: block.text.slice(block.firstPlace, start), tail: block.text.slice(end) }
   const blocks = withEdges(markdown, around, (source) => pastedBlocks(source, data, options))
   const [first] = blocks
-  if (!(block instanceof TableCellContent))
-    applyEdit(kivo, records, pasteBlocks(records, { at, start, end }, blocks))
-  else if (blocks.length === 1 && first?.name === 'table') pasteCells(block, first)
-  else putText(range, block.fitText(markdown.replace(/^\s*\n|\n\s*$/g, '')))
+  if (!(block instanceof TableCellContent)) {
+    const fitted = withWholeFormats(range, blocks)
+    const host =
+      fitted.text === block.text
+        ? records
+        : replaceAt(records, at, [withText(textRecordAt(records, at), fitted.text)])
+    applyEdit(kivo, records, pasteBlocks(host, { at, ...fitted }, fitted.blocks))
+  } else if (blocks.length === 1 && first?.name === 'table') {
+    pasteCells(block, first)
+  } else {
+    insertText(range, markdown.replace(/^\s*\n|\n\s*$/g, ''))
+  }
+}
+
+/** A text and the blocks that are pasted into it, such that every part of the text has the marks that it needs. */
+function withWholeFormats({ block, start, end }: TextRange, blocks: Records) {
+  const [first, ...others] = blocks
+  const selected = block.text.slice(start, end)
+  const around = (head: string, tail: string, pasted: Records) => ({
+    text: head + selected + tail,
+    start: head.length,
+    end: head.length + selected.length,
+    blocks: pasted,
+  })
+  const staysInText =
+    first?.name === 'paragraph' && others.length === 0 && block.fitText(first.text) === first.text
+  if (staysInText) {
+    const { text, ...placed } = block.textWith({ start, end }, first.text)
+    const pasted = withText(first, text.slice(placed.start, placed.end))
+    return around(text.slice(0, placed.start), text.slice(placed.end), [pasted])
+  }
+  const { head, tail } = block.textAround({ start, end })
+  return around(head, tail, blocks)
 }

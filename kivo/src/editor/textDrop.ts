@@ -72,14 +72,15 @@ function moveText(kivo: Engine, source: TextDragSource, place: TextDropPlace, is
   const isBehind = !isCopy && place.block === block && place.offset > end
   const offset = isBehind ? place.offset + block.text.length - original.length : place.offset
   const { text: before } = place.block
-  place.block.text = before.slice(0, offset) + text + before.slice(offset)
-  place.block.setCursor(offset, offset + text.length, true)
+  const dropped = place.block.textWith({ start: offset, end: offset }, text)
+  place.block.text = dropped.text
+  place.block.setCursor(dropped.start, dropped.end, true)
   if (place.block instanceof Format) place.block.checkInlineUpdate(before)
   if (isCopy || place.block === block || !(block instanceof Format)) return
 
   // What is left may read as another block now; the selection stays with the text that was dropped.
-  const dropped = kivo.editor.selection.getTextSelection()
+  const selected = kivo.editor.selection.getTextSelection()
   block.checkInlineUpdate(original)
-  if (!dropped?.anchor.block.outMostBlock) throw new Error('The place of the dropped text is gone')
-  dropped.anchor.block.setCursor(dropped.anchor.offset, dropped.focus.offset, true)
+  if (!selected?.anchor.block.outMostBlock) throw new Error('The place of the dropped text is gone')
+  selected.anchor.block.setCursor(selected.anchor.offset, selected.focus.offset, true)
 }

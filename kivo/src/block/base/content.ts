@@ -86,6 +86,12 @@ export abstract class Content extends TreeNode implements TextBlock {
     return { head: this.text.slice(0, start), tail: this.text.slice(end) }
   }
 
+  /** The text with another in the place of a part of it, and where that stands. */
+  textWith({ start, end }: SourceRange, added: string): SourceRange & { readonly text: string } {
+    const text = this.text.slice(0, start) + added + this.text.slice(end)
+    return { text, start, end: start + added.length }
+  }
+
   /** Adds text of another block at the end, and returns where it begins. */
   append(text: string): number {
     const { length } = this.text

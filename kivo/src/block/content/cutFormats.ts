@@ -147,6 +147,61 @@ export function joinTexts(
   return { text: head.text.slice(0, end) + tail.text.slice(start), joint: end }
 }
 
+/**
+ * A text with another in the place of a range, and where that stands. Formats that hold there are not begun again, as their
+ * marks would end them.
+ */
+export function insertText(
+  host: ParsedText,
+  { start, end }: SourceRange,
+  added: string,
+  parse: (text: string) => readonly InlineToken[],
+): SourceRange & { readonly text: string } {
+  const { text, tokens } = host
+  const around = formatsAround(tokens, start).filter(({ seen }) => end <= seen.end)
+  if (around.length === 0) {
+    const parsed = (source: string): ParsedText => ({ text: source, tokens: parse(source) })
+    const head = joinTexts(parsed(text.slice(0, start)), parsed(added))
+    const whole = joinTexts(parsed(head.text), parsed(text.slice(end)))
+    return { text: whole.text, start: head.joint, end: whole.joint }
+  }
+  const marks = new Set(around.map(({ range, seen }) => text.slice(range.start, seen.start)))
+  const isVerbatim = [...marks].some((mark) => /^[`$]/.test(mark))
+  const inside = isVerbatim ? added : withoutMarks({ text: added, tokens: parse(added) }, marks)
+  let [from, to] = [start, end]
+  for (const { range, seen } of isVerbatim ? [] : around) {
+    if (seen.start === from) from = range.start
+    if (seen.end === to) to = range.end
+  }
+  // Blanks beside the marks would undo them.
+  const last = to > end ? inside.trimEnd().length : inside.length
+  const first = from < start ? inside.slice(0, last).search(/\S|$/) : 0
+  const head =
+    text.slice(0, from) + inside.slice(0, first) + text.slice(from, start) + inside.slice(first, last)
+  const placed = head + text.slice(end, to) + inside.slice(last)
+  return {
+    text: placed + text.slice(to),
+    start: first > 0 ? from : start,
+    end: last < inside.length ? placed.length : head.length,
+  }
+}
+
+/** The text without the formats that begin with one of the marks. */
+function withoutMarks({ text, tokens }: ParsedText, marks: ReadonlySet<string>): string {
+  let [bare, position] = ['', 0]
+  const drop = (start: number, end: number): void => {
+    bare += text.slice(position, start)
+    position = end
+  }
+  for (const { token, exiting } of tokenEvents(tokens)) {
+    const seen = token.type === 'backlash' ? null : seenOf(token)
+    if (!seen || !marks.has(text.slice(token.range.start, seen.start))) continue
+    if (exiting) drop(seen.end, token.range.end)
+    else drop(token.range.start, seen.start)
+  }
+  return bare + text.slice(position)
+}
+
 /** The text of a range, with the marks of formats of which it holds a part. A part of one format is plain text. */
 export function takeText(text: string, tokens: readonly InlineToken[], range: SourceRange): string {
   const { start, end } = withWholeMarks(tokens, range)

@@ -12,7 +12,7 @@ import type { TreeNode } from '../base/treeNode'
 import { completeTyping, type TypedText } from './autoPair'
 import { convertIfNeeded, convertToParagraph } from './blockShortcuts'
 import { type ColorFormat, formatColor } from './colorFormat'
-import { cutText, joinTexts, placeForBlank, splitText, takeText } from './cutFormats'
+import { cutText, insertText, joinTexts, placeForBlank, splitText, takeText } from './cutFormats'
 import { deleteBackward, deleteForward, refillFormat, withoutLostMarks } from './deletion'
 import { closeEmojiPicker, offerEmoji, setEmoji } from './emoji'
 import { type FormatsInRange, formatsInRange, toggleFormat } from './inlineFormat'
@@ -62,6 +62,10 @@ export abstract class Format extends Content {
 
   override textAround(range: SourceRange): { readonly head: string; readonly tail: string } {
     return splitText(this.text, this.parse(), range)
+  }
+
+  override textWith(range: SourceRange, added: string): SourceRange & { readonly text: string } {
+    return insertText({ text: this.text, tokens: this.parse() }, range, added, (text) => this.parse(text))
   }
 
   override append(added: string): number {
