@@ -15,7 +15,17 @@ export function normalizeFormats(root: HTMLElement): void {
     for (const element of root.querySelectorAll(elements))
       if (element.parentElement?.closest(elements) || element.querySelector(BLOCKS)) unwrap(element)
     for (const element of root.querySelectorAll(elements)) joinNeighbours(element, elements)
+    for (const element of root.querySelectorAll(elements)) releasePunctuation(element)
   }
+}
+
+/** Between punctuation and a letter, marks would be read as text. */
+function releasePunctuation(element: Element): void {
+  const { nextSibling: next, lastChild: last } = element
+  const [, punctuation = ''] = /[^\p{P}](\p{P}+)$/u.exec(last instanceof Text ? last.data : '') ?? []
+  if (!(last instanceof Text) || !punctuation || !/^[\p{L}\p{N}]/u.test(next?.textContent ?? '')) return
+  last.data = last.data.slice(0, -punctuation.length)
+  element.after(punctuation)
 }
 
 /** A styled span gives way to elements of its formats, and so does an element whose own format its style takes back. */

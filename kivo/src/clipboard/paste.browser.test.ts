@@ -27,6 +27,8 @@ describe('pasted text', () => {
     ['paragraphs into a format', 'x\n\ny', '**a|b**', '**a**x\n\ny|**b**'],
     ['one element', '<ul>\n<li>x\n\n</li></ul>', 'a|', 'a\n\n<ul>\n<li>x\n\n</li></ul>|'],
     ['HTML without text', { html: '<p>x <i>y</i></p>' }, 'a|', 'ax *y*|'],
+    ['a word with its blank', { html: '<b>x</b><span>&nbsp;</span>', text: 'x ' }, 'a |b', 'a **x** |b'],
+    ['a word with the blank before', { html: '<span>&nbsp;</span>x', text: ' x' }, 'a| b', 'a x| b'],
     ['HTML over a list', { html: '<ol><li>x<li>y</ol>', text: 'x\ny' }, '- |a\n- b|', '1. x\n2. y|'],
     [
       'code from an editor',

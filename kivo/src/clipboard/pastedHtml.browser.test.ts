@@ -74,6 +74,7 @@ aria-level="2"><p><span>two</span></p></li></ul></ul></b><br class="Apple-interc
       '',
       '```\nif (a) {\n\n  b\n}\n```',
     ],
+    ['a label that touches its text', '<p><b>Note:</b>text</p>', '', '**Note**:text'],
     [
       'a loose list of tasks',
       '<ul><li><p><input type="checkbox" checked> a</p></li><li><p><input type="checkbox"> b\nc</p></li></ul>',

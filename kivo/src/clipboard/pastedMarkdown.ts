@@ -65,7 +65,15 @@ export function pastedMarkdown(data: PasteData, { bulletListMarker }: KivoOption
   const source = html || (isTable(text) ? text : '')
   const marker = bulletListMarker === '*' || bulletListMarker === '+' ? bulletListMarker : '-'
   const converter = Converter && new Converter({ bulletListMarker: marker })
-  return (source && converter?.generate(normalizePastedHtml(source, text))) || text
+  const markdown = source && converter?.generate(normalizePastedHtml(source, text))
+  return markdown ? withBlanksOf(text, markdown) : text
+}
+
+/** Browsers write the blanks at the ends of a copied text as non-breaking ones, and the conversion drops some. */
+function withBlanksOf(text: string, markdown: string): string {
+  if (!text.trim() || markdown.includes('\n')) return markdown
+  const [[before], [after]] = [/^[ \t]*/.exec(text) ?? [''], /[ \t]*$/.exec(text) ?? ['']]
+  return before + markdown.trim() + after
 }
 
 /** The links of pasted HTML that show nothing but their address. */
