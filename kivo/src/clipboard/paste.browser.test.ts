@@ -29,6 +29,7 @@ describe('pasted text', () => {
     ['HTML without text', { html: '<p>x <i>y</i></p>' }, 'a|', 'ax *y*|'],
     ['a word with its blank', { html: '<b>x</b><span>&nbsp;</span>', text: 'x ' }, 'a |b', 'a **x** |b'],
     ['a word with the blank before', { html: '<span>&nbsp;</span>x', text: ' x' }, 'a| b', 'a x| b'],
+    ['a word of code into a line', { html: '<pre>x y</pre>', text: 'x y' }, 'a |b', 'a `x y`|b'],
     ['HTML over a list', { html: '<ol><li>x<li>y</ol>', text: 'x\ny' }, '- |a\n- b|', '1. x\n2. y|'],
     [
       'code from an editor',

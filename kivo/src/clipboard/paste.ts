@@ -14,7 +14,7 @@ import { pasteBlocks } from './pasteBlocks'
 import { pasteCells } from './pasteCells'
 import { withEdges } from './pastedEdges'
 import { bareLinksOf, type PasteData, pastedBlocks, pastedMarkdown } from './pastedMarkdown'
-import { placeOf, type Records, replaceAt, textRecordAt, withText } from './recordTree'
+import { paragraph, placeOf, type Records, replaceAt, textRecordAt, withText } from './recordTree'
 import { PasteType } from './types'
 
 /** Puts a text where the caret is, in the place of whatever is selected, as one step of the history. */
@@ -109,7 +109,9 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
     frontMatter: kivo.options.frontMatter && isTopLevel && at[0] === 0 && start === 0,
   }
   const around = { head: block.text.slice(block.firstPlace, start), tail: block.text.slice(end) }
-  const blocks = withEdges(markdown, around, (source) => pastedBlocks(source, data, options))
+  const read = withEdges(markdown, around, (source) => pastedBlocks(source, data, options))
+  const isInLine = around.head !== '' || around.tail !== ''
+  const blocks = (data.html && isInLine && asInlineCode(read)) || read
   const [first] = blocks
   if (!(block instanceof TableCellContent)) {
     const fitted = withWholeFormats(range, blocks)
@@ -123,6 +125,13 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
   } else {
     insertText(range, markdown.replace(/^\s*\n|\n\s*$/g, ''))
   }
+}
+
+/** A word that is copied out of code comes as a block of code, which would tear a line apart. */
+function asInlineCode([code, ...others]: Records): Records | null {
+  if (code?.name !== 'code-block' || others.length > 0 || !/^[^`\n]*[^`\s][^`\n]*$/.test(code.text))
+    return null
+  return [paragraph(`\`${code.text.trim()}\``)]
 }
 
 /** A text and the blocks that are pasted into it, such that every part of the text has the marks that it needs. */
