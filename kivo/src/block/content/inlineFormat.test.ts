@@ -36,6 +36,7 @@ describe('a format', () => {
     ['strong', '**b|ol|d**', 'b|ol|d'],
     ['strong', '**bold**|', 'bold|'],
     ['strong', 'a|, b|', 'a, **|b|**'],
+    ['strong', 'a|, |b', null],
     ['em', '|a-|b', '*|a|*-b'],
     ['strong', 'a| **b** |c', 'a| b |c'],
     ['strong', 'a |***b***| c', 'a |*b*| c'],

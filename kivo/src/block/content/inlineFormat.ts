@@ -198,7 +198,10 @@ function withFormat(
   const seen = tokensToPlainText(tokens)
   const isRead = (part: SourceRange): boolean =>
     tokensToPlainText(source.parse(withMarkers(text, part, type).text)) === seen
-  const range = partsToMark(text, widened).find(isRead) ?? widened
+  const readable = partsToMark(text, widened).find(isRead)
+  // A comma by itself can often not be marked.
+  if (!readable && /^(?=.*\S)[^\p{L}\p{N}]+$/su.test(text.slice(widened.start, widened.end))) return null
+  const range = readable ?? widened
   const { open, text: formatted } = withMarkers(text, range, type)
   if (isAddressed) {
     // Between the parentheses, where the address goes.
