@@ -55,6 +55,7 @@ const CELLS = '| x | y |\n| --- | --- |\n| z | w |'
 describe('pasted into a table', () => {
   test.each<[string, Offer | string, string, string]>([
     ['lines', 'x\n\ny', '| a¦b |\n| --- |', '| ax<br/><br/>y¦b |\n| --------------- |'],
+    ['a word of code', { html: '<pre>x</pre>', text: 'x' }, '| a¦b |\n| --- |', '| a`x`¦b |\n| ------ |'],
     ['cells', CELLS, '| a¦ |\n| --- |', '| x   | y   |\n| --- | --- |\n| z   | w¦  |'],
   ])('%s', async (_, offered, before, after) => {
     expect(await paste(offered, before)).toBe(after)

@@ -110,8 +110,9 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
   }
   const around = { head: block.text.slice(block.firstPlace, start), tail: block.text.slice(end) }
   const read = withEdges(markdown, around, (source) => pastedBlocks(source, data, options))
-  const isInLine = around.head !== '' || around.tail !== ''
-  const blocks = (data.html && isInLine && asInlineCode(read)) || read
+  const isInLine = around.head !== '' || around.tail !== '' || block instanceof TableCellContent
+  const code = data.html && isInLine ? asInlineCode(read) : null
+  const blocks = code ? [paragraph(code)] : read
   const [first] = blocks
   if (!(block instanceof TableCellContent)) {
     const fitted = withWholeFormats(range, blocks)
@@ -123,15 +124,15 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
   } else if (blocks.length === 1 && first?.name === 'table') {
     pasteCells(block, first)
   } else {
-    insertText(range, markdown.replace(/^\s*\n|\n\s*$/g, ''))
+    insertText(range, code ?? markdown.replace(/^\s*\n|\n\s*$/g, ''))
   }
 }
 
 /** A word that is copied out of code comes as a block of code, which would tear a line apart. */
-function asInlineCode([code, ...others]: Records): Records | null {
-  if (code?.name !== 'code-block' || others.length > 0 || !/^[^`\n]*[^`\s][^`\n]*$/.test(code.text))
-    return null
-  return [paragraph(`\`${code.text.trim()}\``)]
+function asInlineCode([code, ...others]: Records): string | null {
+  const isWord =
+    code?.name === 'code-block' && others.length === 0 && /^[^`\n]*[^`\s][^`\n]*$/.test(code.text)
+  return isWord ? `\`${code.text.trim()}\`` : null
 }
 
 /** A text and the blocks that are pasted into it, such that every part of the text has the marks that it needs. */
