@@ -49,13 +49,27 @@ function tailOf(text: string, offset: number, formats: readonly Cut[]): string {
   return tail.slice(0, first) + openers + tail.slice(first)
 }
 
+/** A place, or the one beside the format in whose mark it stands: half a mark would be text, or begin a list. */
+function besideMark(tokens: readonly InlineToken[], offset: number): number {
+  const place = { start: offset, end: offset }
+  for (const { token } of tokenEvents(tokens, ({ range }) => isTouching(range, place))) {
+    const seen = token.type === 'backlash' ? null : seenOf(token)
+    if (!seen) continue
+    const { start, end } = token.range
+    if (start < offset && offset < seen.start) return start
+    if (seen.end < offset && offset < end) return end
+  }
+  return offset
+}
+
 /** The texts before and behind a range. Each keeps the formats that it stands in, and no marks without a text. */
 export function splitText(
   text: string,
   tokens: readonly InlineToken[],
   range: SourceRange,
 ): { readonly head: string; readonly tail: string } {
-  const { start, end } = withWholeMarks(tokens, range)
+  const whole = withWholeMarks(tokens, range)
+  const [start, end] = [besideMark(tokens, whole.start), besideMark(tokens, whole.end)]
   return {
     head: headOf(text, start, formatsAround(tokens, start)),
     tail: tailOf(text, end, formatsAround(tokens, end)),
@@ -117,8 +131,8 @@ export const placeForBlank = (tokens: readonly InlineToken[], offset: number): n
 
 /** The place outside the formats at whose edge an offset stands: a line break there would undo them. */
 export function besideFormats(tokens: readonly InlineToken[], offset: number): number {
-  let place = offset
-  for (const { range, seen } of formatsAround(tokens, offset))
+  let place = besideMark(tokens, offset)
+  for (const { range, seen } of formatsAround(tokens, place))
     if (place === seen.end) place = range.end
     else if (place === seen.start) place = range.start
   return place

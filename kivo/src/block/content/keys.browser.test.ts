@@ -20,6 +20,7 @@ keyRules('Enter', [
   ['start of a text with a format', 'a **|b**', 'a \n\n|**b**'],
   ['selection that ends in a format', 'a|b **c|d**', 'a\n\n|**d**'],
   ['behind a blank in a format', '**a |b** c', '**a** \n\n|**b** c'],
+  ['middle of a mark', 'a **b*|* c', 'a **b**\n\n| c'],
   ['before what reads as an item', 'a |- b', 'a \n\n- |b'],
   ['before a box in an item', '- a |[ ] b', '- a \n- [ ] |b'],
   ['before what is text in a task', '- [ ] a |- b', '- [ ] a \n- [ ] |- b'],
@@ -55,6 +56,7 @@ keyRules('Shift+Enter', [
   ['behind a line break', 'a  \n|b', 'a\n\n|b'],
   ['selection that ends in a format', 'a|b **c|d**', 'a\n|**d**'],
   ['end of a format', '**a b|** c', '**a b**\n| c'],
+  ['middle of a mark', 'a **b*|* c', 'a **b**\n| c'],
   ['start of a format in a cell', '| **¦a** |\n| --- |', '| <br/>¦**a** |\n| ----------- |'],
   ['item', '- a|b', '- a\n  |b'],
 ])
