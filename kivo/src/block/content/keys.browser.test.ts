@@ -162,6 +162,7 @@ keyRules('Control+ArrowRight "x"', [
   ['format', 'one| **two** three', 'one **twox|** three'],
   ['formula', 'one| $y$ three', 'one $y$x| three'],
   ['format at the end', 'one| **two**', 'one **two**x|'],
+  ['word right before a format', '|中文**粗体**', '中文x|**粗体**'],
 ])
 
 keyRules('Tab', [

@@ -48,7 +48,13 @@ export function nextWord(
     if (inside && token.range.end === place && inside.end > caret) place = inside.end
   }
   const [start, end] = isBackward ? [place, caret] : [caret, place]
-  return seen.slice(start, end) === text.slice(start, end) ? null : place
+  if (seen.slice(start, end) === text.slice(start, end)) return null
+  // The marks behind a word that begin the next one's format are not part of it.
+  for (const { token, exiting } of isBackward ? [] : tokenEvents(tokens)) {
+    const inside = exiting && token.range.start > caret ? seenOf(token) : null
+    if (inside && token.type !== 'backlash' && inside.start === place) place = token.range.start
+  }
+  return place
 }
 
 /** The text with joiners in the place of its marks, so that every offset stays. A mark that the caret stands in is text. */
