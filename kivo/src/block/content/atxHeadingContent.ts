@@ -61,11 +61,15 @@ export class AtxHeadingContent extends HeadingContent {
     return true
   }
 
-  /** The keys that lead to the start of a line leave the caret before its marks. */
+  /**
+   * The keys that lead to the start of a line leave the caret before its marks. Behind them it stays where it is: the blanks
+   * there may be those of a first word that was deleted.
+   */
   private stepIntoTitle(): void {
-    const { firstPlace } = this
+    const { firstPlace, text } = this
     const cursor = this.getCursor()
-    if (cursor?.isCollapsed && cursor.start.offset < firstPlace) this.setCursor(firstPlace, firstPlace, true)
+    if (!cursor?.isCollapsed || cursor.start.offset >= firstPlace) return
+    if (!/#\s/.test(text.slice(0, cursor.start.offset))) this.setCursor(firstPlace, firstPlace, true)
   }
 
   protected override enterHandler(event: KeyboardEvent): void {

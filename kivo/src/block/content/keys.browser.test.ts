@@ -233,6 +233,8 @@ describe('typing', () => {
     ['Control+Backspace', 'a **bc|**', 'a |'],
     ['Control+Backspace "x"', '**ab| c** d', '**x| c** d'],
     ['Control+Delete "x"', '*|**ab c***', '***x| c***'],
+    ['Backspace "x"', '# |a| b', '# x| b'],
+    ['Backspace "x"', '# **|a| b**', '# **x| b**'],
     ['Backspace "x"', 'a\\_|b', 'ax|b'],
     ['Shift+ArrowLeft "x"', 'a\\_|b', 'ax|b'],
     ['" "', 'a**|b** c', 'a |**b** c'],
