@@ -133,14 +133,17 @@ function switchEmptyMarks(source: FormattedText, caret: number, type: FormatType
   }
 }
 
-/** Whether a place lies within the marks of a format that has a text. */
+/** Whether a place lies between the marks of formats that have a text, and not between two that have none yet. */
 function isInMarks(tokens: readonly InlineToken[], place: number): boolean {
-  for (const { token } of tokenEvents(tokens)) {
-    const { start, end } = contentOf(token)
-    if (!isInlineFormat(token) || place <= token.range.start || place >= token.range.end) continue
-    if (place < start || place > end) return true
+  const isMark = (offset: number): boolean => {
+    for (const { token } of tokenEvents(tokens)) {
+      const { start, end } = contentOf(token)
+      const isInRange = offset >= token.range.start && offset < token.range.end
+      if (isInlineFormat(token) && isInRange && (offset < start || offset >= end)) return true
+    }
+    return false
   }
-  return false
+  return isMark(place - 1) && isMark(place)
 }
 
 /** A caret overlaps what it touches. */
