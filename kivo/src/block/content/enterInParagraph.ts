@@ -9,6 +9,7 @@ import { convertGithubAlert } from '../gfm/githubAlertConversion'
 import { emptyCopy, fillWith, followers, isListItem, isQuote } from './blockMoves'
 import { blockOnEnter } from './blockOnEnter'
 import { Format } from './format'
+import { convertMovedText } from './movedText'
 import type { ParagraphContent } from './paragraphContent'
 
 export function enterInParagraph(content: ParagraphContent, event: KeyboardEvent): void {
@@ -74,7 +75,7 @@ function splitItem(content: ParagraphContent, item: Block): void {
   below?.setCursor(0, 0, true)
   // Behind the box of a task everything is text.
   if (item.blockName === 'task-list-item') return
-  if (below instanceof Format) below.convertMovedText()
+  if (below instanceof Format) convertMovedText(below)
   content.checkInlineUpdate(text)
 }
 

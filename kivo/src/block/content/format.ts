@@ -18,6 +18,7 @@ import { closeEmojiPicker, offerEmoji, setEmoji } from './emoji'
 import { type FormatsInRange, formatsInRange, toggleFormat } from './inlineFormat'
 import { deleteImage, type ImageAttributes, replaceImage, updateImage } from './inlineImage'
 import { dropSoftBreak, insertSoftBreak, splitToParagraph } from './lineBreaks'
+import { convertMovedText, joinMovedText } from './movedText'
 import { offerFootnote, selectSourceOfPreview } from './syntaxClicks'
 import { withMarks } from './tokenRanges'
 
@@ -186,7 +187,7 @@ export abstract class Format extends Content {
   }
 
   protected override beforeKeydown(event: KeyboardEvent): boolean {
-    return stepToLineEnd(this, event)
+    return stepToLineEnd(this, event) || joinMovedText(this, event)
   }
 
   protected override enterHandler(event: KeyboardEvent): void {
@@ -199,15 +200,7 @@ export abstract class Format extends Content {
   /** Leaves `head` here and puts `tail` into a new paragraph below, with the caret at its start. */
   protected splitToParagraph(event: KeyboardEvent, head: string, tail: string): void {
     const below = splitToParagraph(this, event, head, tail)
-    if (below instanceof Format) below.convertMovedText()
-  }
-
-  /**
-   * The text has come from the middle of a line to the start of a block. What it begins with is syntax now, as it will be
-   * when the saved document is read; only blanks are not saved, and make no code of it.
-   */
-  convertMovedText(): void {
-    if (!/^ {4}/.test(this.text)) this.checkInlineUpdate()
+    if (below instanceof Format) convertMovedText(below)
   }
 
   /** Puts a line break in the place of the selection. */
