@@ -92,7 +92,10 @@ export function leaveClosers(content: Content): void {
   const closers = cursor?.isCollapsed ? openClosersAt(content, text, cursor.end.offset) : ''
   if (!cursor || !closers) return
   const kept = closers.replace(/(.)\1+|[*_~$']/g, (run) => (run.length > 1 ? run : ''))
-  const head = text.slice(0, cursor.end.offset) + kept
+  const before = text.slice(0, cursor.end.offset)
+  // Blanks before closing marks would undo them.
+  const end = /^[*_~]/.test(kept) ? before.trimEnd().length : before.length
+  const head = before.slice(0, end) + kept + before.slice(end)
   content.text = head + text.slice(cursor.end.offset + closers.length)
   content.setCursor(head.length, head.length, true)
 }

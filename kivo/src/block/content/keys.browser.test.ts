@@ -227,6 +227,7 @@ describe('typing', () => {
     ],
     ['" $HOME" Shift+Enter "b"', '# a|', '# a $HOME<br/>b|'],
     ['"**a" Enter "b"', '|', '**a**\n\nb|'],
+    ['"**a " Enter "b"', '|', '**a** \n\nb|'],
     ['" ~/c" Shift+Enter "d"', '| a¦ |\n| --- |', '| a ~/c<br/>d¦ |\n| ------------ |'],
     ['" ~/c" Enter "d"', '| a¦ |\n| --- |\n| b |', '| a ~/c |\n| ----- |\n| d¦b   |'],
     ['"*a* b" ArrowLeft ArrowLeft ArrowLeft Enter', '|', '*a*\n\n| b'],
