@@ -55,6 +55,7 @@ describe('a format', () => {
     ['em', '**ab|c** de|f', '*|**abc** de|*f'],
     ['em', '**a|b|c**', '**a*|b|*c**'],
     ['em', 'a `b|c|d` e', 'a *|`bcd`|* e'],
+    ['em', 'a `b|c` d', 'a *`b|c`* d'],
     ['em', 'a [b|c|d](e) f', 'a [b*|c|*d](e) f'],
     ['em', 'a [b](|c|) d', 'a *|[b](c)|* d'],
     ['em', '\\*a|\\*b|', '\\*a*|\\*b|*'],

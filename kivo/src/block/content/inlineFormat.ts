@@ -211,7 +211,10 @@ function withFormat(
     const address = range.end + open.length + 2
     return { text: formatted, start: address, end: address }
   }
-  const { start, end } = (joined.length > 0 && overlap(bare, range)) || range
+  // A caret in code selects nothing: the next letter would replace the code.
+  const caret = Math.max(range.start, Math.min(bare.start, range.end))
+  const kept = selected.start === selected.end ? { start: caret, end: caret } : null
+  const { start, end } = kept ?? ((joined.length > 0 && overlap(bare, range)) || range)
   return { text: formatted, start: start + open.length, end: end + open.length }
 }
 
