@@ -62,7 +62,15 @@ export abstract class Format extends Content {
   }
 
   override textAround(range: SourceRange): { readonly head: string; readonly tail: string } {
-    return splitText(this.text, this.parse(), range)
+    const { text } = this
+    const word = text.slice(0, range.start).trimEnd()
+    const isAtMarks = range.start === range.end && /^[*_~=]/.test(text.slice(range.end))
+    if (!isAtMarks || word.length === range.start) return splitText(text, this.parse(), range)
+    // A blank before closing marks undoes them, as while the next word is still to come.
+    const written = word + text.slice(range.end)
+    const place = { start: word.length, end: word.length }
+    const { head, tail } = splitText(written, this.parse(written), place)
+    return { head: head + text.slice(word.length, range.start), tail }
   }
 
   override textWith(range: SourceRange, added: string): SourceRange & { readonly text: string } {

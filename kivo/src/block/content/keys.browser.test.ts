@@ -20,6 +20,8 @@ keyRules('Enter', [
   ['start of a text with a format', 'a **|b**', 'a \n\n|**b**'],
   ['selection that ends in a format', 'a|b **c|d**', 'a\n\n|**d**'],
   ['behind a blank in a format', '**a |b** c', '**a** \n\n|**b** c'],
+  ['behind a blank at the end of a format', '**a |** b', '**a** \n\n| b'],
+  ['behind a blank before a format', 'a |**b**', 'a \n\n|**b**'],
   ['middle of a mark', 'a **b*|* c', 'a **b**\n\n| c'],
   ['before what reads as an item', 'a |- b', 'a \n\n- |b'],
   ['before a box in an item', '- a |[ ] b', '- a \n- [ ] |b'],
