@@ -2,6 +2,12 @@ import { tokenEvents } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import { isTouching, seenOf, withMarks, withWholeMarks } from './tokenRanges'
 
+/** A text that can be read anew after a change. */
+export interface FormattedText {
+  readonly text: string
+  parse(text?: string): readonly InlineToken[]
+}
+
 /** A format, and what is seen of it. */
 interface Cut {
   readonly type: InlineToken['type']
@@ -10,7 +16,7 @@ interface Cut {
 }
 
 /** The formats whose text a place stands in or beside, from the inside out. */
-function formatsAround(tokens: readonly InlineToken[], offset: number): readonly Cut[] {
+export function formatsAround(tokens: readonly InlineToken[], offset: number): readonly Cut[] {
   const place = { start: offset, end: offset }
   const formats: Cut[] = []
   for (const { token, exiting } of tokenEvents(tokens, ({ range }) => isTouching(range, place))) {
@@ -64,6 +70,21 @@ function besideMark(tokens: readonly InlineToken[], offset: number): number {
 
 /** The texts before and behind a range. Each keeps the formats that it stands in, and no marks without a text. */
 export function splitText(
+  source: FormattedText,
+  range: SourceRange,
+): { readonly head: string; readonly tail: string } {
+  const { text } = source
+  const word = text.slice(0, range.start).trimEnd()
+  if (range.start === range.end && word.length < range.start && /^[*_~=]/.test(text.slice(range.end))) {
+    // A blank before closing marks undoes them, as while the next word is still to come.
+    const written = word + text.slice(range.end)
+    const { head, tail } = splitAt(written, source.parse(written), { start: word.length, end: word.length })
+    return { head: head + text.slice(word.length, range.start), tail }
+  }
+  return splitAt(text, source.parse(), range)
+}
+
+function splitAt(
   text: string,
   tokens: readonly InlineToken[],
   range: SourceRange,
@@ -78,12 +99,13 @@ export function splitText(
 
 /** The text without a range, and where that was. Marks stay with the text that they belong to, and go with the last of it. */
 export function cutText(
-  text: string,
-  tokens: readonly InlineToken[],
+  source: FormattedText,
   range: SourceRange,
 ): { readonly text: string; readonly start: number } {
+  const { text } = source
+  const tokens = source.parse()
   const { start, end } = withMarks(tokens, range)
-  const rest = withoutFirstWord(text, tokens, { start, end })
+  const rest = withoutFirstWord(source, { start, end })
   if (rest) return rest
   const { atStart, atEnd } = cutBy(tokens, { start, end })
   const head = headOf(text, start, atStart)
@@ -103,10 +125,11 @@ const EMPHASIS: ReadonlySet<InlineToken['type']> = new Set(['strong', 'em', 'del
  * Null for any other range.
  */
 export function withoutFirstWord(
-  text: string,
-  tokens: readonly InlineToken[],
+  source: FormattedText,
   { start, end }: SourceRange,
 ): { readonly text: string; readonly start: number } | null {
+  const { text } = source
+  const tokens = source.parse()
   const begun = start < end && /\s/.test(text.charAt(end)) ? emphasisBegun(tokens, { start, end }) : []
   const outermost = begun.at(-1)
   if (!outermost) return null
@@ -138,86 +161,10 @@ export function besideFormats(tokens: readonly InlineToken[], offset: number): n
   return place
 }
 
-/** A text with its syntax. */
-interface ParsedText {
-  readonly text: string
-  readonly tokens: readonly InlineToken[]
-}
-
-/** Two texts as one, and where they meet. Formats of a kind that meet there become one, as their marks would run together. */
-export function joinTexts(
-  head: ParsedText,
-  tail: ParsedText,
-): { readonly text: string; readonly joint: number } {
-  let [end, start] = [head.text.length, 0]
-  let [last, first] = [head.tokens.at(-1), tail.tokens[0]]
-  while (last?.range.end === end && first?.range.start === start) {
-    const [before, behind] = [seenOf(last), seenOf(first)]
-    if (!before || !behind || head.text.slice(before.end, end) !== tail.text.slice(start, behind.start)) break
-    ;[end, start] = [before.end, behind.start]
-    last = 'children' in last ? last.children.at(-1) : undefined
-    first = 'children' in first ? first.children[0] : undefined
-  }
-  return { text: head.text.slice(0, end) + tail.text.slice(start), joint: end }
-}
-
-/**
- * A text with another in the place of a range, and where that stands. Formats that hold there are not begun again, as their
- * marks would end them.
- */
-export function insertText(
-  host: ParsedText,
-  { start, end }: SourceRange,
-  added: string,
-  parse: (text: string) => readonly InlineToken[],
-): SourceRange & { readonly text: string } {
-  const { text, tokens } = host
-  const around = formatsAround(tokens, start).filter(({ seen }) => end <= seen.end)
-  if (around.length === 0) {
-    const parsed = (source: string): ParsedText => ({ text: source, tokens: parse(source) })
-    const head = joinTexts(parsed(text.slice(0, start)), parsed(added))
-    const whole = joinTexts(parsed(head.text), parsed(text.slice(end)))
-    return { text: whole.text, start: head.joint, end: whole.joint }
-  }
-  const marks = new Set(around.map(({ range, seen }) => text.slice(range.start, seen.start)))
-  const isVerbatim = [...marks].some((mark) => /^[`$]/.test(mark))
-  const inside = isVerbatim ? added : withoutMarks({ text: added, tokens: parse(added) }, marks)
-  let [from, to] = [start, end]
-  for (const { range, seen } of isVerbatim ? [] : around) {
-    if (seen.start === from) from = range.start
-    if (seen.end === to) to = range.end
-  }
-  // Blanks beside the marks would undo them.
-  const last = to > end ? inside.trimEnd().length : inside.length
-  const first = from < start ? inside.slice(0, last).search(/\S|$/) : 0
-  const head =
-    text.slice(0, from) + inside.slice(0, first) + text.slice(from, start) + inside.slice(first, last)
-  const placed = head + text.slice(end, to) + inside.slice(last)
-  return {
-    text: placed + text.slice(to),
-    start: first > 0 ? from : start,
-    end: last < inside.length ? placed.length : head.length,
-  }
-}
-
-/** The text without the formats that begin with one of the marks. */
-function withoutMarks({ text, tokens }: ParsedText, marks: ReadonlySet<string>): string {
-  let [bare, position] = ['', 0]
-  const drop = (start: number, end: number): void => {
-    bare += text.slice(position, start)
-    position = end
-  }
-  for (const { token, exiting } of tokenEvents(tokens)) {
-    const seen = token.type === 'backlash' ? null : seenOf(token)
-    if (!seen || !marks.has(text.slice(token.range.start, seen.start))) continue
-    if (exiting) drop(seen.end, token.range.end)
-    else drop(token.range.start, seen.start)
-  }
-  return bare + text.slice(position)
-}
-
 /** The text of a range, with the marks of formats of which it holds a part. A part of one format is plain text. */
-export function takeText(text: string, tokens: readonly InlineToken[], range: SourceRange): string {
+export function takeText(source: FormattedText, range: SourceRange): string {
+  const { text } = source
+  const tokens = source.parse()
   const { start, end } = withWholeMarks(tokens, range)
   const { atStart, atEnd } = cutBy(tokens, { start, end })
   return tailOf(headOf(text, end, atEnd), start, atStart)

@@ -75,7 +75,7 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
   content.kivo.editor.history.markInputBoundary(inputType, null)
   const range = openClosersAt(content, before, end) ? { start, end } : content.rangeToCut({ start, end })
   // With the key that deletes forwards, the blank behind the word comes next.
-  const begun = inputType === 'deleteContentBackward' ? withoutFirstWord(before, tokens, range) : null
+  const begun = inputType === 'deleteContentBackward' ? withoutFirstWord(content, range) : null
   const left =
     begun ??
     completePair(
@@ -144,9 +144,8 @@ export function withoutLostMarks(content: Format, shown: TypedText, inputType: s
     ? wordAcrossMarks(text, tokens, deleted, inputType === 'deleteWordBackward')
     : null
   const range = word ?? deleted
-  const left = cutText(text, tokens, range)
-  if (withoutFirstWord(text, tokens, range))
-    rememberPlace(content, text, withPairedMarks(tokens, range), left)
+  const left = cutText(content, range)
+  if (withoutFirstWord(content, range)) rememberPlace(content, text, withPairedMarks(tokens, range), left)
   return left.text === shown.text ? shown : { ...left, end: left.start }
 }
 

@@ -12,11 +12,13 @@ import type { TreeNode } from '../base/treeNode'
 import { completeTyping, type TypedText } from './autoPair'
 import { convertIfNeeded, convertToParagraph } from './blockShortcuts'
 import { type ColorFormat, formatColor } from './colorFormat'
-import { cutText, insertText, joinTexts, placeForBlank, splitText, takeText } from './cutFormats'
+import { cutText, placeForBlank, splitText, takeText } from './cutFormats'
 import { deleteBackward, deleteForward, refillFormat, withoutLostMarks } from './deletion'
 import { closeEmojiPicker, offerEmoji, setEmoji } from './emoji'
-import { type FormatsInRange, formatsInRange, toggleFormat } from './inlineFormat'
+import { type FormatsInRange, formatsInRange } from './formatsInRange'
+import { toggleFormat } from './inlineFormat'
 import { deleteImage, type ImageAttributes, replaceImage, updateImage } from './inlineImage'
+import { insertText, joinTexts } from './joinedFormats'
 import { dropSoftBreak, insertSoftBreak, splitToParagraph } from './lineBreaks'
 import { convertMovedText, joinMovedText } from './movedText'
 import { offerFootnote, selectSourceOfPreview } from './syntaxClicks'
@@ -54,35 +56,23 @@ export abstract class Format extends Content {
   }
 
   override partOf(range: SourceRange): string {
-    return takeText(this.text, this.parse(), range)
+    return takeText(this, range)
   }
 
   override textWithout(range: SourceRange): { readonly text: string; readonly start: number } {
-    return cutText(this.text, this.parse(), range)
+    return cutText(this, range)
   }
 
   override textAround(range: SourceRange): { readonly head: string; readonly tail: string } {
-    const { text } = this
-    const word = text.slice(0, range.start).trimEnd()
-    const isAtMarks = range.start === range.end && /^[*_~=]/.test(text.slice(range.end))
-    if (!isAtMarks || word.length === range.start) return splitText(text, this.parse(), range)
-    // A blank before closing marks undoes them, as while the next word is still to come.
-    const written = word + text.slice(range.end)
-    const place = { start: word.length, end: word.length }
-    const { head, tail } = splitText(written, this.parse(written), place)
-    return { head: head + text.slice(word.length, range.start), tail }
+    return splitText(this, range)
   }
 
   override textWith(range: SourceRange, added: string): SourceRange & { readonly text: string } {
-    return insertText({ text: this.text, tokens: this.parse() }, range, added, (text) => this.parse(text))
+    return insertText(this, range, added)
   }
 
   override append(added: string): number {
-    const tail = this.fitText(added)
-    const { text, joint } = joinTexts(
-      { text: this.text, tokens: this.parse() },
-      { text: tail, tokens: this.parse(tail) },
-    )
+    const { text, joint } = joinTexts(this, this.text, this.fitText(added))
     this.text = text
     return joint
   }

@@ -1,5 +1,5 @@
 import type { Format } from '../../block/content/format'
-import { isOfType } from '../../block/content/inlineFormat'
+import { isOfType } from '../../block/content/formatsInRange'
 import { isFormattable } from '../../commands/format'
 import type { FormatType } from '../../config/actions'
 import type { InterfaceText } from '../../config/locale'

@@ -1,0 +1,74 @@
+import type { FormatType } from '../../config/actions'
+import { FORMAT_MARKER_MAP } from '../../config/constants'
+import { tokenEvents } from '../../inline/projections'
+import type { InlineToken, SourceRange } from '../../inline/token'
+import type { FormattedText } from './cutFormats'
+import { isInlineFormat, isOfType } from './formatsInRange'
+import { MARKERS } from './markerPairs'
+import { contentOf } from './tokenRanges'
+
+const FORMAT_MARKERS: ReadonlyMap<string, string> = new Map(Object.entries(FORMAT_MARKER_MAP))
+
+/** A text, and what is selected in it. */
+export interface Selected extends SourceRange {
+  readonly text: string
+}
+
+/** The text after a command that ends the format in which the caret writes; null where it ends none. */
+export const switchedAtCaret = (source: FormattedText, caret: number, type: FormatType): Selected | null =>
+  leaveFormat(source, caret, type) ?? switchEmptyMarks(source, caret, type)
+
+/** The caret leaves the format that it has written in. Blanks behind the last word go along: marks behind them mean nothing. */
+function leaveFormat(source: FormattedText, caret: number, type: FormatType): Selected | null {
+  const { text } = source
+  const end = text.slice(0, caret).trimEnd().length
+  const blanks = text.slice(end, caret)
+  const written = text.slice(0, end) + text.slice(caret)
+  for (const { token, exiting } of tokenEvents(source.parse(written))) {
+    if (exiting || !isOfType(token, type) || !endsAt(token, end)) continue
+    // In "***a***" either format may end first.
+    const isMarkNext = 'marker' in token && written.startsWith(token.marker, end)
+    const behind = isMarkNext ? end + token.marker.length : token.range.end
+    const start = behind + blanks.length
+    return { text: written.slice(0, behind) + blanks + written.slice(behind), start, end: start }
+  }
+  return null
+}
+
+/** Whether only marks follow between a place and the end of a format, and there is something before it. */
+function endsAt(token: InlineToken, place: number): boolean {
+  const { start, end } = contentOf(token)
+  if (place >= end) return start < end && place < token.range.end
+  const last = 'children' in token ? token.children.at(-1) : undefined
+  return last !== undefined && last.type !== 'text' && endsAt(last, place)
+}
+
+/** Between marks that have nothing between them yet, a format is switched by its own marks. */
+function switchEmptyMarks(source: FormattedText, caret: number, type: FormatType): Selected | null {
+  const { text } = source
+  const [marker, mark] = [FORMAT_MARKERS.get(type), text[caret - 1] ?? '']
+  let length = 0
+  while (text[caret - 1 - length] === mark && text[caret + length] === mark) length++
+  if (!marker || !MARKERS.includes(mark) || length === 0 || isInMarks(source.parse(), caret)) return null
+  const isOn = mark === marker[0] && (type === 'em' ? length % 2 === 1 : length >= marker.length)
+  const [before, behind] = [text.slice(0, caret), text.slice(caret)]
+  const start = isOn ? caret - marker.length : caret + marker.length
+  return {
+    text: isOn ? before.slice(0, start) + behind.slice(marker.length) : before + marker + marker + behind,
+    start,
+    end: start,
+  }
+}
+
+/** Whether a place lies between the marks of formats that have a text, and not between two that have none yet. */
+function isInMarks(tokens: readonly InlineToken[], place: number): boolean {
+  const isMark = (offset: number): boolean => {
+    for (const { token } of tokenEvents(tokens)) {
+      const { start, end } = contentOf(token)
+      const isInRange = offset >= token.range.start && offset < token.range.end
+      if (isInlineFormat(token) && isInRange && (offset < start || offset >= end)) return true
+    }
+    return false
+  }
+  return isMark(place - 1) && isMark(place)
+}

@@ -1,0 +1,62 @@
+import type { FormatType } from '../../config/actions'
+import { FORMAT_TAG_MAP, FORMAT_TYPES } from '../../config/constants'
+import type { BlockCursor } from '../../engine'
+import { tokenEvents } from '../../inline/projections'
+import type { InlineToken, SourceRange } from '../../inline/token'
+import { colorOfSpan } from './colorFormat'
+import type { FormattedText } from './cutFormats'
+import { contentOf, isTouching } from './tokenRanges'
+
+/** The formats at a selection, outer ones before those inside them. */
+export interface FormatsInRange {
+  /** Those that hold all of it. */
+  readonly formats: readonly InlineToken[]
+  /** Those that touch it. */
+  readonly neighbors: readonly InlineToken[]
+  /** The syntax of the whole text. */
+  readonly tokens: readonly InlineToken[]
+}
+
+const FORMAT_NAMES: ReadonlySet<string> = new Set(FORMAT_TYPES)
+
+export const isInlineFormat = (token: InlineToken): boolean =>
+  FORMAT_NAMES.has(token.type) ||
+  (token.type === 'html_tag' && token.tag in FORMAT_TAG_MAP) ||
+  colorOfSpan(token) !== null
+
+export const isOfType = (token: InlineToken, type: FormatType): boolean =>
+  token.type === type || (token.type === 'html_tag' && token.tag === type)
+
+/** Blanks at the ends of a selection do not count. */
+export function formatsInRange(source: FormattedText, cursor: BlockCursor | null): FormatsInRange {
+  if (!cursor) return { formats: [], neighbors: [], tokens: [] }
+  const tokens = source.parse()
+  const selection = trimmed(source.text, { start: cursor.start.offset, end: cursor.end.offset })
+  const neighbors: InlineToken[] = []
+  for (const { token, exiting } of tokenEvents(tokens, ({ range }) => isTouching(range, selection)))
+    if (!exiting && isInlineFormat(token) && isTouching(token.range, selection)) neighbors.push(token)
+  const { start, end } = withoutMarks(neighbors, selection)
+  const formats = neighbors.filter(({ range }) => range.start <= start && range.end >= end)
+  return { formats, neighbors, tokens }
+}
+
+/** The range without the marks at its ends. `formats` has outer ones before those inside them. */
+function withoutMarks(formats: readonly InlineToken[], { start, end }: SourceRange): SourceRange {
+  const bare = { start, end }
+  for (const token of formats) {
+    const content = contentOf(token)
+    if (token.range.start === bare.start && content.start <= end) bare.start = content.start
+    if (token.range.end === bare.end && content.end >= start) bare.end = content.end
+  }
+  return bare
+}
+
+/** The range without the blanks at its ends, unless it holds nothing else. */
+export function trimmed(text: string, { start, end }: SourceRange): SourceRange {
+  const selected = text.slice(start, end)
+  if (!selected.trim()) return { start, end }
+  return {
+    start: start + selected.length - selected.trimStart().length,
+    end: end - selected.length + selected.trimEnd().length,
+  }
+}
