@@ -1,6 +1,7 @@
 import 'kivo/style.css'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { caretPlace } from '../../services/documentView/caret'
 import { createDocumentState, useEditorStore } from '../../store/editor'
 import { usePreferencesStore } from '../../store/preferences'
 import { beginPage } from '../../testing/fakeMain'
@@ -32,6 +33,17 @@ test('the line that is written stays in view, away from the edges', async () => 
   await vi.waitFor(() => expect(top()).toBeCloseTo(HEIGHT - 100, -1), 10_000)
   await userEvent.keyboard('{Control>}{Home}{/Control}')
   await vi.waitFor(() => expect(editor.container.scrollTop).toBe(0), 10_000)
+})
+
+test('the end of a long text that is pasted comes into view, however high the text turns out to be', async () => {
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', `start\n\n${'# Heading\n\n'.repeat(30)}end`)
+  await userEvent.keyboard('{Control>}{End}{/Control}')
+  lines()
+    .at(-1)
+    ?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(caretPlace(editor.container)).toBeCloseTo(HEIGHT - 100, -1)
 })
 
 test('in typewriter mode the line that is written stands on its line, also at the end', async () => {

@@ -1,7 +1,7 @@
 import type { SelectionChange } from 'kivo'
 import { watch } from 'vue'
 import { subscribe } from '../../bus'
-import { caretPlace, showCaret, typewriterPlace } from '../../services/documentView/caret'
+import { caretPlace, holdCaret, showCaret, typewriterPlace } from '../../services/documentView/caret'
 import { animatedScrollTo } from '../../services/documentView/scroll'
 import { useEditorStore } from '../../store/editor'
 import { usePreferencesStore } from '../../store/preferences'
@@ -27,6 +27,8 @@ export function followCaret({ engine, container }: RenderedEditor): () => void {
   /** A floating tool changes what the user points at, wherever the caret is. */
   let isAtTool = false
   let frame = 0
+  /** Where in the document the caret was followed to last, in pixels. */
+  let writtenLine = 0
 
   const follow = () => {
     if (preferences.typewriter) return typewrite(TYPEWRITER_STEP)
@@ -34,8 +36,13 @@ export function followCaret({ engine, container }: RenderedEditor): () => void {
     if (caret === null) return
     const height = container.clientHeight
     const edge = Math.min(EDGE, height / 3)
-    if (caret > height - edge) container.scrollTop += caret - (height - edge)
-    else if (caret < edge) container.scrollTop += caret - edge
+    const place = Math.min(Math.max(caret, edge), height - edge)
+    const line = container.scrollTop + caret
+    const isFar = Math.abs(line - writtenLine) > height
+    writtenLine = line
+    // What a jump brings into the view gets its true height only then, as after a long text was pasted.
+    if (isFar) void holdCaret(container, place)
+    else if (caret !== place) container.scrollTop += caret - place
   }
   const typewrite = (duration: number) => {
     const caret = caretPlace(container)
