@@ -36,6 +36,18 @@ aria-level="2"><p><span>two</span></p></li></ul></ul></b><br class="Apple-interc
       '***Both*** and **bold**~~gone~~\n\n- one\n  - two',
     ],
     [
+      'a free word processor',
+      `<html><head><meta name="generator" content="LibreOffice 7.4 (Linux)"/></head><body><ul>
+	<li><p class="western">one</p>
+	<ul>
+		<li><p class="western">two</p>
+	</ul>
+	<li><p class="western">three</p>
+</ul></body></html>`,
+      '',
+      '- one\n  - two\n- three',
+    ],
+    [
       'a spreadsheet',
       `<html><body link=blue><table border=0 width=192 style='border-collapse:collapse'><!--StartFragment--><col width=64 span=3>
 <tr height=20><td colspan=2 class=xl65>Sales</td><td align=right>Sum</td></tr>

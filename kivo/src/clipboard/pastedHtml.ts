@@ -17,6 +17,7 @@ const BLOCKS = 'body, p, div, li, td, th, h1, h2, h3, h4, h5, h6, blockquote'
  */
 export function normalizePastedHtml(html: string, text: string): HTMLElement {
   const page = parseHtml(html)
+  const isFromOffice = page.querySelector('meta[name="generator"][content*="Office"]') !== null
   for (const element of page.querySelectorAll(INVISIBLE)) element.remove()
   for (const source of page.querySelectorAll('annotation[encoding="application/x-tex"]'))
     restoreFormula(source)
@@ -31,7 +32,7 @@ export function normalizePastedHtml(html: string, text: string): HTMLElement {
   // At the end of a block it breaks no line.
   for (const lineBreak of body.querySelectorAll(`:is(${BLOCKS}) > br:last-child`))
     if (!lineBreak.nextSibling?.textContent?.trim()) lineBreak.remove()
-  restoreLists(body)
+  restoreLists(body, isFromOffice)
   straightenTables(body)
   if (text) joinWrappedLines(body, text)
   return body

@@ -1,5 +1,5 @@
 /** Makes lists of what other programs write in their place. */
-export function restoreLists(body: Element): void {
+export function restoreLists(body: Element, isFromOffice: boolean): void {
   const restored = new Set<Element>()
   for (const paragraph of body.querySelectorAll('p[style*="mso-list:"]')) restoreItem(paragraph, restored)
   for (const list of body.querySelectorAll('ul > ul, ul > ol, ol > ul, ol > ol')) {
@@ -7,8 +7,9 @@ export function restoreLists(body: Element): void {
     if (owner?.localName === 'li') owner.append(list)
   }
   // Word processors put the text of every item into a paragraph, which would make all their lists loose.
-  const texts = ':is(li[aria-level] > p, li > p[style]):first-child:not(:has(~ p))'
-  for (const paragraph of body.querySelectorAll(texts)) paragraph.replaceWith(...paragraph.childNodes)
+  const texts = isFromOffice ? 'li > p' : ':is(li[aria-level] > p, li > p[style])'
+  for (const paragraph of body.querySelectorAll(`${texts}:first-child:not(:has(~ p))`))
+    paragraph.replaceWith(...paragraph.childNodes)
 }
 
 /** Office programs write an item as a paragraph, with its level in the style and its mark in the text. */
