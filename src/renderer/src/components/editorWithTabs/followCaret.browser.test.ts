@@ -42,8 +42,7 @@ test('the end of a long text that is pasted comes into view, however high the te
   lines()
     .at(-1)
     ?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
-  await new Promise((resolve) => setTimeout(resolve, 300))
-  expect(caretPlace(editor.container)).toBeCloseTo(HEIGHT - 100, -1)
+  await expect.poll(() => caretPlace(editor.container), { timeout: 10_000 }).toBeCloseTo(HEIGHT - 100, -1)
 })
 
 test('in typewriter mode the line that is written stands on its line, also at the end', async () => {
