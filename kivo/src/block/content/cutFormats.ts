@@ -40,8 +40,16 @@ function headOf(text: string, offset: number, formats: readonly Cut[]): string {
     else closers += text.slice(seen.end, range.end)
   const head = text.slice(0, end)
   // Blanks before closing marks would undo them.
-  const last = closers ? head.search(/(?:(?<!\\)\\\n|\s)*$/) : end
+  const last = closers ? blanksAtEnd(head) : end
   return head.slice(0, last) + closers + head.slice(last)
+}
+
+/** Where the blanks at the end of a text begin, with the backslashes that break its lines. */
+function blanksAtEnd(text: string): number {
+  let end = text.trimEnd().length
+  while (text[end] === '\n' && text[end - 1] === '\\' && text[end - 2] !== '\\')
+    end = text.slice(0, end - 1).trimEnd().length
+  return end
 }
 
 /** The text behind a place, in the same way. */

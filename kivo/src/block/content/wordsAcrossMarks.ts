@@ -81,8 +81,10 @@ function asSeen(text: string, tokens: readonly InlineToken[], caret: number): st
 
 /** Blanks between the caret and the word go along; a line break is a word of its own, and so is a run of punctuation. */
 function startOfWord(seen: string, caret: number): number {
-  const head = seen.slice(0, caret).replace(/(?:[^\S\n]|\u2060)+$/, '')
-  if (!head) return caret
+  let end = caret
+  while (/[^\S\n]|\u2060/.test(seen.charAt(end - 1))) end -= 1
+  if (end === 0) return caret
+  const head = seen.slice(0, end)
   const run = /(?:\n|(?:[^\P{P}_]\u2060*)+)$/u.exec(head)
   return run?.index ?? WORDS.segment(seen).containing(head.length - 1)?.index ?? caret
 }
