@@ -40,7 +40,3 @@ export function leadingText(block: Block): string {
   const text = block.firstContentInDescendant()?.text ?? ''
   return isAtxHeading(block) ? atxHeadingBody(text) : text
 }
-
-/** What a paragraph holds that takes the place of the block. */
-export const paragraphText = (block: Block): string =>
-  block.blockName === 'thematic-break' ? '' : leadingText(block)

@@ -19,7 +19,7 @@ import type { BlockAction, ParagraphAction } from '../config/actions'
 import { ALERT_TYPES, DIAGRAM_TYPES } from '../config/blockKinds'
 import type { Engine } from '../engine'
 import { createTextSelectionState } from '../selection/state'
-import { blockAtCaret, isWholeBlock, leadingText, paragraphText, topBlockAtCaret } from './caretBlocks'
+import { blockAtCaret, isWholeBlock, leadingText, topBlockAtCaret } from './caretBlocks'
 import { convertList, unwrap, wrap } from './containers'
 import { shiftHeadingLevel } from './headingLevel'
 import { keepingSelection } from './keepSelection'
@@ -76,10 +76,11 @@ export function updateParagraph(kivo: Engine, type: ParagraphAction): void {
 export function resetToParagraph(kivo: Engine, block: Block): void {
   if (!kivo.canMutate || block.blockName === 'table' || block.blockName === 'paragraph') return
   const code = block.blockName === 'code-block' ? block.content : null
+  const text = block.blockName === 'thematic-break' ? '' : leadingText(block)
   keepingSelection(kivo, () => {
     if (code instanceof CodeBlockContent) unwrapCode(code)
     else if (block.blockName === 'footnote' || isListBlock(block) || isQuote(block)) unwrap(block)
-    else replaceBlockByLabel({ kivo, block, label: 'paragraph', text: paragraphText(block) })
+    else replaceBlockByLabel({ kivo, block, label: 'paragraph', text })
   })
 }
 

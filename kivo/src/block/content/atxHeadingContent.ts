@@ -12,6 +12,7 @@ import { isAtxHeading, sectionOf } from '../folding'
 import { leaveClosers } from './autoPair'
 import { insertBreakTag } from './breakTag'
 import { HeadingContent } from './headingContent'
+import { rangeOf } from './tokenRanges'
 
 /** Keys that write a letter or a digit, also by way of an input method or an accent. */
 const WRITING_KEY = /^(?:[\p{L}\p{N}]|Process|Dead)$/u
@@ -78,7 +79,7 @@ export class AtxHeadingContent extends HeadingContent {
     if (!cursor) return
     const { text, heading } = this
     const titleStart = atxHeadingPrefixLength(text)
-    const { head, tail } = this.textAround({ start: cursor.start.offset, end: cursor.end.offset })
+    const { head, tail } = this.textAround(rangeOf(cursor))
     if (event.shiftKey) {
       insertBreakTag(this, event, titleStart)
     } else if (!heading.folded && !atxHeadingBody(text)) {

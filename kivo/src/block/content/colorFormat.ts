@@ -8,7 +8,7 @@ import {
 import { tokenEvents } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import type { Format } from './format'
-import { formattablePart, holderOf, overlap } from './tokenRanges'
+import { formattablePart, holderOf, overlap, rangeOf } from './tokenRanges'
 
 /** The colour of the text, or of what is behind it. */
 export type ColorFormat = 'color' | 'bg_color'
@@ -26,7 +26,7 @@ export const colorOfSpan = (token: InlineToken): ColorStyle | null =>
 export function formatColor(content: Format, type: ColorFormat, value: string | null): void {
   const cursor = content.getCursor()
   const tokens = content.parse()
-  const selected = cursor && formattablePart(tokens, { start: cursor.start.offset, end: cursor.end.offset })
+  const selected = cursor && formattablePart(tokens, rangeOf(cursor))
   if (!selected || selected.start === selected.end) return
   const property = type === 'color' ? 'color' : 'backgroundColor'
   const source = { text: content.text, tokens }

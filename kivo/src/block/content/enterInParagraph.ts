@@ -11,6 +11,7 @@ import { blockOnEnter } from './blockOnEnter'
 import { Format } from './format'
 import { convertMovedText } from './movedText'
 import type { ParagraphContent } from './paragraphContent'
+import { rangeOf } from './tokenRanges'
 
 export function enterInParagraph(content: ParagraphContent, event: KeyboardEvent): void {
   if (openAlert(content, event) || openBlock(content, event)) return
@@ -67,7 +68,7 @@ function splitItem(content: ParagraphContent, item: Block): void {
   const cursor = content.getCursor()
   if (!cursor) return
   const { text } = content
-  const { head, tail } = content.textAround({ start: cursor.start.offset, end: cursor.end.offset })
+  const { head, tail } = content.textAround(rangeOf(cursor))
   content.text = head
   content.update()
   const next = item.parent?.insertAfter(newItem(item, [{ ...emptyStates.paragraph, text: tail }]), item)

@@ -22,7 +22,7 @@ import { insertText, joinTexts } from './joinedFormats'
 import { dropSoftBreak, insertSoftBreak, splitToParagraph } from './lineBreaks'
 import { convertMovedText, joinMovedText } from './movedText'
 import { offerFootnote, selectSourceOfPreview } from './syntaxClicks'
-import { withMarks } from './tokenRanges'
+import { rangeOf, withMarks } from './tokenRanges'
 
 /**
  * Text with inline Markdown: paragraphs, headings, rules and table cells. The syntax around the caret is shown as it is
@@ -88,7 +88,7 @@ export abstract class Format extends Content {
   }
 
   getFormatsInRange(cursor: BlockCursor | null = this.getCursor()): FormatsInRange {
-    return formatsInRange(this, cursor)
+    return cursor ? formatsInRange(this, rangeOf(cursor)) : { formats: [], neighbors: [], tokens: [] }
   }
 
   /** Completes the emoji whose name is being typed. */
@@ -135,7 +135,7 @@ export abstract class Format extends Content {
     const cursor = this.getCursor()
     if (this.isComposed || !cursor) return
     const inputType = 'inputType' in event ? event.inputType : 'insertCompositionText'
-    const shown = { text: getTextContent(this.domNode), start: cursor.start.offset, end: cursor.end.offset }
+    const shown = { text: getTextContent(this.domNode), ...rangeOf(cursor) }
     const { text: before } = this
     const { text, start, end } =
       refillFormat(this, event, shown) ??
@@ -191,7 +191,7 @@ export abstract class Format extends Content {
   protected override enterHandler(event: KeyboardEvent): void {
     const cursor = this.getCursor()
     if (!cursor) return
-    const { head, tail } = this.textAround({ start: cursor.start.offset, end: cursor.end.offset })
+    const { head, tail } = this.textAround(rangeOf(cursor))
     this.splitToParagraph(event, head, tail)
   }
 

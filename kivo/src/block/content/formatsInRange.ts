@@ -1,6 +1,5 @@
 import type { FormatType } from '../../config/actions'
 import { FORMAT_TAG_MAP, FORMAT_TYPES } from '../../config/constants'
-import type { BlockCursor } from '../../engine'
 import { tokenEvents } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import { colorOfSpan } from './colorFormat'
@@ -28,10 +27,9 @@ export const isOfType = (token: InlineToken, type: FormatType): boolean =>
   token.type === type || (token.type === 'html_tag' && token.tag === type)
 
 /** Blanks at the ends of a selection do not count. */
-export function formatsInRange(source: FormattedText, cursor: BlockCursor | null): FormatsInRange {
-  if (!cursor) return { formats: [], neighbors: [], tokens: [] }
+export function formatsInRange(source: FormattedText, selected: SourceRange): FormatsInRange {
   const tokens = source.parse()
-  const selection = trimmed(source.text, { start: cursor.start.offset, end: cursor.end.offset })
+  const selection = trimmed(source.text, selected)
   const neighbors: InlineToken[] = []
   for (const { token, exiting } of tokenEvents(tokens, ({ range }) => isTouching(range, selection)))
     if (!exiting && isInlineFormat(token) && isTouching(token.range, selection)) neighbors.push(token)

@@ -7,11 +7,11 @@ import type { FormattedText } from './cutFormats'
 import type { Format } from './format'
 import { formatsInRange, isOfType, trimmed } from './formatsInRange'
 import { offerEmptyImage } from './inlineImage'
-import { contentOf, formattablePart, isTouching, overlap, widenToTokens } from './tokenRanges'
+import { contentOf, formattablePart, isTouching, overlap, rangeOf, widenToTokens } from './tokenRanges'
 
 export function toggleFormat(content: Format, type: FormatType): void {
   const cursor = content.getCursor()
-  const selected = cursor && { start: cursor.start.offset, end: cursor.end.offset }
+  const selected = cursor && rangeOf(cursor)
   const changed = selected && toggled(content, selected, type)
   if (!changed) return
   content.text = changed.text
@@ -21,8 +21,7 @@ export function toggleFormat(content: Format, type: FormatType): void {
 
 /** The text with the format switched on or off; null where it can take none. */
 export function toggled(source: FormattedText, selected: SourceRange, type: FormatType): Selected | null {
-  const cursor = { start: { offset: selected.start }, end: { offset: selected.end } }
-  const { formats, neighbors } = formatsInRange(source, cursor)
+  const { formats, neighbors } = formatsInRange(source, selected)
   if (type === 'clear') return withoutFormats(source.text, selected, neighbors)
   const { start: caret } = selected
   const switched =

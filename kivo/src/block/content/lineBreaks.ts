@@ -3,6 +3,7 @@ import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 import { besideFormats } from './cutFormats'
 import type { Format } from './format'
+import { rangeOf } from './tokenRanges'
 
 /** Returns the text of the new paragraph. */
 export function splitToParagraph(
@@ -28,7 +29,7 @@ export function insertSoftBreak(content: Format, event: KeyboardEvent): void {
   const cursor = content.getCursor()
   if (!cursor) return
   content.kivo.editor.history.markInputBoundary('insertLineBreak', '\n')
-  const left = content.textWithout({ start: cursor.start.offset, end: cursor.end.offset })
+  const left = content.textWithout(rangeOf(cursor))
   const start = besideFormats(content.parse(left.text), left.start)
   content.text = `${left.text.slice(0, start)}\n${left.text.slice(start)}`
   content.setCursor(start + 1, start + 1, true)

@@ -1,3 +1,4 @@
+import type { BlockCursor } from '../../engine'
 import { tokenEvents } from '../../inline/projections'
 import type { ContainerToken, InlineToken, SourceRange } from '../../inline/token'
 
@@ -8,6 +9,12 @@ const BLOCK_SYNTAX: ReadonlySet<InlineToken['type']> = new Set([
   'multiple_math',
   'reference_definition',
 ])
+
+/** What a caret or a selection covers of its text. */
+export const rangeOf = ({ start, end }: BlockCursor): SourceRange => ({
+  start: start.offset,
+  end: end.offset,
+})
 
 export const isTouching = (a: SourceRange, b: SourceRange): boolean => a.start <= b.end && a.end >= b.start
 
