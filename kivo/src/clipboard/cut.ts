@@ -1,7 +1,7 @@
 import type { Content } from '../block/base/content'
-import { cutsFormats } from '../block/content/cutFormats'
 import { Format } from '../block/content/format'
 import type { Engine, ResolvedTextSelection } from '../engine'
+import { cutsFormats } from '../inline/formats/cutFormats'
 import type { SourceRange } from '../inline/token'
 import { inOrder } from '../selection/state'
 import { applyEdit } from './applyEdit'

@@ -1,10 +1,10 @@
 import type { Content } from '../block/base/content'
 import { atxHeadingBodyRange } from '../block/commonMark/headingLine'
 import { Format } from '../block/content/format'
-import { toggled } from '../block/content/inlineFormat'
 import { isAtxHeading } from '../block/folding'
 import type { FormatType } from '../config/actions'
 import type { Engine, SelectionEndpoint } from '../engine'
+import { toggled } from '../inline/formats/inlineFormat'
 import type { SourceRange } from '../inline/token'
 import { createTextSelectionState, inOrder } from '../selection/state'
 

@@ -1,6 +1,6 @@
 import type { Content } from '../block/base/content'
-import { isTouching, overlap, seenOf } from '../block/content/tokenRanges'
 import type { ResolvedTextSelection } from '../engine'
+import { isTouching, overlap, seenOf } from '../inline/formats/tokenRanges'
 import { tokenEvents } from '../inline/projections'
 import type { SourceRange } from '../inline/token'
 import type { TextSpan } from './dom'

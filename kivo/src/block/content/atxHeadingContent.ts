@@ -1,4 +1,5 @@
 import type { Engine } from '../../engine'
+import { rangeOf } from '../../inline/formats/tokenRanges'
 import { takeKey } from '../../utils/events'
 import { createBlock } from '../base/blockTypes'
 import type { AtxHeading } from '../commonMark/atxHeading'
@@ -12,7 +13,6 @@ import { isAtxHeading, sectionOf } from '../folding'
 import { leaveClosers } from './autoPair'
 import { insertBreakTag } from './breakTag'
 import { HeadingContent } from './headingContent'
-import { rangeOf } from './tokenRanges'
 
 /** Keys that write a letter or a digit, also by way of an input method or an accent. */
 const WRITING_KEY = /^(?:[\p{L}\p{N}]|Process|Dead)$/u

@@ -1,7 +1,5 @@
 import { BRACKET_HASH } from '../../config/constants'
 import type { KivoOptions } from '../../config/options'
-import type { InlineToken } from '../../inline/token'
-import type { Content } from '../base/content'
 import {
   closesMarker,
   isEmptyMarkerPair,
@@ -9,7 +7,9 @@ import {
   isWordCharacter,
   MARKERS,
   runBefore,
-} from './markerPairs'
+} from '../../inline/formats/markerPairs'
+import type { InlineToken } from '../../inline/token'
+import type { Content } from '../base/content'
 
 /** What an element holds after an input, and the selection in it. */
 export interface TypedText {

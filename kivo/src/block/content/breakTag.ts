@@ -1,5 +1,5 @@
+import { besideFormats } from '../../inline/formats/cutFormats'
 import { takeKey } from '../../utils/events'
-import { besideFormats } from './cutFormats'
 import type { Format } from './format'
 
 /** Breaks the line in texts that are one line of Markdown: titles of headings and cells of tables. */

@@ -1,3 +1,6 @@
+import { cutText, withoutFirstWord } from '../../inline/formats/cutFormats'
+import { withPairedMarks } from '../../inline/formats/tokenRanges'
+import { wordAcrossMarks } from '../../inline/formats/wordsAcrossMarks'
 import { tokenEvents } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import { isBreakTag, isImageToken } from '../../inline/token'
@@ -7,11 +10,8 @@ import { Block } from '../base/block'
 import type { Content } from '../base/content'
 import { completePair, openClosersAt, type TypedText } from './autoPair'
 import { followers, isListItem, moveBlocks, removeWithEmptied } from './blockMoves'
-import { cutText, withoutFirstWord } from './cutFormats'
 import { offerEmoji } from './emoji'
 import type { Format } from './format'
-import { withPairedMarks } from './tokenRanges'
-import { wordAcrossMarks } from './wordsAcrossMarks'
 
 /**
  * Deletes the character before the caret. Words, lines and selections are left to the browser, which knows the system's

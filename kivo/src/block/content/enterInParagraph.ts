@@ -1,3 +1,4 @@
+import { rangeOf } from '../../inline/formats/tokenRanges'
 import { type BlockState, emptyStates } from '../../state/blockState'
 import { takeKey } from '../../utils/events'
 import { matchGithubAlertMarker } from '../../utils/githubAlert'
@@ -11,7 +12,6 @@ import { blockOnEnter } from './blockOnEnter'
 import { Format } from './format'
 import { convertMovedText } from './movedText'
 import type { ParagraphContent } from './paragraphContent'
-import { rangeOf } from './tokenRanges'
 
 export function enterInParagraph(content: ParagraphContent, event: KeyboardEvent): void {
   if (openAlert(content, event) || openBlock(content, event)) return

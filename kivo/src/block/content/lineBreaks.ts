@@ -1,9 +1,9 @@
+import { besideFormats } from '../../inline/formats/cutFormats'
+import { rangeOf } from '../../inline/formats/tokenRanges'
 import { emptyStates } from '../../state/blockState'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
-import { besideFormats } from './cutFormats'
 import type { Format } from './format'
-import { rangeOf } from './tokenRanges'
 
 /** Returns the text of the new paragraph. */
 export function splitToParagraph(

@@ -1,3 +1,4 @@
+import { contentOf } from '../../inline/formats/tokenRanges'
 import { tokenEvents } from '../../inline/projections'
 import type { InlineToken } from '../../inline/token'
 import { isListBlock } from '../base/listBlock'
@@ -6,7 +7,6 @@ import { convertIndentedParagraphs } from '../commonMark/paragraphIndentation'
 import { blocksOf, isListItem, moveBlocks, removeWithEmptied } from './blockMoves'
 import type { ParagraphContent } from './paragraphContent'
 import { insertTab } from './tabEdit'
-import { contentOf } from './tokenRanges'
 
 /** Tab leaves a format at whose end the caret stands, nests a list item, or indents the text; Shift+Tab goes back. */
 export function tabInParagraph(content: ParagraphContent, event: KeyboardEvent): void {

@@ -1,6 +1,6 @@
-import { type ColorFormat, colorOfSpan } from '../../block/content/colorFormat'
 import type { InterfaceText } from '../../config/locale'
 import { drawnBackground } from '../../inline/colorStyle'
+import { type ColorFormat, colorOfSpan } from '../../inline/formats/colorFormat'
 import { element } from '../../inline/renderer/element'
 import type { InlineToken } from '../../inline/token'
 import type { Kivo } from '../../kivo'

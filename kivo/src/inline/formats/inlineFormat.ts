@@ -1,12 +1,12 @@
+import type { Format } from '../../block/content/format'
+import { offerEmptyImage } from '../../block/content/inlineImage'
 import type { FormatType } from '../../config/actions'
 import { FORMAT_MARKER_MAP, FORMAT_TAG_MAP } from '../../config/constants'
-import { tokensToPlainText } from '../../inline/projections'
-import type { InlineToken, SourceRange } from '../../inline/token'
+import { tokensToPlainText } from '../projections'
+import type { InlineToken, SourceRange } from '../token'
 import { type Selected, switchedAtCaret } from './caretFormat'
 import type { FormattedText } from './cutFormats'
-import type { Format } from './format'
 import { formatsInRange, isOfType, trimmed } from './formatsInRange'
-import { offerEmptyImage } from './inlineImage'
 import { contentOf, formattablePart, isTouching, overlap, rangeOf, widenToTokens } from './tokenRanges'
 
 export function toggleFormat(content: Format, type: FormatType): void {

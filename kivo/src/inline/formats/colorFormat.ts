@@ -1,13 +1,13 @@
+import type { Format } from '../../block/content/format'
 import {
   COLOR_SPAN_CLOSE_TAG,
   type ColorStyle,
   colorSpanOpenTag,
   isColorStyleEmpty,
   parseColorStyle,
-} from '../../inline/colorStyle'
-import { tokenEvents } from '../../inline/projections'
-import type { InlineToken, SourceRange } from '../../inline/token'
-import type { Format } from './format'
+} from '../colorStyle'
+import { tokenEvents } from '../projections'
+import type { InlineToken, SourceRange } from '../token'
 import { formattablePart, holderOf, overlap, rangeOf } from './tokenRanges'
 
 /** The colour of the text, or of what is behind it. */

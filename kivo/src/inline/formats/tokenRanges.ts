@@ -1,6 +1,6 @@
 import type { BlockCursor } from '../../engine'
-import { tokenEvents } from '../../inline/projections'
-import type { ContainerToken, InlineToken, SourceRange } from '../../inline/token'
+import { tokenEvents } from '../projections'
+import type { ContainerToken, InlineToken, SourceRange } from '../token'
 
 /** Each of these is a text of its own, which a format would destroy. */
 const BLOCK_SYNTAX: ReadonlySet<InlineToken['type']> = new Set([

@@ -1,5 +1,5 @@
-import { tokenEvents } from '../../inline/projections'
-import type { InlineToken, SourceRange } from '../../inline/token'
+import { tokenEvents } from '../projections'
+import type { InlineToken, SourceRange } from '../token'
 import { seenOf } from './tokenRanges'
 
 const WORDS = new Intl.Segmenter(undefined, { granularity: 'word' })

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { FormatType } from '../../config/actions'
-import { parseInline } from '../../inline/parseInline'
+import { parseInline } from '../parseInline'
 import { recolor } from './colorFormat'
 import { toggled } from './inlineFormat'
 

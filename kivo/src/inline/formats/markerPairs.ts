@@ -1,5 +1,5 @@
-import { tokenEvents } from '../../inline/projections'
-import type { InlineToken } from '../../inline/token'
+import { tokenEvents } from '../projections'
+import type { InlineToken } from '../token'
 
 /** The characters that format a text from both sides. */
 export const MARKERS = '*_~$`'

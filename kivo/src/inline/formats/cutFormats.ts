@@ -1,5 +1,5 @@
-import { tokenEvents } from '../../inline/projections'
-import type { InlineToken, SourceRange } from '../../inline/token'
+import { tokenEvents } from '../projections'
+import type { InlineToken, SourceRange } from '../token'
 import { isTouching, seenOf, withMarks, withWholeMarks } from './tokenRanges'
 
 /** A text that can be read anew after a change. */
