@@ -23,17 +23,38 @@ const UTILS = 'kivo/src/utils'
 const UTILS_MAY_IMPORT = [UTILS, 'kivo/src/config']
 
 /**
- * The floors of the pages, from the ground up. What a module loads first stands on its own floor or below; what it loads on
- * demand may stand above.
+ * The floors of the engine and of the pages, from the ground up. What a module loads first stands on its own floor or below;
+ * what it loads on demand, and types, may stand above.
+ *
+ * @type {Record<string, string[][]>}
  */
-const PAGES = 'src/renderer/src'
-const PAGE_FLOORS = [
-  ['assets', 'bus', 'config', 'documentText', 'i18n', 'log', 'messages', 'notification', 'util'],
-  ['store'],
-  ['codeMirror', 'commands', 'contextMenu', 'node', 'services', 'spellchecker'],
-  ['components', 'prefComponents', 'router'],
-  ['bootstrap', 'main', 'pages'],
-]
+const FLOORS = {
+  'kivo/src': [
+    ['assets', 'config', 'i18n', 'locales'],
+    ['utils'],
+    ['event'],
+    ['state'],
+    ['page'],
+    ['inline'],
+    ['selection'],
+    ['history'],
+    ['export'],
+    ['block'],
+    ['clipboard'],
+    ['search'],
+    ['commands'],
+    ['editor'],
+    ['ui'],
+    ['appearance', 'engine', 'index', 'kivo'],
+  ],
+  'src/renderer/src': [
+    ['assets', 'bus', 'config', 'documentText', 'i18n', 'log', 'messages', 'notification', 'util'],
+    ['store'],
+    ['codeMirror', 'commands', 'contextMenu', 'node', 'services', 'spellchecker'],
+    ['components', 'prefComponents', 'router'],
+    ['bootstrap', 'main', 'pages'],
+  ],
+}
 
 const AREAS = /** @type {(keyof typeof MAY_IMPORT)[]} */ (Object.keys(MAY_IMPORT))
 const IMPORT =
@@ -89,16 +110,16 @@ function mayImport(path, target) {
   )
 }
 
-/** @param {string} path of a page's module, with or without its ending */
-function floorOf(path) {
-  const [name] = posix.relative(PAGES, path).split(/[/.]/)
-  return PAGE_FLOORS.findIndex((floor) => floor.includes(name))
-}
-
 /** @param {string} path @param {Import} imported */
 function leadsUp(path, { target, loadsFirst }) {
-  const isInPages = isWithin(path, PAGES) && isWithin(target, PAGES) && !isTestCode(path)
-  return isInPages && loadsFirst && floorOf(target) > floorOf(path)
+  const house = Object.keys(FLOORS).find((folder) => isWithin(path, folder) && isWithin(target, folder))
+  if (!house || !loadsFirst || isTestCode(path)) return false
+  /** @param {string} module with or without its ending */
+  const floorOf = (module) => {
+    const [name] = posix.relative(house, module).split(/[/.]/)
+    return FLOORS[house].findIndex((floor) => floor.includes(name))
+  }
+  return floorOf(target) > floorOf(path)
 }
 
 /**

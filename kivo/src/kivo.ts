@@ -1,10 +1,8 @@
 import { applyAppearance, getContainer } from './appearance'
 import type { Block } from './block/base/block'
-import { getBlock } from './block/base/getBlock'
-import { showCaret } from './block/base/showCaret'
 import { TreeNode } from './block/base/treeNode'
 import { replaceCurrentWordInlineUnsafe } from './block/content/word'
-import { getHeadingFoldState, type HeadingFoldState, revealBlock, setHeadingFoldState } from './block/folding'
+import { getHeadingFoldState, type HeadingFoldState, setHeadingFoldState } from './block/folding'
 import { getTOC, type TocItem } from './block/tableOfContents'
 import { loadHtmlConverter } from './clipboard/pastedMarkdown'
 import { createTable, type TablePlace, type TableSize } from './commands/createTable'
@@ -25,8 +23,10 @@ import { EventCenter } from './event/eventCenter'
 import type { HistoryRecord } from './history/history'
 import { I18n } from './i18n/i18n'
 import { selectedReadingText } from './inline/readingSpans'
+import { getBlock } from './page/getBlock'
 import { readingSpansOf } from './search/readingMatches'
 import type { Search, SearchOptions } from './search/search'
+import { showCaret } from './selection/showCaret'
 import {
   type IndexCursor,
   pointAtSource,
@@ -460,7 +460,7 @@ export class Kivo implements Engine {
     for (let owner: Element | null = element; owner; owner = owner.parentElement) {
       const block = getBlock(owner)
       if (!(block instanceof TreeNode)) continue
-      revealBlock(block)
+      block.reveal()
       return
     }
   }

@@ -1,5 +1,3 @@
-import type { BlockState } from '../state/blockState'
-import { estimateHeight } from './estimatedHeight'
 import {
   appendGroup,
   bundleGroups,
@@ -10,8 +8,10 @@ import {
   lastGroupOf,
   openBundle,
   type SizedGroup,
-} from './groupBundles'
-import { keepLaidOut } from './keepLaidOut'
+} from '../page/groupBundles'
+import { keepLaidOut } from '../page/keepLaidOut'
+import type { BlockState } from '../state/blockState'
+import { estimateHeight } from './estimatedHeight'
 
 /** The browser walks through the text of all groups near the window at each key; many groups cost, too. */
 const GROUP_SIZE = 10

@@ -1,11 +1,11 @@
 import { CLASS_NAMES } from '../config/classNames'
 import type { Engine, Path } from '../engine'
-import { getBlock } from './base/getBlock'
+import { getBlock } from '../page/getBlock'
+import { openBundle } from '../page/groupBundles'
 import type { Parent } from './base/parent'
 import type { TreeNode } from './base/treeNode'
 import type { AtxHeading } from './commonMark/atxHeading'
 import type { SetextHeading } from './commonMark/setextHeading'
-import { openBundle } from './groupBundles'
 
 const FOLDED = CLASS_NAMES.PK_FOLDED_CONTENT
 

@@ -12,8 +12,8 @@ import {
   type SetextHeadingState,
 } from '../state/blockState'
 import { hasEmojiNames } from '../utils/emoji'
+import { generateGithubSlug } from '../utils/headingSlug'
 import { getUniqueId } from '../utils/uniqueId'
-import { generateGithubSlug } from './commonMark/headingSlug'
 
 type HeadingState = AtxHeadingState | SetextHeadingState
 

@@ -3,6 +3,7 @@ import type { KivoOptions } from '../config/options'
 import type { BlockState } from '../state/blockState'
 import { codeToMarkdown } from '../state/leafMarkdown'
 import { MarkdownToState } from '../state/markdownToState'
+import { toLines } from '../utils/range'
 import type { HtmlToMarkdown } from './htmlToMarkdown'
 import { isMarkedAsMarkdown, parseHtml } from './markedHtml'
 import { singleHttpUrl } from './pageTitle'
@@ -32,8 +33,6 @@ export function readPaste(data: DataTransfer): PasteData {
     imageFile: files.find((file) => file?.type.startsWith('image/')) ?? undefined,
   }
 }
-
-export const toLines = (text: string): string => text.replace(/\r\n?/g, '\n')
 
 /** Code editors name the language of what they copy. */
 function languageOf(json: string): string | undefined {

@@ -1,6 +1,6 @@
 import type { Content } from '../block/base/content'
-import { scrollToSee } from '../block/base/showCaret'
 import type { Engine, ResolvedTextSelection } from '../engine'
+import { scrollToSee } from '../selection/showCaret'
 import { createTextSelectionState } from '../selection/state'
 import { isOsx } from '../utils/platform'
 

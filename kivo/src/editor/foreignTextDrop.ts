@@ -1,7 +1,8 @@
 import { pasteText } from '../clipboard/paste'
 import { readPaste } from '../clipboard/pastedMarkdown'
 import type { Engine } from '../engine'
-import { caretAt, resolveEndpoint } from '../selection/dom'
+import { caretAt } from '../inline/pagePosition'
+import { resolveEndpoint } from '../selection/dom'
 
 /** Text that is dragged here from another program is pasted where it is dropped. */
 export function attachForeignTextDrop(kivo: Engine): void {

@@ -1,7 +1,7 @@
 import type { Content } from '../block/base/content'
 import { typeText } from '../clipboard/cut'
-import { toLines } from '../clipboard/pastedMarkdown'
 import type { Engine } from '../engine'
+import { toLines } from '../utils/range'
 
 /** A text as it was when the page began to write into it. */
 interface Insertion {

@@ -1,7 +1,7 @@
 import type { Engine } from '../engine'
 import type { PageEvents, PageListener } from '../event/engineEvents'
-import { getLinkInfo } from './linkMouseEvents'
-import { READING_LINK_SELECTOR, readingHref } from './readingLinks'
+import { getLinkInfo } from '../inline/linkInfo'
+import { READING_LINK_SELECTOR, readingHref } from '../inline/readingLinks'
 
 /** Milliseconds in which a click can still become a double click, which selects a word. */
 const DOUBLE_CLICK = 300

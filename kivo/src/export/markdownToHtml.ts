@@ -1,7 +1,7 @@
-import { generateGithubSlug } from '../block/commonMark/headingSlug'
 import { KIVO_DEFAULT_OPTIONS, type KivoOptions } from '../config/options'
 import { loadEmojiNames } from '../utils/emoji'
 import { escapeHTML } from '../utils/escape'
+import { generateGithubSlug } from '../utils/headingSlug'
 import { loadLanguage } from '../utils/highlight/loadLanguage'
 import { namespace } from '../utils/logger'
 import { withSeparateFrontMatter } from '../utils/markdown/frontMatter'

@@ -2,9 +2,9 @@ import '../assets/style.css'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { cdp, userEvent } from 'vitest/browser'
 import type { Kivo } from '../kivo'
-import { getTextContent } from '../selection/dom'
 import { openEditor, textWithCaret } from '../testing/editor'
 import { graphemeClusters } from '../utils/grapheme'
+import { getTextContent } from './pagePosition'
 
 const PICTURE = '![p](data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==)'
 

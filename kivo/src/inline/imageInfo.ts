@@ -1,4 +1,4 @@
-import { findContentDOM, getOffsetOfParagraph } from '../selection/dom'
+import { findContentDOM, getOffsetOfParagraph } from './pagePosition'
 import { parseInline } from './parseInline'
 import type { HtmlTagToken, ImageToken } from './token'
 import { isImageToken } from './token'

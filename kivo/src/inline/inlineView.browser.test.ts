@@ -4,10 +4,11 @@ import { userEvent } from 'vitest/browser'
 import type { Content } from '../block/base/content'
 import type { KivoOptions } from '../config/options'
 import type { Kivo } from '../kivo'
-import { getNodeAndOffset, getTextContent, resolveEndpoint } from '../selection/dom'
+import { resolveEndpoint } from '../selection/dom'
 import { isLegalOffset } from '../selection/state'
 import { openEditor, seededRandom } from '../testing/editor'
 import { loadTypesetter } from '../utils/typesetter'
+import { getNodeAndOffset, getTextContent } from './pagePosition'
 
 const PICTURE = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw=='
 

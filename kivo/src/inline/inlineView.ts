@@ -1,5 +1,5 @@
-import { keepSelection } from '../selection/keepSelection'
 import { findCounterparts } from './counterparts'
+import { keepSelection } from './keepSelection'
 import { reconcile } from './reconcile'
 import { caretPlace, needsCaretPlace, needsCaretPlaceBehind } from './renderer/caretPlace'
 import { Drawing, type DrawingSettings } from './renderer/drawing'

@@ -95,13 +95,18 @@ function describe(block: Parent): SelectionAffiliationEntry {
     blockName,
     ...alertInfo(block),
     ...(listType && (type === 'li' ? { listItemType: listType } : { listType })),
-    ...((listType || type === 'li') && { isLooseListItem: list !== null && metaOf(list).loose === true }),
+    ...((listType || type === 'li') && { isLooseListItem: list !== null && isLoose(list) }),
   }
 }
 
+export const isList = ({ blockName }: Parent): boolean => LIST_TYPES[blockName] !== undefined
+
+/** Whether blank lines stand between the items of a list. */
+export const isLoose = (list: Parent): boolean => metaOf(list).loose === true
+
 function nearestList(block: Parent): Parent | null {
   let list = block.parent
-  while (list && !LIST_TYPES[list.blockName]) list = list.parent
+  while (list && !isList(list)) list = list.parent
   return list
 }
 

@@ -1,5 +1,5 @@
 import type { Engine } from '../engine'
-import { findContentDOM, type PagePosition } from './dom'
+import { findContentDOM, type PagePosition } from '../inline/pagePosition'
 
 /** In pixels: a shorter way is a click of an unsteady hand. */
 export const LEAST_DRAG = 4

@@ -1,7 +1,7 @@
-import { FAR, groupsInWindow, groupsOf, openBundle } from '../block/groupBundles'
-import { keepLaidOut } from '../block/keepLaidOut'
 import type { SelectionEndpoint } from '../engine'
-import { findContentDOM, type PagePosition } from './dom'
+import { findContentDOM, type PagePosition } from '../inline/pagePosition'
+import { FAR, groupsInWindow, groupsOf, openBundle } from '../page/groupBundles'
+import { keepLaidOut } from '../page/keepLaidOut'
 
 /** Where the browser's selection ends, in place of a real end that is further away. */
 export interface StandIn extends PagePosition {

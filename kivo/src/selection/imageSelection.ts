@@ -1,13 +1,14 @@
-import { getBlock } from '../block/base/getBlock'
-import { Format } from '../block/content/format'
+import type { Content } from '../block/base/content'
 import { CLASS_NAMES } from '../config/classNames'
 import { EVENT_KEYS } from '../config/constants'
-import { findLinkWrapper, isModifierClick } from '../editor/linkMouseEvents'
 import type { Engine } from '../engine'
 import { getImageInfo, type ImageInfo } from '../inline/imageInfo'
+import { findLinkWrapper } from '../inline/linkInfo'
+import { findContentDOM } from '../inline/pagePosition'
+import { getBlock } from '../page/getBlock'
+import { isModifierClick } from '../utils/events'
 import { getImageSrc } from '../utils/image'
 import { referenceTo } from './cursorCoords'
-import { findContentDOM } from './dom'
 import type { ImageSelectionContext } from './resolved'
 import type { Selection } from './selection'
 
@@ -17,6 +18,12 @@ const WITHOUT_PICTURE = `.${CLASS_NAMES.PK_EMPTY_IMAGE}, .${CLASS_NAMES.PK_IMAGE
 
 /** Floating tools, and the frame by which an image is resized, work on the selected image. */
 const IMAGE_TOOLS = '.pk-float-wrapper, .pk-transformer'
+
+/** Takes a picture out of its text; the caret stays where it was. */
+export function deleteImage(content: Content, { token: { range } }: ImageInfo): void {
+  content.text = content.text.slice(0, range.start) + content.text.slice(range.end)
+  content.setCursor(range.start, range.start, true)
+}
 
 /** A picture in the text is selected as a whole, by a click, and has a few keys of its own. */
 export class ImageSelection {
@@ -109,7 +116,7 @@ export class ImageSelection {
 
   private remove(): void {
     const { block, imageInfo } = this.selection.image ?? {}
-    if (block instanceof Format && imageInfo) this.kivo.transact(() => block.deleteImage(imageInfo))
+    if (block && imageInfo) this.kivo.transact(() => deleteImage(block, imageInfo))
   }
 
   /** What the host needs to show the image. */

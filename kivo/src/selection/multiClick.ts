@@ -1,15 +1,8 @@
 import type { Content } from '../block/base/content'
 import { CLASS_NAMES } from '../config/classNames'
 import type { BlockCursor, Engine } from '../engine'
-import {
-  findContentDOM,
-  getNodeAndOffset,
-  lineAtPoint,
-  placeAtPoint,
-  type TextSpan,
-  wordAt,
-  wordAtPoint,
-} from './dom'
+import { findContentDOM, getNodeAndOffset } from '../inline/pagePosition'
+import { lineAtPoint, placeAtPoint, type TextSpan, wordAt, wordAtPoint } from './dom'
 import { LEAST_DRAG } from './dragFromMarks'
 import { wordBesideMarks } from './hiddenMarks'
 import { comparePaths } from './state'

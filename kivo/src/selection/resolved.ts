@@ -4,6 +4,7 @@ import type { TableBodyCell } from '../block/gfm/table/tableCell'
 import { CLASS_NAMES } from '../config/classNames'
 import type { Engine, ResolvedTextSelection, SelectionEndpoint, TextBlock } from '../engine'
 import { getImageInfo, type ImageInfo } from '../inline/imageInfo'
+import { getOffsetOfParagraph } from '../inline/pagePosition'
 import type { InlineToken } from '../inline/token'
 import {
   buildAffiliation,
@@ -13,7 +14,6 @@ import {
   type SelectionAffiliationEntry,
 } from './affiliation'
 import { getCursorCoords } from './cursorCoords'
-import { getOffsetOfParagraph } from './dom'
 import { comparePaths, isLegalOffset, resolveContent, resolveTextSelectionEndpoints } from './state'
 import { type CellRange, isTable, rangeBetween } from './tableBlocks'
 import {

@@ -1,8 +1,8 @@
 import type { Content } from '../block/base/content'
-import { isListBlock } from '../block/base/listBlock'
 import type { Parent } from '../block/base/parent'
 import type { ResolvedTextSelection } from '../engine'
 import { namespace } from '../utils/logger'
+import { isList, isLoose } from './affiliation'
 import type { TableSelectionContext } from './resolved'
 import { inOrder } from './state'
 import { numbersBetween } from './tableBlocks'
@@ -30,7 +30,7 @@ export function getSelectedText(selection: ResolvedTextSelection): string {
 function getTextSeparator(previous: Content, next: Content): string {
   const container = commonContainer(previous, next)
   if (!container) return '\n\n'
-  if (isListBlock(container)) return container.meta.loose ? '\n\n' : '\n'
+  if (isList(container)) return isLoose(container) ? '\n\n' : '\n'
   return /^(?:code-block|table)/.test(container.blockName) ? '\n' : '\n\n'
 }
 

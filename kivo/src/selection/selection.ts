@@ -1,10 +1,9 @@
 import type { Content } from '../block/base/content'
-import { showCaret } from '../block/base/showCaret'
 import type { Engine, ResolvedTextSelection, SelectionAccess, TextBlock } from '../engine'
 import type { PageEvents, PageListener } from '../event/engineEvents'
+import { canHoldCaret } from '../inline/pagePosition'
 import type { InlineToken, SourceRange } from '../inline/token'
 import { isOsx } from '../utils/platform'
-import { canHoldCaret } from './dom'
 import { keepDragFromMarks } from './dragFromMarks'
 import { offsetsBesideMarks } from './hiddenMarks'
 import { ImageSelection } from './imageSelection'
@@ -18,6 +17,7 @@ import {
   type TableSelectionContext,
 } from './resolved'
 import { getCellText, getSelectedText } from './selectedText'
+import { showCaret } from './showCaret'
 import {
   contentPath,
   copySelectionState,

@@ -1,6 +1,6 @@
-import { revealBlock } from '../block/folding'
 import type { Engine, ResolvedTextSelection, SelectionEndpoint } from '../engine'
-import { canHoldCaret, caretAt, getNodeAndOffset, type PagePosition, resolveEndpoint } from './dom'
+import { canHoldCaret, caretAt, getNodeAndOffset, type PagePosition } from '../inline/pagePosition'
+import { resolveEndpoint } from './dom'
 import { layOutAround, type StandIn, type StandIns, standInsFor } from './farEnds'
 import { relate } from './resolved'
 import { contentPath } from './state'
@@ -47,7 +47,7 @@ export class TextSelection {
 
   /** Selects on the page. What is selected already stays untouched: the page remembers more about it than its ends. */
   show(anchor: SelectionEndpoint, focus: SelectionEndpoint): void {
-    if (!this.kivo.isReadOnly) for (const { block } of [anchor, focus]) revealBlock(block)
+    if (!this.kivo.isReadOnly) for (const { block } of [anchor, focus]) block.reveal()
     this.recorded = { anchor, focus }
     if (!this.isShown(anchor, focus)) this.place(anchor, focus, standInsFor(anchor, focus, 'window'))
   }

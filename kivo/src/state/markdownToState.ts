@@ -10,6 +10,7 @@ import type {
   TableCellToken,
   TableToken,
 } from '../utils/markdown/tokens'
+import { toLines } from '../utils/range'
 import { isLoneImage, withoutIndent } from './blockBoundaries'
 import {
   type BlockState,
@@ -38,7 +39,7 @@ export class MarkdownToState {
 
   /** For a part of a text, `htmlParents` has the HTML elements that are open before it, and then those behind it. */
   generate(markdown: string, htmlParents: string[] = []): BlockState[] {
-    const text = markdown.replace(/\r\n?/g, '\n')
+    const text = toLines(markdown)
     const source = this.options.frontMatter === false ? text : withSeparateFrontMatter(text)
     const tokens = lexBlock(source, this.options, htmlParents)
     const states = this.states(tokens)

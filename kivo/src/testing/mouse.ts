@@ -1,7 +1,7 @@
 import { cdp } from 'vitest/browser'
 import type { Content } from '../block/base/content'
+import { getNodeAndOffset } from '../inline/pagePosition'
 import type { Kivo } from '../kivo'
-import { getNodeAndOffset } from '../selection/dom'
 
 export type Point = [x: number, y: number]
 

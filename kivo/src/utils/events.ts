@@ -9,3 +9,6 @@ export function takeKey(event: KeyboardEvent): void {
   event.preventDefault()
   event.stopPropagation()
 }
+
+/** A click that follows what it hits: the other buttons and keys are for the text. */
+export const isModifierClick = ({ metaKey, ctrlKey }: MouseEvent): boolean => metaKey || ctrlKey

@@ -13,6 +13,9 @@ export function union<Highlight extends Range & { readonly active: boolean }>(
   return from < to ? { start: from, end: to, active: highlight.active } : null
 }
 
+/** A text with line feeds at the ends of its lines, as the engine keeps it. */
+export const toLines = (text: string): string => text.replace(/\r\n?/g, '\n')
+
 /** Start and end of the line that holds `offset`. */
 export function lineBounds(text: string, offset: number): [start: number, end: number] {
   const start = offset === 0 ? 0 : text.lastIndexOf('\n', offset - 1) + 1

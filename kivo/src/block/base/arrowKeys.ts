@@ -4,17 +4,16 @@ import { withPairedMarks } from '../../inline/formats/tokenRanges'
 import { nextWord } from '../../inline/formats/wordsAcrossMarks'
 import { tokenEvents } from '../../inline/projections'
 import { type InlineToken, isBreakTag } from '../../inline/token'
+import { keepLaidOut } from '../../page/keepLaidOut'
 import { stepPastPreviews } from '../../selection/characterSteps'
 import { getCursorCoords, getCursorYOffset } from '../../selection/cursorCoords'
 import { offsetInBlockAtPoint, placeAtPoint } from '../../selection/dom'
 import { caretBesideMarks } from '../../selection/hiddenMarks'
+import { showCaret } from '../../selection/showCaret'
 import { emptyStates } from '../../state/blockState'
 import { isOsx } from '../../utils/platform'
-import { revealBlock } from '../folding'
-import { keepLaidOut } from '../keepLaidOut'
 import { createBlock } from './blockTypes'
 import type { Content, ContentCursor } from './content'
-import { showCaret } from './showCaret'
 
 type Direction = 'backward' | 'forward'
 
@@ -189,7 +188,7 @@ function revealNeighbour(content: Content, cursor: ContentCursor, direction: Dir
   if (!isAtEdge(content, edge.offset, direction)) return
   const neighbour =
     direction === 'backward' ? content.previousContentInContext() : content.nextContentInContext()
-  if (neighbour) revealBlock(neighbour)
+  neighbour?.reveal()
 }
 
 /** Where the caret lands when an arrow key moves it into `block`: downwards into a heading, behind its "#" marker. */

@@ -7,14 +7,14 @@ import type {
   SearchHighlight,
   TextBlock,
 } from '../../engine'
+import { offsetAt, type PagePosition } from '../../inline/pagePosition'
 import { caretPlace } from '../../inline/renderer/caretPlace'
 import type { SourceRange } from '../../inline/token'
-import { offsetAt, type PagePosition } from '../../selection/dom'
+import { getBlock } from '../../page/getBlock'
 import { createTextSelectionState } from '../../selection/state'
 import { textEdit } from '../../state/textEdits'
 import { wrapSelectionWithAutoPair } from '../content/autoPair'
 import { arrowHandler } from './arrowKeys'
-import { getBlock } from './getBlock'
 import type { Parent } from './parent'
 import { TreeNode } from './treeNode'
 

@@ -1,8 +1,8 @@
 import type { Engine } from '../../engine'
+import { getBlock } from '../../page/getBlock'
+import { keepLaidOut } from '../../page/keepLaidOut'
 import type { AnyListState } from '../../state/blockState'
-import { keepLaidOut } from '../keepLaidOut'
 import { Block } from './block'
-import { getBlock } from './getBlock'
 import type { TreeNode } from './treeNode'
 
 /** From this many items on, the browser lays out only those near the window. */

@@ -1,6 +1,6 @@
 import { BLOCK_DOM_PROPERTY } from '../../config/classNames'
 import type { BlockNode, Engine, Path, Transactions } from '../../engine'
-import { isHiddenByFold } from '../folding'
+import { isHiddenByFold, revealBlock } from '../folding'
 import type { ScrollPage } from '../scrollPage'
 import type { BlockName } from './blockName'
 import type { Content } from './content'
@@ -99,6 +99,11 @@ export abstract class TreeNode implements BlockNode {
    * inline view of a block that may be far away calls it first.
    */
   ensureRendered(): void {}
+
+  /** Unfolds the headings that hide the node, and only these. */
+  reveal(): void {
+    revealBlock(this)
+  }
 
   isOnlyChild(): boolean {
     return !this.prev && !this.next

@@ -1,6 +1,6 @@
-import { toLines } from '../../clipboard/pastedMarkdown'
-import { offsetAt } from '../../selection/dom'
+import { offsetAt } from '../../inline/pagePosition'
 import { lastGraphemeLength } from '../../utils/grapheme'
+import { toLines } from '../../utils/range'
 import type { ContentCursor } from '../base/content'
 import { completePair, type TypedText } from './autoPair'
 import type { CodeBlockContent } from './codeBlockContent'

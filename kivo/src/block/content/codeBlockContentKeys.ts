@@ -1,10 +1,10 @@
 import { HTML_TAGS, VOID_HTML_TAGS } from '../../config/htmlTags'
+import { showCaret } from '../../selection/showCaret'
 import { type BlockState, emptyStates } from '../../state/blockState'
 import { MarkdownToState } from '../../state/markdownToState'
 import { firstWordOfInfo } from '../../utils/fence'
 import { lineBounds } from '../../utils/range'
 import { createBlock } from '../base/blockTypes'
-import { showCaret } from '../base/showCaret'
 import type { CodeBlockContent } from './codeBlockContent'
 import { tabText } from './tabEdit'
 

@@ -3,14 +3,14 @@ import type { BlockCursor, SearchHighlight } from '../../engine'
 import { type ColorFormat, formatColor } from '../../inline/formats/colorFormat'
 import { cutText, placeForBlank, splitText, takeText } from '../../inline/formats/cutFormats'
 import { type FormatsInRange, formatsInRange } from '../../inline/formats/formatsInRange'
-import { toggleFormat } from '../../inline/formats/inlineFormat'
+import { toggled } from '../../inline/formats/inlineFormat'
 import { insertText, joinTexts } from '../../inline/formats/joinedFormats'
 import { rangeOf, withMarks } from '../../inline/formats/tokenRanges'
 import type { ImageInfo } from '../../inline/imageInfo'
+import { getTextContent } from '../../inline/pagePosition'
 import { parseInline, profileForBlock } from '../../inline/parseInline'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import { stepToLineEnd } from '../../selection/characterSteps'
-import { getTextContent } from '../../selection/dom'
 import { hasStackedMarks } from '../../utils/stackedMarks'
 import { Block } from '../base/block'
 import { Content } from '../base/content'
@@ -19,7 +19,7 @@ import { completeTyping, type TypedText } from './autoPair'
 import { convertIfNeeded, convertToParagraph } from './blockShortcuts'
 import { deleteBackward, deleteForward, refillFormat, withoutLostMarks } from './deletion'
 import { closeEmojiPicker, offerEmoji, setEmoji } from './emoji'
-import { deleteImage, type ImageAttributes, replaceImage, updateImage } from './inlineImage'
+import { type ImageAttributes, offerEmptyImage, replaceImage, updateImage } from './inlineImage'
 import { dropSoftBreak, insertSoftBreak, splitToParagraph } from './lineBreaks'
 import { convertMovedText, joinMovedText } from './movedText'
 import { offerFootnote, selectSourceOfPreview } from './syntaxClicks'
@@ -79,7 +79,12 @@ export abstract class Format extends Content {
 
   /** Switches an inline format on or off where the selection is. */
   format(type: FormatType): void {
-    toggleFormat(this, type)
+    const cursor = this.getCursor()
+    const changed = cursor && toggled(this, rangeOf(cursor), type)
+    if (!changed) return
+    this.text = changed.text
+    this.setCursor(changed.start, changed.end, true)
+    if (type === 'image') offerEmptyImage(this)
   }
 
   /** Colours the selected text. It loses its colour with null, and with the one that it has. */
@@ -103,10 +108,6 @@ export abstract class Format extends Content {
   /** Sets an attribute of an image, such as its width, and selects the image. */
   updateImage(image: ImageInfo, attribute: string, value: string): void {
     updateImage(this, image, attribute, value)
-  }
-
-  deleteImage(image: ImageInfo): void {
-    deleteImage(this, image)
   }
 
   /** Puts the text of a link in the place of the link. */

@@ -49,11 +49,6 @@ export function updateImage(content: Format, { token }: ImageInfo, attribute: st
   })
 }
 
-export function deleteImage(content: Format, { token }: ImageInfo): void {
-  replaceToken(content, token, '')
-  content.setCursor(token.range.start, token.range.start, true)
-}
-
 function replaceToken(content: Format, { range }: ImageInfo['token'], source: string): void {
   content.text = content.text.slice(0, range.start) + source + content.text.slice(range.end)
 }

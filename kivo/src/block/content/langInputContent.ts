@@ -1,6 +1,6 @@
 import type { BlockCursor, Engine, Path, SearchHighlight } from '../../engine'
-import { getTextContent } from '../../selection/dom'
-import { keepSelection } from '../../selection/keepSelection'
+import { keepSelection } from '../../inline/keepSelection'
+import { getTextContent } from '../../inline/pagePosition'
 import { diagramOfFence } from '../../state/diagramState'
 import { hasStackedMarks } from '../../utils/stackedMarks'
 import { createBlock } from '../base/blockTypes'

@@ -1,5 +1,5 @@
 import { CLASS_NAMES } from '../../config/classNames'
-import { getOffsetOfParagraph } from '../../selection/dom'
+import { getOffsetOfParagraph } from '../../inline/pagePosition'
 import { Block } from '../base/block'
 import type { Format } from './format'
 

@@ -3,7 +3,6 @@ import type { Engine } from '../../engine'
 import { element } from '../../inline/renderer/element'
 import type { FootnoteState } from '../../state/blockState'
 import { Block } from '../base/block'
-import { revealBlock } from '../folding'
 
 /** Back to the reference: an arrow, in the form that is text and not an emoji. */
 const BACKLINK = '\u21a9\ufe0e'
@@ -49,7 +48,7 @@ export class Footnote extends Block<Block> {
       node.ensureRendered()
       const reference = node.domNode.querySelector(`#${CSS.escape(`noteref-${identifier}`)}`)
       if (!reference) continue
-      revealBlock(node)
+      node.reveal()
       // A long smooth way would miss it: the heights of the blocks in between are only estimated.
       reference.scrollIntoView({
         block: 'center',

@@ -1,5 +1,3 @@
-import type { Format } from '../../block/content/format'
-import { offerEmptyImage } from '../../block/content/inlineImage'
 import type { FormatType } from '../../config/actions'
 import { FORMAT_MARKER_MAP, FORMAT_TAG_MAP } from '../../config/constants'
 import { tokensToPlainText } from '../projections'
@@ -7,17 +5,7 @@ import type { InlineToken, SourceRange } from '../token'
 import { type Selected, switchedAtCaret } from './caretFormat'
 import type { FormattedText } from './cutFormats'
 import { formatsInRange, isOfType, trimmed } from './formatsInRange'
-import { contentOf, formattablePart, isTouching, overlap, rangeOf, widenToTokens } from './tokenRanges'
-
-export function toggleFormat(content: Format, type: FormatType): void {
-  const cursor = content.getCursor()
-  const selected = cursor && rangeOf(cursor)
-  const changed = selected && toggled(content, selected, type)
-  if (!changed) return
-  content.text = changed.text
-  content.setCursor(changed.start, changed.end, true)
-  if (type === 'image') offerEmptyImage(content)
-}
+import { contentOf, formattablePart, isTouching, overlap, widenToTokens } from './tokenRanges'
 
 /** The text with the format switched on or off; null where it can take none. */
 export function toggled(source: FormattedText, selected: SourceRange, type: FormatType): Selected | null {

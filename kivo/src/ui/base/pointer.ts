@@ -1,7 +1,7 @@
 import { countBefore } from 'primitives'
-import { getBlock } from '../../block/base/getBlock'
 import type { BlockNode, Engine } from '../../engine'
 import type { Kivo } from '../../kivo'
+import { getBlock } from '../../page/getBlock'
 
 /** Milliseconds between two looks of a tool at what the pointer rests on. */
 export const HOVER_INTERVAL = 300

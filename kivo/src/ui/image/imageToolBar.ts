@@ -2,6 +2,7 @@ import type { Format } from '../../block/content/format'
 import type { InterfaceText } from '../../config/locale'
 import type { Kivo } from '../../kivo'
 import { referenceTo } from '../../selection/cursorCoords'
+import { deleteImage } from '../../selection/imageSelection'
 import type { ImageSelectionContext } from '../../selection/resolved'
 import { BaseFloat, type FloatToolOptions } from '../base/baseFloat'
 import { type ToolButton, toolButton, toolbar } from '../base/controls'
@@ -48,7 +49,7 @@ export class ImageToolBar extends BaseFloat {
         type: 'delete',
         icon: 'delete',
         label: 'Remove Image',
-        run: () => this.change(image, (block) => block.deleteImage(imageInfo)),
+        run: () => this.change(image, (block) => deleteImage(block, imageInfo)),
       },
     ]
     const elements = buttons.map((button) => {

@@ -1,7 +1,7 @@
 import { hide, type Middleware, offset, shift } from '@floating-ui/dom'
 import type { TableBodyCell } from '../../block/gfm/table/tableCell'
+import { findContentDOM } from '../../inline/pagePosition'
 import type { Kivo } from '../../kivo'
-import { findContentDOM } from '../../selection/dom'
 import { isTableCell } from '../../selection/tableBlocks'
 import { findScrollContainer } from '../../utils/dom'
 import { BaseFloat, EDGE_PADDING, type FloatToolOptions } from '../base/baseFloat'

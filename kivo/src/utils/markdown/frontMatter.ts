@@ -1,5 +1,6 @@
 import { frontMatterMeta } from '../../config/blockKinds'
 import type { SyntaxOptions } from '../../config/options'
+import { toLines } from '../range'
 import type { FrontMatterToken } from './tokens'
 
 const FRONT_MATTER =
@@ -39,7 +40,7 @@ export function splitDocument(
   src: string,
   { frontMatter }: Pick<SyntaxOptions, 'frontMatter'>,
 ): { frontMatter: FrontMatterToken | null; text: string } {
-  const text = src.replace(/\r\n?/g, '\n')
+  const text = toLines(src)
   if (!frontMatter) return { frontMatter: null, text }
   const info = getFrontMatterInfo(text)
   return { frontMatter: info.token, text: info.src }

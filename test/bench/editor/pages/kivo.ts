@@ -1,5 +1,5 @@
 import '../../../../kivo/src/assets/style.css'
-import { getBlock } from '../../../../kivo/src/block/base/getBlock'
+import { getBlock } from '../../../../kivo/src/page/getBlock'
 import { Kivo } from '../../../../kivo/src/kivo'
 import { MIDDLE } from '../page'
 

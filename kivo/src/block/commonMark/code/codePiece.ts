@@ -1,6 +1,6 @@
+import { keepSelection } from '../../../inline/keepSelection'
 import { caretPlace } from '../../../inline/renderer/caretPlace'
 import { element } from '../../../inline/renderer/element'
-import { keepSelection } from '../../../selection/keepSelection'
 
 /** How many lines the browser gets in one element near the window, and elsewhere. */
 export const PIECE_LINES = 20

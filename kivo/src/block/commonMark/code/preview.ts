@@ -1,7 +1,7 @@
 import type { Engine, Path } from '../../../engine'
 import { getCursorCoords } from '../../../selection/cursorCoords'
+import { scrollToSee } from '../../../selection/showCaret'
 import { Block } from '../../base/block'
-import { scrollToSee } from '../../base/showCaret'
 import { TreeNode } from '../../base/treeNode'
 
 /** The style sheet keeps this much space below the last block. */

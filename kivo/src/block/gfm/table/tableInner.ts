@@ -1,6 +1,6 @@
 import type { Engine, Path } from '../../../engine'
+import { getBlock } from '../../../page/getBlock'
 import type { TableRowState } from '../../../state/blockState'
-import { getBlock } from '../../base/getBlock'
 import { Parent } from '../../base/parent'
 import { LONG_TABLE, LongTable } from './longTable'
 import type { TableRow } from './tableRow'

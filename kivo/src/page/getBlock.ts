@@ -1,5 +1,5 @@
-import { BLOCK_DOM_PROPERTY } from '../../config/classNames'
-import type { BlockNode } from '../../engine'
+import { BLOCK_DOM_PROPERTY } from '../config/classNames'
+import type { BlockNode } from '../engine'
 
 declare global {
   interface Element {

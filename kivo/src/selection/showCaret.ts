@@ -1,6 +1,6 @@
-import { getCursorCoords } from '../../selection/cursorCoords'
-import { findScrollContainer } from '../../utils/dom'
-import type { Content } from './content'
+import type { Content } from '../block/base/content'
+import { findScrollContainer } from '../utils/dom'
+import { getCursorCoords } from './cursorCoords'
 
 /** Scrolls as far as it takes to see the caret, as the page does for its own moves of the caret. */
 export function showCaret({ domNode }: Content): void {

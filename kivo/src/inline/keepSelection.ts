@@ -1,4 +1,4 @@
-import { getNodeAndOffset, offsetAt, type PagePosition } from './dom'
+import { getNodeAndOffset, offsetAt, type PagePosition } from './pagePosition'
 
 let isNothingSelected = false
 

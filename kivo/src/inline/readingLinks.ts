@@ -1,4 +1,4 @@
-import { getLinkInfo, LINK_SELECTOR } from './linkMouseEvents'
+import { getLinkInfo, LINK_SELECTOR } from './linkInfo'
 
 export const READING_LINK_SELECTOR = `${LINK_SELECTOR}, a[href]`
 
