@@ -177,7 +177,7 @@ export interface PrepareCloseRequest {
   readonly transactionId: string
 }
 
-/** A checkpoint follows the last change by this long, */
+/** A checkpoint follows the last change by this long. */
 export const CHECKPOINT_DELAY_MS = 250
-/** but never the first unsent one by more than this: somebody who types without a pause loses no more either. */
+/** It follows the first unsent change by this long at most: somebody who types without a pause loses no more either. */
 export const LONGEST_CHECKPOINT_DELAY_MS = 500

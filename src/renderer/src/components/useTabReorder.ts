@@ -8,9 +8,9 @@ type ElementRef = Readonly<Ref<HTMLElement | null | undefined>>
 const DRAG_THRESHOLD_PX = 5
 const SLIDE_MS = 150
 const PLACEHOLDER_OPACITY = '0.3'
-/** This near to its ends the list scrolls by itself, */
+/** This near to its ends the list scrolls by itself. */
 const EDGE_PX = 20
-/** by this much in a frame at most. */
+/** It scrolls by this much in a frame at most. */
 const EDGE_SPEED_PX = 6
 
 const AXES = {

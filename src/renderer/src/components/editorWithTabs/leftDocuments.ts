@@ -1,11 +1,10 @@
 import type { DocumentHistory, Kivo, SelectionState, ShelvedDocument } from 'kivo'
 import type { BlockPlace } from '#common/applicationState/records'
-import type { DocumentText } from '../../documentText/textPieces'
+import type { AuthorText } from './authorText'
 
 /** How a document was left when another one took its place. It is restored that way while its text is the same. */
 export interface LeftDocument {
-  readonly markdown: string
-  readonly given: readonly GivenText[]
+  readonly text: AuthorText
   /** Missing while nothing was ever changed. */
   readonly history?: DocumentHistory | undefined
   /** By which its blocks were read. */
@@ -16,12 +15,6 @@ export interface LeftDocument {
   readonly topBlock: BlockPlace | null
   /** How far below the upper edge of the view the caret stood, unless the top block was nearer to the view. */
   readonly caretPlace: number | null
-}
-
-/** A text that the engine was given, and how it writes that. */
-export interface GivenText {
-  readonly markdown: string
-  readonly written: DocumentText
 }
 
 /** This many long documents keep their blocks while another one is shown. */

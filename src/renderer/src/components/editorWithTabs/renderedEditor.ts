@@ -2,14 +2,15 @@ import { Kivo, type KivoOptions, keepOutsideFocus, type SelectionState } from 'k
 import { watch } from 'vue'
 import type { SourceSelection } from '#common/applicationState/records'
 import { type FileChange, subscribe } from '../../bus'
-import { type DocumentText, documentText, isSameText } from '../../documentText/textPieces'
+import { type DocumentText, documentText } from '../../documentText/textPieces'
 import { caretPlace, holdCaret, showCaret } from '../../services/documentView/caret'
 import { documentViewChanged, registerRenderedViewState } from '../../services/documentView/documentViewState'
 import { keepPlace, returnToBlock, topBlockOf } from '../../services/documentView/keepPlace'
 import { useEditorStore } from '../../store/editor'
 import { pruneSourceHistory, registerDocumentView } from '../../store/editor/documentMode'
 import { whenIdle } from '../../util/idle'
-import { type GivenText, LeftDocuments } from './leftDocuments'
+import { AuthorText } from './authorText'
+import { LeftDocuments } from './leftDocuments'
 import { adjustSelection, isSameSelection } from './sourceCaret'
 
 /** How the view stood when the source view took the document. */
@@ -17,14 +18,9 @@ interface Hidden {
   readonly selection: SelectionState | null
   /** The same selection in the text. */
   readonly cursor: SourceSelection | null
-  /** The engine has finished something since, such as the upload of an image. */
-  isChanged: boolean
 }
 
 const isSameSyntax = (a: Kivo['syntax'], b: Kivo['syntax']) => JSON.stringify(a) === JSON.stringify(b)
-
-/** This many of a document's texts are remembered as their author wrote them. */
-const GIVEN_TEXTS = 4
 
 /**
  * The rendered view: one engine that shows the current document, whichever that is.
@@ -38,14 +34,9 @@ export class RenderedEditor {
   readonly #left = new LeftDocuments()
   readonly #stops: (() => void)[]
   #documentId: string | null
-  /** The text that the store has of the document. */
-  #markdown: string
-  /** Latest first: undoing leads back to these very texts. */
-  #given: readonly GivenText[] = []
-  /** The document has changed since the store got its text, */
-  #hasUnreportedChange = false
-  /** or since it was shown. */
-  #isChanged = false
+  /** As the store has it. */
+  #text: AuthorText
+  /** What the engine changes now was not edited here. */
   #isLoading = false
   #hidden: Hidden | null = null
   #cancelOutlineRefresh = () => {}
@@ -53,8 +44,9 @@ export class RenderedEditor {
   constructor(element: HTMLElement, options: Partial<KivoOptions>) {
     const { currentFile } = this.#store
     this.#documentId = currentFile?.id ?? null
-    this.#markdown = currentFile?.markdown ?? ''
-    this.engine = new Kivo(element, { ...options, markdown: this.#markdown })
+    const markdown = currentFile?.markdown ?? ''
+    this.engine = new Kivo(element, { ...options, markdown })
+    this.#text = new AuthorText(this.engine, markdown)
     this.engine.init({ focus: this.#store.TAKE_OPEN_INTENT(currentFile?.pathname ?? '') !== false })
     this.engine.on('json-change', () => this.#changed())
     this.engine.on('document-opened', () => this.#refreshOutlineWhenIdle())
@@ -66,7 +58,7 @@ export class RenderedEditor {
       () => registerDocumentView(null),
       registerRenderedViewState({
         documentId: () => this.#documentId,
-        markdown: () => (this.#hasUnreportedChange || this.#hidden ? null : this.#markdown),
+        markdown: () => (this.#text.isOutdated || this.#hidden ? null : this.#text.markdown),
         engine: this.engine,
         container: this.container,
       }),
@@ -106,14 +98,10 @@ export class RenderedEditor {
   /** Gives the store the text as it is now. */
   flush(): void {
     this.engine.flush()
-    const id = this.#documentId
-    if (!this.#hasUnreportedChange || id === null) return
-    this.#hasUnreportedChange = false
-    if (this.#given.length === 0)
-      this.#given = [{ markdown: this.#markdown, written: documentText(this.engine.getReadMarkdownPieces()) }]
-    const written = documentText(this.engine.getMarkdownPieces())
-    const given = this.#given.find((known) => isSameText(known.written, written))
-    this.#markdown = this.#report(id, given ? documentText([given.markdown]) : written)
+    const [id, text] = [this.#documentId, this.#text]
+    if (!text.isOutdated || this.#hidden || id === null) return
+    text.isOutdated = false
+    text.markdown = this.#report(id, text.read())
     this.#store.REFRESH_TOC(this.engine.getTOC())
   }
 
@@ -138,34 +126,24 @@ export class RenderedEditor {
     this.#refreshOutlineWhenIdle()
   }
 
-  /**
-   * The engine has read the document anew, from its author's text as far as that was not edited. What the engine wrote of
-   * it before may not mean the same any more: then the store gets the text that does.
-   */
+  /** The blocks are others than before. */
   #followSyntax(): void {
-    const { engine } = this
-    const [source, written] = [engine.getSource(), engine.getMarkdown()]
-    const rewrite = (markdown: string) => (markdown === source ? written : engine.rewrite(markdown))
-    this.#given = this.#given.map(({ markdown }) => ({
-      markdown,
-      written: documentText([rewrite(markdown)]),
-    }))
-    if (rewrite(this.#markdown) !== written)
-      this.#markdown =
-        this.#hidden || !this.#documentId ? source : this.#report(this.#documentId, documentText([source]))
+    const corrected = this.#text.correction()
+    if (corrected !== null)
+      this.#text.markdown =
+        this.#hidden || !this.#documentId
+          ? corrected
+          : this.#report(this.#documentId, documentText([corrected]))
     // The selection was one in the blocks before.
-    if (this.#hidden) this.#hidden = { ...this.#hidden, selection: null, cursor: null }
+    if (this.#hidden) this.#hidden = { selection: null, cursor: null }
   }
 
-  /** The same for documents that were edited and are not shown: they may be saved before they are shown again. */
+  /** Documents that were edited and are not shown may be saved before they are shown again. */
   #correctLeftTexts(): void {
-    const { engine } = this
-    for (const [id, left] of this.#left.entries()) {
-      const isCurrent = id !== this.#documentId && this.#store.findTab(id)?.markdown === left.markdown
-      if (!left.history || !isCurrent) continue
-      const markdown = engine.getSource(left.history.document)
-      if (engine.rewrite(markdown) !== engine.rewrite(left.markdown))
-        this.#left.set(id, { ...left, markdown: this.#report(id, documentText([markdown])) })
+    for (const [id, { text, history }] of this.#left.entries()) {
+      const isCurrent = id !== this.#documentId && this.#store.findTab(id)?.markdown === text.markdown
+      const corrected = history && isCurrent ? text.correctionFor(history.document) : null
+      if (corrected !== null) text.markdown = this.#report(id, documentText([corrected]))
     }
   }
 
@@ -176,14 +154,10 @@ export class RenderedEditor {
   }
 
   #changed(): void {
-    this.#isChanged = true
     if (this.#isLoading || this.#documentId === null) return
-    if (this.#hidden) {
-      this.#hidden.isChanged = true
-      return
-    }
-    this.#hasUnreportedChange = true
-    this.#store.MARK_EDITED(this.#documentId)
+    this.#text.isOutdated = true
+    // The hidden engine may still finish something, such as the upload of an image.
+    if (!this.#hidden) this.#store.MARK_EDITED(this.#documentId)
   }
 
   #hide(): void {
@@ -191,10 +165,10 @@ export class RenderedEditor {
     engine.editor.acceptComposition()
     engine.hideAllFloatTools()
     this.flush()
-    const cursor = engine.getCursorOffset(this.#markdown)
+    const cursor = engine.getCursorOffset(this.#text.markdown)
     const tab = this.#store.currentFile
     if (tab && cursor) tab.kivoIndexCursor = cursor
-    this.#hidden = { selection: engine.getSelectionState(), cursor, isChanged: false }
+    this.#hidden = { selection: engine.getSelectionState(), cursor }
     // An engine with a selection would put it back, and take the focus, whenever it changes by itself.
     engine.setSelection(null)
     this.container.inert = true
@@ -225,16 +199,16 @@ export class RenderedEditor {
     if (id === this.#documentId || this.#left.get(id)) return
     const { syntax } = this.engine
     const atStart = { selection: null, scrollTop: 0, topBlock: null, caretPlace: null }
-    this.#left.set(id, { markdown, given: [], syntax, folds: [], ...atStart })
+    this.#left.set(id, { text: new AuthorText(this.engine, markdown), syntax, folds: [], ...atStart })
   }
 
   #takeBack(markdown: string, cursor: SourceSelection | null, hidden: Hidden): void {
-    const isSame = markdown === this.#markdown
+    const isSame = markdown === this.#text.markdown
     if (!isSame) this.#replace(markdown, hidden.selection)
     const isUnmoved = isSame && (!cursor || (hidden.cursor && isSameSelection(cursor, hidden.cursor)))
     if (isUnmoved && this.engine.setSelection(hidden.selection)) this.#forgetSourceCursor()
     else if (cursor) this.#selectSource(cursor)
-    if (isSame && hidden.isChanged) this.#changed()
+    if (this.#text.isOutdated) this.#changed()
     if (document.activeElement === document.body) this.focus()
   }
 
@@ -242,7 +216,7 @@ export class RenderedEditor {
   #selectSource(cursor: SourceSelection): void {
     this.flush()
     this.#forgetSourceCursor()
-    if (this.engine.setCursorByOffset(adjustSelection(cursor, this.#markdown), this.#markdown))
+    if (this.engine.setCursorByOffset(adjustSelection(cursor, this.#text.markdown), this.#text.markdown))
       showCaret(this.container)
   }
 
@@ -253,12 +227,8 @@ export class RenderedEditor {
   /** The same document with another text: a step that can be undone, which selects `undoSelection` again. */
   #replace(markdown: string, undoSelection?: SelectionState | null): void {
     const { scrollTop } = this.container
-    if (this.#given.length === 0 && !this.#hasUnreportedChange) this.#rememberText()
-    this.#load(() => this.engine.replaceContent(markdown, undoSelection))
+    this.#text.replace(markdown, () => this.#load(() => this.engine.replaceContent(markdown, undoSelection)))
     this.container.scrollTop = scrollTop
-    this.#markdown = markdown
-    this.#hasUnreportedChange = false
-    this.#rememberText()
   }
 
   #load(change: () => void): void {
@@ -274,8 +244,8 @@ export class RenderedEditor {
   #switchTo(id: string | null, markdown: string, isFromSource: boolean, hidden: Hidden | null): void {
     this.#leave(hidden ? hidden.selection : this.engine.getSelectionState())
     // What the hidden engine has done by itself is not in the tab's text.
-    if (hidden?.isChanged) this.#left.delete(this.#documentId)
-    const before = (isFromSource ? this.#left.get(id)?.markdown : null) ?? markdown
+    if (hidden && this.#text.isOutdated) this.#left.delete(this.#documentId)
+    const before = (isFromSource ? this.#left.get(id)?.text.markdown : null) ?? markdown
     this.#show(id, before)
     if (before !== markdown) this.#replace(markdown)
   }
@@ -283,7 +253,7 @@ export class RenderedEditor {
   #show(id: string | null, markdown: string): void {
     const takesFocus = document.activeElement === document.body || this.engine.hasFocus()
     const left = this.#left.get(id)
-    const known = left?.markdown === markdown ? left : undefined
+    const known = left?.text.markdown === markdown ? left : undefined
     if (!known) this.#left.delete(id)
     const leaving = this.#left.get(this.#documentId)
     const selection = (takesFocus && known?.selection) || null
@@ -292,10 +262,7 @@ export class RenderedEditor {
     const isBehind = known !== undefined && !isSameSyntax(known.syntax, syntax)
     if (isBehind) this.engine.setOptions(known.syntax)
     this.#documentId = id
-    this.#markdown = markdown
-    this.#given = known?.given ?? []
-    this.#hasUnreportedChange = false
-    this.#isChanged = false
+    this.#text = known?.text ?? new AuthorText(this.engine, markdown)
     this.engine.hideAllFloatTools()
     this.engine.setReadOnly(this.#store.currentFile?.readOnly ?? false)
     const shelved = known && this.#left.takeFromShelf(known)
@@ -330,6 +297,8 @@ export class RenderedEditor {
   #leave(selection: SelectionState | null): void {
     const id = this.#documentId
     if (id === null || !this.#store.findTab(id)) return
+    const { history } = this.engine.editor
+    const wasEdited = history.canUndo() || history.canRedo()
     const caret = caretPlace(this.container)
     const topBlock = topBlockOf(this.engine)
     // The heights between the view and what it is found by will be guesses. A long list begins far above it.
@@ -337,9 +306,8 @@ export class RenderedEditor {
       caret !== null &&
       Math.max(-caret, caret - this.container.clientHeight) <= Math.max(0, -(topBlock?.topPx ?? 0))
     this.#left.set(id, {
-      markdown: this.#markdown,
-      given: this.#given,
-      history: this.#isChanged ? this.engine.getHistory() : this.#left.get(id)?.history,
+      text: this.#text,
+      history: wasEdited ? this.engine.getHistory() : this.#left.get(id)?.history,
       syntax: this.engine.syntax,
       folds: this.engine.getHeadingFoldState(),
       selection,
@@ -354,12 +322,6 @@ export class RenderedEditor {
     pruneSourceHistory(ids)
   }
 
-  #rememberText(): void {
-    const written = documentText(this.engine.getMarkdownPieces())
-    const others = this.#given.filter((given) => !isSameText(given.written, written))
-    this.#given = [{ markdown: this.#markdown, written }, ...others].slice(0, GIVEN_TEXTS)
-  }
-
   /** Reads the outline, and writes the text once: after that only what changes is written. */
   #refreshOutlineWhenIdle(): void {
     this.#cancelOutlineRefresh()
@@ -367,7 +329,7 @@ export class RenderedEditor {
       // Asking would read the rest of a long document in one task; "document-opened" leads here again.
       if (this.#hidden || this.engine.editor.isOpening) return
       this.#store.REFRESH_TOC(this.engine.getTOC())
-      if (!this.#hasUnreportedChange) this.#rememberText()
+      this.#text.remember()
     })
   }
 }
