@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -10,6 +10,7 @@ import { Application, removeFolder } from './startApplication'
 
 const root = mkdtempSync(join(tmpdir(), 'quirelle-hostile-'))
 const folder = join(root, 'notes')
+const storedPictures = join(root, 'user/images')
 /** Nothing that a document shows may be one of these. */
 const ACTING =
   'script, style, iframe, meta, base, form, area, [popover], [command], [formaction], [autofocus], [onerror], ' +
@@ -25,7 +26,11 @@ beforeAll(async () => {
     writeFileSync(file, `Above ${name}\n\n${'Text\n\n'.repeat(3)}${markdown}\n\nBelow\n`)
     return file
   })
-  application = await Application.start(join(root, 'user'), files)
+  copyFileSync(join(import.meta.dirname, '..', '..', 'static', 'logo-96px.png'), join(folder, 'cat.png'))
+  writeFileSync(join(folder, 'cat.md'), '![](cat.png)\n')
+  mkdirSync(join(root, 'user'))
+  writeFileSync(join(root, 'user/preferences.json'), JSON.stringify({ imageInsertAction: 'folder' }))
+  application = await Application.start(join(root, 'user'), [...files, join(folder, 'cat.md')])
   const [first] = await application.pages()
   if (!first) throw new Error('There is no window')
   page = first
@@ -95,6 +100,39 @@ test('markup that got past the sanitiser runs no script and reads no file', asyn
   }, pathToFileURL(script).href)
   expect(outcome).toEqual({ hasRead: false, hasActed: false })
 })
+
+test('only a picture that was copied in a window takes its file along', async () => {
+  const secret = join(root, 'secret.png')
+  copyFileSync(join(folder, 'cat.png'), secret)
+  writeFileSync(secret, 'secret', { flag: 'a' })
+  const tab = (name: string) => page.locator('.editor-tabs').getByText(name, { exact: true })
+  await tab('0.md').click()
+  await page.getByText('Below').click()
+  await page.evaluate(pasteMadeUpPicture, pathToFileURL(secret).href)
+  await page.locator('.pk-image-container img[src*="secret.png"]').waitFor()
+  await tab('cat.md').click()
+  await page.click('.pk-image-container img')
+  await page.keyboard.press('Control+c')
+  await tab('1.md').click()
+  await page.getByText('Below').click()
+  await page.keyboard.press('Control+v')
+  await page.locator('.pk-image-container img[src*="/user/images/"]').waitFor()
+  const stored = readdirSync(storedPictures).map((name) => readFileSync(join(storedPictures, name)))
+  expect(stored).toEqual([readFileSync(join(folder, 'cat.png'))])
+})
+
+/** What any web page can put on the clipboard. */
+function pasteMadeUpPicture(src: string): void {
+  const markdown = `![](${src})`
+  const image = document.createElement('img')
+  image.src = src
+  image.dataset.quirelleImage = JSON.stringify({ version: 1, markdown, src, documentId: '' })
+  image.dataset.quirelleCopy = 'pk-1'
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', markdown)
+  clipboardData.setData('text/html', image.outerHTML)
+  document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
+}
 
 async function exportHtml(name: string): Promise<string> {
   await page.keyboard.press('Control+Shift+p')

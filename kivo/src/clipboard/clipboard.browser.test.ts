@@ -153,7 +153,7 @@ describe('a copied image', () => {
       expect.objectContaining({
         src: 'file:///docs/a b.png',
         text: IMAGE,
-        marker: expect.stringMatching(/^pk-/),
+        marker: expect.any(String),
       }),
     )
     await userEvent.keyboard('{Control>}x{/Control}')
@@ -173,7 +173,9 @@ describe('a copied image', () => {
     const earlier = withImageSource(IMAGE, 'file:///docs/a b.png')
     open(`${earlier}b|c`, { documentId: () => 'two', clipboardImageAction })
     await page.press('Control+v "d"')
-    expect(clipboardImageAction).toHaveBeenCalledWith('file:///docs/a b.png')
+    expect(clipboardImageAction).toHaveBeenCalledWith(
+      expect.objectContaining({ src: 'file:///docs/a b.png' }),
+    )
     store('images/1.png')
     await expect.poll(() => page.shown).toBe(`${earlier}b${IMAGE.replace('a b.png', 'images/1.png')}d|c`)
   })

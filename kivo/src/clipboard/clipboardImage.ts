@@ -5,7 +5,6 @@ import { parseInline } from '../inline/parseInline'
 import type { HtmlTagToken, ImageToken } from '../inline/token'
 import { isImageToken } from '../inline/token'
 import { getImageSrc, imageToMarkdown } from '../utils/image'
-import { getUniqueId } from '../utils/uniqueId'
 import { parseHtml } from './markedHtml'
 
 /** A copied image: it is pasted as it was written, while other programs get one that they can show. */
@@ -16,6 +15,11 @@ export interface ImageClipboardRecord {
   readonly src: string
   /** The document that it was copied from. */
   readonly documentId: string
+}
+
+/** A record from the clipboard. Any web page can make one up: only the host knows the markers of its own copies. */
+export interface PastedImage extends ImageClipboardRecord {
+  readonly marker: string
 }
 
 const RECORD = 'data-quirelle-image'
@@ -35,7 +39,7 @@ export function imageClipboardData({ editor, options }: Engine): ImageClipboardD
     src,
     documentId: options.documentId?.() ?? '',
   }
-  const marker = getUniqueId()
+  const marker = crypto.randomUUID()
   const image = parseHtml('').createElement('img')
   for (const [name, value] of Object.entries({ ...token.attrs, src }))
     if (ATTRIBUTES.includes(name) && value !== undefined) image.setAttribute(name, value)
@@ -44,15 +48,15 @@ export function imageClipboardData({ editor, options }: Engine): ImageClipboardD
   return { src, text: token.raw, html: image.outerHTML, marker }
 }
 
-/** The image that an editor like this one has put on the clipboard. */
-export function readClipboardImage(html: string, text: string): ImageClipboardRecord | null {
+/** The image that an editor like this one seems to have put on the clipboard. */
+export function readClipboardImage(html: string, text: string): PastedImage | null {
   if (!html.includes(RECORD) || html.length > MAX_LENGTH) return null
   const { body } = parseHtml(html)
   const [image, ...others] = body.children
   if (image?.localName !== 'img' || others.length > 0 || body.textContent.trim()) return null
   const record = parseRecord(image.getAttribute(RECORD) ?? '')
   const isWhole = record?.markdown === text && record.src === image.getAttribute('src') && imageToken(text)
-  return isWhole ? record : null
+  return isWhole ? { ...record, marker: image.getAttribute(MARKER) ?? '' } : null
 }
 
 function parseRecord(json: string): ImageClipboardRecord | null {

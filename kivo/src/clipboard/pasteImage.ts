@@ -1,7 +1,7 @@
 import { Format } from '../block/content/format'
 import { IMAGE_EXT_REG } from '../config/constants'
 import type { Engine } from '../engine'
-import { type ImageClipboardRecord, withImageSource } from './clipboardImage'
+import { type PastedImage, withImageSource } from './clipboardImage'
 import { putText } from './cut'
 import { replaceLater } from './lateChange'
 import { makeRoom, textForPaste } from './paste'
@@ -52,7 +52,7 @@ function insertSource(kivo: Engine, markdown: string): void {
 /** Pastes an image as it was written where it was copied. From another document, its file has to come along. */
 export async function pasteOwnImage(
   kivo: Engine,
-  { markdown, src, documentId }: ImageClipboardRecord,
+  { markdown, src, documentId, marker }: PastedImage,
 ): Promise<void> {
   const { clipboardImageAction } = kivo.options
   const isForeign = documentId !== (kivo.options.documentId?.() ?? '') && /^file:/i.test(src)
@@ -62,7 +62,7 @@ export async function pasteOwnImage(
   const { image, anchor } = kivo.editor.selection
   const pastedAt = image?.imageInfo.token.range.start ?? (anchor?.offset ?? 0) - source.length
   const step = kivo.editor.history.lastStep
-  const stored = isForeign ? await clipboardImageAction?.(src).catch(() => '') : ''
+  const stored = isForeign ? await clipboardImageAction?.({ src, marker }).catch(() => '') : ''
   if (!block || !stored || !kivo.isBlockInDocument(block)) return
   const start = nearestPlace(block.text, source, pastedAt)
   if (start < 0) return

@@ -101,8 +101,11 @@ export interface KivoHostOptions {
   holdInput?(work: Promise<unknown>): void
   /** Path of the image file on the system's clipboard. */
   clipboardFilePath?(): Promise<string>
-  /** Stores a local image that came from another document; returns the source to write. */
-  clipboardImageAction?(src: string): Promise<string>
+  /**
+   * Stores a local image that came from another document; returns the source to write. It must refuse an image that
+   * `clipboardWriteImage` did not get with the same marker: a web page may have made it up to get at the file.
+   */
+  clipboardImageAction?(image: Pick<ImageClipboardData, 'src' | 'marker'>): Promise<string>
   /** The page behind a pasted address, from which the link takes its title. The host limits the wait. */
   fetchLinkHtml?(url: string): Promise<string>
   /** Stores an inserted image; returns the source to write. */

@@ -88,7 +88,9 @@ export interface PageClipboard {
   /** The path of the first file on the clipboard, or the empty text. */
   guessFilePath(): Promise<string>
   writeImage(png: Uint8Array, options?: ImageCopyOptions): Promise<boolean>
-  beginImageCopy(marker?: string): Promise<number | null>
+  beginImageCopy(marker?: string, src?: string): Promise<number | null>
+  /** Whether the last image that a window copied had this marker and source. */
+  isCopiedImage(marker: string, src: string): Promise<boolean>
   cancelImageCopy(ticket: number): Promise<void>
   readImageSource(src: string): Promise<FetchResult>
 }

@@ -10,7 +10,8 @@ export interface Requests {
   'lv::clipboard::read-text'(): string
   'lv::clipboard::guess-file-path'(): string
   'lv::clipboard::write-image'(png: Uint8Array, options?: ImageCopyOptions): boolean
-  'lv::clipboard::begin-image-copy'(marker?: string): number | null
+  'lv::clipboard::begin-image-copy'(marker?: string, source?: string): number | null
+  'lv::clipboard::is-copied-image'(marker: string, source: string): boolean
   'lv::clipboard::cancel-image-copy'(ticket: number): void
   'lv::clipboard::read-image-source'(source: string): FetchResult
   'lv::dialog::show-save'(request: SaveRequest): string | null

@@ -22,6 +22,7 @@ export class ImageClipboard {
   readonly #clipboard: ImageTarget
   #lastTicket = 0
   #active: ImageCopy | null = null
+  #lastCopied: readonly [marker?: string, source?: string] = []
   readonly #writes = new SerialQueue()
 
   constructor(clipboard: ImageTarget) {
@@ -32,8 +33,9 @@ export class ImageClipboard {
    * Begins a copy and returns its ticket; null when a newer one has taken its place. With a `marker`, the clipboard
    * must still hold the HTML that the page has put there under it.
    */
-  async begin(owner: Page, marker?: string): Promise<number | null> {
+  async begin(owner: Page, marker?: string, source?: string): Promise<number | null> {
     const copy = this.#activate(owner)
+    this.#lastCopied = [marker, source]
     try {
       await this.#writes.settled()
       const items = await this.#clipboard.read()
@@ -43,6 +45,11 @@ export class ImageClipboard {
     } finally {
       if (copy.fingerprint === null) this.#forget(copy)
     }
+  }
+
+  /** Whether an image on the clipboard comes from one of our windows. */
+  isCopied(marker: string, source: string): boolean {
+    return marker !== '' && this.#lastCopied[0] === marker && this.#lastCopied[1] === source
   }
 
   cancel(owner: Page, ticket: number): void {
@@ -98,11 +105,14 @@ export function registerImageClipboardHandlers(
   images: ImageClipboard,
   fetch: Fetch,
 ): void {
-  messages.handle('lv::clipboard::begin-image-copy', (sender, marker?: string) =>
-    images.begin(sender, marker).catch((error) => {
+  messages.handle('lv::clipboard::begin-image-copy', (sender, marker?: string, source?: string) =>
+    images.begin(sender, marker, source).catch((error) => {
       log.error('clipboard.read failed:', error)
       return null
     }),
+  )
+  messages.handle('lv::clipboard::is-copied-image', (_, marker: string, source: string) =>
+    images.isCopied(marker, source),
   )
   messages.handle('lv::clipboard::cancel-image-copy', (sender, ticket: number) =>
     images.cancel(sender, ticket),

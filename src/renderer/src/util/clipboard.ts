@@ -6,6 +6,7 @@ const DECODE_LIMIT_MS = 15_000
 
 /** What goes onto the clipboard beside an image that the engine has copied. */
 interface ImageCompanions {
+  readonly src?: string
   readonly marker?: string
   readonly text?: string
   readonly html?: string
@@ -14,11 +15,11 @@ interface ImageCompanions {
 /** Returns false when a newer copy, or whatever else came onto the clipboard while the image loaded, has won. */
 export async function copyImageToClipboard(
   load: () => Promise<Uint8Array>,
-  { marker, text, html }: ImageCompanions = {},
+  { marker, src, text, html }: ImageCompanions = {},
   isCurrent = () => true,
 ): Promise<boolean> {
   const { clipboard } = desktopBridge
-  const ticket = await clipboard.beginImageCopy(marker)
+  const ticket = await clipboard.beginImageCopy(marker, src)
   if (ticket === null) return false
   try {
     const png = await load()

@@ -15,9 +15,10 @@ const loadClipboard = () => import('../../util/clipboard')
 export const imageOptions: Partial<KivoOptions> = {
   imageAction,
   beforeImageDrop,
-  async clipboardImageAction(source) {
+  async clipboardImageAction({ src, marker }) {
+    if (!(await desktopBridge.clipboard.isCopiedImage(marker, src))) return ''
     const { clipboardImagePath } = await loadClipboard()
-    return reportedImageAction({ src: clipboardImagePath(source) })
+    return reportedImageAction({ src: clipboardImagePath(src) })
   },
   async clipboardWriteImage(image) {
     const { copyImageToClipboard, readImagePng } = await loadClipboard()
