@@ -14,6 +14,7 @@ export default defineConfig({
   test: {
     // Read from here only, not from a project. Preparing the packages on a busy machine takes more than a minute.
     browser: { connectTimeout: 120_000 },
+    provide: { soakSeconds: Number(process.env.QUIRELLE_SOAK_SECONDS ?? 0) },
     projects: [
       {
         extends: true,

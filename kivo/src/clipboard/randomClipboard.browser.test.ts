@@ -1,9 +1,10 @@
-import { expect, test } from 'vitest'
+import { expect } from 'vitest'
 import type { Content } from '../block/base/content'
 import { createTextSelectionState } from '../selection/state'
 import { seededRandom } from '../testing/editor'
 import { offer } from '../testing/paste'
 import { TestPage } from '../testing/press'
+import { testRandomly } from '../testing/randomTest'
 
 const START = `---
 title: a
@@ -82,9 +83,9 @@ const SNIPPETS = [
   '  ',
 ]
 
-test.each(Array.from({ length: 24 }, (_, index) => index * 37 + 5))(
-  'random cuts and pastes %i leave tree, page and document equal, and all can be undone',
-  { timeout: 60_000 },
+testRandomly(
+  'random cuts and pastes leave tree, page and document equal, and all can be undone',
+  Array.from({ length: 24 }, (_, index) => index * 37 + 5),
   (seed) => {
     const random = seededRandom(seed)
     const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T

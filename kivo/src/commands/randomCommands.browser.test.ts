@@ -1,10 +1,10 @@
-import { test } from 'vitest'
 import { unfoldAllSections } from '../block/folding'
 import { Table } from '../block/gfm/table/table'
 import type { ParagraphAction } from '../config/actions'
 import type { Kivo } from '../kivo'
 import { seededRandom } from '../testing/editor'
 import { TestPage } from '../testing/press'
+import { testRandomly } from '../testing/randomTest'
 
 const START = `intro
 
@@ -95,9 +95,9 @@ const TYPES: readonly ParagraphAction[] = [
   'mathblock',
 ]
 
-test.each(Array.from({ length: 8 }, (_, index) => index * 53 + 5))(
-  'random keys and commands %i leave tree, page and document equal, and all can be undone',
-  { timeout: 60_000 },
+testRandomly(
+  'random keys and commands leave tree, page and document equal, and all can be undone',
+  Array.from({ length: 8 }, (_, index) => index * 53 + 5),
   async (seed) => {
     const random = seededRandom(seed)
     const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T

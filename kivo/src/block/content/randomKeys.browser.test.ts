@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect } from 'vitest'
 import '../../assets/style.css'
 import type { FormatType } from '../../config/actions'
 import { seededRandom, textWithCaret } from '../../testing/editor'
 import { TestPage } from '../../testing/press'
+import { testRandomly } from '../../testing/randomTest'
 import { Format } from './format'
 
 const TEXTS = `one **two** three\\
@@ -107,13 +108,13 @@ const KEYS = [
 ]
 const FORMATS: readonly FormatType[] = ['strong', 'em', 'inline_code', 'u', 'link', 'mark', 'clear']
 
-test.each(Array.from({ length: 12 }, (_, index) => [index * 31 + 7, index % 2 ? SOURCES : TEXTS] as const))(
-  'random keys %i leave tree, page and document equal, and all can be undone',
-  { timeout: 60_000 },
-  async (seed, start) => {
+testRandomly(
+  'random keys leave tree, page and document equal, and all can be undone',
+  Array.from({ length: 12 }, (_, index) => index * 31 + 7),
+  async (seed) => {
     const random = seededRandom(seed)
     const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
-    const page = new TestPage(start, {
+    const page = new TestPage(seed % 2 ? TEXTS : SOURCES, {
       footnote: true,
       githubAlerts: true,
       autoCheck: true,
