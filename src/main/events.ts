@@ -35,8 +35,9 @@ interface MainEvents {
   'watcher-unwatch-file': [window: DesktopWindow, path: string]
   'watcher-unwatch-directory': [window: DesktopWindow, path: string]
 
-  /** The window's own save, which the watcher must not report back to it, with the hash of what was written. */
-  'window-file-saved': [windowId: number, path: string, rawSha256: string]
+  /** The window's own save, which the watcher must not report back to it, with the hash of what is written. */
+  'window-saves-file': [windowId: number, path: string, rawSha256: string]
+  'window-file-saved': [windowId: number, path: string]
   'window-close-by-id': [windowId: number]
   'window-reload-by-id': [windowId: number]
   'window-toggle-always-on-top': [window: DesktopWindow]

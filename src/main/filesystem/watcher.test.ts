@@ -146,7 +146,7 @@ describe('an open document', () => {
     for (const name of ['written.md', 'elsewhere/real.md', 'saved.md', 'closed.md', 'data.csv']) {
       writeFileSync(path(name), 'new')
     }
-    watcher.ignoreOwnSave(window.id, path('saved.md'), contentSha256('new'))
+    watcher.beginOwnSave(window.id, path('saved.md'), contentSha256('new'))
     writeFileSync(path('.temporary'), 'new')
     renameSync(path('.temporary'), path('replaced.md'))
     rmSync(path('deleted.md'))
@@ -173,7 +173,7 @@ describe('an open document', () => {
     const { window, files } = openWindow()
     const file = path('saved.md')
     writeFileSync(file, 'mine')
-    watcher.ignoreOwnSave(window.id, file, contentSha256('mine'))
+    watcher.beginOwnSave(window.id, file, contentSha256('mine'))
     watcher.watch(window, file, 'file')
     if (how === 'closed') {
       watcher.unwatch(window, file, 'file')
@@ -187,6 +187,22 @@ describe('an open document', () => {
     }
     writeFileSync(file, 'mine')
     await takeRecords(files, [`${how === 'deleted' ? 'add' : 'change'} saved.md: mine`])
+  })
+
+  test('that is put back to an earlier save has changed', async () => {
+    const { window, files } = openWindow()
+    const file = path('saved.md')
+    writeFileSync(file, 'old')
+    watcher.watch(window, file, 'file')
+    await wait(100)
+    for (const text of ['first', 'second']) {
+      watcher.beginOwnSave(window.id, file, contentSha256(text))
+      writeFileSync(file, text)
+      watcher.endOwnSave(window.id, file)
+    }
+    await wait(300)
+    writeFileSync(file, 'first')
+    await takeRecords(files, ['change saved.md: first'])
   })
 
   test('is missed when a folder far above it is renamed, and found again', async () => {

@@ -82,8 +82,9 @@ export class Watcher {
     }
   }
 
-  /** For a page that was not there when the file changed. */
+  /** For a page that does not know the file as it is, even if the window wrote it so. */
   reportFile(window: DesktopWindow, path: string): void {
+    this.#ownSaves.forget(window.id, path)
     for (const { window: owner, pathname, watch } of this.#entries) {
       if (owner === window && pathname === path && watch instanceof FileWatch)
         this.#report(window, pathname, watch, existsSync(path) ? 'change' : 'unlink')
@@ -106,8 +107,12 @@ export class Watcher {
   }
 
   /** The window is about to write the file itself. */
-  ignoreOwnSave(windowId: number, pathname: string, rawSha256: string): void {
-    this.#ownSaves.add(windowId, pathname, rawSha256)
+  beginOwnSave(windowId: number, pathname: string, rawSha256: string): void {
+    this.#ownSaves.begin(windowId, pathname, rawSha256)
+  }
+
+  endOwnSave(windowId: number, pathname: string): void {
+    this.#ownSaves.end(windowId, pathname)
   }
 
   /** Runs a move of open files. They are missed only if the move fails and they are gone all the same. */
@@ -133,7 +138,9 @@ export class Watcher {
   #watchFile(window: DesktopWindow, pathname: string, polling: boolean): FileWatch {
     const watch = new FileWatch(pathname, {
       polling,
-      onEvent: (type) => this.#report(window, pathname, watch, type),
+      onEvent: (type) => {
+        if (hasMarkdownExtension(pathname)) this.#report(window, pathname, watch, type)
+      },
       onError: (error) => this.#reportError(window, error),
     })
     return watch
@@ -141,7 +148,6 @@ export class Watcher {
 
   #report(window: DesktopWindow, pathname: string, watch: FileWatch, type: FileRecord['type']): void {
     trace(type, pathname)
-    if (!hasMarkdownExtension(pathname)) return
     const isLatest = this.#startReading(window, pathname)
     const deliver = (record: FileRecord) => {
       if (watch.isClosed || window.isDestroyed || !isLatest()) return
@@ -178,6 +184,7 @@ export class Watcher {
     pathname: string,
     type: 'add' | 'change',
   ): Promise<FileRecord | null> {
+    const isOwnSave = this.#ownSaves.watchReading(window.id, pathname)
     const data = await loadMarkdownFile(
       pathname,
       this.#preferences.getPreferredEol(),
@@ -186,7 +193,7 @@ export class Watcher {
       this.#preferences.getItem('autoNormalizeLineEndings'),
     )
     const { rawBaseline } = data
-    if (rawBaseline.exists && this.#ownSaves.isOwn(window.id, pathname, rawBaseline.rawSha256)) return null
+    if (rawBaseline.exists && isOwnSave(rawBaseline.rawSha256)) return null
     const stats = await stat(pathname)
     if (type === 'change') return { type, change: { pathname, data, mtimeMs: stats.mtimeMs } }
     return { type, change: { ...watchedFile(pathname, stats), data } }

@@ -18,14 +18,14 @@ import { createFileLocation } from '../records/identity'
 import type { ManagedWindow } from '../windows/managedWindow'
 import { documentWrites } from './writeCoordinator'
 
-/** Puts the text of a document on disk, and asks before it replaces anything that the text does not come from. */
+/** Puts the text of a document on disk, and replaces nothing unasked that the text does not come from. */
 export class DocumentFileWriter {
   /** Two windows that save to one file do it one after the other, so that the second notices the first. */
   readonly #files = new Map<string, SerialQueue>()
 
   constructor(private readonly host: HostContext) {}
 
-  /** Null when the user cancels, and when there is no file any more that could be saved automatically. */
+  /** Null when the user cancels, and when the file on disk is not the one that could be saved automatically. */
   async write(window: ManagedWindow, capture: SaveCapture, kind: SaveKind): Promise<WrittenDocument | null> {
     const { snapshot, markdown, baseline } = capture
     const owner = window.nativeWindow.id
@@ -52,14 +52,17 @@ export class DocumentFileWriter {
       if (isGone) return
       const isWritten = await documentWrites.write(owner, snapshot.id, epoch, async () => {
         // Announced before the write: on a slow disk the watcher sees the new text long before it is flushed.
-        mainEvents.emit('window-file-saved', owner, path, rawSha256)
+        mainEvents.emit('window-saves-file', owner, path, rawSha256)
         await writeFile(path, bytes, { beforeOverwrite })
+        mainEvents.emit('window-file-saved', owner, path)
         return true
       })
       if (!isWritten) throw new Error('Document became read-only before the save completed')
     }
     // The dialog has asked about what is there already.
-    const isDone = await this.#replace(window, path, isChosen ? await versionAt(path) : known, write)
+    const mayReplace = () =>
+      kind === 'auto-save' ? showChange(window, path) : askToReplace(this.host, window, path)
+    const isDone = await this.#replace(path, isChosen ? await versionAt(path) : known, write, mayReplace)
     if (!isDone || isGone) return null
 
     const { mtimeMs } = await stat(path)
@@ -85,12 +88,12 @@ export class DocumentFileWriter {
     return desktop.dialogs.showSave(window.dialogParent, { defaultPath })
   }
 
-  /** Writes when the path is free or holds the `known` version, else asks. False when the user declines. */
+  /** Writes when the path is free or holds the `known` version, or when what is there may be replaced. */
   async #replace(
-    window: ManagedWindow,
     path: string,
     known: string | null,
     write: () => Promise<void>,
+    mayReplace: () => Promise<boolean>,
   ): Promise<boolean> {
     const { key } = createFileLocation(path)
     const queue = this.#files.get(key) ?? new SerialQueue()
@@ -102,8 +105,15 @@ export class DocumentFileWriter {
       return null
     })
     if (other === null) return true
-    return (await askToReplace(this.host, window, path)) && this.#replace(window, path, other, write)
+    return (await mayReplace()) && this.#replace(path, other, write, mayReplace)
   }
+}
+
+/** Nobody is asked in mid-sentence: the page says that the file has changed. */
+async function showChange(window: ManagedWindow, path: string): Promise<false> {
+  window.editor.addToOpenedFiles(path)
+  mainEvents.emit('watcher-report-file', window.nativeWindow, path)
+  return false
 }
 
 export async function askToReplace(

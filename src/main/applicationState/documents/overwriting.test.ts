@@ -36,7 +36,7 @@ test('a save in place reaches both names, and leaves nothing to recover', async 
 test('a disk that is slow to flush does not make a save a change from outside', async () => {
   const { app, page } = await startWithLinkedFile()
   const observed = vi.spyOn(app.accessor.sessionHost, 'observeFile')
-  const judged = vi.spyOn(OwnSaves.prototype, 'isOwn')
+  const judged = vi.spyOn(OwnSaves.prototype, 'watchReading')
   await type(page, 'new')
   void stopWriteAt('new')
   void page.save(firstTab(page).id)
@@ -44,6 +44,17 @@ test('a disk that is slow to flush does not make a save a change from outside', 
   note('a.md', 'theirs')
   await eventually(() => expect(observed).toHaveBeenCalled())
   expect(observed.mock.calls[0]?.[1]).toMatchObject({ change: { data: { markdown: 'theirs' } } })
+})
+
+test('an automatic save asks nothing: it shows that another program has written the file', async () => {
+  const { page } = await start(note('a.md', 'old text'))
+  await type(page, 'mine')
+  note('a.md', 'theirs')
+  expect(await page.save(firstTab(page).id, 'auto-save')).toEqual({ status: 'canceled' })
+  expect([user.asked, read('a.md')]).toEqual([[], 'theirs'])
+  await eventually(() =>
+    expect(page.fileChanges[0]).toMatchObject({ change: { data: { markdown: 'theirs' } } }),
+  )
 })
 
 test.each([

@@ -16,7 +16,7 @@ type DiskVersion = { readonly pathname: string; readonly data: LoadedMarkdownFil
 /** What other programs do to the files of open documents. Unsaved text never gives way unasked. */
 export function createDiskChanges(
   { tabs, currentFile, flushActiveEditor }: Tabs,
-  { cancelAutoSave }: ReturnType<typeof createSaving>,
+  { cancelAutoSave, resumeAutoSave }: ReturnType<typeof createSaving>,
   { pushTabNotification }: ReturnType<typeof createTabNotices>,
 ) {
   const tabOf = (pathname: string) =>
@@ -48,17 +48,21 @@ export function createDiskChanges(
   function fileChanged(tab: IFileState, change: DiskVersion): void {
     const { markdown } = change.data
     const { diskMissing, diskConflict } = tab
+    // Some programs delete a file and write it anew. Its text then counts as unsaved, though nobody has typed.
+    const isUntouched = tab.isSaved || (diskMissing && tab.markdown === tab.lastSavedMarkdown)
     tab.diskMissing = false
     if (markdown === tab.markdown || markdown === tab.lastSavedMarkdown) {
       tab.diskConflict = false
       tab.lastSavedMarkdown = markdown
       // The same text can have other line endings now, or another encoding.
       if (tab.isSaved || diskMissing) Object.assign(tab, getOptionsFromState(change.data))
-      else if (!diskConflict) return
+      // It gives way to every change of the file.
+      resumeAutoSave(tab)
+      if (!tab.isSaved && !diskMissing && !diskConflict) return
       tab.notifications = withoutFileNotices(tab)
       // The main process determines whether the text now counts as saved.
       scheduleWindowCheckpoint()
-    } else if (tab.isSaved) {
+    } else if (isUntouched) {
       cancelAutoSave(tab.id)
       loadChange(change)
     } else {

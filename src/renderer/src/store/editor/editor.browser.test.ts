@@ -116,6 +116,14 @@ test('a file that is gone leaves its document unsaved until it is back', () => {
   expect(tab('b')).toMatchObject({ diskMissing: false, notifications: [] })
 })
 
+test('a file that is deleted and written anew has not been edited here', () => {
+  store.LISTEN_FOR_FILE_CHANGE()
+  main.push('lv::update-file', { type: 'unlink', change: { pathname: '/b.md' } })
+  const change = { pathname: '/b.md', data: onDisk('other\n'), mtimeMs: 2 }
+  main.push('lv::update-file', { type: 'change', change })
+  expect(tab('b')).toMatchObject({ markdown: 'other\n', isSaved: true, notifications: [] })
+})
+
 test('a file whose line endings alone have changed keeps them, and the menu shows them', () => {
   store.LISTEN_FOR_FILE_CHANGE()
   const data = { ...onDisk('mine\n'), lineEnding: 'crlf', adjustLineEndingOnSave: true } as const

@@ -4,7 +4,6 @@ import { t } from '../../i18n'
 import { log } from '../../log'
 import { request } from '../../messages'
 import { notification } from '../../notification'
-import { usePreferencesStore } from '../preferences'
 import { scheduleWindowCheckpoint } from '../sessionActions'
 import { applyReadOnly, prepareReading } from './documentMode'
 import type { IFileState } from './documentState'
@@ -15,10 +14,9 @@ import type { Tabs } from './tabs'
 /** Locks and unlocks tabs. The main process agrees first, so that no save is under way when a tab is locked. */
 export function createReadingMode(
   { currentFile, findTab, flushActiveEditor }: Tabs,
-  { cancelAutoSave, HANDLE_AUTO_SAVE }: ReturnType<typeof createSaving>,
+  { cancelAutoSave, resumeAutoSave }: ReturnType<typeof createSaving>,
   { pushTabNotification }: ReturnType<typeof createTabNotices>,
 ) {
-  const preferences = usePreferencesStore()
   const isCurrent = (tab: IFileState) => currentFile.value?.id === tab.id
 
   /** Resolves when the tab has the mode or has kept its own; never rejects. */
@@ -59,12 +57,6 @@ export function createReadingMode(
     if (isCurrent(tab)) applyReadOnly(readOnly)
     scheduleWindowCheckpoint()
     return true
-  }
-
-  function resumeAutoSave(tab: IFileState): boolean {
-    const isDue = preferences.autoSave && tab.pathname !== '' && !tab.isSaved && !tab.diskConflict
-    if (isDue) HANDLE_AUTO_SAVE(tab)
-    return isDue
   }
 
   function showNotice(tab: IFileState, msg: string): void {

@@ -37,6 +37,13 @@ export function createSaving({ currentFile, findTab, flushActiveEditor }: Tabs) 
     autoSaveTimers.set(id, setTimeout(save, preferences.autoSaveDelay))
   }
 
+  /** Where something kept the tab from being saved. False when there is nothing to save automatically. */
+  function resumeAutoSave(tab: IFileState): boolean {
+    const isDue = preferences.autoSave && tab.pathname !== '' && !tab.isSaved && !tab.diskConflict
+    if (isDue) HANDLE_AUTO_SAVE(tab)
+    return isDue
+  }
+
   /** The document is no longer what is on disk. Its text follows with the next flush: a key press must not wait for it. */
   function MARK_EDITED(id: string): void {
     const tab = findTab(id)
@@ -116,6 +123,7 @@ export function createSaving({ currentFile, findTab, flushActiveEditor }: Tabs) 
   return {
     cancelAutoSave,
     HANDLE_AUTO_SAVE,
+    resumeAutoSave,
     MARK_EDITED,
     LISTEN_FOR_CONTENT_CHANGE,
     SET_LINE_ENDING,
