@@ -6,7 +6,7 @@ export { CLASS_NAMES } from './config/classNames'
 export type { LocaleDictionary } from './config/locale'
 export { KIVO_DEFAULT_OPTIONS, type KivoOptions } from './config/options'
 export type { ShelvedDocument } from './editor/editor'
-export { readOutline, type SourceHeading } from './editor/sourceOutline'
+export { offsetOfAnchor, readOutline, type SourceHeading } from './editor/sourceOutline'
 export type {
   EngineEvent,
   EngineEvents,
@@ -34,7 +34,7 @@ export { type FileIcons, loadFileIcons, loadTools } from './ui/onDemand'
 export { deepClone } from './utils/clone'
 export { renderDiagramForExport } from './utils/diagram/renderDiagram'
 export { loadEmojiNames } from './utils/emoji'
-export { generateGithubSlug } from './utils/headingSlug'
+export { HeadingAnchors } from './utils/headingAnchors'
 export { loadLanguage } from './utils/highlight/loadLanguage'
 export { encodeDirnameForUrl, localPathToFileUrl } from './utils/image'
 export { namespace as logger } from './utils/logger'

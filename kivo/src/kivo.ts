@@ -2,6 +2,7 @@ import { applyAppearance, getContainer } from './appearance'
 import type { Block } from './block/base/block'
 import { TreeNode } from './block/base/treeNode'
 import { replaceCurrentWordInlineUnsafe } from './block/content/word'
+import { findAnchor } from './block/documentAnchors'
 import { getHeadingFoldState, type HeadingFoldState, setHeadingFoldState } from './block/folding'
 import { getTOC, type TocItem } from './block/tableOfContents'
 import { loadHtmlConverter } from './clipboard/pastedMarkdown'
@@ -322,6 +323,11 @@ export class Kivo implements Engine {
   /** The outline: the top-level headings in order. */
   getTOC(): TocItem[] {
     return getTOC(this)
+  }
+
+  /** Where a link within the document leads: to a heading, or to what has a name in the author's HTML. */
+  findAnchor(anchor: string): Element | null {
+    return findAnchor(this, anchor)
   }
 
   /** Runs `command` as one undo step; the selection stays in its text when that becomes another block. */

@@ -41,6 +41,7 @@ test('a heading asks the host for a link and shows how it went, also to a reader
   await userEvent.keyboard('{Enter}')
   expect(copied).toHaveBeenCalledExactlyOnceWith({
     key: kivo.getTOC()[0]?.slug,
+    anchor: 'heading',
     onCopied: expect.any(Function),
   })
 

@@ -12,7 +12,7 @@ import {
   type SetextHeadingState,
 } from '../state/blockState'
 import { hasEmojiNames } from '../utils/emoji'
-import { generateGithubSlug } from '../utils/headingSlug'
+import { generateGithubSlug } from '../utils/headingAnchors'
 import { getUniqueId } from '../utils/uniqueId'
 
 type HeadingState = AtxHeadingState | SetextHeadingState

@@ -1,3 +1,4 @@
+import { readAnchors } from '../block/documentAnchors'
 import { isHeading, readHeading, type TocItem } from '../block/tableOfContents'
 import type { KivoOptions } from '../config/options'
 import { ReferenceDefinitionIndex } from '../inline/references'
@@ -24,8 +25,7 @@ export function* readOutline(markdown: string, options: KivoOptions): Generator<
   const offsets: number[] = []
   for (const { records, start, end } of partsOf(markdown, options)) {
     const rows = rowStarts(markdown.slice(start, end))
-    for (const heading of records.filter(isHeading))
-      offsets.push(start + (rows.at(-(rowsToEnd.get(heading) ?? 0)) ?? 0))
+    for (const heading of records.filter(isHeading)) offsets.push(start + offsetOf(heading, rows))
     parts.push(records)
     yield
   }
@@ -39,6 +39,19 @@ export function* readOutline(markdown: string, options: KivoOptions): Generator<
   }
   return headings
 }
+
+/** Where the heading begins that an anchor leads to; null when there is none. */
+export function offsetOfAnchor(markdown: string, anchor: string, options: KivoOptions): number | null {
+  const records = new MarkdownToState(options).generate(markdown)
+  const labels = new ReferenceDefinitionIndex().collect(records)
+  const { headings, anchors } = readAnchors(records, options, labels)
+  const heading = headings[anchors.find(anchor)]?.record
+  return heading && isHeading(heading) ? offsetOf(heading, rowStarts(markdown)) : null
+}
+
+/** `rows` are the starts of the lines in the text that the heading was read from. */
+const offsetOf = (heading: BlockState, rows: readonly number[]): number =>
+  rows.at(-(rowsToEnd.get(heading) ?? 0)) ?? 0
 
 function* partsOf(markdown: string, given: KivoOptions) {
   // Alerts hold no heading of the outline, and would keep the text from being read in parts.

@@ -58,8 +58,13 @@ export interface EngineEvents {
   'reading-context-menu': [
     request: { readonly event: MouseEvent; readonly href: string | null; readonly image?: string },
   ]
-  /** `key` is the heading's slug; the button shows the outcome once `onCopied` is called. */
-  'heading-copy-link': [request: { readonly key: string; onCopied(isCopied: boolean): void }]
+  /**
+   * `key` is the heading's slug, `anchor` what leads to it and to no other. The button shows the outcome once `onCopied`
+   * is called.
+   */
+  'heading-copy-link': [
+    request: { readonly key: string; readonly anchor: string; onCopied(isCopied: boolean): void },
+  ]
   'image-drop-error': [error: unknown]
   /** The host has begun to store an image. A text that is saved meanwhile needs `markdown` in place of `placeholder`. */
   'image-storing': [description: { readonly placeholder: string; readonly markdown: string }]

@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { KIVO_DEFAULT_OPTIONS, type KivoOptions } from '../config/options'
+import { openEditor } from '../testing/editor'
 import { showExport } from '../testing/showExport'
 import { loadRenderer } from '../utils/diagram/renderDiagram'
 import { sanitizer } from '../utils/sanitize'
@@ -36,6 +37,26 @@ test('an article names its headings, each once', async () => {
     slug: 'hi-you',
   })
   expect(headings.at(-1)?.contentHtml).toContain('aria-label="x^2"')
+})
+
+test('links find the headings that they find in the editor', async () => {
+  const markdown = [
+    '[a](#tea--cake) [b](#usage-1) <a href="#caf%C3%A9">c</a> [d](#named) [e](#the-x2-law)',
+    '<h2>Usage</h2>\n\n## Tea & cake\n\n> ## Usage\n\n## Café[^1]\n\n<b id="named">n</b>',
+    '## The $x^2$ law ![drawn](x.png)\n\n[^1]: n',
+  ].join('\n\n')
+  const article = parse(await exporter(markdown, { footnote: true }).renderHtml())
+  const found = Array.from(
+    article.querySelectorAll('article > p:first-child > a'),
+    (link) =>
+      article.getElementById(decodeURIComponent(link.getAttribute('href')?.slice(1) ?? ''))?.textContent,
+  )
+  expect(found).toEqual(['Tea & cake', 'Usage', 'Café1', 'n', expect.stringMatching(/^The .* law $/)])
+
+  const kivo = openEditor(markdown, { footnote: true })
+  const headings = [...article.querySelectorAll('h2')].map(({ id }) => [id, kivo.findAnchor(id)])
+  expect(new Set(headings.flat()).size).toBe(10)
+  kivo.destroy()
 })
 
 test('images are found from the folder of the document, and only during an export', async () => {

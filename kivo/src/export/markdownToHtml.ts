@@ -1,7 +1,7 @@
 import { KIVO_DEFAULT_OPTIONS, type KivoOptions } from '../config/options'
 import { loadEmojiNames } from '../utils/emoji'
 import { escapeHTML } from '../utils/escape'
-import { generateGithubSlug } from '../utils/headingSlug'
+import { HeadingAnchors } from '../utils/headingAnchors'
 import { loadLanguage } from '../utils/highlight/loadLanguage'
 import { namespace } from '../utils/logger'
 import { withSeparateFrontMatter } from '../utils/markdown/frontMatter'
@@ -132,21 +132,28 @@ async function loadLanguages(markdown: string): Promise<void> {
     if (load.status === 'rejected') log.warn('A grammar could not be loaded:', load.reason)
 }
 
-/** Gives each heading an id to link to, unless it has one, and no id twice. */
-function nameHeadings(container: HTMLElement): ExportHeading[] {
-  const headings = [...container.querySelectorAll('h1, h2, h3, h4, h5, h6')]
-  const taken = new Set(headings.map(({ id }) => id))
-  const counts = new Map<string, number>()
-  return headings.map((heading) => {
-    const content = heading.textContent ?? ''
-    if (!heading.id) {
-      const base = generateGithubSlug(content) || 'heading'
-      let count = counts.get(base) ?? 0
-      while (taken.has(count ? `${base}-${count}` : base)) count++
-      counts.set(base, count)
-      heading.id = count ? `${base}-${count}` : base
-      taken.add(heading.id)
-    }
-    return { lvl: Number(heading.tagName[1]), content, contentHtml: heading.innerHTML, slug: heading.id }
-  })
+/** Gives each heading an id to link to, and leads the links there that use another form of it. */
+function nameHeadings(article: HTMLElement): ExportHeading[] {
+  const headings = [...article.querySelectorAll('h1, h2, h3, h4, h5, h6')]
+  const anchors = new HeadingAnchors(headings.map((heading) => ({ text: nameOf(heading), id: heading.id })))
+  for (const [position, heading] of headings.entries()) heading.id = anchors.ids[position] ?? ''
+  for (const link of article.querySelectorAll('a[href^="#"]')) {
+    const anchor = link.getAttribute('href')?.slice(1) ?? ''
+    const id = anchors.ids[anchors.find(anchor)]
+    if (id) link.setAttribute('href', `#${id}`)
+  }
+  return headings.map(({ tagName, textContent, innerHTML, id }) => ({
+    lvl: Number(tagName[1]),
+    content: textContent,
+    contentHtml: innerHTML,
+    slug: id,
+  }))
+}
+
+/** The text that the editor makes a heading's anchor from: formulas as they are written, and no marks of footnotes. */
+function nameOf(heading: Element): string {
+  const copy = heading.ownerDocument.importNode(heading, true)
+  for (const formula of copy.querySelectorAll('.katex')) formula.replaceWith(formula.ariaLabel ?? '')
+  for (const mark of copy.querySelectorAll('.footnote-ref')) mark.remove()
+  return copy.textContent
 }

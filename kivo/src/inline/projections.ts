@@ -73,6 +73,23 @@ export function tokensToPlainText(tokens: readonly InlineToken[], lineBreak = ' 
   return text
 }
 
+/** Pictures and marks of footnotes are no part of a heading's name. */
+const NAMELESS: readonly InlineToken['type'][] = [
+  'image',
+  'reference_image',
+  'footnote_identifier',
+  'hard_line_break',
+]
+
+/** The text of a heading that its anchors are made from. */
+export function tokensToHeadingName(tokens: readonly InlineToken[]): string {
+  let name = ''
+  for (const { token, exiting } of tokenEvents(tokens))
+    if (!exiting && !('children' in token) && !NAMELESS.includes(token.type))
+      name += leafTokenToPlainText(token)
+  return name
+}
+
 export function inlineDiffHtml(marker: string, content: string): string {
   const [tag, kind] = marker[1] === '+' ? ['ins', 'addition'] : ['del', 'deletion']
   return `<${tag} class="idiff ${kind}">${escapeHTML(content)}</${tag}>`

@@ -1,5 +1,6 @@
 import type { Engine } from '../../engine'
 import { showCopyFeedback } from '../copyFeedback'
+import { anchorOfHeading } from '../documentAnchors'
 import { stableSlug } from '../tableOfContents'
 import { HeadingButton } from './headingButton'
 
@@ -34,6 +35,10 @@ export class HeadingCopyLink extends HeadingButton {
     const { kivo, parent, domNode } = this
     if (!parent) return
     const onCopied = (ok: boolean): void => showCopyFeedback(domNode, ok, this.initialLabel, kivo.i18n)
-    kivo.eventCenter.emit('heading-copy-link', { key: stableSlug(parent), onCopied })
+    kivo.eventCenter.emit('heading-copy-link', {
+      key: stableSlug(parent),
+      anchor: anchorOfHeading(kivo, parent),
+      onCopied,
+    })
   }
 }

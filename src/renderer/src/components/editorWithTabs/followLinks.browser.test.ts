@@ -15,7 +15,7 @@ let stop: () => void
 
 function open(link: string): void {
   beginPage()
-  const markdown = `[link](${link})\n\n${LINES}\n## Très loin\n\n${LINES}`
+  const markdown = `[link](${link})\n\n> ## Très loin\n\n${LINES}\n## Très loin\n\n${LINES}\n<a name="end"></a>end`
   useEditorStore().UPDATE_CURRENT_FILE(createDocumentState({ markdown, pathname: '/notes/a.md' }, 'a'))
   const host = document.body.appendChild(document.createElement('div'))
   host.style.cssText = 'position: fixed; inset: 0 0 auto; height: 400px; min-height: 0; overflow: auto'
@@ -33,11 +33,18 @@ const follow = async () => {
 }
 
 test('a link to a heading goes there, however far it is', async () => {
-  open('#tr%C3%A8s-loin')
+  open('#tr%C3%A8s-loin-1')
   await follow()
-  const heading = editor.container.querySelector('h2')
+  const heading = editor.container.querySelectorAll('h2')[1]
   await vi.waitFor(() => expect(heading?.getBoundingClientRect().top).toBeCloseTo(24, 0), 10_000)
   expect(main.sent.filter(([name]) => name === 'lv::format-link-click')).toEqual([])
+})
+
+test('a link to a name in HTML goes there, also when that was never shown', async () => {
+  open('#end')
+  await follow()
+  const end = editor.container.querySelector('.pk-container')?.lastElementChild
+  await vi.waitFor(() => expect(end?.getBoundingClientRect().bottom).toBeLessThan(400), 10_000)
 })
 
 test('every other link is opened by the main process', async () => {

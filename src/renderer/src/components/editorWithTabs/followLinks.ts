@@ -30,15 +30,9 @@ export function followLinks({ engine, container, command }: RenderedEditor): () 
   }
 
   const jumpToAnchor = (anchor: string) => {
-    const name = decodedAnchor(anchor)
-    if (!name) return
-    const heading = engine.getTOC().find(({ githubSlug }) => githubSlug === name)
-    if (heading) reveal(headingElement(heading), HEADING_PLACE)
-    else
-      reveal(
-        container.querySelector(`#${CSS.escape(name)}`),
-        TYPEWRITER_LINE - container.getBoundingClientRect().top,
-      )
+    const target = engine.findAnchor(anchor)
+    const isHeading = target?.matches('h1, h2, h3, h4, h5, h6')
+    reveal(target, isHeading ? HEADING_PLACE : TYPEWRITER_LINE - container.getBoundingClientRect().top)
   }
 
   /** Just after the blocks were made anew, the outline knows a heading only by its place. */
@@ -76,12 +70,4 @@ export function openLink({ href, raw, text }: ClickedLink): void {
 /** In Markdown an address with a blank stands between brackets, which the engine has taken away. HTML has none. */
 function addressAsWritten(href: string, raw = '<'): string {
   return /\s/.test(href) && !raw.startsWith('<') ? `<${href}>` : href
-}
-
-export function decodedAnchor(anchor: string): string {
-  try {
-    return decodeURIComponent(anchor)
-  } catch {
-    return anchor
-  }
 }

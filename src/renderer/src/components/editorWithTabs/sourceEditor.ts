@@ -1,7 +1,6 @@
 import { isolateHistory, redo, selectAll, undo } from '@codemirror/commands'
 import { EditorSelection, type EditorState, Transaction } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
-import type { TocItem } from 'kivo'
 import { watch } from 'vue'
 import type { SourceSelection } from '#common/applicationState/records'
 import { emitter, type FileChange, type ImagePlaceholder, subscribe } from '../../bus'
@@ -31,7 +30,6 @@ import { together } from '../../util'
 import { focusedTextField } from '../../util/textFields'
 import { drawnOptions } from './engineOptions'
 import { SCROLL_PROBE } from './findActiveHeading'
-import { decodedAnchor } from './followLinks'
 import { isSameSelection } from './sourceCaret'
 import { SourceOutline } from './sourceOutline'
 
@@ -115,10 +113,10 @@ export class SourceEditor {
       subscribe('pasteAsPlainText', () => desktopBridge.holdKeys(this.#paste().catch(log.error))),
       subscribe('editor-focus', () => view.focus()),
       subscribe('editor-blur', () => view.contentDOM.blur()),
-      subscribe('scroll-to-header', (wanted) => this.#jump(({ slug }) => slug === wanted)),
-      subscribe('scroll-to-anchor', (anchor) =>
-        this.#jump((item) => item.githubSlug === decodedAnchor(anchor)),
+      subscribe('scroll-to-header', (wanted) =>
+        this.#jump(this.#outline.find(({ slug }) => slug === wanted)),
       ),
+      subscribe('scroll-to-anchor', (anchor) => this.#jump(this.#outline.findAnchor(anchor))),
       watch(
         () => this.#settings(),
         (settings) => view.dispatch({ effects: changeSettings(view.state, settings) }),
@@ -297,9 +295,8 @@ export class SourceEditor {
     finishScrolling(view)
   }
 
-  #jump(isMeant: (item: TocItem) => boolean): void {
+  #jump(offset: number | null): void {
     const { view } = this
-    const offset = this.#outline.find(isMeant)
     if (offset === null) return
     const { from } = view.state.doc.lineAt(offset)
     view.dispatch({ selection: { anchor: from } })

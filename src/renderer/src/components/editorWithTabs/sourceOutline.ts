@@ -1,5 +1,5 @@
 import type { ChangeDesc } from '@codemirror/state'
-import { KIVO_DEFAULT_OPTIONS, readOutline, type SourceHeading, type TocItem } from 'kivo'
+import { KIVO_DEFAULT_OPTIONS, offsetOfAnchor, readOutline, type SourceHeading, type TocItem } from 'kivo'
 import { debounce } from '#common/pacing'
 import { useEditorStore } from '../../store/editor'
 import { usePreferencesStore } from '../../store/preferences'
@@ -73,6 +73,15 @@ export class SourceOutline {
     return this.#offsetAt(shown >= 0 ? shown : this.#store.listToc.findIndex(isMeant))
   }
 
+  /** Where the heading begins that an anchor leads to. */
+  findAnchor(anchor: string): number | null {
+    return offsetOfAnchor(this.text(), anchor, this.#options())
+  }
+
+  #options() {
+    return { ...KIVO_DEFAULT_OPTIONS, ...drawnOptions(this.#preferences) }
+  }
+
   #offsetAt(index: number): number | null {
     const offset = this.#headings[index]?.offset
     return offset === undefined ? null : (this.#changes?.mapPos(offset) ?? offset)
@@ -85,10 +94,7 @@ export class SourceOutline {
   #readFor(time: number): void {
     const end = performance.now() + time
     this.#cancelSlice()
-    this.#reading ??= readOutline(this.text(), {
-      ...KIVO_DEFAULT_OPTIONS,
-      ...drawnOptions(this.#preferences),
-    })
+    this.#reading ??= readOutline(this.text(), this.#options())
     let step = this.#reading.next()
     while (!step.done && performance.now() < end) step = this.#reading.next()
     if (step.done) this.#show(step.value)

@@ -1,7 +1,5 @@
 import type { Kivo } from 'kivo'
 import { computed, shallowRef } from 'vue'
-import { t } from '../../i18n'
-import { log } from '../../log'
 
 type TocItem = ReturnType<Kivo['getTOC']>[number]
 
@@ -57,13 +55,6 @@ export function createOutline() {
 
     SET_ACTIVE_HEADING(slug: string | null) {
       activeHeadingSlug.value = slug
-    },
-
-    /** Puts a link to the heading on the clipboard. */
-    async copyGithubSlug(slug: string): Promise<boolean> {
-      const item = listToc.value.find((heading) => heading.slug === slug)
-      if (!item) log.warn(t('store.editor.tocItemNotFound', { key: slug }))
-      return item !== undefined && desktopBridge.clipboard.writeText(`#${item.githubSlug}`)
     },
   }
 }
