@@ -22,12 +22,17 @@ const PROJECTS = [
 
 /** @typedef {{ passed: number, failed: number }} Outcome */
 
-/** @returns {Promise<Outcome>} */
-export async function checkEverything() {
+/** Types, lint and import boundaries. */
+export async function checkSources() {
   const checks = await Promise.all([checkTypes(), checkPageTypes(), lint(), checkBoundaries()])
-  const tests = await runTests([])
   const passed = checks.filter(Boolean).length
-  return { passed: passed + tests.passed, failed: checks.length - passed + tests.failed }
+  return { passed, failed: checks.length - passed }
+}
+
+export async function checkEverything() {
+  const sources = await checkSources()
+  const tests = await runTests([])
+  return { passed: sources.passed + tests.passed, failed: sources.failed + tests.failed }
 }
 
 async function checkTypes() {
