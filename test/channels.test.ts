@@ -40,6 +40,15 @@ test('every message and request has a handler in the main process', () => {
   expect(unhandled).toEqual([])
 })
 
+test('every store listens to its events', () => {
+  const names = new Set(
+    sourceOf('renderer/src/store', 'renderer/src/commands').match(/\b(LISTEN_\w+|listenForNotification)\b/g),
+  )
+  expect(names.size).toBeGreaterThan(0)
+  const pages = sourceOf('renderer')
+  expect([...names].filter((name) => !pages.includes(`.${name}(`))).toEqual([])
+})
+
 test('every bus event has a listener', () => {
   const pages = sourceOf('renderer')
   const events = /^export interface BusEvents \{\n(.*?)^\}/ms.exec(pages)?.[1] ?? ''

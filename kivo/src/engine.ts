@@ -72,7 +72,7 @@ export interface EditorCore {
   activeContentBlock: Content | null
   transact<T>(command: () => T, isolated?: boolean, recordSelection?: SelectionState | null): T
   updateContents(operation: JSONOp, selection: SelectionState | null, source: ChangeSource): void
-  replayContents(operation: JSONOp, selection: SelectionState | null, rebuild?: boolean): void
+  replayContents(operation: JSONOp, selection: SelectionState | null): void
   /** What makes the document the one of `records`, from before a change of the syntax, as that reads now. */
   readAgain(records: readonly BlockState[], selection: SelectionState | null): Rereading
   setContent(content: string | readonly BlockState[], autoFocus?: boolean): void

@@ -1,7 +1,7 @@
 import type { JSONOp } from 'ot-json1'
 import { ChangeSource } from '../config/constants'
 import type { Engine } from '../engine'
-import type { BlockState } from '../state/blockState'
+import { equalProperties } from '../state/blockState'
 import { replacementOf } from '../state/operations'
 import type { Edited } from './cutRange'
 import { pointOf, type Records } from './recordTree'
@@ -22,14 +22,17 @@ function changeBetween(before: Records, after: Records): JSONOp {
   const isOnlyChange =
     before.length === after.length &&
     before.every((record, position) => position === index || record === after[position])
-  if (old && next && isOnlyChange && hasSameFrame(old, next) && 'children' in old && 'children' in next) {
+  if (
+    old &&
+    next &&
+    isOnlyChange &&
+    old.name === next.name &&
+    equalProperties(old, next) &&
+    'children' in old &&
+    'children' in next
+  ) {
     const inner = changeBetween(old.children, next.children)
     return inner && [index, 'children', ...inner]
   }
   return replacementOf(before, after)
 }
-
-/** Whether two records differ in nothing but what they hold. */
-const hasSameFrame = (a: BlockState, b: BlockState): boolean =>
-  a.name === b.name &&
-  JSON.stringify('meta' in a ? a.meta : null) === JSON.stringify('meta' in b ? b.meta : null)

@@ -144,7 +144,7 @@ test('a replaced document is one step that brings back the very same records', (
 
   history.undo()
   expect(document.text).toBe('changed\n\nb')
-  expect(history.getHistory().stack.undo).toMatchObject([{ rebuild: true }])
+  expect(history.getHistory().stack.undo).toHaveLength(1)
   history.undo()
   expect(document.text).toBe('a\n\nb')
   expect(jsonState.rawState[1]).toBe(unchanged)

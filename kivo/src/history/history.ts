@@ -19,8 +19,6 @@ export interface HistoryEntry {
   readonly operation: JSONOp
   /** What to select once the operation is applied. */
   readonly selection: SelectionState | null
-  /** The step replaces the document as a whole, and the tree of blocks is built anew. */
-  readonly rebuild?: true
   /** No step: it leads to the blocks that the document had under another syntax, which the steps before it apply to. */
   readonly isReading?: true
 }
@@ -124,7 +122,7 @@ export class History implements UndoHistory {
     const inverse = invertOn(operation, before)
     if (isEmpty(inverse)) return
     this.redoStack.length = 0
-    this.push({ id: ++this.lastId, operation: inverse, selection, rebuild: true })
+    this.push({ id: ++this.lastId, operation: inverse, selection })
     this.cutoff()
   }
 
@@ -234,7 +232,7 @@ export class History implements UndoHistory {
     from.pop()
     to.push({ ...entry, operation: inverse, selection: this.currentSelection() })
     this.cutoff()
-    editor.replayContents(entry.operation, entry.selection, entry.rebuild)
+    editor.replayContents(entry.operation, entry.selection)
     this.lastSelection = this.currentSelection()
   }
 

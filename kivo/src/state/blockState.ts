@@ -217,6 +217,15 @@ export const isAnyListState = (state: BlockState): state is AnyListState =>
 export const childrenOf = (state: BlockState): readonly BlockState[] =>
   'children' in state ? state.children : []
 
+/** Whether two records of one kind differ in nothing but what they hold. */
+export const equalProperties = (a: BlockState, b: BlockState): boolean =>
+  JSON.stringify(propertiesOf(a)) === JSON.stringify(propertiesOf(b))
+
+const propertiesOf = (state: BlockState): unknown[] => [
+  'meta' in state ? state.meta : null,
+  'syntax' in state ? state.syntax : null,
+]
+
 /** Two lists are of one kind in Markdown when their keys are equal. */
 export function markdownListMarker({ meta }: AnyListState): string {
   return 'delimiter' in meta ? `ordered:${meta.style ?? 'decimal'}${meta.delimiter}` : `bullet:${meta.marker}`

@@ -20,7 +20,10 @@ export interface PreferenceFileOptions {
   readonly write?: (path: string, contents: string) => void
 }
 
-/** The values of a new installation. The language is left open: it is detected at the first start. */
+/**
+ * The values of a new installation. The shipped file wins over the defaults of the rules, and differs from some on purpose:
+ * those are what a page shows until it is sent the stored values. The language is left open: it is detected at the first start.
+ */
 export function preferenceDefaults(dark = false): Preferences {
   const schemaDefaults = Object.entries(preferenceRules).filter(([, rule]) => rule.default !== undefined)
   const defaults: unknown = structuredClone({

@@ -1,6 +1,6 @@
 import { ChangeSource } from '../../config/constants'
 import type { Engine, Path } from '../../engine'
-import type { BlockState } from '../../state/blockState'
+import { type BlockState, equalProperties } from '../../state/blockState'
 import type { BlockName } from './blockName'
 import { createBlock } from './blockTypes'
 import type { Content } from './content'
@@ -86,14 +86,6 @@ export abstract class Block<Child extends TreeNode = TreeNode> extends Parent<Ch
     if (typeof key === 'number') return this.body.find(key)
     return key === 'text' ? this.content : this
   }
-}
-
-function equalProperties(before: BlockState, after: BlockState): boolean {
-  return JSON.stringify(propertiesOf(before)) === JSON.stringify(propertiesOf(after))
-}
-
-function propertiesOf(state: BlockState): unknown[] {
-  return ['meta' in state ? state.meta : null, 'syntax' in state ? state.syntax : null]
 }
 
 /** Brings the children of `parent` from the records that they show to others, without recording anything. */

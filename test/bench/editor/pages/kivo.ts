@@ -1,6 +1,6 @@
 import '../../../../kivo/src/assets/style.css'
-import { getBlock } from '../../../../kivo/src/page/getBlock'
 import { Kivo } from '../../../../kivo/src/kivo'
+import { getBlock } from '../../../../kivo/src/page/getBlock'
 import { MIDDLE } from '../page'
 
 export let kivo: Kivo

@@ -52,8 +52,8 @@ describe('the command centre', () => {
 
   test('has a description for every command', () => {
     const lacking = [...COMMAND_KEY_MAP.keys()].filter((id) => commandDescription(id) === id)
-    expect([COMMAND_KEY_MAP.size, lacking]).toEqual([126, []])
-    expect(center.rootCommand.subcommands.filter(({ description }) => description)).toHaveLength(77)
+    expect(lacking).toEqual([])
+    expect(center.rootCommand.subcommands.filter(({ description }) => !description)).toEqual([])
   })
 
   test('follows keybindings and language', async () => {

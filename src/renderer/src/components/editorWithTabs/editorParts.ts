@@ -1,4 +1,4 @@
-import { listenForCommands } from './editorCommands'
+import { listenForCommands } from './engineCommands'
 import { followPreferences } from './engineOptions'
 import { handleExports } from './exportRequests'
 import { findInDocument } from './findInDocument'
