@@ -114,7 +114,11 @@ export class CommandWindow {
       await field.fill(join(this.root, 'written', `${id}${extname(await field.inputValue())}`))
       return this.#press('Enter')
     }
-    if ((await dialog.getAttribute('role')) === 'alertdialog') return this.#press('Enter')
+    if ((await dialog.getAttribute('role')) === 'alertdialog') {
+      // An Enter that comes too soon to be an answer belongs to running text.
+      await this.page.waitForTimeout(600)
+      return this.#press('Enter')
+    }
     await this.page.keyboard.press('Control+l')
     if (id.includes('folder')) {
       await field.fill(join(this.root, 'notes'))

@@ -11,6 +11,7 @@ import { MenuBar } from './ui/menuBar'
 import { showMessageBox } from './ui/messageBox'
 import { Misspellings } from './ui/misspellings'
 import { PopupMenu } from './ui/popupMenu'
+import { followTyping } from './ui/runningText'
 import type { TextField } from './ui/textFields'
 import { withholdClicks, withholdTyping } from './withholding'
 
@@ -23,6 +24,7 @@ guardPageFocus()
 watchAltKey()
 withholdClicks()
 withholdTyping(window)
+followTyping(window)
 const rememberPress = ({ clientX: x, clientY: y }: PointerEvent) => {
   lastPress = { x, y }
 }

@@ -15,6 +15,8 @@ export interface Requests {
   'lv::clipboard::cancel-image-copy'(ticket: number): void
   'lv::clipboard::read-image-source'(source: string): FetchResult
   'lv::dialog::show-save'(request: SaveRequest): string | null
+  /** Whether the user wants to save the document first, so that the image can be stored beside it. */
+  'lv::dialog::save-before-image'(): boolean
   'lv::cmd::exists'(command: string): boolean
   'lv::fonts::list'(): string[]
   'lv::link::fetch-html'(address: string): string

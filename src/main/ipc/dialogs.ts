@@ -1,5 +1,6 @@
 import type { Desktop } from 'shell'
 import type { SaveRequest } from '#common/bridge/pageGlobals'
+import { t } from '../i18n'
 import { log } from '../utils/logger'
 
 export function registerDialogHandlers({ dialogs, messages }: Pick<Desktop, 'dialogs' | 'messages'>): void {
@@ -14,4 +15,13 @@ export function registerDialogHandlers({ dialogs, messages }: Pick<Desktop, 'dia
       }
     },
   )
+  messages.handle('lv::dialog::save-before-image', async ({ window }) => {
+    const { button } = await dialogs.showMessage(window, {
+      type: 'question',
+      message: t('editor.imageDrop.saveTitle'),
+      detail: t('editor.imageDrop.saveMessage'),
+      buttons: [t('dialog.save'), t('dialog.cancel')],
+    })
+    return button === 0
+  })
 }

@@ -62,12 +62,14 @@ const box = (purpose: DrawnChooser['purpose'], name = ''): DrawnChooser => ({
   isAlone: false,
 })
 
-const settled = () => new Promise((resolve) => setTimeout(resolve, 40))
+const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time))
+/** Stands among the keys where somebody reads a question before they answer. */
+const READING = '{Shift}'
 
 async function choose(chooser: DrawnChooser, ...keys: string[]): Promise<readonly string[]> {
   const chosen = FileChooser.show(chooser, simulateFiles())
   for (const some of keys) {
-    await settled()
+    await wait(some === READING ? 600 : 40)
     await userEvent.keyboard(some)
   }
   return (await chosen).paths
@@ -114,13 +116,13 @@ describe('the file chooser', () => {
     [
       'asks before it gives an existing file',
       box('save', 'a.md'),
-      ['{Enter}', '{ArrowRight}{Enter}'],
+      ['{Enter}', READING, '{ArrowRight}{Enter}'],
       ['/notes/a.md'],
     ],
     [
       'asks about the name with its extension',
       { ...box('save'), extension: '.md' },
-      ['a{Enter}', '{ArrowRight}{Enter}'],
+      ['a{Enter}', READING, '{ArrowRight}{Enter}'],
       ['/notes/a.md'],
     ],
     [
@@ -153,7 +155,7 @@ describe('the file chooser', () => {
       ...files,
       open: async (path) => ({ ...(await files.open(path)), entries: [hostile] }),
     })
-    await settled()
+    await wait(40)
     await userEvent.keyboard('{ArrowDown}{Enter}')
     expect((await chosen).paths).toEqual([`/notes/${hostile.name}`])
     expect(spy).not.toHaveBeenCalled()

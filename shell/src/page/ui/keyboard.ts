@@ -6,6 +6,7 @@
 import { heldKeys } from '../heldKeys'
 import { withholdTyping } from '../withholding'
 import { canFocus } from './dom'
+import { followTyping } from './runningText'
 
 export interface KeyboardHolder {
   readonly host: Element
@@ -66,6 +67,7 @@ export function followFrame(frame: Window): void {
   frame.addEventListener('keydown', ({ code }) => keysDown.add(code), true)
   frame.addEventListener('keyup', ({ code }) => keysDown.delete(code), true)
   withholdTyping(frame)
+  followTyping(frame)
   frame.addEventListener('blur', () => {
     if (document.hasFocus()) return
     keysDown.clear()

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { DrawnMessage } from '../../overlay/drawn'
 import { showMessageBox } from './messageBox'
+import { followTyping } from './runningText'
 import { baseStyles } from './theme'
 
 const BOX: DrawnMessage = {
@@ -24,8 +25,20 @@ test.each([
   ['Shift+Tab goes to the neighbour', '{Shift>}{Tab}{/Shift}{Enter}', { button: 1, checked: false }],
 ])('%s', async (_, keys, answer) => {
   const answered = showMessageBox(BOX, vi.fn())
+  await new Promise((seen) => setTimeout(seen, 600))
   await userEvent.keyboard(keys)
   expect(await answered).toEqual(answer)
+})
+
+test.each([
+  ['running text', 'e {Enter}{Tab} x{Enter}{Escape}', 2],
+  ['a blank behind a command', '{Control>}w{/Control} {Escape}', 2],
+  ['Enter behind a command', '{Control>}w{/Control}{Enter}', 0],
+])('%s chooses button %s', async (_, keys, button) => {
+  followTyping(window)
+  const answered = showMessageBox(BOX, vi.fn())
+  await userEvent.keyboard(keys)
+  expect(await answered).toMatchObject({ button })
 })
 
 test.each([

@@ -1,6 +1,7 @@
 import type { DrawnMessage, MessageAnswer } from '../../overlay/drawn'
 import { Dialog } from './dialog'
 import { icon } from './dom'
+import { refuseRunningText } from './runningText'
 
 const PICTURES = {
   info: 'M8 14.5a6.5 6.5 0 1 0 0-13 6.5 6.5 0 0 0 0 13M8 7.3v4M8 4.8v.1',
@@ -41,6 +42,7 @@ export function showMessageBox(box: DrawnMessage, fitWindow: FitWindow): Promise
     }
     const dialog = new Dialog(box.title || box.message, styles, box.isAlone, () => answer(box.cancelButton))
     const { build } = dialog
+    refuseRunningText(dialog.document)
     const checkbox = box.checkbox && build('input', { type: 'checkbox' })
     if (checkbox) checkbox.checked = box.checkbox?.checked ?? false
     dialog.element.classList.add('message-box')

@@ -1,12 +1,11 @@
 // biome-ignore-all lint/suspicious/noTemplateCurlyInString: this is how the user writes the placeholder
-import '../../testing/fakeMain'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { createDocumentState, useEditorStore } from '../../store/editor'
 import { usePreferencesStore } from '../../store/preferences'
 import { useProjectStore } from '../../store/project'
 import type { SaveResult } from '../../store/sessionActions'
-import { beginPage } from '../../testing/fakeMain'
+import { beginPage, main } from '../../testing/fakeMain'
 import { imageAction } from './imageActions'
 import { beforeImageDrop } from './imageDrop'
 
@@ -90,17 +89,16 @@ describe('a drop into a document without a file', () => {
     expect(beforeImageDrop()).toBeUndefined()
   })
 
-  test.each<[string, SaveResult | undefined, boolean]>([
-    ['Cancel', undefined, true],
-    ['Save', { status: 'saved', pathname: '/a.md', filename: 'a.md', savedMarkdown: '' }, true],
-    ['Save', undefined, false],
-  ])('after %s with the result %j goes on: %s', async (button, result, goesOn) => {
+  test.each<[boolean, SaveResult | undefined, boolean]>([
+    [false, undefined, true],
+    [true, { status: 'saved', pathname: '/a.md', filename: 'a.md', savedMarkdown: '' }, true],
+    [true, undefined, false],
+  ])('that is to be saved first: %s, with the result %j goes on: %s', async (isWanted, result, goesOn) => {
     open('', RELATIVE)
     vi.spyOn(useEditorStore(), 'FILE_SAVE').mockResolvedValue(result)
+    main.handlers['lv::dialog::save-before-image'] = () => isWanted
     const answer = beforeImageDrop()
     expect(await beforeImageDrop()).toBe(false)
-    await page.getByRole('button', { name: button, exact: true }).click()
     expect(await answer).toBe(goesOn)
-    await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
   })
 })

@@ -1,4 +1,5 @@
 import { log } from '../../log'
+import { request } from '../../messages'
 import { useEditorStore } from '../../store/editor'
 import { usePreferencesStore } from '../../store/preferences'
 import { isOnDisk, notifyImageFailure } from './imageActions'
@@ -28,8 +29,7 @@ export function beforeImageDrop(): Promise<boolean> | undefined {
 }
 
 async function offerToSave(id: string): Promise<boolean> {
-  const { askToSave } = await import('./imageDropQuestion')
-  if ((await askToSave()) && takesImages(id)) {
+  if ((await request('lv::dialog::save-before-image')) && takesImages(id)) {
     const result = await useEditorStore().FILE_SAVE({ waitForResult: true })
     if (!result || result.status === 'failed') return false
   }
