@@ -1,6 +1,9 @@
 import { once } from 'node:events'
+import { TypedEmitter } from 'primitives'
+import type { Unsubscribe } from '../desktop'
 import type { DrawnChooser, DrawnMessage, MessageAnswer } from '../overlay/drawn'
 import type { Overlay, OverlayHost } from '../overlay/overlay'
+import { throwLater } from '../utils/events'
 import type { DesktopWindow, WindowOptions } from '../windows'
 import { type Words, wordsFor } from '../words/words'
 import type { Dialogs, MessageBox, OpenBox, SaveBox } from './dialogs'
@@ -14,12 +17,20 @@ const CHOOSER_WINDOW = { width: 860, height: 560, minimumWidth: 520, minimumHeig
 
 type OwnWindow = WindowOptions & { readonly width: number; readonly height: number }
 
+/** A dialog that waits for the user, drawn in the window `place`. */
+interface OpenDialog {
+  readonly owner: DesktopWindow | null
+  readonly place: DesktopWindow
+}
+
 let choosers = 0
 
 /** Shows dialogs in the overlay of their window, or in a window of the shell's own. */
 export class DialogPresenter implements Dialogs {
   /** Where the next chooser starts if it is given no folder. */
   #lastFolder: string | null = null
+  readonly #open = new Set<OpenDialog>()
+  readonly #events = new TypedEmitter<{ opened: [] }>(throwLater)
 
   constructor(private readonly host: OverlayHost) {}
 
@@ -45,6 +56,20 @@ export class DialogPresenter implements Dialogs {
     const title = box.title ?? this.#words.saveFile
     const paths = await this.#choose(window, { ...box, title, purpose: 'save', canCreateFolder: true })
     return paths[0] ?? null
+  }
+
+  bringToFront(window?: DesktopWindow): boolean {
+    const dialog = [...this.#open].find(({ owner }) => !window || !owner || owner === window)
+    if (!dialog) return false
+    const { place } = dialog
+    if (place.isMinimized) place.restore()
+    place.focus()
+    place.raise()
+    return true
+  }
+
+  onOpened(listener: () => void): Unsubscribe {
+    return this.#events.on('opened', listener)
   }
 
   async showError(title: string, text: string): Promise<void> {
@@ -119,6 +144,9 @@ export class DialogPresenter implements Dialogs {
     const hangs = new Promise<null>((resolve) => {
       stopWatching = place.page.once('unresponsive', () => resolve(null))
     })
+    const dialog = { owner, place }
+    this.#open.add(dialog)
+    this.#events.emit('opened')
     try {
       return await Promise.race([run(overlay, owner === null), hangs])
     } catch (error) {
@@ -126,6 +154,7 @@ export class DialogPresenter implements Dialogs {
       return null
     } finally {
       stopWatching()
+      this.#open.delete(dialog)
       if (!owner) place.destroy()
     }
   }

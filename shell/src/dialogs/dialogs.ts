@@ -1,3 +1,4 @@
+import type { Unsubscribe } from '../desktop'
 import type { OverlayHost } from '../overlay/overlay'
 import type { DesktopWindow } from '../windows'
 import { DialogPresenter } from './dialogPresenter'
@@ -51,6 +52,12 @@ export interface Dialogs {
    * existing file is replaced.
    */
   showSave(window: DesktopWindow | null, box: SaveBox): Promise<string | null>
+  /**
+   * Shows the user a dialog that is still open: of that window, or of any; one that stands on its own counts for every
+   * window. False when there is none.
+   */
+  bringToFront(window?: DesktopWindow): boolean
+  onOpened(listener: () => void): Unsubscribe
   /** Works before `ready` too. With `--headless` the text goes to standard error instead. */
   showError(title: string, text: string): Promise<void>
 }

@@ -25,6 +25,7 @@ function coordinate(windows: readonly WindowSnapshot[], changes: Partial<ClosePo
     save: vi.fn<ClosePorts['save']>(changes.save ?? (async () => 'saved')),
     commit: vi.fn<ClosePorts['commit']>(changes.commit ?? (async () => 'committed')),
     destroy: vi.fn<ClosePorts['destroy']>(),
+    endsUnasked: vi.fn<ClosePorts['endsUnasked']>(async (work) => work.then(() => true)),
   }
   return { ports, coordinator: new CloseCoordinator(ports) }
 }
@@ -96,7 +97,15 @@ describe('closing', () => {
     expect(ports.destroy).not.toHaveBeenCalled()
     ports.checkpoint.mockResolvedValueOnce(typed)
     await expect(coordinator.quit()).rejects.toThrow('another window')
-    await Promise.all([coordinator.quit(), coordinator.closeWindow(saved.id)])
+    await coordinator.quit()
     expect(ports.destroy).toHaveBeenCalledTimes(1)
+  })
+
+  test('one by one, as long as nothing is asked', async () => {
+    const { ports, coordinator } = coordinate([saved, typed])
+    ports.endsUnasked.mockResolvedValueOnce(false)
+    const close = (id: string) => coordinator.closeWindow(id)
+    await Promise.all([close(saved.id), close(typed.id), close(typed.id)])
+    expect(ports.destroy.mock.calls).toEqual([[saved.id], [typed.id]])
   })
 })

@@ -18,6 +18,8 @@ export interface ClosePorts {
   /** Takes one window, or with a quit all of them, out of the session. */
   commit(windows: readonly WindowSnapshot[], windowId?: string): Promise<CommitOutcome>
   destroy(windowId: string): void
+  /** False as soon as a question is open, which the user then sees; else true once `work` has ended. */
+  endsUnasked(work: Promise<unknown>): Promise<boolean>
 }
 
 interface Decision {
@@ -32,7 +34,7 @@ interface Decision {
  * was.
  */
 export class CloseCoordinator {
-  #isClosing = false
+  #running: Promise<void> | null = null
 
   constructor(private readonly ports: ClosePorts) {}
 
@@ -45,15 +47,13 @@ export class CloseCoordinator {
     await this.#requestClose()
   }
 
-  /** One at a time: a request that comes meanwhile has to be made again. */
+  /** One at a time. A request that meets a question ends there: nothing closes later that the user has forgotten. */
   async #requestClose(windowId?: string): Promise<void> {
-    if (this.#isClosing) return
-    this.#isClosing = true
-    try {
-      await this.#close(windowId)
-    } finally {
-      this.#isClosing = false
-    }
+    while (this.#running) if (!(await this.ports.endsUnasked(this.#running.catch(() => {})))) return
+    this.#running = this.#close(windowId).finally(() => {
+      this.#running = null
+    })
+    await this.#running
   }
 
   async #close(windowId?: string): Promise<void> {

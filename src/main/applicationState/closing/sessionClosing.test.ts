@@ -81,6 +81,35 @@ describe('closing', () => {
     expect(app.desktop.holds).toBe(1)
   })
 
+  test.each(['save', 'close'])('what meets the question of a %s shows it, and ends there', async (kind) => {
+    const { app, page } = await start(note('a.md', 'old'))
+    await type(page, 'typed')
+    note('a.md', 'theirs')
+    let answer = (_: number) => {}
+    user.answers = [new Promise((resolve) => (answer = resolve))]
+    const { id } = firstTab(page)
+    const asked = kind === 'save' ? page.save(id) : app.accessor.sessionHost.closeWindow(app.editorOf(page))
+    await eventually(() => expect(user.asked).toHaveLength(1))
+    app.desktop.quit()
+    await app.accessor.sessionHost.closeWindow(app.editorOf(page))
+    expect(app.desktop.reminders).toBeGreaterThan(1)
+    answer(2)
+    await asked
+    await wait(50)
+    expect([app.desktop.hasQuit, user.asked.length]).toEqual([false, 1])
+  })
+
+  test('tabs of one window close while another asks about its own', async () => {
+    const { app, page } = await start()
+    await type(page, 'typed')
+    app.openWindow()
+    const other = (await app.loaded())[1] ?? expect.unreachable()
+    user.answers = [new Promise(() => {})]
+    void page.close([firstTab(page).id])
+    await eventually(() => expect(user.asked).toHaveLength(1))
+    expect(await other.close([firstTab(other).id])).toEqual({ status: 'closed' })
+  })
+
   test('a quit does not wait for a window that is only just opening', async () => {
     const { app } = await start()
     vi.spyOn(app.accessor.sessionHost, 'prepareNewWindow').mockReturnValue(new Promise(() => {}))

@@ -17,7 +17,7 @@ import { type CloseChoice, CloseCoordinator, type CommitOutcome } from './closeC
 /** Closes tabs and windows, and quits. Unsaved text goes only when the user gave up exactly that text. */
 export class SessionClosing {
   readonly #coordinator: CloseCoordinator
-  #isClosingTabs = false
+  readonly #closingTabs = new Set<ManagedWindow>()
   #isQuitAllowed = false
   #quitting: Promise<void> | null = null
 
@@ -34,6 +34,7 @@ export class SessionClosing {
       save: (window) => this.#saveAll(host.window(window.id), window.documents),
       commit: (windows, windowId) => this.#commit(windows, windowId),
       destroy: (windowId) => this.destroy(host.window(windowId)),
+      endsUnasked: (work) => this.#endsUnasked(work),
     })
     host.services.desktop.on('beforeQuit', (request) => this.#beforeQuit(request))
   }
@@ -71,10 +72,10 @@ export class SessionClosing {
     editor.destroy()
   }
 
-  /** Closes tabs: one request at a time, whichever window it comes from. */
+  /** Closes tabs, in each window one request at a time. */
   async closeDocuments(window: ManagedWindow, ids: readonly string[]): Promise<CloseDocumentsResult> {
-    if (this.#isClosingTabs) return { status: 'canceled' }
-    this.#isClosingTabs = true
+    if (this.#closingTabs.has(window)) return { status: 'canceled' }
+    this.#closingTabs.add(window)
     try {
       return await withFailureTitle(t('session.closeFailed'), () =>
         this.#closeDocuments(window, new Set(ids)),
@@ -83,13 +84,15 @@ export class SessionClosing {
       this.host.report(error, window.id)
       return { status: 'failed' }
     } finally {
-      this.#isClosingTabs = false
+      this.#closingTabs.delete(window)
     }
   }
 
   async #closeDocuments(window: ManagedWindow, ids: ReadonlySet<string>): Promise<CloseDocumentsResult> {
     const asked = ({ documents }: WindowSnapshot) => documents.filter(({ id }) => ids.has(id))
-    const before = asked(await this.#settle(window))
+    const settled = await this.#settle(window)
+    if (!settled) return { status: 'canceled' }
+    const before = asked(settled)
     if (before.length !== ids.size) return { status: 'failed' }
     const isUnsaved = before.some(({ content }) => content.kind === 'recovery')
     const choice = isUnsaved ? await this.#choose(window.id, before) : 'discard'
@@ -163,11 +166,27 @@ export class SessionClosing {
     }
   }
 
-  /** The latest state of the window once its saves have ended: nobody is asked about a text that is being written. */
-  async #settle(window: ManagedWindow): Promise<WindowSnapshot> {
-    const { documents } = await this.checkpoints.request(window)
-    await this.host.service.settlePendingSaves(documents.map(({ id }) => id))
-    return this.host.snapshot(window.id)
+  /**
+   * The latest state of the window once its saves have ended: nobody is asked about a text that is being written. Null when
+   * a save, or whatever else, is asking the user something there: that comes first.
+   */
+  async #settle(window: ManagedWindow): Promise<WindowSnapshot | null> {
+    const saved = this.checkpoints
+      .request(window)
+      .then(({ documents }) => this.host.service.settlePendingSaves(documents.map(({ id }) => id)))
+    return (await this.#endsUnasked(saved, window)) ? this.host.snapshot(window.id) : null
+  }
+
+  /** False as soon as a question is open, in that window or in any: the close that meets it shows it, and ends. */
+  async #endsUnasked(work: Promise<unknown>, window?: ManagedWindow): Promise<boolean> {
+    const { dialogs } = this.host.services.desktop
+    let stop = () => {}
+    const asked = new Promise<boolean>((resolve) => {
+      const look = () => dialogs.bringToFront(window?.nativeWindow) && resolve(false)
+      stop = dialogs.onOpened(look)
+      look()
+    })
+    return Promise.race([asked, work.then(() => true)]).finally(stop)
   }
 
   /** When only the storage fails, the user decides whether to close anyway. */
@@ -209,7 +228,10 @@ export class SessionClosing {
       void host.service.settled().then(() => host.services.desktop.quit())
       return
     }
-    if (this.#quitting) return
+    if (this.#quitting) {
+      host.services.desktop.dialogs.bringToFront()
+      return
+    }
     const letLaunchesGoOn = host.services.desktop.holdLaunches()
     this.#quitting = this.#quit()
       .catch((error) => host.report(error))
@@ -217,12 +239,13 @@ export class SessionClosing {
         this.#quitting = null
         if (!this.#isQuitAllowed) letLaunchesGoOn()
       })
-    host.services.desktop.focusedWindow?.page.holdKeys(this.#quitting)
+    host.services.desktop.focusedWindow?.page.holdKeys(this.#endsUnasked(this.#quitting))
   }
 
   async #quit(): Promise<void> {
     const { host } = this
     await host.vanished
+    if (host.services.desktop.dialogs.bringToFront()) return
     await this.#coordinator.quit()
     if (host.service.getState().session.lifecycle !== 'closed') return
     this.#isQuitAllowed = true

@@ -188,6 +188,10 @@ export class FakeDesktop extends TypedEmitter<DesktopEvents> implements Desktop 
   hasQuit = false
   /** For how many reasons later starts have to wait. */
   holds = 0
+  /** How often the user was shown a dialog that was open already. */
+  reminders = 0
+  readonly #openDialogs = new Map<Promise<unknown>, DesktopWindow | null>()
+  readonly #dialogEvents = new TypedEmitter<{ opened: [] }>()
   #nextId = 1
 
   readonly messages = {
@@ -197,8 +201,17 @@ export class FakeDesktop extends TypedEmitter<DesktopEvents> implements Desktop 
   }
 
   readonly dialogs: Dialogs = {
-    showMessage: async (_, box) => ({ button: await this.user.choose(box), checked: false }),
-    showSave: (_, box) => this.user.save(box),
+    showMessage: async (window, box) => ({
+      button: await this.#ask(window, this.user.choose(box)),
+      checked: false,
+    }),
+    showSave: (window, box) => this.#ask(window, this.user.save(box)),
+    bringToFront: (window) => {
+      const isOpen = [...this.#openDialogs.values()].some((owner) => !window || !owner || owner === window)
+      if (isOpen) this.reminders += 1
+      return isOpen
+    },
+    onOpened: (listener) => this.#dialogEvents.on('opened', listener),
     showOpen: async () => [],
     showError: async () => {},
   }
@@ -297,6 +310,12 @@ export class FakeDesktop extends TypedEmitter<DesktopEvents> implements Desktop 
   displayNearestToPointer() {
     const bounds = { x: 0, y: 0, width: 1920, height: 1080 }
     return { id: '1', bounds, workArea: bounds, scale: 1, primary: true }
+  }
+
+  #ask<Answer>(window: DesktopWindow | null, answer: Promise<Answer>): Promise<Answer> {
+    this.#openDialogs.set(answer, window)
+    this.#dialogEvents.emit('opened')
+    return answer.finally(() => this.#openDialogs.delete(answer))
   }
 
   #receive(name: string, receiver: Receiver): Unsubscribe {
