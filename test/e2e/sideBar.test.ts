@@ -287,3 +287,11 @@ test('a row at the lower end stays in view when the opened files grow at the exp
   }
   await eventually(() => end(last)).toBe(await end(tree))
 })
+
+test('a side bar that is hidden gives the keyboard back to the document', async () => {
+  await page.keyboard.press('Control+Shift+F')
+  await page.waitForSelector('.side-bar input:focus')
+  await page.keyboard.press('Control+j')
+  await page.waitForSelector('[contenteditable=true]:focus')
+  await page.keyboard.press('Control+j')
+})

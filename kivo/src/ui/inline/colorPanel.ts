@@ -79,12 +79,13 @@ export class ColorPanel {
     const { item, kivo } = this
     this.colors = colorsOf(formats)
     const reset = kivo.i18n.t('Reset')
-    const tile = control(renderIcon('text_color', 'pk-color-tile'), 'button', reset, () => this.reset())
+    item.title = kivo.i18n.t('Text color')
+    const name = `${item.title}: ${reset}`
+    const tile = control(renderIcon('text_color', 'pk-color-tile'), 'button', name, () => this.reset())
     tile.ariaHidden = null
     tile.title = reset
     tile.style.color = this.colors.color ?? ''
     tile.style.backgroundColor = this.colors.bg_color ? drawnBackground(this.colors.bg_color) : ''
-    item.title = kivo.i18n.t('Text color')
     const caret = control(
       element('span', 'pk-color-caret', [renderIcon('caret')]),
       'button',
