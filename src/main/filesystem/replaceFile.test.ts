@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process'
+import { execFileSync, spawnSync } from 'node:child_process'
 import {
   chmodSync,
   lstatSync,
@@ -15,6 +15,8 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { replaceFileSync } from './replaceFile'
 import { writeFile } from './writeFile'
+
+const hasAttributes = process.platform === 'linux' && spawnSync('setfattr', ['--version']).status === 0
 
 let folder: string
 beforeEach(() => {
@@ -33,6 +35,23 @@ describe('writing a file', () => {
     expect(readFileSync(path, 'utf8')).toBe('new')
     expect(readdirSync(folder)).toEqual(['note.md'])
     if (process.platform !== 'win32') expect(statSync(path).mode & 0o777).toBe(0o600)
+  })
+
+  test.runIf(hasAttributes)('keeps its tags, however often it is written', async () => {
+    const path = join(folder, 'note.md')
+    writeFileSync(path, 'old')
+    const tag = (name: string) => execFileSync('setfattr', ['-n', 'user.xdg.tags', '-v', name, path])
+    const tagOf = () =>
+      execFileSync('getfattr', ['--absolute-names', '--only-values', '-n', 'user.xdg.tags', path], {
+        encoding: 'utf8',
+      })
+    await writeFile(path, 'untagged')
+    await writeFile(path, 'still untagged')
+    tag('work')
+    for (const text of ['new', 'newer']) {
+      await writeFile(path, text)
+      expect([readFileSync(path, 'utf8'), tagOf()]).toEqual([text, 'work'])
+    }
   })
 
   test('makes missing folders', async () => {

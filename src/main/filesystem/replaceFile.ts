@@ -5,6 +5,7 @@ import { dirname, resolve } from 'node:path'
 import { promisify } from 'node:util'
 import { writeAtomically, writeAtomicallySync } from './atomicWrite'
 import { codedError, errorCode } from './errors'
+import { copyAttributes, rememberWithout } from './extendedAttributes'
 import { underTemporaryName } from './temporary'
 
 export interface ReplaceOptions {
@@ -80,12 +81,16 @@ async function tryToReplace(
   temporary: string,
   old: Stats,
 ): Promise<boolean> {
+  let hasAttributes = true
   const prepare = async (descriptor: number) => {
+    const attributes = copyAttributes(target, old, temporary)
     if (await hasAccessList([target, temporary])) throw new OtherAccessError()
+    hasAttributes = await attributes
     await copyAccess(old, descriptor)
   }
   try {
     await writeAtomically(target, [bytes], { temporary, prepare })
+    if (!hasAttributes) await rememberWithout(target)
     return true
   } catch (error) {
     if (error instanceof OtherAccessError || IRREPLACEABLE_CODES.includes(errorCode(error) ?? ''))

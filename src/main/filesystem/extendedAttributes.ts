@@ -1,0 +1,38 @@
+import { execFile } from 'node:child_process'
+import { type Stats, watch } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { promisify } from 'node:util'
+import { log } from '../utils/logger'
+
+/** By path, when a file without extended attributes was changed last. Copying takes a process, so it is asked once. */
+const without = new Map<string, number>()
+
+/**
+ * Gives an empty new file the extended attributes of the old one, where file managers keep tags and comments. Node cannot
+ * do that, and only Linux has a program that copies nothing else. False when there were none.
+ */
+export async function copyAttributes(path: string, old: Stats, copy: string): Promise<boolean> {
+  if (process.platform !== 'linux' || without.get(path) === old.ctimeMs) return false
+  let hasChanged = false
+  try {
+    const watcher = watch(copy, () => (hasChanged = true))
+    try {
+      await promisify(execFile)('cp', ['--attributes-only', '--preserve=xattr', '--', path, copy])
+      // What has happened to the file is reported in the turn after the end of the process, if not before.
+      await nextTurn()
+      await nextTurn()
+    } finally {
+      watcher.close()
+    }
+    return hasChanged
+  } catch (error) {
+    log.warn('Extended attributes were not copied', error)
+    return true
+  }
+}
+
+/** The file has just been written, and has no extended attributes. */
+export async function rememberWithout(path: string): Promise<void> {
+  without.set(path, (await stat(path)).ctimeMs)
+}
