@@ -1,7 +1,7 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createEmptyApplicationState } from '#common/applicationState/defaults'
 import type { WindowCheckpointRequest } from '#common/applicationState/protocol'
 import type { ApplicationState, DocumentSnapshot, WindowSnapshot } from '#common/applicationState/records'
@@ -179,6 +179,20 @@ describe('a checkpoint', () => {
     const { documentContents } = await service.initializeRenderer(page.window.id)
     expect(documentContents).toEqual([{ documentId: draft.id, contentRevision: 1, markdown: 'typed' }])
   })
+})
+
+test('unsaved text that finds no room is written as soon as there is some', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const draft = untitledDocument()
+  const page = await open(draft)
+  atWrite = fail('recovery')
+  await service.checkpoint(page.window.id, page.request({ [draft.id]: 'typed' }))
+  await vi.advanceTimersByTimeAsync(6000)
+  expect(storedRecords()).toEqual([])
+  atWrite = () => {}
+  await vi.advanceTimersByTimeAsync(60_000)
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(storedRecords()).toMatchObject([{ markdown: 'typed' }]))
 })
 
 describe('a save', () => {

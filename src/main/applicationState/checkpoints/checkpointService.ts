@@ -40,6 +40,10 @@ interface RendererInitialization {
 }
 
 type SaveStep = (capture: SaveCapture) => Promise<WrittenDocument | null>
+/** In milliseconds; doubled after each failure. */
+const FIRST_RETRY = 5000
+const LAST_RETRY = 300_000
+
 type SaveResult = CheckpointResult | { readonly status: 'cancelled' }
 
 /**
@@ -51,9 +55,22 @@ type SaveResult = CheckpointResult | { readonly status: 'cancelled' }
 export class CheckpointService {
   readonly #state: WorkingState
   readonly #queue = new SerialQueue()
+  #retry: NodeJS.Timeout | undefined
+  #retryDelay = FIRST_RETRY
 
   constructor(initial: ApplicationState, stores: CommitStores, now: () => number = Date.now) {
-    this.#state = new WorkingState(initial, stores, now)
+    this.#state = new WorkingState(initial, stores, now, (isWritten) => this.#written(isWritten))
+  }
+
+  /** A disk that was full or away takes the unsaved text as soon as it can, also when nobody types on. */
+  #written(isWritten: boolean): void {
+    clearTimeout(this.#retry)
+    if (isWritten) {
+      this.#retryDelay = FIRST_RETRY
+      return
+    }
+    this.#retry = setTimeout(() => void this.#queue.run(() => this.#state.write()), this.#retryDelay).unref()
+    this.#retryDelay = Math.min(this.#retryDelay * 2, LAST_RETRY)
   }
 
   getState(): ApplicationState {

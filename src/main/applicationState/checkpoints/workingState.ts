@@ -26,7 +26,12 @@ export class WorkingState {
   /** The latest save of each document that is being saved. */
   readonly saves = new Map<string, Promise<unknown>>()
 
-  constructor(initial: ApplicationState, stores: CommitStores, now: () => number) {
+  constructor(
+    initial: ApplicationState,
+    stores: CommitStores,
+    now: () => number,
+    private readonly onWrite: (isWritten: boolean) => void,
+  ) {
     this.commits = new StateCommits(initial, this.documents, stores, now)
   }
 
@@ -65,9 +70,11 @@ export class WorkingState {
   async write(): Promise<boolean> {
     try {
       await this.commits.persist(this.getState())
+      this.onWrite(true)
       return true
     } catch (error) {
       log.warn('Session state was not written', error)
+      this.onWrite(false)
       return false
     }
   }
