@@ -22,11 +22,11 @@ export const articleStyle = `
 .markdown-body a { color: #0969da; text-decoration: none; }
 .markdown-body a:hover { text-decoration: underline; }
 .markdown-body a:not([href]) { color: inherit; }
-.markdown-body :is(ul, ol) { padding-left: 2em; }
+.markdown-body :is(ul, ol) { padding-inline-start: 2em; }
 .markdown-body :is(ul, ol) :is(ul, ol) { margin-bottom: 0; }
 .markdown-body li + li { margin-top: 0.25em; }
 .markdown-body li > p { margin-top: 16px; }
-.markdown-body blockquote { padding: 0 1em; color: #59636e; border-left: 0.25em solid #d1d9e0; }
+.markdown-body blockquote { padding: 0 1em; color: #59636e; border-inline-start: 0.25em solid #d1d9e0; }
 .markdown-body blockquote > :last-child { margin-bottom: 0; }
 .markdown-body hr { height: 0.25em; margin: 24px 0; padding: 0; background: #d1d9e0; border: 0; }
 .markdown-body table { max-width: 100%; border-spacing: 0; border-collapse: collapse; }
@@ -50,7 +50,7 @@ export const articleStyle = `
 .markdown-body pre .token { background: none; }
 .markdown-body mark { color: inherit; background: #fff8c5; }
 .markdown-body :is(sub, sup) { font-size: 75%; line-height: 0; }
-.markdown-alert { margin-block: 16px; padding: 0.5em 1em; border-left: 0.25em solid var(--alert-color, #d1d9e0); }
+.markdown-alert { margin-block: 16px; padding: 0.5em 1em; border-inline-start: 0.25em solid var(--alert-color, #d1d9e0); }
 .markdown-alert > :last-child { margin-bottom: 0; }
 .markdown-alert-title { color: var(--alert-color); font-weight: 500; line-height: 1; }
 .markdown-alert-note { --alert-color: #0969da; }

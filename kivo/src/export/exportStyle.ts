@@ -54,7 +54,7 @@ export const exportStyle = `
 .toc-container { width: 100%; overflow: clip; }
 .toc-container .toc-title { margin-bottom: 0; font-size: 1.2em; font-weight: 700; }
 .toc-container :is(ul, li) { list-style: none !important; }
-.toc-container > ul { padding-left: 0; }
+.toc-container > ul { padding-inline-start: 0; }
 .toc-container li { margin-top: 0.25em; }
 .toc-container li > span { display: flex; }
 .toc-container :is(a, a:hover) { color: inherit; text-decoration: none; overflow-wrap: anywhere; }
@@ -81,7 +81,8 @@ img[data-align="right"] { display: block; margin-left: auto; }
   box-sizing: border-box;
   width: 16px;
   height: 16px;
-  margin: 0 0 0 -1.3em;
+  margin: 0;
+  margin-inline-start: -1.3em;
   vertical-align: -2px;
   background: #fff;
   border: 2px solid #1c1c1c;
@@ -111,13 +112,19 @@ img[data-align="right"] { display: block; margin-left: auto; }
   text-align: center;
   contain: paint;
 }
+/* These read from left to right, also in a text that does not. */
+.markdown-body :is(pre, code, kbd, samp, .katex, .plantuml, .mermaid, .vega-lite, .flowchart, .sequence) {
+  direction: ltr;
+  unicode-bidi: isolate;
+}
+.markdown-body svg :is(text, foreignObject div) { unicode-bidi: plaintext; }
 .katex-display > .katex { white-space: normal; }
 .katex-display > .katex > .katex-html:has(> .tag) { padding-inline: 3em; }
 .katex > .katex-html > .base { clip-path: inset(-0.8em -100vw); }
 /* What keeps the lines of a long formula apart does not count above the first one and below the last. */
 .katex-display > .katex > .katex-html { margin-block: -0.2em; clip-path: inset(-0.6em -100vw); }
 .katex-display > .katex > .katex-html > :is(.base, .tag) { margin-block: 0.2em; }
-.markdown-alert-title > svg { margin-right: 8px; vertical-align: text-bottom; }
+.markdown-alert-title > svg { margin-inline-end: 8px; vertical-align: text-bottom; }
 `
 
 /** For readers to whom a line feed in a paragraph is a blank. */

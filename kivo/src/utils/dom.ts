@@ -1,3 +1,6 @@
+/** Whether text begins at the right: what stands before or behind it is mirrored then. */
+export const isRightToLeft = (element: Element): boolean => getComputedStyle(element).direction === 'rtl'
+
 /** The nearest element, from `node` upwards, that scrolls its content; `node` when only the page does. */
 export function findScrollContainer(node: Element): Element {
   for (

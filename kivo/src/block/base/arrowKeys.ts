@@ -11,6 +11,7 @@ import { offsetInBlockAtPoint, placeAtPoint } from '../../selection/dom'
 import { caretBesideMarks } from '../../selection/hiddenMarks'
 import { showCaret } from '../../selection/showCaret'
 import { emptyStates } from '../../state/blockState'
+import { isRightToLeft } from '../../utils/dom'
 import { isOsx } from '../../utils/platform'
 import { createBlock } from './blockTypes'
 import type { Content, ContentCursor } from './content'
@@ -87,17 +88,13 @@ function pastBreakTag(tokens: readonly InlineToken[], offset: number, isBackward
 function directionOf(content: Content, key: string): Direction {
   if (key === EVENT_KEYS.ArrowUp) return 'backward'
   if (key === EVENT_KEYS.ArrowDown) return 'forward'
-  return (key === EVENT_KEYS.ArrowLeft) === isRightToLeft(content) ? 'forward' : 'backward'
-}
-
-function isRightToLeft({ domNode }: Content): boolean {
-  return domNode.closest('[dir]')?.getAttribute('dir') === 'rtl'
+  return (key === EVENT_KEYS.ArrowLeft) === isRightToLeft(content.domNode) ? 'forward' : 'backward'
 }
 
 /** On an empty line the browser returns no rectangle for the caret, which then stands where lines start. */
 function caretX(content: Content): number {
   const { left, right } = content.domNode.getBoundingClientRect()
-  return getCursorCoords()?.x ?? (isRightToLeft(content) ? right - 1 : left)
+  return getCursorCoords()?.x ?? (isRightToLeft(content.domNode) ? right - 1 : left)
 }
 
 function isAtEdge(content: Content, offset: number, direction: Direction): boolean {

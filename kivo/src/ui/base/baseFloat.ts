@@ -5,13 +5,14 @@ import {
   type Middleware,
   offset,
   type Placement,
+  platform,
   type ReferenceElement,
   shift,
 } from '@floating-ui/dom'
 import type { InterfaceText } from '../../config/locale'
 import { element } from '../../inline/renderer/element'
 import type { Kivo } from '../../kivo'
-import { findScrollContainer } from '../../utils/dom'
+import { findScrollContainer, isRightToLeft } from '../../utils/dom'
 import type { FloatingTool } from '../ui'
 
 export interface FloatToolOptions {
@@ -180,14 +181,16 @@ export abstract class BaseFloat implements FloatingTool {
 
   private follow(reference: ReferenceElement): void {
     const { floatBox } = this
+    const anchor = reference instanceof Element ? reference : reference.contextElement
+    const isRTL = (): boolean => isRightToLeft(anchor ?? this.kivo.domNode)
     let isCurrent = true
     const place = async (): Promise<void> => {
       const { x, y, middlewareData } = await computePosition(reference, floatBox, {
         placement: this.options.placement,
         middleware: this.getPositionMiddleware(),
+        platform: { ...platform, isRTL },
       })
       if (!isCurrent) return
-      const anchor = reference instanceof Element ? reference : reference.contextElement
       const isGone = anchor?.isConnected === false
       if (isGone || middlewareData.hide?.referenceHidden) this.hide()
       else

@@ -16,7 +16,7 @@ export class PointerPlace {
   private readonly probed = new Map<string, Element | null>()
 
   constructor(
-    private readonly kivo: Engine,
+    readonly kivo: Engine,
     { clientX, clientY, target }: MouseEvent,
   ) {
     this.x = clientX

@@ -4,11 +4,12 @@ import { isAtxHeading, sectionOf } from '../../block/folding'
 import { keepingSelection } from '../../commands/keepSelection'
 import type { BlockNode } from '../../engine'
 import { element } from '../../inline/renderer/element'
+import { isRightToLeft } from '../../utils/dom'
 import { verticalPositionInRect } from '../../utils/events'
 import { type Drag, PointerPlace, paced } from '../base/pointer'
 
-/** How many pixels left of a block the pointer still counts as over it. */
-const LEFT_OFFSET = 100
+/** How many pixels before a block, where its handle is, the pointer still counts as over it. */
+const MARGIN = 100
 /**
  * How many pixels above or below a block a drop still counts for it: the space between two blocks is where people aim.
  */
@@ -20,7 +21,8 @@ const isTopBlock = (block: BlockNode): block is Block => block instanceof Block 
 
 /** The top-level block under the pointer, or the one in whose margin it is. */
 export const topBlockAt = (place: PointerPlace, dy = 0): Block | null =>
-  place.find(isTopBlock, 0, dy) ?? place.find(isTopBlock, LEFT_OFFSET, dy)
+  place.find(isTopBlock, 0, dy) ??
+  place.find(isTopBlock, isRightToLeft(place.kivo.domNode) ? -MARGIN : MARGIN, dy)
 
 interface DropPlace {
   readonly target: Block
@@ -97,6 +99,7 @@ function shadowOf({ domNode, kivo }: Block): HTMLElement {
   const { left, top, width } = domNode.getBoundingClientRect()
   shadow.style.cssText = kivo.domNode.style.cssText
   Object.assign(shadow.style, { left: `${left}px`, top: `${top}px`, width: `${width}px` })
+  shadow.dir = isRightToLeft(domNode) ? 'rtl' : 'ltr'
   shadow.inert = true
   return shadow
 }

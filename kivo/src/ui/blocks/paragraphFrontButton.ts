@@ -4,6 +4,7 @@ import { isListBlock } from '../../block/base/listBlock'
 import { element } from '../../inline/renderer/element'
 import type { Kivo } from '../../kivo'
 import { referenceTo } from '../../selection/cursorCoords'
+import { isRightToLeft } from '../../utils/dom'
 import { group } from '../base/controls'
 import { renderIcon } from '../base/icons'
 import { type Drag, HOVER_INTERVAL, HoldGesture, onHover, type PointerPlace, paced } from '../base/pointer'
@@ -94,7 +95,7 @@ export class ParagraphFrontButton implements FloatingTool {
     const padding = Number.parseFloat(getComputedStyle(block.domNode).paddingTop) || 0
     const isLoose = isListBlock(block) && block.meta.loose && block.blockName !== 'task-list'
     const { x, y } = await computePosition(block.domNode, this.floatBox, {
-      placement: 'left-start',
+      placement: isRightToLeft(block.domNode) ? 'right-start' : 'left-start',
       middleware: [offset(FRONT_BUTTON_GAP + (isLoose ? 2 : 1) * padding), flip({ crossAxis: false })],
     })
     if (block !== this.block) return

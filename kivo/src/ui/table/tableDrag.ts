@@ -4,6 +4,7 @@ import type { TableBodyCell } from '../../block/gfm/table/tableCell'
 import type { TableRow } from '../../block/gfm/table/tableRow'
 import { keepingSelection } from '../../commands/keepSelection'
 import { isTable, isTableCell } from '../../selection/tableBlocks'
+import { isRightToLeft } from '../../utils/dom'
 import type { Drag } from '../base/pointer'
 
 /** Where the handle stands: below the table it moves a column, beside it a row. */
@@ -41,6 +42,8 @@ export class TableDrag implements Drag {
   isUnderWay = false
   private readonly lanes: readonly Lane[]
   private readonly sizes: readonly number[]
+  /** Where the columns go on: -1 when they do to the left. */
+  private readonly side: 1 | -1
   /** The dragged one among the lanes, and where it would go. */
   private readonly index: number
   private target: number
@@ -57,13 +60,14 @@ export class TableDrag implements Drag {
     const rows = table.rows.slice(first, last + 1)
     this.lanes = barType === 'right' ? rows.map(rowLane) : columnLanes(rows)
     this.sizes = this.lanes.map(({ size }) => size)
+    this.side = barType === 'bottom' && isRightToLeft(table.domNode) ? -1 : 1
     this.index = barType === 'right' ? cell.rowOffset - first : cell.columnOffset
     this.target = this.index
   }
 
   move({ clientX, clientY }: MouseEvent): void {
-    const { press, sizes, index } = this
-    const offset = this.barType === 'bottom' ? clientX - press.clientX : clientY - press.clientY
+    const { press, sizes, index, side } = this
+    const offset = this.barType === 'bottom' ? side * (clientX - press.clientX) : clientY - press.clientY
     if (!this.isUnderWay) {
       if (Math.abs(offset) < THRESHOLD) return
       this.isUnderWay = true
@@ -100,7 +104,7 @@ export class TableDrag implements Drag {
       const isPassed = (place - index) * (place - target) <= 0
       const shift = place === index ? offset : isPassed ? Math.sign(index - target) * size : 0
       const classes = place === index ? draggedClasses : 'pk-cell-transform'
-      for (const element of elements) this.style(element, classes, `${translate}(${shift}px)`)
+      for (const element of elements) this.style(element, classes, `${translate}(${this.side * shift}px)`)
     }
   }
 

@@ -2,6 +2,7 @@ import type { TableBodyCell } from '../../block/gfm/table/tableCell'
 import type { Kivo } from '../../kivo'
 import { referenceTo } from '../../selection/cursorCoords'
 import { isTableCell } from '../../selection/tableBlocks'
+import { isRightToLeft } from '../../utils/dom'
 import { BaseFloat } from '../base/baseFloat'
 import { group } from '../base/controls'
 import { type Drag, HoldGesture, onHover, type PointerPlace } from '../base/pointer'
@@ -49,7 +50,8 @@ export class TableDragBar extends BaseFloat {
       return
     }
     const above = place.find(isTableCell, 0, -OFFSET)
-    const cell = above ?? place.find(isTableCell, -OFFSET, 0)
+    const isMirrored = isRightToLeft(this.kivo.domNode)
+    const cell = above ?? place.find(isTableCell, isMirrored ? OFFSET : -OFFSET, 0)
     if (!cell) {
       this.hide()
       return
@@ -60,7 +62,8 @@ export class TableDragBar extends BaseFloat {
     // Over the scroll bar of a wide table, the handle would move a column for whoever wants to scroll.
     const figure = cell.table?.domNode
     const mainAxis = above && figure ? figure.offsetHeight - figure.clientHeight : 0
-    this.options = { ...this.options, placement: barType, offsetOptions: { mainAxis } }
+    const placement = isMirrored && !above ? 'left' : barType
+    this.options = { ...this.options, placement, offsetOptions: { mainAxis } }
     this.container.dataset.drag = barType
     group('button', this.t(above ? 'Columns' : 'Rows'), this.container)
     this.show({ contextElement: cell.domNode, getBoundingClientRect: () => visibleRect(cell) })
