@@ -92,6 +92,18 @@ describe('a copy', () => {
     expect(await clipboard()).toEqual({ 'text/plain': 'a **b**\n' })
   })
 
+  test('means the same in other programs, which know neither the document nor its folder', async () => {
+    globalThis.DIRNAME = '/notes'
+    open('|one[^w]\ntwo [a][x] [b](b.md) ![](c.png)\n\n- [x] e|\n\n[x]: https://x.yz/\n\n[^w]: d', {
+      footnote: true,
+    })
+    page.kivo.copyAsRich()
+    expect((await clipboard())['text/html']).toContain(
+      '<p>one<sup>w</sup><br>two <a href="https://x.yz/">a</a> <a href="file:///notes/b.md">b</a> <img src="file:///notes/c.png" alt=""></p>\n<ul>\n<li>☑ e</li>',
+    )
+    globalThis.DIRNAME = undefined
+  })
+
   test('without anything selected leaves the clipboard as it is', async () => {
     await navigator.clipboard.writeText('before')
     open('a|b')

@@ -27,12 +27,18 @@ export function copyBlock(block: Block, type: CopyType): ClipboardData {
   return clipboardData(block.kivo, type, markdown, markdown)
 }
 
-function clipboardData(kivo: Engine, type: CopyType, text: string, markdown: string): ClipboardData {
+function clipboardData(
+  { editor, options }: Engine,
+  type: CopyType,
+  text: string,
+  markdown: string,
+): ClipboardData {
+  const labels = editor.inlineEngine.collectReferenceDefinitions()
   switch (type) {
     case CopyType.COPY_AS_HTML:
-      return { html: '', text: getSanitizeClipboardHtml(markdown, kivo.options) }
+      return { html: '', text: getSanitizeClipboardHtml(markdown, options, labels) }
     case CopyType.COPY_AS_RICH:
-      return { html: markAsMarkdown(getClipBoardHtml(markdown, kivo.options)), text }
+      return { html: markAsMarkdown(getClipBoardHtml(markdown, options, labels)), text }
     default:
       return { html: '', text }
   }

@@ -6,12 +6,14 @@ import type { ListDelimiter, ListStyle } from '../utils/listMarker'
 import type {
   BlockToken,
   CodeToken,
+  FootnoteToken,
   GithubAlertToken,
   ListItemToken,
   ListToken,
   TableToken,
 } from '../utils/markdown/tokens'
 import { decodeMarkdownString } from '../utils/markdownEscape'
+import { footnoteMark } from './inlineHtml'
 
 interface BlockHtmlSettings {
   /** The HTML of a block's text. */
@@ -63,7 +65,8 @@ class BlockHtml {
       case 'heading': {
         const isAtx = token.headingStyle === 'atx'
         const text = isAtx ? token.text : token.text.slice(0, token.text.lastIndexOf('\n'))
-        return `<h${token.depth}>${inline(text.trim(), isAtx ? 'atx-heading' : 'inline')}</h${token.depth}>\n`
+        const html = inline(text.trim(), isAtx ? 'atx-heading' : 'inline')
+        return `<h${token.depth}${this.spacing(html)}>${html}</h${token.depth}>\n`
       }
       case 'hr':
         return '<hr>\n'
@@ -83,7 +86,7 @@ class BlockHtml {
       case 'githubAlert':
         return this.alert(token)
       case 'footnote':
-        return `<div class="footnote-block" data-identifier="${escapeHTML(token.identifier)}">${this.of(token.tokens)}</div>\n`
+        return this.footnote(token)
       case 'list':
         return this.list(token)
     }
@@ -118,6 +121,12 @@ class BlockHtml {
     return `<div class="markdown-alert markdown-alert-${type.toLowerCase()}">${title}\n${this.of(tokens)}</div>\n`
   }
 
+  private footnote({ identifier, tokens }: FootnoteToken): string {
+    const html = this.of(tokens)
+    const content = this.settings.typeset ? html : atStart(html, `${footnoteMark(identifier)} `)
+    return `<div class="footnote-block" data-identifier="${escapeHTML(identifier)}">${content}</div>\n`
+  }
+
   private list(list: ListToken): string {
     const lineEnd = this.listDepth === 0 ? '\n' : ''
     this.listDepth++
@@ -133,9 +142,14 @@ class BlockHtml {
     const html = this.of(tokens)
     if (!task) return html
     const box = `<input ${checked ? 'checked="" ' : ''}disabled="" type="checkbox"> `
-    const start = isLoose ? /^<p(?: class="keeps-spaces")?>/.exec(html)?.[0] : undefined
-    return start ? start + box + html.slice(start.length) : box + html
+    return isLoose ? atStart(html, box) : box + html
   }
+}
+
+/** Puts `mark` into the first line. */
+function atStart(html: string, mark: string): string {
+  const start = /^<p(?: class="keeps-spaces")?>/.exec(html)?.[0] ?? ''
+  return start + mark + html.slice(start.length)
 }
 
 const TYPES: Readonly<Record<ListStyle, string>> = {

@@ -42,7 +42,7 @@ test.each<[string, string, string, Partial<SyntaxOptions>?]>([
   [
     'a footnote',
     'a[^1]\n\n[^1]: b',
-    '<p>a<span class="footnote-ref" data-identifier="1"></span></p>\n<div class="footnote-block" data-identifier="1"><p>b</p>\n</div>\n',
+    '<p>a<sup>1</sup></p>\n<div class="footnote-block" data-identifier="1"><p><sup>1</sup> b</p>\n</div>\n',
   ],
   [
     'letters as numbers',
@@ -52,13 +52,13 @@ test.each<[string, string, string, Partial<SyntaxOptions>?]>([
   [
     'an alert where they are off',
     '> [!TIP]\n> a',
-    '<blockquote>\n<p>[!TIP]\na</p>\n</blockquote>\n',
+    '<blockquote>\n<p>[!TIP]<br>a</p>\n</blockquote>\n',
     { githubAlerts: false },
   ],
   [
     'an address that begins a line',
     'a\nhttp://b.cd/e_f_',
-    '<p>a\n<a href="http://b.cd/e_f">http://b.cd/e_f</a>_</p>\n',
+    '<p>a<br><a href="http://b.cd/e_f">http://b.cd/e_f</a>_</p>\n',
   ],
   ['tabs in nested code', '- ```\n  \ta\n  ```', '<ul>\n<li><pre><code>\ta\n</code></pre>\n</li>\n</ul>\n'],
 ])('the clipboard holds %s', (_, markdown, html, options) => {

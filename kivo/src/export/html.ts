@@ -1,8 +1,8 @@
-import { KIVO_DEFAULT_OPTIONS, type SyntaxOptions } from '../config/options'
+import { KIVO_DEFAULT_OPTIONS, type KivoOptions, type SyntaxOptions } from '../config/options'
 import { EXPORT_SANITIZE_CONFIG } from '../config/sanitizeConfig'
 import { type BlockProfile, parseInline } from '../inline/parseInline'
 import { getReferenceDefinition, normalizeReferenceLabel } from '../inline/references'
-import type { ReferenceInfo } from '../inline/token'
+import type { InlineLabels, ReferenceInfo } from '../inline/token'
 import { escapeHTML } from '../utils/escape'
 import { lexBlock } from '../utils/markdown/lexBlock'
 import type { BlockToken } from '../utils/markdown/tokens'
@@ -12,7 +12,7 @@ import { blocksToHtml } from './blockHtml'
 import { highlight } from './highlight'
 import { inlineHtml } from './inlineHtml'
 
-type Options = Partial<SyntaxOptions>
+type Options = Partial<SyntaxOptions & Pick<KivoOptions, 'softNewlineAsSpace'>>
 
 const typeset = (formula: string, displayMode: boolean) =>
   getTypesetter()?.renderToString(formula, {
@@ -22,12 +22,13 @@ const typeset = (formula: string, displayMode: boolean) =>
   }) ?? escapeHTML(formula)
 
 /** The HTML of a Markdown text, for another editor or, with formulas, emoji and code drawn, for readers. */
-function toHtml(src: string, options: Options, isForReaders: boolean): string {
+function toHtml(src: string, options: Options, isForReaders: boolean, known?: InlineLabels): string {
   const syntax = { ...KIVO_DEFAULT_OPTIONS, ...options }
   const tokens = lexBlock(src, syntax)
-  const labels = new Map<string, ReferenceInfo>()
+  const labels = new Map<string, ReferenceInfo>(known)
   addDefinitions(tokens, labels)
-  const settings = {
+  const settings: Parameters<typeof inlineHtml>[1] = {
+    lineEnd: isForReaders || syntax.softNewlineAsSpace ? '\n' : '<br>',
     resolve: (label: string) => labels.get(normalizeReferenceLabel(label)),
     ...(isForReaders && { typeset }),
   }
@@ -52,12 +53,16 @@ function addDefinitions(tokens: readonly BlockToken[], labels: Map<string, Refer
   }
 }
 
-/** HTML for the clipboard: formulas, emoji and code stay as they are written. It is not sanitised. */
-export const getClipBoardHtml = (src: string, options: Options = {}): string => toHtml(src, options, false)
+/**
+ * HTML for the clipboard: formulas, emoji and code stay as they are written. `labels` are those of the document that `src`
+ * is a part of. It is not sanitised.
+ */
+export const getClipBoardHtml = (src: string, options: Options = {}, labels?: InlineLabels): string =>
+  toHtml(src, options, false, labels)
 
 /** The same, safe to show. It needs a page. */
-export const getSanitizeClipboardHtml = (src: string, options: Options = {}): string =>
-  sanitize(getClipBoardHtml(src, options), EXPORT_SANITIZE_CONFIG, false)
+export const getSanitizeClipboardHtml = (src: string, options: Options = {}, labels?: InlineLabels): string =>
+  sanitize(getClipBoardHtml(src, options, labels), EXPORT_SANITIZE_CONFIG, false)
 
 /**
  * HTML for an export, with formulas typeset, code coloured and emoji drawn. These need what `loadTypesetter`,

@@ -6,7 +6,12 @@ import { escapeHTML } from '../utils/escape'
 interface InlineHtmlSettings {
   /** Where a reference with this label leads. */
   readonly resolve: (label: string) => ReferenceInfo | undefined
-  /** The HTML of a formula. Without it formulas, and the names of emoji too, stay as they are written. */
+  /** What a line ending within the text becomes. */
+  readonly lineEnd: '\n' | '<br>'
+  /**
+   * The HTML of a formula. Without it formulas, and the names of emoji too, stay as they are written, and footnotes keep
+   * their names.
+   */
   readonly typeset?: (formula: string, displayMode: boolean) => string
 }
 
@@ -52,7 +57,7 @@ function tagsAround(token: ContainerToken, { resolve }: InlineHtmlSettings): rea
 
 function leafHtml(
   token: InlineToken,
-  { resolve, typeset }: InlineHtmlSettings,
+  { resolve, lineEnd, typeset }: InlineHtmlSettings,
   displayMode: boolean,
 ): string {
   switch (token.type) {
@@ -75,7 +80,9 @@ function leafHtml(
     case 'emoji':
       return escapeHTML(typeset ? emojiDisplayText(token) : token.raw)
     case 'footnote_identifier':
-      return `<span class="footnote-ref" data-identifier="${escapeHTML(token.content)}"></span>`
+      return typeset
+        ? `<span class="footnote-ref" data-identifier="${escapeHTML(token.content)}"></span>`
+        : footnoteMark(token.content)
     case 'image':
       return imageHtml(token.attrs.alt, token)
     case 'reference_image': {
@@ -94,7 +101,7 @@ function leafHtml(
       return opening + escapeHTML(token.raw) + closing
     }
     case 'soft_line_break':
-      return '\n'
+      return lineEnd
     case 'hard_line_break':
       return '<br>'
     // The marker of a heading, the backslash of an escape.
@@ -102,6 +109,9 @@ function leafHtml(
       return ''
   }
 }
+
+/** What refers to a footnote, and stands before its text, where footnotes are not numbered. */
+export const footnoteMark = (name: string): string => `<sup>${escapeHTML(name)}</sup>`
 
 const BARE_LINK_SCHEMES = { www: 'http://', url: '', email: 'mailto:' } as const
 

@@ -158,6 +158,7 @@ describe('a page', () => {
 
   test.each([
     ['keeps the lines of a text', 'a\nb  c', 'a\nb  c'],
+    ['keeps the lines of a heading', 'a\nb\n---', 'a\nb'],
     ['keeps the lines of a list', '- a\n  b\n- > c\n- d', 'a\nb\n\nc\n\nd'],
     ['folds those of HTML', '<p>\n<a>a</a>\n<a>b</a>\n</p>\n<ul><li>\nc\nd</li></ul>', 'a b\n\nc d'],
     ['folds those of HTML in a list', '- <div>\n  a\n  b\n  </div>', 'a b'],

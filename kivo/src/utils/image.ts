@@ -78,6 +78,13 @@ export function resolveExportImageSrc(src: string, folder = documentFolder()): s
   return folder ? fileUrlInFolder(folder, path) : src
 }
 
+/** A link to a local file as an address that holds wherever the text is put. `folder` is the document's. */
+export function resolveLinkHref(href: string, folder = documentFolder()): string {
+  if (!href || href.startsWith('#')) return href
+  if (ABSOLUTE_LOCAL_REG.test(href)) return localPathToFileUrl(href)
+  return URL_SCHEME_REG.test(href) || !folder ? href : fileUrlInFolder(folder, href)
+}
+
 /**
  * An image source as the destination of a Markdown image. In a path, "?" and "%" are made literal unless they already
  * form a query after the file name or an escape; a caller that holds a bare file name passes it through

@@ -1,8 +1,7 @@
-import { type KivoOptions, MarkdownToHtml } from 'kivo'
+import { type KivoOptions, MarkdownToHtml, resolveLinkHref } from 'kivo'
 import { element } from './element'
 import HEADER_FOOTER_CSS from './headerFooter.css?raw'
 import type { ExportOptions, HeaderFooterSpec, TocOptions } from './options'
-import { resolveLocalLinkHref } from './resolveLinkHref'
 import { EXPORT_SANITIZE_CONFIG, sanitize } from './sanitize'
 import { insertToc } from './tableOfContents'
 
@@ -28,7 +27,7 @@ export async function buildExportPage(
   const page = new DOMParser().parseFromString(html, 'text/html')
   const article = page.querySelector('article.markdown-body') ?? page.body
   for (const link of article.querySelectorAll('a[href]'))
-    link.setAttribute('href', resolveLocalLinkHref(link.getAttribute('href') ?? '', folder))
+    link.setAttribute('href', resolveLinkHref(link.getAttribute('href') ?? '', folder))
   if (tocOptions) insertToc(article, tocOptions)
   if (header || footer) addPageTable(article, options)
   return page
