@@ -10,6 +10,7 @@ const STABILITY_CHECK_MS = 150
 /** Some programs save by deleting a file and writing it anew. */
 const DELETION_GRACE_MS = 100
 const POLLING_INTERVAL_MS = 1000
+const RETURN_CHECK_MS = 2000
 
 interface FileWatchOptions {
   /** Looks at the file again and again, for file systems that do not report changes. */
@@ -29,6 +30,7 @@ export class FileWatch {
   readonly #options: FileWatchOptions
   readonly #watchers = new Map<string, FSWatcher>()
   readonly #polling: NodeJS.Timeout | null
+  #returnCheck: NodeJS.Timeout | undefined
   /** The names that matter in the watched folders, in lower case: the file and the folders on the way to it. */
   #names: readonly string[] = []
   /** The file as it was reported last; null when it is missing. */
@@ -52,6 +54,7 @@ export class FileWatch {
   close(): void {
     this.#isClosed = true
     if (this.#polling) clearInterval(this.#polling)
+    clearTimeout(this.#returnCheck)
     for (const watcher of this.#watchers.values()) watcher.close()
   }
 
@@ -86,7 +89,23 @@ export class FileWatch {
       .finally(() => {
         this.#isBusy = false
         if (this.#mustLookAgain) this.#look()
+        else if (!this.#known) this.#awaitReturn()
       })
+  }
+
+  /** A disk that is mounted lies over the folders that are watched, and none of them reports it. */
+  #awaitReturn(): void {
+    if (this.#options.polling || this.#isClosed) return
+    clearTimeout(this.#returnCheck)
+    this.#returnCheck = setTimeout(async () => {
+      if (await readMark(this.#path)) this.#lookAnew()
+      else this.#awaitReturn()
+    }, RETURN_CHECK_MS).unref()
+  }
+
+  #lookAnew(): void {
+    for (const watched of this.#watchers.keys()) this.#forget(watched)
+    this.#look()
   }
 
   async #compare(): Promise<void> {
@@ -140,16 +159,12 @@ export class FileWatch {
   }
 
   #watch(folder: string): void {
-    const lookAnew = () => {
-      for (const watched of this.#watchers.keys()) this.#forget(watched)
-      this.#look()
-    }
     const watcher = watch(folder, (_, changed) => {
       if (changed === null || changed === basename(this.#path)) this.#look()
       // A folder on the way has come or gone, and the watches below it may have gone with it.
-      else if (changed === basename(folder) || this.#names.includes(changed.toLowerCase())) lookAnew()
+      else if (changed === basename(folder) || this.#names.includes(changed.toLowerCase())) this.#lookAnew()
     })
-    watcher.on('error', lookAnew)
+    watcher.on('error', () => this.#lookAnew())
     this.#watchers.set(folder, watcher)
   }
 

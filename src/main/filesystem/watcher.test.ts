@@ -1,3 +1,4 @@
+import { execFileSync, spawnSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, realpathSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
@@ -56,6 +57,11 @@ async function watchRoot(window: DesktopWindow) {
   await eventually(() => expect(onStatus).toHaveBeenCalled())
   return onStatus
 }
+
+/** Only the administrator may, and not in every container. */
+const canMount =
+  process.getuid?.() === 0 &&
+  spawnSync('unshare', ['--mount', 'mount', '-t', 'tmpfs', 'none', '/tmp']).status === 0
 
 /** Polling rests ten times as long as it works, which on a busy machine is many seconds. */
 const eventually = (check: () => void) => vi.waitFor(check, 20_000)
@@ -215,6 +221,29 @@ describe('an open document', () => {
     await takeRecords(files, ['unlink a.md'])
     renameSync(path('elsewhere'), path('notes'))
     await takeRecords(files, ['add a.md: old'])
+  })
+
+  test.runIf(canMount)('is found again when its disk is mounted again', async () => {
+    mkdirSync(path('disk'))
+    const mount = () => {
+      execFileSync('mount', ['-t', 'tmpfs', 'none', path('disk')])
+      writeFileSync(path('disk', 'a.md'), 'old')
+    }
+    const unmount = () => execFileSync('umount', [path('disk')])
+    mount()
+    try {
+      const { window, files } = openWindow()
+      watcher.watch(window, path('disk', 'a.md'), 'file')
+      await wait(100)
+      unmount()
+      await takeRecords(files, ['unlink a.md'])
+      mount()
+      await takeRecords(files, ['add a.md: old'])
+      writeFileSync(path('disk', 'a.md'), 'new')
+      await takeRecords(files, ['change a.md: new'])
+    } finally {
+      unmount()
+    }
   })
 
   test('is not missed when it moves, only when the move fails', async () => {
