@@ -248,14 +248,8 @@ export class Kivo implements Engine {
     this.prepareRebuild()
     const operation = this.editor.jsonState.buildReplaceOp(content)
     if (!operation) return false
-    const selection = this.getSelectionState()
-    this.runDocumentUpdate(() =>
-      this.editor.replaceContents(
-        operation,
-        this.isReadOnly ? null : selection,
-        recordSelection === undefined ? selection : recordSelection,
-      ),
-    )
+    const undoSelection = recordSelection === undefined ? this.getSelectionState() : recordSelection
+    this.runDocumentUpdate(() => this.editor.replaceContents(operation, undoSelection))
     return true
   }
 

@@ -88,7 +88,7 @@ describe('an input method', () => {
 
   test.each<[string, () => void, string]>([
     ['undone', () => kivo.undo(), 'a你z|b'],
-    ['replaced', () => kivo.replaceContent('new'), 'ne你z|w'],
+    ['replaced', () => kivo.replaceContent('new'), 'new你z|'],
     ['loaded anew', () => kivo.setContent('new', true), '你z|new'],
     ['locked and unlocked', () => lockAndUnlock(kivo), 'an你z|b'],
     ['drawn anew', () => kivo.editor.activeContentBlock?.update(), 'a你z|b'],

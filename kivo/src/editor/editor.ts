@@ -10,13 +10,13 @@ import type { EditorCore, Engine, Rereading } from '../engine'
 import { History, type HistoryRecord } from '../history/history'
 import { InlineEngine } from '../inline/inlineEngine'
 import { Search } from '../search/search'
+import { followSelection } from '../selection/followSelection'
 import { keepOutsideFocus } from '../selection/outsideFocus'
 import { Selection } from '../selection/selection'
 import { showCaret } from '../selection/showCaret'
-import { pointAtSource, sourceOfPoint } from '../selection/sourcePosition'
 import { createTextSelectionState, resolveTextSelectionEndpoints } from '../selection/state'
-import type { SelectionState, TextPoint } from '../selection/types'
-import { type BlockState, emptyStates } from '../state/blockState'
+import type { SelectionState } from '../selection/types'
+import type { BlockState } from '../state/blockState'
 import { createChangePayload } from '../state/changePayload'
 import { JSONState } from '../state/jsonState'
 import { replacementOf } from '../state/operations'
@@ -178,14 +178,11 @@ export class Editor implements EditorCore, TransactionHost {
     this.applyContents(operation, { selection, source })
   }
 
-  /** Replaces the document as one step of the history. */
-  replaceContents(
-    operation: JSONOp,
-    selection: SelectionState | null,
-    recordSelection: SelectionState | null,
-  ): void {
+  /** Replaces the document as one step of the history. The selection stays with its text. */
+  replaceContents(operation: JSONOp, recordSelection: SelectionState | null): void {
+    const selection = this.getSelectionState()
     this.applyContents(operation, {
-      selection,
+      selection: selection && followSelection(selection, this.committedState, this.preview(operation)),
       recordSelection,
       source: ChangeSource.Api,
       history: 'separate',
@@ -232,20 +229,8 @@ export class Editor implements EditorCore, TransactionHost {
 
   readAgain(records: readonly BlockState[], selection: SelectionState | null): Rereading {
     const { jsonState } = this
-    const source = jsonState.getSource(records)
-    const operation = jsonState.buildReplaceOp(source)
-    const after = jsonState.preview(operation)
-    const read = (point: TextPoint): TextPoint | null => {
-      const [top, ...path] = point.path
-      const kept = after.indexOf(records[Number(top)] ?? emptyStates.paragraph)
-      if (kept >= 0) return { ...point, path: [kept, ...path] }
-      const write = (states: readonly BlockState[]): string => jsonState.getMarkdownFromState(states)
-      const position = sourceOfPoint(records, point, write, source)
-      return position && pointAtSource(source, position, after, (text) => jsonState.markdownToState(text))
-    }
-    if (selection?.kind !== 'text') return { operation, selection }
-    const [anchor, focus] = [read(selection.anchor), read(selection.focus)]
-    return { operation, selection: anchor && focus ? { kind: 'text', anchor, focus } : selection }
+    const operation = jsonState.buildReplaceOp(jsonState.getSource(records))
+    return { operation, selection: selection && followSelection(selection, records, this.preview(operation)) }
   }
 
   /** Ends a composition before something changes the text around it. */

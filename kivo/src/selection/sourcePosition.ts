@@ -109,7 +109,8 @@ function positionAt(text: string, offset: number): SourcePosition {
   return { line, ch: offset - lineStart }
 }
 
-function textAt(records: readonly BlockState[], path: Path): string | null {
+/** The text of a block, or the language of a code block. */
+export function textAt(records: readonly BlockState[], path: Path): string | null {
   let value: unknown = records
   for (const key of path) {
     if (typeof value !== 'object' || value === null) return null

@@ -137,7 +137,7 @@ export interface ExistingFile {
 export type DiskBaseline = { readonly exists: false } | ExistingFile
 
 export interface DocumentViewState {
-  /** Of the text on which the view was taken; it is restored only onto the same text. */
+  /** Of the text on which the view was taken. Another text is searched for what stood around the caret, and at the top. */
   readonly contentSha256: string
   readonly sourceSelection: SourceSelection | null
   readonly kivoSelection: KivoSelection | null
@@ -145,6 +145,8 @@ export interface DocumentViewState {
   readonly renderedScrollTopPx: number
   /** More exact than the scroll position: after a start, the heights of the blocks above the view are guesses. */
   readonly renderedTopBlock?: BlockPlace
+  readonly aroundCaret?: TextPlace
+  readonly aroundTopBlock?: TextPlace
   readonly collapsedOutlineKeys: readonly string[]
 }
 
@@ -152,6 +154,12 @@ export interface DocumentViewState {
 export interface BlockPlace {
   readonly index: number
   readonly topPx: number
+}
+
+/** A place by the text on both sides of it. */
+export interface TextPlace {
+  readonly before: string
+  readonly after: string
 }
 
 export interface SourcePosition {

@@ -23,7 +23,10 @@ const stateOf = (...windows: WindowSnapshot[]): ApplicationState => {
 
 describe('a stored window', () => {
   const note = fileDocument('note.md', 'text', {
-    view: viewOf('text', { renderedTopBlock: { index: 3, topPx: -20 } }),
+    view: viewOf('text', {
+      renderedTopBlock: { index: 3, topPx: -20 },
+      aroundCaret: { before: 'te', after: 'xt' },
+    }),
   })
   const draft = untitledDocument(3)
   const window = windowOf([note, draft], { workspace: workspaceOf('a', 'b'), activeDocumentId: draft.id })

@@ -15,6 +15,7 @@ import type {
   RecentWorkspace,
   SaveFormat,
   SourceSelection,
+  TextPlace,
   WindowGeometry,
   WindowLayout,
   WindowSnapshot,
@@ -166,6 +167,7 @@ const view = remembering((value): DocumentViewState | null => {
   if (!object(value)) return null
   const { contentSha256: textHash, sourceScrollTopPx, renderedScrollTopPx } = value
   const { sourceSelection: source, kivoSelection: rendered, renderedTopBlock: topBlock } = value
+  const { aroundCaret, aroundTopBlock } = value
   if (!hash(textHash) || !nonnegative(sourceScrollTopPx) || !nonnegative(renderedScrollTopPx)) return null
   if (source !== null && !sourceSelection(source)) return null
   if (rendered !== null && !kivoSelection(rendered)) return null
@@ -176,12 +178,18 @@ const view = remembering((value): DocumentViewState | null => {
     sourceScrollTopPx,
     renderedScrollTopPx,
     ...(blockPlace(topBlock) && { renderedTopBlock: { index: topBlock.index, topPx: topBlock.topPx } }),
+    ...(textPlace(aroundCaret) && { aroundCaret: copyOf(aroundCaret) }),
+    ...(textPlace(aroundTopBlock) && { aroundTopBlock: copyOf(aroundTopBlock) }),
     collapsedOutlineKeys: strings(value.collapsedOutlineKeys),
   }
 })
 
 function blockPlace(value: unknown): value is BlockPlace {
   return object(value) && nonnegative(value.index) && Number.isFinite(value.topPx)
+}
+
+function textPlace(value: unknown): value is TextPlace {
+  return object(value) && typeof value.before === 'string' && typeof value.after === 'string'
 }
 
 function sourceSelection(value: unknown): value is SourceSelection {

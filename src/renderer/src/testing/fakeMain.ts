@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import type { DocumentOpenedPayload } from '#common/applicationState/protocol'
 import type { DocumentSnapshot } from '#common/applicationState/records'
 import type { Pushes, Requests } from '#common/channels'
+import type { LoadedMarkdownFile } from '#common/filesystem/markdownFile'
 import { createPlatformPath } from '#common/platformPath'
 
 type Handlers = { [Name in keyof Requests]?: (...values: never[]) => unknown }
@@ -54,6 +55,20 @@ export function beginPage(): void {
   main.handlers = {}
   setActivePinia(createPinia())
 }
+
+/** A file as the main process reads it. */
+export const fileOnDisk = (pathname: string, markdown: string): LoadedMarkdownFile => ({
+  markdown,
+  filename: pathname.slice(1),
+  pathname,
+  encoding: { encoding: 'utf8', isBom: false },
+  lineEnding: 'lf',
+  adjustLineEndingOnSave: false,
+  trimTrailingNewline: 1,
+  isMixedLineEndings: false,
+  isLossy: false,
+  rawBaseline: { exists: true, sizeBytes: 1, mtimeMs: 1, rawSha256: 'other' },
+})
 
 export function savedFile(id: string, pathname = `/notes/${id}.md`): DocumentSnapshot {
   return {

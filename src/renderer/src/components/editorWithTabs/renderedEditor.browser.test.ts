@@ -1,3 +1,4 @@
+import 'kivo/style.css'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { DocumentViewState } from '#common/applicationState/records'
@@ -5,7 +6,7 @@ import { documentText } from '../../documentText/textPieces'
 import { caretPlace, holdCaret, holdPlace } from '../../services/documentView/caret'
 import { captureDocumentView, restoreDocumentView } from '../../services/documentView/documentViewState'
 import { createDocumentState, useEditorStore } from '../../store/editor'
-import { beginPage } from '../../testing/fakeMain'
+import { beginPage, fileOnDisk } from '../../testing/fakeMain'
 import { RenderedEditor } from './renderedEditor'
 
 let editor: RenderedEditor
@@ -174,12 +175,52 @@ test.each([
   },
 )
 
-test('a document whose text changed while it was hidden starts anew', async () => {
-  await userEvent.keyboard('x')
-  open('b', 'other\n')
-  const hidden = store.findTab('a')
-  if (hidden) hidden.text = documentText(['from disk\n'])
-  show('a')
-  editor.engine.undo()
-  expect(text()).toBe('from disk\n')
+const BOOK = `# Title\n\n${Array.from({ length: 300 }, (_, index) => `Text ${index} has its own words.`).join('\n\n')}\n`
+
+/** What another program does: it writes above, above and below, and in the very text. */
+const VERSIONS = [
+  `New words\n\n${BOOK}`,
+  `New words\n\nand more\n\n${BOOK}\nThe end\n`,
+  BOOK.replace('Text 150 has', 'Text 150 still has'),
+]
+
+const changeFile = (id: string, markdown: string) =>
+  store.loadChange({ pathname: `/${id}`, data: fileOnDisk(`/${id}`, markdown) })
+
+test.each<[string, (id: string, markdown: string) => void | Promise<void>, boolean]>([
+  ['while its document is shown', changeFile, true],
+  [
+    'while another tab is shown',
+    (id, markdown) => {
+      open('other', 'other\n')
+      changeFile(id, markdown)
+      show(id)
+    },
+    true,
+  ],
+  [
+    'before the next start',
+    async (id, markdown) => {
+      const view = await captureDocumentView(createDocumentState({ markdown: BOOK }, id))
+      open(`${id} again`, markdown)
+      await restoreDocumentView(`${id} again`, documentText([markdown]), view, () => true)
+    },
+    false,
+  ],
+])('when a file changes %s, caret and view stay with their text', async (_, change, isUndone) => {
+  const { container, engine } = editor
+  container.style.cssText = 'height: 300px; overflow: auto'
+  for (const [index, version] of VERSIONS.entries()) {
+    open(`book ${index}`, BOOK)
+    const caret = { path: [151, 'text'], offset: 'Text 150 has its'.length }
+    engine.setSelection({ kind: 'text', anchor: caret, focus: caret })
+    await holdCaret(container, 120)
+    await change(`book ${index}`, version)
+    await expect.poll(() => caretPlace(container)).toBeCloseTo(120, -1)
+    await userEvent.keyboard('!')
+    expect(text()).toBe(version.replace(/Text 150 .*its/, '$&!'))
+    engine.undo()
+    engine.undo()
+    expect(text()).toBe(isUndone ? BOOK : version)
+  }
 })

@@ -224,11 +224,20 @@ export class RenderedEditor {
     if (this.#store.currentFile) this.#store.currentFile.kivoIndexCursor = null
   }
 
-  /** The same document with another text: a step that can be undone, which selects `undoSelection` again. */
+  /**
+   * The same document with another text: a step that can be undone, which selects `undoSelection` again. The caret stays with
+   * its words, and in its place in the view; if it is out of sight, the view stays with what it shows.
+   */
   #replace(markdown: string, undoSelection?: SelectionState | null): void {
-    const { scrollTop } = this.container
-    this.#text.replace(markdown, () => this.#load(() => this.engine.replaceContent(markdown, undoSelection)))
-    this.container.scrollTop = scrollTop
+    const { container, engine } = this
+    const place = caretPlace(container)
+    const replace = () =>
+      this.#text.replace(markdown, () => this.#load(() => engine.replaceContent(markdown, undoSelection)))
+    keepOutsideFocus(container, () => {
+      if (place === null || place < 0 || place > container.clientHeight) return keepPlace(engine, replace)
+      replace()
+      void holdCaret(container, place)
+    })
   }
 
   #load(change: () => void): void {
@@ -240,14 +249,17 @@ export class RenderedEditor {
     }
   }
 
-  /** What was edited in the source view since the document was left here is one more step of its history. */
+  /** What has changed since the document was left here, in the source view or on disk, is one more step of its history. */
   #switchTo(id: string | null, markdown: string, isFromSource: boolean, hidden: Hidden | null): void {
     this.#leave(hidden ? hidden.selection : this.engine.getSelectionState())
     // What the hidden engine has done by itself is not in the tab's text.
     if (hidden && this.#text.isOutdated) this.#left.delete(this.#documentId)
-    const before = (isFromSource ? this.#left.get(id)?.text.markdown : null) ?? markdown
+    const before = this.#left.get(id)?.text.markdown ?? markdown
     this.#show(id, before)
-    if (before !== markdown) this.#replace(markdown)
+    if (before === markdown) return
+    // Whoever wrote the file did not see what was folded.
+    if (!isFromSource) this.engine.setHeadingFoldState([])
+    this.#replace(markdown)
   }
 
   #show(id: string | null, markdown: string): void {
@@ -256,7 +268,7 @@ export class RenderedEditor {
     const known = left?.text.markdown === markdown ? left : undefined
     if (!known) this.#left.delete(id)
     const leaving = this.#left.get(this.#documentId)
-    const selection = (takesFocus && known?.selection) || null
+    const selection = known?.selection ?? null
     const { syntax } = this.engine
     // It comes back as it was, and follows the change of the syntax then.
     const isBehind = known !== undefined && !isSameSyntax(known.syntax, syntax)
@@ -273,7 +285,7 @@ export class RenderedEditor {
     if (leaving && replaced) this.#left.shelve(leaving, replaced)
     if (known?.history) this.engine.setHistory(known.history)
     if (known) this.engine.setHeadingFoldState(known.folds)
-    const isSelected = selection !== null && this.#focusOn(selection)
+    const isSelected = selection !== null && this.#select(selection, takesFocus)
     this.container.scrollTop = known?.scrollTop ?? 0
     if (isSelected && known?.caretPlace != null) void holdCaret(this.container, known.caretPlace)
     else if (known?.topBlock) returnToBlock(this.engine, known.topBlock)
@@ -285,9 +297,13 @@ export class RenderedEditor {
     this.#store.UPDATE_TOC(this.engine.editor.isOpening ? null : this.engine.getTOC())
   }
 
-  /** False when the selection does not fit: the caret is at the start then. */
-  #focusOn(selection: SelectionState): boolean {
-    const isSelected = this.engine.setSelection(selection)
+  /** False when the selection does not fit: with the focus, the caret is at the start then. */
+  #select(selection: SelectionState, takesFocus: boolean): boolean {
+    let isSelected = false
+    keepOutsideFocus(this.container, () => {
+      isSelected = this.engine.setSelection(selection)
+    })
+    if (!takesFocus) return isSelected
     if (this.engine.isReadOnly) return isSelected
     if (isSelected) this.container.focus({ preventScroll: true })
     else this.engine.focus()

@@ -22,6 +22,7 @@ import { animatedScrollTo } from '../../services/documentView/scroll'
 import { type IFileState, useEditorStore } from '../../store/editor'
 import {
   captureSourceHistory,
+  leftSourceText,
   registerSourceView,
   restoreSourceHistory,
 } from '../../store/editor/documentMode'
@@ -134,7 +135,13 @@ export class SourceEditor {
       documentId: () => this.#tab.id,
       markdown: () => (this.#hasUnreportedChange ? null : this.#markdown()),
       getSelection: () => selectionOf(view.state),
+      getSurroundings(reach) {
+        const { head } = view.state.selection.main
+        const before = view.state.sliceDoc(Math.max(0, head - reach), head)
+        return { before, after: view.state.sliceDoc(head, head + reach) }
+      },
       setSelection: (selection) => view.dispatch({ selection: rangeOf(view.state, selection) }),
+      showCaret: () => this.#showCaret(),
       getScrollTop: () => measured(view).scrollDOM.scrollTop,
       setScrollTop: (top) => this.#scrollTo(top),
     })
@@ -192,19 +199,29 @@ export class SourceEditor {
     else if (markdown !== undefined && isReload) this.#reload(markdown)
     else if (kivoIndexCursor) {
       const selection = rangeOf(this.view.state, kivoIndexCursor)
-      this.view.dispatch({ selection, effects: EditorView.scrollIntoView(selection.head, { y: 'center' }) })
-      finishScrolling(this.view)
+      this.view.dispatch({ selection })
+      this.#showCaret()
       this.view.focus()
     }
+  }
+
+  #showCaret(): void {
+    const { head } = this.view.state.selection.main
+    this.view.dispatch({ effects: EditorView.scrollIntoView(head, { y: 'center' }) })
+    finishScrolling(this.view)
   }
 
   #switchTo(tab: IFileState): void {
     this.#leave()
     this.#tab = tab
-    const { state, scroll } = this.#open(tab)
+    const { markdown } = tab
+    const before = leftSourceText(tab.id) ?? markdown
+    const { id, kivoIndexCursor } = tab
+    const { state, scroll } = this.#open({ id, markdown: before, kivoIndexCursor })
     animatedScrollTo(this.view.scrollDOM, 0, 0)
     this.view.setState(state)
     measured(this.view).dispatch({ effects: scroll })
+    if (before !== markdown) this.#reload(markdown)
     if (document.activeElement === document.body) this.view.focus()
     this.#store.UPDATE_TOC(null)
     this.#opened()
@@ -221,7 +238,7 @@ export class SourceEditor {
   }
 
   /** The tab as it was left here, if its text is still the same. A caret that was set elsewhere since is shown. */
-  #open({ id, markdown, kivoIndexCursor: cursor }: IFileState) {
+  #open({ id, markdown, kivoIndexCursor: cursor }: Pick<IFileState, 'id' | 'markdown' | 'kivoIndexCursor'>) {
     const left = restoreSourceHistory(id, markdown)
     const settings = this.#settings()
     let state = left?.state.update({ effects: changeSettings(left.state, settings) }).state

@@ -18,6 +18,8 @@ function showSource(markdown: string) {
     setSelection: (wanted) => {
       selection = { anchor: { ...wanted.anchor }, focus: { ...wanted.focus } }
     },
+    getSurroundings: () => ({ before: markdown.slice(0, 7), after: markdown.slice(7) }),
+    showCaret() {},
     getScrollTop: () => 0,
     setScrollTop() {},
   })
@@ -37,10 +39,12 @@ test('a view is stored with the text that it belongs to', async () => {
     restoreDocumentView('a', documentText([markdown]), state, () => isCurrent)
   expect(await restore(TEXT)).toEqual(['k'])
   expect(selection()).toEqual(at(1, 3))
-  // The outline of another text is another one; a caret that comes too late stays away.
-  expect(await restore('other\n')).toEqual([])
+  // The outline of another text is another one, and the caret stands behind its own word there.
+  expect(await restore('zero\none\ntwo\n')).toEqual([])
+  expect(selection()).toEqual(at(2, 3))
+  // One that comes too late stays away.
   expect(await restore(TEXT, { ...view, sourceSelection: at(0, 1) }, false)).toEqual([])
-  expect(selection()).toEqual(at(1, 3))
+  expect(selection()).toEqual(at(2, 3))
 })
 
 test('what only the hidden view knows is kept for the same text', async () => {

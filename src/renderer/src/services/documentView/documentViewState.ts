@@ -1,10 +1,26 @@
-import { type Kivo, keepOutsideFocus, type SelectionState } from 'kivo'
-import { type DocumentViewState, type SourceSelection, STATE_LIMITS } from '#common/applicationState/records'
+import {
+  type Kivo,
+  keepOutsideFocus,
+  placeInLines,
+  placeOf,
+  pointAt,
+  positionInLines,
+  type SelectionState,
+  startOf,
+  textSelectionOf,
+} from 'kivo'
+import {
+  type BlockPlace,
+  type DocumentViewState,
+  type SourceSelection,
+  STATE_LIMITS,
+  type TextPlace,
+} from '#common/applicationState/records'
 import { adjustTrailingNewlines } from '#common/filesystem/markdownFile'
 import { textHash } from '../../documentText/textHash'
 import type { DocumentText } from '../../documentText/textPieces'
 import type { IFileState } from '../../store/editor'
-import { returnToCaret } from './caret'
+import { caretPlace, returnToCaret, showCaret } from './caret'
 import { returnToBlock, topBlockOf } from './keepPlace'
 
 /** The plain-text view, as far as its place in the document is concerned. */
@@ -13,8 +29,11 @@ interface SourceView {
   /** The text that is shown; null while it has edits that nobody has asked for. */
   markdown(): string | null
   getSelection(): SourceSelection
+  /** So much of the text on both sides of the caret. */
+  getSurroundings(reach: number): TextPlace
   /** Ends that lie outside the text are clamped to it. */
   setSelection(selection: SourceSelection): void
+  showCaret(): void
   getScrollTop(): number
   setScrollTop(top: number): void
 }
@@ -31,6 +50,9 @@ interface Views {
   readonly source: SourceView | null
   readonly rendered: RenderedView | null
 }
+
+/** By so many characters on each side, a place is found again after its document has changed. */
+const REACH = 100
 
 let source: SourceView | null = null
 let rendered: RenderedView | null = null
@@ -95,6 +117,7 @@ export async function captureDocumentView(
     kivoSelection: views.source ? null : (views.rendered?.engine.getSelectionState() ?? null),
     renderedScrollTopPx: offset(views.rendered?.container.scrollTop),
     ...(topBlock && { renderedTopBlock: topBlock }),
+    ...surroundings(views, topBlock),
     collapsedOutlineKeys: outlineKeys(tab.tocCollapsedKeys),
   }
   const contentSha256 = await textHash(text)
@@ -105,6 +128,32 @@ export async function captureDocumentView(
     ? { kivoSelection, renderedScrollTopPx, ...(renderedTopBlock && { renderedTopBlock }) }
     : { sourceSelection, sourceScrollTopPx }
   return { ...view, ...kept, contentSha256 }
+}
+
+function surroundings(
+  { source, rendered }: Views,
+  topBlock: BlockPlace | null,
+): Pick<DocumentViewState, 'aroundCaret' | 'aroundTopBlock'> {
+  if (source) return { aroundCaret: placeInLines(source.getSurroundings(REACH)) }
+  if (!rendered) return {}
+  const { engine } = rendered
+  const records = engine.editor.shownState
+  const selection = engine.getSelectionState()
+  const caret = selection && textSelectionOf(selection, records).focus
+  const top = topBlock && startOf(records, topBlock.index)
+  const [aroundCaret, aroundTopBlock] = [caret, top].map((point) => point && placeOf(records, point, REACH))
+  return { ...(aroundCaret && { aroundCaret }), ...(aroundTopBlock && { aroundTopBlock }) }
+}
+
+/** The stored view of a text that has changed since: caret and top block are where their words are now. */
+function followText(engine: Kivo, { aroundCaret, aroundTopBlock, renderedTopBlock }: DocumentViewState) {
+  const records = engine.editor.committedState
+  const caret = aroundCaret && pointAt(records, aroundCaret)
+  const top = aroundTopBlock && pointAt(records, aroundTopBlock, true)
+  return {
+    selection: caret ? ({ kind: 'text', anchor: caret, focus: caret } as const) : null,
+    topBlock: top && renderedTopBlock && { ...renderedTopBlock, index: Number(top.path[0]) },
+  }
 }
 
 /**
@@ -121,21 +170,30 @@ export async function restoreDocumentView(
   const isSame = state !== null && state.contentSha256 === (await textHash(text))
   if (!isCurrent()) return []
   const views = viewsOf(id)
-  if (views.source) {
+  if (views.source && !isSame && !preserveCaret && state?.aroundCaret) {
+    const caret = positionInLines(text.markdown, state.aroundCaret)
+    views.source.setSelection({ anchor: caret, focus: caret })
+    views.source.showCaret()
+  } else if (views.source) {
     const start = { line: 0, ch: 0 }
     const selection = state?.sourceSelection ?? { anchor: start, focus: start }
     if (!preserveCaret) views.source.setSelection(selection)
     views.source.setScrollTop(offset(state?.sourceScrollTopPx))
   } else if (views.rendered) {
     const { engine, container } = views.rendered
-    const selection: SelectionState | null =
-      !preserveCaret && isSame ? JSON.parse(JSON.stringify(state.kivoSelection)) : null
+    const stored: { selection: SelectionState | null; topBlock?: BlockPlace | null | undefined } | null =
+      isSame
+        ? { selection: JSON.parse(JSON.stringify(state.kivoSelection)), topBlock: state.renderedTopBlock }
+        : state && followText(engine, state)
+    const { selection = null, topBlock } = stored ?? {}
     keepOutsideFocus(container, () => {
       // The engine checks what it is given, and leaves the caret where it is when that does not fit.
-      const isSelected = selection !== null && engine.setSelection(selection)
+      const isSelected = selection !== null && !preserveCaret && engine.setSelection(selection)
       container.scrollTop = offset(state?.renderedScrollTopPx)
-      const topBlock = isSame ? state.renderedTopBlock : undefined
       if (topBlock) returnToBlock(engine, topBlock)
+      // At the start of the document, much may have come in above the caret.
+      else if (isSelected && !isSame && (caretPlace(container) ?? 0) > container.clientHeight)
+        return showCaret(container)
       // Inside a block that fills the view, such as a long list, the heights are guesses too.
       if (isSelected && (!topBlock || topBlock.topPx < 0)) returnToCaret(container)
     })

@@ -1,24 +1,28 @@
-import { groupsInWindow, type Kivo } from 'kivo'
+import { followBlock, groupsInWindow, type Kivo } from 'kivo'
 import type { BlockPlace } from '#common/applicationState/records'
 import { holdPlace } from './caret'
 
 /**
- * Keeps the first block in view where it stands while `rebuild` makes all blocks anew. The scroll position alone would
- * not do: the heights of the new blocks above the view are guesses.
+ * Keeps the first block in view where it stands while the document is drawn anew or gets another text. The scroll position
+ * alone would not do: the heights of the new blocks above the view are guesses.
  */
-export function keepPlace(engine: Kivo, rebuild: () => void): void {
-  const place = topBlockOf(engine)
-  const record = place && engine.editor.shownState[place.index]
-  rebuild()
+export function keepPlace(engine: Kivo, change: () => void): void {
+  const place = firstInView(engine)
+  const before = engine.editor.shownState
+  change()
   if (!place) return
-  // Another syntax may read the text above as more blocks, or fewer.
-  const moved = record ? engine.editor.shownState.indexOf(record) : -1
-  returnToBlock(engine, moved < 0 ? place : { ...place, index: moved })
+  const index = followBlock(place.index, before, engine.editor.shownState)
+  // At the start of the document, it stays there as long as nothing has come in above.
+  if (index > 0 || place.index > 0) returnToBlock(engine, { ...place, index })
 }
 
 /** The first block that begins in the view, or the one that fills it. Null at the start of the document. */
-export function topBlockOf({ domNode: container, editor: { scrollPage } }: Kivo): BlockPlace | null {
-  if (!scrollPage || container.scrollTop === 0) return null
+export function topBlockOf(engine: Kivo): BlockPlace | null {
+  return engine.domNode.scrollTop === 0 ? null : firstInView(engine)
+}
+
+function firstInView({ domNode: container, editor: { scrollPage } }: Kivo): BlockPlace | null {
+  if (!scrollPage) return null
   const view = container.getBoundingClientRect()
   const inView = groupsInWindow(scrollPage.domNode)
     .flatMap((group) => [...group.children])

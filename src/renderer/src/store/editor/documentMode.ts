@@ -44,6 +44,11 @@ export function restoreSourceHistory(id: string, markdown: string): SourceHistor
   return history?.canonicalMarkdown === markdown ? history : undefined
 }
 
+/** The text with which a document was left in the source view. */
+export function leftSourceText(id: string): string | undefined {
+  return sourceHistories.get(id)?.canonicalMarkdown
+}
+
 /** Forgets the documents that are not among `ids`. */
 export function pruneSourceHistory(ids: ReadonlySet<string>): void {
   for (const id of sourceHistories.keys()) if (!ids.has(id)) sourceHistories.delete(id)

@@ -1,9 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { LoadedMarkdownFile } from '#common/filesystem/markdownFile'
 import { emitter } from '../../bus'
 import { documentText } from '../../documentText/textPieces'
 import { notification } from '../../notification'
-import { beginPage, main } from '../../testing/fakeMain'
+import { beginPage, fileOnDisk, main } from '../../testing/fakeMain'
 import { setSessionActions } from '../sessionActions'
 import { createDocumentState, useEditorStore } from '.'
 import { listToTree } from './outline'
@@ -68,18 +67,7 @@ test('closing asks for documents to be ended; it ends none', () => {
   expect(order()).toBe('abcd')
 })
 
-const onDisk = (markdown: string): LoadedMarkdownFile => ({
-  markdown,
-  filename: 'b.md',
-  pathname: '/b.md',
-  encoding: { encoding: 'utf8', isBom: false },
-  lineEnding: 'lf',
-  adjustLineEndingOnSave: false,
-  trimTrailingNewline: 1,
-  isMixedLineEndings: false,
-  isLossy: false,
-  rawBaseline: { exists: true, sizeBytes: 1, mtimeMs: 1, rawSha256: 'other' },
-})
+const onDisk = (markdown: string) => fileOnDisk('/b.md', markdown)
 
 test.each([
   ['a saved document follows its file', 'mine\n', 'other\n', { markdown: 'other\n', isSaved: true }, 0],

@@ -1,0 +1,155 @@
+import type { Path } from '../engine'
+import { type BlockState, childrenOf } from '../state/blockState'
+import { findAgain } from '../utils/findAgain'
+import type { TextPoint } from './types'
+
+type Records = readonly BlockState[]
+
+/**
+ * A place in a document by what is written around it: so it is found again in another version, even where another program
+ * has written that in its own form. A `SEAM` stands between the texts of two blocks.
+ */
+export interface TextPlace {
+  readonly before: string
+  readonly after: string
+}
+
+interface BlockText {
+  readonly path: Path
+  readonly text: string
+}
+
+const SEAM = '\0'
+
+/** The forms of a text differ in all else: marks, blanks and line breaks. */
+const LETTERS = /[A-Za-z0-9\u00a1-\uffff]+/
+const lettersOf = (text: string): string => text.replace(/[^A-Za-z0-9\u00a1-\uffff]+/g, '')
+
+/** Without regard to line breaks. */
+const blanked = (marks: string): string => marks.replace(/\s/g, ' ')
+
+function textsOf(records: Records, first = 0, path: Path = []): BlockText[] {
+  return records.flatMap((state, index) => {
+    const place = [...path, first + index]
+    if (!('text' in state)) return textsOf(childrenOf(state), 0, [...place, 'children'])
+    const own = { path: [...place, 'text'], text: state.text }
+    const hasLanguage = state.name === 'code-block' && state.meta.type === 'fenced'
+    return hasLanguage ? [{ path: [...place, 'meta', 'lang'], text: state.meta.lang }, own] : [own]
+  })
+}
+
+/** With up to `reach` characters on each side. Null when the document has no such text. */
+export function placeOf(
+  records: Records,
+  { path, offset }: TextPoint,
+  reach = Number.POSITIVE_INFINITY,
+): TextPlace | null {
+  const top = Number(path[0])
+  const texts = textsOf(records.slice(top, top + 1), top)
+  const own = texts.findIndex((text) => text.path.join() === path.join())
+  const text = texts[own]?.text
+  if (text === undefined) return null
+  const before = texts.slice(0, own).map((other) => other.text)
+  const after = texts.slice(own + 1).map((other) => other.text)
+  return {
+    before: [...textsBeside(records, top, -1, reach).reverse(), ...before, text.slice(0, offset)]
+      .join(SEAM)
+      .slice(-reach),
+    after: [text.slice(offset), ...after, ...textsBeside(records, top, 1, reach)].join(SEAM).slice(0, reach),
+  }
+}
+
+/** The start of the first text in a top-level block. */
+export function startOf(records: Records, index: number): TextPoint | null {
+  const first = textsOf(records.slice(index, index + 1), index)[0]
+  return first ? { path: first.path, offset: 0 } : null
+}
+
+/** Nearest first. */
+function textsBeside(records: Records, top: number, step: -1 | 1, reach: number): string[] {
+  const texts: string[] = []
+  for (let [index, length] = [top + step, 0]; records[index] && length < reach; index += step) {
+    const own = textsOf(records.slice(index, index + 1)).map(({ text }) => text)
+    texts.push(...(step < 0 ? own.reverse() : own))
+    length += own.join('').length
+  }
+  return texts
+}
+
+/** Where a place is in other records; null when these have no texts. The start of a selection stays with what follows. */
+export function pointAt(records: Records, place: TextPlace, isStart = false): TextPoint | null {
+  const ownStart = place.before.slice(place.before.lastIndexOf(SEAM) + 1)
+  const ownEnd = place.after.split(SEAM, 1)[0] ?? ''
+  const isBehind = !LETTERS.test(ownEnd) || (LETTERS.test(ownStart) && !isStart)
+  let letterCount = 0
+  const texts = textsOf(records).map(({ path, text }) => {
+    const letters = lettersOf(text)
+    letterCount += letters.length
+    return { path, text, letters, start: letterCount - letters.length }
+  })
+  const only = onlyOneLike(ownStart + ownEnd, place, texts)
+  const { offset, isNear } = only
+    ? { offset: only.start + lettersOf(ownStart).length, isNear: false }
+    : findAgain(
+        lettersOf(place.before),
+        lettersOf(place.after),
+        texts.map(({ letters }) => letters).join(''),
+        isBehind,
+      )
+  const last = texts.findLastIndex(({ letters, start }) => letters !== '' && start < offset)
+  const next = texts.findIndex(({ letters, start }) => start + letters.length > offset)
+
+  if (!LETTERS.test(ownStart + ownEnd)) {
+    const above = place.before.split(SEAM).reverse()
+    const distance = above.findIndex((text) => LETTERS.test(text))
+    const empty = texts[distance < 0 ? above.length - 1 : last + distance]
+    if (empty?.letters === '')
+      return { path: empty.path, offset: Math.min(ownStart.length, empty.text.length) }
+  }
+  const found = texts[isBehind ? last : next] ?? texts[isBehind ? next : last] ?? texts[0]
+  if (!found) return null
+  const [start, end] = marksBehind(found.text, offset - found.start, isNear)
+  const marks = blanked(found.text.slice(start, end))
+  const behind = blanked(ownStart.split(LETTERS).at(-1) ?? '')
+  const ahead = blanked(ownEnd.split(LETTERS, 1)[0] ?? '')
+  const fromStart = marks.startsWith(behind) ? start + behind.length : null
+  const fromEnd = marks.endsWith(ahead) ? end - ahead.length : null
+  const spot = isBehind ? (fromStart ?? fromEnd ?? start) : (fromEnd ?? fromStart ?? end)
+  return { path: found.path, offset: spot }
+}
+
+/** A place in a plain text, where each line is a text of its own. */
+export function placeInLines({ before, after }: TextPlace): TextPlace {
+  return { before: before.replaceAll('\n', SEAM), after: after.replaceAll('\n', SEAM) }
+}
+
+export function positionInLines(text: string, place: TextPlace): { line: number; ch: number } {
+  const lines = text.split('\n').map((line): BlockState => ({ name: 'paragraph', text: line }))
+  const point = pointAt(lines, place)
+  return { line: Number(point?.path[0] ?? 0), ch: point?.offset ?? 0 }
+}
+
+/** The text with the same letters, unless there are, or were, several. It may have moved anywhere. */
+function onlyOneLike<Text extends { readonly letters: string }>(
+  text: string,
+  { before, after }: TextPlace,
+  texts: readonly Text[],
+): Text | null {
+  const letters = lettersOf(text)
+  const alike = letters ? texts.filter((other) => other.letters === letters) : []
+  const others = [...before.split(SEAM).slice(0, -1), ...after.split(SEAM).slice(1)]
+  const isOnlyOne = alike.length === 1 && !others.some((other) => lettersOf(other) === letters)
+  return (isOnlyOne && alike[0]) || null
+}
+
+/** What stands in a text between so many of its letters and the next one. Near a place, no word is divided. */
+function marksBehind(text: string, letterCount: number, isNear: boolean): [number, number] {
+  let [start, left] = [0, letterCount]
+  for (const { 0: word, index } of left > 0 ? text.matchAll(new RegExp(LETTERS, 'g')) : []) {
+    start = index + (isNear ? word.length : Math.min(left, word.length))
+    left -= word.length
+    if (left <= 0) break
+  }
+  const length = text.slice(start).search(LETTERS)
+  return [start, length < 0 ? text.length : start + length]
+}
