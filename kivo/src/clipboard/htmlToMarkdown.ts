@@ -1,7 +1,8 @@
 import TurndownService from 'turndown'
 import { restoreAlertQuotes } from '../block/gfm/githubAlertHtml'
 import { CLASS_NAMES } from '../config/classNames'
-import { DEFAULT_HTML_TO_MARKDOWN_CONFIG } from '../config/htmlToMarkdownConfig'
+import { DEFAULT_HTML_TO_MARKDOWN_CONFIG, WRITTEN_AS_HTML } from '../config/htmlToMarkdownConfig'
+import { INLINE_FORMAT_ROWS } from '../config/inlineFormats'
 import { codeToMarkdown, mathToMarkdown } from '../state/leafMarkdown'
 import { encodeLinkDestination, encodeLinkTitle } from '../utils/markdownEscape'
 import { normalizeFormats } from './htmlToMarkdownFormats'
@@ -50,13 +51,16 @@ function markSoftBreaks(root: HTMLElement): void {
 }
 
 function addRules(service: TurndownService): void {
-  service.addRule('strikethrough', {
-    filter: ['del', 's'],
-    replacement: (content) => `~~${content}~~`,
-  })
-  // Markdown has no syntax for these.
+  for (const [name, { marks, elements, option }] of INLINE_FORMAT_ROWS) {
+    if (option) continue
+    const [mark] = marks
+    service.addRule(name, {
+      filter: ({ localName }) => elements.includes(localName),
+      replacement: (content) => content.trim() && mark + content + mark,
+    })
+  }
   service.addRule('html', {
-    filter: ['u', 'mark', 'ruby', 'rt', 'sub', 'sup'],
+    filter: ({ localName }) => WRITTEN_AS_HTML.includes(localName),
     replacement: (content, element) => {
       const shell = element.ownerDocument.createElement('div')
       shell.append(element.cloneNode())

@@ -1,7 +1,9 @@
-/** Inline formats that Markdown writes, with the elements that stand for them. */
-const FORMATS = { del: 'del, s, strike', strong: 'strong, b', em: 'em, i' } as const
-type Format = keyof typeof FORMATS
-const NAMES: readonly Format[] = ['del', 'strong', 'em']
+import { INLINE_FORMAT_ROWS, type InlineFormatName } from '../config/inlineFormats'
+
+/** The formats that are written by marks, with a selector for the elements that mean them. */
+const FORMATS = INLINE_FORMAT_ROWS.flatMap(([name, { elements, option }]) =>
+  option ? [] : [{ name, element: elements[0], selector: elements.join() }],
+)
 
 const BLOCKS = 'p, div, h1, h2, h3, h4, h5, h6, ul, ol, table, pre, blockquote, hr, section, article'
 
@@ -11,11 +13,11 @@ const BLOCKS = 'p, div, h1, h2, h3, h4, h5, h6, ul, ol, table, pre, blockquote, 
  */
 export function normalizeFormats(root: HTMLElement): void {
   for (const element of root.querySelectorAll<HTMLElement>('[style]')) followStyle(element)
-  for (const elements of Object.values(FORMATS)) {
-    for (const element of root.querySelectorAll(elements))
-      if (element.parentElement?.closest(elements) || element.querySelector(BLOCKS)) unwrap(element)
-    for (const element of root.querySelectorAll(elements)) joinNeighbours(element, elements)
-    for (const element of root.querySelectorAll(elements)) releasePunctuation(element)
+  for (const { selector } of FORMATS) {
+    for (const element of root.querySelectorAll(selector))
+      if (element.parentElement?.closest(selector) || element.querySelector(BLOCKS)) unwrap(element)
+    for (const element of root.querySelectorAll(selector)) joinNeighbours(element, selector)
+    for (const element of root.querySelectorAll(selector)) releasePunctuation(element)
   }
 }
 
@@ -30,13 +32,13 @@ function releasePunctuation(element: Element): void {
 
 /** A styled span gives way to elements of its formats, and so does an element whose own format its style takes back. */
 function followStyle(element: HTMLElement): void {
-  const own = NAMES.find((name) => element.matches(FORMATS[name]))
+  const own = FORMATS.find(({ selector }) => element.matches(selector))
   const styled = formatsOf(element.style)
-  if (element.localName !== 'span' && (!own || styled[own] !== false)) return
+  if (element.localName !== 'span' && (!own || styled[own.name] !== false)) return
   let content: Node[] = [...element.childNodes]
-  for (const name of NAMES.toReversed()) {
-    if (!styled[name] || element.parentElement?.closest(FORMATS[name])) continue
-    const wrapper = element.ownerDocument.createElement(name)
+  for (const { name, element: wrapping, selector } of FORMATS.toReversed()) {
+    if (!styled[name] || element.parentElement?.closest(selector)) continue
+    const wrapper = element.ownerDocument.createElement(wrapping)
     wrapper.append(...content)
     content = [wrapper]
   }
@@ -44,7 +46,7 @@ function followStyle(element: HTMLElement): void {
 }
 
 /** What a style says of each format; undefined where it says nothing. */
-function formatsOf(style: CSSStyleDeclaration): Record<Format, boolean | undefined> {
+function formatsOf(style: CSSStyleDeclaration): Partial<Record<InlineFormatName, boolean | undefined>> {
   const weight = style.fontWeight.trim().toLowerCase()
   const slant = style.fontStyle.trim().toLowerCase()
   const isBold = /^bold/.test(weight) || Number.parseInt(weight, 10) >= 600
@@ -56,10 +58,10 @@ function formatsOf(style: CSSStyleDeclaration): Record<Format, boolean | undefin
 }
 
 /** One format cut into pieces would be written with markers between them. */
-function joinNeighbours(element: Element, elements: string): void {
+function joinNeighbours(element: Element, selector: string): void {
   for (
     let next = element.nextSibling;
-    next instanceof Element && next.matches(elements);
+    next instanceof Element && next.matches(selector);
     next = element.nextSibling
   ) {
     element.append(...next.childNodes)

@@ -2,7 +2,7 @@ import type { BlockName } from '../block/base/blockName'
 import { Format } from '../block/content/format'
 import type { Engine } from '../engine'
 import { tokenEvents } from '../inline/projections'
-import type { InlineToken, SourceRange } from '../inline/token'
+import { type InlineToken, isFormatToken, type SourceRange } from '../inline/token'
 import { escapeLinkAttribute } from '../utils/markdownEscape'
 import type { TextRange } from './cut'
 import { replaceLater } from './lateChange'
@@ -52,23 +52,12 @@ function isLinkable(tokens: readonly InlineToken[], { start, end }: SourceRange)
     const { range } = token
     if (range.end <= start || range.start >= end) return true
     const isWhole = start <= range.start && range.end <= end
-    switch (token.type) {
-      case 'text':
-        return true
-      case 'backlash':
-      case 'html_escape':
-        return isWhole
-      case 'strong':
-      case 'em':
-      case 'del':
-      case 'mark': {
-        const { length } = token.marker
-        const isInside = range.start + length <= start && end <= range.end - length
-        return (isWhole || isInside) && isLinkable(token.children, { start, end })
-      }
-      default:
-        return false
+    if (isFormatToken(token)) {
+      const { length } = token.marker
+      const isInside = range.start + length <= start && end <= range.end - length
+      return (isWhole || isInside) && isLinkable(token.children, { start, end })
     }
+    return token.type === 'text' || (isWhole && (token.type === 'backlash' || token.type === 'html_escape'))
   })
 }
 

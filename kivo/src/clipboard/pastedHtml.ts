@@ -1,3 +1,4 @@
+import { WRITTEN_AS_HTML } from '../config/htmlToMarkdownConfig'
 import { PREVIEW_SANITIZE_CONFIG } from '../config/sanitizeConfig'
 import { sanitizer } from '../utils/sanitize'
 import { parseHtml } from './markedHtml'
@@ -5,9 +6,6 @@ import { restoreLists } from './pastedLists'
 import { straightenTables } from './pastedTables'
 
 const INVISIBLE = 'style, script, noscript, title, template, meta, link'
-
-/** Elements that are written as HTML. Their attributes are about the page that they come from. */
-const WRITTEN_AS_HTML = 'u, mark, ruby, rt, sub, sup'
 
 const BLOCKS = 'body, p, div, li, td, th, h1, h2, h3, h4, h5, h6, blockquote'
 
@@ -25,7 +23,8 @@ export function normalizePastedHtml(html: string, text: string): HTMLElement {
   if (!(body instanceof HTMLElement)) return parseHtml('').body
 
   for (const element of body.querySelectorAll<HTMLElement>('[style*="white-space"]')) restoreCode(element)
-  for (const element of body.querySelectorAll(WRITTEN_AS_HTML))
+  // Their attributes are about the page that they come from.
+  for (const element of body.querySelectorAll(WRITTEN_AS_HTML.join()))
     for (const name of element.getAttributeNames()) element.removeAttribute(name)
   for (const link of body.querySelectorAll('a'))
     if (link.textContent === link.getAttribute('href')) link.replaceWith(link.textContent)

@@ -1,4 +1,5 @@
 import type { AlertType, DiagramType, HeadingLevel } from './blockKinds'
+import type { InlineFormatName } from './inlineFormats'
 
 /** What `updateParagraph` can be asked for, in the words of the host's menus. */
 export type ParagraphAction =
@@ -24,15 +25,4 @@ export type BlockAction =
 
 /** What `format` switches on and off; "clear" takes every format away. */
 export type FormatType =
-  | 'strong'
-  | 'em'
-  | 'del'
-  | 'inline_code'
-  | 'inline_math'
-  | 'u'
-  | 'sub'
-  | 'sup'
-  | 'mark'
-  | 'link'
-  | 'image'
-  | 'clear'
+  InlineFormatName | 'inline_code' | 'inline_math' | 'u' | 'sub' | 'sup' | 'link' | 'image' | 'clear'

@@ -1,3 +1,5 @@
+import { PAIRED_MARKS } from './inlineFormats'
+
 /** Who changed the document: the user, or a program call. Only the former is recorded as it happens. */
 export const ChangeSource = { User: 'user', Api: 'api' } as const
 export type ChangeSource = (typeof ChangeSource)[keyof typeof ChangeSource]
@@ -21,43 +23,10 @@ export const BRACKET_HASH: Readonly<Record<string, string>> = {
   '{': '}',
   '[': ']',
   '(': ')',
-  '*': '*',
-  _: '_',
   '"': '"',
   "'": "'",
-  $: '$',
-  '~': '~',
+  ...Object.fromEntries(Array.from(PAIRED_MARKS, (mark) => [mark, mark])),
 }
-
-/** Markdown written on both sides of a text to format it. */
-export const FORMAT_MARKER_MAP = {
-  em: '*',
-  inline_code: '`',
-  strong: '**',
-  del: '~~',
-  inline_math: '$',
-} as const
-
-/** Formats that Markdown has no marker for. */
-export const FORMAT_TAG_MAP = {
-  u: { open: '<u>', close: '</u>' },
-  sub: { open: '<sub>', close: '</sub>' },
-  sup: { open: '<sup>', close: '</sup>' },
-  mark: { open: '<mark>', close: '</mark>' },
-} as const
-
-/** The inline tokens that count as formats. */
-export const FORMAT_TYPES = [
-  'strong',
-  'em',
-  'del',
-  'mark',
-  'inline_diff',
-  'inline_code',
-  'link',
-  'image',
-  'inline_math',
-] as const
 
 export const DEFAULT_SEARCH_OPTIONS = {
   isCaseSensitive: false,

@@ -1,5 +1,9 @@
 import type { Options } from 'turndown'
 import { CLASS_NAMES } from './classNames'
+import { ELEMENTS_IN_MARKDOWN } from './inlineFormats'
+
+/** Markdown has no marks for these, or not everywhere. */
+export const WRITTEN_AS_HTML: readonly string[] = ['u', 'ruby', 'rt', 'sub', 'sup', ...ELEMENTS_IN_MARKDOWN]
 
 /** Turndown marks the elements that start a line of their own. */
 interface VisitedElement extends HTMLElement {
@@ -19,8 +23,6 @@ export const DEFAULT_HTML_TO_MARKDOWN_CONFIG: Readonly<Options> = {
   bulletListMarker: '-',
   codeBlockStyle: 'fenced',
   fence: '```',
-  emDelimiter: '*',
-  strongDelimiter: '**',
   linkStyle: 'inlined',
   linkReferenceStyle: 'full',
   blankReplacement(_content, element: VisitedElement) {

@@ -1,5 +1,5 @@
-import { inlineDiffHtml, tokenEvents } from '../inline/projections'
-import type { ContainerToken, InlineToken, ReferenceInfo } from '../inline/token'
+import { formatTags, inlineDiffHtml, tokenEvents } from '../inline/projections'
+import type { ContainerToken, InlineToken, LeafToken, ReferenceInfo } from '../inline/token'
 import { emojiDisplayText } from '../utils/emoji'
 import { escapeHTML } from '../utils/escape'
 
@@ -49,14 +49,16 @@ function tagsAround(token: ContainerToken, { resolve }: InlineHtmlSettings): rea
       return linkTags(resolve(token.label))
     case 'html_tag':
       return [token.openTag, token.closeTag ?? '']
-    default:
+    default: {
+      const [opening, closing] = formatTags(token)
       // Backslashes before the closing marker escape each other.
-      return [`<${token.type}>`, `${token.backlash.slice(token.backlash.length / 2)}</${token.type}>`]
+      return [opening, token.backlash.slice(token.backlash.length / 2) + closing]
+    }
   }
 }
 
 function leafHtml(
-  token: InlineToken,
+  token: LeafToken,
   { resolve, lineEnd, typeset }: InlineHtmlSettings,
   displayMode: boolean,
 ): string {
@@ -104,8 +106,13 @@ function leafHtml(
       return lineEnd
     case 'hard_line_break':
       return '<br>'
-    // The marker of a heading, the backslash of an escape.
-    default:
+    case 'backlash':
+    case 'header':
+    case 'tail_header':
+    case 'hr':
+    case 'code_fence':
+    case 'multiple_math':
+    case 'reference_definition':
       return ''
   }
 }

@@ -1,7 +1,8 @@
+import { FORMAT_BY_MARK, markCharacters } from '../config/inlineFormats'
 import { isAsciiPunctuation } from '../utils/markdownEscape'
 import { codePointBefore } from './characters'
 
-/** A run of "*", "_", "~" or "=" that may open or close formatted text. */
+/** A run of one character that may open or close formatted text. */
 export interface DelimiterRun {
   readonly char: string
   /** Length of the whole run, however much of it has found a partner. */
@@ -20,6 +21,15 @@ export interface DelimiterSpan {
   readonly markerLength: number
 }
 
+const LOOSE_MARKS = markCharacters(({ marksCount }) => marksCount === 'beside text')
+
+/** Whether a mark counts wherever no blank parts it from the text. */
+export const isLooseMark = (char: string): boolean => LOOSE_MARKS.includes(char)
+
+const DIVISIBLE_MARKS = Array.from(markCharacters()).filter(
+  (mark) => FORMAT_BY_MARK.has(mark) && FORMAT_BY_MARK.get(mark) !== FORMAT_BY_MARK.get(mark + mark),
+)
+
 const WHITESPACE = /[\p{Zs}\t\n\f\r]/u
 const PUNCTUATION = /[\p{P}\p{S}]/u
 const CJK =
@@ -37,7 +47,7 @@ function classOf(character: string): CharacterClass {
 }
 
 /**
- * Whether a run between the characters `before` and `after` opens or closes emphasis. With `cjkEmphasis`, Chinese,
+ * Whether a run between the characters `before` and `after` opens or closes a format. With `cjkEmphasis`, Chinese,
  * Japanese and Korean characters next to it count as boundaries, since such text has no blanks between words.
  */
 export function delimiterFlanking(
@@ -46,6 +56,7 @@ export function delimiterFlanking(
   after: string,
   cjkEmphasis = true,
 ): { canOpen: boolean; canClose: boolean } {
+  if (isLooseMark(char)) return { canOpen: /\S/.test(after), canClose: /\S/.test(before) }
   const classBefore = classOf(before)
   const classAfter = classOf(after)
   const isBoundary = (side: CharacterClass) =>
@@ -72,18 +83,19 @@ export const isCjkLabelCloser = (text: string, start: number, end: number): bool
   CJK.test(codePointBefore(text, start - 1)) &&
   /[A-Za-z\d]/.test(text[end] ?? '')
 
-const takesWholeRun = (char: string): boolean => char === '~' || char === '='
+/** One and two of these mean different formats, so that a run such as "***" may open several. */
+export const isDivisible = (char: string): boolean => DIVISIBLE_MARKS.includes(char)
 
 function canPair(opener: DelimiterRun, closer: DelimiterRun): boolean {
   if (opener.char !== closer.char) return false
-  if (takesWholeRun(closer.char)) return opener.length === closer.length
+  if (!isDivisible(closer.char)) return opener.length === closer.length
   const isAmbiguous = opener.canClose || closer.canOpen
   return !isAmbiguous || (opener.length + closer.length) % 3 !== 0 || opener.length % 3 === 0
 }
 
 /** Closers of one kind are turned down by the same openers. */
 const kindOf = (closer: DelimiterRun): string =>
-  `${closer.char}${takesWholeRun(closer.char) ? closer.length : closer.length % 3}${closer.canOpen}`
+  `${closer.char}${isDivisible(closer.char) ? closer.length % 3 : closer.length}${closer.canOpen}`
 
 /** The runs that wait for a closer, and how far down they are known not to fit one. */
 class Openers {
@@ -127,7 +139,7 @@ export function pairDelimiters(runs: readonly DelimiterRun[]): DelimiterSpan[] {
       const opener = openers.findFor(run)
       if (!opener) break
       const isDouble = opener.right - opener.left >= 2 && run.right - run.left >= 2
-      const markerLength = takesWholeRun(run.char) ? run.length : isDouble ? 2 : 1
+      const markerLength = !isDivisible(run.char) ? run.length : isDouble ? 2 : 1
       opener.right -= markerLength
       run.left += markerLength
       spans.push({ start: opener.right, end: run.left, markerLength })

@@ -1,6 +1,7 @@
+import { INLINE_FORMATS } from '../config/inlineFormats'
 import { emojiDisplayText } from '../utils/emoji'
 import { escapeHTML } from '../utils/escape'
-import type { InlineToken } from './token'
+import { type FormatToken, type InlineToken, isFormatToken, type LeafToken } from './token'
 
 /** A step of a walk through a tree: each token is entered once and left once, its children in between. */
 interface TokenEvent {
@@ -30,7 +31,7 @@ export function* tokenEvents(
 }
 
 /** What a reader sees of a token that holds no others. */
-function leafTokenToPlainText(token: InlineToken): string {
+function leafTokenToPlainText(token: LeafToken): string {
   switch (token.type) {
     case 'text':
     case 'inline_code':
@@ -45,8 +46,6 @@ function leafTokenToPlainText(token: InlineToken): string {
     case 'image':
     case 'reference_image':
       return token.attrs.alt
-    case 'html_tag':
-      return token.content ?? ''
     case 'backlash':
       return token.raw.slice(1)
     case 'auto_link':
@@ -56,7 +55,12 @@ function leafTokenToPlainText(token: InlineToken): string {
     case 'soft_line_break':
     case 'hard_line_break':
       return ' '
-    default:
+    case 'header':
+    case 'tail_header':
+    case 'hr':
+    case 'code_fence':
+    case 'multiple_math':
+    case 'reference_definition':
       return ''
   }
 }
@@ -95,30 +99,24 @@ export function inlineDiffHtml(marker: string, content: string): string {
   return `<${tag} class="idiff ${kind}">${escapeHTML(content)}</${tag}>`
 }
 
+/** The tags that show a format in HTML. */
+export function formatTags({ type }: FormatToken): readonly [string, string] {
+  const [element] = INLINE_FORMATS[type].elements
+  return [`<${element}>`, `</${element}>`]
+}
+
 /** A label that keeps its emphasis; links and tags contribute their text only. */
 export function tokensToInlineHtml(tokens: readonly InlineToken[]): string {
   let html = ''
   for (const { token, exiting } of tokenEvents(tokens)) {
-    switch (token.type) {
-      case 'strong':
-      case 'em':
-      case 'del':
-      case 'mark':
-        html += exiting ? `</${token.type}>` : `<${token.type}>`
-        break
-      default:
-        if (!exiting) html += leafHtml(token)
-    }
+    if (isFormatToken(token)) html += formatTags(token)[exiting ? 1 : 0]
+    else if (!exiting && !('children' in token)) html += leafHtml(token)
   }
   return html
 }
 
-function leafHtml(token: InlineToken): string {
+function leafHtml(token: LeafToken): string {
   switch (token.type) {
-    case 'link':
-    case 'reference_link':
-    case 'html_tag':
-      return ''
     case 'inline_diff':
       return inlineDiffHtml(token.marker, token.content)
     case 'inline_code':

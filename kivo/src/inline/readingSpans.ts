@@ -1,7 +1,7 @@
 import { emojiOfName } from '../utils/emoji'
 import { isLiteralHtml } from './literalHtml'
 import { tokenEvents } from './projections'
-import type { HtmlTagToken, InlineToken } from './token'
+import { type HtmlTagToken, type InlineToken, isFormatToken } from './token'
 
 /**
  * A piece of text as a reader sees it, and the source that it stands for. Where both are equally long they match character
@@ -28,7 +28,7 @@ export function readingSpans(
 
 /** What a token shows itself, without the tokens that it holds. */
 function spansOf(token: InlineToken, softLineBreak: string): ReadingSpan[] {
-  const { raw, type } = token
+  const { raw } = token
   const { start, end } = token.range
   /** The source without marks of these lengths at its ends. */
   const inside = (opening: number, closing = opening): ReadingSpan[] => [
@@ -39,7 +39,8 @@ function spansOf(token: InlineToken, softLineBreak: string): ReadingSpan[] {
     const offset = start + raw.indexOf('\n')
     return [{ text, start: offset, end: offset + 1 }]
   }
-  switch (type) {
+  if (isFormatToken(token)) return []
+  switch (token.type) {
     case 'text':
       return inside(0, raw.length - token.content.length)
     case 'code_fence':
@@ -76,7 +77,10 @@ function spansOf(token: InlineToken, softLineBreak: string): ReadingSpan[] {
       return [{ text: '', start, end, object: true }]
     case 'html_tag':
       return spansOfTag(token)
-    default:
+    case 'reference_link':
+    case 'backlash':
+    case 'header':
+    case 'tail_header':
       return []
   }
 }
@@ -88,10 +92,9 @@ function spansOfTag(token: HtmlTagToken): ReadingSpan[] {
   return isSource ? [{ text: raw, ...range }] : [{ text: '', ...range, object: true }]
 }
 
-/** The backslashes that end an emphasised text: of each two, the second is read. */
+/** The backslashes that end a formatted text: of each two, the second is read. */
 function spansAtEnd(token: InlineToken): ReadingSpan[] {
-  if (token.type !== 'strong' && token.type !== 'em' && token.type !== 'del' && token.type !== 'mark')
-    return []
+  if (!isFormatToken(token)) return []
   const { marker, backlash, range } = token
   const start = range.end - marker.length - backlash.length
   return Array.from({ length: backlash.length >> 1 }, (_, index) => {

@@ -1,8 +1,9 @@
+import { FORMAT_BY_MARK, INLINE_FORMATS, markCharacters } from '../config/inlineFormats'
 import { CHARACTER_REFERENCE, decodeCharacterReference, isPunctuationEscape } from '../utils/markdownEscape'
 import { readAutoLink } from './autoLinks'
 import { codePointAfter, codePointBefore, isBlank } from './characters'
 import { BacktickRuns, codeSpanContent } from './codeSpans'
-import { type DelimiterRun, delimiterFlanking, isCjkLabelCloser } from './delimiters'
+import { type DelimiterRun, delimiterFlanking, isCjkLabelCloser, isDivisible } from './delimiters'
 import { getAttributes, readRawHtml } from './htmlTag'
 import { type BracketOpener, imageToken, LinkReader, linkToken } from './links'
 import { type InlineFeatures, type LeafSource, readMarkedLeaf } from './markedLeaves'
@@ -10,8 +11,9 @@ import { MarkFinder } from './markFinder'
 import type { InlineLabels, InlineToken, TokenBase } from './token'
 import { buildTree } from './tree'
 
+const FORMAT_MARKS = markCharacters()
 /** Characters at which something other than text may begin. */
-const MARKS = '\n\\`<&[]!*_~=$^{:'
+const MARKS = `\n\\\`<&[]!$^{:${FORMAT_MARKS}`
 const IS_MARK = Array.from({ length: 128 }, (_, code) => MARKS.includes(String.fromCharCode(code)))
 
 const REFERENCE = new RegExp(CHARACTER_REFERENCE, 'iy')
@@ -80,13 +82,8 @@ export class InlineScanner {
         return this.openBracket(index, false)
       case ']':
         return this.closeBracket(index)
-      case '*':
-      case '_':
-      case '~':
-      case '=':
-        return this.readDelimiters(index)
       default:
-        return index + 1
+        return FORMAT_MARKS.includes(this.text.charAt(index)) ? this.readDelimiters(index) : index + 1
     }
   }
 
@@ -208,17 +205,17 @@ export class InlineScanner {
     let end = index + 1
     while (text[end] === char) end++
     const length = end - index
-    const isLiteral =
-      (char === '~' && (length > 2 || (length === 1 && features.superSubScript))) ||
-      (char === '=' && (length !== 2 || !features.highlightSyntax))
-    if (isLiteral) return end
+    if (!isDivisible(char)) {
+      const format = FORMAT_BY_MARK.get(text.slice(index, end))
+      const option = format && INLINE_FORMATS[format].option
+      // A single "~" is the mark of a subscript that has found no end.
+      const isLiteral = !format || (option && !features[option]) || (length === 1 && features.superSubScript)
+      if (isLiteral) return end
+    }
 
     const before = codePointBefore(text, index)
     const after = codePointAfter(text, end)
-    const flanking =
-      char === '='
-        ? { canOpen: /\S/.test(after), canClose: /\S/.test(before) }
-        : delimiterFlanking(char, before, after, features.cjkEmphasis)
+    const flanking = delimiterFlanking(char, before, after, features.cjkEmphasis)
     const canClose = flanking.canClose || (features.cjkEmphasis && isCjkLabelCloser(text, index, end))
     this.runs.push({ char, length, left: index, right: end, canOpen: flanking.canOpen, canClose })
     return end

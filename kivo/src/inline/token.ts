@@ -1,3 +1,5 @@
+import { INLINE_FORMATS, type InlineFormatName } from '../config/inlineFormats'
+
 /** Offsets into a block's text in UTF-16 units, the end exclusive. */
 export interface SourceRange {
   start: number
@@ -144,8 +146,9 @@ export interface HeadingTailToken extends TokenBase {
   marker: string
 }
 
-export interface EmphasisToken extends TokenBase {
-  type: 'strong' | 'em' | 'del' | 'mark'
+/** A text between equal marks that is formatted by them. */
+export interface FormatToken extends TokenBase {
+  type: InlineFormatName
   marker: string
   /** The backslashes that end the inner text; they are no part of `children`. */
   backlash: string
@@ -209,13 +212,16 @@ export type InlineToken =
   | SoftLineBreakToken
   | HardLineBreakToken
   | HeadingTailToken
-  | EmphasisToken
+  | FormatToken
   | LinkToken
   | ReferenceLinkToken
   | HtmlTagToken
 
 /** The tokens that hold others. */
 export type ContainerToken = Extract<InlineToken, { children: InlineToken[] }>
+export type LeafToken = Exclude<InlineToken, ContainerToken>
+
+export const isFormatToken = (token: InlineToken): token is FormatToken => token.type in INLINE_FORMATS
 
 export const isImageToken = (token: InlineToken): token is ImageToken | HtmlTagToken =>
   token.type === 'image' || (token.type === 'html_tag' && token.tag === 'img' && token.kind === 'tag')

@@ -1,9 +1,10 @@
 import { VOID_HTML_TAGS } from '../config/htmlTags'
+import { FORMAT_BY_MARK } from '../config/inlineFormats'
 import { type BareLinkCandidate, isLinkBoundary, readBareLink } from './autoLinks'
 import { trimmedEnd } from './characters'
-import { type DelimiterRun, type DelimiterSpan, pairDelimiters } from './delimiters'
+import { type DelimiterRun, type DelimiterSpan, isLooseMark, pairDelimiters } from './delimiters'
 import { leadingSources } from './htmlTag'
-import type { EmphasisToken, HtmlTagToken, InlineToken } from './token'
+import type { FormatToken, HtmlTagToken, InlineToken } from './token'
 
 /** A stretch of text with what was found in it: tokens without the text between them, and delimiters to pair. */
 interface ScannedText {
@@ -123,8 +124,8 @@ class TreeBuilder {
     let innerEnd = closerStart
     while (innerEnd > innerStart && this.text[innerEnd - 1] === '\\') innerEnd--
     const marker = this.text.slice(start, innerStart)
-    const token: EmphasisToken = {
-      type: EMPHASIS_TYPES[marker] ?? 'em',
+    const token: FormatToken = {
+      type: FORMAT_BY_MARK.get(marker) ?? 'em',
       raw: this.text.slice(start, end),
       range: { start, end },
       parent: this.level.list,
@@ -182,14 +183,6 @@ function textOnly({ text, start, end }: ScannedText): InlineToken[] {
   return list
 }
 
-const EMPHASIS_TYPES: Readonly<Record<string, EmphasisToken['type']>> = {
-  '**': 'strong',
-  __: 'strong',
-  '~': 'del',
-  '~~': 'del',
-  '==': 'mark',
-}
-
 /** Opening tags with the tags that close them: each closing tag belongs to the last open one of its name. */
 function pairTags(tokens: readonly InlineToken[]): Map<InlineToken, HtmlTagToken> {
   const pairs = new Map<InlineToken, HtmlTagToken>()
@@ -209,7 +202,7 @@ function pairTags(tokens: readonly InlineToken[]): Map<InlineToken, HtmlTagToken
   return pairs
 }
 
-/** The delimiter runs without those that are part of a bare address. Only a highlight may end inside one. */
+/** The delimiter runs without those that are part of a bare address. Only a loose mark may end inside one. */
 function runsOutsideLinks(
   { text, start: textStart, end, runs }: ScannedText,
   candidates: readonly BareLinkCandidate[],
@@ -229,6 +222,6 @@ function runsOutsideLinks(
   let next = 0
   return runs.filter(({ char, left }) => {
     while ((links[next]?.end ?? Infinity) <= left) next++
-    return char === '=' || left < (links[next]?.start ?? Infinity)
+    return isLooseMark(char) || left < (links[next]?.start ?? Infinity)
   })
 }

@@ -1,6 +1,6 @@
 import { contentOf } from '../../inline/formats/tokenRanges'
 import { tokenEvents } from '../../inline/projections'
-import type { InlineToken } from '../../inline/token'
+import { type InlineToken, isFormatToken } from '../../inline/token'
 import { isListBlock } from '../base/listBlock'
 import { moveListItems } from '../commonMark/listItemMoves'
 import { convertIndentedParagraphs } from '../commonMark/paragraphIndentation'
@@ -53,10 +53,8 @@ function unnest({ block }: ParagraphContent): boolean {
   return moveListItems([item], 'outdent')
 }
 
+/** What Tab leaves besides formats. */
 const LEFT_BY_TAB: ReadonlySet<InlineToken['type']> = new Set([
-  'strong',
-  'em',
-  'del',
   'inline_code',
   'inline_math',
   'emoji',
@@ -71,7 +69,7 @@ const LEFT_BY_TAB: ReadonlySet<InlineToken['type']> = new Set([
 function closingMarkLength(tokens: readonly InlineToken[], offset: number): number {
   const holdsOffset = ({ range }: InlineToken): boolean => range.start < offset && offset < range.end
   for (const { token, exiting } of tokenEvents(tokens, holdsOffset)) {
-    if (exiting || !holdsOffset(token) || !LEFT_BY_TAB.has(token.type)) continue
+    if (exiting || !holdsOffset(token) || !(isFormatToken(token) || LEFT_BY_TAB.has(token.type))) continue
     const { end } = token.range
     const isAddressed = /^(?:reference_)?(?:link|image)$/.test(token.type)
     if (isAddressed && offset === end - 1) return 1

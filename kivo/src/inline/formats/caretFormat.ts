@@ -1,13 +1,10 @@
 import type { FormatType } from '../../config/actions'
-import { FORMAT_MARKER_MAP } from '../../config/constants'
 import { tokenEvents } from '../projections'
 import type { InlineToken, SourceRange } from '../token'
 import type { FormattedText } from './cutFormats'
 import { isInlineFormat, isOfType } from './formatsInRange'
-import { MARKERS } from './markerPairs'
+import { MARKERS, marksFor } from './markerPairs'
 import { contentOf } from './tokenRanges'
-
-const FORMAT_MARKERS: ReadonlyMap<string, string> = new Map(Object.entries(FORMAT_MARKER_MAP))
 
 /** A text, and what is selected in it. */
 export interface Selected extends SourceRange {
@@ -15,11 +12,18 @@ export interface Selected extends SourceRange {
 }
 
 /** The text after a command that ends the format in which the caret writes; null where it ends none. */
-export const switchedAtCaret = (source: FormattedText, caret: number, type: FormatType): Selected | null =>
-  leaveFormat(source, caret, type) ?? switchEmptyMarks(source, caret, type)
+export const switchedAtCaret = (
+  source: FormattedText,
+  caret: number,
+  type: Exclude<FormatType, 'clear'>,
+): Selected | null => leaveFormat(source, caret, type) ?? switchEmptyMarks(source, caret, type)
 
 /** The caret leaves the format that it has written in. Blanks behind the last word go along: marks behind them mean nothing. */
-function leaveFormat(source: FormattedText, caret: number, type: FormatType): Selected | null {
+function leaveFormat(
+  source: FormattedText,
+  caret: number,
+  type: Exclude<FormatType, 'clear'>,
+): Selected | null {
   const { text } = source
   const end = text.slice(0, caret).trimEnd().length
   const blanks = text.slice(end, caret)
@@ -44,12 +48,18 @@ function endsAt(token: InlineToken, place: number): boolean {
 }
 
 /** Between marks that have nothing between them yet, a format is switched by its own marks. */
-function switchEmptyMarks(source: FormattedText, caret: number, type: FormatType): Selected | null {
+function switchEmptyMarks(
+  source: FormattedText,
+  caret: number,
+  type: Exclude<FormatType, 'clear'>,
+): Selected | null {
   const { text } = source
-  const [marker, mark] = [FORMAT_MARKERS.get(type), text[caret - 1] ?? '']
+  const [marker, closer] = marksFor(type)
+  const mark = text[caret - 1] ?? ''
   let length = 0
   while (text[caret - 1 - length] === mark && text[caret + length] === mark) length++
-  if (!marker || !MARKERS.includes(mark) || length === 0 || isInMarks(source.parse(), caret)) return null
+  if (marker !== closer || !MARKERS.includes(mark) || length === 0 || isInMarks(source.parse(), caret))
+    return null
   const isOn = mark === marker[0] && (type === 'em' ? length % 2 === 1 : length >= marker.length)
   const [before, behind] = [text.slice(0, caret), text.slice(caret)]
   const start = isOn ? caret - marker.length : caret + marker.length

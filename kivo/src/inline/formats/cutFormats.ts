@@ -1,6 +1,9 @@
+import { INLINE_FORMATS, markCharacters } from '../../config/inlineFormats'
 import { tokenEvents } from '../projections'
 import type { InlineToken, SourceRange } from '../token'
 import { isTouching, seenOf, withMarks, withWholeMarks } from './tokenRanges'
+
+const MARK = new RegExp(`[${markCharacters()}]`)
 
 /** A text that can be read anew after a change. */
 export interface FormattedText {
@@ -83,7 +86,7 @@ export function splitText(
 ): { readonly head: string; readonly tail: string } {
   const { text } = source
   const word = text.slice(0, range.start).trimEnd()
-  if (range.start === range.end && word.length < range.start && /^[*_~=]/.test(text.slice(range.end))) {
+  if (range.start === range.end && word.length < range.start && MARK.test(text.charAt(range.end))) {
     // A blank before closing marks undoes them, as while the next word is still to come.
     const written = word + text.slice(range.end)
     const { head, tail } = splitAt(written, source.parse(written), { start: word.length, end: word.length })
@@ -126,8 +129,6 @@ export function cutText(
     : { text: left, start: head.length }
 }
 
-const EMPHASIS: ReadonlySet<InlineToken['type']> = new Set(['strong', 'em', 'del', 'mark'])
-
 /**
  * The text without a range with which an emphasis begins. The blank behind it goes before the marks, which it would undo.
  * Null for any other range.
@@ -150,7 +151,7 @@ export function withoutFirstWord(
 function emphasisBegun(tokens: readonly InlineToken[], { start, end }: SourceRange): readonly Cut[] {
   let place = start
   return formatsAround(tokens, start).filter(({ type, range, seen }) => {
-    const begins = EMPHASIS.has(type) && seen.start === place && end < seen.end
+    const begins = type in INLINE_FORMATS && seen.start === place && end < seen.end
     if (begins) place = range.start
     return begins
   })

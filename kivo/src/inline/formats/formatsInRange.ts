@@ -1,7 +1,7 @@
 import type { FormatType } from '../../config/actions'
-import { FORMAT_TAG_MAP, FORMAT_TYPES } from '../../config/constants'
+import { ELEMENTS_IN_MARKDOWN } from '../../config/inlineFormats'
 import { tokenEvents } from '../projections'
-import type { InlineToken, SourceRange } from '../token'
+import { type InlineToken, isFormatToken, type SourceRange } from '../token'
 import { colorOfSpan } from './colorFormat'
 import type { FormattedText } from './cutFormats'
 import { contentOf, isTouching } from './tokenRanges'
@@ -16,11 +16,20 @@ export interface FormatsInRange {
   readonly tokens: readonly InlineToken[]
 }
 
-const FORMAT_NAMES: ReadonlySet<string> = new Set(FORMAT_TYPES)
+/** Other syntax that commands take for a format. */
+const OTHER_FORMATS: ReadonlySet<InlineToken['type']> = new Set([
+  'inline_diff',
+  'inline_code',
+  'link',
+  'image',
+  'inline_math',
+])
+const FORMAT_TAGS: ReadonlySet<string> = new Set(['u', 'sub', 'sup', ...ELEMENTS_IN_MARKDOWN])
 
 export const isInlineFormat = (token: InlineToken): boolean =>
-  FORMAT_NAMES.has(token.type) ||
-  (token.type === 'html_tag' && token.tag in FORMAT_TAG_MAP) ||
+  isFormatToken(token) ||
+  OTHER_FORMATS.has(token.type) ||
+  (token.type === 'html_tag' && FORMAT_TAGS.has(token.tag)) ||
   colorOfSpan(token) !== null
 
 export const isOfType = (token: InlineToken, type: FormatType): boolean =>

@@ -1,10 +1,11 @@
 import type { FormatType } from '../../config/actions'
-import { FORMAT_MARKER_MAP, FORMAT_TAG_MAP } from '../../config/constants'
+import { markCharacters } from '../../config/inlineFormats'
 import { tokensToPlainText } from '../projections'
 import type { InlineToken, SourceRange } from '../token'
 import { type Selected, switchedAtCaret } from './caretFormat'
 import type { FormattedText } from './cutFormats'
 import { formatsInRange, isOfType, trimmed } from './formatsInRange'
+import { MARKERS, marksFor } from './markerPairs'
 import { contentOf, formattablePart, isTouching, overlap, widenToTokens } from './tokenRanges'
 
 /** The text with the format switched on or off; null where it can take none. */
@@ -95,11 +96,16 @@ function withFormat(
   return { text: formatted, start: start + open.length, end: end + open.length }
 }
 
+/** What a text with its syntax can begin and end with, but for punctuation. */
+const SYNTAX = `${MARKERS}${markCharacters()}`
+const BEGINNING = new RegExp(String.raw`[\p{L}\p{N}${SYNTAX}<[!\\]|$`, 'u')
+const ENDING = new RegExp(String.raw`^.*[\p{L}\p{N}${SYNTAX}>)\]]`, 'su')
+
 /** A range, and what is left of it when punctuation at its ends stays outside: marks between that and a letter mean nothing. */
 function partsToMark(text: string, { start, end }: SourceRange): readonly SourceRange[] {
   const inside = text.slice(start, end)
-  const first = start + inside.search(/[\p{L}\p{N}*_~`$<[!\\]|$/u)
-  const last = start + (/^.*[\p{L}\p{N}*_~`$>)\]]/su.exec(inside)?.[0].length ?? 0)
+  const first = start + inside.search(BEGINNING)
+  const last = start + (ENDING.exec(inside)?.[0].length ?? 0)
   return [
     { start, end },
     { start: first, end },
@@ -110,34 +116,6 @@ function partsToMark(text: string, { start, end }: SourceRange): readonly Source
 
 function withMarkers(text: string, { start, end }: SourceRange, type: Exclude<FormatType, 'clear'>) {
   const inside = text.slice(start, end)
-  const [open, close] = markersFor(type, inside)
+  const [open, close] = marksFor(type, inside)
   return { open, text: text.slice(0, start) + open + inside + close + text.slice(end) }
-}
-
-function markersFor(type: Exclude<FormatType, 'clear'>, inside: string): readonly [string, string] {
-  switch (type) {
-    case 'link':
-      return ['[', ']()']
-    case 'image':
-      return ['![', ']()']
-    case 'u':
-    case 'sub':
-    case 'sup':
-    case 'mark':
-      return [FORMAT_TAG_MAP[type].open, FORMAT_TAG_MAP[type].close]
-    case 'inline_code':
-      return codeMarkers(inside)
-    default:
-      return [FORMAT_MARKER_MAP[type], FORMAT_MARKER_MAP[type]]
-  }
-}
-
-/** A run of backticks that the code does not hold, set off from backticks at its ends. */
-function codeMarkers(code: string): readonly [string, string] {
-  const runs = new Set(code.match(/`+/g)?.map(({ length }) => length))
-  let length = 1
-  while (runs.has(length)) length++
-  const marker = '`'.repeat(length)
-  const isPadded = code.startsWith('`') || code.endsWith('`')
-  return isPadded ? [`${marker} `, ` ${marker}`] : [marker, marker]
 }

@@ -1,8 +1,40 @@
+import type { FormatType } from '../../config/actions'
+import { PAIRED_MARKS, writtenMarks } from '../../config/inlineFormats'
 import { tokenEvents } from '../projections'
 import type { InlineToken } from '../token'
 
 /** The characters that format a text from both sides. */
-export const MARKERS = '*_~$`'
+export const MARKERS = `${PAIRED_MARKS}\``
+
+/** What a command writes before and behind a text to format it. */
+export function marksFor(type: Exclude<FormatType, 'clear'>, text = ''): readonly [string, string] {
+  switch (type) {
+    case 'link':
+      return ['[', ']()']
+    case 'image':
+      return ['![', ']()']
+    case 'u':
+    case 'sub':
+    case 'sup':
+      return [`<${type}>`, `</${type}>`]
+    case 'inline_code':
+      return codeMarks(text)
+    case 'inline_math':
+      return ['$', '$']
+    default:
+      return writtenMarks(type)
+  }
+}
+
+/** A run of backticks that the code does not hold, set off from backticks at its ends. */
+function codeMarks(code: string): readonly [string, string] {
+  const runs = new Set(code.match(/`+/g)?.map(({ length }) => length))
+  let length = 1
+  while (runs.has(length)) length++
+  const mark = '`'.repeat(length)
+  const isPadded = code.startsWith('`') || code.endsWith('`')
+  return isPadded ? [`${mark} `, ` ${mark}`] : [mark, mark]
+}
 
 export const isWordCharacter = (character = ''): boolean => /[a-z\d]/i.test(character)
 

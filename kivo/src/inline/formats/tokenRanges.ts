@@ -1,6 +1,6 @@
 import type { BlockCursor } from '../../engine'
 import { tokenEvents } from '../projections'
-import type { ContainerToken, InlineToken, SourceRange } from '../token'
+import { type ContainerToken, type InlineToken, isFormatToken, type SourceRange } from '../token'
 
 /** Each of these is a text of its own, which a format would destroy. */
 const BLOCK_SYNTAX: ReadonlySet<InlineToken['type']> = new Set([
@@ -21,11 +21,8 @@ export const isTouching = (a: SourceRange, b: SourceRange): boolean => a.start <
 /** What stands between the markers of a token; for tokens without markers the whole. */
 export function contentOf(token: InlineToken): SourceRange {
   const { start, end } = token.range
+  if (isFormatToken(token)) return { start: start + token.marker.length, end: end - token.marker.length }
   switch (token.type) {
-    case 'strong':
-    case 'em':
-    case 'del':
-    case 'mark':
     case 'inline_math':
     case 'inline_diff':
       return { start: start + token.marker.length, end: end - token.marker.length }
@@ -41,7 +38,21 @@ export function contentOf(token: InlineToken): SourceRange {
       return { start: start + 2, end: start + 2 + token.alt.length + token.backlash.first.length }
     case 'html_tag':
       return { start: start + token.openTag.length, end: end - (token.closeTag?.length ?? 0) }
-    default:
+    case 'text':
+    case 'backlash':
+    case 'html_escape':
+    case 'super_sub_script':
+    case 'footnote_identifier':
+    case 'auto_link':
+    case 'auto_link_extension':
+    case 'soft_line_break':
+    case 'hard_line_break':
+    case 'header':
+    case 'tail_header':
+    case 'hr':
+    case 'code_fence':
+    case 'multiple_math':
+    case 'reference_definition':
       return { start, end }
   }
 }
@@ -49,11 +60,12 @@ export function contentOf(token: InlineToken): SourceRange {
 /** What is seen of a token while its marks are hidden; null for one without marks, and where a picture is drawn instead. */
 export function seenOf(token: InlineToken): SourceRange | null {
   const { start, end } = token.range
+  if (isFormatToken(token)) return contentOf(token)
   switch (token.type) {
-    case 'emoji':
-    case 'image':
-    case 'reference_image':
-      return null
+    case 'inline_code':
+    case 'inline_math':
+    case 'inline_diff':
+      return contentOf(token)
     case 'link':
     case 'reference_link':
     case 'html_tag':
@@ -65,10 +77,21 @@ export function seenOf(token: InlineToken): SourceRange | null {
       return { start: start + 2, end: end - 1 }
     case 'backlash':
       return { start: end, end: end + 1 }
-    default: {
-      const content = contentOf(token)
-      return content.start > start ? content : null
-    }
+    case 'emoji':
+    case 'image':
+    case 'reference_image':
+    case 'text':
+    case 'html_escape':
+    case 'auto_link_extension':
+    case 'soft_line_break':
+    case 'hard_line_break':
+    case 'header':
+    case 'tail_header':
+    case 'hr':
+    case 'code_fence':
+    case 'multiple_math':
+    case 'reference_definition':
+      return null
   }
 }
 

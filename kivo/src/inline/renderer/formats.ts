@@ -1,5 +1,6 @@
 import { CLASS_NAMES } from '../../config/classNames'
-import type { EmphasisToken, InlineCodeToken, MarkedLeafToken, SourceRange } from '../token'
+import { INLINE_FORMATS } from '../../config/inlineFormats'
+import type { FormatToken, InlineCodeToken, MarkedLeafToken, SourceRange } from '../token'
 import type { Drawing } from './drawing'
 import { type Child, element, withoutSpellcheck } from './element'
 import { backslashRun } from './prose'
@@ -9,26 +10,29 @@ function between(
   drawing: Drawing,
   range: SourceRange,
   content: SourceRange,
-  formatted: HTMLElement,
+  shown: HTMLElement,
 ): HTMLElement[] {
   const markClass = drawing.markClass(range)
   return [
     drawing.mark(markClass, range.start, content.start),
-    formatted,
+    shown,
     drawing.mark(markClass, content.end, range.end),
   ]
 }
 
-/** Strong text, emphasis, strike-through and marks, each shown as the HTML element of its name. */
-export function emphasis(
-  { type, range, marker, backlash }: EmphasisToken,
+export function formatted(
+  { type, range, marker, backlash }: FormatToken,
   drawing: Drawing,
   children: Child[],
 ): HTMLElement[] {
   const content = { start: range.start + marker.length, end: range.end - marker.length }
   const backslashes = { start: content.end - backlash.length, end: content.end }
   const ending = backlash ? backslashRun(drawing, drawing.markClass(range), backslashes) : []
-  return between(drawing, range, content, element(type, CLASS_NAMES.PK_INLINE_RULE, [...children, ...ending]))
+  const shown = element(INLINE_FORMATS[type].elements[0], CLASS_NAMES.PK_INLINE_RULE, [
+    ...children,
+    ...ending,
+  ])
+  return between(drawing, range, content, shown)
 }
 
 export function inlineDiff({ range, marker }: MarkedLeafToken, drawing: Drawing): HTMLElement[] {

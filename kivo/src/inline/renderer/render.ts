@@ -1,10 +1,10 @@
 import { isLiteralHtml } from '../literalHtml'
 import { tokenEvents } from '../projections'
-import type { InlineToken } from '../token'
+import { type InlineToken, isFormatToken } from '../token'
 import { caretPlace, needsCaretPlace } from './caretPlace'
 import { characterReference, emoji } from './characters'
 import type { Drawing } from './drawing'
-import { emphasis, footnoteIdentifier, inlineCode, inlineDiff, superSubScript } from './formats'
+import { footnoteIdentifier, formatted, inlineCode, inlineDiff, superSubScript } from './formats'
 import { htmlTag } from './html'
 import { image, referenceImage } from './images'
 import { hardLineBreak, softLineBreak } from './lineBreaks'
@@ -49,6 +49,7 @@ const isDrawnFromSource = (token: InlineToken): boolean =>
   token.type === 'html_tag' && (isLiteralHtml(token) || token.tag === 'ruby')
 
 function renderToken(token: InlineToken, drawing: Drawing, children: HTMLElement[]): HTMLElement[] {
+  if (isFormatToken(token)) return formatted(token, drawing, children)
   switch (token.type) {
     case 'text':
       return text(token, drawing)
@@ -63,11 +64,6 @@ function renderToken(token: InlineToken, drawing: Drawing, children: HTMLElement
       return headingTail(token, drawing)
     case 'reference_definition':
       return referenceDefinition(token, drawing)
-    case 'strong':
-    case 'em':
-    case 'del':
-    case 'mark':
-      return emphasis(token, drawing, children)
     case 'inline_code':
       return inlineCode(token, drawing)
     case 'inline_diff':

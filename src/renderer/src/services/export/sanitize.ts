@@ -1,4 +1,5 @@
 import DOMPurify, { type Config } from 'dompurify'
+import { FORMAT_ELEMENTS } from 'kivo'
 
 /** For what an export writes beside the document itself. */
 export const EXPORT_SANITIZE_CONFIG: Readonly<Config> = {
@@ -13,7 +14,7 @@ export const EXPORT_SANITIZE_CONFIG: Readonly<Config> = {
 
 /** For headings as entries of a table of contents. */
 export const TOC_SANITIZE_CONFIG = {
-  ALLOWED_TAGS: ['strong', 'em', 'code', 'del', 's', 'mark', 'sup', 'sub', 'span', 'br'],
+  ALLOWED_TAGS: [...FORMAT_ELEMENTS, 'code', 'sup', 'sub', 'span', 'br'],
   ALLOWED_ATTR: [],
   ALLOW_ARIA_ATTR: false,
   ALLOW_DATA_ATTR: false,
