@@ -10,7 +10,7 @@ import type { InlineToken } from './token'
 interface Piece {
   readonly token: InlineToken
   /** The caret or a search match touches it. */
-  readonly isRevealed: boolean
+  readonly isTouched: boolean
   /** A place for the caret stands before it, or behind it. */
   readonly placeBefore: boolean
   readonly placeBehind: boolean
@@ -54,7 +54,7 @@ export class InlineView {
     const wanted = tokens.map(
       (token, index): Piece => ({
         token,
-        isRevealed: drawing.isRevealed(token.range),
+        isTouched: drawing.isRevealed(token.range) || drawing.matchesIn(token.range).length > 0,
         placeBefore: needsCaretPlace(tokens[index - 1], token, drawing),
         placeBehind: index === tokens.length - 1 && needsCaretPlaceBehind(token, drawing),
         nodes: [],
@@ -77,8 +77,8 @@ export class InlineView {
 
   private isStillRight(shown: Piece, wanted: Piece): boolean {
     return (
-      !shown.isRevealed &&
-      !wanted.isRevealed &&
+      !shown.isTouched &&
+      !wanted.isTouched &&
       shown.placeBefore === wanted.placeBefore &&
       shown.placeBehind === wanted.placeBehind &&
       !shown.nodes.some((node) => this.touched.has(node))

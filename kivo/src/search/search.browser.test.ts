@@ -53,6 +53,18 @@ describe('finding', () => {
     expect([document.activeElement, field.value]).toEqual([field, 'apex'])
   })
 
+  test('marks what a reader sees, and the marks go with the search', () => {
+    kivo = openEditor('an apple and **an apple**\n\nno pear', { readOnly: true })
+    kivo.search('apple')
+    expect(marked()).toEqual(['{apple}', 'apple'])
+    kivo.find('next')
+    expect(marked()).toEqual(['apple', '{apple}'])
+    kivo.search('an')
+    expect(marked()).toHaveLength(3)
+    kivo.setSearchVisible(false)
+    expect(marked()).toEqual([])
+  })
+
   test('marks far texts when they come near, and takes the marks away again', async () => {
     kivo = openEditor(paragraphs(1000, 'far'))
     await new Promise(requestAnimationFrame)
