@@ -1,10 +1,13 @@
 import '../assets/style.css'
-import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { Content } from '../block/base/content'
 import { MarkdownToHtml } from '../export/markdownToHtml'
 import type { InlineEngine } from '../inline/inlineEngine'
 import type { Kivo } from '../kivo'
 import { openEditor } from '../testing/editor'
+import { loadImage } from '../utils/image'
+
+vi.mock('../utils/image', { spy: true })
 
 const svg = (width: number, height: number) =>
   `data:image/svg+xml;base64,${btoa(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"/>`)}`
@@ -74,6 +77,17 @@ test('a picture is there at once when it is drawn again, until its file may have
   inlineEngine.invalidateImageCache()
   expect(content.domNode.querySelector('img')).toBe(null)
   await expect.poll(() => content.domNode.querySelector('img')).not.toBe(null)
+})
+
+test('a picture that was missing is tried again when the text around it is edited', async () => {
+  const source = '![a](http://localhost:1/a.png)'
+  const picture = show(source)
+  await expect.poll(() => state(picture)).toBe('pk-image-fail')
+  vi.mocked(loadImage).mockResolvedValueOnce({ url: svg(200, 120), width: 200, height: 120 })
+  const later = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 10_000)
+  expect(state(show(`${source} more`))).toBe('pk-image-fail')
+  later.mockRestore()
+  await expect.poll(() => content.domNode.querySelector('img')?.src).toBe(svg(200, 120))
 })
 
 test('an upload shows its preview until the stored image has been loaded', async () => {

@@ -17,10 +17,18 @@ export class ImageResources {
   /** Raised when all is forgotten: what was asked for before no longer counts. */
   private generation = 0
 
+  /** `onRecovered` is called when a source has been loaded that had failed before. */
+  constructor(private readonly onRecovered: () => void = () => {}) {}
+
   /** What is known already: an image, or null when its source has just failed. */
   get(source: string): LoadedImage | null | undefined {
     const failedAt = this.failed.get(source) ?? -Infinity
     return performance.now() - failedAt < PATIENCE ? null : this.loaded.get(source)
+  }
+
+  /** Whether a source could not be loaded the last time. */
+  hasFailed(source: string): boolean {
+    return this.failed.has(source)
   }
 
   /** The image; null when it cannot be loaded, undefined when the sources were forgotten meanwhile. */
@@ -74,6 +82,7 @@ export class ImageResources {
     this.previews.delete(source)
     if (image) this.loaded.set(source, image)
     else this.failed.set(source, performance.now())
+    if (image && this.failed.delete(source)) this.onRecovered()
     return image
   }
 }

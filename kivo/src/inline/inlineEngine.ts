@@ -21,7 +21,7 @@ interface ParsedText {
 
 /** Shows the inline Markdown of texts as what it means, and knows what their references and images stand for. */
 export class InlineEngine implements InlineRendering {
-  readonly images = new ImageResources()
+  readonly images = new ImageResources(() => this.kivo.editor.scrollPage?.renderAgain())
   labels: InlineLabels = new Map()
   private readonly definitions = new ReferenceDefinitionIndex()
   private readonly parsed = new WeakMap<TextBlock, ParsedText>()

@@ -1,3 +1,4 @@
+import { CLASS_NAMES } from '../config/classNames'
 import { findCounterparts } from './counterparts'
 import { keepSelection } from './keepSelection'
 import { reconcile } from './reconcile'
@@ -81,7 +82,7 @@ export class InlineView {
       !wanted.isTouched &&
       shown.placeBefore === wanted.placeBefore &&
       shown.placeBehind === wanted.placeBehind &&
-      !shown.nodes.some((node) => this.touched.has(node))
+      !shown.nodes.some((node) => this.touched.has(node) || holdsFailedPicture(node))
     )
   }
 
@@ -122,6 +123,12 @@ export class InlineView {
     }
   }
 }
+
+/** It is tried again with each drawing of its text. */
+const holdsFailedPicture = (node: ChildNode): boolean =>
+  node instanceof Element &&
+  (node.classList.contains(CLASS_NAMES.PK_IMAGE_FAIL) ||
+    node.querySelector(`.${CLASS_NAMES.PK_IMAGE_FAIL}`) !== null)
 
 const draw = ({ token, placeBefore, placeBehind }: Piece, drawing: Drawing): HTMLElement[] => [
   ...(placeBefore ? [caretPlace()] : []),

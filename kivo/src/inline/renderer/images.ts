@@ -86,7 +86,11 @@ function fillFrame(
   const known = preview ? { url: preview } : images.get(src)
   if (!src && !preview) frame.classList.add(CLASS_NAMES.PK_EMPTY_IMAGE)
   else if (known !== undefined) show(known)
-  else {
+  else if (images.hasFailed(src)) {
+    // Tried again in silence: the text must not jump each time.
+    show(null)
+    void images.request(src, isUnknownType)
+  } else {
     frame.classList.add(CLASS_NAMES.PK_IMAGE_LOADING)
     images.request(src, isUnknownType).then((loaded) => {
       if (loaded === undefined) return
