@@ -1,18 +1,11 @@
 import { isUtf8 } from 'node:buffer'
 import { createRequire } from 'node:module'
 import type { EncodingId } from '#common/encoding'
-import { decode, encode, isKnownEncoding } from './codec'
+import { decode, encode } from './codec'
+import { encodingByLetters } from './languageEncodings'
 
-/** The detector's names for encodings that users can choose. */
-const DETECTOR_ENCODING_MAP: Readonly<Record<string, EncodingId>> = {
-  ASCII: 'cp1252',
-  'ISO-8859-1': 'ascii',
-  'ISO-8859-2': 'iso88592',
-  'ISO-8859-5': 'iso88595',
-  'ISO-8859-6': 'arabic',
-  'ISO-8859-7': 'greek',
-  'ISO-8859-8': 'hebrew',
-  'ISO-8859-9': 'latin5',
+/** The encodings that the detector may choose from, by its own names. Others have not been in use for long. */
+const DETECTED: Readonly<Record<string, EncodingId>> = {
   'windows-1250': 'windows1250',
   'windows-1251': 'cp1251',
   'windows-1252': 'cp1252',
@@ -21,12 +14,17 @@ const DETECTOR_ENCODING_MAP: Readonly<Record<string, EncodingId>> = {
   'windows-1255': 'cp1255',
   'windows-1256': 'cp1256',
   'windows-1257': 'cp1257',
-  'KOI8-R': 'koi8r',
-  GB18030: 'gb18030',
-  Big5: 'big5',
-  Shift_JIS: 'shiftjis',
-  'EUC-JP': 'eucjp',
-  'EUC-KR': 'euckr',
+  'iso-8859-2': 'iso88592',
+  'iso-8859-5': 'iso88595',
+  'iso-8859-6': 'arabic',
+  'koi8-r': 'koi8r',
+  'koi8-u': 'koi8u',
+  gb18030: 'gb18030',
+  big5hkscs: 'big5',
+  big5: 'big5',
+  cp932: 'shiftjis',
+  'euc-jp': 'eucjp',
+  cp949: 'euckr',
 }
 
 const SAMPLE_BYTES = 64 * 1024
@@ -34,10 +32,13 @@ const SAMPLE_BYTES = 64 * 1024
 const require = createRequire(import.meta.url)
 
 /** Loaded for the first file that is not UTF-8. */
-const chardet = (): typeof import('chardet') => require('chardet')
+const detector = (): typeof import('jschardet') => require('jschardet')
 
-/** The most likely encoding of a file without a byte-order mark that is not plain UTF-8. */
-export function detectEncoding(bytes: Buffer): string {
+/**
+ * The most likely encoding of a file without a byte-order mark that is not plain UTF-8. `languages` are the user's, like
+ * "de" or "pt-BR".
+ */
+export function detectEncoding(bytes: Buffer, languages: readonly string[]): string {
   if (bytes.includes(0)) {
     const wide = detectWideEncoding(bytes)
     if (wide) return wide
@@ -45,10 +46,11 @@ export function detectEncoding(bytes: Buffer): string {
   }
   const sample = nonAsciiSample(bytes)
   if (isDamagedUtf8(sample)) return 'utf8'
-  const guesses = chardet()
-    .analyse(sample)
-    .map(({ name }) => DETECTOR_ENCODING_MAP[name] ?? codecId(name))
-    .filter(isKnownEncoding)
+  const read = encodingByLetters(sample, languages)
+  if (read) return read
+  const guesses = detector()
+    .detectAll(sample, { detectEncodings: Object.keys(DETECTED), minimumThreshold: 0 })
+    .flatMap(({ encoding }) => DETECTED[encoding?.toLowerCase() ?? ''] ?? [])
   // An encoding that knows every byte of the text is likelier than a better guess that does not.
   return guesses.find((guess) => holdsEveryByte(guess, sample)) ?? guesses[0] ?? 'utf8'
 }
@@ -90,10 +92,6 @@ function isDamagedUtf8(sample: Buffer): boolean {
   const beyondAscii = sample.toString().match(/[^\0-\x7f]/g) ?? []
   const broken = beyondAscii.filter((character) => character === '\uFFFD')
   return beyondAscii.length > broken.length * 2
-}
-
-function codecId(name: string): string {
-  return name.toLowerCase().replace(/[-_]/g, '')
 }
 
 /** The part of the file, from one line's end to another's, that begins with the first byte beyond ASCII. */

@@ -1,6 +1,7 @@
 /// <reference lib="es2024.string" />
 import { isUtf8 } from 'node:buffer'
 import { type Encoding, getEncodingName } from '#common/encoding'
+import { getCurrentLanguage } from '../i18n'
 import { decode, encode, isKnownEncoding } from './codec'
 import { detectEncoding } from './detectEncoding'
 
@@ -34,7 +35,8 @@ export function guessEncoding(bytes: Buffer, autoGuessEncoding: boolean): Encodi
   }
   // Detectors sometimes take UTF-8 for an older encoding with two bytes a character.
   if (!autoGuessEncoding || (!bytes.includes(0) && isUtf8(bytes))) return { encoding: 'utf8', isBom: false }
-  return { encoding: detectEncoding(bytes), isBom: false }
+  const languages = [getCurrentLanguage(), Intl.DateTimeFormat().resolvedOptions().locale]
+  return { encoding: detectEncoding(bytes, languages), isBom: false }
 }
 
 /** The text of a file's bytes. `isLossy`: encoding it would not give the same bytes again. */

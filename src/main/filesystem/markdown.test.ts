@@ -76,7 +76,7 @@ const TEXTS: Readonly<Record<EncodingId, string>> = {
 }
 
 /** A short text in one of these is taken for a neighbour's, which has other letters in a few places. */
-const LOOKALIKES = ['latin3', 'iso885915', 'latin4', 'iso88592', 'cp866', 'koi8u', 'latin6']
+const LOOKALIKES = ['latin3', 'iso885915', 'latin4', 'iso88592', 'cp866', 'latin6']
 
 async function writeMarkdownFile(pathname: string, text: string, saveFormat: SaveFormat): Promise<void> {
   await writeFile(pathname, encodeMarkdown(text, saveFormat))
