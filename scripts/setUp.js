@@ -35,6 +35,7 @@ const TEST_PROGRAMS = {
   pdftotext: 'poppler-utils',
   xprop: 'x11-utils',
   setfacl: 'acl',
+  setfattr: 'attr',
 }
 
 export function installTestPrograms() {

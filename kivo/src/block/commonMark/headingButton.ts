@@ -1,5 +1,6 @@
 import type { Engine, Path } from '../../engine'
 import { TreeNode } from '../base/treeNode'
+import { followFocus } from '../unseenButton'
 
 /** A button in the margin of a heading. It is drawn when the heading comes near the window. */
 export abstract class HeadingButton extends TreeNode {
@@ -18,6 +19,7 @@ export abstract class HeadingButton extends TreeNode {
     domNode.role = 'button'
     domNode.tabIndex = 0
     domNode.append(this.createIcon())
+    followFocus(domNode)
     this.label = this.initialLabel
     // The caret stays where it is.
     domNode.addEventListener('mousedown', (event) => event.preventDefault())

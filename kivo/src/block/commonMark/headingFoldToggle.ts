@@ -1,5 +1,6 @@
 import { CLASS_NAMES } from '../../config/classNames'
 import type { Engine } from '../../engine'
+import { hideWhileUnseen } from '../unseenButton'
 import { HeadingButton } from './headingButton'
 
 /** Folds and unfolds the section of a heading. */
@@ -18,6 +19,7 @@ export class HeadingFoldToggle extends HeadingButton {
     this.domNode.classList.toggle(CLASS_NAMES.PK_FOLDED, folded)
     this.domNode.ariaExpanded = String(!folded)
     this.label = this.initialLabel
+    hideWhileUnseen(this.domNode)
   }
 
   protected get initialLabel(): string {

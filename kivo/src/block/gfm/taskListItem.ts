@@ -79,6 +79,13 @@ export class TaskListItem extends Block<Block> {
     owner.checkOwner()
   }
 
+  /** The box is named by the first block of the task. */
+  protected override placeElement(element: HTMLElement, before: HTMLElement | null): void {
+    super.placeElement(element, before)
+    const first = this.firstChild?.domNode
+    if (first === element) this.checkbox.domNode.ariaLabelledByElements = [first]
+  }
+
   protected override followProperties(state: BlockState): boolean {
     if (state.name !== 'task-list-item') return false
     this.meta = state.meta

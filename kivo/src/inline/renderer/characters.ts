@@ -2,7 +2,7 @@ import { CLASS_NAMES } from '../../config/classNames'
 import { emojiOfName } from '../../utils/emoji'
 import type { CharacterReferenceToken, MarkedLeafToken, SourceRange } from '../token'
 import { type Drawing, highlightClass } from './drawing'
-import { element, withoutSpellcheck } from './element'
+import { element, readAloud, withoutSpellcheck } from './element'
 
 /** `&amp;` and the like: the character that it stands for, or the source while the caret is there. */
 export const characterReference = (
@@ -42,7 +42,7 @@ function renderedCharacter(
   const highlight = matches.length > 0 ? ` ${highlightClass(matches.some(({ active }) => active))}` : ''
   const source = element('span', CLASS_NAMES.PK_HTML_ESCAPE_MARKER, drawing.source(range.start, range.end))
   const rendered = element('span', `${drawing.markClass(range)} ${kind} pk-rendered-character${highlight}`, [
-    source,
+    readAloud(source, drawing.isRevealed(range)),
   ])
   rendered.dataset.character = character
   return rendered

@@ -5,7 +5,7 @@ import type { SearchHighlight } from '../../engine'
 import { union } from '../../utils/range'
 import type { ImageResources } from '../imageResources'
 import type { InlineLabels, SourceRange } from '../token'
-import { type Child, element } from './element'
+import { type Child, element, readAloud } from './element'
 
 export interface DrawingSettings {
   /** The text of the block; all offsets count in it. */
@@ -54,7 +54,8 @@ export class Drawing {
 
   /** The text between two offsets as a mark of the syntax, with the class that `markClass` gave for its token. */
   mark(markClass: string, start: number, end: number): HTMLElement {
-    return element('span', `${markClass} ${CLASS_NAMES.PK_REMOVE}`, this.source(start, end))
+    const mark = element('span', `${markClass} ${CLASS_NAMES.PK_REMOVE}`, this.source(start, end))
+    return readAloud(mark, !markClass.startsWith(CLASS_NAMES.PK_HIDE))
   }
 
   markClass(range: SourceRange): string {

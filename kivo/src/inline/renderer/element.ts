@@ -9,6 +9,12 @@ export function element(tagName: string, className: string, children: readonly C
   return made
 }
 
+/** Text that is hidden by its size only would be read with the text that is seen, and take that apart. */
+export function readAloud(made: HTMLElement, isSeen: boolean): HTMLElement {
+  if (!isSeen) made.ariaHidden = 'true'
+  return made
+}
+
 /** For text that is no prose: a spell checker would only mark it. */
 export function withoutSpellcheck(made: HTMLElement): HTMLElement {
   made.spellcheck = false

@@ -5,7 +5,7 @@ import { isLiteralHtml } from '../literalHtml'
 import type { HtmlTagToken } from '../token'
 import { isAllowedAttribute, keepInLine } from './attributes'
 import type { Drawing } from './drawing'
-import { type Child, element, withoutSpellcheck } from './element'
+import { type Child, element, readAloud, withoutSpellcheck } from './element'
 import { image } from './images'
 import { matchBands } from './lineBreaks'
 import { preview } from './preview'
@@ -86,7 +86,8 @@ function contentElement({ tag, raw, attrs }: HtmlTagToken, children: Child[]): H
 /** An annotated text: its source, and behind it the result. */
 function ruby({ range, raw, content }: HtmlTagToken, drawing: Drawing): HTMLElement {
   const sourceClass = `${CLASS_NAMES.PK_INLINE_RULE} ${CLASS_NAMES.PK_RUBY_TEXT}`
-  const parts = [element('span', sourceClass, drawing.source(range.start, range.end))]
+  const source = element('span', sourceClass, drawing.source(range.start, range.end))
+  const parts = [readAloud(source, drawing.isRevealed(range))]
   const result = content && sanitizer.sanitize(raw, { ...RUBY_SANITIZE_CONFIG, RETURN_DOM_FRAGMENT: true })
   if (result) {
     for (const part of result.querySelectorAll<HTMLElement>('*')) keepInLine(part)

@@ -4,7 +4,7 @@ import { CLASS_NAMES } from '../../config/classNames'
 import { getTypesetter, limitedMacros, loadTypesetter } from '../../utils/typesetter'
 import type { InlineToken, MarkedLeafToken } from '../token'
 import type { Drawing } from './drawing'
-import { element, withoutSpellcheck } from './element'
+import { element, readAloud, withoutSpellcheck } from './element'
 import { preview } from './preview'
 
 const DISPLAY_MARKS: ReadonlySet<string> = new Set(['$$', '\\[', '\\\\['])
@@ -22,7 +22,7 @@ export function inlineMath({ range, marker, content }: MarkedLeafToken, drawing:
   const source = withoutSpellcheck(element('span', sourceClass, drawing.source(start, end)))
   const hidden = markClass === CLASS_NAMES.PK_HIDE ? `${markClass} ` : ''
   const formula = element('span', `${hidden}${CLASS_NAMES.PK_MATH}${display}`, [
-    source,
+    readAloud(source, !hidden),
     result(drawing, content),
   ])
   return [mark(range.start, start), formula, mark(end, range.end)]

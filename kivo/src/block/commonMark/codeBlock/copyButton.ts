@@ -1,6 +1,7 @@
 import type { Engine, Path } from '../../../engine'
 import { TreeNode } from '../../base/treeNode'
 import { showCopyFeedback } from '../../copyFeedback'
+import { followFocus } from '../../unseenButton'
 
 const ICON = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 20 20" fill="none" stroke="#888c93" stroke-width="1.4" ' +
@@ -24,6 +25,7 @@ export class CopyButton extends TreeNode {
     icon.alt = ''
     icon.src = ICON
     domNode.append(icon)
+    followFocus(domNode)
     // The caret stays where it is.
     domNode.addEventListener('mousedown', (event) => event.preventDefault())
     domNode.addEventListener('click', (event) => {

@@ -44,11 +44,24 @@ export class TableInner extends Parent<TableRow> {
 
   /** To be called when there may be more columns, or fewer. */
   fitColumns(): void {
+    this.nameHeader()
     this.long?.fitColumns(this.nodes.slice(0, FIRST_ROWS).map(({ domNode }) => domNode))
   }
 
   protected override placeElement(element: HTMLElement, before: HTMLElement | null): void {
     this.long?.setApart(element)
     super.placeElement(element, before)
+    if (element === this.domNode.firstElementChild) this.nameHeader()
+  }
+
+  protected override removeElement(element: HTMLElement): void {
+    super.removeElement(element)
+    this.nameHeader()
+  }
+
+  /** Whichever row is the first heads the columns, also for those who hear the table. */
+  private nameHeader(): void {
+    for (const [index, row] of this.nodes.slice(0, 2).entries())
+      for (const { domNode } of row.children) domNode.role = index === 0 ? 'columnheader' : null
   }
 }
