@@ -18,7 +18,7 @@ import { footnoteMark } from './inlineHtml'
 interface BlockHtmlSettings {
   /** The HTML of a block's text. */
   readonly inline: (text: string, profile?: BlockProfile) => string
-  /** Whether ordered lists carry the style of their numbers. */
+  /** Whether all ordered lists carry the style of their numbers, also those that look as usual. */
   readonly hasListStyles: boolean
   /** Whether the line breaks and blanks of a text are shown. Those of the author's own HTML never are. */
   readonly keepsSpaces: boolean
@@ -133,7 +133,8 @@ class BlockHtml {
     const items = list.items.map((item) => `<li>${this.item(item, list.loose)}</li>${lineEnd}`).join('')
     this.listDepth--
     const start = list.ordered && list.start !== 1 ? ` start="${list.start}"` : ''
-    const style = list.ordered && this.settings.hasListStyles ? orderedListAttributes(list) : ''
+    const hasStyle = this.settings.hasListStyles || isInParenthesis(list)
+    const style = list.ordered && hasStyle ? orderedListAttributes(list) : ''
     const tag = list.ordered ? 'ol' : 'ul'
     return `<${tag}${start}${style}>${lineEnd}${items}</${tag}>${lineEnd}`
   }
@@ -166,9 +167,11 @@ const DELIMITER_SUFFIXES: Readonly<Record<ListDelimiter, string>> = {
   '()': '-parens',
 }
 
+const isInParenthesis = ({ items }: ListToken): boolean => items[0]?.bulletMarkerOrDelimiter === ')'
+
 /** How the numbers of a list look, for browsers and for the style sheet of an export. */
-function orderedListAttributes({ style = 'decimal', delimiter, items }: ListToken): string {
-  const isInParenthesis = items[0]?.bulletMarkerOrDelimiter === ')'
-  const suffix = DELIMITER_SUFFIXES[delimiter ?? (isInParenthesis ? ')' : '.')]
+function orderedListAttributes(list: ListToken): string {
+  const { style = 'decimal', delimiter = isInParenthesis(list) ? ')' : '.' } = list
+  const suffix = DELIMITER_SUFFIXES[delimiter]
   return ` type="${TYPES[style]}" class="fancy-list-${style === 'default' ? 'decimal' : style}${suffix}"`
 }

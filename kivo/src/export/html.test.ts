@@ -50,6 +50,12 @@ test.each<[string, string, string, Partial<SyntaxOptions>?]>([
     '<ol start="2" type="a" class="fancy-list-lower-alpha-paren">\n<li>x<ul><li>y</li></ul></li>\n</ol>\n',
   ],
   [
+    'numbers in parentheses',
+    '7) x',
+    '<ol start="7" type="1" class="fancy-list-decimal-paren">\n<li>x</li>\n</ol>\n',
+    { fancyLists: false },
+  ],
+  [
     'an alert where they are off',
     '> [!TIP]\n> a',
     '<blockquote>\n<p>[!TIP]<br>a</p>\n</blockquote>\n',
