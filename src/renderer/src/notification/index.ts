@@ -27,40 +27,59 @@ const TYPE_CLASS: Readonly<Record<NotificationType, string>> = {
 const BASE_Z_INDEX = 10_100
 const DEFAULT_TIME = 10_000
 
-const open = new Map<string, Promise<void>>()
+interface OpenNotice {
+  readonly ended: Promise<void>
+  readonly since: number
+  close(): void
+}
+
+/** Those without buttons. */
+const open = new Map<string, OpenNotice>()
+/** Those that go by themselves, the oldest first. */
+const passing = new Set<NotificationHandle>()
 
 export const notification = {
   /**
    * Shows a notice in the corner of the window. Resolves when the user agrees, or when a notice that asks nothing closes;
    * rejects when a question is dismissed. A notice without buttons is not shown twice at a time: a failing auto-save
-   * would pile them up.
+   * would pile them up. One that is soon to go is shown anew, or nobody would see that it has come again.
    */
   notify(options: NoticeOptions): Promise<void> {
-    const { title = '', message = '', type = 'primary' } = options
-    if (options.showConfirm || options.actions) return show({ ...options, title, message, type })
+    const { title = '', message = '', type = 'primary', time = DEFAULT_TIME } = options
+    const notice = { ...options, title, message, type, time }
+    if (options.showConfirm || options.actions) return show(notice).ended
     const key = JSON.stringify([title, message, type])
     const known = open.get(key)
-    if (known) return known
-    const notice = show({ ...options, title, message, type })
-    const forget = () => open.delete(key)
-    open.set(key, notice)
-    notice.then(forget, forget)
-    return notice
+    if (known && (time <= 0 || performance.now() - known.since < time / 2)) return known.ended
+    known?.close()
+    const shown = show(notice)
+    open.set(key, shown)
+    void shown.ended.then(() => open.get(key) === shown && open.delete(key))
+    return shown.ended
   },
 }
 
-async function show(options: NoticeOptions & Required<Pick<NoticeOptions, 'title' | 'type'>>): Promise<void> {
+type Notice = NoticeOptions & Required<Pick<NoticeOptions, 'title' | 'type' | 'time'>>
+
+function show(notice: Notice): OpenNotice {
+  let handle: NotificationHandle | undefined
+  const ended = draw(notice, (drawn) => {
+    handle = drawn
+  })
+  return { ended, since: performance.now(), close: () => handle?.close() }
+}
+
+async function draw(options: Notice, onDrawn: (notice: NotificationHandle) => void): Promise<void> {
   // Most sessions never need it.
   const { ElNotification } = await import('./area')
-  const { title, type, time = DEFAULT_TIME, showConfirm = false } = options
+  const { title, type, time, showConfirm = false } = options
   const typeClass = TYPE_CLASS[type] ?? TYPE_CLASS.primary
   return new Promise((resolve, reject) => {
-    let notice: NotificationHandle | undefined
     const confirm = () => {
       resolve()
-      notice?.close()
+      notice.close()
     }
-    notice = ElNotification({
+    const notice = ElNotification({
       title,
       message: bodyOf(options, confirm),
       type: type in TYPE_CLASS ? type : 'primary',
@@ -69,9 +88,26 @@ async function show(options: NoticeOptions & Required<Pick<NoticeOptions, 'title
       zIndex: BASE_Z_INDEX,
       customClass: ['lv-notification', typeClass, showConfirm && 'lv-confirm'].filter(Boolean).join(' '),
       onClick: confirm,
-      onClose: () => (showConfirm ? reject(new Error('Notification dismissed')) : resolve()),
+      onClose() {
+        passing.delete(notice)
+        if (showConfirm) reject(new Error('Notification dismissed'))
+        else resolve()
+      },
     })
+    onDrawn(notice)
+    if (time > 0) passing.add(notice)
+    void keepInWindow()
   })
+}
+
+/** Each notice stands above the last one. Where the latest would leave the window, the oldest make room. */
+async function keepInWindow(): Promise<void> {
+  for (const oldest of [...passing].slice(0, -1)) {
+    const latest = [...document.querySelectorAll<HTMLElement>('.lv-notification')].at(-1)
+    if (!latest || Number.parseFloat(latest.style.bottom) + latest.offsetHeight <= innerHeight) return
+    oldest.close()
+    await new Promise(requestAnimationFrame)
+  }
 }
 
 function bodyOf({ message, actions = [], showConfirm }: NoticeOptions, confirm: () => void) {

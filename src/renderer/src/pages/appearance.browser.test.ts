@@ -40,6 +40,19 @@ test('a notice is text; a question that is dismissed is refused', async () => {
   expect(notification.notify({ message: 'Once' })).toBe(notification.notify({ message: 'Once' }))
 })
 
+test('the latest notice is seen, also when it repeats one that is about to go, or many came before', async () => {
+  const latest = () => [...document.querySelectorAll<HTMLElement>('.lv-notification')].at(-1)
+  void notification.notify({ message: 'Again', time: 1000 })
+  await vi.waitFor(() => expect(latest()?.textContent).toBe('Again'), 10_000)
+  const first = latest()
+  await new Promise((resolve) => setTimeout(resolve, 600))
+  void notification.notify({ message: 'Again', time: 1000 })
+  await expect.poll(() => latest()?.textContent === 'Again' && latest() !== first).toBe(true)
+  for (let count = 0; count < 20; count++) void notification.notify({ message: `Notice ${count}` })
+  await expect.poll(() => latest()?.textContent).toBe('Notice 19')
+  await expect.poll(() => latest()?.getBoundingClientRect().top).toBeGreaterThanOrEqual(0)
+})
+
 test('of two languages asked for at once the later one is shown', async () => {
   const loaded = new Map<string, (catalogue: Catalogue) => void>()
   vi.spyOn(i18nUtils, 'loadTranslations').mockImplementation(
