@@ -13,6 +13,9 @@ const BOUNDARY = /\n[ \t]*\n(?=#{1,6}[ \t]|\p{L}+(?![\p{L}.)]))/gu
 /** A quote between two such lines is one only if the second is there. */
 const FENCED_QUOTE = /^>>>[ \t]*$/m
 
+/** The marks of a merge conflict are known by one another. */
+const CONFLICT = /^<{7}(?: |$)/m
+
 /** So is a formula; without its end, the line that opens it is text. */
 const FORMULA_LINE = /^ {0,3}\$\$?[ \t]*$/m
 
@@ -56,7 +59,9 @@ export class MarkdownParts {
   static of(markdown: string, options: KivoOptions): MarkdownParts | null {
     if (markdown.length < 2 * PART) return null
     if (options.githubAlerts && MARKER_DEFINITION.test(markdown)) return null
-    return FENCED_QUOTE.test(markdown) ? null : new MarkdownParts(markdown, options)
+    return FENCED_QUOTE.test(markdown) || CONFLICT.test(markdown)
+      ? null
+      : new MarkdownParts(markdown, options)
   }
 
   /** Where the next part begins. */

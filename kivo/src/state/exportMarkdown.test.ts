@@ -201,3 +201,19 @@ test('after edits a long document is written as if for the first time', () => {
     expect(write(states)).toBe(write(structuredClone(states)))
   }
 })
+
+test.each([
+  ['text', 'a', 'b'],
+  ['lists', '- a\n- b', '- c'],
+  ['nested lists', '1. a\n   - b', '1. a\n   - c'],
+  ['quotes', '> a', '> b'],
+  ['tables', '| a | b |\n| --- | --- |\n| c | d |', '| a | b |\n| --- | --- |\n| e | f |'],
+  ['headings', '# a', '# b'],
+  ['code', '```js\na', '```js\nb'],
+])('the marks of a merge conflict between %s stand as they were written', (_, ours, theirs) => {
+  const marks = ['<<<<<<< HEAD', '||||||| base', '=======', '>>>>>>> branch']
+  const source = [marks[0], ours, marks[1], ours, marks[2], theirs, marks[3], 'end'].join('\n')
+  const written = write(new MarkdownToState().generate(source))
+  expect(written.split('\n').filter((line) => marks.includes(line))).toEqual(marks)
+  expect(write(new MarkdownToState().generate(written))).toBe(written)
+})

@@ -1,4 +1,5 @@
 import { indentationWidth, indentWithTabs } from '../utils/indentation'
+import { isConflictMark } from '../utils/markdown/conflictMarks'
 
 /**
  * What the lines of a block begin with: the markers of the quotes around it, and the indentation of the lists inside the
@@ -33,19 +34,31 @@ export class Margin {
     return new Margin(this.hasTabs, this.text + marker, column + indentationWidth(marker, column))
   }
 
-  /** The lines of a text, behind the margin without tabs: how far these indent depends on where they stand. */
+  /**
+   * The lines of a text, behind the margin without tabs: how far these indent depends on where they stand. The marks of a
+   * merge conflict stand at the start of their lines, where they go on with the text as well.
+   */
   textLines(text: string): string {
-    return this.lines(
-      this.text ? text.replace(/(?<=\n)[ \t]*\t/g, (tabs) => ' '.repeat(indentationWidth(tabs))) : text,
-    )
+    if (!this.text) return `${text}\n`
+    const [first = '', ...others] = text
+      .replace(/(?<=\n)[ \t]*\t/g, (tabs) => ' '.repeat(indentationWidth(tabs)))
+      .split('\n')
+    return [
+      this.line(first),
+      ...others.map((line) => (isConflictMark(line) ? `${line}\n` : this.line(line))),
+    ].join('')
   }
 
   /** A text that may hold several lines, each behind the margin and ended. */
   lines(text: string): string {
     if (!this.text) return `${text}\n`
-    return `${text
+    return text
       .split('\n')
-      .map((line) => (line ? this.text + line : this.blankLine))
-      .join('\n')}\n`
+      .map((line) => this.line(line))
+      .join('')
+  }
+
+  private line(text: string): string {
+    return `${text ? this.text + text : this.blankLine}\n`
   }
 }

@@ -2,6 +2,7 @@ import type { SyntaxOptions } from '../../config/options'
 import { CODE_INDENT } from '../indentation'
 import { isBlank, trimBlankEnd, trimBlanks } from './blanks'
 import { BlockLine } from './blockLine'
+import { conflictMarksIn } from './conflictMarks'
 import { htmlBlockRule } from './htmlBlocks'
 import { continuesList, type ItemMarker, readItemMarker } from './itemMarkers'
 import { type Leaf, OpenBlocks } from './openBlocks'
@@ -61,6 +62,8 @@ function textBelowDefinitions(lines: readonly string[]): readonly string[] {
 export class BlockLexer {
   private readonly lines: readonly string[]
   private readonly blocks: OpenBlocks
+  /** Rows that are text wherever they stand: whoever resolves the conflict looks for them as git wrote them. */
+  private readonly conflictMarks: ReadonlySet<number>
   private row = 0
   private lastMathRow?: number
 
@@ -69,6 +72,7 @@ export class BlockLexer {
     private readonly syntax: SyntaxOptions,
   ) {
     this.lines = source.replace(/\n$/, '').split('\n')
+    this.conflictMarks = conflictMarksIn(source.includes('<<<<<<<') ? this.lines : [])
     this.blocks = new OpenBlocks(source, (lines) => paragraphTokens(lines, (text) => textBlock(text, syntax)))
   }
 
@@ -112,8 +116,9 @@ export class BlockLexer {
     if (!isTaken && isBlank) blocks.close(outerDepth)
     else if (!isTaken) {
       let depth = outerDepth
-      while (this.openContainer(line, depth)) depth++
-      if (!line.isBlank && !this.openLeaf(line, depth)) this.readText(line, depth)
+      const isText = this.conflictMarks.has(line.row)
+      while (!isText && this.openContainer(line, depth)) depth++
+      if (!line.isBlank && (isText || !this.openLeaf(line, depth))) this.readText(line, depth)
     }
     blocks.endLine(isBlank)
   }
@@ -138,6 +143,7 @@ export class BlockLexer {
     }
     const continues = (next: BlockLine) => {
       if (next.indent >= CODE_INDENT || next.source[next.content] !== '>') return false
+      if (this.conflictMarks.has(next.row)) return false
       readMark(next)
       return true
     }
@@ -283,9 +289,10 @@ export class BlockLexer {
   private readText(line: BlockLine, depth: number): void {
     const blocks = this.blocks
     const { leaf } = blocks
+    const isRow = leaf?.kind === 'table' && blocks.isInside(depth) && !this.conflictMarks.has(line.row)
     if (leaf?.kind === 'paragraph') {
       if (!this.beginTable(line, leaf.lines, depth)) leaf.lines.push(this.textLine(line, depth))
-    } else if (leaf?.kind !== 'table' || !blocks.isInside(depth) || !addRow(leaf, line.text)) {
+    } else if (!isRow || !addRow(leaf, line.text)) {
       const token: BlockToken = { type: 'paragraph', raw: '', text: '' }
       blocks.add(token, depth)
       blocks.leaf = {
@@ -329,7 +336,7 @@ export class BlockLexer {
     const { text } = line
     const indent = ' '.repeat(line.indent)
     if (MATH.test(text) && this.canBeClosed()) return `${indent}\\${text}`
-    if (this.blocks.containers.length === 1) return line.rest
+    if (this.blocks.containers.length === 1 || this.conflictMarks.has(line.row)) return line.rest
     // A line from outside of the blocks around the paragraph may hold marks that would have a meaning inside.
     const isLazy = !this.blocks.isInside(depth) && line.indent < CODE_INDENT
     return (isLazy && (UNDERLINE.test(text) || alignmentsIn(text)) ? PROTECTION : indent) + text
