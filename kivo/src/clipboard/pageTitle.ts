@@ -35,5 +35,6 @@ export const linkTo = (address: string, label: string): string =>
 /** A text from elsewhere as the label of a link. */
 export function escapeLabel(text: string): string {
   const isPlain = parseInline(text).every(({ type }) => type === 'text') && !/[[\]\\|]/.test(text)
-  return isPlain ? text : text.replace(/[\\`*_[\]<&~$^:=|]/g, '\\$&')
+  // The text behind the link may hold the other mark of code or of a formula, which would take the link apart.
+  return text.replace(isPlain ? /[`$*<]/g : /[\\`*_[\]<&~$^:=|]/g, '\\$&')
 }

@@ -57,6 +57,12 @@ describe('the title of a page', () => {
     page.expectAllCanBeUndone()
   })
 
+  test('makes no formula with the text behind it', async () => {
+    const { load } = open('x |, it was 100$', '<title>Now $99</title>')
+    load()
+    await expect.poll(() => page.shown).toBe('x [Now \\$99](http://a.bc/d)|, it was 100$')
+  })
+
   test('leaves what was undone before it came to be redone', async () => {
     const { load } = open('x | y', '<title>A</title>')
     await userEvent.keyboard('d')
