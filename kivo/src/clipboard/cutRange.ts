@@ -1,5 +1,5 @@
 import { atxHeadingBody, atxHeadingPrefixLength } from '../block/commonMark/headingLine'
-import { BREAK_TAG } from '../block/content/breakTag'
+import { BREAK_TAG, onOneLine } from '../inline/oneLine'
 import { type BlockState, childrenOf } from '../state/blockState'
 import { beginsWithList, isItem, takeOut, takeOutJoined, withMore, withoutEmptyMark } from './listItems'
 import {
@@ -196,8 +196,8 @@ const bodyOf = ({ name, text }: TextRecord): string => (name === 'atx-heading' ?
 
 /** Text as a record can hold it: titles with marks and cells are one line. */
 function fitText({ name }: TextRecord, text: string): string {
-  if (name === 'atx-heading') return text.replaceAll('\n', ' ')
-  return name === 'table.cell' ? text.replaceAll('\n', BREAK_TAG) : text
+  if (name === 'atx-heading') return onOneLine(text, ' ')
+  return name === 'table.cell' ? onOneLine(text, BREAK_TAG) : text
 }
 
 const emptyCell = (records: Records, at: Position): Records =>

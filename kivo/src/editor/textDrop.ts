@@ -3,6 +3,7 @@ import type { Content } from '../block/base/content'
 import { atxHeadingBodyRange } from '../block/commonMark/headingLine'
 import { Format } from '../block/content/format'
 import type { Engine } from '../engine'
+import { onOneLine } from '../inline/oneLine'
 import { isLegalOffset } from '../selection/state'
 import type { TextSelectionState } from '../selection/types'
 
@@ -63,7 +64,7 @@ function moveText(kivo: Engine, source: TextDragSource, place: TextDropPlace, is
   const { block, start, end, original } = source
   const isOneLine = ['atxheading.content', 'table.cell.content'].includes(place.block.blockName)
   const moved = block.partOf({ start, end })
-  const text = isOneLine ? moved.replace(/\r\n?|\n/g, '<br>') : moved
+  const text = isOneLine ? onOneLine(moved, '<br>') : moved
 
   if (!isCopy) {
     block.text = block.textWithout({ start, end }).text

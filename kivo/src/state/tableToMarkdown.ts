@@ -1,4 +1,5 @@
 import type { CellAlignment } from '../config/blockKinds'
+import { BREAK_TAG, onOneLine } from '../inline/oneLine'
 import { trimBlanks } from '../utils/markdown/blanks'
 import type { TableCellState, TableState } from './blockState'
 
@@ -48,9 +49,9 @@ const ALIGNMENT_MARKS: Readonly<Record<CellAlignment, readonly [string, string]>
 
 /** A pipe that nothing escapes would end the cell, and a line feed the row. */
 export const cellText = ({ text }: Pick<TableCellState, 'text'>) =>
-  trimBlanks(text)
-    .replace(/\r\n?|\n/g, '<br/>')
-    .replace(/(\\*)\|/g, (pipe, escapes: string) => (escapes.length % 2 ? pipe : `${escapes}\\|`))
+  onOneLine(trimBlanks(text), BREAK_TAG).replace(/(\\*)\|/g, (pipe, escapes: string) =>
+    escapes.length % 2 ? pipe : `${escapes}\\|`,
+  )
 
 const row = (cells: readonly string[]) => `|${cells.join('|')}|`
 

@@ -1,5 +1,6 @@
 import type { Engine } from '../../engine'
 import { rangeOf } from '../../inline/formats/tokenRanges'
+import { onOneLine } from '../../inline/oneLine'
 import { takeKey } from '../../utils/events'
 import { createBlock } from '../base/blockTypes'
 import type { AtxHeading } from '../commonMark/atxHeading'
@@ -27,7 +28,7 @@ export class AtxHeadingContent extends HeadingContent {
 
   /** A heading is one line. */
   override fitText(text: string): string {
-    return text.replaceAll('\n', ' ')
+    return onOneLine(text, ' ')
   }
 
   /** Before the marks, the first letter typed would undo the heading. */

@@ -1,9 +1,7 @@
 import { besideFormats } from '../../inline/formats/cutFormats'
+import { BREAK_TAG } from '../../inline/oneLine'
 import { takeKey } from '../../utils/events'
 import type { Format } from './format'
-
-/** Breaks the line in texts that are one line of Markdown: titles of headings and cells of tables. */
-export const BREAK_TAG = '<br/>'
 
 /** Puts a line break in the place of the selection, as far as that lies behind `start`. */
 export function insertBreakTag(content: Format, event: KeyboardEvent, start = 0): void {

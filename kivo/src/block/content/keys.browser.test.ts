@@ -111,6 +111,7 @@ keyRules('Delete', [
   ['line break in a cell', '| a¦<br/>b |\n| --- |', '| a¦b |\n| --- |'],
   ['end of the document', 'a|', 'a|'],
   ['paragraph above another', 'a|\n\nb', 'a|b'],
+  ['heading above a line break with a backslash', '# a|\n\nb\\\nc', '# a|b c'],
   ['paragraph above a list', 'a|\n\n- b\n- c', 'a|b\n\n- c'],
   ['paragraph above an item with a list', 'a|\n\n- b\n  - c', 'a|b\n\n- c'],
   ['paragraph above a quote', 'a|\n\n> b', 'a|b'],

@@ -1,5 +1,6 @@
 import { EVENT_KEYS } from '../../config/constants'
 import type { Engine } from '../../engine'
+import { BREAK_TAG, onOneLine } from '../../inline/oneLine'
 import { emptyStates } from '../../state/blockState'
 import { takeKey } from '../../utils/events'
 import { isOsx } from '../../utils/platform'
@@ -10,7 +11,7 @@ import type { Table } from '../gfm/table/table'
 import type { TableBodyCell } from '../gfm/table/tableCell'
 import { isTable, isTableCell } from '../gfm/table/tableKinds'
 import { leaveClosers } from './autoPair'
-import { BREAK_TAG, insertBreakTag } from './breakTag'
+import { insertBreakTag } from './breakTag'
 import { Format } from './format'
 
 /** The text of a table's cell: one line of Markdown, and never anything else than text. */
@@ -37,7 +38,7 @@ export class TableCellContent extends Format {
   }
 
   override fitText(text: string): string {
-    return text.replaceAll('\n', BREAK_TAG)
+    return onOneLine(text, BREAK_TAG)
   }
 
   override checkInlineUpdate(): void {}

@@ -1,5 +1,6 @@
 import { HEADING_LEVELS, toBullet } from '../../config/blockKinds'
 import type { KivoOptions } from '../../config/options'
+import { onOneLine } from '../../inline/oneLine'
 import type { BlockState, ListItemState } from '../../state/blockState'
 import { minSpacesAfterMarker, parseListMarker, toListDelimiter } from '../../utils/listMarker'
 
@@ -212,7 +213,7 @@ function quote(text: string, { marker, start }: Opening, host: BlockState): Type
     host.name === 'setext-heading'
       ? { ...host, text: quoted }
       : host.name === 'atx-heading'
-        ? { ...host, text: quoted.replaceAll('\n', ' ') }
+        ? { ...host, text: onOneLine(quoted, ' ') }
         : { name: 'paragraph', text: quoted }
   return {
     state: { name: 'block-quote', children: [child] },

@@ -1,6 +1,7 @@
 import type { HeadingLevel } from '../../config/blockKinds'
 import { HEADING_LEVELS } from '../../config/blockKinds'
 import type { KivoOptions } from '../../config/options'
+import { onOneLine } from '../../inline/oneLine'
 import { type BlockState, emptyStates } from '../../state/blockState'
 import { createDiagramState, diagramTypeOfLang } from '../../state/diagramState'
 import { isListName, type ListOptions, listState } from './listState'
@@ -20,7 +21,7 @@ export function stateOfLabel(label: string, text: string, options: ListOptions):
     return {
       name: 'atx-heading',
       meta: { level },
-      text: `${'#'.repeat(level)} ${text.replaceAll('\n', ' ')}`,
+      text: `${'#'.repeat(level)} ${onOneLine(text, ' ')}`,
     }
   if (isListName(label)) return listState(label, [[paragraph]], options)
   if (label.startsWith('diagram '))
