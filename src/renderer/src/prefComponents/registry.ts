@@ -66,7 +66,11 @@ export const preferenceDefinitions: Readonly<Record<string, PreferenceDefinition
   language: { category: 'general', label: 'preferences.general.language.label' },
   fontSize: { category: 'appearance', label: 'preferences.editor.textEditor.fontSize' },
   lineHeight: { category: 'appearance', label: 'preferences.editor.textEditor.lineHeight' },
-  editorFontFamily: { category: 'appearance', label: 'preferences.editor.textEditor.fontFamily' },
+  editorFontFamily: {
+    category: 'appearance',
+    label: 'preferences.editor.textEditor.fontFamily',
+    notes: 'preferences.editor.textEditor.fontFamilyNotes',
+  },
   codeFontFamily: {
     category: 'appearance',
     label: 'preferences.editor.textEditor.codeFontFamily',
