@@ -14,6 +14,10 @@ const installedStamp = join(root, 'node_modules', '.quirelle-installed')
 
 export async function setUp() {
   if (!packagesAreInstalled() || changedTargets().length > 0) {
+    // The bundler takes what follows them for a part of an address.
+    if (/[#?]/.test(root)) {
+      throw new SetUpError(`Quirelle cannot be built below a folder with "#" or "?" in its name: ${root}`)
+    }
     await withLock(async () => {
       if (!packagesAreInstalled()) installPackages()
       const changed = changedTargets()
