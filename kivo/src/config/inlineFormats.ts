@@ -1,4 +1,4 @@
-import type { SyntaxOptions } from './options'
+import type { SyntaxOptions } from './syntaxOptions'
 
 /** A format that is written by equal marks on both sides of a text, which may hold other syntax. */
 interface InlineFormat {

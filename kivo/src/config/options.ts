@@ -1,5 +1,6 @@
 import type { BlockState } from '../state/blockState'
 import { ENGLISH, type LocaleDictionary } from './locale'
+import type { SyntaxOptions } from './syntaxOptions'
 
 /** An image as it goes to the system clipboard. */
 export interface ImageClipboardData {
@@ -9,34 +10,6 @@ export interface ImageClipboardData {
   readonly html: string
   /** Distinguishes this copy from whatever else is on the clipboard by the time the host writes to it. */
   readonly marker: string
-}
-
-/** Syntax beyond plain CommonMark and GFM that a document may use. */
-export interface SyntaxOptions {
-  /** Front matter at the start of the document. */
-  frontMatter: boolean
-  /** Emphasis next to Chinese, Japanese and Korean characters needs no blanks around it. */
-  cjkEmphasis: boolean
-  /** `^superscript^` and `~subscript~`. */
-  superSubScript: boolean
-  footnote: boolean
-  /** `$…$`, and blocks between `$$` lines. */
-  texMathDollars: boolean
-  /** `` $`…`$ ``, and fenced code with the language "math". */
-  texMathGfm: boolean
-  /** `\(…\)` and `\[…\]`. */
-  texMathSingleBackslash: boolean
-  /** `\\(…\\)` and `\\[…\\]`. */
-  texMathDoubleBackslash: boolean
-  /** `==mark==`. */
-  highlightSyntax: boolean
-  /** `{+added+}` and `{-removed-}`, or the same in square brackets. */
-  inlineDiff: boolean
-  /** Quotes between `>>>` lines. */
-  multilineBlockquote: boolean
-  githubAlerts: boolean
-  /** Ordered lists counted with letters, roman numerals or "#". */
-  fancyLists: boolean
 }
 
 /** Everything that has a default. */

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { SyntaxOptions } from '../config/options'
+import type { SyntaxOptions } from '../config/syntaxOptions'
 import { loadEmojiNames } from '../utils/emoji'
 import { loadLanguage } from '../utils/highlight/loadLanguage'
 import { loadTypesetter } from '../utils/typesetter'

@@ -1,5 +1,6 @@
-import { KIVO_DEFAULT_OPTIONS, type KivoOptions, type SyntaxOptions } from '../config/options'
+import { KIVO_DEFAULT_OPTIONS, type KivoOptions } from '../config/options'
 import { EXPORT_SANITIZE_CONFIG } from '../config/sanitizeConfig'
+import type { SyntaxOptions } from '../config/syntaxOptions'
 import { type BlockProfile, parseInline } from '../inline/parseInline'
 import { getReferenceDefinition, normalizeReferenceLabel } from '../inline/references'
 import type { InlineLabels, ReferenceInfo } from '../inline/token'

@@ -1,4 +1,4 @@
-import type { SyntaxOptions } from '../config/options'
+import type { SyntaxOptions } from '../config/syntaxOptions'
 import type { MarkFinder } from './markFinder'
 import type { MarkedLeafToken } from './token'
 

@@ -1,5 +1,6 @@
 import { frontMatterMeta, HEADING_LEVELS, type HeadingLevel } from '../config/blockKinds'
-import type { KivoOptions, SyntaxOptions } from '../config/options'
+import type { KivoOptions } from '../config/options'
+import type { SyntaxOptions } from '../config/syntaxOptions'
 import { trimBlankEnd } from '../utils/markdown/blanks'
 import { withSeparateFrontMatter } from '../utils/markdown/frontMatter'
 import { lexBlock } from '../utils/markdown/lexBlock'

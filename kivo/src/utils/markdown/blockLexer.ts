@@ -1,4 +1,4 @@
-import type { SyntaxOptions } from '../../config/options'
+import type { SyntaxOptions } from '../../config/syntaxOptions'
 import { CODE_INDENT } from '../indentation'
 import { isBlank, trimBlankEnd, trimBlanks } from './blanks'
 import { BlockLine } from './blockLine'

@@ -1,5 +1,5 @@
 import { frontMatterMeta } from '../../config/blockKinds'
-import type { SyntaxOptions } from '../../config/options'
+import type { SyntaxOptions } from '../../config/syntaxOptions'
 import { toLines } from '../range'
 import type { FrontMatterToken } from './tokens'
 

@@ -1,4 +1,5 @@
-import { KIVO_DEFAULT_OPTIONS, type SyntaxOptions } from '../../config/options'
+import { KIVO_DEFAULT_OPTIONS } from '../../config/options'
+import type { SyntaxOptions } from '../../config/syntaxOptions'
 import { BlockLexer, textBlock } from './blockLexer'
 import { splitDocument } from './frontMatter'
 import { readGithubAlerts } from './githubAlerts'
