@@ -114,6 +114,18 @@ describe('the file chooser', () => {
     ['is cancelled by Escape', box('file'), ['{Escape}'], []],
     ['gives a new path as it was typed', box('save'), ['/notes/x .md {Enter}'], ['/notes/x .md ']],
     [
+      'takes a name with its ending in place of the offered one',
+      box('save', 'z.md'),
+      ['/notes/new.md{Enter}'],
+      ['/notes/new.md'],
+    ],
+    [
+      'keeps the offered ending behind a name without one',
+      box('save', 'z.md'),
+      ['/notes/new{Enter}'],
+      ['/notes/new.md'],
+    ],
+    [
       'asks before it gives an existing file',
       box('save', 'a.md'),
       ['{Enter}', READING, '{ArrowRight}{Enter}'],

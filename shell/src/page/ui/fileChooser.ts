@@ -103,6 +103,7 @@ export class FileChooser {
       complete: (typed) => this.access.complete(typed, this.#folder, true),
       accept: () => this.#accept(),
       changed: () => {
+        this.#dropOldEnding()
         this.#say('')
         this.#updateConfirm()
       },
@@ -274,6 +275,18 @@ export class FileChooser {
     this.#nameField.input.value = name
     this.#exactName = { shown: this.#nameField.input.value, name }
     this.#updateConfirm()
+  }
+
+  /** The offered name was typed over up to its ending. That goes when the new name has one of its own. */
+  #dropOldEnding(): void {
+    const input = this.#nameField?.input
+    const { name } = this.box.start
+    const ending = name.slice(name.lastIndexOf('.'))
+    if (!input || !name.includes('.', 1) || !input.value.endsWith(ending)) return
+    const typed = input.value.slice(0, -ending.length)
+    const endings = [ending, ...(this.#filter?.extensions ?? []).map((extension) => `.${extension}`)]
+    const hasEnding = endings.some((other) => typed.toLowerCase().endsWith(other.toLowerCase()))
+    if (hasEnding && input.selectionEnd === typed.length) input.value = typed
   }
 
   get #typedName(): string {
