@@ -15,6 +15,7 @@ export type {
   FormatClick,
   SelectionChange,
 } from './event/engineEvents'
+export { findDiagrams } from './export/diagrams'
 export { getClipBoardHtml, getHighlightHtml, getSanitizeClipboardHtml } from './export/html'
 export { type ExportHeading, MarkdownToHtml } from './export/markdownToHtml'
 export { History, type HistoryRecord } from './history/history'

@@ -1,3 +1,5 @@
+import type { Element } from './pandocTree'
+
 /** What a page sends with "lv::response-export" when its document is ready to be written. */
 export type ExportRequest = {
   readonly type: 'styledHtml' | 'pdf'
@@ -17,30 +19,17 @@ export type PdfPageOptions = {
   readonly isLandscape?: boolean
 }
 
-/** A diagram as the page has drawn it. */
-export type DiagramPicture = {
-  readonly type: string
-  readonly code: string
-  readonly png: Uint8Array
-  /** At which it is to be shown, in CSS pixels; without it, at the picture's own. */
-  readonly width?: number
-}
-
 /** What a page sends with "lv::response-pandoc-export". */
 export type PandocExportRequest = {
   /** The id of a format. */
   readonly target: string
-  readonly markdown: string
-  /** For a format that embeds its pictures. */
-  readonly diagrams?: readonly DiagramPicture[]
   readonly title: string
   readonly pathname: string
-  readonly superSubScript: boolean
-  readonly githubAlerts: boolean
-  readonly footnote: boolean
-  readonly texMathDollars: boolean
-  readonly texMathGfm: boolean
-  readonly texMathSingleBackslash: boolean
-  readonly texMathDoubleBackslash: boolean
-  readonly fancyLists: boolean
+  /** The document as the page reads it. */
+  readonly blocks: readonly Element[]
+  /** The tags of what could not become a block or text. */
+  readonly leftOut: readonly string[]
+  /** As written, without its delimiters; empty when there is none. */
+  readonly frontMatter: string
+  readonly isRightToLeft: boolean
 }

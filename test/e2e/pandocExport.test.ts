@@ -1,13 +1,14 @@
 import { execFileSync, spawnSync } from 'node:child_process'
-import { copyFileSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { readArchived } from '../../src/main/ipc/pandoc/archive'
 import { choose, saveDialogField } from './shellControls'
 import { Application, removeFolder } from './startApplication'
 
-/** What the editor's own tools write where Markdown has no syntax. */
+/** All that the editor can write. Pandoc cannot read the heads of tables in OpenDocument files: this one has no word. */
 const DOCUMENT = `# Report
 
 [TOC]
@@ -17,27 +18,63 @@ const DOCUMENT = `# Report
 > [!NOTE]
 > Mind the gap.
 
-Water is H<sub>2</sub>O, *<u>under</u>* x<sup>2</sup>. <img src="logo.png" alt="small" width="48" data-align="inline" />
+Two lines
+of ==light== and {+new+} and [-old-] text. 他说**你好。**然后 [\`code\`](#part--more).
+
+Water is H<sub>2</sub>O, *<u>under</u>* x^2^. <img src="logo.png" alt="small" width="48" data-align="inline" />
 
 <img src="logo.png" alt="centred" data-align="center" />
 
-| a |
+- plain
+- *list*[^1]
+
+7) seven
+
+- [x] done
+
+| – |
 |---|
 | first<br/>second |
 | wide | beyond |
 
 <table><tr><td>cell</td></tr></table>
+
+\`\`\`makefile
+all:
+	echo
+\`\`\`
+
+\`\`\`mermaid
+graph LR; one --> two
+\`\`\`
+
+[^1]: a note
 `
+
+/** Elements that end a word. */
+const BLOCK_TAG = /<\/?(?:br|div|h\d|li|ol|p|pre|section|table|t[dhr]|ul)\b[^>]*>/g
+const UNREAD = /<(style|svg|title)\b.*?<\/\1>|<p class="toc-title">.*?<\/p>/gs
+
+const wordsOf = (html: string) =>
+  html
+    .replace(UNREAD, ' ')
+    .replace(BLOCK_TAG, ' ')
+    .replace(/<[^>]*>/g, '')
+    .match(/\p{L}+/gu)
+
+const logo = join(import.meta.dirname, '..', '..', 'static', 'logo-96px.png')
+
 const root = mkdtempSync(join(tmpdir(), 'quirelle-pandoc-'))
 const at = (name: string) => join(root, 'notes', name)
-const logo = join(import.meta.dirname, '..', '..', 'static', 'logo-96px.png')
 let application: Application
 let page: Page
 
 beforeAll(async () => {
   mkdirSync(join(root, 'notes'))
   mkdirSync(join(root, 'user'))
-  writeFileSync(join(root, 'user', 'preferences.json'), JSON.stringify({ showPandocConvert: true }))
+  const syntax = ['footnote', 'githubAlerts', 'highlightSyntax', 'inlineDiff', 'superSubScript']
+  const preferences = Object.fromEntries([...syntax, 'showPandocConvert'].map((name) => [name, true]))
+  writeFileSync(join(root, 'user', 'preferences.json'), JSON.stringify(preferences))
   copyFileSync(logo, at('logo.png'))
   writeFileSync(at('a.md'), DOCUMENT)
   application = await Application.start(join(root, 'user'), [at('a.md')])
@@ -51,38 +88,64 @@ afterAll(async () => {
   await removeFolder(root)
 })
 
-async function exportAs(format: string, name: string): Promise<void> {
-  await page.evaluate('desktopBridge.windowControl.popupApplicationMenu({ x: 20, y: 20 })')
-  for (const label of ['File', 'Convert with Pandoc', format]) await choose(page, 'menuitem', label)
+async function runCommand(...entries: readonly string[]): Promise<void> {
+  await page.keyboard.press('Control+Shift+p')
+  for (const entry of entries) {
+    await page.keyboard.type(entry)
+    await page.keyboard.press('Enter')
+  }
+}
+
+async function save(name: string): Promise<void> {
   const field = await saveDialogField(page)
   await field.fill(at(name))
   await field.press('Enter')
   await page.locator('.lv-notification', { hasText: name }).waitFor()
 }
 
+async function exportAs(format: string, name: string): Promise<void> {
+  await page.evaluate('desktopBridge.windowControl.popupApplicationMenu({ x: 20, y: 20 })')
+  for (const label of ['File', 'Convert with Pandoc', format]) await choose(page, 'menuitem', label)
+  await save(name)
+}
+
 const readBack = (name: string) => execFileSync('pandoc', [at(name), '-t', 'html'], { encoding: 'utf8' })
 
 describe.skipIf(spawnSync('pandoc').error)('an export with pandoc', () => {
+  test.each(['ltr', 'rtl'])('says what the exported page says, from %s', async (direction) => {
+    const isTurned = direction === 'rtl'
+    if (isTurned) await runCommand('Text Direction', 'Right to Left')
+    await page.waitForSelector(`.editor-wrapper[dir=${direction}]`)
+    await runCommand('Export File')
+    await page.getByRole('option', { name: 'HTML' }).click()
+    await page.getByRole('button', { name: 'Export', exact: true }).click()
+    await save(`${direction}.html`)
+    const words = wordsOf(readFileSync(at(`${direction}.html`), 'utf8'))
+
+    for (const [format, extension, path, sign] of [
+      ['Word (.docx)', 'docx', 'word/document.xml', '<w:bidiVisual />'],
+      ['OpenDocument (.odt)', 'odt', 'styles.xml', 'writing-mode="rl-tb"'],
+      ['EPUB (.epub)', 'epub', 'EPUB/text/ch001.xhtml', '<body dir="rtl"'],
+    ] as const) {
+      const name = `${direction}.${extension}`
+      await exportAs(format, name)
+      const html = readBack(name)
+      expect(wordsOf(html)).toEqual(words)
+      expect(html.match(/<img/g)).toHaveLength(3)
+      expect(readArchived(readFileSync(at(name)), path)?.includes(sign)).toBe(isTurned)
+    }
+  })
+
   test.each([
-    ['Word (.docx)', 'a.docx'],
-    ['OpenDocument (.odt)', 'a.odt'],
     ['RTF (.rtf)', 'a.rtf'],
-    ['EPUB (.epub)', 'a.epub'],
     ['LaTeX (.tex)', 'a.tex'],
+    ['reStructuredText (.rst)', 'a.rst'],
   ])('to %s holds what the editor writes', async (format, name) => {
     await exportAs(format, name)
     const html = readBack(name)
-    for (const part of [
-      '#part--more',
-      '<strong>Note</strong>',
-      'H<sub>2</sub>O',
-      'x<sup>2</sup>',
-      'cell',
-      'beyond',
-    ])
+    for (const part of ['Two lines', '<strong>Note</strong>', 'H<sub>2</sub>O', 'x<sup>2</sup>', 'beyond'])
       expect(html).toContain(part)
-    expect(html.match(/<img/g)).toHaveLength(2)
-    expect(html).not.toMatch(/\[TOC]|\[!NOTE]|firstsecond/)
+    expect(html).not.toMatch(/\[TOC]|\[!NOTE]|firstsecond|==|\{\+/)
   })
 
   test('takes an untitled document', async () => {

@@ -15,7 +15,7 @@ import type {
 import { decodeMarkdownString } from '../utils/markdownEscape'
 import { footnoteMark } from './inlineHtml'
 
-interface BlockHtmlSettings {
+export interface BlockHtmlSettings {
   /** The HTML of a block's text. */
   readonly inline: (text: string, profile?: BlockProfile) => string
   /** Whether all ordered lists carry the style of their numbers, also those that look as usual. */

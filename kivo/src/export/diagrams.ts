@@ -2,10 +2,11 @@ import { DIAGRAM_TYPES, type DiagramType } from '../config/blockKinds'
 import type { KivoOptions } from '../config/options'
 import { loadRenderer } from '../utils/diagram/renderDiagram'
 
-interface ExportedDiagram {
+interface DiagramSource {
   readonly type: DiagramType
   readonly code: string
-  readonly target: HTMLElement
+  /** What stands in the article for it. */
+  readonly element: Element
 }
 
 /**
@@ -18,15 +19,17 @@ export async function drawDiagrams(
 ): Promise<void> {
   const stage = openStage()
   try {
-    for (const diagram of placeDiagrams(container)) {
-      const { target } = diagram
-      const render = await loadRenderer(diagram.type)
-      const place = new Comment()
-      target.replaceWith(place)
+    for (const { type, code, element } of findDiagrams(container)) {
+      const render = await loadRenderer(type)
+      // Always a new one: it stands in the window for a moment, where the document's own would bring its styles.
+      const target = document.createElement('div')
+      target.className = type
       stage.append(target)
       try {
         await render({
-          ...diagram,
+          type,
+          code,
+          target,
           mermaidTheme: 'default',
           vegaTheme: 'latimes',
           sequenceTheme,
@@ -35,7 +38,7 @@ export async function drawDiagrams(
       } catch {
         target.textContent = '< Invalid Diagram >'
       }
-      place.replaceWith(target)
+      element.replaceWith(target)
     }
   } finally {
     stage.remove()
@@ -50,20 +53,13 @@ export function openStage(): HTMLElement {
   return document.body.appendChild(stage)
 }
 
-/** Puts an element for the drawing in place of each source. */
-function placeDiagrams(container: HTMLElement): ExportedDiagram[] {
+/** The diagrams of an article that are not drawn yet. */
+export function findDiagrams(article: Element): DiagramSource[] {
   const sources = DIAGRAM_TYPES.map((type) => `pre > code.language-${type}`).join()
-  const diagrams: ExportedDiagram[] = []
   // A document can have the element in its HTML, with the source in it.
-  for (const source of container.querySelectorAll<HTMLElement>(`${sources}, div.mermaid`)) {
-    const code = source.textContent ?? ''
+  return Array.from(article.querySelectorAll(`${sources}, div.mermaid`), (source) => {
     const type = DIAGRAM_TYPES.find((name) => source.matches(`.language-${name}`))
-    // Always a new one: it stands in the window for a moment, where the document's own would bring its styles.
-    const target = document.createElement('div')
-    target.className = type ?? 'mermaid'
-    const place = type ? source.parentElement : source
-    place?.replaceWith(target)
-    diagrams.push({ type: type ?? 'mermaid', code, target })
-  }
-  return diagrams
+    const element = (type && source.parentElement) || source
+    return { type: type ?? 'mermaid', code: source.textContent, element }
+  })
 }

@@ -9,11 +9,14 @@ import { lexBlock } from '../utils/markdown/lexBlock'
 import type { BlockToken } from '../utils/markdown/tokens'
 import { sanitize } from '../utils/sanitize'
 import { getTypesetter, limitedMacros } from '../utils/typesetter'
-import { blocksToHtml } from './blockHtml'
+import { type BlockHtmlSettings, blocksToHtml } from './blockHtml'
 import { highlight } from './highlight'
 import { inlineHtml } from './inlineHtml'
 
 type Options = Partial<SyntaxOptions & Pick<KivoOptions, 'softNewlineAsSpace'>>
+
+/** What reads the text: people, another editor, or a program that typesets formulas and colours code by itself. */
+type Reader = 'person' | 'editor' | 'converter'
 
 const typeset = (formula: string, displayMode: boolean) =>
   getTypesetter()?.renderToString(formula, {
@@ -22,23 +25,36 @@ const typeset = (formula: string, displayMode: boolean) =>
     macros: limitedMacros(),
   }) ?? escapeHTML(formula)
 
-/** The HTML of a Markdown text, for another editor or, with formulas, emoji and code drawn, for readers. */
-function toHtml(src: string, options: Options, isForReaders: boolean, known?: InlineLabels): string {
+/** A formula's source, with the elements and the name that a typeset one has in an export. */
+function formulaSource(formula: string, displayMode: boolean): string {
+  const source = escapeHTML(formula)
+  const html = `<span class="katex" aria-label="${source}">${source}</span>`
+  return displayMode ? `<span class="katex-display">${html}</span>` : html
+}
+
+const MEANS_OF_READER = {
+  person: { highlight, typeset },
+  editor: {},
+  converter: { typeset: formulaSource },
+}
+
+function toHtml(src: string, options: Options, reader: Reader, known?: InlineLabels): string {
   const syntax = { ...KIVO_DEFAULT_OPTIONS, ...options }
   const tokens = lexBlock(src, syntax)
   const labels = new Map<string, ReferenceInfo>(known)
   addDefinitions(tokens, labels)
+  const means: Pick<BlockHtmlSettings, 'highlight' | 'typeset'> = MEANS_OF_READER[reader]
   const settings: Parameters<typeof inlineHtml>[1] = {
-    lineEnd: isForReaders || syntax.softNewlineAsSpace ? '\n' : '<br>',
+    lineEnd: reader !== 'editor' || syntax.softNewlineAsSpace ? '\n' : '<br>',
     resolve: (label: string) => labels.get(normalizeReferenceLabel(label)),
-    ...(isForReaders && { typeset }),
+    ...means,
   }
   return blocksToHtml(tokens, {
     inline: (text: string, profile: BlockProfile = 'inline') =>
       inlineHtml(parseInline(text, { profile, labels, options: syntax, linksAfterBreaks: true }), settings),
     hasListStyles: syntax.fancyLists,
-    keepsSpaces: isForReaders,
-    ...(isForReaders && { highlight, typeset }),
+    keepsSpaces: reader !== 'editor',
+    ...means,
   })
 }
 
@@ -59,7 +75,7 @@ function addDefinitions(tokens: readonly BlockToken[], labels: Map<string, Refer
  * is a part of. It is not sanitised.
  */
 export const getClipBoardHtml = (src: string, options: Options = {}, labels?: InlineLabels): string =>
-  toHtml(src, options, false, labels)
+  toHtml(src, options, 'editor', labels)
 
 /** The same, safe to show. It needs a page. */
 export const getSanitizeClipboardHtml = (src: string, options: Options = {}, labels?: InlineLabels): string =>
@@ -69,4 +85,7 @@ export const getSanitizeClipboardHtml = (src: string, options: Options = {}, lab
  * HTML for an export, with formulas typeset, code coloured and emoji drawn. These need what `loadTypesetter`,
  * `loadLanguage` and `loadEmojiNames` load; until then they stay source. It is not sanitised.
  */
-export const getHighlightHtml = (src: string, options: Options = {}): string => toHtml(src, options, true)
+export const getHighlightHtml = (src: string, options: Options = {}): string => toHtml(src, options, 'person')
+
+/** The same with formulas and code as they are written, for a program that makes something else of it. */
+export const getSourceHtml = (src: string, options: Options = {}): string => toHtml(src, options, 'converter')

@@ -5,12 +5,13 @@ import { HeadingAnchors } from '../utils/headingAnchors'
 import { loadLanguage } from '../utils/highlight/loadLanguage'
 import { namespace } from '../utils/logger'
 import { withSeparateFrontMatter } from '../utils/markdown/frontMatter'
+import { sanitizer } from '../utils/sanitize'
 import { loadTypesetter } from '../utils/typesetter'
 import { drawDiagrams } from './diagrams'
 import { SOFT_NEWLINE_AS_SPACE_OVERRIDE } from './exportStyle'
 import { fitToWidth } from './fitToWidth'
 import { transformFootnotes } from './footnotes'
-import { getHighlightHtml } from './html'
+import { getHighlightHtml, getSourceHtml } from './html'
 import { keepInPlace } from './keepInPlace'
 import { sanitizeExportHtml } from './sanitizeExport'
 
@@ -60,19 +61,38 @@ export class MarkdownToHtml {
 
   /** The article alone, with its headings in order. It fits pages that have the caller's style sheets. */
   async renderHtmlWithHeadings(extraCSS = ''): Promise<{ html: string; headings: ExportHeading[] }> {
-    const { markdown, options } = this
-    await Promise.all([loadLanguages(markdown), loadTypesetter(), loadEmojiNames()])
-    const html = getHighlightHtml(withSeparateFrontMatter(markdown), { ...options, frontMatter: true })
-    // In a document of its own nothing loads, is laid out or restyles the page.
-    const article = document.implementation.createHTMLDocument().createElement('article')
-    article.className = 'markdown-body'
-    article.innerHTML = sanitizeExportHtml(options.footnote ? transformFootnotes(html) : html, this.folder)
+    await Promise.all([loadLanguages(this.markdown), loadTypesetter(), loadEmojiNames()])
+    const article = this.makeArticle(getHighlightHtml)
     keepInPlace(article)
     const { BASE_STYLES, PAGE_STYLE } = await import('./baseStyles')
     await fitToWidth(article, [...BASE_STYLES, PAGE_STYLE, extraCSS])
-    await drawDiagrams(article, options)
+    await drawDiagrams(article, this.options)
     const headings = nameHeadings(article)
     return { html: article.outerHTML, headings }
+  }
+
+  /**
+   * The article with its formulas, code and diagrams as they are written, for what makes another format of it. Elements
+   * that no article may hold are in `removed`.
+   */
+  async readArticle(): Promise<{ article: HTMLElement; removed: readonly Element[] }> {
+    await loadEmojiNames()
+    const article = this.makeArticle(getSourceHtml, '')
+    const removed = sanitizer.removed.flatMap((entry) =>
+      'element' in entry && entry.element instanceof Element ? entry.element : [],
+    )
+    nameHeadings(article)
+    return { article, removed }
+  }
+
+  /** In a document of its own nothing loads, is laid out or restyles the page. */
+  private makeArticle(toHtml: typeof getHighlightHtml, folder = this.folder): HTMLElement {
+    const { markdown, options } = this
+    const html = toHtml(withSeparateFrontMatter(markdown), { ...options, frontMatter: true })
+    const article = document.implementation.createHTMLDocument().createElement('article')
+    article.className = 'markdown-body'
+    article.innerHTML = sanitizeExportHtml(options.footnote ? transformFootnotes(html) : html, folder)
+    return article
   }
 
   async generate(options: ExportPageOptions = {}): Promise<string> {

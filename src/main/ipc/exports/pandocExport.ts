@@ -8,14 +8,12 @@ import { underTemporaryName } from '../../filesystem/temporary'
 import { writeFile } from '../../filesystem/writeFile'
 import { getCurrentLanguage, t } from '../../i18n'
 import { log } from '../../utils/logger'
-import { getReaderExtensions, toFile, toTree } from '../pandoc'
-import { withDiagramPictures } from '../pandoc/diagrams'
+import { fromTree } from '../pandoc'
 import { harmless } from '../pandoc/harmless'
-import { withNativeHtml } from '../pandoc/html'
-import { withoutMarkers } from '../pandoc/markers'
+import { describedDocument } from '../pandoc/metadata'
 import { storeBelow } from '../pandoc/pictureFolder'
 import { type PictureOptions, type Refusal, withStoredPictures } from '../pandoc/pictures'
-import { getPandocReader } from '../pandoc/reader'
+import { finished, forTarget } from '../pandoc/targets'
 import { summarizePandocWarnings } from '../pandoc/warnings'
 import { askForDestination, exportName } from './destination'
 
@@ -69,38 +67,31 @@ async function convert(
   title: string,
   fetch: Fetch,
 ): Promise<{ warnings: string }> {
-  const { markdown, pathname, footnote, diagrams = [], ...switches } = request
-  const reader = getPandocReader({ ...switches, footnotes: footnote }, await getReaderExtensions())
-  const { document, leftOut } = await withNativeHtml(await toTree(markdown, reader), (html) =>
-    toTree(html, 'html'),
-  )
+  const { pathname, blocks, leftOut, isRightToLeft } = request
+  const { document, cover } = await describedDocument(request.frontMatter, {
+    lang: getPandocLanguage(getCurrentLanguage()),
+    title: format.target === 'epub3' ? title : '',
+  })
   // Pandoc finds its pictures here. The file that it replaces stays as it is if pandoc fails.
   return underTemporaryName(dirname(filePath), async (workFolder) => {
     await mkdir(workFolder, { recursive: true, mode: 0o700 })
     try {
       const folder = pathname ? dirname(pathname) : undefined
-      const pictures = await withStoredPictures(harmless(withoutMarkers(document), format.target), {
+      const safe = harmless({ ...document, blocks }, format.target)
+      const pictures = await withStoredPictures(forTarget(safe, format.target, isRightToLeft), {
         folder,
         fetch,
-        hasCover: format.target === 'epub3',
+        cover: format.target === 'epub3' ? cover : '',
         ...(formatLinksMedia(format)
           ? linkedPictures(format, dirname(filePath), folder)
           : { staysLinked: () => false, store: storeIn(workFolder) }),
       })
       const output = join(workFolder, 'output')
-      const tree = JSON.stringify(withDiagramPictures(pictures.document, diagrams))
-      const { warnings } = await toFile(format.target, output, tree, {
-        cwd: workFolder,
-        reader: 'json',
-        metadata: {
-          lang: getPandocLanguage(getCurrentLanguage()),
-          ...(format.target === 'epub3' ? { title } : {}),
-        },
-      })
-      await writeFile(filePath, await readFile(output))
+      const { complaint } = await fromTree(pictures.document, ['-t', format.target, '-o', output], workFolder)
+      await writeFile(filePath, finished(await readFile(output), format.target, isRightToLeft))
       const refused = Array.from(pictures.refused, describeRefusal)
-      const tags = Array.from(leftOut, (name) => t('dialog.exportLeftOut', { name }))
-      return { warnings: [...refused, ...tags, withOldNames(warnings, pictures.stored)].join('\n') }
+      const tags = leftOut.map((name) => t('dialog.exportLeftOut', { name }))
+      return { warnings: [...refused, ...tags, withOldNames(complaint, pictures.stored)].join('\n') }
     } finally {
       await rm(workFolder, { recursive: true, force: true, maxRetries: 3 })
     }

@@ -1,10 +1,12 @@
-import { crc32, inflateRawSync } from 'node:zlib'
+import { crc32, deflateRawSync, inflateRawSync } from 'node:zlib'
 
 const ENTRY = Buffer.from('PK\x01\x02')
 const END_OF_LIST = Buffer.from('PK\x05\x06')
 const ENTRY_LENGTH = 46
 const HEADER = Buffer.from('PK\x03\x04')
 const HEADER_LENGTH = 30
+/** The way of packing, behind two bytes of flags. */
+const DEFLATED = 8 << 16
 const LARGEST_FILE = 256 * 1024 * 1024
 
 /** Reads a file of a ZIP archive, by its path or the end of that. Null when it is not there, or damaged. */
@@ -19,35 +21,42 @@ export function readArchived(archive: Buffer, path: string): Buffer | null {
   return null
 }
 
-/** The archive with another text in one of its files. One that is damaged stays as it is. */
-export function withRewritten(archive: Buffer, path: string, rewrite: (text: string) => string): Buffer {
+/** The archive with other texts in the files whose paths match. One that is damaged stays as it is. */
+export function withRewritten(archive: Buffer, path: RegExp, rewrite: (text: string) => string): Buffer {
   try {
-    const entry = Array.from(entriesOf(archive)).find(({ name }) => name === path)
-    if (!entry) return archive
-    const content = Buffer.from(rewrite(unpack(archive, entry).toString('utf8')))
     const end = archive.lastIndexOf(END_OF_LIST)
     const listStart = archive.readUInt32LE(end + 16)
-
-    // The new file comes after the others, in whose place the list then points to it.
-    const name = Buffer.from(path)
-    const header = Buffer.alloc(HEADER_LENGTH)
-    HEADER.copy(header)
-    header.writeUInt16LE(name.length, 26)
     const list = Buffer.from(archive.subarray(listStart))
-    const listed = list.subarray(entry.at - listStart)
-    listed.writeUInt32LE(listStart, 42)
-    list.writeUInt32LE(listStart + header.length + name.length + content.length, end - listStart + 16)
-    // Both say how it is packed, its checksum and its lengths.
-    for (const [notes, start] of [
-      [header, 6],
-      [listed, 8],
-    ] as const) {
-      notes.writeUInt32LE(0, start)
-      notes.writeUInt32LE(crc32(content), start + 8)
-      notes.writeUInt32LE(content.length, start + 12)
-      notes.writeUInt32LE(content.length, start + 16)
+    // The new files come after the others, in whose place the list then points to them.
+    const added: Buffer[] = []
+    let position = listStart
+    const done = new Set<string>()
+    for (const entry of entriesOf(archive)) {
+      if (!path.test(entry.name) || done.has(entry.name)) continue
+      done.add(entry.name)
+      const content = Buffer.from(rewrite(unpack(archive, entry).toString('utf8')))
+      const packed = deflateRawSync(content)
+      const name = Buffer.from(entry.name)
+      const header = Buffer.alloc(HEADER_LENGTH)
+      HEADER.copy(header)
+      header.writeUInt16LE(name.length, 26)
+      const listed = list.subarray(entry.at - listStart)
+      listed.writeUInt32LE(position, 42)
+      // Both say how it is packed, its checksum and its lengths.
+      for (const [notes, start] of [
+        [header, 6],
+        [listed, 8],
+      ] as const) {
+        notes.writeUInt32LE(DEFLATED, start)
+        notes.writeUInt32LE(crc32(content), start + 8)
+        notes.writeUInt32LE(packed.length, start + 12)
+        notes.writeUInt32LE(content.length, start + 16)
+      }
+      added.push(header, name, packed)
+      position += header.length + name.length + packed.length
     }
-    return Buffer.concat([archive.subarray(0, listStart), header, name, content, list])
+    list.writeUInt32LE(position, end - listStart + 16)
+    return Buffer.concat([archive.subarray(0, listStart), ...added, list])
   } catch {
     return archive
   }

@@ -1,4 +1,6 @@
-import { type DocumentTree, type Element, mapLists, NO_ATTRIBUTES, plainText } from './tree'
+import { unescape as decode } from 'node:querystring'
+import { type Attributes, type Element, NO_ATTRIBUTES } from '#common/pandocTree'
+import { type DocumentTree, mapLists } from './tree'
 
 /** What the HTML export lets through too. */
 const LINK = /^(?:(?:ftps?|https?|mailto|tel|callto|cid|xmpp|file):|[^a-z]|[a-z+.-]+(?:[^a-z+.:-]|$))/i
@@ -17,6 +19,7 @@ const ORG_COMMAND = /\\(?=[a-z]|$)/gi
 /** Cannot stand in the address of an Org link, which another link would follow there. */
 const BRACKETS = /[[\]]/g
 const LANGUAGE = /^[\p{L}\p{N}_+#.-]*/u
+const PLAIN_VALUE = /^[a-z\d.%]+$/i
 const ZERO_WIDTH_SPACE = '\u200b'
 /** Some end a line in reStructuredText, and so what is indented; others make an EPUB unreadable. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the ones to replace
@@ -27,15 +30,8 @@ const CONTROL_CHARACTERS = /[\0-\x1f\x7f\x85\u2028\u2029\ufffe\uffff]/g
  * that read files. Their text stays.
  */
 export function harmless(document: DocumentTree, target: string): DocumentTree {
-  return mapLists(document, (written) => {
-    const list = written.flatMap((element) => harmlessElement(element, target))
-    return target === 'rst' && isDirective(list) ? [{ t: 'Str', c: ZERO_WIDTH_SPACE }, ...list] : list
-  })
+  return mapLists(document, (list) => list.flatMap((element) => harmlessElement(element, target)))
 }
-
-/** A paragraph that reStructuredText would take for an order. Pandoc writes it as it is. */
-const isDirective = (list: readonly Element[]): boolean =>
-  list.some(({ t }) => t === 'Str') && plainText(list).trimStart().startsWith('..')
 
 function harmlessElement(element: Element, target: string): Element | readonly Element[] {
   switch (element.t) {
@@ -46,35 +42,58 @@ function harmlessElement(element: Element, target: string): Element | readonly E
       // At the beginning of a line Org takes it for an order or a remark.
       return { t: 'Str', c: /^#(?:\+|$)/.test(words) ? ZERO_WIDTH_SPACE + words : words }
     }
+    // The code of a format would go into the output as it is.
+    case 'RawInline':
+      return { t: 'Code', c: [NO_ATTRIBUTES, onOneLine(element.c[1])] }
+    case 'RawBlock':
+      return harmlessElement({ t: 'CodeBlock', c: [NO_ATTRIBUTES, element.c[1]] }, target)
     case 'Code':
-      return { t: 'Code', c: [element.c[0], onOneLine(element.c[1])] }
+      return { t: 'Code', c: [attributes(element.c[0], target), onOneLine(element.c[1])] }
     case 'CodeBlock': {
-      const [[id, classes, values], written] = element.c
-      const languages = classes.flatMap((name) => LANGUAGE.exec(name)?.[0] || [])
-      const code = withPlainLines(written)
+      const code = withPlainLines(element.c[1])
       return {
         t: 'CodeBlock',
-        c: [[id, languages, values], target === 'org' ? code.replace(ORG_CODE_END, '$1,') : code],
+        c: [attributes(element.c[0], target), target === 'org' ? code.replace(ORG_CODE_END, '$1,') : code],
       }
     }
+    case 'Header':
+      return { t: 'Header', c: [element.c[0], attributes(element.c[1], target), element.c[2]] }
+    case 'Div':
+    case 'Span':
+      return { t: element.t, c: [attributes(element.c[0], target), element.c[1]] }
     case 'Math':
       return TEX_WITH_FILES.test(element.c[1])
         ? { t: 'Code', c: [NO_ATTRIBUTES, onOneLine(element.c[1])] }
         : { t: 'Math', c: [element.c[0], withPlainLines(element.c[1])] }
     case 'Image':
     case 'Link': {
-      const [attributes, content, [written, title]] = element.c
-      const bare = written.trim().replace(CONTROL_CHARACTERS, encodeURIComponent).replaceAll('"', '%22')
-      const address = target === 'org' ? bare.replace(BRACKETS, encodeURIComponent) : bare
+      const [written, content, [destination, title]] = element.c
+      const bare = destination.trim().replace(CONTROL_CHARACTERS, encodeURIComponent).replaceAll('"', '%22')
+      const outside = target === 'org' ? bare.replace(BRACKETS, encodeURIComponent) : bare
+      const address = bare.startsWith('#') ? `#${anchor(decode(bare.slice(1)), target)}` : outside
       if (element.t === 'Link' && !LINK.test(address)) return content
-      return { t: element.t, c: [attributes, content, [address, onOneLine(title)]] }
+      return { t: element.t, c: [attributes(written, target), content, [address, onOneLine(title)]] }
     }
     default:
       return element
   }
 }
 
+/** Formats write these as they are. */
+const attributes = ([id, classes, values]: Attributes, target: string): Attributes => [
+  anchor(id, target),
+  classes.flatMap((name) => LANGUAGE.exec(name)?.[0] || []),
+  values.filter(([, value]) => PLAIN_VALUE.test(value)),
+]
+
+/** Programs that read reStructuredText make other names of all that have more than these characters. */
+const anchor = (name: string, target: string): string =>
+  target === 'rst'
+    ? name.toLowerCase().replace(/[^a-z\d-]/gu, (character) => `x${character.codePointAt(0)?.toString(16)}`)
+    : name.replace(/[^\p{L}\p{M}\p{N}_.:-]+/gu, '-')
+
 /** A character reference can write a line end, and on a line of its own any text could be a directive. */
 const onOneLine = (text: string): string => text.replace(CONTROL_CHARACTERS, ' ')
 
-const withPlainLines = (text: string): string => text.split('\n').map(onOneLine).join('\n')
+/** Of code, whose tabs can matter. */
+const withPlainLines = (text: string): string => text.replace(/[^\n\t]+/g, onOneLine)

@@ -8,12 +8,11 @@ import { mainEvents } from '../../events'
 import { failureInWords } from '../../filesystem/failureWords'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'
-import { fromTree, getReaderExtensions, pandoc } from '.'
+import { fromTree, listExtensions, toTree } from '.'
 import { readArchived, withRewritten } from './archive'
 import { storeBelow } from './pictureFolder'
 import { imageType, withPictureAddresses } from './pictures'
 import { withReadableParts } from './readableParts'
-import { getPandocWriter } from './reader'
 import { type DocumentTree, findAll } from './tree'
 import { summarizePandocWarnings } from './warnings'
 
@@ -38,17 +37,16 @@ export async function openPandocFile(
     const sandbox = READ_ALONE.includes(extension) ? [] : ['--sandbox']
     // Pandoc knows only the other extension of reStructuredText.
     const format = extension === '.rest' ? ['-f', 'rst'] : []
-    const read =
+    const { document, complaint } =
       extension === '.odt'
-        ? await pandoc(await readOpenDocument(path), 'json', '-f', 'odt')
-        : await pandoc(path, 'json', ...sandbox, ...format)
-    const document: DocumentTree = JSON.parse(read.output)
+        ? await toTree(['-f', 'odt'], { text: await readOpenDocument(path) })
+        : await toTree([...sandbox, ...format, path])
     const whole = ARCHIVES.includes(extension)
       ? await withUnpackedPictures(document, path, imageFolder)
       : document
-    const markdown = await fromTree(withReadableParts(whole), getPandocWriter(await getReaderExtensions()))
-    mainEvents.emit('app-open-markdown-by-id', window.id, markdown)
-    const warnings = summarizePandocWarnings(read.complaint)
+    const { output } = await fromTree(withReadableParts(whole), ['-t', await markdownWriter(), '--wrap=none'])
+    mainEvents.emit('app-open-markdown-by-id', window.id, output)
+    const warnings = summarizePandocWarnings(complaint)
     if (warnings) notify('warning', warnings)
   } catch (error) {
     log.error('Error while converting file:', error)
@@ -56,9 +54,23 @@ export async function openPandocFile(
   }
 }
 
+/** Writes tables, lists and formulas that the editor can show; pandoc's own Markdown has other ones. */
+async function markdownWriter(): Promise<string> {
+  const known = await listExtensions('gfm')
+  const flags = {
+    alerts: '+alerts',
+    // Older releases have it off.
+    tex_math_dollars: '+tex_math_dollars',
+    tex_math_gfm: '-tex_math_gfm',
+  }
+  return `gfm${Object.entries(flags)
+    .map(([name, flag]) => (known.has(name) ? flag : ''))
+    .join('')}`
+}
+
 /** Pandoc loses the headings of tables, which become ordinary rows here, and the formulas that it wrote itself. */
 async function readOpenDocument(path: string): Promise<Buffer> {
-  return withRewritten(await readFile(path), 'content.xml', (text) =>
+  return withRewritten(await readFile(path), /^content\.xml$/, (text) =>
     text.replace(/<\/?table:table-header-rows>|(?<=<draw:object xlink:href="[^"]*)\/(?=")/g, ''),
   )
 }

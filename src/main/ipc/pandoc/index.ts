@@ -1,23 +1,36 @@
 import { spawn } from 'node:child_process'
 import { tmpdir } from 'node:os'
 import { isAbsolute, join } from 'node:path'
+import { t } from '../../i18n'
 import { findOnPath, isBatchFile, resolveCommand } from '../resolveCommand'
-import { type Extensions, getPandocReader, type ReaderExtensions } from './reader'
+import { olderTree } from './olderTree'
 import type { DocumentTree } from './tree'
-
-interface ConversionOptions {
-  /** The folder that relative paths in the text count from. */
-  readonly cwd?: string
-  readonly reader?: string
-  readonly metadata?: Readonly<Record<string, string>>
-}
 
 /** Some documents would keep pandoc busy for ever. */
 const TIME_LIMIT = 5 * 60_000
+/** Others would have it take all memory. It needs some 50 times the size of an ordinary tree. */
+const LEAST_MEMORY = 1024 ** 3
+const MEMORY_PER_BYTE = 64
+const LONGEST_OUTPUT = 256 * 1024 ** 2
+const LONGEST_COMPLAINT = 1024 ** 2
+/** How it ends when its memory is used up. */
+const HEAP_EXHAUSTED = 251
+
+interface Input {
+  readonly text?: string | Uint8Array
+  readonly cwd?: string
+  readonly timeLimit?: number
+}
+
+/** What pandoc said of a run, beside the result. */
+interface Conversion {
+  readonly output: string
+  readonly complaint: string
+}
 
 /** An installed pandoc is looked for once; a missing one may be installed at any time. */
 let foundCommand: string | null = null
-let foundExtensions: ReaderExtensions | null = null
+let takesMemoryLimit: Promise<boolean> | undefined
 
 async function findPandoc(): Promise<string | null> {
   foundCommand ??= await locatePandoc()
@@ -35,65 +48,31 @@ export async function resolvePandocCommand(): Promise<{ command: string | null }
   return { command: findOnPath(command) ?? command }
 }
 
-/** What pandoc said of a run, beside the result. */
-interface Conversion {
-  readonly output: string
-  readonly complaint: string
+/** Reads a text, or a file by its path, as pandoc's document tree. Rejects with what pandoc said when it fails. */
+export async function toTree(
+  parameters: readonly string[],
+  input?: Input,
+): Promise<{ document: DocumentTree; complaint: string }> {
+  const { output, complaint } = await run([...parameters, '-t', 'json'], input)
+  return { document: JSON.parse(output), complaint }
 }
 
-/** Converts a file, given by its path or as its content. Rejects with what pandoc said when it fails. */
-export function pandoc(input: string | Uint8Array, to: string, ...extra: string[]): Promise<Conversion> {
-  return typeof input === 'string'
-    ? run(['-s', input, '-t', to, ...extra])
-    : run(['-s', '-t', to, ...extra], input)
+/** Writes a tree in another format, to standard output or, with "-o" among the parameters, to a file. */
+export function fromTree(
+  document: DocumentTree,
+  parameters: readonly string[],
+  cwd?: string,
+): Promise<Conversion> {
+  const text = JSON.stringify(olderTree(document))
+  return run(['-f', 'json', '-s', ...parameters], cwd === undefined ? { text } : { text, cwd })
 }
 
-/** Converts a text into a file. Resolves to what pandoc found worth a warning. */
-export async function toFile(
-  to: string,
-  outputPath: string,
-  text: string,
-  options: ConversionOptions = {},
-): Promise<{ warnings: string }> {
-  const { cwd, reader = getPandocReader({}), metadata = {} } = options
-  const described = Object.entries(metadata).filter(([, value]) => value)
-  const parameters = [
-    ...['-f', reader, '-t', to, '-s'],
-    ...described.map(([name, value]) => `--metadata=${name}:${value}`),
-    ...['-o', outputPath],
-  ]
-  const { complaint } = await run(parameters, text, cwd)
-  return { warnings: complaint }
-}
-
-/** The text as pandoc's document tree, which the reader "json" takes. */
-export async function toTree(text: string, reader: string): Promise<DocumentTree> {
-  return JSON.parse((await run(['-f', reader, '-t', 'json'], text)).output)
-}
-
-export async function fromTree(document: DocumentTree, to: string): Promise<string> {
-  return (await run(['-f', 'json', '-t', to, '-s', '--wrap=none'], JSON.stringify(document))).output
-}
-
-/** What the installed pandoc can read, or null when it does not report it. */
-export async function getReaderExtensions(): Promise<ReaderExtensions | null> {
-  if (foundExtensions) return foundExtensions
-  const [gfm, markdown] = await Promise.all([listReaderExtensions('gfm'), listReaderExtensions('markdown')])
-  if (gfm && markdown) foundExtensions = { gfm, markdown }
-  return foundExtensions
-}
-
-async function listReaderExtensions(format: string): Promise<Extensions | null> {
-  try {
-    const { output } = await run([`--list-extensions=${format}`])
-    const lines = output.split('\n').map((line) => line.trim())
-    const extensions = lines.filter((line) => /^[+-]./.test(line))
-    return extensions.length > 0
-      ? new Map(extensions.map((line) => [line.slice(1), line.startsWith('+')]))
-      : null
-  } catch {
-    return null
-  }
+/** What the installed pandoc can do with a format, each with whether it does so by default; empty if it does not tell. */
+export async function listExtensions(format: string): Promise<ReadonlyMap<string, boolean>> {
+  const { output } = await run([`--list-extensions=${format}`]).catch(() => ({ output: '' }))
+  const lines = output.split('\n').map((line) => line.trim())
+  const extensions = lines.filter((line) => /^[+-]./.test(line))
+  return new Map(extensions.map((line) => [line.slice(1), line.startsWith('+')]))
 }
 
 async function locatePandoc(): Promise<string | null> {
@@ -105,35 +84,54 @@ async function locatePandoc(): Promise<string | null> {
   return resolveCommand('pandoc', { override, preferred })
 }
 
-async function run(
-  parameters: readonly string[],
-  input: string | Uint8Array = '',
-  // Pandoc fails in a folder that is gone, as the one may be that the application was started from.
-  cwd = tmpdir(),
-): Promise<Conversion> {
+async function run(parameters: readonly string[], input: Input = {}): Promise<Conversion> {
   // A missing program is started all the same, so that the system says what is wrong.
-  const child = spawn((await findPandoc()) ?? 'pandoc', parameters, {
-    cwd,
-    windowsHide: true,
-    timeout: TIME_LIMIT,
-  })
+  const command = await findPandoc()
+  if (command === null) return start('pandoc', parameters, input)
+  takesMemoryLimit ??= start(command, [...memoryLimit(0), '--version'], {}).then(
+    () => true,
+    () => false,
+  )
+  const limit = (await takesMemoryLimit) ? memoryLimit(input.text?.length ?? 0) : []
+  return start(command, [...limit, ...parameters], input)
+}
+
+/** Options of the language that pandoc is written in. Some builds refuse them. */
+const memoryLimit = (length: number): string[] => [
+  '+RTS',
+  `-M${Math.max(LEAST_MEMORY, length * MEMORY_PER_BYTE)}`,
+  '--RTS',
+]
+
+function start(
+  command: string,
+  parameters: readonly string[],
+  // Pandoc fails in a folder that is gone, as the one may be that the application was started from.
+  { text = '', cwd = tmpdir(), timeLimit = TIME_LIMIT }: Input,
+): Promise<Conversion> {
+  const child = spawn(command, parameters, { cwd, windowsHide: true, timeout: timeLimit })
   return new Promise((resolve, reject) => {
-    let output = ''
+    const output: Buffer[] = []
+    let length = 0
     let complaint = ''
-    child.stdout.setEncoding('utf8').on('data', (text: string) => {
-      output += text
+    child.stdout.on('data', (part: Buffer) => {
+      length += part.length
+      if (length > LONGEST_OUTPUT) child.kill()
+      else output.push(part)
     })
     child.stderr.setEncoding('utf8').on('data', (text: string) => {
-      complaint += text
+      if (complaint.length < LONGEST_COMPLAINT) complaint += text
     })
     child.on('error', reject)
     child.on('close', (code, signal) => {
       const said = complaint.trim()
-      if (code === 0) resolve({ output, complaint: said })
+      if (code === 0) resolve({ output: Buffer.concat(output).toString(), complaint: said })
+      else if (length > LONGEST_OUTPUT || code === HEAP_EXHAUSTED)
+        reject(new Error(t('dialog.tooLargeForPandoc')))
       else if (child.killed) reject(new Error('pandoc did not come to an end'))
       else reject(new Error(said || `pandoc exited with code ${code ?? signal}`))
     })
     // It may end before it has read everything.
-    child.stdin.on('error', () => {}).end(input)
+    child.stdin.on('error', () => {}).end(text)
   })
 }

@@ -16,11 +16,11 @@ import { gzipSync } from 'node:zlib'
 import type { Desktop, Page } from 'shell'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { PandocExportRequest } from '#common/exports'
+import type { Element } from '#common/pandocTree'
 import { mainEvents } from '../../events'
 import { getPandocLanguage, handlePandocExport } from '../exports/pandocExport'
-import { getReaderExtensions, pandoc, resolvePandocCommand, toFile } from '.'
+import { fromTree, resolvePandocCommand, toTree } from '.'
 import { openPandocFile } from './import'
-import { getPandocReader, type ReaderExtensions } from './reader'
 import { summarizePandocWarnings } from './warnings'
 
 vi.mock('../../i18n', () => ({
@@ -31,52 +31,20 @@ vi.mock('../../utils/logger', () => ({ log: { error: () => {}, warn: () => {} } 
 
 const LOGO = join(import.meta.dirname, '..', '..', '..', '..', 'static', 'logo-96px.png')
 
+/** A tree such as a page sends. */
+const read = (source: string) =>
+  toTree(['-f', source.startsWith('<') ? 'html' : 'gfm+tex_math_dollars'], { text: source })
+
+const PLAIN = ['', [], []] as const
+const text = (c: string): Element => ({ t: 'Str', c })
+const paragraph = (...words: readonly string[]): Element => ({ t: 'Para', c: words.map(text) })
+const code = (c: string, language = 'js'): Element => ({ t: 'CodeBlock', c: [['', [language], []], c] })
+
 let folder: string
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'quirelle-test-'))
 })
 afterEach(() => rmSync(folder, { recursive: true, force: true }))
-
-describe('the reader', () => {
-  const known: ReaderExtensions = {
-    gfm: new Map([
-      ['alerts', true],
-      ['footnotes', true],
-      ['tex_math_gfm', true],
-      ['strikeout', true],
-    ]),
-    markdown: new Map([
-      ['smart', true],
-      ['fenced_divs', true],
-      ['strikeout', true],
-      ['footnotes', true],
-      ['startnum', false],
-      ['tex_math_single_backslash', false],
-    ]),
-  }
-  test.each([
-    [{}, null, 'gfm'],
-    [{ texMathGfm: true }, null, 'gfm'],
-    [{ fancyLists: true }, null, 'markdown'],
-    [
-      { texMathSingleBackslash: true, texMathDollars: false },
-      null,
-      'markdown-tex_math_dollars+tex_math_single_backslash',
-    ],
-    [
-      { superSubScript: true, footnotes: false },
-      known,
-      'gfm-alerts+superscript+subscript-footnotes-tex_math_gfm',
-    ],
-    [
-      { texMathSingleBackslash: true },
-      known,
-      'markdown-smart-fenced_divs+startnum+tex_math_single_backslash',
-    ],
-  ])('for %j', (switches, extensions, expected) => {
-    expect(getPandocReader(switches, extensions)).toBe(expected)
-  })
-})
 
 test('small rules of exports', () => {
   expect(['zh-TW', 'zh_hk', 'zh-CN', 'de-AT'].map(getPandocLanguage)).toEqual([
@@ -91,23 +59,16 @@ test('small rules of exports', () => {
 })
 
 describe('the installed pandoc', () => {
-  test('is found and lists the formats that it reads', async () => {
+  test('is found', async () => {
     expect((await resolvePandocCommand()).command).toMatch(/pandoc/)
-    expect((await getReaderExtensions())?.gfm.get('footnotes')).toBe(true)
-  })
-
-  test('converts both ways', async () => {
-    const html = join(folder, "it's $(a) page.html")
-    await toFile('html', html, '# Über\n', { metadata: { title: 'T', empty: '' } })
-    expect((await pandoc(html, 'markdown')).output).toContain('Über')
   })
 
   test.each(['docx', 'odt'])('brings formulas, tables and pictures back from .%s', async (format) => {
     const line = 'A long line. '.repeat(10).trim()
-    const reader = getPandocReader({}, await getReaderExtensions())
     const table = '| head | b |\n|---|---|\n| `c\\|d` | 1 |\n'
     const path = join(folder, `a.${format}`)
-    await toFile(format, path, `${line} $x^2$ ![](<${LOGO}>)\n\n${table}`, { reader })
+    const { document } = await read(`${line} $x^2$ ![](<${LOGO}>)\n\n${table}`)
+    await fromTree(document, ['-t', format, '-o', path])
     let markdown = ''
     const stop = mainEvents.on('app-open-markdown-by-id', (_, text) => {
       markdown = text
@@ -159,16 +120,34 @@ describe('the installed pandoc', () => {
   })
 })
 
+interface ExportCase extends Partial<PandocExportRequest> {
+  readonly source?: string
+  readonly convert?: typeof handlePandocExport
+}
+
 describe('an export with pandoc', () => {
   const WORKING = [true, false].map((isWorking) => ['lv::export-working', isWorking])
 
-  async function exportAs(target: string, chosen: string, convert = handlePandocExport, more = {}) {
+  async function exportAs(
+    target: string,
+    chosen: string,
+    { source: written = '![a](a.png)', convert = handlePandocExport, ...more }: ExportCase = {},
+  ) {
     const source = join(folder, 'notes')
     mkdirSync(source, { recursive: true })
     writeFileSync(join(source, 'a.png'), readFileSync(LOGO))
     const pushed: unknown[][] = []
     const page = { window: {}, push: (...message: unknown[]) => void pushed.push(message) } as unknown as Page
-    const request = { target, markdown: '![a](a.png)', title: 'T', pathname: join(source, 'n.md'), ...more }
+    const request: PandocExportRequest = {
+      target,
+      blocks: (await read(written)).document.blocks,
+      title: 'T',
+      pathname: join(source, 'n.md'),
+      leftOut: [],
+      frontMatter: '',
+      isRightToLeft: false,
+      ...more,
+    }
     const fetchFromWeb: Desktop['fetch'] = (address, options) =>
       address.startsWith('http') ? fetch(address, options) : Promise.reject(new Error('Unsupported scheme'))
     const desktop = {
@@ -176,7 +155,7 @@ describe('an export with pandoc', () => {
       folder: () => folder,
       dialogs: { showSave: async () => join(folder, chosen) },
     }
-    await convert(desktop as unknown as Desktop, page, request as PandocExportRequest)
+    await convert(desktop as unknown as Desktop, page, request)
     return pushed
   }
 
@@ -191,20 +170,11 @@ describe('an export with pandoc', () => {
     ['a document whose folder is gone', '/gone/n.md'],
   ])('takes %s, and names a picture that a format cannot hold', async (_, pathname) => {
     writeFileSync(join(folder, 'moving.gif'), 'GIF89a')
-    const markdown = `Text ![](${join(folder, 'moving.gif')})`
-    const pushed = await exportAs('rtf', 'n.rtf', handlePandocExport, { pathname, markdown })
+    const source = `Text ![](${join(folder, 'moving.gif')})`
+    const pushed = await exportAs('rtf', 'n.rtf', { pathname, source })
     expect(pushed).toContainEqual(['lv::export-success', expect.anything()])
     const message = expect.stringContaining(join(folder, 'moving.gif'))
     expect(pushed).toContainEqual(['lv::show-notification', expect.objectContaining({ message })])
-  })
-
-  test('puts the pictures of diagrams in the place of their source', async () => {
-    const markdown = '> ```mermaid\n> graph\tLR\n> ```\n\n```mermaid\nmistake\n```'
-    const diagrams = [{ type: 'mermaid', code: 'graph\tLR', png: readFileSync(LOGO), width: 48 }]
-    await exportAs('docx', 'n.docx', handlePandocExport, { markdown, diagrams })
-    const { output: html } = await pandoc(join(folder, 'n.docx'), 'html')
-    expect(html).toMatch(/<img [^>]*width:0\.5in[\s\S]*mistake/)
-    expect(html).not.toMatch(/graph\s+LR/)
   })
 
   test.skipIf(process.platform === 'win32').each([
@@ -216,7 +186,6 @@ describe('an export with pandoc', () => {
     ['epub', '<img src=" lead.png">'],
     ['epub', '<video poster=SECRET></video> <img alt="src=\'" src="SECRET" title="\'">'],
     ['epub', '<img src="../&#115;ecret.txt">'],
-    ['epub', '---\ncover-image: SECRET\ncss: SECRET\nstylesheet: SECRET\n---'],
     ['latex', '![x](SECRET)'],
   ])('to %s takes nothing but images from %j', async (target, source) => {
     const secret = join(folder, 'secret.txt')
@@ -224,8 +193,9 @@ describe('an export with pandoc', () => {
     mkdirSync(join(folder, 'notes'))
     for (const link of ['link.png', 'notes/ lead.png']) symlinkSync(secret, join(folder, link))
     mkdirSync(join(folder, 'out'))
-    const markdown = `${source.replaceAll('SECRET', secret)}\n\n![a](a.png)`
-    await exportAs(target, `out/n.${target}`, handlePandocExport, { markdown })
+    const text = `${source.replaceAll('SECRET', secret)}\n\n${source.startsWith('<') ? '<img src="a.png">' : '![a](a.png)'}`
+    const frontMatter = `cover-image: ${secret}\ncss: ${secret}\nstylesheet: ${secret}\n`
+    await exportAs(target, `out/n.${target}`, { source: text, frontMatter })
     expect([readFileSync(LOGO), readFileSync(secret)].map(isExported)).toEqual([true, false])
   })
 
@@ -241,11 +211,11 @@ describe('an export with pandoc', () => {
     }).listen(0, '127.0.0.1')
     await once(server, 'listening')
     mkdirSync(join(folder, 'out'))
-    const markdown = source
+    const text = source
       .replaceAll('WEB', `http://127.0.0.1:${(server.address() as AddressInfo).port}`)
       .replace('SECRET', secret.toString('base64'))
       .replace('LOGO', readFileSync(LOGO, 'base64'))
-    const pushed = await exportAs(target, `out/n.${target}`, handlePandocExport, { markdown })
+    const pushed = await exportAs(target, `out/n.${target}`, { source: text })
     server.close()
     expect([readFileSync(LOGO), secret].map(isExported)).toEqual([true, false])
     const message = expect.stringMatching(/^dialog.exportNoImage (http|data):\S+$/)
@@ -253,24 +223,24 @@ describe('an export with pandoc', () => {
   })
 
   test.each(['file:///', '%2f'])('asks no other machine for the file %s…', async (start) => {
-    const pushed = await exportAs('docx', 'n.docx', handlePandocExport, { markdown: `![](${start}${LOGO})` })
+    const pushed = await exportAs('docx', 'n.docx', { source: `![](${start}${LOGO})` })
     const message = expect.stringContaining(`dialog.exportNotLoaded ${start}`)
     expect(pushed).toContainEqual(['lv::show-notification', expect.objectContaining({ message })])
   })
 
   test.skipIf(process.platform === 'win32')('to a text takes linked images along', async () => {
-    const [source, out] = [join(folder, 'notes'), join(folder, 'out')]
+    const [notes, out] = [join(folder, 'notes'), join(folder, 'out')]
     const gif = Buffer.from('GIF89a\ntouch planted')
-    for (const name of ['more', 'my pictures']) mkdirSync(join(source, name), { recursive: true })
+    for (const name of ['more', 'my pictures']) mkdirSync(join(notes, name), { recursive: true })
     mkdirSync(out)
-    symlinkSync(source, join(out, 'more'))
+    symlinkSync(notes, join(out, 'more'))
     writeFileSync(join(out, 'a.png'), 'another picture')
     for (const name of ['.profile', 'more/b 1.gif', 'my pictures/d.gif'])
-      writeFileSync(join(source, name), gif)
+      writeFileSync(join(notes, name), gif)
 
-    const markdown =
+    const source =
       '![](a.png) ![](.profile) ![](<more/b 1.gif>) ![](my%20pictures/d.gif) ![](https://example.org/c.png)'
-    expect(await exportAs('rst', 'out/n.rst', handlePandocExport, { markdown })).toEqual([
+    expect(await exportAs('rst', 'out/n.rst', { source })).toEqual([
       ...WORKING,
       ['lv::export-success', { type: 'rst', filePath: join(out, 'n.rst'), linksMedia: true }],
     ])
@@ -295,47 +265,50 @@ describe('an export with pandoc', () => {
     expect(readFileSync(join(out, 'a-1.png'))).toEqual(readFileSync(LOGO))
   })
 
-  test('carries the text of HTML over, and nothing that runs', async () => {
-    const markdown = [
-      'a <b onclick="run()">bold</b> [link](javascript:run\\(\\)) <script>run()</script>',
-      '<details><summary>More</summary><img src=a.png><p>Inside</details>',
-      '<div>\n\n*Markdown*\n\n</div>\n\n<iframe src="https://example.org"></iframe> <!-- note -->',
-      '$\\input{/etc/passwd}$',
-    ].join('\n\n')
-    const pushed = await exportAs('mediawiki', 'n.wiki', handlePandocExport, {
-      markdown,
-      texMathDollars: true,
-    })
-    expect(readFileSync(join(folder, 'n.wiki'), 'utf8').split(/\s*\n\n/)).toEqual([
-      "a '''bold''' link",
-      'More',
-      '[[File:a.png]]',
-      'Inside',
-      "''Markdown''",
-      '<code>\\input{/etc/passwd}</code>\n',
-    ])
-    const message = ['<script>', '<iframe>'].map((tag) => `dialog.exportLeftOut ${tag}`).join('\n')
-    expect(pushed).toContainEqual(['lv::show-notification', expect.objectContaining({ message })])
+  test('is described by its front matter, which gives no orders', async () => {
+    const frontMatter = [
+      'title: A & \\\\input{x}\nauthor: [Ann, {name: Bob}]\nlang: de',
+      'documentclass: ./evil\nfontfamily: evil\nheader-includes: \\\\input{evil}',
+    ]
+    await exportAs('latex', 'n.tex', { frontMatter: frontMatter.join('\n') })
+    const tex = readFileSync(join(folder, 'n.tex'), 'utf8')
+    expect(tex).toContain('\\title{A \\& \\textbackslash input\\{x\\}}\n\\author{Ann \\and Bob}')
+    expect(tex).toContain('ngerman')
+    expect(tex).not.toContain('evil')
   })
 
-  test.each([
+  test.for<[target: string, blocks: PandocExportRequest['blocks'], directive: RegExp]>([
+    ['rst', [paragraph('.', '. include:: x')], /^\.\. include/m],
     [
       'rst',
-      'a&#10;&#10;.. include:: /etc/passwd\n\n.. include:: /etc/passwd\n\n.<b></b>. include:: x',
-      /^\.\. include/m,
+      [{ t: 'Header', c: [1, ['a\n\n.. include:: x', [], []], [text('.. include:: x')]] }],
+      /^\.\. inc/m,
     ],
-    ['org', '```\n#+end_example\n```', /^#\+end_example\n#\+end/m],
-    ['org', '#+INCLUDE: x\n\n![](<a&#10;#+INCLUDE: x>)', /^#\+INC/m],
-    ['org', 'a \\input{/etc/passwd} [b](<c][d]] [[elisp:(e)>)', /\\input|\[\[elisp/],
-    // Readers of reStructuredText end lines there.
+    // Its readers end lines at more characters than others.
     [
       'rst',
-      'a\u2028\u0085.. include:: x\n\n```\nb\b\n\u2029.. include:: x\n```',
-      /[\b\x85\u2028\u2029]|^\.\./m,
+      [paragraph('a\n\u2028\u0085.. include:: x'), code('b\b\n\u2029.. include:: x')],
+      /[\b\x85\u2028\u2029]|^\.\. inc/m,
     ],
-    ['mediawiki', '```"><script>\na\n```', /<script>/],
-  ])('to %s has no directive from %j', async (target, markdown, directive) => {
-    await exportAs(target, 'n.txt', handlePandocExport, { markdown })
+    ['org', [code('#+end_example')], /^#\+end_example\n#\+end/m],
+    ['org', [paragraph('#+INCLUDE: x')], /^#\+INC/m],
+    ['org', [paragraph('a \\input{/etc/passwd}')], /\\input/],
+    [
+      'org',
+      [{ t: 'Para', c: [{ t: 'Link', c: [PLAIN, [text('b')], ['c][d]] [[elisp:(e)', '']] }] }],
+      /\[\[elisp/,
+    ],
+    ['mediawiki', [code('a', '"><script>')], /<script>/],
+    ['mediawiki', [{ t: 'RawBlock', c: ['mediawiki', '{{x}}'] }], /^{{x/m],
+    ['latex', [{ t: 'Para', c: [{ t: 'Math', c: [{ t: 'InlineMath' }, '\\input{x}'] }] }], /\\input\{x/],
+    ['latex', [{ t: 'Para', c: [{ t: 'RawInline', c: ['latex', '\\input{x}'] }] }], /\\input\{x/],
+    [
+      'epub',
+      [{ t: 'Para', c: [{ t: 'Link', c: [PLAIN, [text('a')], ['javascript:run()', '']] }] }],
+      /javascript/,
+    ],
+  ])('to %s has no directive from %j', async ([target, blocks, directive]) => {
+    await exportAs(target, 'n.txt', { blocks })
     expect(readFileSync(join(folder, 'n.txt'), 'utf8')).not.toMatch(directive)
   })
 
@@ -351,7 +324,7 @@ describe('an export with pandoc', () => {
     vi.resetModules()
     const { handlePandocExport: convert } = await import('../exports/pandocExport')
     const notice = { title: 'editor.export.failed Word (.docx)', type: 'error', message: '<b> is bad' }
-    expect(await exportAs('docx', 'old.docx', convert)).toEqual([
+    expect(await exportAs('docx', 'old.docx', { convert })).toEqual([
       ...WORKING,
       ['lv::show-notification', notice],
     ])

@@ -4,7 +4,7 @@ import { isAbsolute } from 'node:path'
 import { unescape as decode } from 'node:querystring'
 import type { Fetch } from 'shell'
 import { fetchImage } from '../network/image'
-import { type DocumentTree, findAll, mapLists, plainText } from './tree'
+import { type DocumentTree, findAll, type Metadata, mapLists } from './tree'
 
 /** How the files of each type begin. */
 const SIGNATURES = Object.entries({
@@ -27,8 +27,6 @@ const HEAD_LENGTH = 4096
 const NOT_A_FILE = /^(?:[\\/]{2}|(?!file:)[a-z][a-z\d+.-]+:)/i
 /** Windows would look for it on another machine, and log in there. */
 const HOST = /^[\\/]{2}/
-/** Front matter that names files for a book. */
-const FILE_METADATA = ['css', 'stylesheet', 'cover-image']
 const LOADED_AT_ONCE = 6
 
 export interface Picture {
@@ -43,7 +41,8 @@ export type Refusal = 'noImage' | 'notLoaded'
 export interface PictureOptions {
   /** Where relative paths count from. */
   readonly folder?: string | undefined
-  readonly hasCover: boolean
+  /** The address of a book's cover; empty when it has none. */
+  readonly cover: string
   readonly fetch: Fetch
   /** The output refers to such a picture where it is. */
   readonly staysLinked: (address: string) => boolean
@@ -64,18 +63,17 @@ interface StoredPictures {
  * them; everything else is left out and listed.
  */
 export async function withStoredPictures(
-  { meta: written, ...document }: DocumentTree,
+  document: DocumentTree,
   options: PictureOptions,
 ): Promise<StoredPictures> {
-  const meta = Object.fromEntries(Object.entries(written).filter(([name]) => !FILE_METADATA.includes(name)))
-  const cover = options.hasCover ? plainText(written['cover-image']) : ''
-  const addresses = findAll({ meta, ...document }, 'Image').map(({ c: [, , [address]] }) => address)
+  const { cover } = options
+  const addresses = findAll(document, 'Image').map(({ c: [, , [address]] }) => address)
   const wanted = new Set([...addresses, cover].filter((address) => address && !options.staysLinked(address)))
   const { stored, refused } = await storeAll(wanted, options)
 
   const coverFile = stored.get(cover)
-  if (coverFile) meta['cover-image'] = { t: 'MetaString', c: coverFile }
-  const checked = mapLists({ meta, ...document }, (list) =>
+  const meta: Metadata = coverFile ? { 'cover-image': { t: 'MetaString', c: coverFile } } : {}
+  const checked = mapLists({ ...document, meta: { ...document.meta, ...meta } }, (list) =>
     list.flatMap((element) => {
       const address = element.t === 'Image' ? element.c[2][0] : null
       return element.t === 'Image' && (!address || refused.has(address)) ? element.c[1] : element

@@ -1,4 +1,5 @@
-import { type DocumentTree, type Element, mapLists } from './tree'
+import type { Element } from '#common/pandocTree'
+import { type DocumentTree, mapLists } from './tree'
 
 /**
  * Pandoc writes addresses, code and formulas into Markdown as they are. There an address ends at a blank, and a cell of

@@ -1,33 +1,19 @@
-/** An identifier, classes, and names with their values. */
-type Attributes = readonly [string, readonly string[], readonly (readonly [string, string])[]]
+import type { Element } from '#common/pandocTree'
 
-type Named<Name extends string, Content> = Name extends unknown
-  ? { readonly t: Name; readonly c: Content }
-  : never
+type MetaValue =
+  | { readonly t: 'MetaString'; readonly c: string }
+  | { readonly t: 'MetaInlines' | 'MetaBlocks'; readonly c: readonly Element[] }
+  | { readonly t: 'MetaList'; readonly c: readonly MetaValue[] }
+  | { readonly t: 'MetaMap'; readonly c: Metadata }
+  | { readonly t: 'MetaBool'; readonly c: boolean }
 
-/** The elements of pandoc's document tree that an export looks into. There are others. */
-export type Element =
-  | { readonly t: 'Space' | 'SoftBreak' | 'LineBreak' }
-  | Named<'Str', string>
-  | Named<'Para' | 'Plain' | 'Strong' | 'BlockQuote' | 'Note', readonly Element[]>
-  | Named<'BulletList', readonly (readonly Element[])[]>
-  | Named<'Header', readonly [number, Attributes, readonly Element[]]>
-  | Named<'Div' | 'Span', readonly [Attributes, readonly Element[]]>
-  | Named<'Code' | 'CodeBlock', readonly [Attributes, string]>
-  | Named<'Table', unknown>
-  | Named<'Math', readonly [unknown, string]>
-  | Named<'RawInline' | 'RawBlock', readonly [format: string, text: string]>
-  | Named<
-      'Image' | 'Link',
-      readonly [Attributes, readonly Element[], readonly [address: string, title: string]]
-    >
+export type Metadata = Readonly<Record<string, MetaValue>>
 
 export interface DocumentTree {
-  readonly meta: Readonly<Record<string, unknown>>
+  readonly 'pandoc-api-version': readonly number[]
+  readonly meta: Metadata
   readonly blocks: readonly Element[]
 }
-
-export const NO_ATTRIBUTES: Attributes = ['', [], []]
 
 const isElement = (value: unknown): value is Element =>
   typeof value === 'object' && value !== null && 't' in value && typeof value.t === 'string'

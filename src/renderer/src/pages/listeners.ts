@@ -30,7 +30,6 @@ export function startListening(): () => void {
   useNotificationStore().listenForNotification()
   listenForMain.LISTEN_FOR_PARAGRAPH_INLINE_STYLE()
   listenForMain.LISTEN_FOR_SHOW_DIALOG()
-  listenForMain.LISTEN_FOR_PANDOC_EXPORT()
   useAutoUpdatesStore().LISTEN_FOR_UPDATE()
   editor.LISTEN_FOR_READING_MODE()
   editor.LISTEN_FOR_VIEW()

@@ -73,11 +73,5 @@ export const useListenForMainStore = defineStore('listenForMain', () => {
         if (editor.currentFile) emitter.emit('showExportDialog', type)
       })
     },
-
-    LISTEN_FOR_PANDOC_EXPORT() {
-      subscribe('lv::export-with-pandoc', (format) =>
-        desktopBridge.holdKeys(editor.EXPORT_PANDOC(format).catch(log.error)),
-      )
-    },
   }
 })

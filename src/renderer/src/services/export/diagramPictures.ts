@@ -1,34 +1,23 @@
-import { type BlockState, type DiagramState, type KivoOptions, MarkdownToState } from 'kivo'
-import type { DiagramPicture } from '#common/exports'
+/// <reference lib="esnext.typedarrays" />
+import { findDiagrams, type KivoOptions } from 'kivo'
 import { log } from '../../log'
 import { drawPicture } from './diagramExport'
 
-/** The diagrams of a document in the colours of paper, for programs that cannot draw them. One with a mistake is left out. */
+/** Draws the diagrams of an article as pictures in the colours of paper. One with a mistake stays as its source. */
 export async function drawDiagramPictures(
-  markdown: string,
-  settings: Pick<KivoOptions, 'sequenceTheme' | 'plantumlServer'>,
-): Promise<DiagramPicture[]> {
-  const pictures: DiagramPicture[] = []
-  for (const { meta, text: code } of diagramsIn(new MarkdownToState().generate(markdown))) {
-    const diagram = { type: meta.type, code }
+  article: Element,
+  { sequenceTheme, plantumlServer }: Pick<KivoOptions, 'sequenceTheme' | 'plantumlServer'>,
+): Promise<void> {
+  for (const { type, code, element } of findDiagrams(article)) {
     try {
-      const picture = await drawPicture({
-        ...diagram,
-        ...settings,
-        mermaidTheme: 'default',
-        vegaTheme: 'latimes',
-      })
-      pictures.push({ ...diagram, ...picture })
+      const colours = { mermaidTheme: 'default', vegaTheme: 'latimes', sequenceTheme }
+      const { png, width } = await drawPicture({ type, code, plantumlServer, ...colours })
+      const picture = article.ownerDocument.createElement('img')
+      picture.src = `data:image/png;base64,${png.toBase64()}`
+      if (width) picture.width = width
+      element.replaceWith(picture)
     } catch (error) {
       log.warn('A diagram is exported as its source:', error)
     }
   }
-  return pictures
-}
-
-function diagramsIn(blocks: readonly BlockState[]): DiagramState[] {
-  return blocks.flatMap((block) => {
-    if (block.name === 'diagram') return [block]
-    return 'children' in block ? diagramsIn(block.children) : []
-  })
 }

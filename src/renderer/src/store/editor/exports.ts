@@ -1,11 +1,9 @@
 import type { Ref } from 'vue'
-import type { DiagramPicture, ExportRequest } from '#common/exports'
-import { formatLinksMedia, PANDOC_EXPORT_FORMATS } from '#common/pandocFormats'
+import type { ExportRequest } from '#common/exports'
 import { emitter, subscribe } from '../../bus'
 import { send } from '../../messages'
 import { notifyExported } from '../../notification/exportedNotice'
 import { showProgress } from '../../notification/progress'
-import { usePreferencesStore } from '../preferences'
 import { withoutPlaceholders } from './imagePlaceholders'
 import type { Tabs } from './tabs'
 
@@ -22,8 +20,6 @@ export function createExports(
   { currentFile, flushActiveEditor }: Tabs,
   documentTitle: Readonly<Ref<string>>,
 ) {
-  const preferences = usePreferencesStore()
-
   /** With the last key press in it, from either view. */
   function takeDocumentForExport(): ExportedDocument | null {
     flushActiveEditor()
@@ -35,15 +31,6 @@ export function createExports(
         pathname: tab.pathname,
       }
     )
-  }
-
-  /** Formats that only link their pictures keep the source of a diagram. */
-  async function drawDiagrams(markdown: string, target: string): Promise<DiagramPicture[]> {
-    const format = PANDOC_EXPORT_FORMATS.find(({ id }) => id === target)
-    if (!format || formatLinksMedia(format)) return []
-    const { sequenceTheme, plantumlServer } = preferences
-    const { drawDiagramPictures } = await import('../../services/export/diagramPictures')
-    return drawDiagramPictures(markdown, { sequenceTheme, plantumlServer }).finally(showProgress())
   }
 
   return {
@@ -58,19 +45,6 @@ export function createExports(
       }: Pick<ExportRequest, 'type' | 'pageOptions'> & { readonly content?: string },
     ) {
       send('lv::response-export', { type, title, pathname, content, pageOptions })
-    },
-
-    async EXPORT_PANDOC(target: string) {
-      const exported = takeDocumentForExport()
-      if (!exported) return
-      const { superSubScript, githubAlerts, footnote, fancyLists } = preferences
-      const { texMathDollars, texMathGfm, texMathSingleBackslash, texMathDoubleBackslash } = preferences
-      const math = { texMathDollars, texMathGfm, texMathSingleBackslash, texMathDoubleBackslash }
-      const syntax = { superSubScript, githubAlerts, footnote, fancyLists, ...math }
-      const diagrams = await drawDiagrams(exported.markdown, target)
-      const { withWholeRows } = await import('../../services/export/wholeRows')
-      const markdown = withWholeRows(exported.markdown, syntax)
-      send('lv::response-pandoc-export', { ...exported, markdown, target, diagrams, ...syntax })
     },
 
     PRINT_RESPONSE() {

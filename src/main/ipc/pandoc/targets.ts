@@ -1,0 +1,76 @@
+import type { Element } from '#common/pandocTree'
+import { withRewritten } from './archive'
+import { forRestructuredText } from './restructuredText'
+import { type DocumentTree, mapLists } from './tree'
+
+/** A style that a Word file has until it is finished. */
+const MARK = 'Mark'
+const RIGHT_TO_LEFT = { t: 'MetaString', c: 'rtl' } as const
+
+/** A document as pandoc can write it in a format. What pandoc cannot, `finished` does afterwards. */
+export function forTarget(document: DocumentTree, target: string, isRightToLeft: boolean): DocumentTree {
+  if (target === 'rst') return forRestructuredText(document)
+  const marked = target === 'docx' ? mapLists(document, (list) => list.map(withMarkStyle)) : document
+  if (!isRightToLeft || !(target in FINISHING)) return marked
+  const { meta, ...directed } = mapLists(marked, (list) =>
+    list.flatMap((element) => withDirection(element, target)),
+  )
+  return { ...directed, meta: { ...meta, dir: RIGHT_TO_LEFT, 'page-progression-direction': RIGHT_TO_LEFT } }
+}
+
+const withMarkStyle = (element: Element): Element =>
+  element.t === 'Span' && element.c[0][1].includes('mark')
+    ? { t: 'Span', c: [['', [], [['custom-style', MARK]]], element.c[1]] }
+    : element
+
+/** Code and formulas run from left to right in every text. */
+function withDirection(element: Element, target: string): Element | readonly Element[] {
+  if (element.t !== 'Code' && element.t !== 'Math' && element.t !== 'CodeBlock') return element
+  // Characters that keep the direction inside from the text around it.
+  if (target === 'odt')
+    return element.t === 'Code' ? [{ t: 'Str', c: '\u2066' }, element, { t: 'Str', c: '\u2069' }] : element
+  const attributes = ['', [], [['dir', 'ltr']]] as const
+  return { t: element.t === 'CodeBlock' ? 'Div' : 'Span', c: [attributes, [element]] }
+}
+
+type Rewrite = (text: string, isRightToLeft: boolean) => string
+
+/** The files in an archive of each format, by the end of their path, and what has to change in them. */
+const FINISHING: Readonly<Record<string, readonly [path: RegExp, Rewrite]>> = {
+  docx: [/^word\/document\.xml$/, finishedWord],
+  epub3: [
+    /\.xhtml$/,
+    (text, isRightToLeft) => (isRightToLeft ? text.replace('<body', '<body dir="rtl"') : text),
+  ],
+  odt: [/^styles\.xml$/, (text, isRightToLeft) => (isRightToLeft ? turnedStyles(text) : text)],
+}
+
+export function finished(file: Buffer, target: string, isRightToLeft: boolean): Buffer {
+  const finishing = FINISHING[target]
+  return finishing ? withRewritten(file, finishing[0], (text) => finishing[1](text, isRightToLeft)) : file
+}
+
+function finishedWord(text: string, isRightToLeft: boolean): string {
+  const marked = text
+    .replaceAll(`<w:rStyle w:val="${MARK}" />`, '<w:highlight w:val="yellow" />')
+    // A tab is an element there.
+    .replace(
+      /(<w:t [^>]*>)([^<]+)/g,
+      (_, tag: string, words: string) => tag + words.replace(/\t|&#9;/g, `</w:t><w:tab />${tag}`),
+    )
+  return isRightToLeft ? marked.replace(/<w:tblStyle [^>]*>/g, '$&<w:bidiVisual />') : marked
+}
+
+/** Pages set the direction of all that has none of its own, but not the side where lines begin. */
+const turnedStyles = (text: string): string =>
+  text
+    .replace(/(?<=fo:text-align=")(?:start|left)/g, 'right')
+    .replace(
+      /<style:default-style style:family="paragraph">\s*<style:paragraph-properties /,
+      '$&fo:text-align="right" ',
+    )
+    .replace(/(?<=<style:page-layout-properties [^>]*style:writing-mode=")[^"]*/g, 'rl-tb')
+    .replace(
+      /<style:style [^>]*style:name="Preformatted_20_Text"[^>]*>\s*<style:paragraph-properties /,
+      '$&style:writing-mode="lr-tb" fo:text-align="left" ',
+    )
