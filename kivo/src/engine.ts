@@ -209,6 +209,7 @@ export interface SelectedCells {
   emptySelectedCells(): boolean
   clearSelectedCells(): void
   clear(): void
+  enterText(): void
 }
 
 export interface SelectionAccess {

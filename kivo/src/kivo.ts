@@ -206,6 +206,7 @@ export class Kivo implements Engine {
     if (readOnly === this.isReadOnly) return
     this.editor.acceptComposition()
     this.flush()
+    this.editor.selection.leaveObject()
     const selection = this.getSelectionState()
     const hadFocus = this.hasFocus()
     this.editor.activeContentBlock = null
@@ -213,8 +214,7 @@ export class Kivo implements Engine {
     this.hideAllFloatTools()
     this.refreshPresentation()
     this.editor.scrollPage?.renderAgain()
-    if (selection?.kind !== 'text') this.setSelection(null)
-    else if (hadFocus) this.setSelection(selection)
+    if (hadFocus) this.setSelection(selection)
     this.eventCenter.emit('read-only-changed', readOnly)
   }
 
@@ -501,8 +501,8 @@ export class Kivo implements Engine {
   }
 
   blur(removeAllRanges = false, unSelect = false): void {
-    if (removeAllRanges) document.getSelection()?.removeAllRanges()
     if (unSelect) this.editor.selection.clearImage()
+    if (removeAllRanges) document.getSelection()?.removeAllRanges()
     this.editor.activeContentBlock = null
     this.hideAllFloatTools()
     this.domNode.blur()

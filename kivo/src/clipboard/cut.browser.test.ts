@@ -45,7 +45,7 @@ describe('selected cells', () => {
   test.each([
     ['Backspace', EMPTY, 'table'],
     ['Backspace Backspace', '| a   |\n| --- |\n| c   |\n\ne', 'text'],
-    ['"x"', TABLE.replace('¦', ''), 'table'],
+    ['"x"', TABLE.replace('¦', '').replace('b  ', 'bx '), 'text'],
   ])('%s', async (keys, after, kind) => {
     const page = new TestPage(TABLE)
     page.kivo.setSelection({

@@ -259,11 +259,13 @@ export class Editor implements EditorCore, TransactionHost {
     return replaced
   }
 
-  /** Puts the caret where it was last, or at the start of the document. */
+  /** Selects what was selected last. Without that, the caret is at the start of the document. */
   focus(): void {
     const { anchorBlock, focusBlock, anchor, focus } = this.selection
+    const state = this.getSelectionState()
     this.kivo.domNode.focus({ preventScroll: true })
-    if (!anchorBlock?.outMostBlock || !focusBlock?.outMostBlock || !anchor || !focus) this.focusStart()
+    if (state && state.kind !== 'text') this.restoreSelection(state)
+    else if (!anchorBlock?.outMostBlock || !focusBlock?.outMostBlock || !anchor || !focus) this.focusStart()
     else if (anchorBlock === focusBlock) anchorBlock.setCursor(anchor.offset, focus.offset, true)
     else
       this.restoreSelection(

@@ -135,7 +135,7 @@ export class InputDispatch {
   private receive(event: Event, deliver: (content: Content) => void): void {
     if (event.type === 'compositionstart') {
       this.selectionBefore = this.editor.selection.getSelectionState()
-      this.leaveCells()
+      this.editor.selection.table.enterText()
       this.composed = this.editor.selection.getTextSelection()?.anchor.block ?? null
       this.lines.startComposition(this.composed)
     }
@@ -165,12 +165,6 @@ export class InputDispatch {
       return event.type === 'compositionend' && this.lines.endComposition(event)
     const isUnannounced = this.selectionBefore === undefined && !this.isComposing
     return event instanceof InputEvent && isUnannounced && this.lines.takeScripted(event)
-  }
-
-  /** An input method cannot be kept from writing: over selected cells it writes into the one where they begin. */
-  private leaveCells(): void {
-    const cell = this.editor.selection.tableContext?.anchorCell.firstChild
-    cell?.setCursor(cell.text.length, cell.text.length, true)
   }
 
   /** A click beside a text can leave the caret between the elements of its block, where typing leads nowhere. */

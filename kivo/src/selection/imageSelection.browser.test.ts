@@ -55,6 +55,7 @@ test.each([
   ['{Backspace}', 'a|b'],
   ['{Delete}x', 'ax|b'],
   ['{Enter}', 'a|b'],
+  ['{Escape}x', `a${PICTURE}x|b`],
   ['{ArrowDown}x', `x|![]() [${PICTURE}](http://a.b)`],
   ['{Control>}{End}{/Control}x', `![]() [${PICTURE}](http://a.b)x|`],
   ['{Control>}{Shift>}{Home}{/Shift}{/Control}x', 'x|b'],
@@ -119,7 +120,25 @@ test('the picture stays selected for its tools, and for no click elsewhere', asy
   await userEvent.keyboard('x {Backspace}')
   expect(kivo.getSelectionState()?.kind).toBe('image')
   await userEvent.click(outside)
-  expect(kivo.getSelectionState()).toBe(null)
+  expect(textWithCaret(kivo)).toBe(`a${PICTURE}|b`)
+})
+
+test.each([
+  ['a dialog', () => kivo.blur(false, true)],
+  ['the palette', () => kivo.blur(true, true)],
+  [
+    'reading mode',
+    () => {
+      kivo.setReadOnly(true)
+      kivo.setReadOnly(false)
+    },
+  ],
+])('after %s the next letter lands behind the picture that was selected', async (_, comeAndGo) => {
+  await userEvent.click(element('img'))
+  comeAndGo()
+  kivo.focus()
+  await userEvent.keyboard('x')
+  expect(textWithCaret(kivo)).toBe(`a${PICTURE}x|b`)
 })
 
 test('a reader can select a picture, but no key changes it', async () => {

@@ -89,6 +89,9 @@ export class ImageSelection {
         block.setCursor(offset, offset, true)
         break
       }
+      case EVENT_KEYS.Escape:
+        this.selection.leaveObject()
+        break
       case ' ': {
         const data = this.sourceOf(imageInfo)
         if (data) this.kivo.eventCenter.emit('preview-image', { data })

@@ -87,13 +87,12 @@ describe('listeners', () => {
     expect(published[0]?.selection).toMatchObject(textState([0, 1]))
   })
 
-  test('are notified that the selected text is gone', () => {
+  test('are notified that the selected text is gone, and find the caret near it', () => {
     kivo.setSelection(textState([1, 2]))
     document.getSelection()?.removeAllRanges()
     kivo.transact(() => kivo.editor.scrollPage?.find(1)?.remove())
     kivo.transact(() => kivo.editor.scrollPage?.find(1)?.remove())
-    expect(published.at(-1)).toEqual({ selection: null, docChanged: true })
-    expect(kivo.getSelectionState()).toBe(null)
+    expect(published.at(-1)).toMatchObject({ selection: textState([0, 2]), docChanged: true })
   })
 
   test('learn the formats and the blocks around the selection', () => {

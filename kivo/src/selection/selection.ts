@@ -5,9 +5,11 @@ import { canHoldCaret } from '../inline/pagePosition'
 import type { InlineToken, SourceRange } from '../inline/token'
 import { isOsx } from '../utils/platform'
 import { keepDragFromMarks } from './dragFromMarks'
+import { textSelectionOf } from './followSelection'
 import { offsetsBesideMarks } from './hiddenMarks'
 import { ImageSelection } from './imageSelection'
 import { keepAimOfClicks } from './multiClick'
+import { keepOutsideFocus } from './outsideFocus'
 import {
   type ImageSelectionContext,
   type ResolvedImageSelection,
@@ -167,7 +169,15 @@ export class Selection implements SelectionAccess {
   }
 
   clearImage(): void {
-    if (this.state?.kind === 'image') this.clear()
+    if (this.state?.kind === 'image') this.leaveObject()
+  }
+
+  /** In place of a picture or of cells, the caret: without one, keys would lead nowhere. The focus stays where it is. */
+  leaveObject(): void {
+    const { state, kivo } = this
+    if (!state || state.kind === 'text') return
+    const caret = textSelectionOf(state, kivo.editor.transactions.candidateState)
+    keepOutsideFocus(kivo.domNode, () => this.setSelection(caret) || this.clear())
   }
 
   /** The source of what is selected; nothing for an image. */
@@ -180,7 +190,10 @@ export class Selection implements SelectionAccess {
 
   /** Selects the text around the caret; called again, the whole document. In a table the cell and the table come first. */
   selectAll(): void {
-    this.clearImage()
+    if (this.type === 'image') {
+      this.selectDocument()
+      return
+    }
     if (this.table.hasSelection && !this.kivo.isReadOnly) {
       if (this.table.isWholeTableSelected()) this.selectDocument()
       else this.table.selectWholeTable()
@@ -213,9 +226,12 @@ export class Selection implements SelectionAccess {
     if (transactions.isActive || isUpdating || isComposing) return
     cancelAnimationFrame(this.frame)
     this.frame = 0
-    const selection = this.getSelection()
+    let selection = this.getSelection()
     // The text or the image that was selected is gone.
-    if (!selection && this.state) this.apply(null)
+    if (!selection && this.state) {
+      this.stayNear(this.state)
+      selection = this.getSelection()
+    }
     const signature = signatureOf(selection)
     const { docChanged } = this
     if (!docChanged && signature === this.published) return
@@ -237,6 +253,23 @@ export class Selection implements SelectionAccess {
     return state.kind === 'text'
       ? resolveTextSelectionEndpoints(this.kivo, state) !== null
       : resolveSelection(this.kivo, state) !== null
+  }
+
+  /** What was selected is gone. */
+  private stayNear(state: SelectionState): void {
+    const { editor, isReadOnly, domNode } = this.kivo
+    const { path, offset } = textSelectionOf(state, editor.transactions.candidateState).focus
+    const block =
+      resolveContent(this.kivo, path) ??
+      editor.scrollPage?.queryBlock(path.slice(0, 1)) ??
+      editor.scrollPage?.lastContentInDescendant()
+    const content = block?.isParent() ? block.lastContentInDescendant() : block
+    if (isReadOnly || !content?.isContent()) {
+      this.apply(null)
+      return
+    }
+    const caret = { block: content, offset: Math.min(offset, content.text.length) }
+    keepOutsideFocus(domNode, () => this.apply(createTextSelectionState(caret, caret)))
   }
 
   private apply(state: SelectionState | null): void {

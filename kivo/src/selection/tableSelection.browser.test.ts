@@ -71,3 +71,33 @@ test('the cells are emptied, and a press elsewhere ends the selection', async ()
   await userEvent.click(elementOf('above'))
   expect(selected()).toBe('')
 })
+
+const texts = () =>
+  [...kivo.domNode.querySelectorAll('p, td')].map((element) => element.textContent).join(' ')
+
+test.each([
+  ['Q', 'above aQ b c d e f x y v w'],
+  ['{ArrowLeft}Q', 'above Qa b c d e f x y v w'],
+  ['{ArrowRight}Q', 'above a b c dQ e f x y v w'],
+  ['{ArrowUp}Q', 'aboveQ a b c d e f x y v w'],
+  ['{ArrowDown}Q', 'above a b c d e Qf x y v w'],
+  ['{Home}Q', 'above Qa b c d e f x y v w'],
+  ['{End}Q', 'above a b c dQ e f x y v w'],
+  ['{Tab}Q', 'above a b c d Qe f x y v w'],
+  ['{Escape}Q', 'above a b c dQ e f x y v w'],
+  ['{Delete}{Delete}Q', 'above Qe f x y v w'],
+])('over selected cells, %s loses no letter', async (keys, expected) => {
+  await drag('a', 'd')
+  await userEvent.keyboard(keys)
+  expect(texts()).toBe(expected)
+})
+
+test.each([
+  ['replaces the text of a single cell', ['a', 'b', 'a'], 'Q', 'above Q b c d e f x y v w'],
+  ['comes after cells that were emptied', ['b', 'd'], '{Delete}{Delete}Q', 'above a Q c  e f x y v w'],
+  ['comes after a drag out of the table', ['d', 'a', 'above'], 'Q', 'above a b c dQ e f x y v w'],
+])('a letter %s', async (_, path, keys, expected) => {
+  await drag(...path)
+  await userEvent.keyboard(keys)
+  expect(texts()).toBe(expected)
+})

@@ -1,13 +1,29 @@
 import type { Table } from '../block/gfm/table/table'
 import type { TableBodyCell } from '../block/gfm/table/tableCell'
 import { CLASS_NAMES } from '../config/classNames'
+import { EVENT_KEYS } from '../config/constants'
 import type { Engine } from '../engine'
 import { getBlock } from '../page/getBlock'
 import type { TableState } from '../state/blockState'
+import { takeKey } from '../utils/events'
 import type { TableSelectionContext } from './resolved'
 import type { Selection } from './selection'
 import { isTableCell, numbersBetween } from './tableBlocks'
 import type { CellPoint } from './types'
+
+/** Keys by which the caret leaves the cells at their start, and at their end. */
+const BACKWARD: ReadonlySet<string> = new Set(['ArrowLeft', 'ArrowUp', 'Home', 'PageUp'])
+const FORWARD: ReadonlySet<string> = new Set([
+  'ArrowRight',
+  'ArrowDown',
+  'End',
+  'PageDown',
+  'Tab',
+  'Enter',
+  'Escape',
+])
+/** After these it stays there; the others go on from there. */
+const STAYING: ReadonlySet<string> = new Set(['ArrowLeft', 'ArrowRight'])
 
 const SELECTED = CLASS_NAMES.PK_TABLE_CELL_SELECTED
 const {
@@ -29,9 +45,8 @@ export class TableRectSelection {
     const { eventCenter, domNode } = kivo
     eventCenter.attachDOMEvent(domNode, 'mousedown', (event: MouseEvent) => this.press(event))
     eventCenter.attachDOMEvent(document, 'mousemove', (event: MouseEvent) => this.move(event))
-    eventCenter.attachDOMEvent(document, 'mouseup', () => {
-      this.drag = null
-    })
+    eventCenter.attachDOMEvent(document, 'mouseup', () => this.release())
+    eventCenter.attachDOMEvent(domNode, 'keydown', (event: KeyboardEvent) => this.leadOut(event), true)
   }
 
   get hasSelection(): boolean {
@@ -82,8 +97,17 @@ export class TableRectSelection {
     first?.setCursor(0, 0, true)
   }
 
+  /** Leaves the caret in the cell where the selection began. */
   clear(): void {
-    if (this.hasSelection) this.selection.clear()
+    if (this.hasSelection) this.selection.leaveObject()
+  }
+
+  /** Gives the caret to the cell where the selection began, for what is typed. That replaces the text of a single cell. */
+  enterText(): void {
+    if (!this.current) return
+    const { anchorCell, focusCell } = this.current
+    const content = anchorCell.firstChild
+    content?.setCursor(anchorCell === focusCell ? 0 : content.text.length, content.text.length, true)
   }
 
   mark({ table, range }: TableSelectionContext): void {
@@ -116,6 +140,34 @@ export class TableRectSelection {
     this.clear()
     const cell = cellAround(target)
     this.drag = cell?.table ? { table: cell.table, cell, hasLeft: false } : null
+  }
+
+  /** Released outside the table, a drag has selected nothing. */
+  private release(): void {
+    const { drag } = this
+    this.drag = null
+    const content = drag?.hasLeft && !this.hasSelection ? drag.cell.firstChild : null
+    if (!this.kivo.isReadOnly) content?.setCursor(content.text.length, content.text.length, true)
+  }
+
+  /** Keys that move the caret go on from the selected cells, and what is typed goes into them. */
+  private leadOut(event: KeyboardEvent): void {
+    const { key, shiftKey, ctrlKey, metaKey } = event
+    if (!this.current || this.kivo.isReadOnly || event.isComposing) return
+    if ([...key].length === 1 && !ctrlKey && !metaKey) {
+      this.enterText()
+      return
+    }
+    const isBack = BACKWARD.has(key) || (key === EVENT_KEYS.Tab && shiftKey)
+    if (!isBack && !FORWARD.has(key)) return
+    const { table, range } = this.current
+    const cell = isBack
+      ? table.cellAt(range.startRow, range.startColumn)
+      : table.cellAt(range.endRow, range.endColumn)
+    const content = cell?.firstChild
+    const offset = isBack ? 0 : (content?.text.length ?? 0)
+    content?.setCursor(offset, offset, true)
+    if (STAYING.has(key)) takeKey(event)
   }
 
   private move({ target }: MouseEvent): void {
