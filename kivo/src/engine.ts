@@ -3,6 +3,7 @@ import type { TextOp } from 'ot-text-unicode'
 import type { BlockName } from './block/base/blockName'
 import type { Content } from './block/base/content'
 import type { Parent } from './block/base/parent'
+import type { AddedClosers } from './block/content/addedClosers'
 import type { ScrollPage } from './block/scrollPage'
 import type { ChangeSource } from './config/constants'
 import type { InterfaceText } from './config/locale'
@@ -57,6 +58,7 @@ export interface EditorCore {
   readonly history: UndoHistory
   readonly inlineEngine: InlineRendering
   readonly selection: SelectionAccess
+  readonly closers: AddedClosers
   readonly clipboard: { copy(type: 'copyCodeContent', text: string): void }
   readonly searchModule: { renderedHighlights(content: TextBlock): readonly SearchHighlight[] }
   /** The root of the block tree; null before `init`. */
@@ -106,6 +108,8 @@ export interface Transactions {
   replaceRecordsOperation(path: Path, before: readonly BlockState[], after: readonly BlockState[]): void
   replaceOperation(path: Path, before: Doc, after: Doc): void
   editOperation(path: Path, change: TextOp): void
+  /** Runs a command whose change is no step of the history: undoing and redoing lead past it. */
+  absorb(command: () => void): void
   insertValueOperation(path: Path, value: Doc): void
   flush(): void
   cancel(): void
@@ -125,6 +129,8 @@ export interface UndoHistory {
   getHistory(): HistoryRecord
   setHistory(history: HistoryRecord): void
   markInputBoundary(inputType: string, data: string | null): void
+  /** The next change belongs to the last step, however long ago that was. */
+  continueStep(): void
 }
 
 export interface Events {

@@ -204,7 +204,7 @@ export class Kivo implements Engine {
   /** Switches between editing and reading. A text selection stays when the editor has the focus. */
   setReadOnly(readOnly: boolean): void {
     if (readOnly === this.isReadOnly) return
-    this.editor.acceptComposition()
+    this.editor.endTyping()
     this.flush()
     this.editor.selection.leaveObject()
     const selection = this.getSelectionState()
@@ -255,12 +255,12 @@ export class Kivo implements Engine {
 
   /** The Markdown of the committed document; `flush` before, to have everything in it. */
   getMarkdown(): string {
-    return this.editor.jsonState.getMarkdown()
+    return this.editor.jsonState.getMarkdownFromState(this.editor.storedState)
   }
 
   /** The same text in pieces, of which an edit changes few: for hosts that must not read a whole book after each. */
   getMarkdownPieces(): string[] {
-    return new ExportMarkdown(this.options).generatePieces(this.editor.committedState)
+    return new ExportMarkdown(this.options).generatePieces(this.editor.storedState)
   }
 
   /** The Markdown in which all that was not edited stands as its author wrote it; also of a document that was left. */
@@ -290,7 +290,11 @@ export class Kivo implements Engine {
   }
 
   transact<T>(command: () => T): T {
-    return this.editor.transact(command, true)
+    return this.editor.transact(() => {
+      // The command may make another block of the line.
+      this.editor.closers.leave()
+      return command()
+    }, true)
   }
 
   undo(): void {
@@ -340,7 +344,8 @@ export class Kivo implements Engine {
 
   /** Switches an inline format on or off in what is selected. */
   format(type: FormatType): void {
-    this.run(() => format(this, type))
+    this.editor.transact(() => format(this, type), true)
+    this.showCaret()
   }
 
   duplicate(): void {
@@ -523,13 +528,17 @@ export class Kivo implements Engine {
   /** Runs a command of the host as one undo step and shows where the caret is then. */
   private run(command: () => void): void {
     this.transact(command)
+    this.showCaret()
+  }
+
+  private showCaret(): void {
     const { activeContentBlock } = this.editor
     if (activeContentBlock) showCaret(activeContentBlock)
   }
 
   private prepareRebuild(): void {
     this.editor.transactions.assertStandalone()
-    this.editor.acceptComposition()
+    this.editor.endTyping()
     this.flush()
   }
 

@@ -1,6 +1,7 @@
 import type { JSONOp } from 'ot-json1'
 import { followRecords } from '../block/base/block'
 import type { Content } from '../block/base/content'
+import { AddedClosers } from '../block/content/addedClosers'
 import { registerBlocks } from '../block/registry'
 import { ScrollPage, type SpareBlocks } from '../block/scrollPage'
 import { Clipboard } from '../clipboard/clipboard'
@@ -62,6 +63,7 @@ export class Editor implements EditorCore, TransactionHost {
   readonly searchModule: Search
   readonly clipboard: Clipboard
   readonly history: History
+  readonly closers: AddedClosers
   scrollPage: ScrollPage | null = null
   textDrag: TextDrag | null = null
   isUpdating = false
@@ -80,6 +82,7 @@ export class Editor implements EditorCore, TransactionHost {
     this.searchModule = new Search(kivo)
     this.clipboard = new Clipboard(kivo)
     this.history = new History(kivo)
+    this.closers = new AddedClosers(kivo)
     this.input = new InputDispatch(kivo)
     this.references = new ReferenceUpdates(kivo)
   }
@@ -153,6 +156,11 @@ export class Editor implements EditorCore, TransactionHost {
     return this.jsonState.rawState
   }
 
+  /** The committed document as it is to be stored. */
+  get storedState(): readonly BlockState[] {
+    return this.closers.withoutClosers(this.committedState)
+  }
+
   preview(operation: JSONOp): readonly BlockState[] {
     return this.jsonState.preview(operation)
   }
@@ -192,6 +200,7 @@ export class Editor implements EditorCore, TransactionHost {
   /** Takes a step of the history back or forth. The focus stays where it was, also outside the editor. */
   replayContents(operation: JSONOp, selection: SelectionState | null): void {
     keepOutsideFocus(this.kivo.domNode, () => {
+      this.closers.state = null
       this.applyContents(operation, { selection, history: 'ignore' })
       if (this.activeContent && this.kivo.hasFocus()) showCaret(this.activeContent)
     })
@@ -233,9 +242,10 @@ export class Editor implements EditorCore, TransactionHost {
     return { operation, selection: selection && followSelection(selection, records, this.preview(operation)) }
   }
 
-  /** Ends a composition before something changes the text around it. */
-  acceptComposition(): void {
+  /** Ends what is being typed before something changes the text around it, or another view takes the document. */
+  endTyping(): void {
     this.input.acceptComposition()
+    this.transactions.absorb(() => this.closers.leave())
   }
 
   /** Loads another document: no step of the history, no "json-change". Returns the one before, if it is worth keeping. */
@@ -283,6 +293,7 @@ export class Editor implements EditorCore, TransactionHost {
       this.update(() => {
         this.jsonState.apply(operation)
         if (history === 'separate') this.history.recordRebuild(operation, before, recordSelection)
+        if (history === 'absorbed') this.history.absorb(operation, before)
         if (shown) this.show(shown, this.committedState, selection)
         const isRecorded = history === 'merge' || history === 'isolated'
         this.kivo.eventCenter.emit(
@@ -394,6 +405,7 @@ export class Editor implements EditorCore, TransactionHost {
   private restoreSelection(selection: SelectionState): void {
     const endpoints = resolveTextSelectionEndpoints(this.kivo, selection)
     const { anchor, focus } = endpoints ?? {}
+    if (selection.kind === 'text' && selection.closers) this.closers.state = selection.closers
     if (anchor && anchor.block === focus?.block) anchor.block.setCursor(anchor.offset, focus.offset, true)
     else if (!this.selection.setSelection(selection)) this.focusStart()
   }

@@ -11,9 +11,10 @@ import { PendingOperation } from './pendingOperation'
 
 /**
  * What the undo history makes of a change: "merge" lets it join the step before, "isolated" makes it a step of its own,
- * "separate" does so for a replacement of the document, "ignore" is for the steps of the history itself.
+ * "separate" does so for a replacement of the document, "absorbed" makes it no step, so that undo and redo lead past it, and
+ * "ignore" is for the steps of the history itself.
  */
-export type HistoryKind = 'merge' | 'isolated' | 'separate' | 'ignore'
+export type HistoryKind = 'merge' | 'isolated' | 'separate' | 'absorbed' | 'ignore'
 
 /** A finished change on its way into the document. */
 export interface Transaction {
@@ -54,6 +55,7 @@ export class EditTransactions implements Transactions {
   private readonly pending = new PendingOperation()
   private source: ChangeSource = ChangeSource.Api
   private isIsolated = false
+  private isAbsorbed = false
   /** Undefined until the first change of the transaction. */
   private recordSelection: SelectionState | null | undefined
   /** The document with the first part of what is queued, and the part that it lacks; null until somebody asks. */
@@ -101,6 +103,13 @@ export class EditTransactions implements Transactions {
     } finally {
       this.leave()
     }
+  }
+
+  absorb(command: () => void): void {
+    this.run(() => {
+      this.isAbsorbed = true
+      command()
+    })
   }
 
   /**
@@ -174,14 +183,15 @@ export class EditTransactions implements Transactions {
       this.cancel()
       return
     }
-    const { source, isIsolated, recordSelection = null } = this
+    const { source, isIsolated, isAbsorbed, recordSelection = null } = this
+    const history = isAbsorbed ? 'absorbed' : isIsolated ? 'isolated' : 'merge'
     let transaction: Transaction
     try {
       const candidate = this.queuedState
       const queued = this.pending.compose()
       const operation = this.correct(queued, candidate)
       const shown = operation === queued ? null : candidate
-      transaction = { operation, source, history: isIsolated ? 'isolated' : 'merge', shown, recordSelection }
+      transaction = { operation, source, history, shown, recordSelection }
     } catch (error) {
       this.cancel()
       this.host.rollBack(recordSelection)
@@ -200,6 +210,7 @@ export class EditTransactions implements Transactions {
     this.candidate = null
     this.source = ChangeSource.Api
     this.isIsolated = false
+    this.isAbsorbed = false
     this.recordSelection = undefined
   }
 

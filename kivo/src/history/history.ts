@@ -126,6 +126,15 @@ export class History implements UndoHistory {
     this.cutoff()
   }
 
+  /** Makes a change that the user did not ask for a part of the steps around it. */
+  absorb(operation: JSONOp, before: readonly BlockState[]): void {
+    const inverse = invertOn(operation, before)
+    for (const stack of [this.undoStack, this.redoStack]) {
+      const entry = stack.pop()
+      if (entry) stack.push({ ...entry, operation: type.compose(inverse, entry.operation) })
+    }
+  }
+
   /** The document, which had been `before`, has been read anew under another syntax. */
   recordReading(before: readonly BlockState[]): void {
     for (const stack of [this.undoStack, this.redoStack]) this.pushReading(stack, before)
@@ -177,6 +186,10 @@ export class History implements UndoHistory {
     this.groupStart = lastRecorded
     this.pendingSelection = null
     this.lastSelection = null
+  }
+
+  continueStep(): void {
+    this.groupStart = Date.now()
   }
 
   private onChange(change: ChangePayload): void {

@@ -124,7 +124,9 @@ export class Selection implements SelectionAccess {
 
   getSelectionState(): SelectionState | null {
     this.readPage()
-    return copySelectionState(this.state)
+    const state = copySelectionState(this.state)
+    const closers = this.kivo.editor.closers.state
+    return state?.kind === 'text' && closers ? { ...state, closers } : state
   }
 
   /** What is selected, with its surroundings; null when nothing is, or when the document no longer fits it. */
@@ -226,6 +228,7 @@ export class Selection implements SelectionAccess {
     if (transactions.isActive || isUpdating || isComposing) return
     cancelAnimationFrame(this.frame)
     this.frame = 0
+    this.kivo.editor.closers.followCaret()
     let selection = this.getSelection()
     // The text or the image that was selected is gone.
     if (!selection && this.state) {

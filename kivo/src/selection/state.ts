@@ -110,8 +110,11 @@ export function copySelectionState(state: SelectionState): SelectionState
 export function copySelectionState(state: SelectionState | null): SelectionState | null
 export function copySelectionState(state: SelectionState | null): SelectionState | null {
   switch (state?.kind) {
-    case 'text':
-      return { kind: 'text', anchor: copyPoint(state.anchor), focus: copyPoint(state.focus) }
+    case 'text': {
+      const { anchor, focus, closers } = state
+      const copy: SelectionState = { kind: 'text', anchor: copyPoint(anchor), focus: copyPoint(focus) }
+      return closers ? { ...copy, closers } : copy
+    }
     case 'image': {
       const { path, range, raw } = state
       return { kind: 'image', path: [...path], range: { start: range.start, end: range.end }, raw }

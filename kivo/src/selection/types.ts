@@ -1,4 +1,5 @@
 import type { Path } from '../engine'
+import type { SourceRange } from '../inline/token'
 
 export const SelectionType = { TEXT: 'text', TABLE: 'table', IMAGE: 'image' } as const
 export type SelectionType = (typeof SelectionType)[keyof typeof SelectionType]
@@ -17,10 +18,26 @@ export interface CellPoint {
   column: number
 }
 
+/** A closing mark that came by itself, with what it closes: null once that is gone. */
+export interface AddedCloser {
+  readonly open: SourceRange | null
+  readonly close: SourceRange
+  /** A command wrote both; otherwise the author has typed the opening mark. */
+  readonly isOfCommand: boolean
+}
+
+/** The closers of a text that wait to be typed over. */
+export interface AddedClosersState {
+  readonly path: Path
+  readonly closers: readonly AddedCloser[]
+}
+
 export interface TextSelectionState {
   kind: 'text'
   anchor: TextPoint
   focus: TextPoint
+  /** Only undo and redo bring them back. */
+  closers?: AddedClosersState
 }
 
 export interface ImageSelectionState {

@@ -9,10 +9,11 @@ import type {
 } from '../../engine'
 import { offsetAt, type PagePosition } from '../../inline/pagePosition'
 import { caretPlace } from '../../inline/renderer/caretPlace'
-import type { SourceRange } from '../../inline/token'
+import type { InlineToken, SourceRange } from '../../inline/token'
 import { getBlock } from '../../page/getBlock'
 import { createTextSelectionState } from '../../selection/state'
 import { textEdit } from '../../state/textEdits'
+import { codePointLength } from '../../utils/textDiff'
 import { wrapSelectionWithAutoPair } from '../content/autoPair'
 import { arrowHandler } from './arrowKeys'
 import type { Parent } from './parent'
@@ -52,8 +53,21 @@ export abstract class Content extends TreeNode implements TextBlock {
     if (text === this.source || !this.kivo.canMutate) return
     this.transactions.captureSelection()
     const change = textEdit(this.source, text)
+    this.kivo.editor.closers.follow(this, this.source, text)
     this.source = text
     this.transactions.editOperation(this.path, change)
+  }
+
+  /** A character is its author's from now on: for the document that is an edit, though the text stays the same. */
+  retype(offset: number): void {
+    const character = this.source[offset]
+    if (!character || !this.kivo.canMutate) return
+    this.transactions.captureSelection()
+    this.transactions.editOperation(this.path, [
+      codePointLength(this.source.slice(0, offset)),
+      character,
+      { d: character },
+    ])
   }
 
   /** Where the caret goes when no offset is given. */
@@ -108,6 +122,14 @@ export abstract class Content extends TreeNode implements TextBlock {
     return true
   }
 
+  /** The inline syntax that the text would have; null in code. */
+  syntaxOf(_text: string): readonly InlineToken[] | null {
+    return null
+  }
+
+  /** Turns the block into the one whose syntax its text holds now. */
+  checkInlineUpdate(_before?: string): void {}
+
   /** The block that floating tools for this text are attached to. */
   getAnchor(): TreeNode | null {
     return null
@@ -127,6 +149,7 @@ export abstract class Content extends TreeNode implements TextBlock {
 
   /** Takes over a text that the document already holds, without recording it. */
   replaceText(text: string): void {
+    this.kivo.editor.closers.follow(this, this.source, text)
     this.source = text
     this.update()
   }

@@ -11,7 +11,6 @@ import {
   splitAtxHeading,
 } from '../commonMark/headingLine'
 import { isAtxHeading, sectionOf } from '../folding'
-import { leaveClosers } from './autoPair'
 import { insertBreakTag } from './breakTag'
 import { HeadingContent } from './headingContent'
 
@@ -75,7 +74,7 @@ export class AtxHeadingContent extends HeadingContent {
   }
 
   protected override enterHandler(event: KeyboardEvent): void {
-    leaveClosers(this)
+    this.kivo.editor.closers.leave()
     const cursor = this.getCursor()
     if (!cursor) return
     const { text, heading } = this

@@ -8,23 +8,19 @@ type Place = 'text' | 'code'
 
 /** Does to a text with the caret at "|" what the page does, "<" for Backspace and ">" for Delete, and completes it. */
 function type(keys: string, start = '|', place: Place = 'text', options = ALL): string {
-  let caret = start.indexOf('|')
-  let text = start.replace('|', '')
-  let isCloserNew = false
+  let typed: TypedText = { text: start.replace('|', ''), start: start.indexOf('|'), end: 0 }
   for (const key of keys) {
-    const before = { text, isCloserNew, tokens: place === 'text' ? parseInline(text) : null }
+    const { text, start: caret, closers = [] } = typed
+    const before = { text, closers, tokens: place === 'text' ? parseInline(text) : null }
     const [from, to, data] =
       key === '<' ? [caret - 1, caret, ''] : key === '>' ? [caret, caret + 1, ''] : [caret, caret, key]
     const inputType =
       key === '<' ? 'deleteContentBackward' : key === '>' ? 'deleteContentForward' : 'insertText'
     const end = from + data.length
-    const typed: TypedText = { text: text.slice(0, from) + data + text.slice(to), start: end, end }
-    const completed = completePair(before, typed, { inputType, data: data || null }, options)
-    isCloserNew = completed.text.length > typed.text.length
-    text = completed.text
-    caret = completed.start
+    const shown: TypedText = { text: text.slice(0, from) + data + text.slice(to), start: end, end }
+    typed = completePair(before, shown, { inputType, data: data || null }, options)
   }
-  return `${text.slice(0, caret)}|${text.slice(caret)}`
+  return `${typed.text.slice(0, typed.start)}|${typed.text.slice(typed.start)}`
 }
 
 describe('closing characters', () => {
@@ -33,35 +29,45 @@ describe('closing characters', () => {
     ['| a', '(', '(|) a'],
     ['|a', '(', '(|a'],
     ['\\|', '(', '\\(|'],
-    ['(|)', ')', '()|'],
+    ['|', '()', '()|'],
+    ['(|)', ')', '()|)'],
     ['a |', "'", "a '|'"],
     ['a|', "'", "a'|"],
+    ['René|', "'", "René'|"],
+    ['**Eva**| left', "'", "**Eva**'| left"],
+    ['[docs](u)|', "'s", "[docs](u)'s|"],
     ['a |', '***', 'a ***|***'],
     ['|', '***', '***|'],
     ['|', '$$', '$$|'],
     ['|', '* ', '* |'],
     ['|', '`', '`|'],
     ['|word', '*', '*|word'],
+    ['all |.md', '*', 'all *|.md'],
+    ['снейк|', '_', 'снейк_|'],
     ['a |*b*', '*', 'a *|*b*'],
     ["'tis |", "''", "'tis ''|"],
-    ['$|$', '2x', '$2x|$'],
+    ['|', '$2x', '$2x|'],
     ['a |', '~~2', 'a ~~2|~~'],
-    ['a **|**', ' ', 'a ** |**'],
-    ['(|)', '<', '|'],
-    ['(|)', '>', '|'],
-    ['**|**', '<', '*|*'],
-    ['**b*|*', '<', '**b|*'],
+    ['a |', '** ', 'a ** |'],
+    ['|', '(*.js) b', '(*.js) b|*'],
+    ['|', '(<', '|'],
+    ['|', '(>', '|'],
+    ['f(a| b', '(<', 'f(a| b'],
+    ['f(a|) b', '(<', 'f(a|) b'],
+    ['a |', '**<', 'a *|*'],
+    ['log(list|)', '.map(f)', 'log(list.map(f)|)', 'code'],
     ['|', '*', '*|', 'code'],
     ['a |*b', '*', 'a *|*b', 'code'],
     ['|', '("', '("|)', 'code'],
+    ['|', '"\\""', '"\\""|', 'code'],
   ])('%s with %s gives %s in %s', (before, keys, after, place) => {
     expect(type(keys, before, place)).toBe(after)
   })
 
-  test('go with their openers, though nothing is paired any more', () => {
+  test('do not come when nothing is paired', () => {
     const off = { autoPairBracket: false, autoPairMarkdownSyntax: false, autoPairQuote: false }
     expect(type('(*"', '|', 'text', off)).toBe('(*"|')
-    expect(type('<', '(|)', 'text', off)).toBe('|')
+    expect(type('(<', 'f(a|)', 'text', off)).toBe('f(a|)')
   })
 })
 

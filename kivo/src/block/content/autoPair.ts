@@ -1,14 +1,9 @@
 import { BRACKET_HASH } from '../../config/constants'
 import type { KivoOptions } from '../../config/options'
-import {
-  closesMarker,
-  isEmptyMarkerPair,
-  isInVerbatim,
-  isWordCharacter,
-  MARKERS,
-  runBefore,
-} from '../../inline/formats/markerPairs'
-import type { InlineToken } from '../../inline/token'
+import { codePointBefore } from '../../inline/characters'
+import { closesMarker, isInVerbatim, isWordCharacter, MARKERS } from '../../inline/formats/markerPairs'
+import type { InlineToken, SourceRange } from '../../inline/token'
+import type { AddedCloser } from '../../selection/types'
 import type { Content } from '../base/content'
 
 /** What an element holds after an input, and the selection in it. */
@@ -16,7 +11,11 @@ export interface TypedText {
   readonly text: string
   readonly start: number
   readonly end: number
+  /** The closers that still wait to be typed over; when it is missing, they go along with the text. */
+  readonly closers?: readonly AddedCloser[]
 }
+
+type Typing = Required<TypedText>
 
 type PairOptions = Pick<KivoOptions, 'autoPairBracket' | 'autoPairMarkdownSyntax' | 'autoPairQuote'>
 
@@ -25,8 +24,7 @@ interface TextBefore {
   readonly text: string
   /** Its syntax; null in code, where Markdown's markers mean nothing. */
   readonly tokens: readonly InlineToken[] | null
-  /** The last input was a marker that brought its closer. */
-  readonly isCloserNew?: boolean
+  readonly closers: readonly AddedCloser[]
 }
 
 const OPENING_BRACKETS = '{[('
@@ -34,12 +32,6 @@ const CLOSING_BRACKETS = '}])'
 const QUOTES = '\'"'
 
 const isBlank = (character = ''): boolean => /^\s*$/.test(character)
-
-/** Texts as the last input left them, if it brought a closer. */
-const newCloser = new WeakMap<Content, TypedText>()
-
-/** The closers that have come by themselves and are still to be typed over, and the text that they begin. */
-const openClosers = new WeakMap<Content, { readonly closers: string; readonly behind: string }>()
 
 /**
  * Completes what the page made of an input: closing characters come with their openers, are typed over and go with them.
@@ -52,52 +44,19 @@ export function completeTyping(
 ): TypedText {
   const { text, kivo } = content
   if (!('inputType' in event) || shown.start !== shown.end || shown.text === text) return shown
-  const last = newCloser.get(content)
-  const isCloserNew = last?.text === text && last.start === shown.start - 1
-  const completed = completePair({ text, tokens, isCloserNew }, shown, event, kivo.options)
-  if (completed.text.length > shown.text.length) newCloser.set(content, completed)
-  else newCloser.delete(content)
-  const added = completed.text.length - shown.text.length
-  if (added !== 0) {
-    const behind = completed.text.slice(completed.end)
-    const closers = openClosersAt(content, text, shown.end - 1)
-    openClosers.set(content, {
-      closers: behind.slice(0, Math.max(0, added)) + closers.slice(-Math.min(0, added)),
-      behind,
-    })
-  }
-  return completed
+  const closers = kivo.editor.closers.of(content)
+  return completePair({ text, tokens, closers }, shown, event, kivo.options)
 }
 
-/** The closers right behind a caret that nobody has typed. */
-export function openClosersAt(content: Content, text: string, caret: number): string {
-  const { closers, behind } = openClosers.get(content) ?? { closers: '', behind: '' }
-  const left = text.slice(caret)
-  return behind.endsWith(left) ? closers.slice(behind.length - left.length) : ''
-}
-
-/** "**" at the start of a text makes it a rule until a letter follows. */
-export function keepOpenClosers(from: Content, to: Content): void {
-  const closers = openClosers.get(from)
-  if (closers) openClosers.set(to, closers)
-}
-
-/**
- * At the end of a line, closers that nobody has typed stay with the text that they close. A single marker was none, or
- * an apostrophe: "~/notes", "*.md", "'90s".
- */
-export function leaveClosers(content: Content): void {
-  const { text } = content
-  const cursor = content.getCursor()
-  const closers = cursor?.isCollapsed ? openClosersAt(content, text, cursor.end.offset) : ''
-  if (!cursor || !closers) return
-  const kept = closers.replace(/(.)\1+|[*_~$']/g, (run) => (run.length > 1 ? run : ''))
-  const before = text.slice(0, cursor.end.offset)
-  // Blanks before closing marks would undo them.
-  const end = /^[*_~]/.test(kept) ? before.trimEnd().length : before.length
-  const head = before.slice(0, end) + kept + before.slice(end)
-  content.text = head + text.slice(cursor.end.offset + closers.length)
-  content.setCursor(head.length, head.length, true)
+/** Makes what was typed the text of its block. */
+export function takeTyped(content: Content, { text, start, closers }: TypedText): void {
+  const { editor } = content.kivo
+  if (text === content.text && closers) {
+    // Nothing is seen of it, so that it is no step by itself.
+    editor.history.continueStep()
+    content.retype(start - 1)
+  } else content.text = text
+  if (closers) editor.closers.set(content, closers)
 }
 
 export function completePair(
@@ -107,123 +66,199 @@ export function completePair(
   options: PairOptions,
 ): TypedText {
   if (inputType === 'insertText' && data?.length === 1) return completeInsertion(before, typed, data, options)
-  if (before.text.length - typed.text.length !== 1) return typed
-  if (inputType === 'deleteContentBackward') return completeDeletion(before, typed, typed.start)
-  // The opener stands before the caret, and the closer was deleted.
-  const isPair =
-    inputType === 'deleteContentForward' &&
-    opensPair(before, typed.start - 1) &&
-    BRACKET_HASH[before.text[typed.start - 1] ?? ''] === before.text[typed.start]
-  return isPair ? withoutCharacters(typed, typed.start - 1, 1) : typed
+  const isCharacter = before.text.length - typed.text.length === 1
+  const isDeletion = isCharacter && /^deleteContent(?:Backward|Forward)$/.test(inputType)
+  return isDeletion ? completeDeletion(before, typed) : typed
 }
 
-/** After the character at `deleted` has gone, so does its closer when nothing stands between them. */
-function completeDeletion(before: TextBefore, typed: TypedText, deleted: number): TypedText {
-  const closer = BRACKET_HASH[before.text[deleted] ?? '']
-  const isPair = closer !== undefined && typed.text[deleted] === closer && opensPair(before, deleted)
-  return isPair ? withoutCharacters(typed, deleted, 1) : typed
+/** An opener that is deleted takes its closer along, and so does a closer its opener when nothing stands between them. */
+function completeDeletion({ text, closers }: TextBefore, left: TypedText): TypedText {
+  const { start: deleted } = left
+  const isDeleted = ({ start, end }: SourceRange): boolean => start <= deleted && deleted < end
+  const character = { start: deleted, end: deleted + 1 }
+  const typed = { text, start: deleted, end: deleted, closers }
+  for (const { open, close, isOfCommand } of closers) {
+    if (!open || !(isDeleted(open) || isDeleted(close))) continue
+    const isEmpty = open.end === close.start
+    if (isEmpty && isOfCommand) return without(typed, [open, close])
+    if (isDeleted(open) && !isOfCommand) return without(typed, [character, close])
+    if (isDeleted(close) && isEmpty) return without(typed, [character, open])
+  }
+  return left
 }
 
-/** Whether the character at `index` opens a pair that holds nothing yet. */
-function opensPair({ text, tokens }: TextBefore, index: number): boolean {
-  const character = text[index] ?? ''
-  return !MARKERS.includes(character) || (tokens !== null && isEmptyMarkerPair(text, tokens, index + 1))
+/** A typed character with what stands around it. */
+interface TypedCharacter {
+  readonly character: string
+  /** Where the caret was before. */
+  readonly place: number
+  readonly previous: string
+  /** Nothing follows, or a blank. */
+  readonly isBeforeBlank: boolean
+  /** The added closer that it could stand for. */
+  readonly closer: AddedCloser | undefined
 }
 
 /** What a typed character does besides being inserted. */
 type Effect = 'brings its closer' | 'replaces the closer' | 'takes the closers away'
 
-/** A typed character with what stands around it. */
-interface TypedCharacter {
-  readonly character: string
-  /** Where it stands now, and where the caret was before. */
-  readonly place: number
-  readonly previous: string | undefined
-  readonly next: string | undefined
-}
-
 function completeInsertion(
   before: TextBefore,
-  typed: TypedText,
+  { text, start: caret }: TypedText,
   character: string,
   options: PairOptions,
 ): TypedText {
-  const { text, start: caret } = typed
   const place = caret - 1
-  const at = { character, place, previous: text[place - 1], next: text[caret] }
-  switch (effectOf(at, before, options)) {
+  // The author has gone on behind the others, and so accepted them.
+  const closers = before.closers
+    .filter(({ close }) => close.start >= place)
+    .map(({ open, close, isOfCommand }) => ({
+      open: open && withInsertion(open, place),
+      close: withInsertion(close, place),
+      isOfCommand,
+    }))
+  const typed = { text, start: caret, end: caret, closers }
+  const closer = nextCloser(typed, character)
+  const previous = codePointBefore(before.text, place)
+  const isBeforeBlank = isBlank(text[caret])
+  switch (effectOf({ character, place, previous, isBeforeBlank, closer }, before, options)) {
     case 'brings its closer':
       return withCloser(typed, BRACKET_HASH[character] ?? '')
     case 'replaces the closer':
-      return withoutCharacters(typed, caret, 1)
+      return closer ? without(typed, [placeOf(closer, typed)]) : typed
     case 'takes the closers away':
-      return withoutCharacters(typed, caret, runBefore(before.text, place))
+      return without(
+        typed,
+        emptyPairs(before.text, closers, place).map(({ close }) => close),
+      )
     default:
       return typed
   }
 }
 
-function effectOf(
-  at: TypedCharacter,
-  { text: textBefore, tokens, isCloserNew }: TextBefore,
-  options: PairOptions,
-): Effect | null {
-  const { character } = at
-  if ((OPENING_BRACKETS + CLOSING_BRACKETS).includes(character))
-    return options.autoPairBracket ? effectOfBracket(at) : null
-  if (QUOTES.includes(character)) return options.autoPairQuote ? effectOfQuote(at) : null
-  if (!tokens || !options.autoPairMarkdownSyntax) return null
-  if (MARKERS.includes(character)) return effectOfMarker(at, textBefore, tokens)
-  return isCloserNew ? effectOfText(at, textBefore, tokens) : null
+/** The nearest added closer of a kind; one further down only when nothing else stands before it. */
+function nextCloser({ text, start: caret, closers }: Typing, character: string): AddedCloser | undefined {
+  const isReached = ({ close }: AddedCloser): boolean => {
+    const between = text.slice(caret, close.start)
+    return text[close.start] === character && (!between.includes('\n') || isBlank(between))
+  }
+  return closers.toSorted((a, b) => a.close.start - b.close.start).find(isReached)
 }
 
-function effectOfBracket({ character, previous, next }: TypedCharacter): Effect | null {
-  if (CLOSING_BRACKETS.includes(character)) return next === character ? 'replaces the closer' : null
-  return previous !== '\\' && isBlank(next) ? 'brings its closer' : null
+/** Where a closer stands, with the line that it has for itself. */
+function placeOf({ close: { start } }: AddedCloser, { text, start: caret }: Typing): SourceRange {
+  const isAlone = text.slice(caret, start).includes('\n') && /^[^\S\n]*(?:\n|$)/.test(text.slice(start + 1))
+  return { start: isAlone ? caret : start, end: start + 1 }
 }
 
-function effectOfQuote({ character, previous, next }: TypedCharacter): Effect | null {
-  if (next === character) return 'replaces the closer'
-  const isApostrophe = character === "'" && isWordCharacter(previous)
-  return previous !== '\\' && !isApostrophe && isBlank(next) ? 'brings its closer' : null
+/** The typed openers of one kind right before `place`, between which and their closers nothing stands yet. */
+function emptyPairs(text: string, closers: readonly AddedCloser[], place: number): readonly AddedCloser[] {
+  const pairs: AddedCloser[] = []
+  const pairAt = (end: number): AddedCloser | undefined =>
+    closers.find(
+      ({ open, isOfCommand }) => open?.end === end && !isOfCommand && text[end - 1] === text[place - 1],
+    )
+  for (let pair = pairAt(place); pair; pair = pairAt(pair.open?.start ?? 0)) pairs.push(pair)
+  return pairs
+}
+
+function effectOf(typed: TypedCharacter, before: TextBefore, options: PairOptions): Effect | null {
+  const { character, place, previous, isBeforeBlank, closer } = typed
+  if (previous === '\\') return null
+  if (CLOSING_BRACKETS.includes(character)) return closer ? 'replaces the closer' : null
+  if (OPENING_BRACKETS.includes(character))
+    return options.autoPairBracket && isBeforeBlank ? 'brings its closer' : null
+  if (QUOTES.includes(character)) {
+    const isApostrophe = character === "'" && isInWord(before.text, place)
+    const isNext = closer?.close.start === place + 1
+    if (isNext || (closer && !isApostrophe && !isBlank(previous))) return 'replaces the closer'
+    return options.autoPairQuote && isBeforeBlank && !isApostrophe ? 'brings its closer' : null
+  }
+  if (!before.tokens) return null
+  return MARKERS.includes(character)
+    ? effectOfMarker(typed, before, before.tokens, options)
+    : effectOfText(typed, before)
+}
+
+/** Whether a word goes on at `place`, also behind the marks of its format: "**Eva**'s". */
+function isInWord(text: string, place: number): boolean {
+  const word = text.slice(Math.max(0, place - 20), place).replace(/[*_~`$]+$/, '')
+  return /[)\]]$/.test(word) || isWordCharacter(codePointBefore(word, word.length))
 }
 
 function effectOfMarker(
-  { character, place, previous, next }: TypedCharacter,
-  textBefore: string,
+  { character, place, previous, isBeforeBlank, closer }: TypedCharacter,
+  { text, closers }: TextBefore,
   tokens: readonly InlineToken[],
+  options: PairOptions,
 ): Effect | null {
-  const isClosing = closesMarker(textBefore, tokens, place, character)
-  if (next !== character) {
-    const isInWord = [previous, next].some(isWordCharacter)
-    const isOpening = !isClosing && !isInWord && previous !== '\\' && previous !== character
-    return isOpening && !isInVerbatim(tokens, place) ? 'brings its closer' : null
-  }
-  if (!isEmptyMarkerPair(textBefore, tokens, place)) return isClosing ? 'replaces the closer' : null
-  if (character === '$') return 'replaces the closer'
-  const opensBlock = /(?:^|\n)(?:\*\*|__|~~)$/.test(textBefore.slice(0, place))
-  return opensBlock ? 'takes the closers away' : 'brings its closer'
+  const isNext = closer?.close.start === place + 1
+  const isPairEmpty = isNext && closer.open?.end === place
+  const isClosing = isNext || !isBlank(previous)
+  if (closer && (isPairEmpty ? character === '$' : isClosing)) return 'replaces the closer'
+  // Three of them may begin a rule.
+  if (isPairEmpty && /^\n?(?:\*\*|__|~~)$/.test(text.slice(Math.max(0, place - 3), place)))
+    return 'takes the closers away'
+  const isOpener =
+    isPairEmpty ||
+    (previous !== character &&
+      !isWordCharacter(previous) &&
+      !closesMarker(text, tokens, place, character) &&
+      !isInVerbatim(tokens, place))
+  const isInFront = !isBeforeBlank && !closers.some(({ close }) => close.start === place)
+  const canBringCloser = options.autoPairMarkdownSyntax && character in BRACKET_HASH
+  return canBringCloser && isOpener && !isInFront ? 'brings its closer' : null
 }
 
 /** Typed markers before a blank are a bullet or signs of arithmetic; one before a number, a price or a rough figure. */
-function effectOfText(
-  { character, place, previous = '' }: TypedCharacter,
-  textBefore: string,
-  tokens: readonly InlineToken[],
-): Effect | null {
-  const isFigure = /\d/.test(character) && /[$~]/.test(previous) && runBefore(textBefore, place) === 1
-  return (isBlank(character) || isFigure) && isEmptyMarkerPair(textBefore, tokens, place)
-    ? 'takes the closers away'
-    : null
+function effectOfText({ character, place, previous }: TypedCharacter, before: TextBefore): Effect | null {
+  const pairs = MARKERS.includes(previous) ? emptyPairs(before.text, before.closers, place).length : 0
+  const isFigure = /\d/.test(character) && /[$~]/.test(previous) && pairs === 1
+  return pairs > 0 && (isBlank(character) || isFigure) ? 'takes the closers away' : null
 }
 
-function withCloser({ text, start, end }: TypedText, closer: string): TypedText {
-  return { text: text.slice(0, start) + closer + text.slice(start), start, end }
+function withCloser({ text, start, closers }: Typing, closer: string): Typing {
+  const added = {
+    open: { start: start - 1, end: start },
+    close: { start, end: start + 1 },
+    isOfCommand: false,
+  }
+  const others = closers.map(({ open, close, isOfCommand }) => ({
+    open,
+    close: withInsertion(close, start),
+    isOfCommand,
+  }))
+  return {
+    text: text.slice(0, start) + closer + text.slice(start),
+    start,
+    end: start,
+    closers: [added, ...others],
+  }
 }
 
-function withoutCharacters({ text, start, end }: TypedText, index: number, count: number): TypedText {
-  const shift = (offset: number): number => (offset > index ? offset - count : offset)
-  return { text: text.slice(0, index) + text.slice(index + count), start: shift(start), end: shift(end) }
+/** A range as it is after a character was inserted before it or in it. */
+const withInsertion = ({ start, end }: SourceRange, place: number): SourceRange => ({
+  start: start < place ? start : start + 1,
+  end: end <= place ? end : end + 1,
+})
+
+function without({ text, start: caret, closers }: Typing, parts: readonly SourceRange[]): Typing {
+  const moved = (offset: number): number =>
+    parts.reduce((place, { start, end }) => place - Math.max(0, Math.min(offset, end) - start), offset)
+  const left = ({ start, end }: SourceRange): SourceRange | null =>
+    moved(start) < moved(end) ? { start: moved(start), end: moved(end) } : null
+  const rest = parts
+    .toSorted((a, b) => b.start - a.start)
+    .reduce((result, { start, end }) => result.slice(0, start) + result.slice(end), text)
+  return {
+    text: rest,
+    start: moved(caret),
+    end: moved(caret),
+    closers: closers.flatMap(({ open, close, isOfCommand }) => {
+      const place = left(close)
+      return place ? { open: open && left(open), close: place, isOfCommand } : []
+    }),
+  }
 }
 
 /** The pair that a key puts around the selected text; null for a key that replaces it. */

@@ -1,7 +1,6 @@
 import { type BlockState, emptyStates } from '../../state/blockState'
 import type { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
-import { keepOpenClosers } from './autoPair'
 import { isListItem } from './blockMoves'
 import type { Format } from './format'
 import { convertToTask } from './taskShortcut'
@@ -49,7 +48,7 @@ function replaceBlock(
   const made = block.replaceWith(createBlock(kivo, state))
   if (after) made.parent?.insertAfter(paragraph(after), made)
   const text = made.content ?? made.firstContentInDescendant()
-  if (text) keepOpenClosers(content, text)
+  if (text) kivo.editor.closers.moveTo(text, content, start)
   if (cursor) text?.setCursor(cursor.anchor.offset - start, cursor.focus.offset - start, true)
   return made
 }

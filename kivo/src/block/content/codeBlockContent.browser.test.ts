@@ -41,7 +41,7 @@ keyRules('Backspace', [
   ['start of a line', code('a\n|b'), code('a|b')],
   ['empty last line', code('a\n|'), code('a|')],
   ['letter with an accent', code('ae\u0301|'), code('a|')],
-  ['empty pair', code('a(|)'), code('a|')],
+  ['bracket that something else closes', code('a(|)'), code('a|)')],
   ['start of code', `a\n\n${code('|b\nc', 'js')}`, 'a\n\n|b\nc'],
   ['empty code', code('|'), '|'],
   ['only letter of the language', code('a', 'b|'), code('a', '|')],

@@ -7,7 +7,7 @@ import { languageOfInfo } from '../../utils/highlight/languages'
 import type { Block } from '../base/block'
 import { Content } from '../base/content'
 import { CodeView } from '../commonMark/code/codeView'
-import type { TypedText } from './autoPair'
+import { type TypedText, takeTyped } from './autoPair'
 import { isLeftToPage, readInput } from './codeBlockContentInput'
 import { breakLine, expandTag, leaveCode, unwrapCode } from './codeBlockContentKeys'
 import { insertTab } from './tabEdit'
@@ -54,9 +54,9 @@ export class CodeBlockContent extends Content {
   }
 
   /** Takes over a text with the selection in it, and shows the caret. */
-  apply({ text, start, end }: TypedText): void {
-    this.text = text
-    this.setCursor(start, end, true)
+  apply(typed: TypedText): void {
+    takeTyped(this, typed)
+    this.setCursor(typed.start, typed.end, true)
     showCaret(this)
     this.showColumn()
   }
@@ -99,7 +99,7 @@ export class CodeBlockContent extends Content {
     if (!typed && !cursor) return
     this.kivo.editor.history.markInputBoundary('insertText', event.data)
     if (typed) {
-      this.text = typed.text
+      takeTyped(this, typed)
       this.setCursor(typed.start, typed.end, true)
     } else if (cursor) {
       this.apply({

@@ -20,7 +20,12 @@ export function readInput(
   const [start, end] = replacedRange(content, event, cursor)
   const caret = start + inserted.length
   const typed = { text: text.slice(0, start) + inserted + text.slice(end), start: caret, end: caret }
-  return completePair({ text, tokens: null }, typed, event, kivo.options)
+  return completePair(
+    { text, tokens: null, closers: kivo.editor.closers.of(content) },
+    typed,
+    event,
+    kivo.options,
+  )
 }
 
 /** Whether the input is a letter in a line that has others: the browser inserts that fastest itself. */

@@ -12,16 +12,18 @@ const PAIRS: ReadonlySet<string> = new Set(['{}', '[]', '()', '><'])
 
 /** Starts a line that is indented like the one before it. Between brackets the caret gets a line of its own. */
 export function breakLine(content: CodeBlockContent): void {
+  const { kivo } = content
+  const opensLine = isBetweenBrackets(content)
+  if (!opensLine) kivo.editor.closers.leave()
   const cursor = content.getCursor()
   if (!cursor) return
-  const { text, kivo } = content
+  const { text } = content
   const [start, end] = [cursor.start.offset, cursor.end.offset]
   const [lineStart, lineEnd] = lineBounds(text, start)
   const isBlank = !text.slice(lineStart, lineEnd).trim()
   const indentation = isBlank ? '' : (/^\s*/.exec(text.slice(lineStart, start))?.[0] ?? '')
-  const isBetweenBrackets = PAIRS.has(text.slice(start - 1, start) + text.slice(end, end + 1))
-  const before = `\n${indentation}${isBetweenBrackets ? tabText(kivo.options.tabSize) : ''}`
-  const behind = isBetweenBrackets ? `\n${indentation}` : ''
+  const before = `\n${indentation}${opensLine ? tabText(kivo.options.tabSize) : ''}`
+  const behind = opensLine ? `\n${indentation}` : ''
   kivo.editor.history.markInputBoundary('insertLineBreak', '\n')
   const caret = start + before.length
   content.apply({
@@ -29,6 +31,13 @@ export function breakLine(content: CodeBlockContent): void {
     start: caret,
     end: caret,
   })
+}
+
+function isBetweenBrackets(content: CodeBlockContent): boolean {
+  const cursor = content.getCursor()
+  if (!cursor) return false
+  const [start, end] = [cursor.start.offset, cursor.end.offset]
+  return PAIRS.has(content.text.slice(Math.max(0, start - 1), start) + content.text.slice(end, end + 1))
 }
 
 /** Puts the caret behind the block, where a paragraph is made if nothing follows. */

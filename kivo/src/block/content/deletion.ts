@@ -8,7 +8,7 @@ import { firstGraphemeLength, lastGraphemeLength } from '../../utils/grapheme'
 import { commonEnd, commonStart } from '../../utils/textDiff'
 import { Block } from '../base/block'
 import type { Content } from '../base/content'
-import { completePair, openClosersAt, type TypedText } from './autoPair'
+import { completePair, type TypedText, takeTyped } from './autoPair'
 import { followers, isListItem, moveBlocks, removeWithEmptied } from './blockMoves'
 import { offerEmoji } from './emoji'
 import type { Format } from './format'
@@ -73,19 +73,21 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
   const { text: before } = content
   const tokens = content.parse()
   content.kivo.editor.history.markInputBoundary(inputType, null)
-  const range = openClosersAt(content, before, end) ? { start, end } : content.rangeToCut({ start, end })
+  const closers = content.kivo.editor.closers.of(content)
+  const isBeforeCloser = closers.some(({ close }) => close.start === end)
+  const range = isBeforeCloser ? { start, end } : content.rangeToCut({ start, end })
   // With the key that deletes forwards, the blank behind the word comes next.
   const begun = inputType === 'deleteContentBackward' ? withoutFirstWord(content, range) : null
   const left =
     begun ??
     completePair(
-      { text: before, tokens },
+      { text: before, tokens, closers },
       without(before, range),
       { inputType, data: null },
       content.kivo.options,
     )
   if (begun || range.end > end) rememberPlace(content, before, { start, end }, left)
-  content.text = left.text
+  takeTyped(content, { ...left, end: left.start })
   content.setCursor(left.start, left.start, true)
   offerEmoji(content)
   content.checkInlineUpdate(before)

@@ -15,7 +15,7 @@ import { hasStackedMarks } from '../../utils/stackedMarks'
 import { Block } from '../base/block'
 import { Content } from '../base/content'
 import type { TreeNode } from '../base/treeNode'
-import { completeTyping, type TypedText } from './autoPair'
+import { completeTyping, type TypedText, takeTyped } from './autoPair'
 import { convertIfNeeded, convertToParagraph } from './blockShortcuts'
 import { deleteBackward, deleteForward, refillFormat, withoutLostMarks } from './deletion'
 import { closeEmojiPicker, offerEmoji, setEmoji } from './emoji'
@@ -51,6 +51,10 @@ export abstract class Format extends Content {
     return parseInline(text, { profile: profileForBlock(this.blockName), labels, options: this.kivo.options })
   }
 
+  override syntaxOf(text: string): readonly InlineToken[] {
+    return this.parse(text)
+  }
+
   override rangeToCut(range: SourceRange): SourceRange {
     return withMarks(this.parse(), range)
   }
@@ -79,12 +83,20 @@ export abstract class Format extends Content {
 
   /** Switches an inline format on or off where the selection is. */
   format(type: FormatType): void {
-    const cursor = this.getCursor()
-    const changed = cursor && toggled(this, rangeOf(cursor), type)
+    const { text: before } = this
+    const selected = this.getCursor()
+    const changed = selected && toggled(this, rangeOf(selected), type)
     if (!changed) return
     this.text = changed.text
     this.setCursor(changed.start, changed.end, true)
     if (type === 'image') offerEmptyImage(this)
+    if (type === 'link' || type === 'image' || changed.start < changed.end) return
+    // Marks on both sides of the caret can be typed over like those that typing has brought.
+    const place = selected.end.offset
+    const open = { start: place, end: changed.end }
+    const close = { start: open.end, end: place + this.text.length - before.length }
+    if (open.start < open.end && close.start < close.end && this.text.endsWith(before.slice(place)))
+      this.kivo.editor.closers.add(this, { open, close, isOfCommand: true })
   }
 
   /** Colours the selected text. It loses its colour with null, and with the one that it has. */
@@ -123,7 +135,7 @@ export abstract class Format extends Content {
    * Turns the block into the one whose syntax its text holds now. `before` is the text from before it was typed in: some
    * syntax counts only when it is new.
    */
-  checkInlineUpdate(before?: string): void {
+  override checkInlineUpdate(before?: string): void {
     convertIfNeeded(this, before)
   }
 
@@ -138,7 +150,7 @@ export abstract class Format extends Content {
     const inputType = 'inputType' in event ? event.inputType : 'insertCompositionText'
     const shown = { text: getTextContent(this.domNode), ...rangeOf(cursor) }
     const { text: before } = this
-    const { text, start, end } =
+    const typed =
       refillFormat(this, event, shown) ??
       this.withBlankBesideMarks(event, shown) ??
       completeTyping(
@@ -148,8 +160,8 @@ export abstract class Format extends Content {
         this.parse(),
       )
     this.kivo.editor.history.markInputBoundary(inputType, event.data)
-    this.text = text
-    this.setCursor(start, end, true)
+    takeTyped(this, typed)
+    this.setCursor(typed.start, typed.end, true)
     if (inputType !== 'insertFromPaste' && inputType !== 'deleteByCut') offerEmoji(this)
     this.checkInlineUpdate(before)
   }

@@ -1,5 +1,4 @@
 import type { Engine } from '../../engine'
-import { leaveClosers } from './autoPair'
 import { backspaceAtStart } from './backspaceInParagraph'
 import { enterInParagraph } from './enterInParagraph'
 import { Format } from './format'
@@ -19,7 +18,7 @@ export class ParagraphContent extends Format {
   }
 
   protected override enterHandler(event: KeyboardEvent): void {
-    leaveClosers(this)
+    this.kivo.editor.closers.leave()
     if (event.shiftKey && !this.dropSoftBreakBeforeCursor()) this.shiftEnterHandler(event)
     else enterInParagraph(this, event)
   }

@@ -1,6 +1,5 @@
 import type { Engine } from '../../engine'
 import { takeKey } from '../../utils/events'
-import { leaveClosers } from './autoPair'
 import { HeadingContent } from './headingContent'
 
 /** The lines of a heading above its underline. */
@@ -12,7 +11,7 @@ export class SetextHeadingContent extends HeadingContent {
   }
 
   protected override enterHandler(event: KeyboardEvent): void {
-    leaveClosers(this)
+    this.kivo.editor.closers.leave()
     if (event.shiftKey && !this.dropSoftBreakBeforeCursor()) {
       this.shiftEnterHandler(event)
       return

@@ -10,7 +10,6 @@ import type { Content } from '../base/content'
 import type { Table } from '../gfm/table/table'
 import type { TableBodyCell } from '../gfm/table/tableCell'
 import { isTable, isTableCell } from '../gfm/table/tableKinds'
-import { leaveClosers } from './autoPair'
 import { insertBreakTag } from './breakTag'
 import { Format } from './format'
 
@@ -44,7 +43,7 @@ export class TableCellContent extends Format {
   override checkInlineUpdate(): void {}
 
   protected override enterHandler(event: KeyboardEvent): void {
-    leaveClosers(this)
+    this.kivo.editor.closers.leave()
     if (event.shiftKey) {
       insertBreakTag(this, event)
       return

@@ -36,29 +36,20 @@ function codeMarks(code: string): readonly [string, string] {
   return isPadded ? [`${mark} `, ` ${mark}`] : [mark, mark]
 }
 
-export const isWordCharacter = (character = ''): boolean => /[a-z\d]/i.test(character)
+const WORD_CHARACTER = /[\p{L}\p{M}\p{N}]/u
+/** Between these words stand no blanks, so that any place may be the start of one. */
+const WITHOUT_BLANKS = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]/u
+
+/** Whether the word that a character belongs to goes on behind it. */
+export const isWordCharacter = (character = ''): boolean =>
+  WORD_CHARACTER.test(character) && !WITHOUT_BLANKS.test(character)
 
 /** How often the character before `place` stands there in a row. */
-export function runBefore(text: string, place: number): number {
+function runBefore(text: string, place: number): number {
   const character = text[place - 1]
   let start = place
   while (start > 0 && text[start - 1] === character) start--
   return place - start
-}
-
-/** Whether `place` lies between markers that have nothing between them yet: as many on either side, and no others open. */
-export function isEmptyMarkerPair(text: string, tokens: readonly InlineToken[], place: number): boolean {
-  const marker = text[place - 1] ?? ''
-  if (!marker || !MARKERS.includes(marker)) return false
-  const length = runBefore(text, place)
-  const [start, end] = [place - length, place + length]
-  return (
-    text.slice(place, end) === marker.repeat(length) &&
-    text[end] !== marker &&
-    text[start - 1] !== '\\' &&
-    ![text[start - 1], text[end]].some(isWordCharacter) &&
-    !closesMarker(text, tokens, place, marker)
-  )
 }
 
 /** Whether a marker typed at `place` ends a format: one that has its end there, or one that is still open. */

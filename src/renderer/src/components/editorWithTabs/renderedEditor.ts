@@ -162,7 +162,7 @@ export class RenderedEditor {
 
   #hide(): void {
     const { engine } = this
-    engine.editor.acceptComposition()
+    engine.editor.endTyping()
     engine.hideAllFloatTools()
     this.flush()
     const cursor = engine.getCursorOffset(this.#text.markdown)
@@ -251,6 +251,8 @@ export class RenderedEditor {
 
   /** What has changed since the document was left here, in the source view or on disk, is one more step of its history. */
   #switchTo(id: string | null, markdown: string, isFromSource: boolean, hidden: Hidden | null): void {
+    // What nobody typed is not in the tab's text, and so it goes without a word to the store.
+    if (!hidden) this.#load(() => this.engine.editor.endTyping())
     this.#leave(hidden ? hidden.selection : this.engine.getSelectionState())
     // What the hidden engine has done by itself is not in the tab's text.
     if (hidden && this.#text.isOutdated) this.#left.delete(this.#documentId)

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import { press, TestPage } from '../../testing/press'
+
+test.each([
+  ['" (v2)"', 'See (the docs¦) now', 'See (the docs (v2)) now'],
+  ['"(" Backspace', 'run f(a¦) now', 'run f(a) now'],
+  ['"The (*.js) files" Enter', '¦', 'The (*.js) files'],
+  ['"Call `foo(` now" Enter', '¦', 'Call `foo(` now'],
+  ['"(a" Home Delete', '¦', 'a'],
+  ['"(a b" Control+ArrowLeft ")"', '¦', '(a )b'],
+  ['"(a" End " b" Enter', '¦', '(a) b'],
+  ['"\'s boat" ArrowDown', '**Eva**¦ left', "**Eva**'s boat left"],
+  ['"*" ArrowDown', 'all ¦.md files', 'all *.md files'],
+  ['"see [a" ArrowDown', '¦\n\nb', 'see [a\n\nb'],
+  ['"a (b" Shift+Tab "c" ArrowUp', '- a\n  - ¦', '- a\n- a (bc'],
+  ['"*.js" Tab "b"', '| ¦ |  |\n| --- | --- |', '| *.js | b  |\n| ---- | --- |'],
+  ['"~/x" ArrowDown', '| ¦ |\n| --- |', '| ~/x |\n| --- |'],
+  ['"(a" ArrowDown Control+z', '¦\n\nb', 'b'],
+  ['"(a " Control+z Control+Shift+z "b)"', '¦', '(a b)'],
+  ['"(a b" Control+z ")"', '¦', '(a)'],
+  ['"f(a" ArrowUp', '```\n\n¦\n```', '```\n\nf(a\n```'],
+  ['"f(a," Enter "b)"', '```\n¦\n```', '```\nf(a,\nb)\n```'],
+  ['"a {" Enter "b" Enter "}"', '```\n¦\n```', '```\na {\n    b\n    }\n```'],
+])('%s in %j leaves %j', async (keys, before, after) => {
+  expect((await press(keys, before)).replace('¦', '').trim()).toBe(after)
+})
+
+test('an added closer is not stored before it is typed', async () => {
+  const page = new TestPage('All |')
+  const { kivo } = page
+  const changes: string[] = []
+  kivo.on('json-change', () => changes.push(kivo.getMarkdown().trimEnd()))
+  await page.press('"*.md"')
+  expect([page.shown, kivo.getMarkdown()]).toEqual(['All *.md|*', 'All *.md\n'])
+  await page.press('"*"')
+  expect(page.shown).toBe('All *.md*|')
+  expect(changes.at(-1)).toBe('All *.md*')
+  page.close()
+})
+
+test.each([
+  ['strong', '"b" Enter', '**b**'],
+  ['strong', '"b**" ArrowUp', '**b**'],
+  ['strong', 'Enter', ''],
+  ['u', 'ArrowUp', ''],
+  ['inline_code', '"b" ArrowUp', '`b`'],
+] as const)('the marks of %s with %s leave %j', async (type, keys, after) => {
+  const page = new TestPage('a\n\nc |')
+  page.kivo.format(type)
+  await page.press(keys)
+  expect(page.shown.replace('|', '').trimEnd()).toBe(`a\n\nc ${after}`.trimEnd())
+  page.expectAllCanBeUndone()
+  page.close()
+})

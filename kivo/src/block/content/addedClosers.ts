@@ -1,0 +1,165 @@
+import { editOp } from 'ot-json1'
+import type { Engine } from '../../engine'
+import type { SourceRange } from '../../inline/token'
+import { contentPath, resolveContent } from '../../selection/state'
+import type { AddedCloser, AddedClosersState } from '../../selection/types'
+import type { BlockState } from '../../state/blockState'
+import { applyOperation } from '../../state/operations'
+import { textEdit } from '../../state/textEdits'
+import { lineBounds } from '../../utils/range'
+import { commonEnd, commonStart } from '../../utils/textDiff'
+import type { Content } from '../base/content'
+import { isSetApart, withoutUnused } from './unusedClosers'
+
+type Closers = readonly AddedCloser[]
+
+/**
+ * The closing marks that the engine has added to a line and that its author has not typed, wherever in it they are by now.
+ * Only these are typed over, make way for the same character, and go with what they close. The others go when the line is
+ * left, and are never stored.
+ */
+export class AddedClosers {
+  /** One text at a time has any. */
+  private content: Content | null = null
+  private closers: Closers = []
+  private stored: { readonly from: readonly BlockState[]; readonly records: readonly BlockState[] } | null =
+    null
+
+  constructor(private readonly kivo: Engine) {}
+
+  of(content: Content): Closers {
+    return content === this.content ? this.closers : []
+  }
+
+  /** These are left in a text after an input. */
+  set(content: Content, closers: Closers): void {
+    if (content !== this.content) {
+      if (closers.length === 0) return
+      this.leave()
+    }
+    this.content = closers.length > 0 ? content : null
+    this.closers = closers
+    this.stored = null
+  }
+
+  add(content: Content, closer: AddedCloser): void {
+    this.set(content, [...this.of(content), closer])
+  }
+
+  /** A text has become another one in some other way than by typing. */
+  follow(content: Content, before: string, after: string): void {
+    if (content === this.content) this.set(content, afterEdit(this.closers, before, after))
+  }
+
+  /** What stood in a text from `start` on is the text of another block now. */
+  moveTo(content: Content, from: Content, start: number): void {
+    const closers = this.of(from).map(({ open, close, isOfCommand }) => ({
+      open: open && shifted(open, -start),
+      close: shifted(close, -start),
+      isOfCommand,
+    }))
+    this.set(from, [])
+    this.set(content, closers)
+  }
+
+  /** For the history: undoing an input brings back what could be typed over before it. */
+  get state(): AddedClosersState | null {
+    return this.content && { path: contentPath(this.content), closers: this.closers }
+  }
+
+  set state(state: AddedClosersState | null) {
+    this.content = state && resolveContent(this.kivo, state.path)
+    this.closers = this.content && state ? state.closers : []
+    this.stored = null
+  }
+
+  /** The text is left, or taken apart, at the caret. What stands before that was accepted by going on behind it. */
+  leave(): void {
+    const { content, closers } = this
+    if (!content) return
+    const caret = content.getCursor()?.start.offset ?? 0
+    this.closers = closers.filter(({ close }) => close.end > caret)
+    this.drop(content, this.closers)
+  }
+
+  /** Wherever the caret has gone, the lines that it has left lose what nobody typed there. That is no step of the history. */
+  followCaret(): void {
+    const { content, closers, kivo } = this
+    if (!content) return
+    if (!content.outMostBlock) {
+      this.set(content, [])
+      return
+    }
+    const selection = kivo.editor.selection.getTextSelection()
+    const ends = selection ? [selection.anchor, selection.focus] : []
+    const carets = ends.filter(({ block }) => block === content).map(({ offset }) => offset)
+    const isLeft = ({ close }: AddedCloser): boolean => {
+      const [start, end] = lineBounds(content.text, close.start)
+      return !carets.some((caret) => caret >= start && caret <= end)
+    }
+    const left = closers.filter(isLeft)
+    if (left.length > 0) kivo.editor.transactions.absorb(() => this.drop(content, left))
+    if (carets.length === 0) this.set(content, [])
+  }
+
+  /** The records as they are to be stored: as if the line had been left. */
+  withoutClosers(records: readonly BlockState[]): readonly BlockState[] {
+    const { content, closers, kivo } = this
+    if (!content?.outMostBlock || kivo.editor.transactions.isActive) return records
+    if (this.stored?.from !== records) {
+      const { text } = withoutUnused(content, closers)
+      const change = editOp(content.path, 'text-unicode', textEdit(content.text, text))
+      this.stored = {
+        from: records,
+        records: text === content.text ? records : applyOperation(records, change),
+      }
+    }
+    return this.stored.records
+  }
+
+  private drop(content: Content, closers: Closers): void {
+    const { text: before } = content
+    const { text, moved } = withoutUnused(content, closers)
+    const others = this.closers.filter((closer) => !closers.includes(closer) || isSetApart(before, closer))
+    if (text !== before) {
+      const cursor = content.getCursor()
+      content.text = text
+      if (cursor) content.setCursor(moved(cursor.anchor.offset), moved(cursor.focus.offset), true)
+      else content.update()
+    }
+    this.set(
+      content,
+      others.map(({ open, close, isOfCommand }) => ({
+        open: open && { start: moved(open.start), end: moved(open.end) },
+        close: { start: moved(close.start), end: moved(close.end) },
+        isOfCommand,
+      })),
+    )
+    if (text !== before) content.checkInlineUpdate(before)
+  }
+}
+
+const shifted = ({ start, end }: SourceRange, by: number): SourceRange => ({
+  start: start + by,
+  end: end + by,
+})
+
+/**
+ * Closers stand behind the caret and openers before it. Where equal characters leave open which of them were there before,
+ * a closer is thus found from the end of the text, and an opener from its start.
+ */
+function afterEdit(closers: Closers, before: string, after: string): Closers {
+  const shorter = Math.min(before.length, after.length)
+  const start = commonStart(before, after, shorter)
+  const end = before.length - commonEnd(before, after, shorter)
+  const growth = after.length - before.length
+  const moved = (range: SourceRange, isCloser: boolean): SourceRange | null => {
+    const [isBefore, isBehind] = [range.end <= start, range.start >= end]
+    if (isBehind && (isCloser || !isBefore)) return shifted(range, growth)
+    return isBefore ? range : null
+  }
+  return closers.flatMap(({ open, close, isOfCommand }) => {
+    const place = moved(close, true)
+    return place ? { open: open && moved(open, false), close: place, isOfCommand } : []
+  })
+}

@@ -1,0 +1,125 @@
+import { contentOf } from '../../inline/formats/tokenRanges'
+import { tokenEvents } from '../../inline/projections'
+import type { InlineToken, SourceRange } from '../../inline/token'
+import type { AddedCloser } from '../../selection/types'
+import type { Content } from '../base/content'
+
+type Closers = readonly AddedCloser[]
+
+interface Edit extends SourceRange {
+  readonly insert: string
+}
+
+/** Enter between two brackets puts the closing one on a line of its own, where it stays. */
+export const isSetApart = (text: string, { open, close }: AddedCloser): boolean =>
+  open !== null && /[}\])]/.test(text[close.start] ?? '') && text.slice(open.end, close.start).includes('\n')
+
+/**
+ * The text of a line that its author has left, without the closers that nobody has typed. Doubled marks and those of a
+ * command stay with their text, as long as they make a format of it. `moved` tells where a place is then; one right before
+ * marks that stay is behind them.
+ */
+export function withoutUnused(
+  content: Content,
+  closers: Closers,
+): { readonly text: string; readonly moved: (offset: number) => number } {
+  const { text } = content
+  const unused = sideBySide(
+    text,
+    closers.filter((closer) => !isSetApart(text, closer)),
+  )
+  for (let kept = unused.filter((closer) => isMeant(text, closer)); ; ) {
+    const edits = editsFor(text, unused, kept)
+    const left = edited(text, edits)
+    const tokens = kept.length > 0 ? content.syntaxOf(left) : []
+    const idle = kept.find(({ close }) => !tokens || !endsFormat(tokens, marksIn(edits, close)))
+    if (!idle) return { text: left, moved: (offset) => movedBy(edits, offset) }
+    kept = kept.filter((closer) => closer !== idle)
+  }
+}
+
+/** Equal marks that stand beside each other on both sides of a text are one. */
+function sideBySide(text: string, closers: Closers): Closers {
+  const joined: AddedCloser[] = []
+  for (const closer of closers.toSorted((a, b) => a.close.start - b.close.start)) {
+    const inner = joined.at(-1)
+    const isBeside =
+      inner?.open &&
+      closer.open?.end === inner.open.start &&
+      closer.close.start === inner.close.end &&
+      text[closer.close.start] === text[inner.close.start]
+    if (isBeside && closer.open && !inner.isOfCommand && !closer.isOfCommand)
+      joined[joined.length - 1] = {
+        open: { start: closer.open.start, end: inner.open.end },
+        close: { start: inner.close.start, end: closer.close.end },
+        isOfCommand: false,
+      }
+    else joined.push(closer)
+  }
+  return joined
+}
+
+/** A single mark may be a pattern, a path or a note. */
+const isMeant = (text: string, { close, isOfCommand }: AddedCloser): boolean =>
+  isOfCommand || /^[*_~]{2}/.test(text.slice(close.start, close.end))
+
+/** What turns a text into the one that keeps only the given closers. */
+function editsFor(text: string, closers: Closers, kept: Closers): readonly Edit[] {
+  const gone = closers
+    .filter((closer) => !kept.includes(closer))
+    .flatMap(({ open, close, isOfCommand }) => (isOfCommand && open ? [open, close] : [close]))
+  const moves = kept.map(({ close }): Edit => {
+    const marks = text.slice(close.start, close.end)
+    // Blanks before such marks would undo them.
+    const canFollowBlank = !/^[*_~$=]/.test(marks)
+    let { start } = close
+    let blanks = ''
+    for (; start > 0; start--) {
+      const isGone = gone.some((range) => range.start < start && start <= range.end)
+      const character = text[start - 1] ?? ''
+      if (!isGone && (canFollowBlank || !/\s/.test(character))) break
+      if (!isGone) blanks = character + blanks
+    }
+    return { start, end: close.end, insert: marks + blanks }
+  })
+  const cuts = gone.filter(({ start }) => !moves.some((move) => move.start <= start && start < move.end))
+  return [...moves, ...cuts.map((range) => ({ ...range, insert: '' }))].sort((a, b) => a.start - b.start)
+}
+
+function edited(text: string, edits: readonly Edit[]): string {
+  let result = ''
+  let position = 0
+  for (const { start, end, insert } of edits) {
+    result += text.slice(position, start) + insert
+    position = end
+  }
+  return result + text.slice(position)
+}
+
+function movedBy(edits: readonly Edit[], offset: number): number {
+  let growth = 0
+  for (const { start, end, insert } of edits) {
+    if (offset < start) break
+    if (offset <= end) return start + growth + insert.length
+    growth += insert.length - (end - start)
+  }
+  return offset + growth
+}
+
+/** Where closing marks that stay are after the edits. */
+function marksIn(edits: readonly Edit[], close: SourceRange): SourceRange {
+  const move = edits.find(({ start, end }) => start <= close.start && close.end === end)
+  const start = movedBy(edits, close.end) - (move?.insert.length ?? 0)
+  return { start, end: start + close.end - close.start }
+}
+
+/** Whether marks are those that end formats with a text. */
+function endsFormat(tokens: readonly InlineToken[], { start, end }: SourceRange): boolean {
+  let known = start
+  for (const { token, exiting } of tokenEvents(tokens)) {
+    const content = contentOf(token)
+    const isEnd = exiting && content.end <= known && known < token.range.end
+    if (isEnd && content.start < content.end) known = token.range.end
+  }
+  return known >= end
+}
