@@ -1,5 +1,5 @@
-import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, linkSync, mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import vue from '@vitejs/plugin-vue'
 import { build as bundle } from 'rolldown'
 import { build as buildPages } from 'vite'
@@ -7,6 +7,7 @@ import { buildFolder, root, stampFile } from './changes.js'
 import { contentSecurityPolicy } from './contentSecurityPolicy.js'
 import { preloadEditor } from './preloadEditor.js'
 import { DISK_FULL, SetUpError } from './report.js'
+import { isBuildInUse } from './running.js'
 
 /** Packages that look for files beside their own, and so must stay where they are installed. */
 const NOT_BUNDLED = ['@vscode/ripgrep', 'font-list', 'trash', 'open', 'hunspell-wasm', /^dictionary-/]
@@ -60,7 +61,9 @@ export async function build(targets) {
       const isDiskFull = /no space left on device/i.test(message)
       throw new SetUpError(isDiskFull ? DISK_FULL : `Building ${name} failed: ${message}`)
     }
-    replaceFolder(join(buildFolder, name), fresh)
+    const folder = join(buildFolder, name)
+    if (existsSync(folder) && isBuildInUse()) keepFiles(folder, fresh)
+    replaceFolder(folder, fresh)
     writeFileSync(stampFile(name), fingerprint)
   }
 }
@@ -76,6 +79,23 @@ function bundleForPages(input, file) {
     logLevel: 'warn',
     output: { file, format: 'iife', codeSplitting: false },
   })
+}
+
+/**
+ * An open window loads some of its files only when they are needed. Their names change with their content, so those of
+ * the old build can stand beside the new ones.
+ *
+ * @param {string} folder
+ * @param {string} fresh
+ */
+function keepFiles(folder, fresh) {
+  for (const entry of readdirSync(folder, { recursive: true, withFileTypes: true })) {
+    const old = join(entry.parentPath, entry.name)
+    const kept = join(fresh, old.slice(folder.length))
+    if (!entry.isFile() || old === join(folder, '.sources') || existsSync(kept)) continue
+    mkdirSync(dirname(kept), { recursive: true })
+    linkSync(old, kept)
+  }
 }
 
 /**
