@@ -1,4 +1,4 @@
-import { type BlockState, childrenOf, isParagraphState, type ParagraphState } from '../state/blockState'
+import type { BlockState, ParagraphState } from '../state/blockState'
 import { MAX_LABEL_LENGTH } from '../utils/markdown/referenceDefinition'
 import { decodeMarkdownString } from '../utils/markdownEscape'
 import { splitBackslashes, trimmedEnd } from './characters'
@@ -84,6 +84,8 @@ export function getReferenceDefinition({ text }: { readonly text: string }): Ref
 type Records = readonly BlockState[]
 type ReadDefinition = (paragraph: ParagraphState) => ReferenceDefinition
 
+const nestedIn = (record: BlockState): Records => ('children' in record ? record.children : [])
+
 /** The parts of two lists between the records that they share at their start and their end. */
 function changedParts(before: Records, after: Records): [removed: Records, added: Records] {
   const shorter = Math.min(before.length, after.length)
@@ -119,7 +121,7 @@ export class ReferenceDefinitionIndex {
     let [removed, added] = changedParts(before, after)
     // An edit inside a list or a quote changes one record at each level down to it.
     while (removed.length === 1 && added.length === 1) {
-      const [children, changedChildren] = [removed, added].map((records) => records.flatMap(childrenOf))
+      const [children, changedChildren] = [removed, added].map((records) => records.flatMap(nestedIn))
       if (!children?.length || !changedChildren?.length) break
       ;[removed, added] = changedParts(children, changedChildren)
     }
@@ -131,11 +133,11 @@ export class ReferenceDefinitionIndex {
   private *definitionsIn(records: Records, read: ReadDefinition): Generator<ReferenceDefinition> {
     const pending = records.toReversed()
     for (let record = pending.pop(); record; record = pending.pop()) {
-      if (isParagraphState(record)) {
+      if (record.name === 'paragraph') {
         const definition = this.definitionOf(record, read)
         if (definition.label !== null) yield definition
       } else {
-        for (const child of childrenOf(record).toReversed()) pending.push(child)
+        for (const child of nestedIn(record).toReversed()) pending.push(child)
       }
     }
   }
