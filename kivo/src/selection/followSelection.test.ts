@@ -26,6 +26,7 @@ describe('the caret stays with its text when another program', () => {
     ['writes on at the start', 'one\n\n‸word and more', 'one\n\nnew ‸word and more'],
     ['changes both ends', 'first\n\ntext of mi‸ne\n\nlast', 'other\n\nthing\n\ntext of mi‸ne\n\nnew end'],
     ['changes the word', 'the quick brown‸ fox jumps over', 'the quick red‸ fox jumps over'],
+    ['puts a picture there', 'the quick brown‸ fox jumps', 'the quick ![a](b.png)‸ fox jumps'],
     ['moves the paragraph', 'a text that mo‸ves\n\nb\n\nc', 'b\n\nc\n\na text that mo‸ves'],
     ['writes it in its own form', '* one **two**‸ three\n* 4', '-   one __two__‸\n    three\n\n-   4'],
     ['joins lines', 'one two\nthree‸ four', 'one two three‸ four'],

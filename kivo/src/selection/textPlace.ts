@@ -1,6 +1,6 @@
 import type { Path } from '../engine'
 import { type BlockState, childrenOf } from '../state/blockState'
-import { findAgain } from '../utils/findAgain'
+import { type FoundPlace, findAgain } from '../utils/findAgain'
 import type { TextPoint } from './types'
 
 type Records = readonly BlockState[]
@@ -78,44 +78,102 @@ function textsBeside(records: Records, top: number, step: -1 | 1, reach: number)
 
 /** Where a place is in other records; null when these have no texts. The start of a selection stays with what follows. */
 export function pointAt(records: Records, place: TextPlace, isStart = false): TextPoint | null {
-  const ownStart = place.before.slice(place.before.lastIndexOf(SEAM) + 1)
-  const ownEnd = place.after.split(SEAM, 1)[0] ?? ''
-  const isBehind = !LETTERS.test(ownEnd) || (LETTERS.test(ownStart) && !isStart)
-  let letterCount = 0
-  const texts = textsOf(records).map(({ path, text }) => {
-    const letters = lettersOf(text)
-    letterCount += letters.length
-    return { path, text, letters, start: letterCount - letters.length }
-  })
-  const only = onlyOneLike(ownStart + ownEnd, place, texts)
-  const { offset, isNear } = only
-    ? { offset: only.start + lettersOf(ownStart).length, isNear: false }
-    : findAgain(
-        lettersOf(place.before),
-        lettersOf(place.after),
-        texts.map(({ letters }) => letters).join(''),
-        isBehind,
-      )
-  const last = texts.findLastIndex(({ letters, start }) => letters !== '' && start < offset)
-  const next = texts.findIndex(({ letters, start }) => start + letters.length > offset)
+  const own = ownTextOf(place)
+  const isBehind = !LETTERS.test(own.end) || (LETTERS.test(own.start) && !isStart)
+  const texts = letteredTextsOf(records)
+  const found = findLetters(texts, place, own, isBehind)
+  const last = texts.findLastIndex(({ letters, start }) => letters !== '' && start < found.offset)
+  const next = texts.findIndex(({ letters, start }) => start + letters.length > found.offset)
 
-  if (!LETTERS.test(ownStart + ownEnd)) {
-    const above = place.before.split(SEAM).reverse()
-    const distance = above.findIndex((text) => LETTERS.test(text))
-    const empty = texts[distance < 0 ? above.length - 1 : last + distance]
-    if (empty?.letters === '')
-      return { path: empty.path, offset: Math.min(ownStart.length, empty.text.length) }
-  }
-  const found = texts[isBehind ? last : next] ?? texts[isBehind ? next : last] ?? texts[0]
-  if (!found) return null
-  const [start, end] = marksBehind(found.text, offset - found.start, isNear)
-  const marks = blanked(found.text.slice(start, end))
-  const behind = blanked(ownStart.split(LETTERS).at(-1) ?? '')
-  const ahead = blanked(ownEnd.split(LETTERS, 1)[0] ?? '')
+  const empty = LETTERS.test(own.start + own.end) ? undefined : texts[last + textsSinceLetter(place)]
+  if (empty?.letters === '')
+    return { path: empty.path, offset: Math.min(own.start.length, empty.text.length) }
+  const text = texts[isBehind ? last : next] ?? texts[isBehind ? next : last] ?? texts[0]
+  if (!text) return null
+  const inText = { ...found, offset: found.offset - text.start }
+  return { path: text.path, offset: spotIn(text.text, inText, own, isBehind) }
+}
+
+/** The two parts of the text in which a place is. */
+interface OwnText {
+  readonly start: string
+  readonly end: string
+}
+
+const ownTextOf = ({ before, after }: TextPlace): OwnText => ({
+  start: before.slice(before.lastIndexOf(SEAM) + 1),
+  end: after.split(SEAM, 1)[0] ?? '',
+})
+
+interface LetteredText extends BlockText {
+  readonly letters: string
+  /** How many letters there are in the texts before. */
+  readonly start: number
+}
+
+function letteredTextsOf(records: Records): LetteredText[] {
+  let end = 0
+  return textsOf(records).map(({ path, text }) => {
+    const letters = lettersOf(text)
+    end += letters.length
+    return { path, text, letters, start: end - letters.length }
+  })
+}
+
+function findLetters(
+  texts: readonly LetteredText[],
+  place: TextPlace,
+  own: OwnText,
+  isBehind: boolean,
+): FoundPlace {
+  const only = onlyOneLike(own.start + own.end, place, texts)
+  if (only) return { offset: only.start + lettersOf(own.start).length, neighbour: 'before' }
+  const all = texts.map(({ letters }) => letters).join('')
+  return findAgain(lettersOf(place.before), lettersOf(place.after), all, isBehind)
+}
+
+/** The text with the same letters, unless there are, or were, several. It may have moved anywhere. */
+function onlyOneLike(
+  text: string,
+  { before, after }: TextPlace,
+  texts: readonly LetteredText[],
+): LetteredText | null {
+  const letters = lettersOf(text)
+  const alike = letters ? texts.filter((other) => other.letters === letters) : []
+  const others = [...before.split(SEAM).slice(0, -1), ...after.split(SEAM).slice(1)]
+  const isOnlyOne = alike.length === 1 && !others.some((other) => lettersOf(other) === letters)
+  return (isOnlyOne && alike[0]) || null
+}
+
+/** How many texts there are from the last one that has letters to the one of the place. */
+function textsSinceLetter({ before }: TextPlace): number {
+  const texts = before.split(SEAM).reverse()
+  const distance = texts.findIndex((text) => LETTERS.test(text))
+  return distance < 0 ? texts.length : distance
+}
+
+/** A place among the marks and blanks between two letters: as far from one of them as before, if these are still the same. */
+function spotIn(text: string, { offset, neighbour }: FoundPlace, own: OwnText, isBehind: boolean): number {
+  const start = endOfLetters(text, offset, neighbour === null)
+  const length = text.slice(start).search(LETTERS)
+  const end = length < 0 ? text.length : start + length
+  const marks = blanked(text.slice(start, end))
+  const behind = blanked(own.start.split(LETTERS).at(-1) ?? '')
+  const ahead = blanked(own.end.split(LETTERS, 1)[0] ?? '')
   const fromStart = marks.startsWith(behind) ? start + behind.length : null
   const fromEnd = marks.endsWith(ahead) ? end - ahead.length : null
-  const spot = isBehind ? (fromStart ?? fromEnd ?? start) : (fromEnd ?? fromStart ?? end)
-  return { path: found.path, offset: spot }
+  return isBehind && neighbour !== 'after' ? (fromStart ?? fromEnd ?? start) : (fromEnd ?? fromStart ?? end)
+}
+
+/** Where so many letters of a text end, or the word that they end in. */
+function endOfLetters(text: string, count: number, isWhole: boolean): number {
+  let [end, left] = [0, count]
+  for (const { 0: word, index } of left > 0 ? text.matchAll(new RegExp(LETTERS, 'g')) : []) {
+    end = index + (isWhole ? word.length : Math.min(left, word.length))
+    left -= word.length
+    if (left <= 0) break
+  }
+  return end
 }
 
 /** A place in a plain text, where each line is a text of its own. */
@@ -127,29 +185,4 @@ export function positionInLines(text: string, place: TextPlace): { line: number;
   const lines = text.split('\n').map((line): BlockState => ({ name: 'paragraph', text: line }))
   const point = pointAt(lines, place)
   return { line: Number(point?.path[0] ?? 0), ch: point?.offset ?? 0 }
-}
-
-/** The text with the same letters, unless there are, or were, several. It may have moved anywhere. */
-function onlyOneLike<Text extends { readonly letters: string }>(
-  text: string,
-  { before, after }: TextPlace,
-  texts: readonly Text[],
-): Text | null {
-  const letters = lettersOf(text)
-  const alike = letters ? texts.filter((other) => other.letters === letters) : []
-  const others = [...before.split(SEAM).slice(0, -1), ...after.split(SEAM).slice(1)]
-  const isOnlyOne = alike.length === 1 && !others.some((other) => lettersOf(other) === letters)
-  return (isOnlyOne && alike[0]) || null
-}
-
-/** What stands in a text between so many of its letters and the next one. Near a place, no word is divided. */
-function marksBehind(text: string, letterCount: number, isNear: boolean): [number, number] {
-  let [start, left] = [0, letterCount]
-  for (const { 0: word, index } of left > 0 ? text.matchAll(new RegExp(LETTERS, 'g')) : []) {
-    start = index + (isNear ? word.length : Math.min(left, word.length))
-    left -= word.length
-    if (left <= 0) break
-  }
-  const length = text.slice(start).search(LETTERS)
-  return [start, length < 0 ? text.length : start + length]
 }

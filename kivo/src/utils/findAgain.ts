@@ -7,10 +7,10 @@ const SHORT_STRETCH = 6
 const PLACES = 1000
 const SURROUNDINGS = 10_000
 
-interface FoundPlace {
+export interface FoundPlace {
   readonly offset: number
-  /** What stood on either side of the place is gone: this is only near. */
-  readonly isNear: boolean
+  /** What is still next to the place. With neither, this is only near it. */
+  readonly neighbour: 'before' | 'after' | null
 }
 
 /**
@@ -28,7 +28,7 @@ export function findAgain(
   const found =
     mostAlike(before, after, text, lengthBefore, stretch - lengthBefore) ??
     mostAlike(before, after, text, isBehind ? stretch : 0, isBehind ? 0 : stretch)
-  if (found !== null) return { offset: found, isNear: false }
+  if (found !== null) return { offset: found, neighbour: isBehind ? 'before' : 'after' }
 
   const isLast = stretch === SHORT_STRETCH
   const above = nearestKept(before.length, 0, (gone) => {
@@ -39,9 +39,9 @@ export function findAgain(
     const rest = after.slice(gone)
     return isLast || rest.length >= stretch ? mostAlike('', rest, text, 0, stretch) : null
   })
-  const isNear = above.gone > 0 && below.gone > 0
+  const neighbour = above.gone === 0 ? 'before' : below.gone === 0 ? 'after' : null
   const isNearerAbove = above.gone <= below.gone
-  if (above.offset >= below.offset) return { offset: isNearerAbove ? above.offset : below.offset, isNear }
+  if (above.offset >= below.offset) return { offset: isNearerAbove ? above.offset : below.offset, neighbour }
   // Between what is left on both sides stands something else.
   const changed = text.slice(above.offset, below.offset)
   if (!isLast) {
@@ -50,7 +50,7 @@ export function findAgain(
     return { ...inChanged, offset: above.offset + inChanged.offset }
   }
   const near = isNearerAbove ? above.gone : changed.length - below.gone
-  return { offset: above.offset + Math.max(0, Math.min(near, changed.length)), isNear }
+  return { offset: above.offset + Math.max(0, Math.min(near, changed.length)), neighbour }
 }
 
 /**
