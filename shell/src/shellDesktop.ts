@@ -310,7 +310,8 @@ export class ShellDesktop implements Desktop, OverlayHost {
   }
 
   #focusChanged(window: BrowserWindow, isFocused: boolean): void {
-    if (isFocused === (this.#focused === window)) return
+    // While the windows go one by one, the focus wanders through those that are left.
+    if (this.#isEnding || isFocused === (this.#focused === window)) return
     const before = this.#focused
     this.#focused = isFocused ? window : null
     before?.focusChanged(false)

@@ -160,6 +160,18 @@ else {
     first.destroy()
   })
 
+  test('the window that was asked for last has the focus, though another arrives later', async () => {
+    const size = { width: 500, height: 300, show: false }
+    const [first, second] = [bound(await example.open(size)).window, bound(await example.open(size)).window]
+    first.show()
+    await eventually(() => expect(first.isFocused).toBe(true))
+    second.show()
+    first.focus()
+    await wait(1000)
+    expect([first.isFocused, second.isFocused]).toEqual([true, false])
+    for (const window of [first, second]) window.destroy()
+  })
+
   test('every way to close a window asks first', async () => {
     const { window } = await example.open({ width: 500, height: 300 })
     await eventually(() => expect(window.isFocused).toBe(true))

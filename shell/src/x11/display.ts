@@ -47,6 +47,8 @@ export class X11Display {
   scale = 1
   /** Whether a drag is better left to the window manager. */
   managerDragsWindows = false
+  /** The window that was asked to take the focus last. */
+  focusWanted: { focus(): void } | null = null
   /** A window that is never on the screen, which hides the windows put into it. */
   readonly #hiddenParent: number
   readonly #listeners = new Map<number, (event: XEvent) => void>()

@@ -61,7 +61,6 @@ export class X11Window implements NativeWindow {
   #wasReleased = false
   /** Until the window manager has adopted the window, its position is not reliable. */
   #isArriving = false
-  #wantsFocus = false
   #reading = false
   #changedMeanwhile = false
   #mappingCheck: NodeJS.Timeout | undefined
@@ -122,7 +121,7 @@ export class X11Window implements NativeWindow {
   }
 
   focus(): void {
-    this.#wantsFocus = this.#isArriving
+    this.#display.focusWanted = this
     const asThePerson = 2
     this.#display.askManager(this.#id, '_NET_ACTIVE_WINDOW', asThePerson, 0, 0)
   }
@@ -227,7 +226,7 @@ export class X11Window implements NativeWindow {
 
   #notice({ name, atom }: XEvent): void {
     const { WM_STATE, _NET_WM_STATE } = this.#display.atoms
-    if (name === 'DestroyNotify') this.#display.ignore(this.#id)
+    if (name === 'DestroyNotify') this.#end()
     else if (name === 'ClientMessage') this.#pinged()
     else if (name === CLICK) void this.#locateClick()
     else if (atom === undefined || atom === WM_STATE || atom === _NET_WM_STATE) {
@@ -237,9 +236,16 @@ export class X11Window implements NativeWindow {
     } else this.#insistedOn.get(atom)?.()
   }
 
+  #end(): void {
+    this.#display.ignore(this.#id)
+    if (this.#display.focusWanted === this) this.#display.focusWanted = null
+  }
+
+  /** A window manager gives the focus to whichever window arrives last. It belongs to the one that was asked for last. */
   #arrive(): void {
+    if (!this.#isArriving) return
     this.#isArriving = false
-    if (this.#wantsFocus) this.focus()
+    this.#display.focusWanted?.focus()
   }
 
   #changeManaged(state: ManagedState, on: boolean): void {

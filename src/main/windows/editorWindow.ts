@@ -184,7 +184,6 @@ export class EditorWindow extends BaseWindow {
     page.on('contextMenu', (request) => showEditorContextMenu(desktop, window, request))
     page.once('loaded', () => {
       this.lifecycle = WindowLifecycle.READY
-      this.bringToFront()
       menu.presetLineEnding(window.id, preferences.getPreferredEol())
       page.on('zoomGesture', (direction) => (direction === 'in' ? zoomIn(window) : zoomOut(window)))
     })
