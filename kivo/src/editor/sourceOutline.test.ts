@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { KIVO_DEFAULT_OPTIONS } from '../config/options'
-import { readOutline } from './sourceOutline'
+import { offsetOfAnchor, readOutline } from './sourceOutline'
 
 function outlineOf(markdown: string) {
   const reading = readOutline(markdown, KIVO_DEFAULT_OPTIONS)
@@ -20,4 +20,18 @@ test.each([
 ])('headings of a source with %s', (_, marked, contents) => {
   const offsets = Array.from(marked.matchAll(/‸/g), ({ index }, before) => index - before)
   expect(outlineOf(marked.replaceAll('‸', ''))).toEqual(contents.map((text, at) => [text, offsets[at]]))
+})
+
+test('an anchor leads to its heading in the source, also within a quote', () => {
+  const markdown = '---\na: b\n---\n\n# Usage\n\n> text\n>\n> ## Usage\n\n## Tea & cake\n'
+  const lineAt = (anchor: string) => {
+    const offset = offsetOfAnchor(markdown, anchor, KIVO_DEFAULT_OPTIONS)
+    return offset === null ? null : markdown.slice(offset).split('\n')[0]
+  }
+  expect(['usage', 'usage-1', 'tea--cake', 'none'].map(lineAt)).toEqual([
+    '# Usage',
+    '> ## Usage',
+    '## Tea & cake',
+    null,
+  ])
 })
