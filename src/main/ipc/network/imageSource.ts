@@ -1,4 +1,6 @@
-import { readFile, stat } from 'node:fs/promises'
+import { createReadStream } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { buffer } from 'node:stream/consumers'
 import { fileURLToPath } from 'node:url'
 import { errorMessage } from 'primitives'
 import type { Fetch } from 'shell'
@@ -25,8 +27,11 @@ async function readImageFile(source: string): Promise<FetchResult> {
   address.search = ''
   address.hash = ''
   const path = fileURLToPath(address)
-  if ((await stat(path)).size > MAX_IMAGE_BYTES) return failure('Image too large')
-  const data = await readFile(path)
+  const stats = await stat(path)
+  if (!stats.isFile()) return failure('Not an image file')
+  if (stats.size > MAX_IMAGE_BYTES) return failure('Image too large')
+  // Some files grow while they are read, and those of the system itself have no size.
+  const data = await buffer(createReadStream(path, { end: MAX_IMAGE_BYTES }))
   if (data.length > MAX_IMAGE_BYTES) return failure('Image too large')
   return { ok: true, data, mime: /\.svg$/i.test(path) ? 'image/svg+xml' : 'application/octet-stream' }
 }

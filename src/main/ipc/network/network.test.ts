@@ -168,6 +168,11 @@ test('the source of an image', async () => {
   rmSync(folder, { recursive: true })
 })
 
+test.skipIf(process.platform === 'win32')('a device without end is no image', async () => {
+  const error = 'Not an image file'
+  expect(await readClipboardImageSource('file:///dev/zero', fetch)).toEqual({ ok: false, error })
+})
+
 test('PlantUML diagrams come from the configured server only', () => {
   const own = 'http://localhost:8080/plantuml'
   expect(buildPlantumlUrl(`${own}/`, 'SyfF_-1', 'svg', own)).toBe(`${own}/svg/SyfF_-1`)
