@@ -58,6 +58,26 @@ describe.skipIf(process.platform === 'win32')('an upload', () => {
     await expect(upload('a.png', 'exit 0')).rejects.toThrow('no address')
   })
 
+  test.each([
+    ['\\033[32mhttps://example.org/a.png\\033[0m', 'https://example.org/a.png'],
+    ['/images/a.png', '/images/a.png'],
+    ['a b.png', 'a b.png'],
+    ['missing b.png', null],
+    ['<html><h1>502 Bad Gateway</h1></html>', null],
+    ['https://example.org/a.png\\nhttps://example.org/b.png', null],
+    [`https://example.org/${'a'.repeat(9000)}`, null],
+  ])('that prints %j', async (output, address) => {
+    writeFileSync(join(folder, 'a b.png'), '')
+    const result = upload('a b.png', `printf '${output}'`)
+    if (address) expect(await result).toBe(address)
+    else await expect(result).rejects.toThrow('printed no address')
+  })
+
+  test('that returns the file it was given, which is about to go, has failed', async () => {
+    const image = { data: new Uint8Array([1]), name: 'image.png' }
+    await expect(upload(image, 'echo "$1"')).rejects.toThrow('temporary file')
+  })
+
   test('with PicGo', async () => {
     writeFileSync(join(folder, 'a.png'), '')
     vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)

@@ -2,7 +2,7 @@ import { type ExecFileOptions, execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import { ensureShellEnvPath } from '../../utils/loginShell'
 import { resolveCommand } from '../resolveCommand'
-import { parsePicgoOutput } from './picgoOutput'
+import { parsePicgoOutput, withoutColors } from './picgoOutput'
 
 const execute = promisify(execFile)
 
@@ -40,7 +40,7 @@ async function uploadByCli(script: string, path: string): Promise<string> {
   if (!script) throw new Error('No upload script is chosen')
   await ensureShellEnvPath()
   const { stdout } = await run(script, [path])
-  const address = stdout.trim()
+  const address = withoutColors(stdout).trim()
   if (!address) throw new Error('The upload script printed no address')
   return address
 }
