@@ -35,6 +35,9 @@ test('an added closer is not stored before it is typed', async () => {
   await page.press('"*"')
   expect(page.shown).toBe('All *.md*|')
   expect(changes.at(-1)).toBe('All *.md*')
+  await page.press('" (**b"')
+  kivo.editor.closers.dropUnused()
+  expect(page.shown).toBe('All *.md* (**b|**')
   page.close()
 })
 

@@ -82,6 +82,16 @@ export class AddedClosers {
     this.drop(content, this.closers)
   }
 
+  /** The author saves in the middle of a line: then the page shows what the file holds. */
+  dropUnused(): void {
+    const { content, closers, kivo } = this
+    if (!content) return
+    const { stay } = withoutUnused(content, closers)
+    const isUnused = ({ close, isOfCommand }: AddedCloser): boolean =>
+      !isOfCommand && !stay.some((marks) => marks.close.start <= close.start && close.end <= marks.close.end)
+    kivo.editor.transactions.absorb(() => this.drop(content, closers.filter(isUnused)))
+  }
+
   /** Wherever the caret has gone, the lines that it has left lose what nobody typed there. That is no step of the history. */
   followCaret(): void {
     const { content, closers, kivo } = this

@@ -22,7 +22,7 @@ export const isSetApart = (text: string, { open, close }: AddedCloser): boolean 
 export function withoutUnused(
   content: Content,
   closers: Closers,
-): { readonly text: string; readonly moved: (offset: number) => number } {
+): { readonly text: string; readonly stay: Closers; readonly moved: (offset: number) => number } {
   const { text } = content
   const unused = sideBySide(
     text,
@@ -33,7 +33,7 @@ export function withoutUnused(
     const left = edited(text, edits)
     const tokens = kept.length > 0 ? content.syntaxOf(left) : []
     const idle = kept.find(({ close }) => !tokens || !endsFormat(tokens, marksIn(edits, close)))
-    if (!idle) return { text: left, moved: (offset) => movedBy(edits, offset) }
+    if (!idle) return { text: left, stay: kept, moved: (offset) => movedBy(edits, offset) }
     kept = kept.filter((closer) => closer !== idle)
   }
 }

@@ -63,6 +63,7 @@ export class RenderedEditor {
         container: this.container,
       }),
       subscribe('flush-active-editor', () => this.flush()),
+      this.command('document-saving', () => this.engine.editor.closers.dropUnused()),
       subscribe('file-changed', (change) => this.#follow(change)),
       subscribe('source-takeover', () => this.#hide()),
       watch(

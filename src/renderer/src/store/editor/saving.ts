@@ -1,5 +1,5 @@
 import type { SaveFormat } from '#common/applicationState/records'
-import { subscribe } from '../../bus'
+import { emitter, subscribe } from '../../bus'
 import { adjustEnd, type DocumentText, isSameText } from '../../documentText/textPieces'
 import { log } from '../../log'
 import { usePreferencesStore } from '../preferences'
@@ -72,6 +72,7 @@ export function createSaving({ currentFile, findTab, flushActiveEditor }: Tabs) 
     const tab = currentFile.value
     const session = getSessionActions()
     if (!tab || isLocked(tab) || !session) return undefined
+    emitter.emit('document-saving')
     flushActiveEditor()
     const saved = session.save(tab.id, saveAs ? 'save-as' : 'save')
     // What is typed next is the file's name.
@@ -142,6 +143,7 @@ export function createSaving({ currentFile, findTab, flushActiveEditor }: Tabs) 
     },
 
     ASK_FOR_SAVE_ALL(closeTabs: boolean) {
+      emitter.emit('document-saving')
       flushActiveEditor()
       getSessionActions()?.saveAll(closeTabs).catch(log.error)
     },
