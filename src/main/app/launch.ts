@@ -3,9 +3,9 @@ import type { LaunchRequest } from 'shell'
 import type { PathRequest } from '../applicationState/startup/pathRequest'
 import { type CommandLine, parseArgs, userArguments } from '../cli'
 import { isFile2, linkTarget } from '../filesystem/files'
-import { normalizeCliMarkdownPath } from '../filesystem/markdownPath'
+import { isNameLost, normalizeCliMarkdownPath } from '../filesystem/markdownPath'
 
-/** Called for a file that exists, but is of a kind that is not opened, and for a link that leads nowhere. */
+/** Called for a file that exists but cannot be opened, and for a link that leads nowhere. */
 type Refuse = (path: string) => void
 
 /** What a second start wants of this process. Its other options have no effect here. */
@@ -25,7 +25,7 @@ export function requestedPaths(args: CommandLine, workingFolder: string, refuse:
   return args._.filter((argument) => !argument.startsWith('--')).flatMap((argument) => {
     const path = resolve(workingFolder, argument)
     const found = normalizeCliMarkdownPath(path)
-    if (!found && (isFile2(path) || linkTarget(path))) refuse(path)
+    if (!found && (isFile2(path) || linkTarget(path) || isNameLost(path))) refuse(path)
     return found ? [{ ...found, ...(args['--read-only'] ? { readOnly: true } : {}) }] : []
   })
 }

@@ -3,6 +3,7 @@ import { opendir, realpath } from 'node:fs/promises'
 import { basename, join, sep } from 'node:path'
 import { promisify } from 'node:util'
 import { errorCode, isMissing } from './errors'
+import { isNameLost } from './markdownPath'
 import { isTemporaryName } from './temporary'
 
 /** Callbacks cost half of what the file system's own promises do, and there is one for every file of a project. */
@@ -32,6 +33,8 @@ interface FolderWatchOptions {
   ignores(path: string, isFolder: boolean): boolean
   /** A folder comes before what it holds, and goes after it. */
   onEvents(events: readonly FolderEvent[]): void
+  /** Something is there whose name cannot be read, and so neither can the thing itself. */
+  onLostName(path: string): void
   /** All that was there at the start has been reported. */
   onReady(): void
   /** The watched folder itself is gone, and the watch has ended. */
@@ -198,6 +201,7 @@ export class FolderWatch {
     if (!found) return
     const path = join(folder.path, name)
     const known = folder.entries.get(name)
+    if (!found.stats && !known && isNameLost(name)) this.#options.onLostName(path)
     const stats = found.stats && !this.#ignores(path, found.stats.isDirectory()) ? found.stats : null
     if (known instanceof Folder) {
       if (stats?.isDirectory() && stats.ino === known.inode) {

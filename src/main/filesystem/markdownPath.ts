@@ -26,13 +26,19 @@ export function normalizeMarkdownPath(pathname: string): MarkdownPath | null {
   return null
 }
 
+/** Names are read as UTF-8. One from an old disk or archive can be in another encoding, and then leads nowhere. */
+export function isNameLost(path: string): boolean {
+  return path.includes('\uFFFD')
+}
+
 /** Tells the user why `normalizeMarkdownPath` found nothing to open. */
 export function refusalOf(pathname: string): SessionNotification {
   const title = t('session.openFailed', { name: basename(pathname) })
   try {
     statSync(pathname)
   } catch (error) {
-    return { title, type: 'error', message: failureInWords(error) }
+    const message = isNameLost(pathname) ? t('fileFailure.nameNotUtf8') : failureInWords(error)
+    return { title, type: 'error', message }
   }
   const extensions = MARKDOWN_EXTENSIONS.map((extension) => `.${extension}`).join(', ')
   return { title, type: 'warning', message: t('fileFailure.notMarkdown', { extensions }) }
@@ -51,6 +57,6 @@ export function normalizeCliMarkdownPath(pathname: string): MarkdownPath | null 
 }
 
 function missingMarkdownPath(path: string): MarkdownPath | null {
-  if (!hasMarkdownExtension(path) || !isDirectory2(dirname(path))) return null
+  if (!hasMarkdownExtension(path) || isNameLost(path) || !isDirectory2(dirname(path))) return null
   return { isDir: false, path, allowMissing: true }
 }

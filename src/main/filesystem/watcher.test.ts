@@ -117,6 +117,18 @@ describe.each([false, true])('a project folder, polling: %s', (polling) => {
   })
 })
 
+test.runIf(process.platform === 'linux')(
+  'files whose names are not UTF-8 are missed aloud, once',
+  async () => {
+    for (const name of ['caf\xe9.md', 'th\xe9.md', 'caf\xe9.png']) {
+      writeFileSync(Buffer.concat([Buffer.from(`${root}/`), Buffer.from(name, 'latin1')]), 'text')
+    }
+    const { window, notices } = openWindow()
+    await watchRoot(window)
+    expect(notices).toEqual([expect.stringMatching(/^Unable to open "(caf|th)\uFFFD.md"$/)])
+  },
+)
+
 test('links are followed, but not in circles', async () => {
   mkdirSync(path('notes'))
   writeFileSync(path('notes', 'a.md'), '')

@@ -19,6 +19,7 @@ import { failureInWords } from './failureWords'
 import { FileWatch } from './fileWatch'
 import { type FolderEvent, FolderWatch } from './folderWatch'
 import { loadMarkdownFile } from './markdown'
+import { refusalOf } from './markdownPath'
 import { OwnSaves } from './ownSaves'
 import { pathExcluder } from './paths'
 
@@ -201,6 +202,7 @@ export class Watcher {
 
   #watchFolder(window: DesktopWindow, pathname: string, polling: boolean, root?: RootWatch): FolderWatch {
     let hasFailed = false
+    let hasLostName = false
     const fail = (message?: string) => {
       hasFailed = true
       root?.onStatus('unavailable', message)
@@ -220,6 +222,12 @@ export class Watcher {
           records: events.map(treeRecord),
         }
         window.page.push('lv::update-object-tree', update)
+      },
+      onLostName: (path) => {
+        if (hasLostName || window.isDestroyed) return
+        // An old archive has many of them.
+        hasLostName = true
+        window.page.push('lv::show-notification', refusalOf(path))
       },
       onReady: () => {
         if (!hasFailed) root?.onStatus('ready')
