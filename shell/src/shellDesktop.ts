@@ -313,9 +313,10 @@ export class ShellDesktop implements Desktop, OverlayHost {
     // While the windows go one by one, the focus wanders through those that are left.
     if (this.#isEnding || isFocused === (this.#focused === window)) return
     const before = this.#focused
-    this.#focused = isFocused ? window : null
+    // Pages report one by one. What a busy one says late must not hide that another has had the focus since.
+    this.#focused = isFocused ? window : ([...this.#windows].find(({ hasFocus }) => hasFocus) ?? null)
     before?.focusChanged(false)
-    if (isFocused) window.focusChanged(true)
+    this.#focused?.focusChanged(true)
   }
 
   #closed(window: BrowserWindow): void {

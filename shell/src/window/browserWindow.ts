@@ -90,6 +90,11 @@ export class BrowserWindow implements DesktopWindow {
     this.#listen()
   }
 
+  /** As the page itself has said. */
+  get hasFocus(): boolean {
+    return this.isVisible && this.#hasFocus && !this.#host.isHeadless
+  }
+
   get isDestroyed(): boolean {
     return this.#isDestroyed
   }
