@@ -56,6 +56,28 @@ test('charts load their data from the web, and from nowhere else', async () => {
   await load(`${location.origin}/kivo/tsconfig.json`)
 })
 
+test('a chart passes on nothing of the data that it has loaded', async () => {
+  const url = `${location.origin}/kivo/package.json`
+  const picture = (data: object) => ({
+    data,
+    transform: [{ calculate: "'https://example.org/' + datum.name", as: 'address' }],
+    mark: { type: 'image', width: 9, height: 9 },
+    encoding: { url: { field: 'address' } },
+  })
+  await draw('vega-lite', JSON.stringify(picture({ values: [{ name: 'kivo' }] })))
+  expect(target.querySelector('image')?.outerHTML).toContain('https://example.org/kivo')
+  await draw('vega-lite', JSON.stringify(picture({ url })))
+  expect(target.querySelector('image')?.getAttribute('xlink:href') ?? '').toBe('')
+  const next = { signal: `'${location.origin}/missing/' + data('source_0')[0].name` }
+  const chain = {
+    layer: [
+      { ...BARS, data: { url } },
+      { ...BARS, data: { url: next } },
+    ],
+  }
+  await expect(draw('vega-lite', JSON.stringify(chain))).rejects.toThrow('made of data')
+})
+
 test('each chart is clipped by its own frame', async () => {
   const clipped = JSON.stringify({ ...BARS, mark: { type: 'bar', clip: true } })
   const other = document.body.appendChild(document.createElement('div'))

@@ -28,6 +28,7 @@ serveDrawings(async ({ source, theme }: ChartJob) => {
   if (!isChart(chart)) throw new Error('The source of a chart is an object')
   const logger = vega.logger(vega.None)
   const { spec } = compile(withWidth(chart), { config: THEMES.get(theme), logger })
+  if (hasMadeUpAddress(spec)) throw new Error('The address of data cannot be made of data')
   const loader = new WebLoader()
   // Expressions are interpreted: compiled, they would be script of the document's.
   const view = new vega.View(vega.parse(spec, {}, { ast: true }), {
@@ -46,6 +47,11 @@ serveDrawings(async ({ source, theme }: ChartJob) => {
 const isChart = (value: unknown): value is TopLevelSpec =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
+/** Whether an expression says where data comes from, here or in a part of the chart. */
+const hasMadeUpAddress = ({ data = [], marks = [] }: vega.Spec): boolean =>
+  data.some((source) => 'url' in source && typeof source.url !== 'string') ||
+  marks.some((mark) => mark.type === 'group' && hasMadeUpAddress(mark))
+
 const withWidth = (chart: TopLevelSpec): TopLevelSpec =>
   'width' in chart && chart.width === 'container'
     ? { autosize: { type: 'fit-x', contains: 'padding' }, ...chart, width: CONTAINER_WIDTH }
@@ -61,20 +67,27 @@ function measureTexts(): void {
   }
 }
 
-/** Loads what a chart refers to, from the web and from nowhere else. */
+/**
+ * Loads what a chart refers to, from the web and from nowhere else. Data can come from a server that only this machine
+ * reaches: after that no address is asked for that could pass it on.
+ */
 class WebLoader {
   readonly loader = vega.loader()
   failure: unknown = null
+  private hasData = false
 
   constructor() {
     const { loader } = this
     const sanitize = loader.sanitize.bind(loader)
     const load = loader.load.bind(loader)
     loader.sanitize = async (uri, options) => {
+      if (this.hasData && options.context === 'image')
+        throw new Error('A chart with loaded data has no pictures')
       if (!/^https?:\/\//i.test(uri)) throw new Error(`Charts load from the web only, not ${uri}`)
       return sanitize(uri, options)
     }
     loader.load = async (uri, options) => {
+      this.hasData = true
       try {
         return await load(uri, options)
       } catch (error) {
