@@ -16,3 +16,9 @@ export function onOneLine(text: string, joint: string): string {
     line = line.slice(0, token.range.start) + line.slice(token.range.start + 1)
   return line.replaceAll('\n', joint)
 }
+
+/** A line that no other follows any more, without the backslash that made its end a line break. */
+export function withoutBreakMark(line: string): string {
+  const backslashes = /\\*$/.exec(line)?.[0].length ?? 0
+  return backslashes % 2 === 1 ? line.slice(0, -1) : line
+}

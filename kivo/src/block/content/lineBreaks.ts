@@ -1,5 +1,6 @@
 import { besideFormats } from '../../inline/formats/cutFormats'
 import { rangeOf } from '../../inline/formats/tokenRanges'
+import { withoutBreakMark } from '../../inline/oneLine'
 import { emptyStates } from '../../state/blockState'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
@@ -50,7 +51,5 @@ export function dropSoftBreak(content: Format): boolean {
 /** A line without the blanks, or the single backslash, that would keep its end as a line break. */
 function withoutHardBreak(line: string): string {
   const trimmed = line.replace(/[ \t]+$/, '')
-  if (trimmed !== line) return trimmed
-  const backslashes = /\\*$/.exec(line)?.[0].length ?? 0
-  return backslashes % 2 === 1 ? line.slice(0, -1) : line
+  return trimmed === line ? withoutBreakMark(line) : trimmed
 }

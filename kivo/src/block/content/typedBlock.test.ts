@@ -41,6 +41,7 @@ test.each([
   ['#', 'atx-heading: #'],
   ['#h', 'paragraph'],
   ['a\n## b\nc', 'atx-heading: a\n\n## b\n\nc'],
+  ['a\\\n## b\\\nc', 'atx-heading: a\n\n## b\n\nc'],
   ['Title\n===', 'setext-heading: Title\n==='],
   ['a\nb\n---', 'setext-heading: a\nb\n---'],
   ['a\n=== \nb', 'setext-heading: a\n=== \n\nb'],

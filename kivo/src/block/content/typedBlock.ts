@@ -1,6 +1,6 @@
 import { HEADING_LEVELS, toBullet } from '../../config/blockKinds'
 import type { KivoOptions } from '../../config/options'
-import { onOneLine } from '../../inline/oneLine'
+import { onOneLine, withoutBreakMark } from '../../inline/oneLine'
 import type { BlockState, ListItemState } from '../../state/blockState'
 import { minSpacesAfterMarker, parseListMarker, toListDelimiter } from '../../utils/listMarker'
 
@@ -129,6 +129,9 @@ function interruptsParagraph(
   )
 }
 
+const linesAbove = (text: string, start: number): string =>
+  start > 0 ? withoutBreakMark(text.slice(0, start - 1)) : ''
+
 const countMarkers = (text: string): number => text.match(/^ {0,3}(?:\d{1,9}[.)]|[*+-]) {1,4}/gm)?.length ?? 0
 
 const oneItem = (text: string): readonly ListItemState[] => [
@@ -152,7 +155,7 @@ function list(text: string, { kind, marker, start }: Opening, options: ShortcutO
           meta: { marker: toBullet(first), loose },
           children,
         }
-  return { state, before: text.slice(0, start).trim(), start: textStart }
+  return { state, before: linesAbove(text, start).trim(), start: textStart }
 }
 
 /** A list counted with letters, roman numerals or "#", or with its numbers in parentheses. */
@@ -177,8 +180,8 @@ function ofLine(text: string, { start }: Opening, toState: (line: string) => Blo
   const lineEnd = text.indexOf('\n', start)
   const end = lineEnd < 0 ? text.length : lineEnd
   return {
-    state: toState(text.slice(start, end)),
-    before: text.slice(0, Math.max(0, start - 1)),
+    state: toState(lineEnd < 0 ? text.slice(start) : withoutBreakMark(text.slice(start, end))),
+    before: linesAbove(text, start),
     after: text.slice(end + 1),
     start,
   }
@@ -217,7 +220,7 @@ function quote(text: string, { marker, start }: Opening, host: BlockState): Type
         : { name: 'paragraph', text: quoted }
   return {
     state: { name: 'block-quote', children: [child] },
-    before: text.slice(0, Math.max(0, start - 1)),
+    before: linesAbove(text, start),
     start: textStart,
   }
 }
