@@ -7,6 +7,7 @@ export { FORMAT_ELEMENTS } from './config/inlineFormats'
 export type { LocaleDictionary } from './config/locale'
 export { KIVO_DEFAULT_OPTIONS, type KivoOptions } from './config/options'
 export type { ShelvedDocument } from './editor/editor'
+export { isImageDrag } from './editor/imageDrop'
 export { offsetOfAnchor, readOutline, type SourceHeading } from './editor/sourceOutline'
 export type {
   EngineEvent,

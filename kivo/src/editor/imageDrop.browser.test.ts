@@ -42,9 +42,10 @@ async function dragTo(
     })
 }
 
+/** As browsers give an image that stands in a link. */
 const WEB_IMAGE: DragData = {
   items: [
-    { mimeType: 'text/uri-list', data: '# picture\nhttps://a.bc/d e\r\nhttps://a.bc/d' },
+    { mimeType: 'text/uri-list', data: 'https://a.bc/page' },
     { mimeType: 'text/html', data: '<img src="https://a.bc/d">' },
   ],
 }
@@ -55,7 +56,7 @@ test('an image of a web page gets a paragraph of its own', async () => {
   const paragraph = page.kivo.editor.scrollPage?.find(1)?.domNode.getBoundingClientRect()
   expect(ghost()?.getBoundingClientRect().width).toBe(paragraph?.width)
   await dragTo('b', 'up', WEB_IMAGE, ['drop'])
-  await expect.poll(() => page.shown).toBe('a\n\n|![](https://a.bc/d%20e)\n\nb')
+  await expect.poll(() => page.shown).toBe('a\n\n|![](https://a.bc/d)\n\nb')
   expect(ghost()).toBe(null)
   page.expectAllCanBeUndone()
 })
@@ -63,7 +64,7 @@ test('an image of a web page gets a paragraph of its own', async () => {
 test('an image that is dropped on front matter goes below it', async () => {
   open('---\na: b\n---\n\nc|')
   await dragTo('a: b', 'up', WEB_IMAGE)
-  await expect.poll(() => page.shown).toBe('---\na: b\n---\n\n|![](https://a.bc/d%20e)\n\nc')
+  await expect.poll(() => page.shown).toBe('---\na: b\n---\n\n|![](https://a.bc/d)\n\nc')
 })
 
 test('text of another program is pasted where it is dropped', async () => {
@@ -100,8 +101,11 @@ describe('a file', () => {
   })
 
   test('that comes from a web page keeps its address', async () => {
-    drop({ getPathForFile: () => '' }, WEB_IMAGE.items)
-    await expect.poll(() => page.shown).toBe('a\n\nb\n\n|![](https://a.bc/d%20e)')
+    drop({ getPathForFile: () => '' }, [
+      ...WEB_IMAGE.items,
+      { mimeType: 'text/plain', data: 'https://a.bc/page' },
+    ])
+    await expect.poll(() => page.shown).toBe('a\n\nb\n\n|![](https://a.bc/d)')
   })
 
   test('gets the address under which the host stores it', async () => {

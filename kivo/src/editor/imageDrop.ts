@@ -7,6 +7,7 @@ import type { Engine } from '../engine'
 import { findContentDOM } from '../inline/pagePosition'
 import { element } from '../inline/renderer/element'
 import { getBlock } from '../page/getBlock'
+import { groupsInWindow } from '../page/groupBundles'
 import { verticalPositionInRect } from '../utils/events'
 import { checkImageContentType, imageToMarkdown } from '../utils/image'
 import { namespace } from '../utils/logger'
@@ -30,12 +31,8 @@ export function attachImageDrop(kivo: Engine, images: StoredImages): void {
   })
   eventCenter.attachDOMEvent(domNode, 'dragover', (event: DragEvent) => {
     const { dataTransfer } = event
-    if (!dataTransfer || !(isImageFileDrag(dataTransfer) || isWebImageDrag(dataTransfer))) return
-    const target = findTarget(event)
-    if (!target) {
-      removeGhost()
-      return
-    }
+    const target = dataTransfer && isImageDrag(dataTransfer) ? findTarget(kivo, event) : null
+    if (!dataTransfer || !target) return
     event.preventDefault()
     dataTransfer.dropEffect = 'copy'
     drawGhost(target)
@@ -44,33 +41,49 @@ export function attachImageDrop(kivo: Engine, images: StoredImages): void {
   eventCenter.attachDOMEvent(domNode, 'drop', (event: DragEvent) => {
     removeGhost()
     const { dataTransfer } = event
-    const target = dataTransfer && findTarget(event)
+    const target = dataTransfer && findTarget(kivo, event)
     if (!target) return
     const isTaken = dropFile(kivo, images, dataTransfer, target) || dropWebImage(kivo, dataTransfer, target)
     if (isTaken) event.preventDefault()
   })
 }
 
-/** What is dragged can be read only once it is dropped; until then there are only its types. */
-const typesOf = ({ items }: DataTransfer): string[] => Array.from(items, ({ type }) => type)
-
-function isImageFileDrag(data: DataTransfer): boolean {
-  const [type, ...others] = typesOf(data)
-  return others.length === 0 && type?.includes('image') === true
+/**
+ * Whether a single image is dragged, from a file manager or a web page. What it is can be read only once it is dropped; until
+ * then there are only its types.
+ */
+export function isImageDrag({ items }: DataTransfer): boolean {
+  const [first, ...others] = items
+  return others.length === 0 ? first?.type.includes('image') === true : isWebImageDrag(items)
 }
 
-function isWebImageDrag(data: DataTransfer): boolean {
-  const types = typesOf(data)
-  return types.includes('text/uri-list') && types.includes('text/html') && !types.includes('text/plain')
+/** With its address, a web page gives a text, if any, only for an image that it gives as a file too. A link has no file. */
+function isWebImageDrag(items: DataTransferItemList): boolean {
+  const has = (wanted: string): boolean => Array.from(items).some(({ type }) => type === wanted)
+  const hasFile = Array.from(items).some(({ kind }) => kind === 'file')
+  return has('text/uri-list') && has('text/html') && (hasFile || !has('text/plain'))
 }
 
-function findTarget(event: DragEvent): ImageDropTarget | null {
+function findTarget(kivo: Engine, event: DragEvent): ImageDropTarget | null {
   const content = event.target instanceof Node ? getBlock(findContentDOM(event.target)) : null
-  const anchor = content?.isContent() ? content.outMostBlock : null
+  const anchor = (content?.isContent() && content.outMostBlock) || nearestBlock(kivo, event.clientY)
   if (!anchor) return null
   // Front matter has to stay the first block.
   if (anchor.blockName === 'frontmatter') return { anchor, position: 'down' }
   return { anchor, position: verticalPositionInRect(event, anchor.domNode.getBoundingClientRect()) }
+}
+
+/** Between two blocks, beside them and below the last one. */
+function nearestBlock({ editor: { scrollPage } }: Engine, y: number): Parent | null {
+  if (!scrollPage) return null
+  const distances = groupsInWindow(scrollPage.domNode).flatMap(({ children }) =>
+    Array.from(children, (element) => {
+      const { top, bottom } = element.getBoundingClientRect()
+      return { block: getBlock(element), distance: Math.max(top - y, y - bottom) }
+    }),
+  )
+  const nearest = distances.sort((a, b) => a.distance - b.distance)[0]?.block
+  return nearest?.isParent() ? nearest : null
 }
 
 /** Takes what it needs of the file at once: after the event, its path cannot be asked for. */
@@ -80,7 +93,7 @@ function dropFile(kivo: Engine, images: StoredImages, data: DataTransfer, target
   const { getPathForFile, beforeImageDrop } = kivo.options
   const path = getPathForFile?.(file) ?? ''
   // A browser drags an image as its address and as a file that is nowhere on the disk.
-  if (!path && isWebImageDrag(data)) return false
+  if (!path && URL_REG.test(addressOf(data))) return false
   void insertFile(kivo, images, file, path, beforeImageDrop?.(), target)
   return true
 }
@@ -105,11 +118,18 @@ async function insertFile(
 }
 
 function dropWebImage(kivo: Engine, data: DataTransfer, target: ImageDropTarget): boolean {
-  if (!isWebImageDrag(data)) return false
-  const lines = data.getData('text/uri-list').split('\n')
-  const address = lines.map((line) => line.trim()).find((line) => line && !line.startsWith('#')) ?? ''
-  void insertWebImage(kivo, address, /<img\b/i.test(data.getData('text/html')), target)
+  if (!isWebImageDrag(data.items)) return false
+  void insertWebImage(kivo, addressOf(data), /<img\b/i.test(data.getData('text/html')), target)
   return true
+}
+
+/** The image's own address: that beside it may be the one of the link in which it stands. */
+function addressOf(data: DataTransfer): string {
+  const html = new DOMParser().parseFromString(data.getData('text/html'), 'text/html')
+  const source = html.querySelector('img')?.getAttribute('src') ?? ''
+  if (URL_REG.test(source)) return source
+  const lines = data.getData('text/uri-list').split('\n')
+  return lines.map((line) => line.trim()).find((line) => line && !line.startsWith('#')) ?? ''
 }
 
 async function insertWebImage(

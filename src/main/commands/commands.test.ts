@@ -59,7 +59,10 @@ test('a drop opens Markdown files up to the first that needs pandoc', async () =
   const paths = ['picture.png', 'a.md', 'letter.docx', 'b.md'].map((name) => file(name))
   await fake.desktop.receive(window, 'lv::window::drop', paths)
   expect(opened).toEqual([paths[1]])
-  expect(window.page.pushed).toMatchObject([['lv::pandoc-not-exists', { title: 'Import warning' }]])
+  expect(window.page.pushed).toMatchObject([
+    ['lv::pandoc-not-exists', { title: 'Import warning' }],
+    ['lv::show-notification', { message: 'Quirelle cannot open picture.png.' }],
+  ])
 })
 
 test('only a file that saving would damage is asked about before it is edited', async () => {

@@ -1,8 +1,10 @@
+import { basename } from 'node:path'
 import type { Desktop, DesktopWindow } from 'shell'
 import { COMMANDS } from '#common/commands'
 import type { MessageKey } from '#common/i18n'
 import { PANDOC_EXTENSIONS } from '#common/pandocFormats'
-import { isMarkdownFile } from '../filesystem/files'
+import { isDirectory2, isMarkdownFile } from '../filesystem/files'
+import { t } from '../i18n'
 import { pandocExists } from '../ipc/pandoc'
 import { noticePandocNotFound, openPandocFile } from '../ipc/pandoc/import'
 import type { CommandManager } from './commandManager'
@@ -32,20 +34,26 @@ export async function exportWithPandoc(window: DesktopWindow, formatId: string):
   if (await hasPandoc(window, 'dialog.exportWarning')) window.page.push('lv::export-with-pandoc', formatId)
 }
 
-/** Opens the Markdown files up to the first file that has to be imported, and that one. */
+/** Opens folders and Markdown files up to the first file that has to be imported, and that one. Names what it cannot take. */
 async function openDropped(
   window: DesktopWindow,
   paths: readonly string[],
   imageFolder: string,
 ): Promise<void> {
+  const refused: string[] = []
   for (const path of paths) {
-    if (isMarkdownFile(path)) {
+    if (isMarkdownFile(path) || isDirectory2(path)) {
       openFileOrFolder(window, path)
     } else if (PANDOC_EXTENSIONS.some((extension) => path.endsWith(extension))) {
       if (await hasPandoc(window)) await openPandocFile(window, path, imageFolder)
-      return
+      break
+    } else {
+      refused.push(basename(path))
     }
   }
+  if (refused.length === 0) return
+  const message = t('import.refused', { names: refused.join(', ') })
+  window.page.push('lv::show-notification', { title: t('import.title'), type: 'warning', message })
 }
 
 /** Shows a notice when pandoc is missing. */

@@ -1,10 +1,12 @@
+import { isImageDrag } from 'kivo'
 import { emitter } from '../bus'
+import { send } from '../messages'
 import { useEditorStore } from '../store/editor'
 
 /** Without further drag events for this long, the drag has left the window. */
 const DRAG_END_MS = 300
 
-/** Decides what may be dropped on the window; files are offered to the import dialog. */
+/** Decides what may be dropped on the window. Files can be dropped anywhere while the import dialog invites them. */
 export function watchDrags(): () => void {
   const editor = useEditorStore()
   let end: ReturnType<typeof setTimeout> | undefined
@@ -20,23 +22,33 @@ export function watchDrags(): () => void {
     }
     if (!dataTransfer || dataTransfer.types.length === 0) return
     if (dataTransfer.types.includes('Files')) {
-      const [item, ...others] = dataTransfer.items
-      // A single image goes into the document.
-      if (others.length > 0 || !item?.type.includes('image')) {
-        event.preventDefault()
-        clearTimeout(end)
-        end = setTimeout(() => emitter.emit('importDialog', false), DRAG_END_MS)
-        emitter.emit('importDialog', true)
-      }
-      dataTransfer.dropEffect = 'copy'
+      // A single image goes into the document, which has taken the event then.
+      if (event.defaultPrevented) return
+      event.preventDefault()
+      dataTransfer.dropEffect = isImageDrag(dataTransfer) ? 'none' : 'copy'
+      if (dataTransfer.dropEffect === 'none') return
+      clearTimeout(end)
+      end = setTimeout(() => emitter.emit('importDialog', false), DRAG_END_MS)
+      emitter.emit('importDialog', true)
     } else if (!dataTransfer.types.includes('text/uri-list')) {
       event.stopPropagation()
       dataTransfer.dropEffect = 'none'
     }
   }
+  const drop = (event: DragEvent) => {
+    const { dataTransfer } = event
+    if (event.defaultPrevented || !dataTransfer?.types.includes('Files')) return
+    event.preventDefault()
+    send(
+      'lv::window::drop',
+      Array.from(dataTransfer.files, (file) => desktopBridge.fileDrop.getPathForFile(file)),
+    )
+  }
   window.addEventListener('dragover', follow)
+  window.addEventListener('drop', drop)
   return () => {
     clearTimeout(end)
     window.removeEventListener('dragover', follow)
+    window.removeEventListener('drop', drop)
   }
 }
