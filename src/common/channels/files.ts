@@ -21,6 +21,8 @@ export interface Requests {
   'lv::fs::move'(source: string, destination: string): void
   /** Asks the user first; false when they declined. */
   'lv::fs-trash-item'(path: string): boolean
+  /** Reads an open file anew, which `lv::update-file` then reports. False when its bytes are no text of that encoding. */
+  'lv::read-file-as'(path: string, encoding: string): boolean
   'lv::paths::is-image'(path: string): boolean
 }
 

@@ -9,15 +9,19 @@ import { codedError, errorCode } from './errors'
 type LineEnding = SaveFormat['lineEnding']
 type TrailingNewline = SaveFormat['trimTrailingNewline']
 
+/** Without `knownEncoding`, the bytes tell in which encoding they are. */
 export async function loadMarkdownFile(
   pathname: string,
   preferredEol: LineEnding,
   autoGuessEncoding = true,
   trimTrailingNewline: TrailingNewline = 2,
   autoNormalizeLineEndings = false,
+  knownEncoding?: string,
 ): Promise<LoadedMarkdownFile> {
   const { bytes, mtimeMs } = await readBytes(resolve(pathname))
-  const encoding = guessEncoding(bytes, autoGuessEncoding)
+  const encoding = knownEncoding
+    ? { encoding: knownEncoding, isBom: false }
+    : guessEncoding(bytes, autoGuessEncoding)
   const { text, isLossy } = decodeFile(bytes, encoding)
   const { markdown, lineEnding, isMixed, losesReturns } = readLineEndings(text, preferredEol)
   return {

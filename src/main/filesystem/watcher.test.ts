@@ -283,6 +283,14 @@ describe('an open document', () => {
     expect([mover.files, other.files]).toEqual([['unlink b.md'], ['unlink a.md']])
   })
 
+  test('is read in another encoding on demand, unless its bytes are none of that', async () => {
+    const { window, files } = openWindow()
+    writeFileSync(path('a.md'), Buffer.from('caf\xe9', 'latin1'))
+    expect(await watcher.readAs(window, path('a.md'), 'cp1251')).toBe(true)
+    expect(await watcher.readAs(window, path('a.md'), 'eucjp')).toBe(false)
+    expect(files).toEqual(['change a.md: cafй'])
+  })
+
   test('an unreadable change is reported to the user, as text', async () => {
     writeFileSync(path('a.md'), '')
     const { window, files, notices } = openWindow()

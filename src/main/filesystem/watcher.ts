@@ -2,6 +2,7 @@ import { existsSync, type Stats } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { basename, relative } from 'node:path'
 import type { DesktopWindow } from 'shell'
+import type { LoadedMarkdownFile } from '#common/filesystem/markdownFile'
 import { hasMarkdownExtension } from '#common/filesystem/paths'
 import type {
   FileRecord,
@@ -90,6 +91,17 @@ export class Watcher {
       if (owner === window && pathname === path && watch instanceof FileWatch)
         this.#report(window, pathname, watch, existsSync(path) ? 'change' : 'unlink')
     }
+  }
+
+  /** Reads an open file anew, in this encoding. False when its bytes are no text in it. */
+  async readAs(window: DesktopWindow, pathname: string, encoding: string): Promise<boolean> {
+    const data = await this.#load(pathname, encoding)
+    if (data.isLossy || window.isDestroyed) return false
+    const { mtimeMs } = await stat(pathname)
+    const record = { type: 'change', change: { pathname, data, mtimeMs } } as const
+    this.#onFileChange(window, record)
+    window.page.push('lv::update-file', record)
+    return true
   }
 
   unwatchByWindowId(windowId: number): void {
@@ -186,18 +198,23 @@ export class Watcher {
     type: 'add' | 'change',
   ): Promise<FileRecord | null> {
     const isOwnSave = this.#ownSaves.watchReading(window.id, pathname)
-    const data = await loadMarkdownFile(
-      pathname,
-      this.#preferences.getPreferredEol(),
-      this.#preferences.getItem('autoGuessEncoding'),
-      this.#preferences.getItem('trimTrailingNewline'),
-      this.#preferences.getItem('autoNormalizeLineEndings'),
-    )
+    const data = await this.#load(pathname)
     const { rawBaseline } = data
     if (rawBaseline.exists && isOwnSave(rawBaseline.rawSha256)) return null
     const stats = await stat(pathname)
     if (type === 'change') return { type, change: { pathname, data, mtimeMs: stats.mtimeMs } }
     return { type, change: { ...watchedFile(pathname, stats), data } }
+  }
+
+  #load(pathname: string, knownEncoding?: string): Promise<LoadedMarkdownFile> {
+    return loadMarkdownFile(
+      pathname,
+      this.#preferences.getPreferredEol(),
+      this.#preferences.getItem('autoGuessEncoding'),
+      this.#preferences.getItem('trimTrailingNewline'),
+      this.#preferences.getItem('autoNormalizeLineEndings'),
+      knownEncoding,
+    )
   }
 
   #watchFolder(window: DesktopWindow, pathname: string, polling: boolean, root?: RootWatch): FolderWatch {

@@ -21,6 +21,10 @@ export function registerWindowRequests(messages: Messages, windows: WindowManage
     windows.getEditorForPage(sender)?.removeFromOpenedFiles(path)
   })
   messages.on('lv::window-toggle-always-on-top', (sender) => windows.toggleAlwaysOnTop(sender.window))
+  messages.handle('lv::read-file-as', async (sender, path: string, encoding: string) => {
+    const isOpen = windows.getEditorForPage(sender)?.openedFiles.includes(path) ?? false
+    return isOpen && windows.watcher.readAs(sender.window, path, encoding)
+  })
   messages.handle('lv::project-remove-root', (sender, key: string) => {
     return windows.getEditorForPage(sender)?.removeRoot(key) ?? false
   })

@@ -127,6 +127,19 @@ test('a change for a tab that was closed meanwhile is reported', () => {
   notify.mockRestore()
 })
 
+test.each([
+  ['is read anew', true, { encoding: { encoding: 'cp1252', isBom: false }, isSaved: true }],
+  ['is written in the other one when it cannot be read so', false, { isSaved: false }],
+])('a file in one old encoding for which another is chosen %s', async (_, isText, expected) => {
+  store.LISTEN_FOR_FORMATS()
+  tab('b').encoding = { encoding: 'cp1252', isBom: false }
+  const read = vi.fn(() => isText)
+  main.handlers['lv::read-file-as'] = read
+  emitter.emit('lv::set-file-encoding', 'cp1251')
+  await vi.waitFor(() => expect(read).toHaveBeenCalledWith('/b.md', 'cp1251'))
+  await vi.waitFor(() => expect(tab('b')).toMatchObject(expected))
+})
+
 test('how a document is written changes for its own sake, and never while it is only read', () => {
   store.LISTEN_FOR_FORMATS()
   store.SET_LINE_ENDING('lf')

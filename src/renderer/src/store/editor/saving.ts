@@ -2,6 +2,7 @@ import type { SaveFormat } from '#common/applicationState/records'
 import { emitter, subscribe } from '../../bus'
 import { adjustEnd, type DocumentText, isSameText } from '../../documentText/textPieces'
 import { log } from '../../log'
+import { request } from '../../messages'
 import { usePreferencesStore } from '../preferences'
 import { getSessionActions, type SaveResult, scheduleWindowCheckpoint } from '../sessionActions'
 import type { IFileState } from './documentState'
@@ -99,16 +100,29 @@ export function createSaving({ currentFile, findTab, flushActiveEditor }: Tabs) 
     )
   }
 
+  /**
+   * Who exchanges one old encoding for another sees wrong letters: the file was read in the wrong one. It is read anew then.
+   * Written in the other encoding, the wrong letters would stay for good.
+   */
+  async function setEncoding(encoding: string): Promise<void> {
+    const tab = currentFile.value
+    if (!tab) return
+    const present = tab.encoding.encoding
+    const isMisread = present !== encoding && ![present, encoding].some((id) => id.startsWith('utf'))
+    const canBeRead = tab.isSaved && tab.pathname !== '' && !isLocked(tab)
+    if (isMisread && canBeRead && (await request('lv::read-file-as', tab.pathname, encoding))) return
+    if (currentFile.value?.id !== tab.id) return
+    changeFormat(
+      (current) => current.encoding.encoding === encoding && !current.encoding.isBom,
+      (current) => {
+        current.encoding = { encoding, isBom: false }
+      },
+    )
+  }
+
   function LISTEN_FOR_FORMATS(): void {
     subscribe('lv::set-line-ending', SET_LINE_ENDING)
-    subscribe('lv::set-file-encoding', (encoding) =>
-      changeFormat(
-        (tab) => tab.encoding.encoding === encoding && !tab.encoding.isBom,
-        (tab) => {
-          tab.encoding = { encoding, isBom: false }
-        },
-      ),
-    )
+    subscribe('lv::set-file-encoding', (encoding) => setEncoding(encoding).catch(log.error))
     subscribe('lv::set-final-newline', (mode) =>
       changeFormat(
         (tab) => tab.trimTrailingNewline === mode,
