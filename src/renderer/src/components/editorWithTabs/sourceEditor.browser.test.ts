@@ -138,6 +138,10 @@ test('a text from disk takes the place of what was typed, and can be undone', as
   expect([area.text(), area.store.currentFile?.isSaved]).toEqual(['zero\none\ntwo\n', true])
   emitter.emit('undo')
   expect(area.text()).toBe('one\nxtwo\n')
+  // The caret stands behind its word, also when there is something new on both sides.
+  reload('zero\none\nxtwo\nthree\n')
+  await type('y')
+  expect(area.text()).toBe('zero\none\nxytwo\nthree\n')
   reload('other\n')
   await area.toggleSource()
   expect([area.text(), rendered(), area.store.currentFile?.isSaved]).toEqual(['other\n', 'other', true])

@@ -1,8 +1,9 @@
 import { isolateHistory, redo, selectAll, undo } from '@codemirror/commands'
 import { EditorSelection, type EditorState, Transaction } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
+import { placeInLines, positionInLines } from 'kivo'
 import { watch } from 'vue'
-import type { SourceSelection } from '#common/applicationState/records'
+import type { SourceSelection, TextPlace } from '#common/applicationState/records'
 import { emitter, type FileChange, type ImagePlaceholder, subscribe } from '../../bus'
 import {
   changeSettings,
@@ -38,6 +39,8 @@ import { SourceOutline } from './sourceOutline'
 const HEADING_PLACE = 50
 /** In milliseconds. */
 const JUMP = 300
+/** By so many characters on each side, a place is found again in a text that has changed all over. */
+const REACH = 1000
 
 /**
  * The source view: the current document as plain text. It takes the document from the rendered view when it begins, and
@@ -135,11 +138,7 @@ export class SourceEditor {
       documentId: () => this.#tab.id,
       markdown: () => (this.#hasUnreportedChange ? null : this.#markdown()),
       getSelection: () => selectionOf(view.state),
-      getSurroundings(reach) {
-        const { head } = view.state.selection.main
-        const before = view.state.sliceDoc(Math.max(0, head - reach), head)
-        return { before, after: view.state.sliceDoc(head, head + reach) }
-      },
+      getSurroundings: (reach) => surroundings(view.state, view.state.selection.main.head, reach),
       setSelection: (selection) => view.dispatch({ selection: rangeOf(view.state, selection) }),
       showCaret: () => this.#showCaret(),
       getScrollTop: () => measured(view).scrollDOM.scrollTop,
@@ -267,7 +266,7 @@ export class SourceEditor {
       captureSourceHistory(id, { state, scroll: measured(this.view).scrollSnapshot(), canonicalMarkdown })
   }
 
-  /** The file's new text, as a step that can be undone. The caret and the view stay with their text, or else their line. */
+  /** The file's new text, as a step that can be undone. The caret and the view stay with their text. */
   #reload(markdown: string): void {
     const view = measured(this.view)
     const { from, to, text: insert } = changedPart(this.#markdown(), markdown)
@@ -275,7 +274,7 @@ export class SourceEditor {
     const after = changes.apply(view.state.doc)
     const moved = (offset: number) =>
       offset > from && offset < to
-        ? offsetOf(after, positionAt(view.state.doc, offset))
+        ? offsetOf(after, positionInLines(markdown, surroundings(view.state, offset, REACH)))
         : changes.mapPos(offset)
     const { anchor, head } = view.state.selection.main
     const scrolled = view.scrollDOM.scrollTop - view.documentPadding.top
@@ -344,6 +343,11 @@ function measured(view: EditorView): EditorView {
 /** In a long text CodeMirror's first round of measuring may stop short of a far place; a second one gets there. */
 function finishScrolling(view: EditorView): void {
   measured(view).requestMeasure()
+}
+
+function surroundings(state: EditorState, offset: number, reach: number): TextPlace {
+  const before = state.sliceDoc(Math.max(0, offset - reach), offset)
+  return placeInLines({ before, after: state.sliceDoc(offset, offset + reach) })
 }
 
 function selectionOf({ doc, selection: { main } }: EditorState): SourceSelection {

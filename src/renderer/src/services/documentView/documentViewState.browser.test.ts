@@ -1,3 +1,4 @@
+import { placeInLines } from 'kivo'
 import { afterEach, expect, test } from 'vitest'
 import { documentText } from '../../documentText/textPieces'
 import { createDocumentState } from '../../store/editor'
@@ -18,7 +19,7 @@ function showSource(markdown: string) {
     setSelection: (wanted) => {
       selection = { anchor: { ...wanted.anchor }, focus: { ...wanted.focus } }
     },
-    getSurroundings: () => ({ before: markdown.slice(0, 7), after: markdown.slice(7) }),
+    getSurroundings: () => placeInLines({ before: markdown.slice(0, 7), after: markdown.slice(7) }),
     showCaret() {},
     getScrollTop: () => 0,
     setScrollTop() {},

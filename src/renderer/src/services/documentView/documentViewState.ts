@@ -1,7 +1,6 @@
 import {
   type Kivo,
   keepOutsideFocus,
-  placeInLines,
   placeOf,
   pointAt,
   positionInLines,
@@ -29,7 +28,7 @@ interface SourceView {
   /** The text that is shown; null while it has edits that nobody has asked for. */
   markdown(): string | null
   getSelection(): SourceSelection
-  /** So much of the text on both sides of the caret. */
+  /** Where the caret is, by so much of the text on both sides. */
   getSurroundings(reach: number): TextPlace
   /** Ends that lie outside the text are clamped to it. */
   setSelection(selection: SourceSelection): void
@@ -134,7 +133,7 @@ function surroundings(
   { source, rendered }: Views,
   topBlock: BlockPlace | null,
 ): Pick<DocumentViewState, 'aroundCaret' | 'aroundTopBlock'> {
-  if (source) return { aroundCaret: placeInLines(source.getSurroundings(REACH)) }
+  if (source) return { aroundCaret: source.getSurroundings(REACH) }
   if (!rendered) return {}
   const { engine } = rendered
   const records = engine.editor.shownState
