@@ -66,7 +66,7 @@ export type FormatName = 'Strong' | 'Emph' | 'Underline' | 'Strikeout' | 'Supers
 
 export const NO_ATTRIBUTES: Attributes = ['', [], []]
 
-const isBlank = ({ t }: Element): boolean => t === 'Space' || t === 'LineBreak'
+const isBlank = ({ t }: Element): boolean => t === 'Space' || t === 'SoftBreak' || t === 'LineBreak'
 
 /** A text, and the blanks around it. */
 export function apartFromBlanks(

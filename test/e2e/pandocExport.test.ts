@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { readArchived } from '../../src/main/ipc/pandoc/archive'
+import { filesIn } from '../../src/main/ipc/pandoc/archive'
 import { choose, saveDialogField } from './shellControls'
 import { Application, removeFolder } from './startApplication'
 
@@ -132,7 +132,12 @@ describe.skipIf(spawnSync('pandoc').error)('an export with pandoc', () => {
       const html = readBack(name)
       expect(wordsOf(html)).toEqual(words)
       expect(html.match(/<img/g)).toHaveLength(3)
-      expect(readArchived(readFileSync(at(name)), path)?.includes(sign)).toBe(isTurned)
+      expect(
+        filesIn(readFileSync(at(name)))
+          .get(path)
+          ?.read()
+          ?.includes(sign),
+      ).toBe(isTurned)
     }
   })
 

@@ -9,16 +9,42 @@ const HEADER_LENGTH = 30
 const DEFLATED = 8 << 16
 const LARGEST_FILE = 256 * 1024 * 1024
 
-/** Reads a file of a ZIP archive, by its path or the end of that. Null when it is not there, or damaged. */
-export function readArchived(archive: Buffer, path: string): Buffer | null {
+const MOST_FOLDERS = 10
+
+export interface ArchivedFile {
+  /** The checksum and lengths of its content: the same for equal files. */
+  readonly id: string
+  /** Null when the file is damaged, or holds more than `most` bytes. */
+  read(most?: number): Buffer | null
+}
+
+/** The files of a ZIP archive by their paths, and by the ends of these. There are none in a damaged one. */
+export function filesIn(archive: Buffer): ReadonlyMap<string, ArchivedFile> {
+  const files = new Map<string, ArchivedFile>()
+  const ends = new Map<string, ArchivedFile>()
   try {
     for (const entry of entriesOf(archive)) {
-      if (entry.name === path || entry.name.endsWith(`/${path}`)) return unpack(archive, entry)
+      const file: ArchivedFile = {
+        id: archive.toString('hex', entry.at + 16, entry.at + 28),
+        read(most = LARGEST_FILE) {
+          try {
+            return unpack(archive, entry, most)
+          } catch {
+            return null
+          }
+        },
+      }
+      files.set(entry.name, file)
+      const parts = entry.name.split('/', MOST_FOLDERS)
+      for (const start of parts.keys()) {
+        const end = parts.slice(start).join('/')
+        if (!ends.has(end)) ends.set(end, file)
+      }
     }
   } catch {
-    // Lengths that lead out of the archive, or content that cannot be unpacked.
+    // Lengths that lead out of the archive.
   }
-  return null
+  return new Map([...ends, ...files])
 }
 
 /** The archive with other texts in the files whose paths match. One that is damaged stays as it is. */
@@ -34,7 +60,7 @@ export function withRewritten(archive: Buffer, path: RegExp, rewrite: (text: str
     for (const entry of entriesOf(archive)) {
       if (!path.test(entry.name) || done.has(entry.name)) continue
       done.add(entry.name)
-      const content = Buffer.from(rewrite(unpack(archive, entry).toString('utf8')))
+      const content = Buffer.from(rewrite(unpack(archive, entry, LARGEST_FILE).toString('utf8')))
       const packed = deflateRawSync(content)
       const name = Buffer.from(entry.name)
       const header = Buffer.alloc(HEADER_LENGTH)
@@ -64,11 +90,13 @@ export function withRewritten(archive: Buffer, path: RegExp, rewrite: (text: str
 
 type Entry = ReturnType<typeof entriesOf> extends Generator<infer Each> ? Each : never
 
-function unpack(archive: Buffer, { header, length, isDeflated }: Entry): Buffer {
+function unpack(archive: Buffer, { header, length, isDeflated }: Entry, most: number): Buffer {
   // Before the content the name stands again, with notes of another length than in the list.
   const start = header + HEADER_LENGTH + archive.readUInt16LE(header + 26) + archive.readUInt16LE(header + 28)
   const content = archive.subarray(start, start + length)
-  return isDeflated ? inflateRawSync(content, { maxOutputLength: LARGEST_FILE }) : content
+  if (isDeflated) return inflateRawSync(content, { maxOutputLength: most })
+  if (content.length > most) throw new Error('The file is too large')
+  return content
 }
 
 /** What the list at the end of the archive says. */

@@ -1,7 +1,5 @@
-import { createHash } from 'node:crypto'
-import { mkdir, readFile } from 'node:fs/promises'
-import { extname, join, sep } from 'node:path'
-import { unescape as decode } from 'node:querystring'
+import { readFile } from 'node:fs/promises'
+import { extname } from 'node:path'
 import type { DesktopWindow } from 'shell'
 import type { MessageKey } from '#common/i18n'
 import { mainEvents } from '../../events'
@@ -9,17 +7,19 @@ import { failureInWords } from '../../filesystem/failureWords'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'
 import { fromTree, listExtensions, toTree } from '.'
-import { readArchived, withRewritten } from './archive'
-import { storeBelow } from './pictureFolder'
-import { imageType, withPictureAddresses } from './pictures'
+import { withRewritten } from './archive'
+import { withPicturesBeside, withUnpackedPictures } from './importedPictures'
 import { withReadableParts } from './readableParts'
-import { type DocumentTree, findAll } from './tree'
+import { unwrappedOpenDocument, unwrappedWord } from './unwrapped'
 import { summarizePandocWarnings } from './warnings'
 
-/** Pandoc reads nothing but the file itself for these. For all others it would also open what they name. */
-const READ_ALONE = ['.docx', '.odt']
-/** These hold their pictures; every other format only links them. */
-const ARCHIVES = [...READ_ALONE, '.epub']
+/** Pandoc knows only the other extension of reStructuredText. */
+const FORMATS: Readonly<Record<string, string>> = { '.docx': 'docx', '.odt': 'odt', '.rest': 'rst' }
+/** Archives with their text in a file that pandoc does not read whole. */
+const UNWRAPPED: Readonly<Record<string, readonly [path: RegExp, unwrap: (xml: string) => string]>> = {
+  '.docx': [/^word\/document\d*\.xml$/, unwrappedWord],
+  '.odt': [/^content\.xml$/, unwrappedOpenDocument],
+}
 
 /**
  * Opens a file of another format as a new document, whose pictures go below `imageFolder`. When pandoc fails or leaves
@@ -34,19 +34,22 @@ export async function openPandocFile(
     window.page.push('lv::show-notification', { title: t('dialog.importWarning'), type, message })
   try {
     const extension = extname(path).toLowerCase()
-    const sandbox = READ_ALONE.includes(extension) ? [] : ['--sandbox']
-    // Pandoc knows only the other extension of reStructuredText.
-    const format = extension === '.rest' ? ['-f', 'rst'] : []
-    const { document, complaint } =
-      extension === '.odt'
-        ? await toTree(['-f', 'odt'], { text: await readOpenDocument(path) })
-        : await toTree([...sandbox, ...format, path])
-    const whole = ARCHIVES.includes(extension)
-      ? await withUnpackedPictures(document, path, imageFolder)
-      : document
-    const { output } = await fromTree(withReadableParts(whole), ['-t', await markdownWriter(), '--wrap=none'])
+    const format = FORMATS[extension]
+    const parameters = format ? ['-f', format] : []
+    const archive = extension === '.epub' || extension in UNWRAPPED ? await readFile(path) : null
+    const unwrapped = archive && UNWRAPPED[extension]
+    // Pandoc opens the files that a document names, except for these two.
+    const { document, complaint } = unwrapped
+      ? await toTree(parameters, { text: withRewritten(archive, ...unwrapped) })
+      : await toTree(['--sandbox', ...parameters, path])
+    const whole = archive
+      ? await withUnpackedPictures(document, archive, imageFolder)
+      : { document: withPicturesBeside(document, path), refused: [] }
+    const writer = ['-t', await markdownWriter(), '--wrap=none']
+    const { output } = await fromTree(withReadableParts(whole.document), writer)
     mainEvents.emit('app-open-markdown-by-id', window.id, output)
-    const warnings = summarizePandocWarnings(complaint)
+    const refused = whole.refused.map((name) => t('dialog.exportNotLoaded', { name }))
+    const warnings = summarizePandocWarnings([...refused, complaint].join('\n'))
     if (warnings) notify('warning', warnings)
   } catch (error) {
     log.error('Error while converting file:', error)
@@ -66,35 +69,6 @@ async function markdownWriter(): Promise<string> {
   return `gfm${Object.entries(flags)
     .map(([name, flag]) => (known.has(name) ? flag : ''))
     .join('')}`
-}
-
-/** Pandoc loses the headings of tables, which become ordinary rows here, and the formulas that it wrote itself. */
-async function readOpenDocument(path: string): Promise<Buffer> {
-  return withRewritten(await readFile(path), /^content\.xml$/, (text) =>
-    text.replace(/<\/?table:table-header-rows>|(?<=<draw:object xlink:href="[^"]*)\/(?=")/g, ''),
-  )
-}
-
-async function withUnpackedPictures(
-  document: DocumentTree,
-  path: string,
-  imageFolder: string,
-): Promise<DocumentTree> {
-  const archive = await readFile(path)
-  // Documents give their pictures the same names: each gets a folder of its own.
-  const digest = createHash('sha1').update(archive).digest('hex').slice(0, 12)
-  // biome-ignore lint/suspicious/noTemplateCurlyInString: the user's placeholder, for a document that has no name yet
-  const folder = join(imageFolder.replaceAll('${filename}', ''), digest)
-  const unpacked = new Map<string, string>()
-  for (const address of new Set(findAll(document, 'Image').map(({ c }) => c[2][0]))) {
-    const bytes = readArchived(archive, decode(address))
-    const type = bytes && imageType(bytes)
-    if (!type) continue
-    await mkdir(folder, { recursive: true })
-    const path = join(folder, await storeBelow(folder, { address, type, bytes }))
-    unpacked.set(address, path.split(sep).join('/'))
-  }
-  return withPictureAddresses(document, unpacked)
 }
 
 /** Tells the user how to get pandoc. The page offers to open its web site. */

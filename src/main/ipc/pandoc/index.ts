@@ -92,7 +92,8 @@ async function run(parameters: readonly string[], input: Input = {}): Promise<Co
     () => true,
     () => false,
   )
-  const limit = (await takesMemoryLimit) ? memoryLimit(input.text?.length ?? 0) : []
+  const treeLength = typeof input.text === 'string' ? input.text.length : 0
+  const limit = (await takesMemoryLimit) ? memoryLimit(treeLength) : []
   return start(command, [...limit, ...parameters], input)
 }
 

@@ -20,6 +20,7 @@ import type { Element } from '#common/pandocTree'
 import { mainEvents } from '../../events'
 import { getPandocLanguage, handlePandocExport } from '../exports/pandocExport'
 import { fromTree, resolvePandocCommand, toTree } from '.'
+import { withRewritten } from './archive'
 import { openPandocFile } from './import'
 import { summarizePandocWarnings } from './warnings'
 
@@ -80,6 +81,82 @@ describe('the installed pandoc', () => {
     expect(markdown).toMatch(/^\| head +\| b +\|\n(?:\|-+\|-+\|\n)?\| `c\\\|d` +\| 1 +\|$/m)
     const [picture = ''] = /(?<=["(])[^"(]+\.png/.exec(markdown) ?? []
     expect(readFileSync(picture)).toEqual(readFileSync(LOGO))
+  })
+
+  /** Opens a file, and returns its Markdown and the warning beside it. */
+  async function importFile(path: string): Promise<{ markdown: string; warning: string }> {
+    const push = vi.fn()
+    let markdown = ''
+    const stop = mainEvents.on('app-open-markdown-by-id', (_, text) => {
+      markdown = text
+    })
+    await openPandocFile({ id: 3, page: { push } } as unknown as Page['window'], path, join(folder, 'images'))
+    stop()
+    return { markdown, warning: push.mock.calls[0]?.[1].message ?? '' }
+  }
+
+  const box = (words: string) => `<w:txbxContent><w:p><w:r><w:t>${words}</w:t></w:r></w:p></w:txbxContent>`
+
+  test.each<[string, RegExp, string, string, string]>([
+    [
+      'odt',
+      /^content\.xml$/,
+      '</office:text>',
+      '<text:section text:name="s"><text:p>In columns</text:p></text:section><text:p>a<draw:frame><draw:text-box><text:p>b</text:p></draw:text-box></draw:frame></text:p>',
+      'Start\n\nIn columns\n\nab  \n',
+    ],
+    [
+      'odt',
+      /^content\.xml$/,
+      '</office:text>',
+      '<table:table><table:table-row><table:table-cell><text:list><text:list-item><text:p>a</text:p></text:list-item></text:list></table:table-cell><table:table-cell><text:h>b</text:h></table:table-cell></table:table-row></table:table>',
+      'Start\n\n|     |     |\n|-----|-----|\n| • a | b   |\n',
+    ],
+    [
+      'docx',
+      /^word\/document\.xml$/,
+      '<w:sectPr',
+      `<w:p><w:r><w:t>a</w:t></w:r><w:r><mc:AlternateContent xmlns:mc="http://schemas.openxmlformats.org/markup-compatibility/2006"><mc:Choice>${box('b')}</mc:Choice><mc:Fallback>${box('b')}</mc:Fallback></mc:AlternateContent></w:r></w:p><w:sectPr`,
+      'Start\n\na\n\nb\n',
+    ],
+  ])('brings everything from .%s %#', async (format, part, place, more, markdown) => {
+    const path = join(folder, `a.${format}`)
+    await fromTree((await read('Start')).document, ['-t', format, '-o', path])
+    writeFileSync(
+      path,
+      withRewritten(readFileSync(path), part, (xml) =>
+        xml.replace(place, () => more + (place.startsWith('</') ? place : '')),
+      ),
+    )
+    expect(await importFile(path)).toEqual({ markdown, warning: '' })
+  })
+
+  test('unpacks no picture twice, and not more than the disk can take', async () => {
+    const picture = (end: string) =>
+      Buffer.concat([Buffer.from('GIF89a\x01\0\x01\0\0\0\0'), Buffer.alloc(4e7), Buffer.from(end)])
+    for (const [name, end] of ['aa', 'ba', 'cc'])
+      writeFileSync(join(folder, `${name}.gif`), picture(end ?? ''))
+    const { document } = await read('![](a.gif) ![](b.gif) ![](c.gif)')
+    await fromTree(document, ['-t', 'docx', '-o', 'a.docx'], folder)
+    const { warning } = await importFile(join(folder, 'a.docx'))
+    expect(warning).toMatch(/^dialog.exportNotLoaded media\S+gif$/)
+    expect(
+      readdirSync(join(folder, 'images'), { recursive: true }).filter((name) => String(name).endsWith('gif')),
+    ).toHaveLength(1)
+  })
+
+  test.skipIf(process.platform === 'win32')('gets no more memory than a document needs', async () => {
+    const program = join(folder, 'pandoc')
+    writeFileSync(
+      program,
+      '#!/bin/sh\ncase "$*" in *--version) exit 0;; "+RTS -M1073741824 "*) exit 251;; esac',
+      { mode: 0o755 },
+    )
+    vi.stubEnv('QUIRELLE_PANDOC', program)
+    vi.resetModules()
+    const { toTree: convert } = await import('.')
+    await expect(convert([], { text: 'a' })).rejects.toThrow('dialog.tooLargeForPandoc')
+    vi.unstubAllEnvs()
   })
 
   test.each([

@@ -1,18 +1,29 @@
-import type { Element } from '#common/pandocTree'
+import { apartFromBlanks, type Element } from '#common/pandocTree'
 import { type DocumentTree, mapLists } from './tree'
 
 /**
- * Pandoc writes addresses, code and formulas into Markdown as they are. There an address ends at a blank, and a cell of
- * a table at every bar, also in code: the last cells of such a row would be lost.
+ * Pandoc writes addresses, code, formulas and formats into Markdown as they are. There an address ends at a blank, a mark
+ * beside one is no mark, and a cell of a table ends at every bar, also in code: the last cells of a row would be lost.
  */
 export function withReadableParts(document: DocumentTree): DocumentTree {
   return mapLists(document, (list) =>
     list.flatMap((element) =>
       element.t === 'Table'
         ? mapLists([element], (inner) => inner.map(withoutBars))
-        : withEncodedAddress(element, /\s/g),
+        : isFormat(element)
+          ? withBlanksOutside(element)
+          : withEncodedAddress(element, /\s/g),
     ),
   )
+}
+
+type Format = Extract<Element, { t: 'Strong' | 'Emph' | 'Strikeout' }>
+
+const isFormat = (element: Element): element is Format => ['Strong', 'Emph', 'Strikeout'].includes(element.t)
+
+function withBlanksOutside({ t, c }: Format): readonly Element[] {
+  const { before, inner, after } = apartFromBlanks(c)
+  return [...before, ...(inner.length > 0 ? [{ t, c: inner }] : []), ...after]
 }
 
 function withoutBars(element: Element): Element {

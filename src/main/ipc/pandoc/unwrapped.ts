@@ -1,0 +1,103 @@
+/** What surrounds a tag. Notes have a text of their own. */
+interface Place {
+  paragraphs: number
+  cells: number
+  /** An item of a list has begun, and its text has not. */
+  isItem: boolean
+}
+
+const newPlace = (): Place => ({ paragraphs: 0, cells: 0, isItem: false })
+
+const OPEN_DOCUMENT_TAG =
+  /<\/?(text:(?:p|h|list|list-item|list-header|section|note-body)|table:(?:table(?:-header-rows|-column|-row|-cell)?|covered-table-cell)|draw:(?:frame|text-box))(?=[\s/>])[^>]*>/g
+
+/**
+ * The content of an OpenDocument file with everything where pandoc reads it. It skips sections and text boxes, takes
+ * nothing but the paragraphs of a cell, and loses the heads of tables, which become ordinary rows, and the formulas that it
+ * wrote itself.
+ */
+export function unwrappedOpenDocument(xml: string): string {
+  const outside: Place[] = []
+  const boxes: boolean[] = []
+  let place = newPlace()
+  const readable = xml.replace(/(<draw:object xlink:href="[^"]*)\/(?=")/g, '$1')
+  return readable.replace(OPEN_DOCUMENT_TAG, (tag: string, name: string, index: number) => {
+    const isEnd = tag.startsWith('</')
+    const isEmpty = tag.endsWith('/>')
+    switch (name) {
+      case 'text:section':
+      case 'table:table-header-rows':
+      case 'draw:text-box':
+        return ''
+      case 'draw:frame': {
+        if (isEmpty) return tag
+        const next = readable.slice(index + tag.length, index + tag.length + 100)
+        const isBox = isEnd ? boxes.pop() : /^\s*<draw:text-box/.test(next)
+        if (!isEnd) boxes.push(isBox === true)
+        return isBox ? '' : tag
+      }
+      case 'text:note-body':
+        if (!isEnd) outside.push(place)
+        place = (isEnd && outside.pop()) || newPlace()
+        return tag
+      case 'text:p':
+      case 'text:h':
+        return paragraphTag(isEnd, isEmpty, tag, place)
+      case 'table:table-cell':
+      case 'table:covered-table-cell': {
+        if (place.paragraphs > 0) return ''
+        const depth = isEnd ? --place.cells : place.cells
+        if (!isEnd && !isEmpty) place.cells++
+        return depth > 0 ? '' : tag
+      }
+      default:
+        if (name === 'text:list-item') place.isItem = !isEnd
+        return place.paragraphs > 0 || place.cells > 0 ? '' : tag
+    }
+  })
+}
+
+/** A paragraph within another one, as in a text box, becomes lines of that. */
+function paragraphTag(isEnd: boolean, isEmpty: boolean, tag: string, place: Place): string {
+  const depth = isEnd ? --place.paragraphs : place.paragraphs
+  if (!isEnd && !isEmpty) place.paragraphs++
+  if (depth > 0) return isEnd ? '<text:line-break/>' : ''
+  if (place.cells === 0) return tag
+  const bullet = place.isItem && !isEnd && !isEmpty ? '• ' : ''
+  if (bullet) place.isItem = false
+  return tag.replace('text:h', 'text:p') + bullet
+}
+
+const WORD_TAG = /<\/?(w:p|w:txbxContent|mc:Fallback)(?=[\s/>])[^>]*>/g
+
+/** The content of a Word file with the text boxes, which pandoc skips, behind the paragraphs that they belong to. */
+export function unwrappedWord(xml: string): string {
+  let text = ''
+  let boxes = ''
+  const outside: { readonly text: string; readonly boxes: string }[] = []
+  let end = 0
+  let fallbacks = 0
+  for (const { 0: tag, 1: name, index } of xml.matchAll(WORD_TAG)) {
+    const isEnd = tag.startsWith('</')
+    text += xml.slice(end, index)
+    end = index + tag.length
+    if (name === 'w:txbxContent' && !isEnd) {
+      outside.push({ text, boxes })
+      text = boxes = ''
+    } else if (name === 'w:txbxContent') {
+      const box = text + boxes
+      const outer = outside.pop()
+      text = outer?.text ?? ''
+      // Programs that cannot draw it find the same text there once more.
+      boxes = (outer?.boxes ?? '') + (fallbacks > 0 ? '' : box)
+    } else {
+      text += tag
+      if (name === 'mc:Fallback') fallbacks += isEnd ? -1 : 1
+      else if (isEnd) {
+        text += boxes
+        boxes = ''
+      }
+    }
+  }
+  return text + xml.slice(end)
+}
