@@ -102,6 +102,9 @@ describe('a copy', () => {
       '<p>one<sup>w</sup><br>two <a href="https://x.yz/">a</a> <a href="file:///notes/b.md">b</a> <img src="file:///notes/c.png" alt=""></p>\n<ul>\n<li>☑ e</li>',
     )
     globalThis.DIRNAME = undefined
+    page.kivo.domNode.dir = 'rtl'
+    page.kivo.copyAsRich()
+    expect((await clipboard())['text/html']).toContain('<div data-quirelle-markdown="1" dir="rtl">')
   })
 
   test('without anything selected leaves the clipboard as it is', async () => {

@@ -4,6 +4,7 @@ import type { Engine, SelectionEndpoint } from '../engine'
 import { getClipBoardHtml, getSanitizeClipboardHtml } from '../export/html'
 import { inOrder } from '../selection/state'
 import { ExportMarkdown } from '../state/exportMarkdown'
+import { isRightToLeft } from '../utils/dom'
 import { markAsMarkdown } from './markedHtml'
 import type { Records } from './recordTree'
 import { selectedRange } from './selectedRange'
@@ -28,7 +29,7 @@ export function copyBlock(block: Block, type: CopyType): ClipboardData {
 }
 
 function clipboardData(
-  { editor, options }: Engine,
+  { domNode, editor, options }: Engine,
   type: CopyType,
   text: string,
   markdown: string,
@@ -38,7 +39,10 @@ function clipboardData(
     case CopyType.COPY_AS_HTML:
       return { html: '', text: getSanitizeClipboardHtml(markdown, options, labels) }
     case CopyType.COPY_AS_RICH:
-      return { html: markAsMarkdown(getClipBoardHtml(markdown, options, labels)), text }
+      return {
+        html: markAsMarkdown(getClipBoardHtml(markdown, options, labels), isRightToLeft(domNode)),
+        text,
+      }
     default:
       return { html: '', text }
   }

@@ -9,7 +9,7 @@ export const parseHtml = (html: string): Document => new DOMParser().parseFromSt
  * Marks HTML whose plain-text flavour is its Markdown, which a later paste prefers. Other programs do not know the
  * document's folder, so files are named in full, and drop the boxes of tasks, unless these are text.
  */
-export function markAsMarkdown(html: string): string {
+export function markAsMarkdown(html: string, isRightToLeft: boolean): string {
   const page = parseHtml(html)
   for (const image of page.querySelectorAll('img[src]'))
     image.setAttribute('src', resolveExportImageSrc(image.getAttribute('src') ?? ''))
@@ -19,6 +19,7 @@ export function markAsMarkdown(html: string): string {
     box.replaceWith(box.hasAttribute('checked') ? '☑' : '☐')
   const wrapper = page.createElement('div')
   wrapper.setAttribute(MARK, '1')
+  if (isRightToLeft) wrapper.dir = 'rtl'
   wrapper.append(...page.body.childNodes)
   return wrapper.outerHTML
 }
