@@ -12,7 +12,7 @@ import { isOsx } from '../utils/platform'
 import { moveToDocumentEdge } from './documentEdge'
 import { handleIndentation, isIndentationKey } from './indentation'
 import { InsertedLines } from './insertedLines'
-import { moveByPage } from './pageKeys'
+import { isPageMove, moveByPage } from './pageKeys'
 
 /** Keys that act on the selection, in whichever blocks it is. Each returns whether the key was its own. */
 const SELECTION_KEYS = [moveToDocumentEdge, moveByPage, handleIndentation]
@@ -154,10 +154,10 @@ export class InputDispatch {
         this.editor.selection.notify()
       }
     }
-    // The page scrolls only for the moves of the caret that it makes itself.
+    // The page scrolls only for the moves of the caret that it makes itself. A view that a key has chosen stays.
     const { activeContentBlock } = this.editor
-    if (event.type === 'keydown' && event.defaultPrevented && activeContentBlock)
-      showCaret(activeContentBlock)
+    const isAnswered = isKeyboardEvent(event) && event.type === 'keydown' && event.defaultPrevented
+    if (isAnswered && activeContentBlock && !isPageMove(event)) showCaret(activeContentBlock)
   }
 
   private takesLines(event: Event): boolean {

@@ -1,7 +1,12 @@
+import { countBefore } from 'primitives'
+import type { Content } from '../block/base/content'
+import { offsetInColumn, setCursorOnLine } from '../block/base/lineMoves'
+import type { Parent } from '../block/base/parent'
+import type { TreeNode } from '../block/base/treeNode'
 import type { Engine, ResolvedTextSelection, SelectionEndpoint } from '../engine'
-import { getCursorCoords } from '../selection/cursorCoords'
-import { placeAtPoint } from '../selection/dom'
-import { caretBesideMarks } from '../selection/hiddenMarks'
+import { caretAt } from '../inline/pagePosition'
+import { getBlock } from '../page/getBlock'
+import { getCursorCoords, middleOf, seenCaret } from '../selection/cursorCoords'
 import { createTextSelectionState } from '../selection/state'
 import { SelectionDirection } from '../selection/types'
 import { findScrollContainer } from '../utils/dom'
@@ -12,6 +17,8 @@ const PAGE = 0.875
 /** In pixels, less than a line. */
 const STEP = 12
 
+type Place = Pick<SelectionEndpoint, 'block' | 'offset'>
+
 let isDrawn = true
 
 /**
@@ -19,7 +26,7 @@ let isDrawn = true
  * line to line, and leave the caret behind at the first line that is a picture. On macOS these keys only scroll.
  */
 export function moveByPage(kivo: Engine, event: KeyboardEvent, selection: ResolvedTextSelection): boolean {
-  const direction = directionOf(event)
+  const direction = pageDirection(event)
   if (!direction) return false
   const { scrollPage } = kivo.editor
   const { anchor, focus } = selection
@@ -36,37 +43,106 @@ export function moveByPage(kivo: Engine, event: KeyboardEvent, selection: Resolv
 
   const view = scroller.getBoundingClientRect()
   const caret =
-    getCursorCoords(selection.direction === SelectionDirection.FORWARD) ??
+    (selection.isCollapsed
+      ? seenCaret()
+      : getCursorCoords(selection.direction === SelectionDirection.FORWARD)) ??
     focus.block.domNode.getBoundingClientRect()
   const { scrollTop } = scroller
   const distance = direction * PAGE * view.height
   scroller.scrollBy({ top: distance, behavior: 'instant' })
   // At an end of the document the caret goes the rest of the way.
-  const y = (caret.top + caret.bottom) / 2 + distance - (scroller.scrollTop - scrollTop)
+  const y = middleOf(caret) + distance - (scroller.scrollTop - scrollTop)
   scrollPage.showWindowNow()
 
-  const place = placeNear(scrollPage.caretColumn.keep(caret.x), y, view)
+  // A long line of code may reach out of the view.
+  const x = Math.max(view.left, Math.min(scrollPage.caretColumn.keep(caret.x), view.right - 1))
+  const isOnward = (place: Place): boolean => direction * compare(focus, place) > 0
+  const [place, line] = placeNear(x, y, view, isOnward) ?? [
+    placeBeside(scrollPage, direction, view, isOnward),
+    y,
+  ]
   if (!place) return true
-  const { block } = place
-  const offset = caretBesideMarks(block, place.offset)
+  const { block, offset } = place
   if (event.shiftKey) kivo.editor.selection.setSelection(createTextSelectionState(anchor, { block, offset }))
-  else block.setCursor(offset, offset, true)
+  else setCursorOnLine(block, offset, line)
   return true
 }
 
-function directionOf({ type, key, ctrlKey, metaKey, altKey }: KeyboardEvent): 1 | -1 | null {
+function pageDirection({ type, key, ctrlKey, metaKey, altKey }: KeyboardEvent): 1 | -1 | null {
   if (type !== 'keydown' || isOsx || ctrlKey || metaKey || altKey) return null
   return key === 'PageDown' ? 1 : key === 'PageUp' ? -1 : null
 }
 
-/** The place in a text that is seen in the column `x`, as near to the height `y` as there is one. */
-function placeNear(x: number, y: number, { top, bottom, height }: DOMRect): SelectionEndpoint | null {
+export const isPageMove = (event: KeyboardEvent): boolean => pageDirection(event) !== null
+
+/** The place in a text that is seen in the column `x`, as near to the height `y` as there is one, and its height. */
+function placeNear(
+  x: number,
+  y: number,
+  { top, bottom, height }: DOMRect,
+  isOnward: (place: Place) => boolean,
+): [Place, number] | null {
   const start = Math.min(Math.max(y, top + STEP), bottom - STEP)
   for (let distance = 0; distance < height; distance += STEP)
     for (const line of new Set([start + distance, start - distance])) {
-      const place = line > top && line < bottom ? placeAtPoint(document, x, line) : null
-      const box = place?.block.domNode.getBoundingClientRect()
-      if (box && box.top <= line && line <= box.bottom) return place
+      const block = line > top && line < bottom ? textAt(x, line) : null
+      const offset = block && offsetInColumn(block, x, line)
+      if (block && offset !== null && isOnward({ block, offset })) return [{ block, offset }, line]
     }
   return null
+}
+
+/** The text that is seen at a height, also when the column runs beside it. */
+function textAt(x: number, y: number): Content | null {
+  let block: TreeNode | null | undefined = blockAt(x, y)
+  while (block?.isParent() && !block.isScrollPage)
+    block = block.find(
+      countBefore(block.children, ({ domNode }) => domNode.getBoundingClientRect().bottom < y),
+    )
+  const box = block?.domNode.getBoundingClientRect()
+  return block?.isContent() && box && isSeen(box) && holds(box, y) ? block : null
+}
+
+/** The innermost block at a point that holds others or a text. Beside and below all blocks, the page would name the nearest. */
+function blockAt(x: number, y: number): Parent | null {
+  for (let node = caretAt(document, x, y)?.node ?? null; node; node = node.parentNode) {
+    const block = node instanceof Element ? getBlock(node) : undefined
+    if (block?.isParent() && holds(block.domNode.getBoundingClientRect(), y)) return block
+  }
+  return null
+}
+
+const holds = ({ top, bottom }: DOMRect, y: number): boolean => top <= y && y <= bottom
+
+/**
+ * Where no text is seen, the caret goes to the one before the picture or diagram that fills the view, or else behind it;
+ * in the empty space below the document, to the last one.
+ */
+function placeBeside(
+  page: Parent,
+  direction: 1 | -1,
+  { left, right, top, bottom }: DOMRect,
+  isOnward: (place: Place) => boolean,
+): Place | null {
+  let filling = page
+  for (let line = top + STEP; line < bottom && filling === page; line += STEP)
+    filling = blockAt((left + right) / 2, line) ?? page
+  for (const step of [-direction, direction]) {
+    let text = step > 0 ? filling.firstContentInDescendant() : filling.lastContentInDescendant()
+    while (text && !isSeen(text.domNode.getBoundingClientRect()))
+      text = step > 0 ? text.nextContentInContext(true) : text.previousContentInContext(true)
+    const place = text && { block: text, offset: step > 0 ? text.firstPlace : text.text.length }
+    if (place && isOnward(place)) return place
+  }
+  return null
+}
+
+/** The source of a preview takes no room. */
+const isSeen = ({ width }: DOMRect): boolean => width > 0
+
+/** Above zero when `other` comes later in the document. */
+function compare(place: Place, other: Place): number {
+  if (place.block === other.block) return other.offset - place.offset
+  const position = place.block.domNode.compareDocumentPosition(other.block.domNode)
+  return position & Node.DOCUMENT_POSITION_FOLLOWING ? 1 : -1
 }

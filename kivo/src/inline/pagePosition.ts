@@ -110,7 +110,7 @@ function textsBefore(element: Element, offset: number): { last: Node; length: nu
 }
 
 /** The texts behind `from`, the places made for the caret and the line breaks, in order. */
-function* caretStops(element: Element, from: Node): Generator<Node> {
+export function* caretStops(element: Element, from: Node): Generator<Node> {
   const shown = NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT
   const stops = document.createTreeWalker(element, shown, (node) => {
     if (!(node instanceof Element)) return NodeFilter.FILTER_ACCEPT

@@ -1,11 +1,67 @@
+import { CLASS_NAMES } from '../config/classNames'
+import { canHoldCaret, caretStops, findContentDOM } from '../inline/pagePosition'
+
+const HIDDEN_MARK = `.${CLASS_NAMES.PK_HIDE}.${CLASS_NAMES.PK_REMOVE}:not(.${CLASS_NAMES.PK_INLINE_IMAGE} *)`
+
 /** The caret's rectangle: of a range its start, or with `preferEnd` its end. Null when nothing is selected. */
 export function getCursorCoords(preferEnd = false): DOMRect | null {
   const selection = document.getSelection()
   if (!selection?.rangeCount) return null
   const range = selection.getRangeAt(0)
-  const own = range.getClientRects()
-  const rects = own.length > 0 ? own : rectsOnEmptyLine(range)
-  return (range.collapsed || preferEnd ? rects[rects.length - 1] : rects[0]) ?? null
+  const rects = range.collapsed ? caretRects(range) : rectsOf(range)
+  return (range.collapsed || preferEnd ? rects.at(-1) : rects[0]) ?? null
+}
+
+/**
+ * Where the caret is seen. At an offset where a line wraps that can be the end of the line or the start of the next one;
+ * the browser knows, and tells only by the way in which it moves on.
+ */
+export function seenCaret(): DOMRect | null {
+  const selection = document.getSelection()
+  const [first, ...others] = selection?.rangeCount ? caretRects(selection.getRangeAt(0)) : []
+  const last = others.at(-1)
+  if (!selection || !first || !last || !isBelow(last, first)) return last ?? first ?? null
+  const { focusNode, focusOffset } = selection
+  selection.modify('extend', 'backward', 'lineboundary')
+  if (selection.isCollapsed) return last
+  selection.collapse(selection.focusNode, selection.focusOffset)
+  selection.modify('move', 'forward', 'lineboundary')
+  if (selection.focusNode !== focusNode || selection.focusOffset !== focusOffset)
+    selection.collapse(focusNode, focusOffset)
+  return first
+}
+
+export const middleOf = ({ top, bottom }: DOMRect): number => (top + bottom) / 2
+
+/** Whether a place is on a later line than another. */
+export const isBelow = (place: DOMRect, other: DOMRect): boolean => middleOf(place) > other.bottom
+
+/** The places at which a caret can be seen: two where a line wraps, that at its end first. */
+export function caretRects(caret: Range): DOMRect[] {
+  const own = rectsOf(caret)
+  const next = textBehind(caret)
+  if (!next) return own
+  const start = document.createRange()
+  start.setStart(next, 0)
+  const [place] = start.getClientRects()
+  return own[0] && place && isBelow(place, own[0]) ? [...own, place] : own
+}
+
+/** The text that goes on where the caret stands at the end of another one; between them stand hidden marks at most. */
+function textBehind({ startContainer, startOffset }: Range): Text | null {
+  const content = startOffset === startContainer.textContent?.length ? findContentDOM(startContainer) : null
+  if (!content || !(startContainer instanceof Text)) return null
+  for (const stop of caretStops(content, startContainer)) {
+    if (!(stop instanceof Text)) return null
+    if (stop.length === 0 || stop.parentElement?.matches(HIDDEN_MARK)) continue
+    return canHoldCaret(stop) ? stop : null
+  }
+  return null
+}
+
+function rectsOf(range: Range): DOMRect[] {
+  const rects = [...range.getClientRects()]
+  return rects.length > 0 ? rects : [...rectsOnEmptyLine(range)]
 }
 
 /** Where no text is, the page gives no rectangle for the caret; what stands behind it has one. */
@@ -19,18 +75,6 @@ function rectsOnEmptyLine({ startContainer, startOffset }: Range): DOMRectList {
   const child = startContainer.childNodes[startOffset]
   const element = child instanceof Element ? child : startContainer
   return element instanceof Element ? element.getClientRects() : following.getClientRects()
-}
-
-/** How many visual lines of the element lie above and below the caret. */
-export function getCursorYOffset(element: Element): { topOffset: number; bottomOffset: number } {
-  const caret = getCursorCoords()
-  if (!caret) return { topOffset: 0, bottomOffset: 0 }
-  const { top, height } = element.getBoundingClientRect()
-  const lineHeight = Number.parseFloat(getComputedStyle(element).lineHeight)
-  return {
-    topOffset: Math.floor((caret.top - top) / lineHeight),
-    bottomOffset: Math.round((top + height - lineHeight - caret.top) / lineHeight),
-  }
 }
 
 /** The element in which the page's selection starts. */

@@ -67,16 +67,3 @@ export function lineAtPoint(page: Document, x: number, y: number): TextSpan | nu
   const [start, end] = lineBounds(place.block.text, place.offset)
   return { block: place.block, start, end }
 }
-
-/** The offset on the block's first or last visual line that is nearest to `x`. */
-export function offsetInBlockAtPoint(
-  page: Document,
-  block: Content,
-  x: number,
-  edge: 'top' | 'bottom',
-): number | null {
-  const { top, bottom, height } = block.domNode.getBoundingClientRect()
-  if (!block.domNode.isConnected || height === 0) return null
-  const place = placeAtPoint(page, x, edge === 'top' ? top + 1 : bottom - 1)
-  return place?.block === block ? Math.min(place.offset, block.text.length) : null
-}

@@ -50,6 +50,17 @@ test('the last text is left downwards into a new paragraph, an empty one is not'
   expect(kivo.getState().length).toBe(2)
 })
 
+test('the caret goes down line by line along the right edge, where lines wrap', async () => {
+  const line = `${'ten letters'.repeat(4)} `
+  Object.assign(document.body.style, { width: `${line.length + 2}ch`, fontFamily: 'monospace' })
+  try {
+    const after = `${line.repeat(4)}[${line.trim()}|](link) ${line}`
+    expect(await press(`{End}${'{ArrowDown}'.repeat(4)}`, `|${after.replace('|', '')}`)).toBe(after)
+  } finally {
+    document.body.removeAttribute('style')
+  }
+})
+
 test('sideways keys follow the direction of the text', async () => {
   document.body.dir = 'rtl'
   try {

@@ -4,10 +4,7 @@ import { withPairedMarks } from '../../inline/formats/tokenRanges'
 import { nextWord } from '../../inline/formats/wordsAcrossMarks'
 import { tokenEvents } from '../../inline/projections'
 import { type InlineToken, isBreakTag } from '../../inline/token'
-import { keepLaidOut } from '../../page/keepLaidOut'
 import { stepPastPreviews } from '../../selection/characterSteps'
-import { getCursorCoords, getCursorYOffset } from '../../selection/cursorCoords'
-import { offsetInBlockAtPoint, placeAtPoint } from '../../selection/dom'
 import { caretBesideMarks } from '../../selection/hiddenMarks'
 import { showCaret } from '../../selection/showCaret'
 import { emptyStates } from '../../state/blockState'
@@ -15,10 +12,11 @@ import { isRightToLeft } from '../../utils/dom'
 import { isOsx } from '../../utils/platform'
 import { createBlock } from './blockTypes'
 import type { Content, ContentCursor } from './content'
+import { enterLine, keptColumn, moveByLine } from './lineMoves'
 
 type Direction = 'backward' | 'forward'
 
-/** Moves the caret where it must cross into another block; inside a block the page moves it. */
+/** Moves the caret by lines, and where it must cross into another block. Sideways in a text the page moves it. */
 export function arrowHandler(content: Content, event: KeyboardEvent): void {
   const cursor = content.getCursor()
   if (!cursor) return
@@ -29,20 +27,17 @@ export function arrowHandler(content: Content, event: KeyboardEvent): void {
   if (event.shiftKey && !isVertical) stepPastPreviews(content, event)
   if (event.shiftKey || !cursor.isCollapsed) return
   const offset = cursor.start.offset
-  const x = isVertical ? content.scrollPage?.caretColumn.keep(caretX(content)) : undefined
-
-  if (!isVertical && !isAtEdge(content, offset, direction)) {
+  const isByLine = isVertical && !event.ctrlKey && !event.altKey && !event.metaKey
+  if (!isByLine && !isAtEdge(content, offset, direction)) {
     stepPastPreviews(content, event)
-    return
-  }
-  if (isVertical && hasLineBeyond(content, offset, direction)) {
-    if (x !== undefined && returnToColumn(content, offset, direction, x)) event.preventDefault()
     return
   }
 
   event.preventDefault()
   event.stopPropagation()
-  if (direction === 'backward') moveToPrevious(content, offset, isVertical, x)
+  const x = isVertical ? keptColumn(content) : undefined
+  if (x !== undefined && moveByLine(content, direction, x)) return
+  if (direction === 'backward') moveToPrevious(content, offset, x)
   else moveToNext(content, event, x)
 }
 
@@ -91,79 +86,26 @@ function directionOf(content: Content, key: string): Direction {
   return (key === EVENT_KEYS.ArrowLeft) === isRightToLeft(content.domNode) ? 'forward' : 'backward'
 }
 
-/** On an empty line the browser returns no rectangle for the caret, which then stands where lines start. */
-function caretX(content: Content): number {
-  const { left, right } = content.domNode.getBoundingClientRect()
-  return getCursorCoords()?.x ?? (isRightToLeft(content.domNode) ? right - 1 : left)
-}
-
 function isAtEdge(content: Content, offset: number, direction: Direction): boolean {
   return offset === (direction === 'backward' ? 0 : content.text.length)
 }
 
-/** Whether the text has another visual line on that side of the caret. */
-function hasLineBeyond({ domNode, text }: Content, offset: number, direction: Direction): boolean {
-  const beyond = direction === 'backward' ? text.slice(0, offset) : text.slice(offset)
-  // On an empty line the browser returns no rectangle to measure by.
-  if (!getCursorCoords() && beyond.includes('\n')) return true
-  const { topOffset, bottomOffset } = getCursorYOffset(domNode)
-  return (direction === 'backward' ? topOffset : bottomOffset) > 0
-}
-
-/**
- * The browser remembers only the column in which the engine put the caret; after a short line the caret belongs further
- * right.
- */
-function returnToColumn(content: Content, offset: number, direction: Direction, x: number): boolean {
-  const caret = getCursorCoords()
-  // The caret stands between letters, so it is seldom in the column exactly.
-  if (!caret || Math.abs(caret.x - x) < caret.height / 2) return false
-  const lineHeight = Number.parseFloat(getComputedStyle(content.domNode).lineHeight)
-  const middle = (caret.top + caret.bottom) / 2
-  const place = placeAtPoint(
-    document,
-    x,
-    direction === 'backward' ? middle - lineHeight : middle + lineHeight,
-  )
-  if (place?.block !== content || place.offset < offset !== (direction === 'backward')) return false
-  const caretOffset = caretBesideMarks(content, place.offset)
-  content.setCursor(caretOffset, caretOffset, true)
-  return true
-}
-
-function moveToPrevious(content: Content, offset: number, isVertical: boolean, x: number | undefined): void {
+function moveToPrevious(content: Content, offset: number, x: number | undefined): void {
   const target = content.previousContentInContext(true)
-  if (!target) {
-    if (isVertical && offset !== 0) content.setCursor(0, 0, true)
-    return
-  }
-  const nearest = offsetInColumn(target, x, 'bottom')
-  enter(content, target, nearest ?? target.text.length)
+  if (target) {
+    content.update()
+    if (x === undefined || !enterLine(target, 'last', x))
+      target.setCursor(target.text.length, target.text.length, true)
+    showCaret(target)
+  } else if (x !== undefined && offset !== 0) content.setCursor(0, 0, true)
 }
 
 function moveToNext(content: Content, event: KeyboardEvent, x: number | undefined): void {
   const target = content.nextContentInContext(true) ?? appendParagraph(content)
   if (!target) return
   const start = entryOffset(target, event)
-  const nearest = offsetInColumn(target, x, 'top')
-  enter(content, target, Math.max(start, nearest ?? start))
-}
-
-/** The place in the first or last line of a text that is nearest to a column. */
-function offsetInColumn(target: Content, x: number | undefined, edge: 'top' | 'bottom'): number | null {
-  if (x === undefined) return null
-  target.scrollPage?.showForCaretIn(target)
-  const { firstElementChild, lastElementChild } = target.domNode
-  const lines = edge === 'top' ? firstElementChild : lastElementChild
-  // The lines of a source would be laid out with the next frame only.
-  if (lines instanceof HTMLElement && lines.style.contentVisibility === 'auto') keepLaidOut(lines)
-  const offset = offsetInBlockAtPoint(document, target, x, edge)
-  return offset === null ? null : caretBesideMarks(target, offset)
-}
-
-function enter(from: Content, target: Content, offset: number): void {
-  from.update()
-  target.setCursor(offset, offset, true)
+  content.update()
+  if (x === undefined || !enterLine(target, 'first', x, start)) target.setCursor(start, start, true)
   showCaret(target)
 }
 

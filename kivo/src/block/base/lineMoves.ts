@@ -1,0 +1,95 @@
+import type { SelectionEndpoint } from '../../engine'
+import { getNodeAndOffset } from '../../inline/pagePosition'
+import { keepLaidOut } from '../../page/keepLaidOut'
+import { caretRects, isBelow, middleOf, seenCaret } from '../../selection/cursorCoords'
+import { placeAtPoint, resolveEndpoint } from '../../selection/dom'
+import { caretBesideMarks } from '../../selection/hiddenMarks'
+import { scrollToSee, showCaret } from '../../selection/showCaret'
+import { isRightToLeft } from '../../utils/dom'
+import type { Content } from './content'
+
+type Direction = 'backward' | 'forward'
+
+/** The column that the caret keeps while it goes from line to line. On an empty line it stands where lines start. */
+export function keptColumn(content: Content): number {
+  const { left, right } = content.domNode.getBoundingClientRect()
+  const x = seenCaret()?.left ?? (isRightToLeft(content.domNode) ? right - 1 : left)
+  return content.scrollPage?.caretColumn.keep(x) ?? x
+}
+
+/** Moves the caret to the next line of its text, as near to the column `x` as there is a place; false at the last line. */
+export function moveByLine(content: Content, direction: Direction, x: number): boolean {
+  const selection = document.getSelection()
+  const offset = content.getCursor()?.start.offset
+  let line = seenCaret()
+  if (!selection || offset === undefined || !line) return false
+  const isForward = direction === 'forward'
+  const isWrap = caretRects(rangeAt(content, offset)).length > 1
+  const isOnward = (other: number): boolean =>
+    other === offset ? isWrap : isForward ? other > offset : other < offset
+
+  let reached: SelectionEndpoint | null = null
+  while (!reached || !isOnward(reached.offset)) {
+    // The page knows its lines, also those out of sight, but not the column from before a move by the engine.
+    selection.modify('move', direction, 'line')
+    reached = selection.focusNode && resolveEndpoint(selection.focusNode, selection.focusOffset)
+    const next = seenCaret()
+    if (reached?.block !== content || !next || !(isForward ? isBelow(next, line) : isBelow(line, next))) {
+      content.setCursor(offset, offset, true)
+      return false
+    }
+    line = next
+  }
+  showCaret(content)
+  const y = middleOf(seenCaret() ?? line)
+  const place = offsetInColumn(content, x, y)
+  if (place === null || place === reached.offset || !isOnward(place))
+    content.setCursor(reached.offset, reached.offset, true)
+  else setCursorOnLine(content, place, y)
+  return true
+}
+
+/** Puts the caret into the first or last line of a text, as near to the column `x` as there is a place behind `start`. */
+export function enterLine(content: Content, edge: 'first' | 'last', x: number, start = 0): boolean {
+  const { domNode, scrollPage } = content
+  scrollPage?.showForCaretIn(content)
+  // The lines of a source would be laid out with the next frame only.
+  const lines = edge === 'first' ? domNode.firstElementChild : domNode.lastElementChild
+  if (lines instanceof HTMLElement && lines.style.contentVisibility === 'auto') keepLaidOut(lines)
+  const height = Number.parseFloat(getComputedStyle(domNode).lineHeight)
+  const { top, bottom } = domNode.getBoundingClientRect()
+  scrollToSee(domNode, edge === 'first' ? { top, bottom: top + height } : { top: bottom - height, bottom })
+  const box = domNode.getBoundingClientRect()
+  const y = edge === 'first' ? box.top + 1 : box.bottom - 1
+  const place = box.height > 0 ? offsetInColumn(content, x, y) : null
+  if (place === null) return false
+  setCursorOnLine(content, Math.max(start, place), y)
+  return true
+}
+
+/** The place in a line of a text that is nearest to the column `x`. */
+export function offsetInColumn(content: Content, x: number, y: number): number | null {
+  const { left, right } = content.domNode.getBoundingClientRect()
+  const place = placeAtPoint(document, Math.max(left + 1, Math.min(x, right - 1)), y)
+  return place?.block === content ? caretBesideMarks(content, place.offset) : null
+}
+
+/** Where a line wraps, the page would show the caret at the start of the next line, not at the end of the one that was meant. */
+export function setCursorOnLine(content: Content, offset: number, y: number): void {
+  const [end, start] = caretRects(rangeAt(content, offset))
+  content.setCursor(offset, offset, true)
+  if (!end || !start || !isBelow(start, end) || y > end.bottom) return
+  const { startContainer, startOffset } = rangeAt(content, offset - 1)
+  const selection = document.getSelection()
+  selection?.collapse(startContainer, startOffset)
+  selection?.modify('move', 'forward', 'lineboundary')
+  // With the marks around the caret, the line may wrap elsewhere.
+  if (content.getCursor()?.start.offset !== offset) content.setCursor(offset - 1, offset - 1, true)
+}
+
+function rangeAt({ domNode }: Content, offset: number): Range {
+  const place = getNodeAndOffset(domNode, offset)
+  const range = document.createRange()
+  range.setStart(place.node, place.offset)
+  return range
+}
