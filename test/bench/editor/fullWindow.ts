@@ -5,13 +5,9 @@ import type { PageGlobals } from '#common/bridge/pageGlobals'
 import type { Preferences } from '#common/preferences/schema'
 import { Application } from '../../e2e/startApplication'
 import { MIDDLE } from './page'
-import { busyTime } from './timing'
+import { timeUntilQuiet } from './timing'
 
 declare const desktopBridge: PageGlobals['desktopBridge']
-
-/** A page is at rest when it works less than `QUIET_WORK` in `QUIET_TIME`, both in milliseconds. */
-const QUIET_TIME = 700
-const QUIET_WORK = 15
 
 /** The application with everything switched on, and a short note in its first tab. */
 export class FullWindow {
@@ -50,18 +46,8 @@ export class FullWindow {
     await this.page.waitForFunction((title) => document.title.startsWith(title), name)
   }
 
-  /** Returns what the main thread does for `action` and all that follows from it, in milliseconds. */
-  async timeUntilQuiet(action: () => Promise<unknown>): Promise<number> {
-    const devtools = await this.page.context().newCDPSession(this.page)
-    await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
-    const start = await busyTime(devtools)
-    await action()
-    for (let before = start; ; ) {
-      await this.page.waitForTimeout(QUIET_TIME)
-      const now = await busyTime(devtools)
-      if (now - before < QUIET_WORK) return now - start
-      before = now
-    }
+  timeUntilQuiet(action: () => Promise<unknown>): Promise<number> {
+    return timeUntilQuiet(this.page, action)
   }
 
   async goToMiddle(): Promise<void> {

@@ -9,6 +9,9 @@ import { MIDDLE } from './page'
 const TYPED = 'the quick brown fox '
 /** For one visit, in milliseconds: an editor that takes longer ends the benchmark. */
 const LIMIT = 120_000
+/** A page is at rest when it works less than `QUIET_WORK` in `QUIET_TIME`, both in milliseconds. */
+const QUIET_TIME = 700
+const QUIET_WORK = 15
 
 /** In milliseconds. */
 export interface Timing {
@@ -116,6 +119,20 @@ export async function timeKeys(page: Page, keys: Iterable<string> = TYPED): Prom
     times.push((await busyTime(devtools)) - before)
   }
   return median(times)
+}
+
+/** Returns what the page's main thread does for `action` and all that follows from it, in milliseconds. */
+export async function timeUntilQuiet(page: Page, action: () => Promise<unknown>): Promise<number> {
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
+  const start = await busyTime(devtools)
+  await action()
+  for (let before = start; ; ) {
+    await page.waitForTimeout(QUIET_TIME)
+    const now = await busyTime(devtools)
+    if (now - before < QUIET_WORK) return now - start
+    before = now
+  }
 }
 
 export async function busyTime(devtools: CDPSession): Promise<number> {

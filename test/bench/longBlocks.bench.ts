@@ -1,0 +1,102 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Browser, Page } from 'playwright-core'
+import { removeFolder } from '../e2e/startApplication'
+import { FullWindow } from './editor/fullWindow'
+import { buildPage, launchBrowser, loadPage, timeUntilQuiet } from './editor/timing'
+import { trace } from './editor/trace'
+
+/** Something that people do in a document that is one long block, with the caret in its first lines. */
+interface Act {
+  readonly what: string
+  readonly text: string
+  /** In both editors, if CodeMirror has the act. Otherwise the reference is what it takes to open the text there. */
+  act(page: Page): Promise<unknown>
+  readonly isOurs?: true
+}
+
+const press =
+  (...keys: readonly string[]) =>
+  async (page: Page): Promise<void> => {
+    for (const key of keys) await page.keyboard.press(key)
+  }
+
+const lines = (count: number, line: (index: number) => string): string =>
+  Array.from({ length: count }, (_, index) => line(index)).join('\n')
+
+const code = (count: number): string =>
+  `\`\`\`js\n${lines(count, (index) => `const line${index} = log('${index}', { level: 'info' }) // a line`)}\n\`\`\`\n`
+const html = (count: number): string =>
+  `<div>\n${lines(count, (index) => `<p>a line ${index}</p>`)}\n</div>\n`
+const list = (count: number): string => `${lines(count, (index) => `- an item of a long list, ${index}`)}\n`
+const table = (rows: number): string =>
+  `| One | Two | Three |\n| --- | --- | --- |\n${lines(rows, (index) => `| cell ${index} | more | and more |`)}\n`
+
+/** To add an act, add its row. Where caret and view have to be elsewhere first, `act` can go there. */
+const ACTS: readonly Act[] = [
+  { what: 'Ctrl+A in code of 1,000 lines', text: code(1000), act: press('Control+a') },
+  { what: 'Ctrl+A in code of 20,000 lines (1 MB)', text: code(20_000), act: press('Control+a') },
+  { what: 'Ctrl+A in HTML of 5,000 lines', text: html(5000), act: press('Control+a') },
+  { what: 'all of a list of 5,000 items selected', text: list(5000), act: press('Control+a', 'Control+a') },
+  {
+    what: 'all of a list of 20,000 items selected',
+    text: list(20_000),
+    act: press('Control+a', 'Control+a'),
+  },
+  {
+    what: 'all of a table of 3,000 rows selected with Shift',
+    text: `Text\n\n${table(3000)}\nText\n`,
+    act: press('Control+Home', 'Control+Shift+End'),
+  },
+]
+
+const LONG_TASK_MS = 1000
+
+/** What the main thread does for an act in a long block, and its longest task. `QUIRELLE_ACTS` names some of the acts. */
+export default async function measureLongBlocks() {
+  const wanted = process.env.QUIRELLE_ACTS ?? ''
+  const folder = mkdtempSync(join(tmpdir(), 'quirelle-bench-'))
+  await buildPage('codemirror', folder)
+  const browser = await launchBrowser()
+  try {
+    const figures = []
+    for (const act of ACTS.filter(({ what }) => what.includes(wanted)))
+      figures.push(...(await measure(act, browser, folder)))
+    return figures
+  } finally {
+    await browser.close()
+    await removeFolder(folder)
+  }
+}
+
+async function measure({ what, text, act, isOurs }: Act, browser: Browser, folder: string) {
+  const app = await FullWindow.start(folder)
+  const other = await loadPage(browser, 'codemirror', folder)
+  try {
+    await app.timeUntilQuiet(() => app.open('long.md', text))
+    const opening = await timeUntilQuiet(other, () =>
+      other.evaluate((markdown) => window.editorPage.open(markdown), text),
+    )
+    for (const page of [app.page, other]) await timeUntilQuiet(page, () => page.mouse.click(600, 250))
+    const { tasks } = await trace(app.page, () => app.timeUntilQuiet(() => act(app.page)))
+    return [
+      {
+        what,
+        value: tasks.reduce((sum, task) => sum + task, 0),
+        unit: 'ms',
+        reference: isOurs ? 'CodeMirror opens it' : 'CodeMirror',
+        referenceValue: isOurs ? opening : await timeUntilQuiet(other, () => act(other)),
+      },
+      {
+        what: 'its longest task',
+        value: Math.max(...tasks),
+        unit: 'ms',
+        reference: 'the limit',
+        referenceValue: LONG_TASK_MS,
+      },
+    ]
+  } finally {
+    await Promise.all([app.end(), other.close()])
+  }
+}
