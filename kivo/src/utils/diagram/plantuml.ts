@@ -18,7 +18,7 @@ export class Diagram {
   insertImgElement(container: Element | string): void {
     const element = typeof container === 'string' ? document.getElementById(container) : container
     if (!element) throw new Error(`Invalid container: ${container}`)
-    const image = document.createElement('img')
+    const image = element.ownerDocument.createElement('img')
     image.src = `${this.plantumlServer}/svg/${this.encodedInput}`
     element.replaceChildren(image)
   }

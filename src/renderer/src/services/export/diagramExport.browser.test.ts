@@ -2,6 +2,7 @@ import 'kivo/style.css'
 import { renderDiagramForExport } from 'kivo'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { type DiagramSource, exportDiagram } from './diagramExport'
+import { drawDiagramPictures } from './diagramPictures'
 
 async function drawn(type: DiagramSource['type'], code: string): Promise<DiagramSource> {
   const preview = document.body.appendChild(document.createElement('div'))
@@ -61,4 +62,23 @@ test('a PlantUML diagram comes from its server, in the wanted format', async () 
     expect.stringMatching(/^[\w-]+$/),
     'png',
   )
+})
+
+test('a PlantUML server is asked for all diagrams of a document at the same time, and once for each', async () => {
+  const answers: (() => void)[] = []
+  const fetchPlantuml = vi.fn(
+    () => new Promise((resolve) => answers.push(() => resolve({ ok: true, mime: 'image/png', data: [1] }))),
+  )
+  vi.stubGlobal('diagram', { fetchPlantuml })
+  const article = document.createElement('article')
+  for (const code of ['a -> b', 'c -> d', 'a -> b'])
+    article.innerHTML += `<pre><code class="language-plantuml">${code.replace('>', '&gt;')}</code></pre>`
+  const drawing = drawDiagramPictures(article, {
+    sequenceTheme: 'simple',
+    plantumlServer: 'http://localhost:1',
+  })
+  await expect.poll(() => answers.length).toBe(2)
+  for (const answer of answers) answer()
+  await drawing
+  expect(article.querySelectorAll('img')).toHaveLength(3)
 })

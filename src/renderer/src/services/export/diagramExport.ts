@@ -90,9 +90,14 @@ function naturalSvgSize(svg: SVGSVGElement): { width: number; height: number } {
 const pixels = (length: number): number => Math.max(1, Math.round(length))
 
 /** A diagram that stands in no document, as a PNG on white, with the width at which it was drawn. */
-export function drawPicture(wanted: Diagram): Promise<{ png: Uint8Array; width?: number }> {
+export async function drawPicture(wanted: Diagram): Promise<{ png: Uint8Array; width?: number }> {
+  if (wanted.type === 'plantuml') {
+    // Nothing is loaded in a document that is not shown: of this picture only the address is wanted.
+    const target = document.implementation.createHTMLDocument('').createElement('div')
+    await renderDiagramForExport({ ...wanted, target })
+    return { png: (await exportPlantuml(target, 'png')).data }
+  }
   return withHiddenDrawing(wanted, async (preview) => {
-    if (wanted.type === 'plantuml') return { png: (await exportPlantuml(preview, 'png')).data }
     const svg = serializeDrawing(preview, { inlineStyles: false, background: '#ffffff' })
     return { png: await rasterize(svg, '#ffffff'), width: svg.width }
   })

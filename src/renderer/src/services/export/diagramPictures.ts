@@ -8,16 +8,25 @@ export async function drawDiagramPictures(
   article: Element,
   { sequenceTheme, plantumlServer }: Pick<KivoOptions, 'sequenceTheme' | 'plantumlServer'>,
 ): Promise<void> {
-  for (const { type, code, element } of findDiagrams(article)) {
-    try {
-      const colours = { mermaidTheme: 'default', vegaTheme: 'latimes', sequenceTheme }
-      const { png, width } = await drawPicture({ type, code, plantumlServer, ...colours })
-      const picture = article.ownerDocument.createElement('img')
-      picture.src = `data:image/png;base64,${png.toBase64()}`
-      if (width) picture.width = width
-      element.replaceWith(picture)
-    } catch (error) {
+  const colours = { mermaidTheme: 'default', vegaTheme: 'latimes', sequenceTheme }
+  const draw = ({ type, code }: ReturnType<typeof findDiagrams>[number]) =>
+    drawPicture({ type, code, plantumlServer, ...colours }).catch((error) => {
       log.warn('A diagram is exported as its source:', error)
-    }
+      return null
+    })
+  const diagrams = findDiagrams(article)
+  // A server that does not answer costs its time limit once, not for each diagram.
+  const fromServer = new Map<string, ReturnType<typeof draw>>()
+  for (const diagram of diagrams)
+    if (diagram.type === 'plantuml' && !fromServer.has(diagram.code))
+      fromServer.set(diagram.code, draw(diagram))
+
+  for (const diagram of diagrams) {
+    const drawn = await (diagram.type === 'plantuml' ? fromServer.get(diagram.code) : draw(diagram))
+    if (!drawn) continue
+    const picture = article.ownerDocument.createElement('img')
+    picture.src = `data:image/png;base64,${drawn.png.toBase64()}`
+    if (drawn.width) picture.width = drawn.width
+    diagram.element.replaceWith(picture)
   }
 }
