@@ -21,11 +21,17 @@ const PLACES = [
 /** How the line is left; "look" reads the document while the caret is still in it. */
 const ROADS = ['Enter', 'Shift+Enter', 'Tab', 'ArrowDown', 'ArrowUp', 'click', 'look', 'undo'] as const
 
+/** Typed by mistake, and taken back at once. */
+const SLIPS = ['(', ')', '[[', '{{', '"', "'", '*', '_', '~', '$', '`', 'x', ' ']
+
 /** Letters typed in one line. */
 const LONGEST = 80
 
 const textsIn = (records: readonly BlockState[]): string[] =>
   records.flatMap((record) => ('children' in record ? textsIn(record.children) : record.text))
+
+const typeText = (text: string): Promise<void> =>
+  text ? userEvent.keyboard(text.replace(/[{[]/g, '$&$&')) : Promise.resolve()
 
 testRandomly('what others wrote is stored as it is typed', [1, 2, 3, 4], async (seed) => {
   const random = seededRandom(seed)
@@ -41,12 +47,17 @@ testRandomly('what others wrote is stored as it is typed', [1, 2, 3, 4], async (
       .map((part) => Math.round(part * line.length))
       .sort((a, b) => a - b)
     const [head, added, tail] = [line.slice(0, from), line.slice(from, to), line.slice(to)]
-    if (!added || line.includes('¦') || ![line, head + tail].every((text) => isPlain(text, place))) continue
+    // Before a letter with marks of its own, such as those of Hindi, the browser itself mixes up what is typed.
+    const isMixedUp = tail !== '' && /\p{M}/u.test(line)
+    if (!added || isMixedUp || ![line, head + tail].every((text) => isPlain(text, place))) continue
     typed++
     const road = pick(ROADS)
+    const slip = Math.floor(random() * added.length)
     const page = new TestPage(place.replace('@', () => `${head}¦${tail}`))
     try {
-      await userEvent.keyboard(added.replace(/[{[]/g, '$&$&'))
+      await typeText(added.slice(0, slip))
+      if (random() < 0.5) await userEvent.keyboard(`${pick(SLIPS)}{Backspace}`)
+      await typeText(added.slice(slip))
       await leave(page, road, tail === '')
       const texts = read(place)
       const index = texts.findIndex((text) => text.includes('@'))
@@ -57,7 +68,10 @@ testRandomly('what others wrote is stored as it is typed', [1, 2, 3, 4], async (
       )
       page.expectTreeShowsDocument()
     } catch (error) {
-      throw new Error(`${JSON.stringify([place, head, added, tail, road])}: ${error}`, { cause: error })
+      throw new Error(
+        `${JSON.stringify([place, head, added.slice(0, slip), added.slice(slip), tail, road])}: ${error}`,
+        { cause: error },
+      )
     } finally {
       page.close()
     }
@@ -74,8 +88,9 @@ testRandomly('code that others wrote is stored as it is typed', [1, 2], async (s
     typed++
     const page = new TestPage('```js\n¦\n```\n\nend')
     try {
-      for (const line of lines) {
-        await userEvent.keyboard(`${line.replace(/[{[]/g, '$&$&')}{Enter}`)
+      for (const [index, line] of lines.entries()) {
+        if (index > 0) await userEvent.keyboard('{Enter}')
+        await typeText(line)
       }
       page.kivo.flush()
       const [code = ''] = textsIn(page.kivo.editor.storedState)
@@ -95,13 +110,13 @@ const read = (markdown: string): string[] => textsIn(new MarkdownToState().gener
 
 /**
  * Whether a line is text wherever it stands. The engine closes doubled marks that the author has left open: such a line is
- * stored otherwise on purpose.
+ * stored otherwise on purpose. Of characters with two halves, the test's keyboard would type one after the other.
  */
 function isPlain(line: string, place: string): boolean {
   const texts = read(place.replace('@', () => line))
   const expected = read(place).map((text) => text.replace('@', () => line))
   const isClosed = ['**', '__', '~~'].every((marks) => line.split(marks).length % 2 === 1)
-  return isClosed && texts.join('\n') === expected.join('\n')
+  return isClosed && !/[\ud800-\udfff¦]/.test(line) && texts.join('\n') === expected.join('\n')
 }
 
 async function leave(page: TestPage, road: (typeof ROADS)[number], isAtEnd: boolean): Promise<void> {

@@ -51,6 +51,20 @@ test('undoing everything gives back the text as it was written', async () => {
   expect(text()).toBe(given)
 })
 
+test('a closing mark that nobody typed is in no text, and gone when the document comes back', async () => {
+  const shown = () => editor.engine.editor.activeContentBlock?.text
+  open('b', 'b\n')
+  await userEvent.keyboard('{End} (c')
+  expect([shown(), text()]).toEqual(['b (c)', 'b (c\n'])
+  show('a')
+  expect(store.findTab('b')?.markdown).toBe('b (c\n')
+  show('b')
+  await userEvent.keyboard('d)')
+  expect([shown(), text()]).toEqual(['b (cd)', 'b (cd)\n'])
+  while (editor.engine.editor.history.canUndo()) editor.engine.undo()
+  expect(text()).toBe('b\n')
+})
+
 test('a long document comes back with its own blocks, which follow further edits', async () => {
   const book = `${Array.from({ length: 1200 }, (_, index) => `text ${index}`).join('\n\n')}\n`
   const lastBlock = () => editor.engine.editor.scrollPage?.lastChild
