@@ -52,6 +52,16 @@ test('a replaced document is one step, with the selection that its host names', 
   expect(textWithCaret(kivo)).toBe('tw|o')
 })
 
+test('a paragraph that is about to be written stays when the document is replaced', async () => {
+  kivo = openEditor('one\n\ntwo')
+  kivo.editor.scrollPage?.firstContentInDescendant()?.setCursor(3, 3)
+  await userEvent.keyboard('{Enter}')
+  kivo.replaceContent('zero\n\none\n\ntwo\n\nthree')
+  await userEvent.keyboard('x')
+  kivo.flush()
+  expect(kivo.getMarkdown()).toBe('zero\n\none\n\nx\n\ntwo\n\nthree\n')
+})
+
 test('a history comes back with its own document only', () => {
   kivo = openEditor('one')
   kivo.replaceContent('two')

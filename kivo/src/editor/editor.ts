@@ -11,7 +11,7 @@ import type { EditorCore, Engine, Rereading } from '../engine'
 import { History, type HistoryRecord } from '../history/history'
 import { InlineEngine } from '../inline/inlineEngine'
 import { Search } from '../search/search'
-import { followSelection } from '../selection/followSelection'
+import { followSelection, roomForCaret } from '../selection/followSelection'
 import { keepOutsideFocus } from '../selection/outsideFocus'
 import { Selection } from '../selection/selection'
 import { showCaret } from '../selection/showCaret'
@@ -188,9 +188,9 @@ export class Editor implements EditorCore, TransactionHost {
 
   /** Replaces the document as one step of the history. The selection stays with its text. */
   replaceContents(operation: JSONOp, recordSelection: SelectionState | null): void {
-    const selection = this.getSelectionState()
-    this.applyContents(operation, {
-      selection: selection && followSelection(selection, this.committedState, this.preview(operation)),
+    const followed = this.followChange(operation, this.committedState, this.getSelectionState())
+    this.applyContents(followed.operation, {
+      selection: followed.selection,
       recordSelection,
       source: ChangeSource.Api,
       history: 'separate',
@@ -227,10 +227,7 @@ export class Editor implements EditorCore, TransactionHost {
   /** Follows a change of the syntax, which is no step of the history. */
   readAnew(): void {
     const before = this.committedState
-    const { operation, selection } = this.readAgain(
-      before,
-      this.kivo.isReadOnly ? null : this.getSelectionState(),
-    )
+    const { operation, selection } = this.readAgain(before, this.getSelectionState())
     if (!operation) return
     this.history.recordReading(before)
     this.kivo.runDocumentUpdate(() => this.applyContents(operation, { selection, history: 'ignore' }))
@@ -239,7 +236,20 @@ export class Editor implements EditorCore, TransactionHost {
   readAgain(records: readonly BlockState[], selection: SelectionState | null): Rereading {
     const { jsonState } = this
     const operation = jsonState.buildReplaceOp(jsonState.getSource(records))
-    return { operation, selection: selection && followSelection(selection, records, this.preview(operation)) }
+    return operation ? this.followChange(operation, records, selection) : { operation, selection }
+  }
+
+  /** A change to another version of `before`, with what is selected there. */
+  private followChange(
+    operation: JSONOp,
+    before: readonly BlockState[],
+    selection: SelectionState | null,
+  ): Rereading {
+    if (!selection) return { operation, selection }
+    const room = roomForCaret(selection, before, this.preview(operation))
+    const change =
+      room === null ? operation : JSONState.compose(operation, [room, { i: { name: 'paragraph', text: '' } }])
+    return { operation: change, selection: followSelection(selection, before, this.preview(change)) }
   }
 
   /** Ends what is being typed before something changes the text around it, or another view takes the document. */

@@ -1,3 +1,4 @@
+import { isBlankParagraph } from '../state/blockBoundaries'
 import type { BlockState } from '../state/blockState'
 import { textAt } from './sourcePosition'
 import { comparePaths } from './state'
@@ -45,6 +46,18 @@ export function textSelectionOf(selection: SelectionState, records: Records): Te
 export function followBlock(index: number, before: Records, after: Records): number {
   const start = startOf(before, index)
   return Number((start && followPoint(start, before, after, true))?.path[0] ?? 0)
+}
+
+/**
+ * Markdown has no place for the empty paragraph in which somebody is about to write. This is where it has to be in the other
+ * version; null when the caret stands elsewhere.
+ */
+export function roomForCaret(selection: SelectionState, before: Records, after: Records): number | null {
+  if (selection.kind !== 'text' || selection.focus.path.length > 2) return null
+  const index = Number(selection.focus.path[0])
+  if (!isBlankParagraph(before[index])) return null
+  const room = index === 0 ? 0 : followBlock(index - 1, before, after) + 1
+  return isBlankParagraph(after[room]) ? null : room
 }
 
 /** Looks only between the nearest blocks that have stayed: in a book, all others would take seconds. */

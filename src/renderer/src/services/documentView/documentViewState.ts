@@ -180,14 +180,13 @@ export async function restoreDocumentView(
     views.source.setScrollTop(offset(state?.sourceScrollTopPx))
   } else if (views.rendered) {
     const { engine, container } = views.rendered
-    const stored: { selection: SelectionState | null; topBlock?: BlockPlace | null | undefined } | null =
-      isSame
-        ? { selection: JSON.parse(JSON.stringify(state.kivoSelection)), topBlock: state.renderedTopBlock }
-        : state && followText(engine, state)
-    const { selection = null, topBlock } = stored ?? {}
+    const stored: SelectionState | null = isSame ? JSON.parse(JSON.stringify(state.kivoSelection)) : null
     keepOutsideFocus(container, () => {
-      // The engine checks what it is given, and leaves the caret where it is when that does not fit.
-      const isSelected = selection !== null && !preserveCaret && engine.setSelection(selection)
+      // Also in the same text it may not fit: an empty paragraph at the caret is not written.
+      let isSelected = stored !== null && !preserveCaret && engine.setSelection(stored)
+      const followed = state && (!isSame || (stored && !isSelected)) ? followText(engine, state) : null
+      if (followed?.selection && !preserveCaret) isSelected = engine.setSelection(followed.selection)
+      const topBlock = isSame ? state.renderedTopBlock : followed?.topBlock
       container.scrollTop = offset(state?.renderedScrollTopPx)
       if (topBlock) returnToBlock(engine, topBlock)
       // At the start of the document, much may have come in above the caret.
