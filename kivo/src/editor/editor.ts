@@ -104,6 +104,7 @@ export class Editor implements EditorCore, TransactionHost {
     this.inlineEngine.dispose()
     this.selection.cancel()
     this.transactions.cancel()
+    this.searchModule.reset()
   }
 
   get isComposing(): boolean {

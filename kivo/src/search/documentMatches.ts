@@ -2,31 +2,26 @@ import type { Block } from '../block/base/block'
 import type { Content } from '../block/base/content'
 import type { Engine } from '../engine'
 import type { BlockState } from '../state/blockState'
-import { namespace } from '../utils/logger'
+import { ExpressionQuery } from './expressionQuery'
 import { matchReadingSpans, readingSpansOf, type SourceMatch } from './readingMatches'
 import type { SearchQuery } from './searchQuery'
-
-const log = namespace('search:')
 
 export interface SearchMatch extends SourceMatch {
   readonly block: Content
 }
-
-/** Milliseconds after which an expression gets no further blocks: some take longer than anybody would wait. */
-const LONGEST_SEARCH = 2000
 
 /** More than a call can have arguments everywhere. */
 const MANY = 10_000
 
 /** All that a query finds in a document. It follows the document's changes at the cost of what has changed. */
 export class DocumentMatches {
-  /** The search took too long: there may be more to find in the rest of the document. */
-  isCutShort = false
   /** The top-level blocks as they were searched, with their records and what was found in each. */
   private blocks: Block[] = []
   private records: readonly BlockState[] = []
   private found: SearchMatch[][] = []
   private list: SearchMatch[] = []
+  /** Blocks with texts whose matches are not known yet. */
+  private readonly open = new Set<Block>()
   private byText = new WeakMap<Content, { text: string; matches: readonly SearchMatch[] }>()
 
   constructor(
@@ -39,23 +34,37 @@ export class DocumentMatches {
     return this.list
   }
 
+  /** The search took too long: there may be more to find in the rest of the document. */
+  get isCutShort(): boolean {
+    return this.query instanceof ExpressionQuery && this.query.isCutShort
+  }
+
+  /** Resolves when everything is known; null when it is already. */
+  answer(): Promise<void> | null {
+    return this.query instanceof ExpressionQuery && this.query.isWaiting
+      ? this.query.answer().then(() => this.update())
+      : null
+  }
+
   /** Searches the blocks whose records have changed since the last time. */
   update(): void {
     const { scrollPage, transactions } = this.kivo.editor
     if (!this.query.value || !scrollPage) return
     const { children } = scrollPage
     const records = transactions.candidateState
-    const { blocks, records: oldRecords, found } = this
+    const { blocks, records: oldRecords, found, open } = this
+    const isKnown = (block: Block | undefined, before: Block | undefined): boolean =>
+      block !== undefined && block === before && !open.has(block)
 
     const shorter = Math.min(children.length, blocks.length)
     let start = 0
-    while (start < shorter && children[start] === blocks[start] && records[start] === oldRecords[start])
+    while (start < shorter && isKnown(children[start], blocks[start]) && records[start] === oldRecords[start])
       start++
     let end = children.length
     let oldEnd = blocks.length
     while (
       Math.min(end, oldEnd) > start &&
-      children[end - 1] === blocks[oldEnd - 1] &&
+      isKnown(children[end - 1], blocks[oldEnd - 1]) &&
       records[end - 1] === oldRecords[oldEnd - 1]
     ) {
       end--
@@ -82,7 +91,7 @@ export class DocumentMatches {
     this.blocks = []
     this.found = []
     this.byText = new WeakMap()
-    this.isCutShort = false
+    if (this.query instanceof ExpressionQuery) this.query.isCutShort = false
   }
 
   /** The matches in one text as it is now. */
@@ -90,28 +99,26 @@ export class DocumentMatches {
     const { text } = content
     const known = this.byText.get(content)
     if (known?.text === text) return known.matches
-    if (this.isCutShort && !known) return []
+    const misses = this.misses
     const matches = this.matchBlock(content).map((match) => ({ ...match, block: content }))
-    this.byText.set(content, { text, matches })
+    if (this.misses === misses) this.byText.set(content, { text, matches })
     return matches
   }
 
   private search(blocks: readonly Block[]): SearchMatch[][] {
-    const deadline = this.query.options.isRegexp ? performance.now() + LONGEST_SEARCH : Infinity
     return blocks.map((block) => {
+      const { misses } = this
       const matches: SearchMatch[] = []
-      for (const node of block.descendants()) {
-        if (!node.isContent()) continue
-        if (performance.now() > deadline) this.cutShort()
-        else for (const match of this.in(node)) matches.push(match)
-      }
+      for (const node of block.descendants())
+        if (node.isContent()) for (const match of this.in(node)) matches.push(match)
+      if (this.misses === misses) this.open.delete(block)
+      else this.open.add(block)
       return matches
     })
   }
 
-  private cutShort(): void {
-    if (!this.isCutShort) log.warn(`The search for ${this.query.value} takes too long and is cut short`)
-    this.isCutShort = true
+  private get misses(): number {
+    return this.query instanceof ExpressionQuery ? this.query.misses : 0
   }
 
   private matchBlock(content: Content): SourceMatch[] {

@@ -119,19 +119,35 @@ describe('finding', () => {
     expect(kivo.replace('x')).toBeUndefined()
   })
 
-  test('ends between two blocks when an expression takes too long', () => {
-    kivo = openEditor(paragraphs(20, `${'a'.repeat(25)}!`))
-    const search = kivo.search('^(a+)+$', { isRegexp: true })
+  test('ends an expression that takes for ever in one sentence, and stops nobody meanwhile', async () => {
+    const sentence = Array.from({ length: 22 }, (_, at) => `word${at}`).join(' ')
+    kivo = openEditor(`${sentence}\n\n${sentence}!`)
+    const search = kivo.search('^(\\w+\\s?)+$', { isRegexp: true })
+    const start = performance.now()
+    await new Promise((resolve) => setTimeout(resolve))
+    expect(performance.now() - start).toBeLessThan(1000)
+    await search.waiting
     expect(search.isCutShort).toBe(true)
-    expect(kivo.search('a').isCutShort).toBe(false)
+    expect(kivo.search('word', { isRegexp: true }).isCutShort).toBe(false)
+  })
+
+  test('keeps the matches of an expression while its text is edited', async () => {
+    kivo = openEditor('a1 b2\n\nc3')
+    await kivo.search('[a-z]\\d', { isRegexp: true, selectHighlight: true }).waiting
+    expect(marked()).toEqual(['{a1}', 'b2', 'c3'])
+    contentAt(1).setCursor(2, 2)
+    await userEvent.keyboard(' d4')
+    await expect.poll(marked).toEqual(['{a1}', 'b2', 'c3', 'd4'])
+    kivo.setReadOnly(true)
+    await expect.poll(marked).toEqual(['{a1}', 'b2', 'c3', 'd4'])
   })
 })
 
 describe('replacing', () => {
-  test('everywhere is one step, and the caret stays in its text', () => {
+  test('everywhere is one step, and the caret stays in its text', async () => {
     kivo = openEditor('# cat1\n\ncat2 and cat3\n\n- cat4')
     contentAt(1).setCursor(6, 6)
-    kivo.search('cat(\\d)', { isRegexp: true })
+    await kivo.search('cat(\\d)', { isRegexp: true }).waiting
     kivo.replace('horse$1', { isSingle: false, isRegexp: true })
     expect(kivo.getMarkdown()).toBe('# horse1\n\nhorse2 and horse3\n\n- horse4\n')
     expect(textWithCaret(kivo)).toBe('horse2 a|nd horse3')
@@ -154,26 +170,30 @@ describe('replacing', () => {
     expect(contentAt(900).domNode.textContent).toBe('*near* away 900')
   })
 
-  test('the marks of a heading makes it one of another level', () => {
+  test('the marks of a heading makes it one of another level', async () => {
     kivo = openEditor('# a\n\n### b')
-    kivo.search('^#+', { isRegexp: true })
+    await kivo.search('^#+', { isRegexp: true }).waiting
     kivo.replace('##', { isSingle: false, isRegexp: true })
     expect(kivo.getState()).toMatchObject([{ meta: { level: 2 } }, { meta: { level: 2 } }])
   })
 
-  test('one by one selects first, then replaces and goes on behind what it wrote', () => {
-    kivo = openEditor('an apple\n\napple')
-    kivo.search('apple')
-    const steps = Array.from({ length: 3 }, () => {
-      kivo.replace('apple pie', { fromSelection: true })
-      return `${kivo.getMarkdown()}${kivo.editor.searchModule.index} ${textWithCaret(kivo)}`
-    })
-    expect(steps).toEqual([
-      'an apple\n\napple\n0 an |apple|',
-      'an apple pie\n\napple\n1 |apple|',
-      'an apple pie\n\napple pie\n0 an |apple| pie',
-    ])
-  })
+  test.each([false, true])(
+    'one by one goes on behind what it wrote, as an expression: %s',
+    async (isRegexp) => {
+      kivo = openEditor('an apple\n\napple')
+      await kivo.search('apple', { isRegexp }).waiting
+      const steps: string[] = []
+      while (steps.length < 3) {
+        await kivo.replace('apple pie', { fromSelection: true, isRegexp })?.waiting
+        steps.push(`${kivo.getMarkdown()}${kivo.editor.searchModule.index} ${textWithCaret(kivo)}`)
+      }
+      expect(steps).toEqual([
+        'an apple\n\napple\n0 an |apple|',
+        'an apple pie\n\napple\n1 |apple|',
+        'an apple pie\n\napple pie\n0 an |apple| pie',
+      ])
+    },
+  )
 
   test('the last of several makes the one before it active', () => {
     kivo = openEditor('a b a')

@@ -10,6 +10,7 @@ import { keepOutsideFocus } from '../selection/outsideFocus'
 import { inOrder } from '../selection/state'
 import type { TextPoint } from '../selection/types'
 import { DocumentMatches, type SearchMatch } from './documentMatches'
+import { ExpressionQuery } from './expressionQuery'
 import { comparePoints, endOf, isSameMatch, isSelected, startOf } from './positions'
 import { replaceMatches } from './replaceMatches'
 import { buildRegexValue } from './replacement'
@@ -38,6 +39,8 @@ export class Search {
   private isVisible = true
   /** The document has changed since it was searched. */
   private isDirty = false
+  /** Ends when the matches of an expression are known; null when they are. */
+  waiting: Promise<void> | null = null
   /** Where the user selected something last: a new search begins there. */
   private origin: TextPoint | null = null
   /** The marks that each text was drawn with. */
@@ -69,13 +72,48 @@ export class Search {
 
   /** Looks for another text, beginning where the user selected something last. */
   search(value: string, options: Partial<SearchOptions> = {}): this {
+    this.start(value, options)
+    return this
+  }
+
+  private start(value: string, options: Partial<SearchOptions>, andThen = (): void => {}): void {
     const previous = this.active
     this.options = { ...DEFAULT_SEARCH_OPTIONS, ...options }
-    this.found = new DocumentMatches(this.kivo, new SearchQuery(value, this.options))
+    const Query = this.options.isRegexp ? ExpressionQuery : SearchQuery
+    this.found = new DocumentMatches(this.kivo, new Query(value, this.options))
     this.isDirty = false
+    this.waiting = null
     this.change(() => {
       this.unfold()
       this.found.update()
+    })
+    this.whenKnown(() => {
+      this.showFound(previous)
+      andThen()
+    })
+  }
+
+  /** Goes on as soon as the matches are known: at once, unless an expression is looked for. */
+  private whenKnown(goOn: () => void): void {
+    const { found } = this
+    const answer = found.answer()
+    if (!answer) {
+      goOn()
+      return
+    }
+    const waiting = answer.then(() => {
+      if (this.waiting !== waiting) return
+      this.waiting = null
+      goOn()
+      this.draw()
+      if (this.isDirty && this.isVisible) this.follow()
+      else this.kivo.eventCenter.emit('search-refreshed', this)
+    })
+    this.waiting = waiting
+  }
+
+  private showFound(previous: SearchMatch | undefined): void {
+    this.change(() => {
       const { highlightIndex, selectHighlight } = this.options
       this.index =
         highlightIndex >= 0
@@ -85,7 +123,6 @@ export class Search {
       else this.openActive()
       this.draw()
     })
-    return this
   }
 
   /** Goes on to another match from what is selected, and selects it; after the last one comes the first. */
@@ -107,6 +144,11 @@ export class Search {
   ): this {
     if (!this.kivo.canMutate) return this
     this.catchUp()
+    if (this.waiting) {
+      const options = { ...others, isSingle, fromSelection, isRegexp }
+      this.kivo.options.holdInput?.(this.waiting.then(() => this.replace(replacement, options)))
+      return this
+    }
     // Replacing only those that were found in time would look complete.
     if (!isSingle && this.isCutShort) return this
     const options = { ...this.options, ...others, isRegexp }
@@ -122,7 +164,8 @@ export class Search {
       )
       this.search(this.value, { ...options, highlightIndex: isSingle ? index - Number(isLast) : -1 })
     }
-    this.kivo.eventCenter.emit('search-refreshed', this)
+    if (this.waiting) this.kivo.options.holdInput?.(this.waiting)
+    else this.kivo.eventCenter.emit('search-refreshed', this)
     return this
   }
 
@@ -158,6 +201,7 @@ export class Search {
     this.index = -1
     this.origin = null
     this.isDirty = false
+    this.waiting = null
   }
 
   /** The marks for a text that is being drawn. */
@@ -181,18 +225,26 @@ export class Search {
 
   private follow(): void {
     const before = this.active
-    this.catchUp()
-    // Changed texts have been drawn with their marks; only another match may have become the active one.
-    for (const match of [before, this.active]) if (match?.block.outMostBlock) this.drawMarks(match.block)
-    this.kivo.eventCenter.emit('search-refreshed', this)
+    this.catchUp(() => {
+      // Changed texts have been drawn with their marks; only another match may have become the active one.
+      for (const match of [before, this.active]) if (match?.block.outMostBlock) this.drawMarks(match.block)
+      if (!this.waiting) this.kivo.eventCenter.emit('search-refreshed', this)
+    })
   }
 
   /** Takes in what has changed in the document. The active match stays active while it is there. */
-  private catchUp(): void {
-    if (!this.isDirty) return
+  private catchUp(andThen = (): void => {}): void {
+    if (this.waiting) return
+    const { active, isDirty } = this
     this.isDirty = false
-    const { active } = this
-    this.found.update()
+    if (isDirty) this.found.update()
+    this.whenKnown(() => {
+      if (isDirty) this.keepActive(active)
+      andThen()
+    })
+  }
+
+  private keepActive(active: SearchMatch | undefined): void {
     const { matches } = this
     const known = active
       ? countBefore(matches, (match) => comparePoints(startOf(match), startOf(active)) < 0)
@@ -257,8 +309,7 @@ export class Search {
       const end = inserted && inOrder(inserted)[1]
       if (end) selection.setSelection({ kind: 'text', anchor: end, focus: end })
     })
-    this.search(value, { ...options, highlightIndex: -1, selectHighlight: false })
-    this.find('next')
+    this.start(value, { ...options, highlightIndex: -1, selectHighlight: false }, () => this.find('next'))
   }
 
   private select(match: SearchMatch | undefined): void {

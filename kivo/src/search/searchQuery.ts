@@ -3,7 +3,7 @@ import { alignToGraphemeClusters } from './graphemeClusters'
 
 export type SearchOptions = typeof DEFAULT_SEARCH_OPTIONS
 
-type QueryOptions = Partial<Pick<SearchOptions, 'isCaseSensitive' | 'isWholeWord' | 'isRegexp'>>
+export type QueryOptions = Partial<Pick<SearchOptions, 'isCaseSensitive' | 'isWholeWord' | 'isRegexp'>>
 
 /** What was found in a text. */
 export interface TextMatch {
@@ -11,6 +11,12 @@ export interface TextMatch {
   /** The groups of the expression; undefined for one that took no part. */
   readonly subMatches: readonly (string | undefined)[]
   readonly index: number
+}
+
+/** Whether a text has the start and the end of its paragraph. */
+export interface TextEdges {
+  readonly hasStart?: boolean
+  readonly hasEnd?: boolean
 }
 
 /** What is looked for, compiled once for all the texts of a document. */
@@ -26,7 +32,7 @@ export class SearchQuery {
    * The matches in a text, in order. A text that is a part of its paragraph may lack the start or the end, where "^" and
    * "$" of an expression hold.
    */
-  matchString(text: string, { hasStart = true, hasEnd = true } = {}): readonly TextMatch[] {
+  matchString(text: string, { hasStart = true, hasEnd = true }: TextEdges = {}): readonly TextMatch[] {
     const { value, options } = this
     if (!value || !text) return []
     const { isRegexp = false } = options

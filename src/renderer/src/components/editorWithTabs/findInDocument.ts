@@ -21,17 +21,22 @@ export function findInDocument(editor: RenderedEditor): () => void {
 
   const report = ({ index, matches, value, isCutShort }: Search) =>
     store.SEARCH({ index, count: matches.length, value, isCutShort })
+  /** The matches of an expression come a moment later, and "search-refreshed" reports them. */
   const show = (search: Search | undefined) => {
-    if (!search) return
-    report(search)
-    scrollToMatch(container)
+    if (search?.waiting) void search.waiting.then(() => scrollToMatch(container))
+    else if (search) {
+      report(search)
+      scrollToMatch(container)
+    }
   }
 
   return together([
     engine.on('search-refreshed', (search) => editor.isHidden || report(search)),
-    editor.command('searchValue', ({ value, opt }) =>
-      (opt.selectHighlight ? show : report)(engine.search(value, opt)),
-    ),
+    editor.command('searchValue', ({ value, opt }) => {
+      const search = engine.search(value, opt)
+      if (opt.selectHighlight) show(search)
+      else if (!search.waiting) report(search)
+    }),
     editor.command('replaceValue', ({ value, opt }) =>
       show(engine.replace(value, { ...opt, fromSelection: true })),
     ),

@@ -82,11 +82,11 @@ test('another tab is searched only while the bar is shown', async () => {
 })
 
 test('a search that was cut short says so, and replaces nothing at once', { timeout: 60_000 }, async () => {
-  const markdown = `ab\n\n${`${'a'.repeat(21)}\n\n`.repeat(400)}ab\n`
+  const markdown = `ab\n\n${'a'.repeat(40)}\n\nab\n`
   await area.open('slow', markdown)
   await ask('replace')
   part('.is-regex')?.click()
   await type('(a+)+b{Tab}{Control>}{Alt>}{Enter}{/Alt}{/Control}')
-  expect(part('.cut-short')).not.toBe(null)
+  await expect.poll(() => part('.cut-short')).not.toBe(null)
   expect(area.text()).toBe(markdown)
 })
