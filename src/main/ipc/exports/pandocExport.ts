@@ -87,7 +87,10 @@ async function convert(
           : { staysLinked: () => false, store: storeIn(workFolder) }),
       })
       const output = join(workFolder, 'output')
-      const { complaint } = await fromTree(pictures.document, ['-t', format.target, '-o', output], workFolder)
+      const parameters = ['-t', format.target, '-o', output]
+      // A format that goes over several lines is none in Org.
+      if (format.target === 'org') parameters.push('--wrap=none')
+      const { complaint } = await fromTree(pictures.document, parameters, workFolder)
       await writeFile(filePath, finished(await readFile(output), format.target, isRightToLeft))
       const refused = Array.from(pictures.refused, describeRefusal)
       const tags = leftOut.map((name) => t('dialog.exportLeftOut', { name }))

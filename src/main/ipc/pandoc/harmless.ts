@@ -14,6 +14,11 @@ const TEX_WITH_FILES = new RegExp(
 )
 /** Ends a block of code in Org, unless a comma stands before it. */
 const ORG_CODE_END = /^([ \t]*)(?=#\+end)/gim
+/** Where a text could begin to run code or to take in a page, in the middle of a line and even in code. */
+const ORDERS: Readonly<Record<string, RegExp>> = {
+  org: /@(?=@)|\b(?:elisp|shell)(?=[:+])|\b(?:src|call)(?=_\w+[[({])|%%(?=\()/gi,
+  mediawiki: /\{(?=\{)/g,
+}
 /** In text, Org takes them for TeX. */
 const ORG_COMMAND = /\\(?=[a-z]|$)/gi
 /** Cannot stand in the address of an Org link, which another link would follow there. */
@@ -30,13 +35,24 @@ const CONTROL_CHARACTERS = /[\0-\x1f\x7f\x85\u2028\u2029\ufffe\uffff]/g
  * that read files. Their text stays.
  */
 export function harmless(document: DocumentTree, target: string): DocumentTree {
-  return mapLists(document, (list) => list.flatMap((element) => harmlessElement(element, target)))
+  return mapLists(document, (list) => joined(list).flatMap((element) => harmlessElement(element, target)))
+}
+
+/** A word in one piece: nothing that is looked for can hide between two. */
+function joined(list: readonly Element[]): readonly Element[] {
+  const result: Element[] = []
+  for (const element of list) {
+    const last = result.at(-1)
+    if (element.t === 'Str' && last?.t === 'Str') result.splice(-1, 1, { t: 'Str', c: last.c + element.c })
+    else result.push(element)
+  }
+  return result
 }
 
 function harmlessElement(element: Element, target: string): Element | readonly Element[] {
   switch (element.t) {
     case 'Str': {
-      const text = onOneLine(element.c)
+      const text = withoutOrders(onOneLine(element.c), target)
       if (target !== 'org') return { t: 'Str', c: text }
       const words = text.replace(ORG_COMMAND, `\\${ZERO_WIDTH_SPACE}`)
       // At the beginning of a line Org takes it for an order or a remark.
@@ -48,7 +64,10 @@ function harmlessElement(element: Element, target: string): Element | readonly E
     case 'RawBlock':
       return harmlessElement({ t: 'CodeBlock', c: [NO_ATTRIBUTES, element.c[1]] }, target)
     case 'Code':
-      return { t: 'Code', c: [attributes(element.c[0], target), onOneLine(element.c[1])] }
+      return {
+        t: 'Code',
+        c: [attributes(element.c[0], target), withoutOrders(onOneLine(element.c[1]), target)],
+      }
     case 'CodeBlock': {
       const code = withPlainLines(element.c[1])
       return {
@@ -64,7 +83,7 @@ function harmlessElement(element: Element, target: string): Element | readonly E
     case 'Math':
       return TEX_WITH_FILES.test(element.c[1])
         ? { t: 'Code', c: [NO_ATTRIBUTES, onOneLine(element.c[1])] }
-        : { t: 'Math', c: [element.c[0], withPlainLines(element.c[1])] }
+        : { t: 'Math', c: [element.c[0], withPlainLines(element.c[1]).replace(/\n\s+/g, '\n')] }
     case 'Image':
     case 'Link': {
       const [written, content, [destination, title]] = element.c
@@ -78,6 +97,9 @@ function harmlessElement(element: Element, target: string): Element | readonly E
       return element
   }
 }
+
+const withoutOrders = (text: string, target: string): string =>
+  ORDERS[target] ? text.replace(ORDERS[target], `$&${ZERO_WIDTH_SPACE}`) : text
 
 /** Formats write these as they are. */
 const attributes = ([id, classes, values]: Attributes, target: string): Attributes => [

@@ -368,6 +368,13 @@ describe('an export with pandoc', () => {
       /[\b\x85\u2028\u2029]|^\.\. inc/m,
     ],
     ['org', [code('#+end_example')], /^#\+end_example\n#\+end/m],
+    ['org', [paragraph('[[elisp:(x)]] @', '@html:<b>')], /elisp:|@@/],
+    ['mediawiki', [paragraph('{{x}}')], /{{/],
+    [
+      'rst',
+      [{ t: 'Para', c: [{ t: 'Math', c: [{ t: 'InlineMath' }, 'x\n\n.. include:: x'] }] }],
+      /\n\n\.\. include/,
+    ],
     ['org', [paragraph('#+INCLUDE: x')], /^#\+INC/m],
     ['org', [paragraph('a \\input{/etc/passwd}')], /\\input/],
     [

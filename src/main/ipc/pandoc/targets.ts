@@ -2,6 +2,7 @@ import type { Element } from '#common/pandocTree'
 import { withRewritten } from './archive'
 import { forRestructuredText } from './restructuredText'
 import { type DocumentTree, mapLists } from './tree'
+import { withWikiMarks } from './wikiMarks'
 
 /** A style that a Word file has until it is finished. */
 const MARK = 'Mark'
@@ -10,7 +11,10 @@ const RIGHT_TO_LEFT = { t: 'MetaString', c: 'rtl' } as const
 /** A document as pandoc can write it in a format. What pandoc cannot, `finished` does afterwards. */
 export function forTarget(document: DocumentTree, target: string, isRightToLeft: boolean): DocumentTree {
   if (target === 'rst') return forRestructuredText(document)
-  const marked = target === 'docx' ? mapLists(document, (list) => list.map(withMarkStyle)) : document
+  const marked =
+    target === 'docx'
+      ? mapLists(document, (list) => list.map(withMarkStyle))
+      : withWikiMarks(document, target)
   if (!isRightToLeft || !(target in FINISHING)) return marked
   const { meta, ...directed } = mapLists(marked, (list) =>
     list.flatMap((element) => withDirection(element, target)),
