@@ -66,6 +66,11 @@ test.each<[string, string, string, Partial<SyntaxOptions>?]>([
     'a\nhttp://b.cd/e_f_',
     '<p>a<br><a href="http://b.cd/e_f">http://b.cd/e_f</a>_</p>\n',
   ],
+  [
+    'tags that would take in all that follows',
+    'a <textarea> b <svg> c <b>d</b>\n\ne',
+    '<p>a &lt;textarea&gt; b &lt;svg&gt; c <b>d</b></p>\n<p>e</p>\n',
+  ],
   ['tabs in nested code', '- ```\n  \ta\n  ```', '<ul>\n<li><pre><code>\ta\n</code></pre>\n</li>\n</ul>\n'],
 ])('the clipboard holds %s', (_, markdown, html, options) => {
   expect(getClipBoardHtml(markdown, { ...EVERYTHING, ...options })).toBe(html)

@@ -1,3 +1,4 @@
+import { isLiteralInPage } from '../inline/literalHtml'
 import { formatTags, inlineDiffHtml, tokenEvents } from '../inline/projections'
 import type { ContainerToken, InlineToken, LeafToken, ReferenceInfo } from '../inline/token'
 import { emojiDisplayText } from '../utils/emoji'
@@ -47,8 +48,10 @@ function tagsAround(token: ContainerToken, { resolve }: InlineHtmlSettings): rea
       return linkTags(token)
     case 'reference_link':
       return linkTags(resolve(token.label))
-    case 'html_tag':
-      return [token.openTag, token.closeTag ?? '']
+    case 'html_tag': {
+      const { openTag, closeTag = '' } = token
+      return isLiteralInPage(token) ? [escapeHTML(openTag), escapeHTML(closeTag)] : [openTag, closeTag]
+    }
     default: {
       const [opening, closing] = formatTags(token)
       // Backslashes before the closing marker escape each other.

@@ -84,7 +84,7 @@ test('a table has no holes, however its cells are spread', async () => {
 })
 
 test('what has no counterpart is named', async () => {
-  const html = 'a <iframe src="b"></iframe><svg></svg> <script>c</script>\n\n<video>d</video>'
+  const html = 'a <svg></svg> <script>c</script>\n\n<div><iframe src="b"></iframe><video>d</video></div>'
   expect(await read(html)).toMatchObject({
     text: 'Para(a <script>c</script>)',
     leftOut: ['<iframe>', '<svg>', '<video>'],
