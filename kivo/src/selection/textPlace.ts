@@ -1,6 +1,7 @@
 import type { Path } from '../engine'
 import { type BlockState, childrenOf } from '../state/blockState'
 import { type FoundPlace, findAgain } from '../utils/findAgain'
+import { textAt } from './sourcePosition'
 import type { TextPoint } from './types'
 
 type Records = readonly BlockState[]
@@ -28,10 +29,10 @@ const lettersOf = (text: string): string => text.replace(/[^A-Za-z0-9\u00a1-\uff
 /** Without regard to line breaks. */
 const blanked = (marks: string): string => marks.replace(/\s/g, ' ')
 
-function textsOf(records: Records, first = 0, path: Path = []): BlockText[] {
+function textsOf(records: Records, path: Path = []): BlockText[] {
   return records.flatMap((state, index) => {
-    const place = [...path, first + index]
-    if (!('text' in state)) return textsOf(childrenOf(state), 0, [...place, 'children'])
+    const place = [...path, index]
+    if (!('text' in state)) return textsOf(childrenOf(state), [...place, 'children'])
     const own = { path: [...place, 'text'], text: state.text }
     const hasLanguage = state.name === 'code-block' && state.meta.type === 'fenced'
     return hasLanguage ? [{ path: [...place, 'meta', 'lang'], text: state.meta.lang }, own] : [own]
@@ -44,36 +45,63 @@ export function placeOf(
   { path, offset }: TextPoint,
   reach = Number.POSITIVE_INFINITY,
 ): TextPlace | null {
-  const top = Number(path[0])
-  const texts = textsOf(records.slice(top, top + 1), top)
-  const own = texts.findIndex((text) => text.path.join() === path.join())
-  const text = texts[own]?.text
-  if (text === undefined) return null
-  const before = texts.slice(0, own).map((other) => other.text)
-  const after = texts.slice(own + 1).map((other) => other.text)
+  const text = textAt(records, path)
+  if (text === null) return null
+  const gather = (own: string, step: Step): string[] => {
+    const texts = [own]
+    let { length } = own
+    for (const other of textsBeside(records, path, step)) {
+      if (length >= reach) break
+      texts.push(other)
+      length += other.length
+    }
+    return texts
+  }
   return {
-    before: [...textsBeside(records, top, -1, reach).reverse(), ...before, text.slice(0, offset)]
-      .join(SEAM)
-      .slice(-reach),
-    after: [text.slice(offset), ...after, ...textsBeside(records, top, 1, reach)].join(SEAM).slice(0, reach),
+    before: gather(text.slice(0, offset), -1).reverse().join(SEAM).slice(-reach),
+    after: gather(text.slice(offset), 1).join(SEAM).slice(0, reach),
   }
 }
 
 /** The start of the first text in a top-level block. */
 export function startOf(records: Records, index: number): TextPoint | null {
-  const first = textsOf(records.slice(index, index + 1), index)[0]
-  return first ? { path: first.path, offset: 0 } : null
+  const path: Path = [index]
+  let state = records[index]
+  while (state && 'children' in state) {
+    path.push('children', 0)
+    state = state.children[0]
+  }
+  return state ? { path: [...path, 'text'], offset: 0 } : null
 }
 
-/** Nearest first. */
-function textsBeside(records: Records, top: number, step: -1 | 1, reach: number): string[] {
-  const texts: string[] = []
-  for (let [index, length] = [top + step, 0]; records[index] && length < reach; index += step) {
-    const own = textsOf(records.slice(index, index + 1)).map(({ text }) => text)
-    texts.push(...(step < 0 ? own.reverse() : own))
-    length += own.join('').length
+/** Forth or back through the document. */
+type Step = 1 | -1
+
+/** The texts beside the one at `path`, nearest first. They are read one by one: a list can be as long as a book. */
+function* textsBeside(records: Records, [index, key, ...inner]: Path, step: Step): Generator<string> {
+  const own = records[Number(index)]
+  if (own && key === 'children') {
+    yield* textsBeside(childrenOf(own), inner, step)
+  } else if (own) {
+    // A code block has its language as well.
+    const texts = textsOf([own]).map(({ text }) => text)
+    yield* step > 0 ? texts.slice(key === 'text' ? texts.length : 1) : texts.slice(0, key === 'text' ? -1 : 0)
   }
-  return texts
+  yield* textsFrom(records, Number(index) + step, step)
+}
+
+function* textsFrom(records: Records, first: number, step: Step): Generator<string> {
+  for (let index = first; ; index += step) {
+    const state = records[index]
+    if (!state) return
+    const children = childrenOf(state)
+    if (children.length > 0) {
+      yield* textsFrom(children, step > 0 ? 0 : children.length - 1, step)
+    } else {
+      const texts = textsOf([state]).map(({ text }) => text)
+      yield* step > 0 ? texts : texts.reverse()
+    }
+  }
 }
 
 /** Where a place is in other records; null when these have no texts. The start of a selection stays with what follows. */
