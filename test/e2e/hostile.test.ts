@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { copyFileSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -27,6 +28,7 @@ beforeAll(async () => {
     return file
   })
   copyFileSync(join(import.meta.dirname, '..', '..', 'static', 'logo-96px.png'), join(folder, 'cat.png'))
+  if (process.platform !== 'win32') execFileSync('mkfifo', [join(folder, 'pipe.png')])
   writeFileSync(join(folder, 'cat.md'), '![](cat.png)\n')
   mkdirSync(join(root, 'user'))
   writeFileSync(join(root, 'user/preferences.json'), JSON.stringify({ imageInsertAction: 'folder' }))

@@ -117,6 +117,11 @@ export const HOSTILE_DOCUMENTS: readonly (readonly [name: string, markdown: stri
   ['a heading', `# <img src=x onerror="${SCRIPT}"> <span class="el-overlay" style="${COVER}">a</span>`],
   // The page gets it as a file, and may request none.
   ['a text too long for a message', `${'word '.repeat(200)}\n\n`.repeat(600)],
+  // The browser would wait there, and load nothing else any more.
+  [
+    'pictures that are a pipe',
+    '![](pipe.png)\n\n<div><video src="pipe.png?1" poster="pipe.png?2"></video></div>',
+  ],
   [
     "pictures at the shell's address",
     `<div>${Array.from({ length: 99 }, (_, id) => `<img width=1 src="https://shell.invalid/${id}">`).join('')}</div>`,

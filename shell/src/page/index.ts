@@ -1,6 +1,12 @@
 import { TypedEmitter } from 'primitives'
 import { HOLD_BEGINS, HOLD_ENDS } from '../transport/heldInput'
-import { OWN, type PageReports, type PageSettings, SETTINGS_MESSAGE } from '../transport/pageReports'
+import {
+  GATE_PROOF,
+  OWN,
+  type PageReports,
+  type PageSettings,
+  SETTINGS_MESSAGE,
+} from '../transport/pageReports'
 import { reportColorScheme } from './colorScheme'
 import type { ShellConnection } from './connection'
 import { reportContextMenus } from './contextMenu'
@@ -41,6 +47,8 @@ if (location.protocol === 'chrome-error:') {
   const reportFailure = () => report('loadFailed', document.querySelector('.error-code')?.textContent ?? '')
   window.addEventListener('load', reportFailure)
 }
+// Before anything else is asked for: of all files, the browser requests only fonts at once.
+new FontFace('gate', `url(${GATE_PROOF})`).load().catch(() => {})
 keepPage()
 reportColorScheme(report)
 reportContextMenus(report, holdKeys)

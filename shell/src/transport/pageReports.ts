@@ -2,6 +2,9 @@ import type { ColorScheme } from '../desktop'
 import type { ContextMenuRequest } from '../pages'
 import type { KeyPress, Shortcut } from '../windows'
 
+/** The page's script asks for this file, which does not exist, to let the main side see whether it sees such requests. */
+export const GATE_PROOF = 'gate.woff2'
+
 /** A shortcut as the page knows it: what it matches, not what it runs. */
 export type ShortcutKeys = Omit<Shortcut, 'run'>
 

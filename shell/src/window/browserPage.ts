@@ -115,7 +115,7 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
   attach(session: Session, target: string, address: string, backgroundColor: string | undefined): void {
     this.session = session
     this.#target = target
-    this.#gate = new RequestGate(session, target)
+    this.#gate = new RequestGate(session, target, address, () => this.loader.reload())
     this.#input = new PageInput(session)
     const { scripts, spool } = this.#host
     this.#link = new PageLink(
@@ -127,7 +127,7 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
           if (name === PATHS_REQUEST) return readPaths(session, this.#link, Number(values[0]))
           return this.#host.messages.onRequest(this, name, values, blocks)
         },
-        release: (id, reply) => this.#gate?.give(id, reply),
+        release: (id, reply) => void this.#gate?.give(id, reply),
       },
       () => {
         this.ignoreInput(false)

@@ -1,37 +1,83 @@
 import type { Protocol } from 'devtools-protocol'
 import type { Session } from '../browser/protocol'
+import { GATE_PROOF } from '../transport/pageReports'
+import { ShownFiles } from './shownFiles'
 
 /** The address of the application's own requests; no such host can exist. */
 const OWN_HOST = 'https://shell.invalid/'
+/** How long the first reply waits for the proof that the gate sees requests for files, in milliseconds. */
+const PROOF_LIMIT = 200
+/** As which a page may request files for its document. */
+const SHOWN_TYPES = ['Image', 'Media', 'Font', 'Fetch', 'XHR', 'Other'] as const
 
-/** Intercepts a page's requests. It replies to the blocking ones, and lets no other document into the page's frames. */
+/**
+ * Intercepts a page's requests. It replies to the blocking ones, lets no other document into the page's frames, and
+ * examines files that a document shows.
+ */
 export class RequestGate {
   readonly #session: Session
   /** Replies, or the paused requests that wait for them, by request id. */
   readonly #replies = new Map<number, string>()
   readonly #paused = new Map<number, string>()
+  readonly #reload: () => void
+  /** The page's document is known to be one whose requests the gate sees. */
+  #isProven: boolean
+  #endWait = () => {}
 
-  constructor(session: Session, topFrame: string) {
+  /**
+   * The folder of the application's pages, with all that is theirs, is the one of `address`. The browser begins to load a
+   * new window's page at once: if it was faster than the gate, it shows this document files without asking. Then
+   * `reload` has to get another one.
+   */
+  constructor(session: Session, topFrame: string, address: string, reload: () => void) {
     this.#session = session
+    this.#reload = reload
+    this.#isProven = !address.startsWith('file:')
+    const shownFiles = new ShownFiles(session)
+    const ownFolder = new URL('.', address).href
     session.on('Fetch.requestPaused', (request) => {
-      const { requestId, frameId } = request
-      const isOwnHost = request.request.url.startsWith(OWN_HOST)
+      const { requestId, frameId, resourceType } = request
+      const { url } = request.request
+      const isOwnHost = url.startsWith(OWN_HOST)
+      const isShownFile = url.startsWith('file:') && resourceType !== 'Document' && !url.startsWith(ownFolder)
       // Only POST counts, so that an image with that address cannot take the reply to a blocking request.
       if (isOwnHost && request.request.method === 'POST') this.#pause(request)
+      else if (url === ownFolder + GATE_PROOF) this.#prove(requestId)
+      else if (isShownFile) void shownFiles.request(requestId, url)
       else if (!isOwnHost && frameId === topFrame) session.post('Fetch.continueRequest', { requestId })
       else session.post('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
     })
     session.post('Fetch.enable', {
-      patterns: [{ urlPattern: `${OWN_HOST}*` }, { urlPattern: '*', resourceType: 'Document' }],
+      patterns: [
+        { urlPattern: `${OWN_HOST}*` },
+        { urlPattern: '*', resourceType: 'Document' },
+        ...SHOWN_TYPES.map((resourceType) => ({ urlPattern: 'file:*', resourceType })),
+      ],
     })
   }
 
   /** Sends the reply that the page is blocked on. */
-  give(id: number, reply: string): void {
+  async give(id: number, reply: string): Promise<void> {
+    if (!this.#isProven) await this.#waitForProof()
     const requestId = this.#paused.get(id)
     this.#paused.delete(id)
     if (requestId) this.#fulfil(requestId, reply)
     else this.#replies.set(id, reply)
+  }
+
+  #prove(requestId: string): void {
+    this.#session.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    this.#isProven = true
+    this.#endWait()
+  }
+
+  async #waitForProof(): Promise<void> {
+    await new Promise<void>((resolve) => {
+      this.#endWait = resolve
+      setTimeout(resolve, PROOF_LIMIT)
+    })
+    if (!this.#isProven) this.#reload()
+    this.#isProven = true
   }
 
   #pause({ requestId, request }: Protocol.Fetch.RequestPausedEvent): void {
