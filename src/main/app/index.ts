@@ -42,6 +42,7 @@ export function buildApplication(
 /** Moves that pages ask for go through the session of their window, so that open documents follow their files. */
 function fileOperations(container: () => Accessor): FileOperations {
   return {
+    trapsIn: (folder) => container().windowManager.watcher.trapsIn(folder),
     async moveInProject(sender, request) {
       const { sessionHost, windowManager } = container()
       const editor = windowManager.getEditorForPage(sender)

@@ -1,7 +1,9 @@
 import { type FSWatcher, lstat, type Stats, stat, watch } from 'node:fs'
 import { opendir, realpath } from 'node:fs/promises'
-import { basename, join, sep } from 'node:path'
+import * as paths from 'node:path'
+import { basename, dirname, join, sep } from 'node:path'
 import { promisify } from 'node:util'
+import { containsPath } from '#common/filesystem/paths'
 import { errorCode, isMissing } from './errors'
 import { isNameLost } from './markdownPath'
 import { isTemporaryName } from './temporary'
@@ -19,6 +21,9 @@ const BURST_MS = 30
 const POLLING_INTERVAL_MS = 1000
 /** Polling rests this many times as long as it works. */
 const POLLING_REST = 10
+
+/** What a search also reads in the folders above. */
+const IGNORE_FILES = ['.gitignore', '.ignore', '.rgignore']
 
 /** Windows cannot rename a folder while one below it is watched, so there only the root is watched, recursively. */
 const WATCHES_WHOLE_TREE = process.platform === 'win32'
@@ -60,17 +65,25 @@ class Folder {
     readonly realPath: string,
     readonly inode: number,
     readonly parent: Folder | null,
+    /** A link to a folder that is read elsewhere: this one stays empty. */
+    readonly isRepeated = false,
   ) {}
+}
 
-  /** True when a link leads from this folder back to itself or to one that holds it. */
-  isBelow(realPath: string): boolean {
-    return this.realPath === realPath || (this.parent?.isBelow(realPath) ?? false)
-  }
+/** What a program that goes through a watched folder by itself has to know. */
+export interface FolderTraps {
+  /** Links that lead to what it finds in another way too, or back to where it came from. */
+  readonly links: readonly string[]
+  /** Whoever opens a pipe may wait for good. */
+  readonly hasPipes: boolean
 }
 
 /**
  * Reports the files and folders below a folder: first all that are there, then every change. What the system reports is
  * only a hint where to look; what counts is the difference between what is there and what was reported last.
+ *
+ * A folder is read once, where it really is or at the first link from outside: links that lead to one another would make
+ * a tree without end out of a few folders.
  */
 export class FolderWatch {
   readonly #options: FolderWatchOptions
@@ -78,6 +91,10 @@ export class FolderWatch {
   /** Folders with changes, waiting for the burst to end. */
   readonly #noticed = new Set<Folder>()
   #root: Folder | null = null
+  /** The folders that are read, by their real paths. */
+  readonly #read = new Map<string, Folder>()
+  readonly #repeated = new Set<Folder>()
+  readonly #pipes = new Set<string>()
   #events: FolderEvent[] = []
   #busyFolders = 0
   #timer: NodeJS.Timeout | null = null
@@ -91,6 +108,12 @@ export class FolderWatch {
     this.#start(path).catch((error) => this.#fail(error))
   }
 
+  /** Null until all has been read. */
+  get traps(): FolderTraps | null {
+    if (!this.#isReady) return null
+    return { links: Array.from(this.#repeated, ({ path }) => path), hasPipes: this.#pipes.size > 0 }
+  }
+
   close(): void {
     this.#isClosed = true
     this.#queue.clear()
@@ -101,6 +124,12 @@ export class FolderWatch {
   async #start(path: string): Promise<void> {
     const [realPath, stats] = await Promise.all([realpath(path), readStatus(path)])
     this.#root = new Folder(path, realPath, stats.ino, null)
+    this.#read.set(realPath, this.#root)
+    for (let folder = realPath; folder !== dirname(folder); folder = dirname(folder))
+      for (const name of IGNORE_FILES) {
+        const file = join(dirname(folder), name)
+        if (isPipe(await examine(file))) this.#pipes.add(file)
+      }
     this.#enqueue([this.#root])
   }
 
@@ -152,6 +181,7 @@ export class FolderWatch {
   }
 
   async #lookThrough(folder: Folder): Promise<void> {
+    if (folder.isRepeated) return
     if (!folder.parent && !(await isStillThere(folder))) return this.#endWithRoot(folder)
     if (folder.mustBeListed) await this.#list(folder)
     const names = [...folder.pending]
@@ -202,9 +232,14 @@ export class FolderWatch {
     const path = join(folder.path, name)
     const known = folder.entries.get(name)
     if (!found.stats && !known && isNameLost(name)) this.#options.onLostName(path)
+    if (isPipe(found)) this.#pipes.add(path)
+    else this.#pipes.delete(path)
     const stats = found.stats && !this.#ignores(path, found.stats.isDirectory()) ? found.stats : null
+    const realPath = found.linkedPath ?? join(folder.realPath, name)
+    const isRepeated =
+      stats?.isDirectory() === true && this.#isReadElsewhere(path, realPath, found.linkedPath !== undefined)
     if (known instanceof Folder) {
-      if (stats?.isDirectory() && stats.ino === known.inode) {
+      if (stats?.isDirectory() && stats.ino === known.inode && isRepeated === known.isRepeated) {
         if (known.mustBeListed) this.#queue.add(known)
         return
       }
@@ -213,11 +248,15 @@ export class FolderWatch {
       this.#remove(folder, name)
     }
     if (stats?.isDirectory()) {
-      const realPath = found.linkedPath ?? join(folder.realPath, name)
-      const child = new Folder(path, realPath, stats.ino, folder)
+      const child = new Folder(path, realPath, stats.ino, folder, isRepeated)
       folder.entries.set(name, child)
       this.#events.push({ type: 'addDir', path })
-      if (!folder.isBelow(realPath)) this.#queue.add(child)
+      if (isRepeated) {
+        this.#repeated.add(child)
+      } else {
+        this.#read.set(realPath, child)
+        this.#queue.add(child)
+      }
     } else if (stats?.isFile()) {
       const { ino, mtimeMs, size } = stats
       folder.entries.set(name, { ino, mtimeMs, size })
@@ -226,6 +265,13 @@ export class FolderWatch {
         this.#events.push({ type: 'change', path, stats })
       }
     }
+  }
+
+  #isReadElsewhere(path: string, realPath: string, isLink: boolean): boolean {
+    const root = this.#root?.realPath ?? ''
+    if (isLink && (containsPath(paths, root, realPath) || containsPath(paths, realPath, root))) return true
+    const reading = this.#read.get(realPath)
+    return reading !== undefined && reading.path !== path
   }
 
   #remove(folder: Folder, name: string): void {
@@ -245,6 +291,11 @@ export class FolderWatch {
     folder.isGone = true
     folder.watcher?.close()
     this.#queue.delete(folder)
+    this.#repeated.delete(folder)
+    if (this.#read.get(folder.realPath) !== folder) return
+    this.#read.delete(folder.realPath)
+    for (const { realPath, path, parent } of this.#repeated)
+      if (realPath === folder.realPath && parent) this.#notice(parent, basename(path))
   }
 
   #endWithRoot(root: Folder): void {
@@ -326,6 +377,9 @@ interface Found {
   /** The real path of a linked folder. */
   readonly linkedPath?: string
 }
+
+const isPipe = (found: Found | undefined): boolean =>
+  found?.stats?.isFIFO() === true || found?.stats?.isCharacterDevice() === true
 
 /** Undefined when nothing can be learned about the path at the moment: it counts as unchanged. */
 async function examine(path: string): Promise<Found | undefined> {

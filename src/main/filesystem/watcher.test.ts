@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { DesktopWindow } from 'shell'
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { FileRecord, TreeUpdate } from '#common/filesystem/watchRecords'
 import { preferenceDefaults } from '../preferences/preferenceFile'
 import { contentSha256 } from './contentHash'
@@ -129,7 +129,17 @@ test.runIf(process.platform === 'linux')(
   },
 )
 
-test('links are followed, but not in circles', async () => {
+test('links are followed, but each folder is read once', async () => {
+  const elsewhere = realpathSync(mkdtempSync(join(tmpdir(), 'quirelle-test-')))
+  onTestFinished(() => rmSync(elsewhere, { recursive: true }))
+  const names = Array.from({ length: 12 }, (_, at) => `f${at}`)
+  for (const name of names) {
+    mkdirSync(join(elsewhere, name))
+    for (const other of names) symlinkSync(join('..', other), join(elsewhere, name, other))
+  }
+  writeFileSync(join(elsewhere, 'f0', 'b.md'), '')
+  symlinkSync(join(elsewhere, 'f1'), path('outside'))
+  symlinkSync('/', path('everything'))
   mkdirSync(path('notes'))
   writeFileSync(path('notes', 'a.md'), '')
   symlinkSync('..', path('notes', 'up'))
@@ -137,14 +147,17 @@ test('links are followed, but not in circles', async () => {
   symlinkSync('missing', path('dangling.md'))
   const { window, tree } = openWindow()
   await watchRoot(window)
-  expect(tree.sort()).toEqual([
+  const found = tree.filter((record) => !/ f\d+$/.test(record))
+  expect(found.sort()).toEqual([
     'add a.md',
-    'add a.md',
+    'add b.md',
+    'addDir everything',
     'addDir linked',
     'addDir notes',
-    'addDir up',
+    'addDir outside',
     'addDir up',
   ])
+  expect(tree).toHaveLength(found.length + 12 * 12)
 })
 
 describe('an open document', () => {

@@ -1,9 +1,10 @@
 import { existsSync, type Stats } from 'node:fs'
 import { stat } from 'node:fs/promises'
+import * as paths from 'node:path'
 import { basename, relative } from 'node:path'
 import type { DesktopWindow } from 'shell'
 import type { LoadedMarkdownFile } from '#common/filesystem/markdownFile'
-import { hasMarkdownExtension } from '#common/filesystem/paths'
+import { containsPath, hasMarkdownExtension } from '#common/filesystem/paths'
 import type {
   FileRecord,
   TreeRecord,
@@ -18,7 +19,7 @@ import { log } from '../utils/logger'
 import { errorCode, isMissing } from './errors'
 import { failureInWords } from './failureWords'
 import { FileWatch } from './fileWatch'
-import { type FolderEvent, FolderWatch } from './folderWatch'
+import { type FolderEvent, type FolderTraps, FolderWatch } from './folderWatch'
 import { loadMarkdownFile } from './markdown'
 import { refusalOf } from './markdownPath'
 import { OwnSaves } from './ownSaves'
@@ -106,6 +107,13 @@ export class Watcher {
 
   unwatchByWindowId(windowId: number): void {
     for (const entry of this.#entries) if (entry.window.id === windowId) this.#close(entry)
+  }
+
+  /** What to look out for in a folder of a side bar; null while that is not known. */
+  trapsIn(folder: string): FolderTraps | null {
+    for (const { pathname, watch } of this.#entries)
+      if (watch instanceof FolderWatch && containsPath(paths, pathname, folder)) return watch.traps
+    return null
   }
 
   close(): void {

@@ -7,6 +7,7 @@ import { decode } from '../filesystem/codec'
 import { copyFileWithContentHash } from '../filesystem/contentHash'
 import { failingInWords } from '../filesystem/failureWords'
 import { exists, isDirectory, isExecutableFile, isFile, isImageFile } from '../filesystem/files'
+import type { FolderTraps } from '../filesystem/folderWatch'
 import { isSamePathSync } from '../filesystem/paths'
 import { replaceFile } from '../filesystem/replaceFile'
 import { copyWithoutReplacing, moveWithoutReplacing } from '../filesystem/transfer'
@@ -14,6 +15,8 @@ import { writeFile } from '../filesystem/writeFile'
 
 /** How the file service moves what a page wants moved. */
 export interface FileOperations {
+  /** See `Watcher.trapsIn`. */
+  trapsIn(folder: string): FolderTraps | null
   moveInProject(sender: Page, request: SidebarMove): Promise<SidebarMoveResult>
   move(sender: Page, source: string, destination: string, write: () => Promise<void>): Promise<void>
 }

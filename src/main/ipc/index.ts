@@ -38,7 +38,7 @@ export function registerSandboxIpcHandlers(
   registerBootInfo(desktop)
   registerFsHandlers(messages, operations)
   registerPathHandlers(messages)
-  registerRipgrepHandlers(messages)
+  registerRipgrepHandlers(messages, operations)
   registerUploaderHandlers(messages, settings.uploader)
   registerFontsHandlers(messages)
   registerShellHandlers(desktop, images)

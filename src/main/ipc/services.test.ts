@@ -42,6 +42,7 @@ function start(parts: object = {}, isSpellingBarred = false) {
     window: { id: 7, isMaximized: false, fullScreen: false },
   } as unknown as Page
   const operations = {
+    trapsIn: () => null,
     moveInProject: async () => ({ status: 'canceled' }) as const,
     move: (_: Page, _source: string, _destination: string, write: () => Promise<void>) => write(),
   }

@@ -1,6 +1,11 @@
+import * as paths from 'node:path'
 import { basename, sep } from 'node:path'
-import { hasMarkdownExtension, MARKDOWN_EXTENSIONS } from '#common/filesystem/paths'
+import { hasMarkdownExtension, isChildOfDirectory, MARKDOWN_EXTENSIONS } from '#common/filesystem/paths'
 import type { SearchOptions } from '#common/filesystem/search'
+import type { FolderTraps } from '../../filesystem/folderWatch'
+
+/** A command line has an end. */
+const MOST_LINKS = 500
 
 /** Spares the program all other files. Its file types are case-sensitive. */
 const ONLY_MARKDOWN = [
@@ -12,7 +17,12 @@ const ONLY_MARKDOWN = [
 ]
 
 /** What the search program is started with to look for a text below `root`. */
-export function textSearchArguments(root: string, pattern: string, options: SearchOptions): string[] {
+export function textSearchArguments(
+  root: string,
+  pattern: string,
+  options: SearchOptions,
+  traps: FolderTraps | null = null,
+): string[] {
   const expression = options.isRegexp ? prepareExpression(pattern) : null
   return [
     '--json',
@@ -20,9 +30,9 @@ export function textSearchArguments(root: string, pattern: string, options: Sear
     ...(expression?.includes('\\n') ? ['--multiline'] : []),
     options.isCaseSensitive ? '--case-sensitive' : '--ignore-case',
     ...(options.isWholeWord ? ['--word-regexp'] : []),
-    ...(options.followSymlinks ? ['--follow'] : []),
     ...(options.maxFileSize ? ['--max-filesize', String(options.maxFileSize)] : []),
-    ...selectionArguments(options),
+    ...selectionArguments(options, traps),
+    ...linkArguments(root, options, traps),
     ...exclusionGlobs(root, options.exclusions).flatMap((glob) => ['--iglob', `!${glob}`]),
     '--',
     ...(expression === null ? [pattern] : []),
@@ -31,21 +41,44 @@ export function textSearchArguments(root: string, pattern: string, options: Sear
 }
 
 /** What lists the files below `root`, each path closed by a zero, which no path can hold. */
-export function fileSearchArguments(root: string, options: SearchOptions): string[] {
+export function fileSearchArguments(
+  root: string,
+  options: SearchOptions,
+  traps: FolderTraps | null = null,
+): string[] {
   return [
     '--files',
     '--null',
-    ...(options.followSymlinks ? ['--follow'] : []),
-    ...selectionArguments(options),
+    ...selectionArguments(options, traps),
+    ...linkArguments(root, options, traps),
     '--',
     root,
   ]
 }
 
+/**
+ * The program knows no circle but a link to where it has just come from: among a dozen links to one another it would
+ * never reach an end.
+ */
+function linkArguments(root: string, { followSymlinks }: SearchOptions, traps: FolderTraps | null): string[] {
+  if (!followSymlinks || !traps || traps.links.length > MOST_LINKS) return []
+  const links = traps.links.filter((link) => isChildOfDirectory(paths, root, link))
+  const globs = links.map((link) => {
+    const path = paths.relative(root, link).replaceAll(paths.sep, '/')
+    return `!/${path.replace(/[\\*?[\]{}]/g, '\\$&')}`
+  })
+  // The side bar does not look into these, so nobody knows their links.
+  return ['--follow', '--glob', '!node_modules*', ...globs.flatMap((glob) => ['--glob', glob])]
+}
+
 /** Which files to look at. Of these, `inclusionTest` takes those that were asked for. */
-function selectionArguments({ includeHidden, noIgnore, inclusions = [] }: SearchOptions): string[] {
+function selectionArguments(
+  { includeHidden, noIgnore, inclusions = [] }: SearchOptions,
+  traps: FolderTraps | null,
+): string[] {
   return [
-    ...(noIgnore ? ['--no-ignore'] : []),
+    // The program would wait at an ignore file that is a pipe.
+    ...(noIgnore || traps?.hasPipes ? ['--no-ignore'] : []),
     ...(inclusions.length > 0 && inclusions.every(hasMarkdownExtension) ? ONLY_MARKDOWN : []),
     // A file of a wanted type would be found although it is hidden.
     ...(includeHidden ? ['--hidden'] : ['--iglob', '!.*']),

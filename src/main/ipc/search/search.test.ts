@@ -1,8 +1,10 @@
+import { execFileSync } from 'node:child_process'
 import { chmodSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test } from 'vitest'
 import type { FileMatches, SearchOptions, SearchRequest } from '#common/filesystem/search'
+import { type FolderTraps, FolderWatch } from '../../filesystem/folderWatch'
 import { inclusionTest } from './inclusions'
 import { Search, type SearchEnd } from './search'
 
@@ -33,7 +35,11 @@ afterEach(() => {
 
 const MARKDOWN = { inclusions: ['*.md', '*.txt'] }
 
-async function search(request: Partial<SearchRequest>, whenFound?: (running: Search) => void) {
+async function search(
+  request: Partial<SearchRequest>,
+  whenFound?: (running: Search) => void,
+  traps: FolderTraps | null = { links: [], hasPipes: false },
+) {
   const results: (string | FileMatches)[] = []
   const end = await new Promise<SearchEnd>((resolve) => {
     const whole = {
@@ -44,13 +50,17 @@ async function search(request: Partial<SearchRequest>, whenFound?: (running: Sea
       options: MARKDOWN,
       ...request,
     } as const
-    const running = new Search(whole, {
-      onResult(result) {
-        results.push(result)
-        whenFound?.(running)
+    const running = new Search(
+      whole,
+      {
+        onResult(result) {
+          results.push(result)
+          whenFound?.(running)
+        },
+        onEnd: resolve,
       },
-      onEnd: resolve,
-    })
+      () => traps,
+    )
     running.start()
   })
   return { results, end }
@@ -142,6 +152,37 @@ test.each([
   const files = ['a.md', 'notes/B.MD', 'notes/deep/c.txt', 'My notes (1).md']
   expect(files.filter((file) => isIncluded(join('/', 'library', file)))).toEqual(expected)
 })
+
+test.skipIf(process.platform === 'win32')(
+  'links to one another and pipes do not hold up a search',
+  async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'quirelle-test-'))
+    onTestFinished(() => rmSync(folder, { recursive: true }))
+    for (let at = 0; at < 12; at += 1) {
+      mkdirSync(join(folder, `f${at}`))
+      for (let other = 0; other < 12; other += 1)
+        symlinkSync(join('..', `f${other}`), join(folder, `f${at}`, `to [${other}]`))
+    }
+    writeFileSync(join(folder, 'f0', 'a.md'), 'word\n')
+    execFileSync('mkfifo', [join(folder, 'f3', '.gitignore')])
+    const watch = await new Promise<FolderWatch>((resolve) => {
+      const watching: FolderWatch = new FolderWatch(folder, {
+        polling: false,
+        ignores: () => false,
+        onEvents() {},
+        onReady: () => resolve(watching),
+        onRootRemoved() {},
+        onError() {},
+      })
+    })
+    const { traps } = watch
+    watch.close()
+    const request = { directories: [folder], pattern: 'word', options: { followSymlinks: true } }
+    const { results, end } = await search(request, undefined, traps)
+    expect(results).toMatchObject([{ filePath: join(folder, 'f0', 'a.md') }])
+    expect(end).toEqual({ outcome: 'done' })
+  },
+)
 
 test('a file search lists paths, whatever characters they have', async () => {
   const { results, end } = await search({ mode: 'files' })

@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { errorMessage } from 'primitives'
 import type { FileMatches, SearchRequest } from '#common/filesystem/search'
 import { isDirectory2 } from '../../filesystem/files'
+import type { FolderTraps } from '../../filesystem/folderWatch'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'
 import { fileSearchArguments, textSearchArguments } from './arguments'
@@ -24,14 +25,20 @@ interface SearchListener {
 /** One search in any number of folders, each with a process of its own. */
 export class Search {
   readonly #request: SearchRequest
+  readonly #trapsIn: (folder: string) => FolderTraps | null
   readonly #listener: SearchListener
   readonly #processes: ChildProcess[] = []
   readonly #errors = new Set<string>()
   #openRoots = 0
   #hasEnded = false
 
-  constructor(request: SearchRequest, listener: SearchListener) {
+  constructor(
+    request: SearchRequest,
+    listener: SearchListener,
+    trapsIn: (folder: string) => FolderTraps | null = () => null,
+  ) {
     this.#request = request
+    this.#trapsIn = trapsIn
     this.#listener = listener
   }
 
@@ -67,9 +74,10 @@ export class Search {
       : new Splitter('\n', createMatchReader(report, options.mostMatches))
     // Who opens a file by its name need not know what else could not be read.
     const whatIsMissing = isListing ? () => null : missingPart
+    const traps = this.#trapsIn(root)
     const parameters = isListing
-      ? fileSearchArguments(root, options)
-      : textSearchArguments(root, pattern, options)
+      ? fileSearchArguments(root, options, traps)
+      : textSearchArguments(root, pattern, options, traps)
 
     const child = spawn(resolveRgPath(), parameters, {
       // Globs count from there.
