@@ -34,3 +34,41 @@ test('exported HTML may point to files', () => {
   expect(sanitize(html, EXPORT_SANITIZE_CONFIG, false)).toBe(html)
   expect(sanitize(html, PREVIEW_SANITIZE_CONFIG, false)).toBe('<a>a</a>')
 })
+
+const nested = (style: string): string => `${`<div style="${style}">`.repeat(12)}${'text '.repeat(50)}`
+const patterns = Array.from(
+  { length: 8 },
+  (_, level) =>
+    `<pattern id=p${level} width=1 height=1>${`<path fill="url(#p${level + 1})"/>`.repeat(10)}</pattern>`,
+)
+
+test.each([
+  ['columns', nested('columns:2')],
+  ['columns by width', nested('column-width:9px')],
+  ['filters', nested('filter:blur(9px)')],
+  ['filters of what lies behind', nested('backdrop-filter:blur(9px)')],
+  ['shadows', `<p style="text-shadow:${'1px 1px 9px red,'.repeat(300)}0 0 red">a</p>`],
+  ['spans', `<table>${`<tr>${'<td colspan=1000 rowspan=9999>a</td>'.repeat(10)}</tr>`.repeat(100)}</table>`],
+  ['patterns', `<svg>${patterns.join('')}<rect fill="url(#p0)" width=90 height=90 /></svg>`],
+])('%s within one another or by the hundred do not stop the window', async (_, html) => {
+  const element = document.body.appendChild(document.createElement('div'))
+  const start = performance.now()
+  element.innerHTML = sanitize(html, PREVIEW_SANITIZE_CONFIG, false)
+  element.getBoundingClientRect()
+  for (let frame = 0; frame < 3; frame += 1) await new Promise(requestAnimationFrame)
+  expect(performance.now() - start).toBeLessThan(3000)
+  element.remove()
+})
+
+test('what is laid out with care stays as it is', () => {
+  const html =
+    '<div style="columns: 2; filter: invert(1)"><p style="text-shadow: 0 0 2px red">a</p></div>' +
+    '<table><tbody><tr><td colspan="100" rowspan="2">b</td></tr></tbody></table>' +
+    '<svg><linearGradient id="g"></linearGradient><pattern id="p"><rect fill="url(#g)" stroke="#fff"></rect></pattern></svg>'
+  const element = document.createElement('div')
+  element.innerHTML = sanitize(html, PREVIEW_SANITIZE_CONFIG, false)
+  expect(element.querySelector('div')?.getAttribute('style')).toBe('columns: 2; filter: invert(1)')
+  expect(element.querySelector('p')?.style.textShadow).not.toBe('')
+  expect(element.querySelector('td')?.colSpan).toBe(100)
+  expect(element.querySelector('rect')?.style.fill).toBe('')
+})

@@ -1,5 +1,6 @@
 import type { Config } from 'dompurify'
 import createSanitizer from 'dompurify'
+import { limitLayout } from './costlyLayout'
 import { escapeHTML } from './escape'
 
 /** The engine's own instance: hooks that other libraries of the page add to the common one stay out. */
@@ -8,6 +9,7 @@ export const sanitizer = createSanitizer()
 if (sanitizer.isSupported) {
   sanitizer.addHook('afterSanitizeAttributes', disarm)
   sanitizer.addHook('afterSanitizeAttributes', unnestDefinitions)
+  sanitizer.addHook('afterSanitizeAttributes', limitLayout)
 }
 
 /** Names that the engine gives to its own elements; a document that used them would be taken for the engine. */
@@ -23,10 +25,22 @@ function disarm(element: Element): void {
 /** Parts of a drawing that are drawn anew for each shape that names them. */
 const DEFINITIONS = 'mask, marker, pattern, clipPath'
 
-/** A few lines of masks within masks take the browser hours to paint. */
+/** A few lines of masks within masks, or of patterns within patterns, take the browser hours to paint. */
 function unnestDefinitions(element: Element): void {
-  if (element instanceof SVGElement && element.closest(DEFINITIONS))
-    for (const name of ['mask', 'marker', 'clip-path']) element.style.setProperty(name, 'none', 'important')
+  if (!(element instanceof SVGElement && element.closest(DEFINITIONS))) return
+  for (const name of ['mask', 'marker', 'clip-path']) element.style.setProperty(name, 'none', 'important')
+  if (!element.closest('pattern')) return
+  for (const name of ['fill', 'stroke'])
+    for (const paint of [element.getAttribute(name), element.style.getPropertyValue(name)])
+      if (paint && !isPlainPaint(paint, element.ownerDocument))
+        element.style.setProperty(name, 'none', 'important')
+}
+
+/** A colour or a gradient. */
+function isPlainPaint(paint: string, page: Document): boolean {
+  const id = /^url\(["']?#([\w-]+)["']?\)$/.exec(paint.trim())?.[1]
+  if (id === undefined) return /^(?:[#\w\s-]+|(?:rgb|hsl)a?\([^()]*\))$/i.test(paint)
+  return page.getElementById(id)?.matches('linearGradient, radialGradient') ?? false
 }
 
 const OPENING_TAG = /<(style|script|title)(?=[\s/>])[^<>]*>/gi
