@@ -89,7 +89,7 @@ test('a shortcut in use is refused; another works at once and replaces the damag
   await showPage('Keyboard shortcuts')
   await settings.waitForSelector('.pref-error:has-text("keybindings.json")')
   const record = async (keys: string) => {
-    await settings.getByRole('button', { name: 'Edit shortcut for Save', exact: true }).click()
+    await settings.getByRole('button', { name: 'Edit shortcut for Save: Ctrl+S', exact: true }).click()
     await settings.keyboard.press(keys)
   }
   await record('Control+o')

@@ -180,7 +180,7 @@ async function switchOnExtensions(plantumlServer: string): Promise<void> {
 async function changeShortcutThemeAndLanguage(): Promise<void> {
   await inPreferences(async (settings, click) => {
     await click('Keyboard shortcuts')
-    await click('Edit shortcut for Save')
+    await click('Edit shortcut for Save: Ctrl+S')
     await settings.waitForSelector('input[readonly]:focus')
     await settings.keyboard.press('Control+Alt+j')
     await settings.waitForSelector('.accelerator:text-is("Ctrl+Alt+J")')
