@@ -252,7 +252,8 @@ export class Watcher {
         if (hasLostName || window.isDestroyed) return
         // An old archive has many of them.
         hasLostName = true
-        window.page.push('lv::show-notification', refusalOf(path))
+        const { title, type, message } = refusalOf(path)
+        window.page.push('lv::show-notification', { title, type, message })
       },
       onReady: () => {
         if (!hasFailed) root?.onStatus('ready')

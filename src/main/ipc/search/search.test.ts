@@ -170,6 +170,7 @@ test.skipIf(process.platform === 'win32')(
         polling: false,
         ignores: () => false,
         onEvents() {},
+        onLostName() {},
         onReady: () => resolve(watching),
         onRootRemoved() {},
         onError() {},
