@@ -146,8 +146,9 @@ export class TableRectSelection {
   private release(): void {
     const { drag } = this
     this.drag = null
-    const content = drag?.hasLeft && !this.hasSelection ? drag.cell.firstChild : null
-    if (!this.kivo.isReadOnly) content?.setCursor(content.text.length, content.text.length, true)
+    const content = drag?.hasLeft && !this.hasSelection && !this.kivo.isReadOnly ? drag.cell.firstChild : null
+    // Until the event is over, the page selects text by itself, from where the drag began.
+    if (content) setTimeout(() => content.setCursor(content.text.length, content.text.length, true))
   }
 
   /** Keys that move the caret go on from the selected cells, and what is typed goes into them. */
