@@ -77,11 +77,25 @@ test.each([
   ['strong', 'a|b\n\nc|d', 'a**|b**\n\n**c|**d'],
   ['strong', '> a|b\n>\n> **c**|d', '> a**|b**\n>\n> c|d'],
   ['strong', '|## ab|', '## **|ab|**'],
+  ['strong', '## a |', '## a **|**'],
   ['em', '- a|b\n\n---\n\n```\nc\n```\n\nd|e', '- a*|b*\n\n---\n\n```\nc\n```\n\n*d|*e'],
   ['link', 'a|b\n\nc|d', 'a|b\n\nc|d'],
   ['link', 'a|b|c', 'a[b](|)c'],
 ] as const)('%s in %j', (type, before, expected) => {
   expect(runCommand(before, (kivo) => kivo.format(type))).toBe(expected)
+})
+
+test.each([
+  ['em', '**a|b**'],
+  ['strong', '**a|** b'],
+  ['u', 'a `b|`'],
+  ['strong', '[a](b|c)'],
+] as const)('%s twice leaves %j', (type, text) => {
+  const switchTwice = (kivo: Kivo): void => {
+    kivo.format(type)
+    kivo.format(type)
+  }
+  expect(runCommand(text, switchTwice)).toBe(text)
 })
 
 test.each<[string, string, (kivo: Kivo) => void, string]>([

@@ -1,10 +1,10 @@
 import type { Content } from '../block/base/content'
-import { atxHeadingBodyRange } from '../block/commonMark/headingLine'
 import { Format } from '../block/content/format'
-import { isAtxHeading } from '../block/folding'
 import type { FormatType } from '../config/actions'
 import type { Engine, SelectionEndpoint } from '../engine'
+import type { Selected } from '../inline/formats/caretFormat'
 import { toggled } from '../inline/formats/inlineFormat'
+import { formattablePart } from '../inline/formats/tokenRanges'
 import type { SourceRange } from '../inline/token'
 import { createTextSelectionState, inOrder } from '../selection/state'
 
@@ -22,9 +22,10 @@ export function format(kivo: Engine, type: FormatType): void {
 }
 
 function formatText(content: Content, selected: SourceRange, type: FormatType): void {
-  const range = formattablePart(content, selected)
+  if (!isFormattable(content)) return
+  const range = formattablePart(content.parse(), selected)
   const isCaret = selected.start === selected.end
-  if (!range || !isFormattable(content) || (range.start === range.end && !isCaret)) return
+  if (!range || (range.start === range.end && !isCaret)) return
   content.setCursor(range.start, range.end)
   content.format(type)
 }
@@ -32,12 +33,11 @@ function formatText(content: Content, selected: SourceRange, type: FormatType): 
 function formatTexts(kivo: Engine, start: Place, end: Place, type: FormatType): void {
   const formatted: { readonly block: Content; readonly start: number; readonly end: number }[] = []
   for (let block: Content | null = start.block; block; block = block.nextContentInContext()) {
-    const range = formattablePart(block, {
+    const selected = {
       start: block === start.block ? start.offset : 0,
       end: block === end.block ? end.offset : block.text.length,
-    })
-    const changed =
-      range && range.start < range.end && isFormattable(block) ? toggled(block, range, type) : null
+    }
+    const changed = formattedPart(block, selected, type)
     if (changed) {
       block.text = changed.text
       block.update()
@@ -56,13 +56,13 @@ function formatTexts(kivo: Engine, start: Place, end: Place, type: FormatType): 
     )
 }
 
+/** The text with a part of it formatted; null where none of that can be. */
+function formattedPart(content: Content, selected: SourceRange, type: FormatType): Selected | null {
+  if (!isFormattable(content)) return null
+  const range = formattablePart(content.parse(), selected)
+  return range && range.start < range.end ? toggled(content, range, type) : null
+}
+
 /** A rule with format marks in it would no longer be a rule. */
 export const isFormattable = (content: Content): content is Format =>
   content instanceof Format && content.blockName !== 'thematicbreak.content'
-
-/** The part of a selection that is text: in a heading, what lies between its marks. */
-function formattablePart({ text, parent }: Content, { start, end }: SourceRange): SourceRange | null {
-  const body = isAtxHeading(parent) ? atxHeadingBodyRange(text) : { start: 0, end: text.length }
-  const range = { start: Math.max(start, body.start), end: Math.min(end, body.end) }
-  return range.start > range.end || (isAtxHeading(parent) && body.start === body.end) ? null : range
-}

@@ -13,6 +13,7 @@ import {
 import { isAtxHeading, sectionOf } from '../folding'
 import { insertBreakTag } from './breakTag'
 import { HeadingContent } from './headingContent'
+import { rejoin } from './movedText'
 
 /** Keys that write a letter or a digit, also by way of an input method or an accent. */
 const WRITING_KEY = /^(?:[\p{L}\p{N}]|Process|Dead)$/u
@@ -39,6 +40,8 @@ export class AtxHeadingContent extends HeadingContent {
   override append(text: string): number {
     const { end } = atxHeadingBodyRange(this.text)
     const closing = this.text.slice(end)
+    const place = rejoin(this, text)
+    if (place !== null) return place
     if (!closing.trim()) return super.append(text)
     this.text = this.text.slice(0, end)
     const joint = super.append(text)

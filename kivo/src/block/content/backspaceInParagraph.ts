@@ -2,17 +2,20 @@ import { Block } from '../base/block'
 import { convertGithubAlert } from '../gfm/githubAlertConversion'
 import { blocksOf, isListItem, moveBlocks, removeWithEmptied } from './blockMoves'
 import { Format } from './format'
+import { areHalves } from './movedText'
 import type { ParagraphContent } from './paragraphContent'
 
 /**
  * Backspace at the start of a paragraph takes it out of whatever it is the first of: a quote, an item, a footnote.
- * Everywhere else it joins the text before it.
+ * Everywhere else, and right after Enter, it joins the text before it.
  */
 export function backspaceAtStart(content: ParagraphContent, event: KeyboardEvent): void {
   const { block, kivo } = content
   const holder = block.parent
   kivo.editor.history.cutoff()
-  if (!(holder instanceof Block) || !block.isFirstChild()) {
+  const previous = content.previousContentInContext()
+  const isHalf = isListItem(holder) && block.isOnlyChild() && previous && areHalves(previous, content.text)
+  if (!(holder instanceof Block) || !block.isFirstChild() || isHalf) {
     joinPreviousText(content)
     return
   }

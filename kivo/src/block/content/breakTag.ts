@@ -1,4 +1,5 @@
-import { besideFormats } from '../../inline/formats/cutFormats'
+import { besideFormats, splitText } from '../../inline/formats/cutFormats'
+import { isInVerbatim } from '../../inline/formats/markerPairs'
 import { BREAK_TAG } from '../../inline/oneLine'
 import { takeKey } from '../../utils/events'
 import type { Format } from './format'
@@ -13,8 +14,16 @@ export function insertBreakTag(content: Format, event: KeyboardEvent, start = 0)
     start: Math.max(start, cursor.start.offset),
     end: Math.max(start, cursor.end.offset),
   })
-  const place = besideFormats(content.parse(left.text), left.start)
-  const head = left.text.slice(0, place) + BREAK_TAG
-  content.text = head + left.text.slice(place)
-  content.setCursor(head.length, head.length, true)
+  const tokens = content.parse(left.text)
+  const place = besideFormats(tokens, left.start)
+  // In code and in a formula, a tag would be text.
+  const { head, tail } = isInVerbatim(tokens, place)
+    ? splitText(
+        { text: left.text, parse: (text = left.text) => content.parse(text) },
+        { start: place, end: place },
+      )
+    : { head: left.text.slice(0, place), tail: left.text.slice(place) }
+  const caret = head.length + BREAK_TAG.length
+  content.text = head + BREAK_TAG + tail
+  content.setCursor(caret, caret, true)
 }

@@ -36,6 +36,7 @@ keyRules('Shift+Enter', [
 ])
 
 keyRules('Backspace', [
+  ['below an empty first line', '```\n\n|a\n```', '```\n|a\n```'],
   ['text', code('ab|c'), code('a|c')],
   ['selected lines', code('a|b\n\nc|\nd'), code('a|\nd')],
   ['start of a line', code('a\n|b'), code('a|b')],

@@ -49,7 +49,7 @@ function replacedRange(
   if (event.inputType === 'insertText') return [start, end]
   if (event.inputType === 'deleteContentBackward' && isCollapsed) {
     // The page would take an accent off its letter.
-    const line = text.lastIndexOf('\n', start - 2) + 1
+    const line = start > 1 ? text.lastIndexOf('\n', start - 2) + 1 : 0
     return [start - lastGraphemeLength(text.slice(line, start)), start]
   }
   const [range] = event.getTargetRanges()

@@ -1,4 +1,5 @@
 import { cutText, withoutFirstWord } from '../../inline/formats/cutFormats'
+import { joinTexts } from '../../inline/formats/joinTexts'
 import { withPairedMarks } from '../../inline/formats/tokenRanges'
 import { wordAcrossMarks } from '../../inline/formats/wordsAcrossMarks'
 import { tokenEvents } from '../../inline/projections'
@@ -77,7 +78,9 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
   const isBeforeCloser = closers.some(({ close }) => close.start === end)
   const range = isBeforeCloser ? { start, end } : content.rangeToCut({ start, end })
   // With the key that deletes forwards, the blank behind the word comes next.
-  const begun = inputType === 'deleteContentBackward' ? withoutFirstWord(content, range) : null
+  const begun =
+    (inputType === 'deleteContentBackward' ? withoutFirstWord(content, range) : null) ??
+    joinedAround(content, range)
   const left =
     begun ??
     completePair(
@@ -91,6 +94,18 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
   content.setCursor(left.start, left.start, true)
   offerEmoji(content)
   content.checkInlineUpdate(before)
+}
+
+/** Where the marks of two formats would run together, the formats become one. Null anywhere else. */
+function joinedAround(
+  content: Format,
+  { start, end }: SourceRange,
+): Pick<TypedText, 'text' | 'start'> | null {
+  const { text: before } = content
+  if (before[start - 1] !== before[end] || /^[\p{L}\p{N}\s]?$/u.test(before[end] ?? '')) return null
+  const [head, tail] = [before.slice(0, start), before.slice(end)]
+  const { text, joint } = joinTexts(content, head, tail)
+  return joint < head.length ? { text, start: joint } : null
 }
 
 const without = (text: string, { start, end }: SourceRange): TypedText => ({

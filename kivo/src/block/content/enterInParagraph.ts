@@ -10,7 +10,7 @@ import { convertGithubAlert } from '../gfm/githubAlertConversion'
 import { emptyCopy, fillWith, followers, isListItem, isQuote } from './blockMoves'
 import { blockOnEnter } from './blockOnEnter'
 import { Format } from './format'
-import { convertMovedText } from './movedText'
+import { convertMovedText, rememberSplit } from './movedText'
 import type { ParagraphContent } from './paragraphContent'
 
 export function enterInParagraph(content: ParagraphContent, event: KeyboardEvent): void {
@@ -69,6 +69,7 @@ function splitItem(content: ParagraphContent, item: Block): void {
   if (!cursor) return
   const { text } = content
   const { head, tail } = content.textAround(rangeOf(cursor))
+  rememberSplit(content, head, tail)
   content.text = head
   content.update()
   const next = item.parent?.insertAfter(newItem(item, [{ ...emptyStates.paragraph, text: tail }]), item)

@@ -1,10 +1,11 @@
 import type { FormatType } from '../../config/actions'
 import type { BlockCursor, SearchHighlight } from '../../engine'
 import { type ColorFormat, formatColor } from '../../inline/formats/colorFormat'
-import { cutText, placeForBlank, splitText, takeText } from '../../inline/formats/cutFormats'
+import { cutText, placeForTyped, splitText, takeText } from '../../inline/formats/cutFormats'
 import { type FormatsInRange, formatsInRange } from '../../inline/formats/formatsInRange'
-import { toggled } from '../../inline/formats/inlineFormat'
-import { insertText, joinTexts } from '../../inline/formats/joinedFormats'
+import { insertText } from '../../inline/formats/joinedFormats'
+import { joinTexts } from '../../inline/formats/joinTexts'
+import { MARKERS } from '../../inline/formats/markerPairs'
 import { rangeOf, withMarks } from '../../inline/formats/tokenRanges'
 import type { ImageInfo } from '../../inline/imageInfo'
 import { getTextContent } from '../../inline/pagePosition'
@@ -19,9 +20,10 @@ import { completeTyping, type TypedText, takeTyped } from './autoPair'
 import { convertIfNeeded, convertToParagraph } from './blockShortcuts'
 import { deleteBackward, deleteForward, refillFormat, withoutLostMarks } from './deletion'
 import { closeEmojiPicker, offerEmoji, setEmoji } from './emoji'
-import { type ImageAttributes, offerEmptyImage, replaceImage, updateImage } from './inlineImage'
+import { type ImageAttributes, replaceImage, updateImage } from './inlineImage'
 import { dropSoftBreak, insertSoftBreak, splitToParagraph } from './lineBreaks'
-import { convertMovedText, joinMovedText } from './movedText'
+import { convertMovedText, joinMovedText, rejoin } from './movedText'
+import { switchFormat } from './switchFormat'
 import { offerFootnote, selectSourceOfPreview } from './syntaxClicks'
 
 /**
@@ -76,6 +78,8 @@ export abstract class Format extends Content {
   }
 
   override append(added: string): number {
+    const place = rejoin(this, added)
+    if (place !== null) return place
     const { text, joint } = joinTexts(this, this.text, this.fitText(added))
     this.text = text
     return joint
@@ -83,20 +87,7 @@ export abstract class Format extends Content {
 
   /** Switches an inline format on or off where the selection is. */
   format(type: FormatType): void {
-    const { text: before } = this
-    const selected = this.getCursor()
-    const changed = selected && toggled(this, rangeOf(selected), type)
-    if (!changed) return
-    this.text = changed.text
-    this.setCursor(changed.start, changed.end, true)
-    if (type === 'image') offerEmptyImage(this)
-    if (type === 'link' || type === 'image' || changed.start < changed.end) return
-    // Marks on both sides of the caret can be typed over like those that typing has brought.
-    const place = selected.end.offset
-    const open = { start: place, end: changed.end }
-    const close = { start: open.end, end: place + this.text.length - before.length }
-    if (open.start < open.end && close.start < close.end && this.text.endsWith(before.slice(place)))
-      this.kivo.editor.closers.add(this, { open, close, isOfCommand: true })
+    switchFormat(this, type)
   }
 
   /** Colours the selected text. It loses its colour with null, and with the one that it has. */
@@ -152,7 +143,7 @@ export abstract class Format extends Content {
     const { text: before } = this
     const typed =
       refillFormat(this, event, shown) ??
-      this.withBlankBesideMarks(event, shown) ??
+      this.besideMarks(event, shown) ??
       completeTyping(
         this,
         event,
@@ -238,16 +229,18 @@ export abstract class Format extends Content {
     super.arrowHandler(event)
   }
 
-  /** Null unless a blank was typed at the start of an emphasis. */
-  private withBlankBesideMarks(
+  /** Null unless something was typed that would undo a format where it stands. */
+  private besideMarks(
     { data }: InputEvent | CompositionEvent,
     { text: shown, end }: TypedText,
   ): TypedText | null {
     const { text } = this
-    const caret = end - 1
-    const place = data === ' ' ? placeForBlank(this.parse(), caret) : caret
-    if (place === caret || shown !== `${text.slice(0, caret)} ${text.slice(caret)}`) return null
-    return { text: `${text.slice(0, place)} ${text.slice(place)}`, start: place + 1, end: place + 1 }
+    if (!data || MARKERS.includes(data)) return null
+    const caret = end - data.length
+    const place = placeForTyped(this.parse(), caret, data)
+    if (place === caret || shown !== text.slice(0, caret) + data + text.slice(caret)) return null
+    const head = text.slice(0, place) + data
+    return { text: head + text.slice(place), start: head.length, end: head.length }
   }
 
   private showSyntaxAtCaret(): void {

@@ -7,12 +7,14 @@ type Row = readonly [place: string, before: string, after: string]
 function keyRules(keys: string, rows: readonly Row[]): void {
   describe(keys, () => {
     test.each(rows)('%s: %j', async (_, before, after) => {
-      expect(await press(keys, before, { githubAlerts: true })).toBe(after)
+      expect(await press(keys, before, { githubAlerts: true, highlightSyntax: true })).toBe(after)
     })
   })
 }
 
 keyRules('Enter', [
+  ['address between brackets', 'a <https://b|.cd> e', 'a https://b\n\n|.cd e'],
+  ['reference', 'a [b|c]\n\n[bc]: d', 'a [b][bc]\n\n|[c][bc]\n\n[bc]: d'],
   ['paragraph', 'a|b', 'a\n\n|b'],
   ['selection', 'a|b|c', 'a\n\n|c'],
   ['format', '**a *b|c* d**', '**a *b***\n\n|***c* d**'],
@@ -52,6 +54,7 @@ keyRules('Enter', [
 ])
 
 keyRules('Shift+Enter', [
+  ['code in a heading', '# `a|b`', '# `a`<br/>|`b`'],
   ['paragraph', 'a|b', 'a\n|b'],
   ['selection', 'a|b|c', 'a\n|c'],
   ['end of the text', 'a|', 'a\n|'],
@@ -105,6 +108,8 @@ keyRules('Backspace', [
 ])
 
 keyRules('Delete', [
+  ['selection up to a word in "_"', 'a| b _c|d_ e', 'a|*d* e'],
+  ['selection between formats', '**a**| |**b**', '**a|b**'],
   ['text', 'a|bc', 'a|c'],
   ['start of a format', '|**a**', '|*a**'],
   ['line break in a cell', '| a¦<br/>b |\n| --- |', '| a¦b |\n| --- |'],
@@ -168,6 +173,9 @@ keyRules('Control+ArrowRight "x"', [
 ])
 
 keyRules('Tab', [
+  ['selection that ends a format', 'a **b|c** d|e', 'a **b**    |e'],
+  ['start of a format', 'a **|b**', 'a     |**b**'],
+  ['end of a highlight', '==a|== b', '==a==| b'],
   ['text', 'a|b', 'a    |b'],
   ['start of a paragraph', '|ab', '    |ab'],
   ['selection over paragraphs', 'a|b\n\nc|d', '    a|b\n\n    c|d'],
@@ -201,6 +209,20 @@ keyRules('Control+]', [
   ['rule', '---|', '---|'],
 ])
 
+test.each([
+  'a |- b',
+  '> a |# b',
+  '- a |- b',
+  '- a `b|c`\n- d',
+  '<https://x|.yz>',
+  'a [b|c](d) e',
+  '<span style="color:red">a|b</span>',
+  '**a |b** c',
+  '## ab |cd ##',
+])('Enter, then Backspace, leaves %j', async (text) => {
+  expect(await press('Enter Backspace', text)).toBe(text)
+})
+
 describe('typing', () => {
   test.each([
     ['"- a" Enter "b" Enter Enter "c"', '|', '- a\n- b\n\nc|'],
@@ -212,9 +234,6 @@ describe('typing', () => {
     ['"[ ] " Control+z "x"', '1. |a\n2. b', '1. [ ]x|a\n2. b'],
     ['"---" Enter "a"', '|', '---\n\na|'],
     ['"---" Enter Backspace', '|a', '|a'],
-    ['Enter Backspace', 'a |- b', 'a |- b'],
-    ['Enter Backspace', '> a |# b', '> a |# b'],
-    ['Enter Backspace', '- a |- b', '- a \n\n  |- b'],
     ['Enter ArrowRight ArrowLeft Backspace', 'a |- b', 'a \n\n|b'],
     ['Enter Enter Backspace', '1. a|\n2. b', '1. a|\n2. b'],
     ['"***a***"', '|', '***a***|'],
@@ -268,7 +287,8 @@ describe('typing', () => {
     ['"2x"', 'a $|$', 'a $2x|$'],
     ['"$5 and $6"', 'a |', 'a $5 and $6|'],
     ['"x"', 'a\nb |cd|', 'a\nb x|'],
-    ['ArrowRight ArrowRight "x"', 'a| **b**', 'a *x|*b**'],
+    ['ArrowRight ArrowRight "x"', 'a| **b**', 'a x|**b**'],
+    ['ArrowRight <n に 日>', 'a **b|** c', 'a **b**日| c'],
     ['Backspace Backspace "x"', 'a ![](b.png)|', 'a x|'],
     ['Delete Delete "x"', 'a |![](b.png) c', 'a x| c'],
     ['"xyz" Control+z', 'a|b\n\n- c|d', 'a|b\n\n- c|d'],

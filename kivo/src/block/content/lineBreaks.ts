@@ -5,6 +5,7 @@ import { emptyStates } from '../../state/blockState'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 import type { Format } from './format'
+import { rememberSplit } from './movedText'
 
 /** Returns the text of the new paragraph. */
 export function splitToParagraph(
@@ -16,6 +17,7 @@ export function splitToParagraph(
   event.preventDefault()
   const { kivo, block } = content
   kivo.editor.history.markInputBoundary('insertParagraph', '\n')
+  rememberSplit(content, head, tail)
   content.text = head
   const paragraph = createBlock(kivo, { ...emptyStates.paragraph, text: tail })
   block.parent?.insertAfter(paragraph, block)

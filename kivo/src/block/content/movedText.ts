@@ -10,6 +10,38 @@ interface MovedText {
   readonly parent: Parent
 }
 
+/** A text that Enter has taken apart, and what it left of it here and below. */
+interface SplitText {
+  readonly text: string
+  readonly place: number
+  readonly head: string
+  readonly tail: string
+}
+
+const splitTexts = new WeakMap<Content, SplitText>()
+
+/** Remembers what is about to be taken apart at the caret. */
+export function rememberSplit(content: Content, head: string, tail: string): void {
+  const cursor = content.getCursor()
+  if (cursor?.isCollapsed)
+    splitTexts.set(content, { text: content.text, place: cursor.end.offset, head, tail })
+  else splitTexts.delete(content)
+}
+
+/** Whether two texts are what Enter made of one. */
+export function areHalves(content: Content, below: string): boolean {
+  const split = splitTexts.get(content)
+  return split?.head === content.text && split.tail === below
+}
+
+/** Makes such halves one text again, and returns where they meet; null for any others. */
+export function rejoin(content: Content, below: string): number | null {
+  const split = splitTexts.get(content)
+  if (!split || !areHalves(content, below)) return null
+  content.text = split.text
+  return split.place
+}
+
 /** Texts of blocks that have just become what they are. */
 const movedTexts = new WeakMap<Content, MovedText>()
 

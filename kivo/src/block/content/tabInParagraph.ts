@@ -1,4 +1,5 @@
-import { contentOf } from '../../inline/formats/tokenRanges'
+import { besideFormats } from '../../inline/formats/cutFormats'
+import { contentOf, rangeOf } from '../../inline/formats/tokenRanges'
 import { tokenEvents } from '../../inline/projections'
 import { type InlineToken, isFormatToken } from '../../inline/token'
 import { isListBlock } from '../base/listBlock'
@@ -79,7 +80,19 @@ function closingMarkLength(tokens: readonly InlineToken[], offset: number): numb
 }
 
 function indentText(content: ParagraphContent, unindent: boolean): void {
+  if (!unindent) makeRoomForTab(content)
   insertTab(content, unindent)
   const selection = content.getCursor()
   if (selection) convertIndentedParagraphs([content], selection)
+}
+
+/** Within a line, blanks take the place of what is selected. Beside the marks of a format they would undo it. */
+function makeRoomForTab(content: ParagraphContent): void {
+  const cursor = content.getCursor()
+  const range = cursor && rangeOf(cursor)
+  if (!range || content.text.slice(range.start, range.end).includes('\n')) return
+  const { text, start } = content.textWithout(range)
+  const place = besideFormats(content.parse(text), start)
+  content.text = text
+  content.setCursor(place, place)
 }

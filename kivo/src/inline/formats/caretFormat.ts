@@ -42,7 +42,9 @@ function leaveFormat(
 /** Whether only marks follow between a place and the end of a format, and there is something before it. */
 function endsAt(token: InlineToken, place: number): boolean {
   const { start, end } = contentOf(token)
-  if (place >= end) return start < end && place < token.range.end
+  // Behind the text of a link stands its address.
+  const isAddressed = token.type === 'link' || token.type === 'reference_link'
+  if (place >= end) return start < end && place < token.range.end && !(isAddressed && place > end)
   const last = 'children' in token ? token.children.at(-1) : undefined
   return last !== undefined && last.type !== 'text' && endsAt(last, place)
 }

@@ -1,7 +1,8 @@
 import { INLINE_FORMATS, markCharacters } from '../../config/inlineFormats'
 import { tokenEvents } from '../projections'
-import type { InlineToken, SourceRange } from '../token'
-import { isTouching, seenOf, withMarks, withWholeMarks } from './tokenRanges'
+import { type InlineToken, isFormatToken, type SourceRange } from '../token'
+import { joinTexts } from './joinTexts'
+import { contentOf, isTouching, seenOf, withMarks, withWholeMarks } from './tokenRanges'
 
 const MARK = new RegExp(`[${markCharacters()}]`)
 
@@ -92,7 +93,43 @@ export function splitText(
     const { head, tail } = splitAt(written, source.parse(written), { start: word.length, end: word.length })
     return { head: head + text.slice(word.length, range.start), tail }
   }
-  return splitAt(text, source.parse(), range)
+  const { text: divisible, start, end } = withDivisibleLinks(text, source.parse(), range)
+  return splitAt(divisible, source.parse(divisible), { start, end })
+}
+
+/**
+ * The text with links whose parts mean the same as the whole: half an address between brackets is none, and half the name
+ * of a reference names another one or nothing.
+ */
+function withDivisibleLinks(
+  text: string,
+  tokens: readonly InlineToken[],
+  { start, end }: SourceRange,
+): SourceRange & { readonly text: string } {
+  const divided = { text, start, end }
+  const isDivided = ({ range }: InlineToken): boolean =>
+    [start, end].some((place) => range.start < place && place < range.end)
+  const replace = (from: number, to: number, by: string): void => {
+    const moved = (place: number): number =>
+      place >= to ? place + by.length - (to - from) : Math.min(place, from)
+    divided.text = divided.text.slice(0, from) + by + divided.text.slice(to)
+    divided.start = moved(divided.start)
+    divided.end = moved(divided.end)
+  }
+  for (const token of [...tokenEvents(tokens, isDivided)]
+    .flatMap((event) => (event.exiting ? [event.token] : []))
+    .toReversed()) {
+    if (!isDivided(token)) continue
+    const { range } = token
+    if (token.type === 'auto_link') {
+      replace(range.end - 1, range.end, '')
+      replace(range.start, range.start + 1, '')
+    } else if (token.type === 'reference_link' && !token.isFullLink) {
+      const textEnd = range.start + 1 + token.anchor.length + token.backlash.first.length
+      replace(textEnd, range.end, `][${token.label}]`)
+    }
+  }
+  return divided
 }
 
 function splitAt(
@@ -120,13 +157,13 @@ export function cutText(
   if (rest) return rest
   const { atStart, atEnd } = cutBy(tokens, { start, end })
   const head = headOf(text, start, atStart)
-  const left = head + tailOf(text, end, atEnd)
+  const left = joinTexts(source, head, tailOf(text, end, atEnd))
   const closers = atStart.map(({ range, seen }) => text.slice(seen.end, range.end)).join('')
   const openers = atEnd.map(({ range, seen }) => text.slice(range.start, seen.start)).reverse()
   // Two formats of a kind become one, and marks that are cut by themselves are meant to go.
-  return closers === openers.join('') || left.length === text.length
+  return (closers && closers === openers.join('')) || left.text.length === text.length
     ? { text: text.slice(0, start) + text.slice(end), start }
-    : { text: left, start: head.length }
+    : { text: left.text, start: left.joint }
 }
 
 /**
@@ -157,9 +194,20 @@ function emphasisBegun(tokens: readonly InlineToken[], { start, end }: SourceRan
   })
 }
 
-/** Where a blank goes that is typed at an offset: at the start of an emphasis it would undo that, and goes before its marks. */
-export const placeForBlank = (tokens: readonly InlineToken[], offset: number): number =>
-  emphasisBegun(tokens, { start: offset, end: offset }).at(-1)?.range.start ?? offset
+/**
+ * Where a text goes that is typed at an offset. Between the two characters of a mark it would undo the format, and so would a
+ * blank at the start of one.
+ */
+export function placeForTyped(tokens: readonly InlineToken[], offset: number, typed: string): number {
+  for (const { token } of tokenEvents(tokens, ({ range }) => range.start < offset && offset < range.end)) {
+    if (!isFormatToken(token) && token.type !== 'inline_code' && token.type !== 'inline_math') continue
+    const { start, end } = contentOf(token)
+    if (token.range.start < offset && offset < start) return token.range.start
+    if (end < offset && offset < token.range.end) return token.range.end
+  }
+  const begun = typed === ' ' ? emphasisBegun(tokens, { start: offset, end: offset }) : []
+  return begun.at(-1)?.range.start ?? offset
+}
 
 /** The place outside the formats at whose edge an offset stands: a line break there would undo them. */
 export function besideFormats(tokens: readonly InlineToken[], offset: number): number {

@@ -1,6 +1,6 @@
 import type { FormatType } from '../../config/actions'
 import { markCharacters } from '../../config/inlineFormats'
-import { tokensToPlainText } from '../projections'
+import { tokenEvents, tokensToPlainText } from '../projections'
 import type { InlineToken, SourceRange } from '../token'
 import { type Selected, switchedAtCaret } from './caretFormat'
 import type { FormattedText } from './cutFormats'
@@ -77,11 +77,16 @@ function withFormat(
 
   const widened = widenToTokens(tokens, formattable)
   const seen = tokensToPlainText(tokens)
-  const isRead = (part: SourceRange): boolean =>
-    tokensToPlainText(source.parse(withMarkers(text, part, type).text)) === seen
-  const readable = partsToMark(text, widened).find(isRead)
-  // A comma by itself can often not be marked.
-  if (!readable && /^(?=.*\S)[^\p{L}\p{N}]+$/su.test(text.slice(widened.start, widened.end))) return null
+  const isRead = (part: SourceRange): boolean => {
+    const marked = source.parse(withMarkers(text, part, type).text)
+    // Marks in the text of a formula are a part of it.
+    return type === 'inline_math' || type === 'inline_code'
+      ? [...tokenEvents(marked)].some(({ token }) => token.type === type && token.range.start === part.start)
+      : tokensToPlainText(marked) === seen
+  }
+  const readable = isAddressed ? undefined : partsToMark(text, widened).find(isRead)
+  // Blanks, a comma by itself or a letter before a digit can often not be marked.
+  if (!readable && !isAddressed && widened.start < widened.end) return null
   const range = readable ?? widened
   const { open, text: formatted } = withMarkers(text, range, type)
   if (isAddressed) {
@@ -104,13 +109,15 @@ const ENDING = new RegExp(String.raw`^.*[\p{L}\p{N}${SYNTAX}>)\]]`, 'su')
 /** A range, and what is left of it when punctuation at its ends stays outside: marks between that and a letter mean nothing. */
 function partsToMark(text: string, { start, end }: SourceRange): readonly SourceRange[] {
   const inside = text.slice(start, end)
-  const first = start + inside.search(BEGINNING)
-  const last = start + (ENDING.exec(inside)?.[0].length ?? 0)
+  const startOf = (pattern: RegExp): number => start + inside.search(pattern)
+  const endOf = (pattern: RegExp): number => start + (pattern.exec(inside)?.[0].length ?? 0)
+  const [first, last] = [startOf(BEGINNING), endOf(ENDING)]
   return [
     { start, end },
     { start: first, end },
     { start, end: last },
     { start: first, end: last },
+    { start: startOf(/[\p{L}\p{N}]|$/u), end: endOf(/^.*[\p{L}\p{N}]/su) },
   ].filter((part) => part.start < part.end)
 }
 

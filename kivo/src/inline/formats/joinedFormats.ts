@@ -1,25 +1,8 @@
 import { tokenEvents } from '../projections'
 import type { InlineToken, SourceRange } from '../token'
 import { type FormattedText, formatsAround } from './cutFormats'
+import { joinTexts } from './joinTexts'
 import { seenOf } from './tokenRanges'
-
-/** Two texts as one, and where they meet. Formats of a kind that meet there become one, as their marks would run together. */
-export function joinTexts(
-  source: FormattedText,
-  head: string,
-  tail: string,
-): { readonly text: string; readonly joint: number } {
-  let [end, start] = [head.length, 0]
-  let [last, first] = [source.parse(head).at(-1), source.parse(tail)[0]]
-  while (last?.range.end === end && first?.range.start === start) {
-    const [before, behind] = [seenOf(last), seenOf(first)]
-    if (!before || !behind || head.slice(before.end, end) !== tail.slice(start, behind.start)) break
-    ;[end, start] = [before.end, behind.start]
-    last = 'children' in last ? last.children.at(-1) : undefined
-    first = 'children' in first ? first.children[0] : undefined
-  }
-  return { text: head.slice(0, end) + tail.slice(start), joint: end }
-}
 
 /**
  * A text with another in the place of a range, and where that stands. Formats that hold there are not begun again, as their

@@ -172,6 +172,8 @@ export function holderOf(tokens: readonly InlineToken[], { start, end }: SourceR
 export function formattablePart(tokens: readonly InlineToken[], range: SourceRange): SourceRange | null {
   if (tokens.some(({ type }) => BLOCK_SYNTAX.has(type))) return null
   const [first, last] = [tokens[0], tokens.at(-1)]
+  // Right behind a "#" run without a blank, marks would make a text of it.
+  if (first?.type === 'header' && !first.content) return null
   const start = first?.type === 'header' ? Math.max(range.start, first.range.end) : range.start
   const end = last?.type === 'tail_header' ? Math.min(range.end, last.range.start) : range.end
   return start <= end ? { start, end } : null

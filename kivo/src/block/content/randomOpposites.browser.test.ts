@@ -1,0 +1,143 @@
+import { userEvent } from 'vitest/browser'
+import '../../assets/style.css'
+import type { FormatType } from '../../config/actions'
+import { isOfType } from '../../inline/formats/formatsInRange'
+import { seededRandom } from '../../testing/editor'
+import { foreignProse } from '../../testing/foreignText'
+import { textsOf } from '../../testing/mouse'
+import { TestPage } from '../../testing/press'
+import { testRandomly } from '../../testing/randomTest'
+import type { Content } from '../base/content'
+import { Format } from './format'
+import { LangInputContent } from './langInputContent'
+
+const FORMATS: readonly FormatType[] = [
+  'strong',
+  'em',
+  'del',
+  'u',
+  'mark',
+  'sup',
+  'inline_code',
+  'inline_math',
+]
+const TYPED = [...'xé5.,-+*_~`$()[]{}<>"\'!#&\\:=/ ']
+
+/** Where a gesture is made. */
+interface Place {
+  readonly page: TestPage
+  readonly content: Content
+  readonly start: number
+  readonly end: number
+}
+
+/** A gesture with its opposite; null at a place that has none. */
+type Gesture = (place: Place, pick: <T>(values: readonly T[]) => T) => Step | null
+type Step = readonly [name: string, ...(string | (() => unknown))[]]
+
+const isCaret = ({ start, end }: Place): boolean => start === end
+
+/** What stands between two blanks, or is a letter, comes back by its own key. */
+const GESTURES: readonly Gesture[] = [
+  (place) => {
+    const { content, start } = place
+    const isText = ['paragraph.content', 'atxheading.content'].includes(content.blockName)
+    const isInside = start > content.firstPlace && start <= content.text.length
+    if (!isCaret(place) || !isText || !isInside) return null
+    return ['Enter, Backspace', 'Enter', 'Backspace']
+  },
+  (place) =>
+    isCaret(place) && place.content instanceof Format
+      ? ['Shift+Enter, Backspace', 'Shift+Enter', 'Backspace']
+      : null,
+  (place, pick) => {
+    const character = pick(TYPED)
+    const type = () => userEvent.keyboard(character.replace(/[{[]/, '$&$&'))
+    return isCaret(place) ? [`${character}, Backspace`, type, 'Backspace'] : null
+  },
+  (place) => {
+    const { content, start } = place
+    const letter = /[a-z\d]$/i.exec(content.text.slice(0, start))?.[0]
+    return isCaret(place) && letter ? [`Backspace, ${letter}`, 'Backspace', `"${letter}"`] : null
+  },
+  (place) => {
+    const { content, start } = place
+    const letter = /^[a-z\d]/i.exec(content.text.slice(start))?.[0]
+    return isCaret(place) && letter ? [`Delete, ${letter}`, 'Delete', `"${letter}"`] : null
+  },
+  (place, pick) => {
+    const { content, page } = place
+    if (!(content instanceof Format)) return null
+    const type = pick(FORMATS)
+    const isThere = content.getFormatsInRange().neighbors.some((token) => isOfType(token, type))
+    const toggle = (): void => page.kivo.format(type)
+    return isThere ? null : [`${type} twice`, toggle, toggle]
+  },
+  (place) => {
+    const data = new DataTransfer()
+    const send = (type: string) => () =>
+      document.activeElement?.dispatchEvent(
+        new ClipboardEvent(type, { clipboardData: data, bubbles: true, cancelable: true }),
+      )
+    return isCaret(place) ? null : ['cut, paste', send('cut'), send('paste')]
+  },
+  ({ page }, pick) => {
+    const key = pick(['Delete', 'Backspace', 'Enter', 'Tab', '"x"', 'Control+Backspace', 'Control+Delete'])
+    const { history } = page.kivo.editor
+    history.cutoff()
+    const { lastStep } = history
+    const undo = () => history.lastStep !== lastStep && page.kivo.undo()
+    return [`${key}, undo`, key, undo]
+  },
+  ({ content, start, end }) => {
+    const isLineStart = start === 0 || content.text[start - 1] === '\n'
+    const isIndented = isLineStart && (start < end ? content.text.slice(start, end).includes('\n') : false)
+    return isIndented ? ['Tab, Shift+Tab', 'Tab', 'Shift+Tab'] : null
+  },
+]
+
+testRandomly('a gesture and its opposite leave what others wrote', [1, 2, 3, 4], async (seed) => {
+  const random = seededRandom(seed)
+  const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
+  for (let done = 0; done < 25; ) {
+    const lines = await foreignProse(random)
+    const parts = lines.join('\n').split(/\n{2,}/)
+    const part = pick(parts)
+    if (!part.trim() || part.length > 400 || part.includes('¦')) continue
+    const definitions = lines.filter((line) => /^\[[^\]^]+\]: \S+$/.test(line) && !part.includes(line))
+    const page = new TestPage(`${part}\n\n¦end\n\n${definitions.join('\n')}`, {
+      autoPairBracket: random() < 0.5,
+    })
+    let told = ''
+    try {
+      for (let round = 0; round < 4; round++) {
+        const content = pick(textsOf(page.kivo).filter((text) => !(text instanceof LangInputContent)))
+        const { length } = content.text
+        const [start = 0, end = 0] = [
+          Math.floor(random() * (length + 1)),
+          Math.floor(random() * (length + 1)),
+        ].sort((a, b) => a - b)
+        const place = { page, content, start, end: random() < 0.5 ? start : end }
+        content.setCursor(place.start, place.end, true)
+        const step = pick(GESTURES)(place, pick)
+        if (!step) continue
+        const [name, ...gestures] = step
+        const before = page.shown
+        const markdown = page.kivo.getMarkdown()
+        told = `${name} in ${JSON.stringify(before)}`
+        for (const gesture of gestures) {
+          if (typeof gesture === 'string') await page.press(gesture)
+          else await gesture()
+          told += `\n  ${JSON.stringify(page.shown)}`
+        }
+        page.kivo.flush()
+        if (page.kivo.getMarkdown() !== markdown) throw new Error('is not what it was')
+        done++
+      }
+    } catch (error) {
+      throw new Error(`${told}: ${error}`, { cause: error })
+    } finally {
+      page.close()
+    }
+  }
+})

@@ -1,0 +1,45 @@
+import type { FormatType } from '../../config/actions'
+import type { Selected } from '../../inline/formats/caretFormat'
+import { toggled } from '../../inline/formats/inlineFormat'
+import { rangeOf } from '../../inline/formats/tokenRanges'
+import type { Content } from '../base/content'
+import type { Format } from './format'
+import { offerEmptyImage } from './inlineImage'
+
+/** What a command has made of a text at its caret. */
+interface Switch {
+  readonly type: FormatType
+  readonly before: Selected
+  readonly after: Selected
+}
+
+const lastSwitches = new WeakMap<Content, Switch>()
+
+/** Switches an inline format on or off where the selection is. At a caret, the same command again takes that back. */
+export function switchFormat(content: Format, type: FormatType): void {
+  const cursor = content.getCursor()
+  if (!cursor) return
+  const before = { text: content.text, ...rangeOf(cursor) }
+  const after = takenBack(content, type, before) ?? toggled(content, before, type)
+  if (!after) return
+  content.text = after.text
+  content.setCursor(after.start, after.end, true)
+  if (before.start === before.end) lastSwitches.set(content, { type, before, after })
+  if (type === 'image') offerEmptyImage(content)
+  if (type !== 'link' && type !== 'image' && after.start === after.end) rememberMarks(content, before, after)
+}
+
+function takenBack(content: Format, type: FormatType, { text, start, end }: Selected): Selected | null {
+  const last = lastSwitches.get(content)
+  const isUntouched = last?.after.text === text && last.after.start === start && last.after.end === end
+  return isUntouched && last.type === type ? last.before : null
+}
+
+/** Marks on both sides of the caret can be typed over like those that typing has brought. */
+function rememberMarks(content: Format, before: Selected, after: Selected): void {
+  const place = before.end
+  const open = { start: place, end: after.end }
+  const close = { start: open.end, end: place + after.text.length - before.text.length }
+  if (open.start < open.end && close.start < close.end && after.text.endsWith(before.text.slice(place)))
+    content.kivo.editor.closers.add(content, { open, close, isOfCommand: true })
+}
