@@ -354,6 +354,21 @@ describe('an export with pandoc', () => {
     expect(tex).not.toContain('evil')
   })
 
+  test.each([
+    ['rst', 'a **b *c* d** [`e`](f)\n\n\\- g::', 'a **b c d** `e <f>`__\n\n\\- g\\::\n'],
+    ['rst', `|a|\n|-|\n|${'x'.repeat(80)}|`, 'x'.repeat(80)],
+    [
+      'org',
+      '你**好**！ `a=b`\n\n|a|\n|-|\n|`b\\|c`|',
+      '你\u200b*好*\u200b！ ~a=b~\n\n| a         |\n|-----------|\n| b\\vert{}c |\n',
+    ],
+    ['textile', '你**好**！', '你[*好*]！\n'],
+    ['mediawiki', '\\# a', '<nowiki/># a\n'],
+  ])('to %s keeps the meaning of %j', async (target, source, text) => {
+    await exportAs(target, 'n.txt', { source })
+    expect(readFileSync(join(folder, 'n.txt'), 'utf8')).toMatch(text)
+  })
+
   test.for<[target: string, blocks: PandocExportRequest['blocks'], directive: RegExp]>([
     ['rst', [paragraph('.', '. include:: x')], /^\.\. include/m],
     [

@@ -127,7 +127,9 @@ function withWideColumns(table: TableContent): TableContent {
   const rows = sections.flatMap((section) => withoutSpans(section, columns.length))
   const texts = rows.map((row) => row.map(written))
   const longest = (column: number, end: RegExp) =>
-    texts.reduce((length, row) => Math.max(length, ...(row[column] ?? '').split(end).map(widthOf)), 0)
+    texts
+      .flatMap((row) => (row[column] ?? '').split(end))
+      .reduce((length, part) => Math.max(length, widthOf(part)), 0)
   const lines = columns.map((_, column) => longest(column, /\n/))
   const isPlain = rows.every((row) =>
     row.every(([block, ...more]) => block?.t !== 'Para' && more.length === 0),

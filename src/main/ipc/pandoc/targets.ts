@@ -8,8 +8,14 @@ import { withWikiMarks } from './wikiMarks'
 const MARK = 'Mark'
 const RIGHT_TO_LEFT = { t: 'MetaString', c: 'rtl' } as const
 
+/** In these a heading ends with its line. */
+const ONE_LINE_HEADINGS = ['rst', 'org', 'mediawiki', 'textile']
+
 /** A document as pandoc can write it in a format. What pandoc cannot, `finished` does afterwards. */
-export function forTarget(document: DocumentTree, target: string, isRightToLeft: boolean): DocumentTree {
+export function forTarget(written: DocumentTree, target: string, isRightToLeft: boolean): DocumentTree {
+  const document = ONE_LINE_HEADINGS.includes(target)
+    ? mapLists(written, (list) => list.map(withOneLine))
+    : written
   if (target === 'rst') return forRestructuredText(document)
   const marked =
     target === 'docx'
@@ -20,6 +26,13 @@ export function forTarget(document: DocumentTree, target: string, isRightToLeft:
     list.flatMap((element) => withDirection(element, target)),
   )
   return { ...directed, meta: { ...meta, dir: RIGHT_TO_LEFT, 'page-progression-direction': RIGHT_TO_LEFT } }
+}
+
+function withOneLine(element: Element): Element {
+  if (element.t !== 'Header') return element
+  const [level, attributes, text] = element.c
+  const line = text.map((item): Element => (item.t === 'LineBreak' ? { t: 'Space' } : item))
+  return { t: 'Header', c: [level, attributes, line] }
 }
 
 const withMarkStyle = (element: Element): Element =>

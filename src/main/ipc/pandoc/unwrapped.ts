@@ -9,7 +9,7 @@ interface Place {
 const newPlace = (): Place => ({ paragraphs: 0, cells: 0, isItem: false })
 
 const OPEN_DOCUMENT_TAG =
-  /<\/?(text:(?:p|h|list|list-item|list-header|section|note-body)|table:(?:table(?:-header-rows|-column|-row|-cell)?|covered-table-cell)|draw:(?:frame|text-box))(?=[\s/>])[^>]*>/g
+  /<\/?(text:(?:p|h|list|list-item|list-header|section|note-body)|table:(?:table(?:-header-rows|-column|-row|-cell)?|covered-table-cell)|draw:(?:frame|text-box))(?=[\s/>])(?:[^<>"]|"[^<"]*")*>/g
 
 /**
  * The content of an OpenDocument file with everything where pandoc reads it. It skips sections and text boxes, takes
@@ -68,7 +68,7 @@ function paragraphTag(isEnd: boolean, isEmpty: boolean, tag: string, place: Plac
   return tag.replace('text:h', 'text:p') + bullet
 }
 
-const WORD_TAG = /<\/?(w:p|w:txbxContent|mc:Fallback)(?=[\s/>])[^>]*>/g
+const WORD_TAG = /<\/?(w:p|w:txbxContent|mc:Fallback)(?=[\s/>])(?:[^<>"]|"[^<"]*")*>/g
 
 /** The content of a Word file with the text boxes, which pandoc skips, behind the paragraphs that they belong to. */
 export function unwrappedWord(xml: string): string {

@@ -8,41 +8,62 @@ const CLOSING = /^[-–.,;:!?'")}]/
 
 const raw = (format: string, text: string): Element => ({ t: 'RawInline', c: [format, text] })
 
-/** Org and Textile take a mark within a word for text, as in Chinese, unless something keeps the two apart. */
-const BESIDE_WORDS: Readonly<Record<string, readonly [before: Element, after: Element]>> = {
-  org: [
-    { t: 'Str', c: '\u200b' },
-    { t: 'Str', c: '\u200b' },
-  ],
-  textile: [raw('textile', '['), raw('textile', ']')],
+const APART: Element = { t: 'Str', c: '\u200b' }
+
+interface Wiki {
+  /** A first word that begins something else than a paragraph, and what takes this meaning from it. */
+  readonly start: RegExp
+  readonly plain: Element
+  /** Stand around a mark within a word, as in Chinese, which would be text there. */
+  readonly edges?: readonly [before: Element, after: Element]
 }
 
-/** A document whose marks and tables Org and Textile can read. Others get it as it is. */
+const WIKIS: Readonly<Record<string, Wiki>> = {
+  org: { start: /^(?:\*+|[-+:]|\d+[.)]|\|.*)$/, plain: APART, edges: [APART, APART] },
+  textile: {
+    start: /^(?:#+|(?:p|bq|bc|h[1-6]|pre|notextile|fn\d+|table)\.+)$/,
+    plain: APART,
+    edges: [raw('textile', '['), raw('textile', ']')],
+  },
+  mediawiki: { start: /^(?:[*#:;=]|\{\||----)/, plain: raw('mediawiki', '<nowiki/>') },
+}
+
+/** A document whose text stays text in a wiki, and its marks and tables what they are. Other formats get it as it is. */
 export function withWikiMarks(document: DocumentTree, target: string): DocumentTree {
-  const edges = BESIDE_WORDS[target]
-  if (!edges) return document
-  const [before, after] = edges
+  const wiki = WIKIS[target]
+  if (!wiki) return document
   return mapLists(document, (list) =>
     list.flatMap((element, index) => {
-      if (target === 'org' && element.t === 'Table')
-        return mapLists([element], (inner) => inner.flatMap(inOrgTable))
+      if (element.t === 'Para' || element.t === 'Plain') {
+        const [first] = element.c
+        const isOther = first?.t === 'Str' && wiki.start.test(first.c)
+        return isOther ? { t: element.t, c: [wiki.plain, ...element.c] } : element
+      }
+      if (MARKED.includes(element.t)) return withEdges(element, list[index - 1], list[index + 1], wiki)
+      if (target !== 'org') return element
+      if (element.t === 'Table') return mapLists([element], (inner) => inner.flatMap(inOrgTable))
       // Directly behind a mark, the sign of a line break would keep it from being one.
-      if (target === 'org' && element.t === 'LineBreak') return [{ t: 'Space' }, element]
-      if (!MARKED.includes(element.t)) return element
-      const [previous, next] = [list[index - 1], list[index + 1]]
-      const isJoined =
-        (previous?.t === 'Str' && !OPENING.test(previous.c)) || (next?.t === 'Str' && !CLOSING.test(next.c))
-      const marked = target === 'org' ? withFreeMark(element) : element
-      return isJoined ? [before, marked, after] : marked
+      return element.t === 'LineBreak' ? [{ t: 'Space' }, element] : element
     }),
   )
 }
 
+function withEdges(
+  element: Element,
+  previous: Element | undefined,
+  next: Element | undefined,
+  { edges }: Wiki,
+): Element | readonly Element[] {
+  if (!edges) return element
+  const isJoined =
+    (previous?.t === 'Str' && !OPENING.test(previous.c)) || (next?.t === 'Str' && !CLOSING.test(next.c))
+  const marked = edges[0] === APART ? withFreeMark(element) : element
+  return isJoined ? [edges[0], marked, edges[1]] : marked
+}
+
 /** Org has two marks for code. Pandoc uses one, also around code that holds it. */
 const withFreeMark = (element: Element): Element =>
-  element.t === 'Code' && element.c[1].includes('=') && !element.c[1].includes('~')
-    ? raw('org', `~${element.c[1]}~`)
-    : element
+  element.t === 'Code' && /^[^~|]*=[^~|]*$/.test(element.c[1]) ? raw('org', `~${element.c[1]}~`) : element
 
 /** A row there ends with its line, and a cell at every bar, also in code. */
 function inOrgTable(element: Element): Element | readonly Element[] {

@@ -51,7 +51,8 @@ class ArticleReader {
   readonly leftOut: Element[] = []
   readonly #footnotes: Element | null
   readonly #notes: ReadonlyMap<string, Element>
-  readonly #usedNotes = new Set<Element>()
+  /** With their lengths. */
+  readonly #usedNotes = new Map<Element, number>()
   #repeated = 0
   /** Blanks of HTML are not shown where a line begins, nor after another one. */
   #isAfterBlank = true
@@ -139,10 +140,10 @@ class ArticleReader {
 
   #table(table: HTMLTableElement, surroundings: Surroundings): readonly Item[] {
     const caption = table.caption ? this.#blocks(table.caption.childNodes, surroundings) : []
-    const content = pandocTable(table, caption, (cell) =>
-      this.#blocks(cell.childNodes, { ...surroundings, isTight: true }),
-    )
-    return content[2].length > 0 ? [{ t: 'Table', c: content }] : caption
+    const read = (cell: Element) => this.#blocks(cell.childNodes, { ...surroundings, isTight: true })
+    const content = pandocTable(table, caption, read)
+    if (content) return [{ t: 'Table', c: content }]
+    return [...caption, ...Array.from(table.rows).flatMap(({ cells }) => Array.from(cells).flatMap(read))]
   }
 
   #line(nodes: Iterable<Node>, surroundings: Surroundings): readonly Item[] {
@@ -193,9 +194,9 @@ class ArticleReader {
   #note(mark: Element, surroundings: Surroundings): Item | undefined {
     const note = this.#notes.get(mark.querySelector('a')?.getAttribute('href') ?? '')
     if (!note || surroundings.isNote) return undefined
-    if (this.#usedNotes.has(note)) this.#repeated += note.textContent.length
+    this.#repeated += this.#usedNotes.get(note) ?? 0
     if (this.#repeated > MOST_REPEATED) return undefined
-    this.#usedNotes.add(note)
+    if (!this.#usedNotes.has(note)) this.#usedNotes.set(note, note.innerHTML.length)
     const flags = { isTight: false, keepsSpaces: false, isCode: false, isNote: true }
     return {
       t: 'Note',

@@ -20,17 +20,24 @@ const ALIGNMENTS: Readonly<Record<string, ColumnAlignment['t']>> = {
   right: 'AlignRight',
 }
 
-/** A table for pandoc, which fails at one with a hole. `read` gives what a cell holds. */
+/** A few cells can spread a table over millions of places. */
+const MOST_PLACES = 500_000
+
+/**
+ * A table for pandoc, which fails at one with a hole. `read` gives what a cell holds. Null when it is empty, or too large
+ * for any program.
+ */
 export function pandocTable(
   table: HTMLTableElement,
   caption: readonly Item[],
   read: (cell: HTMLTableCellElement) => readonly Item[],
-): TableContent {
+): TableContent | null {
   const rows = [...table.rows].filter((row) => row.cells.length > 0)
   const headLength = rows.findIndex((row) => !isHead(row))
   const sections = headLength < 0 ? [rows, []] : [rows.slice(0, headLength), rows.slice(headLength)]
   // How wide the table is shows only at its end.
   const width = Math.max(...sections.map((section) => layOut(section, 0).width))
+  if (width === 0 || width * rows.length > MOST_PLACES) return null
   const [head = [], body = []] = sections.map((section) => layOut(section, width).rows)
 
   const alignments: ColumnAlignment['t'][] = Array(width).fill('AlignDefault')
@@ -64,7 +71,7 @@ const isHead = (row: HTMLTableRowElement): boolean =>
 /** Places the cells as a page does. Rows that are shorter than `width` are filled. */
 function layOut(rows: readonly HTMLTableRowElement[], width: number): { rows: Place[][]; width: number } {
   // A cell may claim more columns than there are.
-  const widest = Math.max(0, ...rows.map(({ cells }) => cells.length))
+  const widest = rows.reduce((most, { cells }) => Math.max(most, cells.length), 0)
   /** For each column, how many rows the cell in it still covers. */
   let covered: number[] = []
   const isFree = (column: number) => (covered[column] ?? 0) <= 0
