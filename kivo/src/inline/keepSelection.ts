@@ -24,13 +24,18 @@ export function keepSelection(element: Element, change: () => void): void {
   const offsets = before.map((end) => (element.contains(end.node) ? offsetAt(element, end) : null))
   change()
   const after = endsOf(selection)
-  if (before.every((end, index) => isSamePosition(end, after?.[index]))) return
   const [anchor, focus] = before.map((end, index) => {
     const offset = offsets[index] ?? null
-    return offset === null ? end : getNodeAndOffset(element, offset)
+    if (isEdgeOfLines(end)) return { node: end.node, offset: end.offset && end.node.childNodes.length }
+    return offset === null || isSamePosition(end, after?.[index]) ? end : getNodeAndOffset(element, offset)
   })
-  if (anchor && focus) selection.setBaseAndExtent(anchor.node, anchor.offset, focus.node, focus.offset)
+  if (!anchor || !focus || (isSamePosition(anchor, after?.[0]) && isSamePosition(focus, after?.[1]))) return
+  selection.setBaseAndExtent(anchor.node, anchor.offset, focus.node, focus.offset)
 }
+
+/** Of a selection that goes on beyond some lines of code, the page has no more than these: it still ends at their edge. */
+const isEdgeOfLines = ({ node }: PagePosition): boolean =>
+  node instanceof Element && node.classList.contains('pk-code-piece')
 
 function endsOf({ anchorNode, anchorOffset, focusNode, focusOffset }: Selection): PagePosition[] | null {
   if (!anchorNode || !focusNode) return null

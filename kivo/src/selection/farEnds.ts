@@ -1,10 +1,16 @@
+import { countBefore } from 'primitives'
 import type { SelectionEndpoint } from '../engine'
-import { findContentDOM, type PagePosition } from '../inline/pagePosition'
-import { FAR, groupsInWindow, groupsOf, openBundle } from '../page/groupBundles'
+import { findContentDOM, getNodeAndOffset, type PagePosition, parentElementOf } from '../inline/pagePosition'
+import { FAR, groupsInWindow, openBundle } from '../page/groupBundles'
 import { keepLaidOut } from '../page/keepLaidOut'
 
-/** Where the browser's selection ends, in place of a real end that is further away. */
-export interface StandIn extends PagePosition {
+/**
+ * Where the browser's selection ends, in place of a real end that is further away: at the start or the end of an element,
+ * also after that has been drawn anew.
+ */
+export interface StandIn {
+  readonly node: Element
+  readonly edge: 'start' | 'end'
   readonly end: SelectionEndpoint
 }
 
@@ -13,6 +19,16 @@ export interface StandIns {
   readonly anchor: StandIn | null
   readonly focus: StandIn | null
 }
+
+export const positionOf = ({ node, edge }: Pick<StandIn, 'node' | 'edge'>): PagePosition => ({
+  node,
+  offset: edge === 'start' ? 0 : node.childNodes.length,
+})
+
+/** What the browser can skip by itself: groups of blocks, and the items, rows and lines of a long one. */
+const PART = '[style*="content-visibility"]:not(.pk-bundle), .pk-code-piece'
+/** Among so few elements some may be out of sight, or not stand one below the other. */
+const FEW = 20
 
 /**
  * The browser lays out all that is selected, which takes seconds in a long document. So the page gets no more of a selection
@@ -23,32 +39,57 @@ export function standInsFor(
   focus: SelectionEndpoint,
   around: 'window' | 'focus',
 ): StandIns {
-  const [from, to] = [groupOf(anchor), groupOf(focus)]
-  const root = to?.closest('.pk-container')
-  if (!from || !to || !root || from === to) return { anchor: null, focus: null }
-  const groups = groupsOf(root)
-  const isForward = groups.indexOf(from) < groups.indexOf(to)
-  const between = isForward
-    ? groups.slice(groups.indexOf(from), groups.indexOf(to) + 1)
-    : groups.slice(groups.indexOf(to), groups.indexOf(from) + 1)
+  const [from, to] = [linesAt(anchor), linesAt(focus)]
+  const [root, part] = [to.closest('.pk-container'), to.closest(PART)]
+  const isShort = part?.contains(from) && !part.querySelector(PART)
+  if (!root || !part || from === to || isShort) return { anchor: null, focus: null }
+  const isForward = isBefore(from, to)
+  const [first, last] = isForward ? [from, to] : [to, from]
+  const near = around === 'window' ? partsInWindow(root) : null
+  const isNear = near && !isBefore(near.bottom, first) && !isBefore(last, near.top)
+  const beside = (isForward ? part.previousElementSibling : part.nextElementSibling) ?? part
+  const [top, bottom] = isNear ? [near.top, near.bottom] : isForward ? [beside, part] : [part, beside]
 
-  const inWindow: Element[] =
-    around === 'window' ? groupsInWindow(root, FAR).filter((group) => between.includes(group)) : []
-  const shown = inWindow.length > 0 ? inWindow : isForward ? between.slice(-2) : between.slice(0, 2)
-  const [top = to, bottom = top] = [shown[0], shown.at(-1)]
-  const [start, end] = [
-    { node: top, offset: 0 },
-    { node: bottom, offset: bottom.childNodes.length },
-  ]
-  return {
-    anchor: shown.includes(from) ? null : { ...(isForward ? start : end), end: anchor },
-    focus: shown.includes(to) ? null : { ...(isForward ? end : start), end: focus },
-  }
+  const [startsAt, endsAt] = isForward ? [anchor, focus] : [focus, anchor]
+  const start: StandIn | null = isBefore(first, top) ? { node: top, edge: 'start', end: startsAt } : null
+  const end: StandIn | null = isBefore(bottom, last) ? { node: bottom, edge: 'end', end: endsAt } : null
+  return isForward ? { anchor: start, focus: end } : { anchor: end, focus: start }
 }
 
-/** The top-level blocks stand in groups on the page, of which those far from the window are not laid out. */
-const groupOf = ({ block }: SelectionEndpoint): Element | null =>
-  block.outMostBlock?.domNode.parentElement ?? null
+/** The text that holds an end of the selection; of a long code, some of its lines. */
+function linesAt({ block, offset }: SelectionEndpoint): Element {
+  const { node } = getNodeAndOffset(block.domNode, offset)
+  return parentElementOf(node)?.closest('.pk-code-piece') ?? block.domNode
+}
+
+/** Whether all of an element stands before another one. */
+const isBefore = (element: Element, other: Element): boolean =>
+  (element.compareDocumentPosition(other) & ~Node.DOCUMENT_POSITION_IMPLEMENTATION_SPECIFIC) ===
+  Node.DOCUMENT_POSITION_FOLLOWING
+
+/** The first and the last part near the window. */
+function partsInWindow(root: Element): { readonly top: Element; readonly bottom: Element } | null {
+  const groups = groupsInWindow(root, FAR)
+  const [first, last] = [groups[0], groups.at(-1)]
+  if (!first || !last) return null
+  return { top: innermostAt(first, -FAR * innerHeight), bottom: innermostAt(last, (1 + FAR) * innerHeight) }
+}
+
+function innermostAt(part: Element, y: number): Element {
+  let element = part
+  while (element.querySelector(PART)) {
+    const { children } = element
+    const stacked =
+      children.length > FEW
+        ? children
+        : [...children].filter((child) => child.getBoundingClientRect().height > 0)
+    const index = countBefore(stacked, (child) => child.getBoundingClientRect().bottom <= y)
+    const inner = stacked[Math.min(index, stacked.length - 1)]
+    if (!inner) break
+    element = inner
+  }
+  return element
+}
 
 /** Far from the window the browser has no lines and letters to move the caret by, and drops what is typed. */
 export function layOutAround(node: Node): void {

@@ -91,3 +91,41 @@ test('a reader copies all of it', async () => {
   kivo.domNode.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true }))
   expect(clipboardData.getData('text/plain')).toBe(`${text.slice(0, -1)}\n`)
 })
+
+const lines = (line: (index: number) => string): string =>
+  Array.from({ length: 3000 }, (_, index) => line(index)).join('\n')
+
+test.each([
+  ['code', `\`\`\`js\n${lines((index) => `line(${index})`)}\n\`\`\``, '```js\nx)\n```\n'],
+  ['a list', lines((index) => `- item ${index}`), '- x9\n'],
+  ['a table', `one\n\n| a | b |\n| --- | --- |\n${lines((index) => `| ${index} | c |`)}\n\ntwo`, 'xo\n'],
+])('all of %s is selected, though the page has only a part', async (_, markdown, left) => {
+  kivo.setContent(markdown, true)
+  const { scrollPage } = kivo.editor
+  const [first, last] = [scrollPage?.firstContentInDescendant(), scrollPage?.lastContentInDescendant()]
+  const anchor = scrollPage?.length() === 1 && !markdown.startsWith('-') ? last : first
+  if (!anchor || !last) throw new Error('There is no text')
+  kivo.setSelection({
+    kind: 'text',
+    anchor: { path: anchor.path, offset: 0 },
+    focus: { path: last.path, offset: last.text.length },
+  })
+  const [all, before] = [kivo.getSelectedText(), kivo.getMarkdown()]
+  expect(all.length).toBeGreaterThan(15_000)
+  expect(selectedOnPage().length).toBeLessThan(all.length / 3)
+  window.scrollTo(0, document.documentElement.scrollHeight / 2)
+  await expect
+    .poll(() => {
+      const seen = document.caretPositionFromPoint(60, innerHeight / 2)
+      return seen && document.getSelection()?.getRangeAt(0).isPointInRange(seen.offsetNode, seen.offset)
+    })
+    .toBe(true)
+  expect(selectedOnPage().length).toBeLessThan(all.length / 3)
+  expect(kivo.getSelectedText()).toBe(all)
+  await userEvent.keyboard('{Shift>}{ArrowLeft}{/Shift}')
+  expect(kivo.getSelectedText()).toBe(all.slice(0, -1))
+  await userEvent.keyboard('x')
+  expect(kivo.getMarkdown()).toBe(left)
+  kivo.undo()
+  expect(kivo.getMarkdown()).toBe(before)
+})

@@ -315,7 +315,7 @@ export class Selection implements SelectionAccess {
   private followPage(): void {
     const shown = this.readPage()
     if (!shown) return
-    if (!shown.isSelectionInSameBlock) this.text.followWindow()
+    if (!shown.isCollapsed) this.text.followWindow()
     // After a typed letter the change has been published already, and a frame of its own would paint much again.
     if (!this.frame && signatureOf(this.getSelection()) !== this.published)
       this.frame = requestAnimationFrame(() => this.flush())
@@ -383,7 +383,7 @@ export class Selection implements SelectionAccess {
     const { key, shiftKey, altKey } = event
     const isMove = (BACKWARD.has(key) || FORWARD.has(key)) && (!altKey || isOsx)
     const selection = isMove && this.text.isPartial ? this.getTextSelection() : null
-    if (!selection || selection.isSelectionInSameBlock) return
+    if (!selection) return
     const isSideways = key === 'ArrowLeft' || key === 'ArrowRight'
     // Only macOS goes up from the start and down from the end, whichever of them is the focus.
     const startsAtFocus = !isSideways && !isOsx

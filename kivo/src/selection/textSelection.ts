@@ -1,7 +1,7 @@
 import type { Engine, ResolvedTextSelection, SelectionEndpoint } from '../engine'
 import { canHoldCaret, caretAt, getNodeAndOffset, type PagePosition } from '../inline/pagePosition'
 import { resolveEndpoint } from './dom'
-import { layOutAround, type StandIn, type StandIns, standInsFor } from './farEnds'
+import { layOutAround, positionOf, type StandIn, type StandIns, standInsFor } from './farEnds'
 import { relate } from './resolved'
 import { contentPath } from './state'
 
@@ -37,9 +37,9 @@ export class TextSelection {
     if (isCaret) this.standIns = NONE
     const { anchor: from, focus: until } = this.standIns
     // When the page extends a selection, it also writes the place of its other end anew.
-    const isFar = from && (!this.isPressed || isSamePosition(at, from))
+    const isFar = from && (!this.isPressed || isSamePosition(at, positionOf(from)))
     const anchor = isFar ? farEnd(from) : resolveEndpoint(at.node, at.offset)
-    const isFarFocus = until && isSamePosition(to, until)
+    const isFarFocus = until && isSamePosition(to, positionOf(until))
     const focus = isCaret ? anchor : isFarFocus ? farEnd(until) : resolveEndpoint(to.node, to.offset)
     const isOwn = [anchor, focus].every((end) => this.kivo.isBlockInDocument(end?.block))
     return anchor && focus && isOwn ? relate(anchor, focus) : null
@@ -55,11 +55,11 @@ export class TextSelection {
   /** Shows that part of a long selection to which the user has scrolled. */
   followWindow(): void {
     const shown = this.read()
-    if (!shown || shown.isSelectionInSameBlock) return
+    if (!shown || shown.isCollapsed) return
     const { anchor, focus } = shown
     const { standIns } = this
     const next = standInsFor(anchor, focus, 'window')
-    if (!isSamePosition(next.anchor, standIns.anchor) || !isSamePosition(next.focus, standIns.focus))
+    if (!isSameStandIn(next.anchor, standIns.anchor) || !isSameStandIn(next.focus, standIns.focus))
       this.place(anchor, focus, next)
   }
 
@@ -88,8 +88,10 @@ export class TextSelection {
   private place(anchor: SelectionEndpoint, focus: SelectionEndpoint, standIns: StandIns): void {
     this.standIns = standIns
     this.isPressed = false
-    const from = standIns.anchor ?? getNodeAndOffset(anchor.block.domNode, anchor.offset)
-    const to = standIns.focus ?? getNodeAndOffset(focus.block.domNode, focus.offset)
+    const placeOf = (standIn: StandIn | null, { block, offset }: SelectionEndpoint): PagePosition =>
+      standIn ? positionOf(standIn) : getNodeAndOffset(block.domNode, offset)
+    const from = placeOf(standIns.anchor, anchor)
+    const to = placeOf(standIns.focus, focus)
     document.getSelection()?.setBaseAndExtent(from.node, from.offset, to.node, to.offset)
   }
 
@@ -113,8 +115,11 @@ export class TextSelection {
 const isSamePlace = (a: SelectionEndpoint, b: SelectionEndpoint): boolean =>
   a.block === b.block && a.offset === b.offset
 
-const isSamePosition = (a: PagePosition | null, b: PagePosition | null): boolean =>
-  a?.node === b?.node && a?.offset === b?.offset
+const isSamePosition = (a: PagePosition, b: PagePosition): boolean =>
+  a.node === b.node && a.offset === b.offset
+
+const isSameStandIn = (a: StandIn | null, b: StandIn | null): boolean =>
+  a?.node === b?.node && a?.edge === b?.edge
 
 function farEnd({ end: { block, offset } }: StandIn): SelectionEndpoint {
   return { block, offset: Math.min(offset, block.text.length), path: contentPath(block) }
