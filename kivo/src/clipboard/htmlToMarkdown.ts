@@ -123,12 +123,22 @@ function addRules(service: TurndownService): void {
 
 const inOneLine = (content: string): string => content.trim().replace(/\s*\n\s*/g, ' ')
 
+/** The numbers of the items that have been written. */
+const numbers = new WeakMap<Element, number>()
+
 /** The number of an item with what follows it; null in lists without numbers. */
 function numberOf(item: Element): string | null {
   const list = item.parentElement
   if (list?.localName !== 'ol') return null
   const start = Number.parseInt(list.getAttribute('start') ?? '', 10)
-  return `${(Number.isNaN(start) ? 1 : start) + [...list.children].indexOf(item)}.`
+  let before = item.previousElementSibling
+  let distance = 1
+  // Only empty items have not been written.
+  for (; before && !numbers.has(before); before = before.previousElementSibling) distance++
+  const last = before ? numbers.get(before) : (Number.isNaN(start) ? 1 : start) - 1
+  const number = (last ?? 0) + distance
+  numbers.set(item, number)
+  return `${number}.`
 }
 
 /** The language that a web page names by one of the usual classes, on the code or around it. */

@@ -115,6 +115,13 @@ a++</pre></div><ul><li class="task"><input type="checkbox" checked disabled> don
   })
 })
 
+test('items are numbered as they are shown, and a ragged table does not fill up with empty cells', () => {
+  expect(toMarkdown('<ol start=2><li></li><li>a</li><li>b</li></ol>')).toBe('3. a\n4. b')
+  const row = `<tr>${'<td>a</td>'.repeat(1000)}</tr>`
+  const markdown = toMarkdown(`<table>${row}${'<tr><td>b</td></tr>'.repeat(1000)}</table>`)
+  expect(markdown.length).toBeLessThan(10_000)
+})
+
 test('only line feeds that were seen break lines', () => {
   expect(toMarkdown('<p>one\ntwo\nthree</p>', 'one\ntwo three')).toBe('one\ntwo three')
 })

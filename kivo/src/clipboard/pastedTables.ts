@@ -1,3 +1,6 @@
+/** So many empty cells may fill up the short rows of a table. */
+const MAX_PADDING = 100_000
+
 /** Beyond this many columns, a span is no longer meant for readers. */
 const MAX_SPAN = 100
 
@@ -27,7 +30,11 @@ function dissolve(table: HTMLTableElement): void {
 function straighten(table: HTMLTableElement): void {
   const { ownerDocument: page, caption, rows } = table
   const grid = gridOf([...rows])
-  const width = Math.max(...grid.map((cells) => cells.length))
+  const width = grid.reduce((widest, cells) => Math.max(widest, cells.length), 0)
+  if (width * grid.length - table.querySelectorAll('td, th').length > MAX_PADDING) {
+    dissolve(table)
+    return
+  }
   for (const [index, row] of [...rows].entries()) {
     const cells = Array.from({ length: width }, (_, column) => {
       const cell = page.createElement(index === 0 ? 'th' : 'td')
