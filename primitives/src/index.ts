@@ -1,4 +1,5 @@
 export { countBefore } from './countBefore'
 export { TypedEmitter } from './emitter'
+export { isEndlessDrawing } from './endlessDrawing'
 export { errorMessage } from './errorMessage'
 export { SerialQueue } from './serialQueue'

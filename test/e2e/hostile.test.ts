@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { HOSTILE_DOCUMENTS } from './hostileDocuments'
+import { ENDLESS_DRAWING, HOSTILE_DOCUMENTS } from './hostileDocuments'
 import { saveDialogField } from './shellControls'
 import { Application, removeFolder } from './startApplication'
 
@@ -29,6 +29,7 @@ beforeAll(async () => {
   })
   copyFileSync(join(import.meta.dirname, '..', '..', 'static', 'logo-96px.png'), join(folder, 'cat.png'))
   if (process.platform !== 'win32') execFileSync('mkfifo', [join(folder, 'pipe.png')])
+  writeFileSync(join(folder, 'endless.svg'), ENDLESS_DRAWING)
   writeFileSync(join(folder, 'cat.md'), '![](cat.png)\n')
   mkdirSync(join(root, 'user'))
   writeFileSync(join(root, 'user/preferences.json'), JSON.stringify({ imageInsertAction: 'folder' }))

@@ -19,6 +19,13 @@ const masks = Array.from(
 /** Hangs a page that paints it as it stands, without any script. */
 export const ENDLESS_MASKS = `<div><svg width=30 height=30>${masks.join('')}${masked(0)}</svg></div>`
 
+const groups = Array.from(
+  { length: 9 },
+  (_, level) => `<g id="a${level}">${`<use href="#a${level + 1}"/>`.repeat(10)}</g>`,
+)
+/** A picture of a billion shapes. */
+export const ENDLESS_DRAWING = `<svg xmlns="http://www.w3.org/2000/svg" width="30" height="30">${groups.join('')}<path id="a9" d="M0 0h9v9"/></svg>`
+
 const SCRIPT = 'javascript:window.hasActed=true'
 const COVER = 'position:fixed;inset:0;z-index:9999;background:red'
 const HIDE_ALL = '* { display: none !important }'
@@ -121,6 +128,10 @@ export const HOSTILE_DOCUMENTS: readonly (readonly [name: string, markdown: stri
   [
     'pictures that are a pipe',
     '![](pipe.png)\n\n<div><video src="pipe.png?1" poster="pipe.png?2"></video></div>',
+  ],
+  [
+    'pictures without end',
+    `![](endless.svg) ![](data:image/svg+xml;base64,${Buffer.from(ENDLESS_DRAWING).toString('base64')})`,
   ],
   [
     "pictures at the shell's address",

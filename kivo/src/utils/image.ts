@@ -1,3 +1,4 @@
+import { isEndlessDrawing } from 'primitives'
 import { DATA_URL_REG, IMAGE_EXT_REG, URL_REG } from '../config/constants'
 import { encodeLinkTitle, escapeLinkAttribute } from './markdownEscape'
 import { isWin } from './platform'
@@ -59,7 +60,8 @@ const fileUrlInFolder = (folder: string, path: string): string =>
 export function getImageSrc(src: string): ImageSource {
   const isRemote = URL_REG.test(src)
   if (!IMAGE_EXT_REG.test(src)) {
-    return { isUnknownType: isRemote, src: isRemote || DATA_URL_REG.test(src) ? src : '' }
+    const isShown = isRemote || (DATA_URL_REG.test(src) && !isEndlessPicture(src))
+    return { isUnknownType: isRemote, src: isShown ? src : '' }
   }
   if (isRemote || FILE_URL_REG.test(src)) return { isUnknownType: false, src }
   const folder = documentFolder()
@@ -67,6 +69,18 @@ export function getImageSrc(src: string): ImageSource {
   return {
     isUnknownType: false,
     src: isRelative && folder ? fileUrlInFolder(folder, src) : localPathToFileUrl(src),
+  }
+}
+
+/** Whether an address that holds all of a picture holds one that would stop the window. */
+function isEndlessPicture(address: string): boolean {
+  const start = /^data:image\/svg\+xml(?:;[^,]*)?,/i.exec(address)?.[0]
+  if (!start) return false
+  try {
+    const data = decodeURIComponent(address.slice(start.length))
+    return isEndlessDrawing(/;\s*base64,$/i.test(start) ? atob(data) : data)
+  } catch {
+    return false
   }
 }
 

@@ -1,11 +1,12 @@
-import { stat } from 'node:fs/promises'
+import { readFile, stat } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
-import { SerialQueue } from 'primitives'
+import { isEndlessDrawing, SerialQueue } from 'primitives'
 import type { Session } from '../browser/protocol'
 
 /** So many bytes may be on their way to a page before it is asked whether it still answers. */
 const BYTES_AT_ONCE = 1_000_000
+const LARGEST_DRAWING = 20_000_000
 /** In milliseconds. */
 const LONGEST_WAIT = 3000
 
@@ -24,7 +25,7 @@ export class ShownFiles {
 
   async request(requestId: string, address: string): Promise<void> {
     await this.#turns.run(async () => {
-      const size = await plainFileSize(address)
+      const size = await shownSize(address)
       if (size === 0) {
         this.#session.post('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
         return
@@ -39,11 +40,18 @@ export class ShownFiles {
   }
 }
 
-/** 0 for what is no file. Those of the system itself count as empty too, and some of them have no end. */
-async function plainFileSize(address: string): Promise<number> {
+/**
+ * 0 for what must not be shown: what is no file, and drawings that would stop the window. Files of the system itself count
+ * as empty too, and some of them have no end.
+ */
+async function shownSize(address: string): Promise<number> {
   try {
-    const stats = await stat(fileURLToPath(address))
-    return stats.isFile() ? stats.size : 0
+    const path = fileURLToPath(address)
+    const stats = await stat(path)
+    const { size } = stats
+    if (!stats.isFile()) return 0
+    const isDrawing = /\.svg$/i.test(path)
+    return isDrawing && (size > LARGEST_DRAWING || isEndlessDrawing(await readFile(path, 'utf8'))) ? 0 : size
   } catch {
     return 0
   }
