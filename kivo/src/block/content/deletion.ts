@@ -76,7 +76,8 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
   content.kivo.editor.history.markInputBoundary(inputType, null)
   const closers = content.kivo.editor.closers.of(content)
   const isBeforeCloser = closers.some(({ close }) => close.start === end)
-  const range = isBeforeCloser ? { start, end } : content.rangeToCut({ start, end })
+  const range =
+    isBeforeCloser || endsTyping(content, start, end) ? { start, end } : content.rangeToCut({ start, end })
   // With the key that deletes forwards, the blank behind the word comes next.
   const begun =
     (inputType === 'deleteContentBackward' ? withoutFirstWord(content, range) : null) ??
@@ -113,6 +114,24 @@ const without = (text: string, { start, end }: SourceRange): TypedText => ({
   start,
   end: start,
 })
+
+/** What stood around the place where the author is typing when that began. */
+const typingPlaces = new WeakMap<Content, { readonly head: string; readonly tail: string }>()
+
+/** Follows a letter that was typed at a place of `before`. */
+export function followTyping(content: Content, before: string, place: number): void {
+  const { head, tail } = typingPlaces.get(content) ?? { head: before, tail: before }
+  const goesOn = place >= head.length && before.length - place >= tail.length
+  if (!goesOn || !before.startsWith(head) || !before.endsWith(tail))
+    typingPlaces.set(content, { head: before.slice(0, place), tail: before.slice(place) })
+}
+
+/** Whether all that was typed is gone with these characters. The marks around it were there before. */
+function endsTyping(content: Content, start: number, end: number): boolean {
+  const place = typingPlaces.get(content)
+  const { text } = content
+  return place?.head === text.slice(0, start) && place.tail === text.slice(end)
+}
 
 /** Texts in which a format has just lost its last letter, with its marks, or its first word, with its place. */
 const placesInFormats = new WeakMap<Content, TypedText & { readonly head: string; readonly tail: string }>()

@@ -18,7 +18,7 @@ import { Content } from '../base/content'
 import type { TreeNode } from '../base/treeNode'
 import { completeTyping, type TypedText, takeTyped } from './autoPair'
 import { convertIfNeeded, convertToParagraph } from './blockShortcuts'
-import { deleteBackward, deleteForward, refillFormat, withoutLostMarks } from './deletion'
+import { deleteBackward, deleteForward, followTyping, refillFormat, withoutLostMarks } from './deletion'
 import { closeEmojiPicker, offerEmoji, setEmoji } from './emoji'
 import { type ImageAttributes, replaceImage, updateImage } from './inlineImage'
 import { dropSoftBreak, insertSoftBreak, splitToParagraph } from './lineBreaks'
@@ -152,6 +152,7 @@ export abstract class Format extends Content {
       )
     this.kivo.editor.history.markInputBoundary(inputType, event.data)
     takeTyped(this, typed)
+    if (inputType === 'insertText' && event.data) followTyping(this, before, typed.start - event.data.length)
     this.setCursor(typed.start, typed.end, true)
     if (inputType !== 'insertFromPaste' && inputType !== 'deleteByCut') offerEmoji(this)
     this.checkInlineUpdate(before)

@@ -15,6 +15,7 @@ function keyRules(keys: string, rows: readonly Row[]): void {
 keyRules('Enter', [
   ['address between brackets', 'a <https://b|.cd> e', 'a https://b\n\n|.cd e'],
   ['reference', 'a [b|c]\n\n[bc]: d', 'a [b][bc]\n\n|[c][bc]\n\n[bc]: d'],
+  ['ends of links', '<https://a.b|>', '<https://a.b>\n\n|'],
   ['paragraph', 'a|b', 'a\n\n|b'],
   ['selection', 'a|b|c', 'a\n\n|c'],
   ['format', '**a *b|c* d**', '**a *b***\n\n|***c* d**'],
@@ -237,6 +238,8 @@ describe('typing', () => {
     ['Enter ArrowRight ArrowLeft Backspace', 'a |- b', 'a \n\n|b'],
     ['Enter Enter Backspace', '1. a|\n2. b', '1. a|\n2. b'],
     ['"***a***"', '|', '***a***|'],
+    ['"ab" Backspace Backspace', 'a/*|*', 'a/*|*'],
+    ['Shift+Enter Backspace', 'a\n|b', 'a\n|b'],
     ['"# a" Enter "b"', '|', '# a\n\nb|'],
     ['"#tag"', '|', '#tag|'],
     ['"see ~/notes and $HOME." Enter "b"', '|', 'see ~/notes and $HOME.\n\nb|'],

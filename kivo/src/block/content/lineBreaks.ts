@@ -5,7 +5,7 @@ import { emptyStates } from '../../state/blockState'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 import type { Format } from './format'
-import { rememberSplit } from './movedText'
+import { rememberLineBreak, rememberSplit } from './movedText'
 
 /** Returns the text of the new paragraph. */
 export function splitToParagraph(
@@ -44,8 +44,10 @@ export function dropSoftBreak(content: Format): boolean {
   const before = cursor && /^([\s\S]*)\n[ \t]*$/.exec(content.text.slice(0, cursor.start.offset))?.[1]
   if (!cursor || before === null || before === undefined) return false
   content.kivo.editor.history.markInputBoundary('insertParagraph', '\n')
+  const { text } = content
   const head = withoutHardBreak(before)
-  content.text = head + content.text.slice(cursor.end.offset).replace(/^[ \t]*\n/, '')
+  content.text = head + text.slice(cursor.end.offset).replace(/^[ \t]*\n/, '')
+  rememberLineBreak(content, text, cursor.end.offset)
   content.setCursor(head.length, head.length, true)
   return true
 }

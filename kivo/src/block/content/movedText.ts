@@ -20,12 +20,22 @@ interface SplitText {
 
 const splitTexts = new WeakMap<Content, SplitText>()
 
+/** Texts that have just lost a line break to Enter, which then takes them apart there. */
+const brokenLines = new WeakMap<Content, Pick<SplitText, 'text' | 'place'> & { readonly left: string }>()
+
+export function rememberLineBreak(content: Content, text: string, place: number): void {
+  brokenLines.set(content, { text, place, left: content.text })
+}
+
 /** Remembers what is about to be taken apart at the caret. */
 export function rememberSplit(content: Content, head: string, tail: string): void {
   const cursor = content.getCursor()
-  if (cursor?.isCollapsed)
-    splitTexts.set(content, { text: content.text, place: cursor.end.offset, head, tail })
-  else splitTexts.delete(content)
+  const line = brokenLines.get(content)
+  brokenLines.delete(content)
+  if (cursor?.isCollapsed) {
+    const whole = line?.left === content.text ? line : { text: content.text, place: cursor.end.offset }
+    splitTexts.set(content, { text: whole.text, place: whole.place, head, tail })
+  } else splitTexts.delete(content)
 }
 
 /** Whether two texts are what Enter made of one. */

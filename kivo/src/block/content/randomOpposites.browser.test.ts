@@ -23,6 +23,8 @@ const FORMATS: readonly FormatType[] = [
 ]
 const TYPED = [...'xé5.,-+*_~`$()[]{}<>"\'!#&\\:=/ ']
 
+const CHARACTERS = new Intl.Segmenter()
+
 /** Where a gesture is made. */
 interface Place {
   readonly page: TestPage
@@ -112,11 +114,11 @@ testRandomly('a gesture and its opposite leave what others wrote', [1, 2, 3, 4],
     try {
       for (let round = 0; round < 4; round++) {
         const content = pick(textsOf(page.kivo).filter((text) => !(text instanceof LangInputContent)))
-        const { length } = content.text
-        const [start = 0, end = 0] = [
-          Math.floor(random() * (length + 1)),
-          Math.floor(random() * (length + 1)),
-        ].sort((a, b) => a - b)
+        const places = [
+          0,
+          ...Array.from(CHARACTERS.segment(content.text), ({ index, segment }) => index + segment.length),
+        ]
+        const [start = 0, end = 0] = [pick(places), pick(places)].sort((a, b) => a - b)
         const place = { page, content, start, end: random() < 0.5 ? start : end }
         content.setCursor(place.start, place.end, true)
         const step = pick(GESTURES)(place, pick)

@@ -107,8 +107,6 @@ function withDivisibleLinks(
   { start, end }: SourceRange,
 ): SourceRange & { readonly text: string } {
   const divided = { text, start, end }
-  const isDivided = ({ range }: InlineToken): boolean =>
-    [start, end].some((place) => range.start < place && place < range.end)
   const replace = (from: number, to: number, by: string): void => {
     const moved = (place: number): number =>
       place >= to ? place + by.length - (to - from) : Math.min(place, from)
@@ -116,17 +114,17 @@ function withDivisibleLinks(
     divided.start = moved(divided.start)
     divided.end = moved(divided.end)
   }
-  for (const token of [...tokenEvents(tokens, isDivided)]
-    .flatMap((event) => (event.exiting ? [event.token] : []))
-    .toReversed()) {
-    if (!isDivided(token)) continue
+  // From the last to the first, so that the offsets of those before stay.
+  for (const { token, exiting } of [...tokenEvents(tokens)].toReversed()) {
+    const isLink = token.type === 'auto_link' || (token.type === 'reference_link' && !token.isFullLink)
+    const seen = isLink && !exiting ? seenOf(token) : null
+    if (!seen || ![start, end].some((place) => seen.start < place && place < seen.end)) continue
     const { range } = token
-    if (token.type === 'auto_link') {
-      replace(range.end - 1, range.end, '')
-      replace(range.start, range.start + 1, '')
-    } else if (token.type === 'reference_link' && !token.isFullLink) {
-      const textEnd = range.start + 1 + token.anchor.length + token.backlash.first.length
-      replace(textEnd, range.end, `][${token.label}]`)
+    if (token.type === 'reference_link') {
+      replace(seen.end, range.end, `][${token.label}]`)
+    } else {
+      replace(seen.end, range.end, '')
+      replace(range.start, seen.start, '')
     }
   }
   return divided
