@@ -8,8 +8,6 @@ const HEADER_LENGTH = 30
 /** The way of packing, behind two bytes of flags. */
 const DEFLATED = 8 << 16
 const LARGEST_FILE = 256 * 1024 * 1024
-/** It is in memory several times while it is rewritten. */
-const LARGEST_TEXT = 96 * 1024 * 1024
 
 const MOST_FOLDERS = 10
 
@@ -49,8 +47,16 @@ export function filesIn(archive: Buffer): ReadonlyMap<string, ArchivedFile> {
   return new Map([...ends, ...files])
 }
 
-/** The archive with other texts in the files whose paths match. One that is damaged, or too large, stays as it is. */
-export function withRewritten(archive: Buffer, path: RegExp, rewrite: (text: string) => string): Buffer {
+/**
+ * The archive with other texts in the files whose paths match. One that is damaged, or has more than `most` bytes in such
+ * a file, stays as it is.
+ */
+export function withRewritten(
+  archive: Buffer,
+  path: RegExp,
+  rewrite: (text: string) => string,
+  most = LARGEST_FILE,
+): Buffer {
   try {
     const end = archive.lastIndexOf(END_OF_LIST)
     const listStart = archive.readUInt32LE(end + 16)
@@ -62,7 +68,7 @@ export function withRewritten(archive: Buffer, path: RegExp, rewrite: (text: str
     for (const entry of entriesOf(archive)) {
       if (!path.test(entry.name) || done.has(entry.name)) continue
       done.add(entry.name)
-      const content = Buffer.from(rewrite(unpack(archive, entry, LARGEST_TEXT).toString('utf8')))
+      const content = Buffer.from(rewrite(unpack(archive, entry, most).toString('utf8')))
       const packed = deflateRawSync(content)
       const name = Buffer.from(entry.name)
       const header = Buffer.alloc(HEADER_LENGTH)

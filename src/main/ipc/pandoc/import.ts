@@ -21,6 +21,9 @@ const UNWRAPPED: Readonly<Record<string, readonly [path: RegExp, unwrap: (xml: s
   '.odt': [/^content\.xml$/, unwrappedOpenDocument],
 }
 
+/** More would keep the application busy; pandoc reads it as it is. */
+const LONGEST_TEXT = 64 * 1024 ** 2
+
 /**
  * Opens a file of another format as a new document, whose pictures go below `imageFolder`. When pandoc fails or leaves
  * something out, the user reads what it said.
@@ -40,7 +43,7 @@ export async function openPandocFile(
     const unwrapped = archive && UNWRAPPED[extension]
     // Pandoc opens the files that a document names, except for these two.
     const { document, complaint } = unwrapped
-      ? await toTree(parameters, { text: withRewritten(archive, ...unwrapped) })
+      ? await toTree(parameters, { text: withRewritten(archive, ...unwrapped, LONGEST_TEXT) })
       : await toTree(['--sandbox', ...parameters, path])
     const whole = archive
       ? await withUnpackedPictures(document, archive, imageFolder)
