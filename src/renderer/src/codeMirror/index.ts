@@ -4,6 +4,7 @@ import { Compartment, EditorState, type Extension, type StateEffect, type Text }
 import { EditorView, highlightActiveLine, highlightSpecialChars, keymap, lineNumbers } from '@codemirror/view'
 import { tagHighlighter, tags } from '@lezer/highlight'
 import type { SourcePosition } from '#common/applicationState/records'
+import { dragSelected } from './dragSelected'
 import { highlightInView } from './highlightInView'
 import { type MathSyntaxes, markdownMath, mathTags } from './markdownMath'
 import './sourceCode.css'
@@ -52,6 +53,7 @@ const BASE: Extension = [
   EditorView.lineWrapping,
   highlightActiveLine(),
   syntaxHighlighting(highlighter),
+  dragSelected,
   EditorView.domEventHandlers({
     contextmenu(event) {
       event.stopPropagation()

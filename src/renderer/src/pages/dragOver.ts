@@ -36,8 +36,10 @@ export function watchDrags(): () => void {
     }
   }
   const drop = (event: DragEvent) => {
-    const { dataTransfer } = event
-    if (event.defaultPrevented || !dataTransfer?.types.includes('Files')) return
+    const { dataTransfer, target } = event
+    // The source view leaves files to the window, too, but has to keep their text out of its own.
+    const isTaken = event.defaultPrevented && !(target instanceof Element && target.closest('.cm-editor'))
+    if (isTaken || !dataTransfer?.types.includes('Files')) return
     event.preventDefault()
     send(
       'lv::window::drop',
