@@ -217,7 +217,7 @@ describe.runIf(canShowWindows)('a window', () => {
   })
 
   test('appears though its document hangs it at the start, and comes back behind an empty tab', async () => {
-    writeFileSync(note, `<table>${'<tr><td colspan=1000 rowspan=9000>a'.repeat(3000)}</table>`)
+    writeFileSync(note, `<div>${'<i>a</i>'.repeat(1_500_000)}</div>`)
     application = await Application.start(join(folder, 'user'), [note], { DISPLAY: process.env.DISPLAY })
     await vi.waitFor(() => expect(display.titles()).toHaveLength(2), PATIENCE)
     await answer('shift+Tab', 'shift+Tab', 'space', 'Tab', 'Tab', 'Return')

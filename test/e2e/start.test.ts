@@ -104,7 +104,8 @@ test('a page gets the bridge and nothing else', async () => {
 })
 
 /** Changes a preference and gives the first notice that follows. */
-function changePreference(page: Page | undefined): Promise<unknown> | undefined {
+async function changePreference(page: Page | undefined): Promise<unknown> {
+  await page?.waitForSelector('.editor-container')
   return page?.evaluate(() => {
     const { messages } = desktopBridge
     const notice = new Promise((resolve) => {
