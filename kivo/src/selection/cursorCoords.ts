@@ -24,11 +24,17 @@ export function seenCaret(): DOMRect | null {
   const { focusNode, focusOffset } = selection
   selection.modify('extend', 'backward', 'lineboundary')
   if (selection.isCollapsed) return last
-  selection.collapse(selection.focusNode, selection.focusOffset)
-  selection.modify('move', 'forward', 'lineboundary')
-  if (selection.focusNode !== focusNode || selection.focusOffset !== focusOffset)
-    selection.collapse(focusNode, focusOffset)
+  selection.collapse(focusNode, focusOffset)
+  showAtLineEnd(selection)
   return first
+}
+
+/** Where a line wraps, the page shows a caret at the start of the next line, unless it has moved it to the end itself. */
+export function showAtLineEnd(selection: Selection): void {
+  const { focusNode, focusOffset } = selection
+  if (focusOffset === 0) return
+  selection.collapse(focusNode, focusOffset - 1)
+  selection.modify('move', 'forward', 'lineboundary')
 }
 
 export const middleOf = ({ top, bottom }: DOMRect): number => (top + bottom) / 2

@@ -1,7 +1,7 @@
 import type { SelectionEndpoint } from '../../engine'
 import { getNodeAndOffset } from '../../inline/pagePosition'
 import { keepLaidOut } from '../../page/keepLaidOut'
-import { caretRects, isBelow, middleOf, seenCaret } from '../../selection/cursorCoords'
+import { caretRects, isBelow, middleOf, seenCaret, showAtLineEnd } from '../../selection/cursorCoords'
 import { placeAtPoint, resolveEndpoint } from '../../selection/dom'
 import { caretBesideMarks } from '../../selection/hiddenMarks'
 import { scrollToSee, showCaret } from '../../selection/showCaret'
@@ -79,10 +79,8 @@ export function setCursorOnLine(content: Content, offset: number, y: number): vo
   const [end, start] = caretRects(rangeAt(content, offset))
   content.setCursor(offset, offset, true)
   if (!end || !start || !isBelow(start, end) || y > end.bottom) return
-  const { startContainer, startOffset } = rangeAt(content, offset - 1)
   const selection = document.getSelection()
-  selection?.collapse(startContainer, startOffset)
-  selection?.modify('move', 'forward', 'lineboundary')
+  if (selection) showAtLineEnd(selection)
   // With the marks around the caret, the line may wrap elsewhere.
   if (content.getCursor()?.start.offset !== offset) content.setCursor(offset - 1, offset - 1, true)
 }
