@@ -215,7 +215,7 @@ export interface SelectedCells {
   emptySelectedCells(): boolean
   clearSelectedCells(): void
   clear(): void
-  enterText(): void
+  enterText(): SourceRange
 }
 
 export interface SelectionAccess {

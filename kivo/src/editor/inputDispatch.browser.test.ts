@@ -3,9 +3,9 @@ import { cdp, userEvent } from 'vitest/browser'
 import { press, TestPage } from '../testing/press'
 
 test.each([
-  ['"x"', '| a   | b   |'],
+  ['"x"', '| x¦  | b   |'],
   ['Enter', '| a   | b   |'],
-  ['<n に 日>', '| a日¦ | b   |'],
+  ['<n に 日>', '| 日¦ | b   |'],
   ['Delete', '|     | b   |'],
 ])('%s over selected cells writes nowhere else', async (keys, row) => {
   const page = new TestPage('first¦\n\n| a | b |\n|--|--|\n| c | d |')

@@ -49,6 +49,8 @@ const RENDERED_SYNTAX = `.${CLASS_NAMES.PK_MATH_RENDER}, .${CLASS_NAMES.PK_RUBY_
 export class InputDispatch {
   /** The text in which an input method composes. */
   private composed: Content | null = null
+  /** An input method goes on behind the text of a selected cell. So much of it goes when the composition has ended. */
+  private replacedLength = 0
   /** The selection from before the running input: when the page reports the input, it has moved. */
   private selectionBefore: SelectionState | null | undefined
 
@@ -135,7 +137,8 @@ export class InputDispatch {
   private receive(event: Event, deliver: (content: Content) => void): void {
     if (event.type === 'compositionstart') {
       this.selectionBefore = this.editor.selection.getSelectionState()
-      this.editor.selection.table.enterText()
+      const { start, end } = this.editor.selection.table.enterText()
+      this.replacedLength = end - start
       this.composed = this.editor.selection.getTextSelection()?.anchor.block ?? null
       this.lines.startComposition(this.composed)
     }
@@ -143,7 +146,10 @@ export class InputDispatch {
     try {
       if (!this.takesLines(event))
         this.editor.transact(
-          () => this.dispatch(event, deliver),
+          () => {
+            this.dispatch(event, deliver)
+            if (event instanceof CompositionEvent && event.type === 'compositionend') this.replaceCell(event)
+          },
           isIndentationKey(event),
           endsInput ? this.selectionBefore : undefined,
         )
@@ -158,6 +164,14 @@ export class InputDispatch {
     const { activeContentBlock } = this.editor
     const isAnswered = isKeyboardEvent(event) && event.type === 'keydown' && event.defaultPrevented
     if (isAnswered && activeContentBlock && !isPageMove(event)) showCaret(activeContentBlock)
+  }
+
+  private replaceCell({ data }: CompositionEvent): void {
+    const { composed, replacedLength } = this
+    this.replacedLength = 0
+    if (!composed || !data || replacedLength === 0) return
+    composed.text = composed.text.slice(replacedLength)
+    composed.setCursor(composed.text.length, composed.text.length, true)
   }
 
   private takesLines(event: Event): boolean {

@@ -3,6 +3,7 @@ import type { TableBodyCell } from '../block/gfm/table/tableCell'
 import { CLASS_NAMES } from '../config/classNames'
 import { EVENT_KEYS } from '../config/constants'
 import type { Engine } from '../engine'
+import type { SourceRange } from '../inline/token'
 import { getBlock } from '../page/getBlock'
 import type { TableState } from '../state/blockState'
 import { takeKey } from '../utils/events'
@@ -102,12 +103,13 @@ export class TableRectSelection {
     if (this.hasSelection) this.selection.leaveObject()
   }
 
-  /** Gives the caret to the cell where the selection began, for what is typed. That replaces the text of a single cell. */
-  enterText(): void {
-    if (!this.current) return
-    const { anchorCell, focusCell } = this.current
-    const content = anchorCell.firstChild
-    content?.setCursor(anchorCell === focusCell ? 0 : content.text.length, content.text.length, true)
+  /** Gives the caret to the cell where the selection began. Returns the text that is to be replaced there: of a single cell. */
+  enterText(): SourceRange {
+    const { anchorCell, focusCell } = this.current ?? {}
+    const content = anchorCell?.firstChild
+    const end = content?.text.length ?? 0
+    content?.setCursor(end, end, true)
+    return { start: anchorCell === focusCell ? 0 : end, end }
   }
 
   mark({ table, range }: TableSelectionContext): void {
@@ -156,7 +158,9 @@ export class TableRectSelection {
     const { key, shiftKey, ctrlKey, metaKey } = event
     if (!this.current || this.kivo.isReadOnly || event.isComposing) return
     if ([...key].length === 1 && !ctrlKey && !metaKey) {
-      this.enterText()
+      const { anchorCell } = this.current
+      const { start, end } = this.enterText()
+      anchorCell.firstChild?.setCursor(start, end, true)
       return
     }
     const isBack = BACKWARD.has(key) || (key === EVENT_KEYS.Tab && shiftKey)
