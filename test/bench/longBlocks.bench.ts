@@ -79,11 +79,14 @@ async function measure({ what, text, act, isOurs }: Act, browser: Browser, folde
       other.evaluate((markdown) => window.editorPage.open(markdown), text),
     )
     for (const page of [app.page, other]) await timeUntilQuiet(page, () => page.mouse.click(600, 250))
-    const { tasks } = await trace(app.page, () => app.timeUntilQuiet(() => act(app.page)))
+    let time = 0
+    const { tasks } = await trace(app.page, async () => {
+      time = await app.timeUntilQuiet(() => act(app.page))
+    })
     return [
       {
         what,
-        value: tasks.reduce((sum, task) => sum + task, 0),
+        value: time,
         unit: 'ms',
         reference: isOurs ? 'CodeMirror opens it' : 'CodeMirror',
         referenceValue: isOurs ? opening : await timeUntilQuiet(other, () => act(other)),
