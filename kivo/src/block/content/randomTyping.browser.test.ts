@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import '../../assets/style.css'
+import { KIVO_DEFAULT_OPTIONS } from '../../config/options'
 import type { BlockState } from '../../state/blockState'
 import { MarkdownToState } from '../../state/markdownToState'
 import { seededRandom } from '../../testing/editor'
@@ -8,10 +9,12 @@ import { foreignCode, foreignProse } from '../../testing/foreignText'
 import { click, textsOf } from '../../testing/mouse'
 import { TestPage } from '../../testing/press'
 import { testRandomly } from '../../testing/randomTest'
+import { blockOnEnter } from './blockOnEnter'
 
 /** Documents in which a line is typed in the place of "@". */
 const PLACES = [
   'start\n\n@\n\nend',
+  'start\n\nsee [@](u)\n\nend',
   'start\n\n- one\n- @\n- end',
   'start\n\n> @\n\nend',
   'start\n\n# @\n\nend',
@@ -22,70 +25,53 @@ const PLACES = [
 const ROADS = ['Enter', 'Shift+Enter', 'Tab', 'ArrowDown', 'ArrowUp', 'click', 'look', 'undo'] as const
 
 /** Typed by mistake, and taken back at once. */
-const SLIPS = ['(', ')', '[[', '{{', '"', "'", '*', '_', '~', '$', '`', 'x', ' ']
+const SLIPS = ['(', ')', '[', '{', '"', "'", '*', '_', '~', '$', '`', 'x', ' ']
+
+/** What lines of nothing but trouble are made from. */
+const SIGNS = [...'abé5    ()[]{}"\'*_~$`<\\/.,']
 
 /** Letters typed in one line. */
 const LONGEST = 80
 
-const textsIn = (records: readonly BlockState[]): string[] =>
-  records.flatMap((record) => ('children' in record ? textsIn(record.children) : record.text))
+interface Typed {
+  readonly place: string
+  /** The line, of which the middle is typed between the rest. */
+  readonly line: readonly [head: string, typed: string, tail: string]
+  readonly slip: { readonly at: number; readonly sign: string }
+  readonly road: (typeof ROADS)[number]
+}
 
-const typeText = (text: string): Promise<void> =>
-  text ? userEvent.keyboard(text.replace(/[{[]/g, '$&$&')) : Promise.resolve()
-
-testRandomly('what others wrote is stored as it is typed', [1, 2, 3, 4], async (seed) => {
+testRandomly('a line is stored as it is typed', [1, 2, 3, 4], async (seed) => {
   const random = seededRandom(seed)
   const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
-  for (let typed = 0; typed < 4; ) {
+  for (let count = 0; count < 4; ) {
     const place = pick(PLACES)
-    const line = pick(await foreignProse(random))
-      .trim()
-      .slice(0, LONGEST)
-      .trim()
-    const [from = 0, to = 0] = [random(), random(), 0, 1]
-      .slice(random() < 0.5 ? 0 : 2)
-      .map((part) => Math.round(part * line.length))
-      .sort((a, b) => a - b)
-    const [head, added, tail] = [line.slice(0, from), line.slice(from, to), line.slice(to)]
-    // Before a letter with marks of its own, such as those of Hindi, the browser itself mixes up what is typed.
-    const isMixedUp = tail !== '' && /\p{M}/u.test(line)
-    if (!added || isMixedUp || ![line, head + tail].every((text) => isPlain(text, place))) continue
-    typed++
-    const road = pick(ROADS)
-    const slip = Math.floor(random() * added.length)
-    const page = new TestPage(place.replace('@', () => `${head}¦${tail}`))
+    const signs = Array.from({ length: 14 }, () => pick(SIGNS)).join('')
+    const source = random() < 0.3 ? signs.replace(/([*_~])\1+/g, '$1') : pick(await foreignProse(random))
+    const text = source.trim().slice(0, LONGEST).trim()
+    const ends = random() < 0.5 ? [0, 1] : [random(), random()].sort()
+    const [from = 0, to = 0] = ends.map((part) => Math.round(part * text.length))
+    const line = [text.slice(0, from), text.slice(from, to), text.slice(to)] as const
+    const slip = { at: Math.floor(random() * (to - from)), sign: random() < 0.5 ? pick(SLIPS) : '' }
+    if (!canBeTyped(line, place)) continue
+    count++
+    const typed: Typed = { place, line, slip, road: pick(ROADS) }
     try {
-      await typeText(added.slice(0, slip))
-      if (random() < 0.5) await userEvent.keyboard(`${pick(SLIPS)}{Backspace}`)
-      await typeText(added.slice(slip))
-      await leave(page, road, tail === '')
-      const texts = read(place)
-      const index = texts.findIndex((text) => text.includes('@'))
-      const stored = textsIn(page.kivo.editor.storedState)[index]
-      const isBroken = road === 'Shift+Enter' && tail === ''
-      expect(isBroken ? stored?.replace(/(?:\n|<br\/>)$/, '') : stored).toBe(
-        texts[index]?.replace('@', () => line),
-      )
-      page.expectTreeShowsDocument()
+      await expectStoredAsTyped(typed)
     } catch (error) {
-      throw new Error(
-        `${JSON.stringify([place, head, added.slice(0, slip), added.slice(slip), tail, road])}: ${error}`,
-        { cause: error },
-      )
-    } finally {
-      page.close()
+      throw new Error(`${JSON.stringify(typed)}: ${error}`, { cause: error })
     }
   }
 })
 
 testRandomly('code that others wrote is stored as it is typed', [1, 2], async (seed) => {
   const random = seededRandom(seed)
-  for (let typed = 0; typed < 1; ) {
+  for (let count = 0; count < 1; ) {
     const all = (await foreignCode(random)).map((line) => line.trim())
     const first = Math.floor(random() * all.length)
     const lines = all.slice(first, first + 6).filter((line) => line.length < LONGEST)
     if (lines.join('').length < 20) continue
-    typed++
+    count++
     const page = new TestPage('```js\n¦\n```\n\nend')
     try {
       for (const [index, line] of lines.entries()) {
@@ -106,37 +92,78 @@ testRandomly('code that others wrote is stored as it is typed', [1, 2], async (s
   }
 })
 
-const read = (markdown: string): string[] => textsIn(new MarkdownToState().generate(markdown))
-
-/**
- * Whether a line is text wherever it stands. The engine closes doubled marks that the author has left open: such a line is
- * stored otherwise on purpose. Of characters with two halves, the test's keyboard would type one after the other.
- */
-function isPlain(line: string, place: string): boolean {
-  const texts = read(place.replace('@', () => line))
-  const expected = read(place).map((text) => text.replace('@', () => line))
-  const isClosed = ['**', '__', '~~'].every((marks) => line.split(marks).length % 2 === 1)
-  return isClosed && !/[\ud800-\udfff¦]/.test(line) && texts.join('\n') === expected.join('\n')
+async function expectStoredAsTyped({ place, line, slip, road }: Typed): Promise<void> {
+  const [head, typed, tail] = line
+  const texts = read(place)
+  const index = texts.findIndex((text) => text.includes('@'))
+  const isAtEnd = tail === '' && texts[index]?.endsWith('@') === true
+  const page = new TestPage(place.replace('@', () => `${head}¦${tail}`))
+  try {
+    await typeText(typed.slice(0, slip.at))
+    // Between marks that were there, and behind a backslash, Backspace takes those along, and behind an image it selects that.
+    if (slip.sign && isAtEnd && typed[slip.at - 1] !== '\\' && !typed.includes('![')) {
+      await typeText(slip.sign)
+      await userEvent.keyboard('{Backspace}')
+    }
+    await typeText(typed.slice(slip.at))
+    await leave(page, road, isAtEnd)
+    const stored = textsIn(page.kivo.editor.storedState)[index]
+    const isBroken = road === 'Shift+Enter' && isAtEnd
+    expect(isBroken ? stored?.replace(/(?:\n|<br\/>)$/, '') : stored).toBe(
+      texts[index]?.replace('@', () => line.join('')),
+    )
+    page.expectTreeShowsDocument()
+  } finally {
+    page.close()
+  }
 }
 
-async function leave(page: TestPage, road: (typeof ROADS)[number], isAtEnd: boolean): Promise<void> {
+const textsIn = (records: readonly BlockState[]): string[] =>
+  records.flatMap((record) => ('children' in record ? textsIn(record.children) : record.text))
+
+const read = (markdown: string): string[] => textsIn(new MarkdownToState().generate(markdown))
+
+/** Whether a line is text wherever it stands, before and after its middle is typed. */
+function canBeTyped([head, typed, tail]: Typed['line'], place: string): boolean {
+  const line = head + typed + tail
+  const isText = (text: string): boolean => {
+    const expected = read(place).map((other) => other.replace('@', () => text))
+    return read(place.replace('@', () => text)).join('\n') === expected.join('\n')
+  }
+  const opensBlock = blockOnEnter(line, KIVO_DEFAULT_OPTIONS) !== null
+  // The engine closes doubled marks that the author has left open.
+  const isClosed = ['**', '__', '~~'].every((marks) => line.split(marks).length % 2 === 1)
+  // Of characters with two halves, the test's keyboard would type one after the other. Before a letter with marks of its own,
+  // such as those of Hindi, the browser itself mixes up what is typed.
+  const isMixedUp = /[\ud800-\udfff¦]/.test(line) || (tail !== '' && /\p{M}/u.test(line))
+  return typed !== '' && !opensBlock && isClosed && !isMixedUp && isText(line) && isText(head + tail)
+}
+
+const typeText = (text: string): Promise<void> =>
+  text ? userEvent.keyboard(text.replace(/[{[]/g, '$&$&')) : Promise.resolve()
+
+async function leave(page: TestPage, road: Typed['road'], isAtEnd: boolean): Promise<void> {
   const { kivo } = page
-  if (road === 'look') {
-    kivo.flush()
-  } else if (road === 'click') {
-    const other = textsOf(kivo).at(-1)?.domNode.getBoundingClientRect()
-    if (other) await click([other.left + 5, other.top + 5])
-    await new Promise(requestAnimationFrame)
-  } else if (road === 'undo') {
-    kivo.flush()
-    while (kivo.editor.history.canUndo()) kivo.undo()
-    while (kivo.editor.history.canRedo()) kivo.redo()
-  } else if (
-    (road === 'Tab' && kivo.editor.activeContentBlock?.blockName !== 'table.cell.content') ||
-    (/Enter/.test(road) && !isAtEnd)
-  ) {
-    await page.press('ArrowDown')
-  } else {
-    await page.press(road)
+  const isInCell = kivo.editor.activeContentBlock?.blockName === 'table.cell.content'
+  switch (road) {
+    case 'look':
+      kivo.flush()
+      return
+    case 'undo':
+      kivo.flush()
+      while (kivo.editor.history.canUndo()) kivo.undo()
+      while (kivo.editor.history.canRedo()) kivo.redo()
+      return
+    case 'click': {
+      const end = textsOf(kivo).at(-1)?.domNode.getBoundingClientRect()
+      if (end) await click([end.left + 5, end.top + 5])
+      await new Promise(requestAnimationFrame)
+      return
+    }
+    default: {
+      // In the middle of a text, the others would change it.
+      const isLeft = road.startsWith('Arrow') || (road === 'Tab' ? isInCell : isAtEnd)
+      await page.press(isLeft ? road : 'ArrowDown')
+    }
   }
 }
