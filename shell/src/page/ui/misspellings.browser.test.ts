@@ -58,6 +58,24 @@ describe('misspelt words', () => {
     await expectUnderlined('speling')
   })
 
+  test.each([
+    ['lines', '<span>some words</span><br>'.repeat(1000)],
+    ['words', 'some words '.repeat(10_000)],
+  ])(
+    'are looked for near the window only in a paragraph of many %s, and stay where they are',
+    async (_, filler) => {
+      const editor = edit(`<p>a wrold ${filler} speling</p>`)
+      await expectUnderlined('wrold')
+      const [mark] = CSS.highlights.get('misspelling') ?? []
+      const end = editor.querySelector('p')?.lastChild
+      if (end) end.nodeValue += ' teh'
+      await new Promise((resolve) => setTimeout(resolve, 600))
+      expect([...(CSS.highlights.get('misspelling') ?? [])]).toEqual([mark])
+      document.scrollingElement?.scrollTo(0, 1e6)
+      await expectUnderlined('speling', 'teh')
+    },
+  )
+
   test('are replaced by one edit that can be undone', async () => {
     const editor = edit('<p>hello wrold again</p>')
     await expectUnderlined('wrold')

@@ -186,7 +186,7 @@ export class Misspellings {
 
   /** Underlines what is known to be misspelt in a paragraph; the other words are looked up. */
   #mark(paragraph: Element): void {
-    const read = readParagraph(paragraph)
+    const read = readParagraph(paragraph, MARGIN)
     const caret = this.#isTyping ? caretIn(paragraph, read) : -1
     const ranges: StaticRange[] = []
     for (const { text, compound, start, end } of wordsIn(read.text)) {
@@ -197,11 +197,12 @@ export class Misspellings {
       if (range) ranges.push(range)
     }
     // Each range that is drawn anew costs a key press some time, and each live one more than a static one.
-    const old = this.#marks.get(paragraph) ?? []
-    const kept = ranges.map((range) => old.find((other) => coverSame(range, other)) ?? range)
-    for (const range of old) if (!kept.includes(range)) this.#highlight.delete(range)
-    for (const range of kept) if (!old.includes(range)) this.#highlight.add(range)
-    this.#marks.set(paragraph, kept)
+    const shown = this.#marks.get(paragraph) ?? []
+    const old = new Set(shown)
+    const kept = new Set(ranges.map((range) => shown.find((other) => coverSame(range, other)) ?? range))
+    for (const range of old) if (!kept.has(range)) this.#highlight.delete(range)
+    for (const range of kept) if (!old.has(range)) this.#highlight.add(range)
+    this.#marks.set(paragraph, [...kept])
   }
 
   #unmark(paragraph: Element): void {

@@ -7,10 +7,13 @@ const INLINE = new Set(
 )
 /** From this many children on, a binary search is faster. */
 const MANY = 24
+/** From this many characters on, only the part of a text node near the window is read. */
+const LONG_TEXT = 10_000
 
-/** A part of a text node, and where it stands in the text of its paragraph. */
+/** A part of a text node: where it begins there, and where it stands in the text of its paragraph. */
 interface Piece {
   readonly node: Text
+  readonly from: number
   readonly at: number
 }
 
@@ -20,14 +23,16 @@ export interface ParagraphText {
   readonly pieces: readonly Piece[]
 }
 
-export function readParagraph(element: Element): ParagraphText {
+/** Of a long paragraph only what is in the window or up to `margin` pixels from it: it is read at each key. */
+export function readParagraph(element: Element, margin = Number.POSITIVE_INFINITY): ParagraphText {
   const pieces: Piece[] = []
   let text = ''
   const read = (parent: Element) => {
-    for (const child of parent.childNodes) {
+    for (const child of nodesNear(parent, margin)) {
       if (child instanceof Text) {
-        pieces.push({ node: child, at: text.length })
-        text += child.data
+        const [from, to] = partNear(child, margin)
+        pieces.push({ node: child, from, at: text.length })
+        text += child.data.slice(from, to)
       } else if (child instanceof Element) {
         if (isInline(child) && !isExempt(child)) read(child)
         else text += '\n'
@@ -39,21 +44,21 @@ export function readParagraph(element: Element): ParagraphText {
 }
 
 export function rangeOf({ pieces }: ParagraphText, start: number, end: number): StaticRange | null {
-  const from = pieces.findLast((piece) => piece.at <= start)
-  const to = pieces.findLast((piece) => piece.at < end)
-  if (!from || !to) return null
+  const first = pieces[countBefore(pieces, ({ at }) => at <= start) - 1]
+  const last = pieces[countBefore(pieces, ({ at }) => at < end) - 1]
+  if (!first || !last) return null
   return new StaticRange({
-    startContainer: from.node,
-    startOffset: start - from.at,
-    endContainer: to.node,
-    endOffset: end - to.at,
+    startContainer: first.node,
+    startOffset: first.from + start - first.at,
+    endContainer: last.node,
+    endOffset: last.from + end - last.at,
   })
 }
 
 /** Where a point of the page's text is in the paragraph, or -1. */
 export function offsetIn({ pieces }: ParagraphText, node: Node | null, offset: number): number {
   const piece = pieces.find((candidate) => candidate.node === node)
-  return piece ? piece.at + offset : -1
+  return piece ? piece.at + offset - piece.from : -1
 }
 
 /** The paragraph that a node of an editable element stands in. */
@@ -86,6 +91,34 @@ export function paragraphsNear(element: Element, margin: number): Element[] {
   visit(element)
   return found
 }
+
+function nodesNear(parent: Element, margin: number): ChildNode[] {
+  const { children, childNodes } = parent
+  if (margin === Number.POSITIVE_INFINITY || children.length < MANY) return [...childNodes]
+  const first = firstBelow(children, -margin)
+  const behind = children[countBefore(children, (child) => !isBelow(child.getBoundingClientRect(), margin))]
+  const nodes: ChildNode[] = []
+  let node = children[first - 1]?.nextSibling ?? parent.firstChild
+  for (; node && node !== behind; node = node.nextSibling) nodes.push(node)
+  return nodes
+}
+
+/** Where the part of a text node near the window begins and ends. */
+function partNear(node: Text, margin: number): [from: number, to: number] {
+  if (margin === Number.POSITIVE_INFINITY || node.length < LONG_TEXT) return [0, node.length]
+  const range = new Range()
+  const boxAt = (offset: number): DOMRect => {
+    range.setStart(node, offset)
+    range.setEnd(node, offset + 1)
+    return range.getBoundingClientRect()
+  }
+  return [
+    countBefore(node.data, (_, offset) => boxAt(offset).bottom < -margin),
+    countBefore(node.data, (_, offset) => !isBelow(boxAt(offset), margin)),
+  ]
+}
+
+const isBelow = ({ top }: DOMRect, margin: number): boolean => top > window.innerHeight + margin
 
 /** Children stand below one another, so that the first one near the window is found without asking all of them. */
 function firstBelow(children: HTMLCollection, top: number): number {
