@@ -1,6 +1,7 @@
 import type { Engine } from '../../engine'
+import { drawMany } from '../../inline/keepSelection'
 import { getBlock } from '../../page/getBlock'
-import { keepLaidOut } from '../../page/keepLaidOut'
+import { ItemGroups } from '../../page/itemGroups'
 import type { AnyListState } from '../../state/blockState'
 import { Block } from './block'
 import type { TreeNode } from './treeNode'
@@ -16,7 +17,7 @@ export abstract class ListBlock<
   Item extends Block = Block,
 > extends Block<Item> {
   meta: State['meta']
-  private isLong = false
+  private groups: ItemGroups | null = null
 
   constructor(kivo: Engine, tagName: 'ol' | 'ul', className: string, meta: State['meta']) {
     super(kivo, tagName, className)
@@ -31,35 +32,38 @@ export abstract class ListBlock<
 
   /** The items of a long list are drawn as they come near. */
   override ensureRendered(): void {
-    if (!this.isLong) super.ensureRendered()
+    if (!this.groups) super.ensureRendered()
     else for (const item of this.nodes.slice(0, FIRST_ITEMS)) item.ensureRendered()
   }
 
+  /** To be called when the list begins with another number. */
+  protected numberItems(): void {
+    this.groups?.numberSoon()
+  }
+
+  protected override isChildNear(item: TreeNode): boolean {
+    return super.isChildNear(item) && (!this.groups || this.groups.isNear(item.domNode))
+  }
+
   protected override placeElement(element: HTMLElement, before: HTMLElement | null): void {
-    if (this.isLong) this.setApart(element)
-    else if (this.length() >= LONG_LIST) this.becomeLong()
-    super.placeElement(element, before)
+    if (!this.groups && this.length() >= LONG_LIST)
+      this.groups = new ItemGroups(this.domNode, (items) => this.renderItems(items))
+    if (this.groups) this.groups.insert(element, before)
+    else super.placeElement(element, before)
   }
 
   protected override removeElement(element: HTMLElement): void {
-    if (this.isLong) element.removeAttribute('style')
-    super.removeElement(element)
+    if (this.groups) this.groups.remove(element)
+    else super.removeElement(element)
   }
 
-  private becomeLong(): void {
-    this.isLong = true
-    for (const { domNode } of this.nodes) this.setApart(domNode)
-    this.domNode.addEventListener('contentvisibilityautostatechange', (event) => {
-      const item = event.target instanceof Element ? getBlock(event.target) : null
-      if (item?.parent !== this || !(event instanceof ContentVisibilityAutoStateChangeEvent)) return
-      if (!event.skipped && item.isParent()) item.ensureRendered()
+  private renderItems(elements: Iterable<Element>): void {
+    drawMany(() => {
+      for (const element of elements) {
+        const item = getBlock(element)
+        if (item?.isParent()) item.ensureRendered()
+      }
     })
-  }
-
-  private setApart(item: HTMLElement): void {
-    item.style.contentVisibility = 'auto'
-    item.style.containIntrinsicHeight = 'auto 2em'
-    if (this.domNode.isConnected) keepLaidOut(item)
   }
 }
 

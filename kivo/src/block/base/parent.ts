@@ -156,7 +156,7 @@ export abstract class Parent<Child extends TreeNode = TreeNode> extends TreeNode
     if (!this.kivo.canMutate) return block
     if (source === ChangeSource.User) this.transactions.captureSelection()
     this.link(block, reference)
-    if (this.scrollPage?.isNearWindow(block)) block.ensureRendered()
+    if (this.isChildNear(block)) block.ensureRendered()
     if (source === ChangeSource.User) this.transactions.insertOperation(block.path, block.getState())
     return block
   }
@@ -184,6 +184,11 @@ export abstract class Parent<Child extends TreeNode = TreeNode> extends TreeNode
     this.removeElement(child.domNode)
     child.domNode.classList.remove(CLASS_NAMES.PK_FOLDED_CONTENT)
     refreshFoldVisibility(this)
+  }
+
+  /** Whether the browser lays a child out now. */
+  protected isChildNear(child: TreeNode): boolean {
+    return this.scrollPage?.isNearWindow(child) ?? false
   }
 
   protected placeElement(element: HTMLElement, before: HTMLElement | null): void {

@@ -29,6 +29,7 @@ export class OrderList extends ListBlock<OrderListState, ListItem> {
     this.transactions.captureSelection()
     this.meta = { ...this.meta, start }
     showItemMarkers(this.domNode, this.meta)
+    this.numberItems()
     this.transactions.replaceOperation([...this.path, 'meta', 'start'], before, start)
   }
 
@@ -37,6 +38,7 @@ export class OrderList extends ListBlock<OrderListState, ListItem> {
     this.meta = state.meta
     this.setLoose(state.meta.loose)
     showItemMarkers(this.domNode, state.meta)
+    this.numberItems()
     return true
   }
 }

@@ -36,6 +36,7 @@ export class TaskList extends ListBlock<TaskListState, TaskListItem> {
     this.meta = state.meta
     this.setLoose(state.meta.loose)
     showItemMarkers(this.domNode, state.meta)
+    this.numberItems()
     return true
   }
 }
