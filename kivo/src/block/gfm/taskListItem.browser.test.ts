@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import '../../assets/style.css'
 import type { KivoOptions } from '../../config/options'
 import { TestPage } from '../../testing/press'
 
@@ -48,5 +49,13 @@ test('a task whose text begins like a heading shows all of it', () => {
   const page = new TestPage('- [ ] # a #\n\nb|')
   const text = page.kivo.domNode.querySelector('.pk-content')
   expect([text?.textContent, text?.querySelector('.pk-hide')]).toEqual(['# a #', null])
+  page.close()
+})
+
+test('a done task looks done, and the open ones below it do not', () => {
+  const page = new TestPage('- [x] a|\n  - [ ] b\n- [ ] c')
+  page.kivo.domNode.style.setProperty('--editor-color-50', 'rgb(1, 2, 3)')
+  const texts = [...page.kivo.domNode.querySelectorAll('.pk-paragraph')]
+  expect(texts.map((text) => getComputedStyle(text).color === 'rgb(1, 2, 3)')).toEqual([true, false, false])
   page.close()
 })
