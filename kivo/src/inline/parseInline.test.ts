@@ -86,6 +86,7 @@ describe('beyond CommonMark', () => {
     ['_foo@bar.com_ xwww.a.bc', '[em [auto_link_extension foo@bar.com]] xwww.a.bc'],
     ['==see https://a.bc/d==', '[mark see [auto_link_extension https://a.bc/d]]', EVERYTHING],
     ['[see www.a.bc](x)', '[link see www.a.bc]'],
+    ['**[a](https://b.cd)**、c', '[strong [link a]]、c'],
     // Tags hold what stands between them, and nothing crosses their edge
     ['<b>*x* y</b><br>', '[html_tag [em x] y][html_tag <br>]'],
     ['<b>a *b</b> c*', '[html_tag a *b] c*'],

@@ -204,13 +204,17 @@ function pairTags(tokens: readonly InlineToken[]): Map<InlineToken, HtmlTagToken
 
 /** The delimiter runs without those that are part of a bare address. Only a loose mark may end inside one. */
 function runsOutsideLinks(
-  { text, start: textStart, end, runs }: ScannedText,
+  { text, start: textStart, end, tokens, runs }: ScannedText,
   candidates: readonly BareLinkCandidate[],
 ): readonly DelimiterRun[] {
   if (runs.length === 0) return runs
   const links: { start: number; end: number }[] = []
   let position = textStart
+  let nextToken = 0
   for (const { start: earliest, at, isAfterBreak } of candidates) {
+    // The destination of a link is no bare address, which would go on behind that link.
+    for (; (tokens[nextToken]?.range.start ?? Infinity) <= earliest; nextToken++)
+      position = Math.max(position, tokens[nextToken]?.range.end ?? 0)
     let start = Math.max(earliest, position)
     while (text[start] === '_') start++
     const isPossible = start === textStart || isAfterBreak || isLinkBoundary(text[start - 1])
