@@ -49,7 +49,10 @@ async function start(args: readonly string[]): Promise<void> {
 
 function collectErrors(of: Page): void {
   of.on('pageerror', ({ message }) => pageErrors.push(message))
-  of.on('console', (message) => message.type() === 'error' && pageErrors.push(message.text()))
+  of.on(
+    'console',
+    (message) => message.type() === 'error' && pageErrors.push(`${message.text()} ${message.location().url}`),
+  )
 }
 
 async function chooseInMenu(...labels: string[]): Promise<void> {
