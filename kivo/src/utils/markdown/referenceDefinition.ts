@@ -10,11 +10,12 @@ const DEFINITION = new RegExp(
 /** Of a label as written. */
 export const MAX_LABEL_LENGTH = 999
 
+/** A picture that is stored as its address is megabytes long, and is written anew with what stands beside it. */
 function isBalanced(destination: string): boolean {
   let depth = 0
-  for (const character of destination.replace(/\\./g, '')) {
-    if (character === '(') depth++
-    else if (character === ')' && --depth < 0) return false
+  for (const bracket of destination.replace(/\\./g, '').replace(/[^()]+/g, '')) {
+    if (bracket === '(') depth++
+    else if (--depth < 0) return false
   }
   return depth === 0
 }
