@@ -362,7 +362,10 @@ describe('an export with pandoc', () => {
       '你**好**！ `a=b`\n\n|a|\n|-|\n|`b\\|c`|',
       '你\u200b*好*\u200b！ ~a=b~\n\n| a         |\n|-----------|\n| b\\vert{}c |\n',
     ],
+    ['org', 'a_b', '#+options: ^:{}\na_b\n'],
     ['textile', '你**好**！', '你[*好*]！\n'],
+    ['textile', '[a](b)、c **[d](e)**。', '["a":b]、c [*["d":e]*]。\n'],
+    ['rst', '$$a$$\n\n> b', '\n..\n\n   b'],
     ['mediawiki', '\\# a', '<nowiki/># a\n'],
   ])('to %s keeps the meaning of %j', async (target, source, text) => {
     await exportAs(target, 'n.txt', { source })

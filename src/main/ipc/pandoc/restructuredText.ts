@@ -11,6 +11,8 @@ const BLOCK_START =
   /^(?:\.\.|[-+•‣⁃](?:\s|$)|[-/]\w|--|:[^:]|>>>|\(?(?:\d+|[a-z]|[ivxlcdm]+|#)[.)](?:\s|$)|([^\w\s\\*`|])\1{3,}\s*$)/i
 /** Takes its meaning from what follows. */
 const ESCAPE: Element = { t: 'RawInline', c: ['rst', '\\'] }
+/** Pandoc sets a quote apart from this, but not from a paragraph. */
+const NOTHING: Element = { t: 'RawBlock', c: ['rst', ''] }
 
 type Format = Extract<Element, { t: 'Strong' | 'Emph' | 'Underline' | 'Strikeout' }>
 const isFormat = (element: Element): element is Format =>
@@ -21,7 +23,17 @@ const isFormat = (element: Element): element is Format =>
  * paragraphs only. Pandoc would lose blanks and breaks there, and cut the words of wide tables.
  */
 export function forRestructuredText(document: DocumentTree): DocumentTree {
-  return mapLists(document, (list) => list.flatMap(plainer))
+  return mapLists(document, (list) =>
+    list.flatMap((element, index) =>
+      element.t === 'BlockQuote' && endsInDirective(list[index - 1]) ? [NOTHING, element] : plainer(element),
+    ),
+  )
+}
+
+/** Pictures and formulas are directives there, and take an indented text behind them for their own. */
+function endsInDirective(block: Element | undefined): boolean {
+  const last = block?.t === 'Para' || block?.t === 'Plain' ? block.c.at(-1) : undefined
+  return last?.t === 'Image' || (last?.t === 'Math' && last.c[0].t === 'DisplayMath')
 }
 
 function plainer(element: Element): Element | readonly Element[] {

@@ -8,6 +8,9 @@ const CLOSING = /^[-–.,;:!?'")}]/
 
 const raw = (format: string, text: string): Element => ({ t: 'RawInline', c: [format, text] })
 
+/** Or the end of "file_name" would be a subscript. */
+const ORG_OPTIONS: Element = { t: 'RawBlock', c: ['org', '#+options: ^:{}'] }
+
 const APART: Element = { t: 'Str', c: '\u200b' }
 
 interface Wiki {
@@ -32,13 +35,14 @@ const WIKIS: Readonly<Record<string, Wiki>> = {
 export function withWikiMarks(document: DocumentTree, target: string): DocumentTree {
   const wiki = WIKIS[target]
   if (!wiki) return document
-  return mapLists(document, (list) =>
+  const marked = mapLists(document, (list) =>
     list.flatMap((element, index) => {
       if (element.t === 'Para' || element.t === 'Plain') {
         const [first] = element.c
         const isOther = first?.t === 'Str' && wiki.start.test(first.c)
         return isOther ? { t: element.t, c: [wiki.plain, ...element.c] } : element
       }
+      if (target === 'textile' && element.t === 'Link') return withLinkEnd(element, list[index + 1])
       if (MARKED.includes(element.t)) return withEdges(element, list[index - 1], list[index + 1], wiki)
       if (target !== 'org') return element
       if (element.t === 'Table') return mapLists([element], (inner) => inner.flatMap(inOrgTable))
@@ -46,7 +50,12 @@ export function withWikiMarks(document: DocumentTree, target: string): DocumentT
       return element.t === 'LineBreak' ? [{ t: 'Space' }, element] : element
     }),
   )
+  return target === 'org' ? { ...marked, blocks: [ORG_OPTIONS, ...marked.blocks] } : marked
 }
+
+/** An address there goes on to the next blank, whatever stands before that. */
+const withLinkEnd = (link: Element, next: Element | undefined): readonly Element[] =>
+  next?.t === 'Space' || next?.t === 'LineBreak' ? [link] : [raw('textile', '['), link, raw('textile', ']')]
 
 function withEdges(
   element: Element,
