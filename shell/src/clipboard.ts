@@ -9,6 +9,11 @@ export interface Clipboard {
   write(item: { readonly png?: Uint8Array; readonly text?: string; readonly html?: string }): Promise<void>
   /** Decodes an image and encodes it as PNG for `write`; null for bytes that are no image. */
   encodePng(image: Uint8Array): Promise<Uint8Array | null>
+  /**
+   * Offers other programs a text for their middle click, in place of what the page itself would give them as selected,
+   * until something else is selected. Only on X11.
+   */
+  offerSelectedText(text: string): Promise<void>
   /** Paths of copied files, where the platform provides them. */
   files(): Promise<readonly string[]>
 }

@@ -39,7 +39,10 @@ const OWN_PORT = '--remote-debugging-port='
 export class ShellDesktop implements Desktop, OverlayHost {
   readonly updates = new UnavailableUpdates()
   readonly messages = new MessageRegistry()
-  readonly clipboard = new PageClipboard(() => this.#running().hiddenPage())
+  readonly clipboard = new PageClipboard(
+    () => this.#running().hiddenPage(),
+    () => this.#running().parts.display,
+  )
   readonly system = new SystemActions()
   readonly dialogs = createDialogs(this)
   readonly spelling: PageSpelling

@@ -159,7 +159,7 @@ export class Clipboard {
   }
 
   /** Whether an event is meant for this engine. In reading mode only the selection shows that. */
-  private get isAddressed(): boolean {
+  get isAddressed(): boolean {
     const { kivo } = this
     if (kivo.hasFocus() || this.copyType !== CopyType.NORMAL) return true
     const focused = document.activeElement

@@ -1,12 +1,15 @@
 import type { Clipboard, ClipboardItem } from '../clipboard'
 import type { HiddenPage } from '../window/hiddenPage'
+import type { X11Display } from '../x11/display'
 
 /** The system's clipboard, reached through the shell's hidden page. */
 export class PageClipboard implements Clipboard {
   readonly #page: () => Promise<HiddenPage>
+  readonly #display: () => X11Display | null
 
-  constructor(page: () => Promise<HiddenPage>) {
+  constructor(page: () => Promise<HiddenPage>, display: () => X11Display | null) {
     this.#page = page
+    this.#display = display
   }
 
   async readText(): Promise<string> {
@@ -35,6 +38,10 @@ export class PageClipboard implements Clipboard {
 
   async encodePng(image: Uint8Array): Promise<Uint8Array | null> {
     return (await this.#page()).ask('encodePng', image)
+  }
+
+  async offerSelectedText(text: string): Promise<void> {
+    await this.#display()?.selectedText.offer(text)
   }
 
   async files(): Promise<readonly string[]> {

@@ -1,10 +1,16 @@
 /// <reference path="./x11.d.ts" />
 import x11, { type XAttributes, type XClient, type XDisplay, type XEvent } from 'x11'
+import { SelectedText } from './selectedText'
 
 const ATOMS = [
   'ATOM',
   'CARDINAL',
+  'INCR',
+  'PRIMARY',
   'STRING',
+  'TARGETS',
+  'TEXT',
+  'UTF8_STRING',
   'WM_CHANGE_STATE',
   'WM_CLASS',
   'WM_NORMAL_HINTS',
@@ -22,6 +28,7 @@ const ATOMS = [
   '_NET_WM_STATE_FULLSCREEN',
   '_NET_WM_STATE_MAXIMIZED_HORZ',
   '_NET_WM_STATE_MAXIMIZED_VERT',
+  'text/plain;charset=utf-8',
 ] as const
 
 /**
@@ -49,16 +56,20 @@ export class X11Display {
   managerDragsWindows = false
   /** The window that was asked to take the focus last. */
   focusWanted: { focus(): void } | null = null
+  readonly selectedText: SelectedText
   /** A window that is never on the screen, which hides the windows put into it. */
   readonly #hiddenParent: number
   readonly #listeners = new Map<number, (event: XEvent) => void>()
+  /** The part of a window's id that is the same in all of its program. */
+  readonly #programMask: number
+  #browserWindow = 0
 
   constructor(display: XDisplay, root: number, atoms: Record<AtomName, number>) {
     this.client = display.client
     this.root = root
     this.atoms = atoms
-    this.#hiddenParent = this.client.AllocID()
-    this.client.CreateWindow(this.#hiddenParent, root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 })
+    this.#programMask = ~display.resource_mask
+    this.#hiddenParent = this.createUnseenWindow()
     this.client.on('event', (event) => {
       if (event.name === CLICK) void this.#passClick(event)
       else this.#listeners.get(this.#subjectOf(event))?.(event)
@@ -66,6 +77,13 @@ export class X11Display {
     this.watch(root, { eventMask: x11.eventMask.SubstructureNotify })
     // Another client's window can vanish at any time, and so can the display when the session ends.
     this.client.on('error', () => {})
+    this.selectedText = new SelectedText(this)
+  }
+
+  createUnseenWindow(): number {
+    const window = this.client.AllocID()
+    this.client.CreateWindow(window, this.root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 })
+    return window
   }
 
   listen(window: number, listener: (event: XEvent) => void): void {
@@ -100,6 +118,7 @@ export class X11Display {
       const look = async (window: number) => {
         if (!(await this.property(window, 'WM_CLASS')).includes(mark) || !candidates.delete(window)) return
         this.conceal(window)
+        this.#browserWindow = window
         this.#listeners.delete(this.root)
         for (const other of candidates) this.ignore(other)
         candidates.clear()
@@ -118,6 +137,15 @@ export class X11Display {
   /** Out of sight, a mapped window's page runs and paints as if it were shown. It is seen when it is back on the root. */
   conceal(window: number): void {
     this.client.ReparentWindow(window, this.#hiddenParent, 0, 0)
+  }
+
+  isOfBrowser(window: number): boolean {
+    return ((window ^ this.#browserWindow) & this.#programMask) === 0
+  }
+
+  /** The window whose program offers a selection; 0 when none does. */
+  selectionOwner(name: AtomName): Promise<number> {
+    return this.#ask(0, (reply) => this.client.GetSelectionOwner(this.atoms[name], reply))
   }
 
   /** False for a window that has gone. */
@@ -178,8 +206,9 @@ export class X11Display {
    * The window that an event is about. A window manager's request to close goes to the browser alone, but the ping that
    * comes with it is returned over the root window, where every client receives it. No other message is of interest.
    */
-  #subjectOf({ name, wid, data }: XEvent): number {
+  #subjectOf({ name, wid, owner, data }: XEvent): number {
     if (name === 'CreateNotify') return this.root
+    if (owner !== undefined) return owner
     if (name !== 'ClientMessage') return wid
     const [protocol, , window] = data ?? []
     return (protocol === this.atoms._NET_WM_PING && window) || 0

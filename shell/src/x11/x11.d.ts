@@ -13,6 +13,15 @@ declare module 'x11' {
     /** What a client message carries. */
     readonly data?: readonly number[]
     readonly overrideRedirect?: boolean | number
+    /** What has become of a property. */
+    readonly state?: number
+    // A selection changes hands, or is asked for. These events have an owner in place of `wid`.
+    readonly owner?: number
+    readonly requestor?: number
+    readonly selection?: number
+    readonly target?: number
+    readonly property?: number
+    readonly time?: number
   }
 
   export interface XAttributes {
@@ -83,7 +92,7 @@ declare module 'x11' {
       name: number,
       type: number,
       bits: 8 | 32,
-      data: string | readonly number[],
+      data: string | readonly number[] | Buffer,
     ): void
     GetProperty(
       remove: 0,
@@ -101,6 +110,8 @@ declare module 'x11' {
       bits: 32,
       data: readonly number[],
     ): void
+    SetSelectionOwner(window: number, selection: number, time: 0): void
+    GetSelectionOwner(selection: number, reply: Reply<number>): void
     SendEvent(destination: number, propagate: 0, mask: number, event: object): void
     terminate(): void
   }
@@ -108,6 +119,7 @@ declare module 'x11' {
   export interface XDisplay {
     readonly screen: readonly { readonly root: number }[]
     readonly client: XClient
+    readonly resource_mask: number
   }
 
   const x11: {

@@ -25,4 +25,6 @@ export interface Requests {
 
 export interface Messages {
   'lv::shell::show-item'(path: string): void
+  /** What is selected in the document, for other programs' middle click. */
+  'lv::clipboard::offer-selected-text'(text: string): void
 }

@@ -27,6 +27,9 @@ export function registerShellHandlers(desktop: Desktop, images: ImageClipboard):
   messages.handle('lv::clipboard::write-text', (_, text: string) =>
     succeeds(clipboard.writeText(text), 'clipboard.writeText failed:'),
   )
+  messages.on('lv::clipboard::offer-selected-text', (_, text: string) => {
+    succeeds(clipboard.offerSelectedText(text), 'clipboard.offerSelectedText failed:')
+  })
   messages.handle('lv::clipboard::read-text', () => clipboard.readText().catch(() => ''))
   messages.handle('lv::clipboard::guess-file-path', async () => {
     try {

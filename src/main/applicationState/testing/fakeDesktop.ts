@@ -224,6 +224,7 @@ export class FakeDesktop extends TypedEmitter<DesktopEvents> implements Desktop 
     read: async () => [],
     write: async () => {},
     encodePng: async () => null,
+    offerSelectedText: async () => {},
     files: async () => [],
   }
 

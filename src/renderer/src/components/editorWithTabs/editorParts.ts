@@ -10,6 +10,7 @@ import { copyHeadingLinks } from './headingLinks'
 import { receiveImages, viewMedia } from './images'
 import { offerReadingMenu } from './readingMenu'
 import type { RenderedEditor } from './renderedEditor'
+import { offerSelectedText } from './selectedText'
 
 /**
  * What the rendered view does beside showing the document. Each part begins when the engine is there, and returns the
@@ -23,6 +24,7 @@ export const EDITOR_PARTS: readonly ((editor: RenderedEditor) => () => void)[] =
   followLinks,
   offerTools,
   reportSelection,
+  offerSelectedText,
   followActiveHeading,
   findInDocument,
   offerReadingMenu,
