@@ -365,6 +365,7 @@ describe('an export with pandoc', () => {
     ['org', 'a_b', '#+options: ^:{}\na_b\n'],
     ['textile', '你**好**！', '你[*好*]！\n'],
     ['textile', '[a](b)、c **[d](e)**。', '["a":b]、c [*["d":e]*]。\n'],
+    ['rst', '<h1>a<br><br>b</h1>', 'a b\n===\n'],
     ['rst', '$$a$$\n\n> b', '\n..\n\n   b'],
     ['mediawiki', '\\# a', '<nowiki/># a\n'],
   ])('to %s keeps the meaning of %j', async (target, source, text) => {

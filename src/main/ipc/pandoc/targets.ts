@@ -31,7 +31,11 @@ export function forTarget(written: DocumentTree, target: string, isRightToLeft: 
 function withOneLine(element: Element): Element {
   if (element.t !== 'Header') return element
   const [level, attributes, text] = element.c
-  const line = text.map((item): Element => (item.t === 'LineBreak' ? { t: 'Space' } : item))
+  const isBlank = (item: Element | undefined) => item?.t === 'Space' || item?.t === 'LineBreak'
+  const line = text.flatMap((item, index): Element | readonly Element[] => {
+    if (item.t !== 'LineBreak') return item
+    return isBlank(text[index - 1]) ? [] : { t: 'Space' }
+  })
   return { t: 'Header', c: [level, attributes, line] }
 }
 
