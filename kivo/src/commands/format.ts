@@ -23,8 +23,9 @@ export function format(kivo: Engine, type: FormatType): void {
 
 function formatText(content: Content, selected: SourceRange, type: FormatType): void {
   if (!isFormattable(content)) return
-  const range = formattablePart(content.parse(), selected)
   const isCaret = selected.start === selected.end
+  // Marks that have no text yet can be read as a rule or a fence, and are still switched.
+  const range = formattablePart(content.parse(), selected) ?? (isCaret ? selected : null)
   if (!range || (range.start === range.end && !isCaret)) return
   content.setCursor(range.start, range.end)
   content.format(type)

@@ -55,3 +55,25 @@ test.each([
   page.expectAllCanBeUndone()
   page.close()
 })
+
+test.each([
+  ['**|Eva** left', ['em', 'em'], '**|Eva** left'],
+  ['a |', ['strong', 'em', 'strong'], 'a *|*'],
+  ['|', ['strong', 'strong'], '|'],
+  ['|end', ['del', 'del'], '|end'],
+  ['a | **b**', ['em', 'strong', 'em'], 'a **|** **b**'],
+] as const)('in %j, %j have no marks but their own', async (before, types, after) => {
+  const page = new TestPage(before)
+  for (const type of types) page.kivo.format(type)
+  expect([page.shown, page.kivo.getMarkdown()]).toEqual([after, `${before.replace('|', '')}\n`])
+  page.close()
+})
+
+test('a command leaves no marks without a text, whichever way the caret has gone', async () => {
+  const page = new TestPage('|end')
+  page.kivo.format('strong')
+  await page.press('ArrowRight ArrowRight ArrowRight Shift+Enter')
+  expect(page.shown).toBe('e\n|nd')
+  page.expectAllCanBeUndone()
+  page.close()
+})

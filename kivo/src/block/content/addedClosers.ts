@@ -46,6 +46,13 @@ export class AddedClosers {
     this.set(content, [...this.of(content), closer])
   }
 
+  /** A command changes a text at `place`. That tells its marks from equal ones beside them, which the texts do not. */
+  changeAt(content: Content, place: number, text: string): void {
+    const closers = afterEdit(this.of(content), content.text, text, place)
+    content.text = text
+    this.set(content, closers)
+  }
+
   /** A text has become another one in some other way than by typing. */
   follow(content: Content, before: string, after: string): void {
     if (content === this.content) this.set(content, afterEdit(this.closers, before, after))
@@ -73,12 +80,15 @@ export class AddedClosers {
     this.stored = null
   }
 
-  /** The text is left, or taken apart, at the caret. What stands before that was accepted by going on behind it. */
+  /**
+   * The text is left, or taken apart, at the caret. What stands before that was accepted by going on behind it; but a
+   * command's marks without a text are of no use anywhere.
+   */
   leave(): void {
     const { content, closers } = this
     if (!content) return
     const caret = content.getCursor()?.start.offset ?? 0
-    this.closers = closers.filter(({ close }) => close.end > caret)
+    this.closers = closers.filter(({ close, isOfCommand }) => isOfCommand || close.end > caret)
     this.drop(content, this.closers)
   }
 
@@ -156,17 +166,20 @@ const shifted = ({ start, end }: SourceRange, by: number): SourceRange => ({
 
 /**
  * Closers stand behind the caret and openers before it. Where equal characters leave open which of them were there before,
- * a closer is thus found from the end of the text, and an opener from its start.
+ * a closer is thus found from the end of the text, and an opener from its start, unless the place of the edit is known.
  */
-function afterEdit(closers: Closers, before: string, after: string): Closers {
+function afterEdit(closers: Closers, before: string, after: string, place?: number): Closers {
   const shorter = Math.min(before.length, after.length)
-  const start = commonStart(before, after, shorter)
-  const end = before.length - commonEnd(before, after, shorter)
+  const start = commonStart(before, after, Math.min(shorter, place ?? shorter))
+  const end = before.length - commonEnd(before, after, place === undefined ? shorter : shorter - start)
   const growth = after.length - before.length
   const moved = (range: SourceRange, isCloser: boolean): SourceRange | null => {
     const [isBefore, isBehind] = [range.end <= start, range.start >= end]
     if (isBehind && (isCloser || !isBefore)) return shifted(range, growth)
-    return isBefore ? range : null
+    if (isBefore) return range
+    // Of marks that were cut, the rest is still nobody's.
+    const rest = { start: Math.min(range.start, start), end: Math.max(range.end, end) + growth }
+    return end + growth === start && rest.start < rest.end ? rest : null
   }
   return closers.flatMap(({ open, close, isOfCommand }) => {
     const place = moved(close, true)

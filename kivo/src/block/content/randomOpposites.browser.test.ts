@@ -133,7 +133,8 @@ testRandomly('a gesture and its opposite leave what others wrote', [1, 2, 3, 4],
           told += `\n  ${JSON.stringify(page.shown)}`
         }
         page.kivo.flush()
-        if (page.kivo.getMarkdown() !== markdown) throw new Error('is not what it was')
+        const saved = page.kivo.getMarkdown()
+        if (saved !== markdown) throw new Error(`${markdown} is saved as ${saved}`)
         done++
       }
     } catch (error) {

@@ -22,9 +22,11 @@ export function switchFormat(content: Format, type: FormatType): void {
   const before = { text: content.text, ...rangeOf(cursor) }
   const after = takenBack(content, type, before) ?? toggled(content, before, type)
   if (!after) return
-  content.text = after.text
+  const isCaret = before.start === before.end
+  if (isCaret) content.kivo.editor.closers.changeAt(content, Math.min(before.start, after.start), after.text)
+  else content.text = after.text
   content.setCursor(after.start, after.end, true)
-  if (before.start === before.end) lastSwitches.set(content, { type, before, after })
+  if (isCaret) lastSwitches.set(content, { type, before, after })
   if (type === 'image') offerEmptyImage(content)
   if (type !== 'link' && type !== 'image' && after.start === after.end) rememberMarks(content, before, after)
 }
