@@ -65,6 +65,8 @@ describe('a format', () => {
     ['inline_math', 'a|b|2', null],
     ['inline_math', '|*a*| b', '$|*a*|$ b'],
     ['strong', '|# a|', '# **|a|**'],
+    ['strong', '## a | ##', '## a **|** ##'],
+    ['u', '## |a  ##|', '## <u>|a|</u>  ##'],
     ['strong', '[a]: |b|', null],
     ['inline_code', 'a |b`c| d', 'a ``|b`c|`` d'],
     ['inline_code', 'a |`b| d', 'a `` |`b| `` d'],

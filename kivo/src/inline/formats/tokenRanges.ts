@@ -175,8 +175,14 @@ export function formattablePart(tokens: readonly InlineToken[], range: SourceRan
   // Right behind a "#" run without a blank, marks would make a text of it.
   if (first?.type === 'header' && !first.content) return null
   const start = first?.type === 'header' ? Math.max(range.start, first.range.end) : range.start
-  const end = last?.type === 'tail_header' ? Math.min(range.end, last.range.start) : range.end
+  const end = last?.type === 'tail_header' ? Math.min(range.end, endOfTitle(last, start)) : range.end
   return start <= end ? { start, end } : null
+}
+
+/** The blanks before closing marks are a title's own while it is written on from `place`, but for the last one. */
+function endOfTitle({ raw, range }: InlineToken, place: number): number {
+  const blanks = raw.length - raw.trimStart().length
+  return Math.max(range.start, Math.min(place, range.start + blanks - 1))
 }
 
 /** The range made wide enough to cut no token that it does not lie in. */
@@ -186,7 +192,7 @@ export function widenToTokens(tokens: readonly InlineToken[], range: SourceRange
   for (let holder = holderOf(siblings, { start, end }); holder; holder = holderOf(siblings, { start, end }))
     siblings = holder.children
   for (const token of siblings) {
-    if (token.type === 'text') continue
+    if (token.type === 'text' || token.type === 'tail_header') continue
     const unit = unitOf(token)
     if (unit.start >= end || unit.end <= start) continue
     start = Math.min(start, unit.start)
