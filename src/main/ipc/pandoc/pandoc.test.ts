@@ -365,6 +365,7 @@ describe('an export with pandoc', () => {
     ['org', 'a_b', '#+options: ^:{}\na_b\n'],
     ['textile', '你**好**！', '你[*好*]！\n'],
     ['textile', '[a](b)、c **[d](e)**。', '["a":b]、c [*["d":e]*]。\n'],
+    ['textile', '*(a)b* [[c] d](e) f', '_&#40;a)b_ "&#91;c] d":e f\n'],
     ['rst', '<h1>a<br><br>b</h1>', 'a b\n===\n'],
     ['rst', '$$a$$\n\n> b', '\n..\n\n   b'],
     ['mediawiki', '\\# a', '<nowiki/># a\n'],

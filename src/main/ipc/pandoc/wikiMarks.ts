@@ -35,22 +35,43 @@ const WIKIS: Readonly<Record<string, Wiki>> = {
 export function withWikiMarks(document: DocumentTree, target: string): DocumentTree {
   const wiki = WIKIS[target]
   if (!wiki) return document
-  const marked = mapLists(document, (list) =>
+  const { blocks, ...rest } = mapLists(document, (list) =>
     list.flatMap((element, index) => {
       if (element.t === 'Para' || element.t === 'Plain') {
         const [first] = element.c
         const isOther = first?.t === 'Str' && wiki.start.test(first.c)
         return isOther ? { t: element.t, c: [wiki.plain, ...element.c] } : element
       }
-      if (target === 'textile' && element.t === 'Link') return withLinkEnd(element, list[index + 1])
-      if (MARKED.includes(element.t)) return withEdges(element, list[index - 1], list[index + 1], wiki)
+      const marked = target === 'textile' ? withPlainStart(element) : element
+      if (target === 'textile' && marked.t === 'Link') return withLinkEnd(marked, list[index + 1])
+      if (MARKED.includes(marked.t)) return withEdges(marked, list[index - 1], list[index + 1], wiki)
       if (target !== 'org') return element
       if (element.t === 'Table') return mapLists([element], (inner) => inner.flatMap(inOrgTable))
       // Directly behind a mark, the sign of a line break would keep it from being one.
       return element.t === 'LineBreak' ? [{ t: 'Space' }, element] : element
     }),
   )
-  return target === 'org' ? { ...marked, blocks: [ORG_OPTIONS, ...marked.blocks] } : marked
+  return { ...rest, blocks: target === 'org' ? [ORG_OPTIONS, ...blocks] : blocks }
+}
+
+/** A bracket directly behind a mark of Textile begins the mark's attributes, which nobody sees. */
+function withPlainStart(element: Element): Element {
+  const plain = (text: readonly Element[]): readonly Element[] => {
+    const [first, ...more] = text
+    if (first?.t !== 'Str' || !/^[([{]/.test(first.c)) return text
+    return [raw('textile', `&#${first.c.charCodeAt(0)};`), { t: 'Str', c: first.c.slice(1) }, ...more]
+  }
+  switch (element.t) {
+    case 'Strong':
+    case 'Emph':
+    case 'Underline':
+    case 'Strikeout':
+      return { t: element.t, c: plain(element.c) }
+    case 'Link':
+      return { t: 'Link', c: [element.c[0], plain(element.c[1]), element.c[2]] }
+    default:
+      return element
+  }
 }
 
 /** An address there goes on to the next blank, whatever stands before that. */
