@@ -33,6 +33,11 @@ const list = (count: number): string => `${lines(count, (index) => `- an item of
 const table = (rows: number): string =>
   `| One | Two | Three |\n| --- | --- | --- |\n${lines(rows, (index) => `| cell ${index} | more | and more |`)}\n`
 
+const poem = (count: number): string =>
+  `${lines(count, (index) => `the evning falls on silent hills, ${index}`)}\n`
+const words = (count: number, word: (index: number) => string): string =>
+  `${Array.from({ length: count }, (_, index) => word(index)).join(' ')}\n`
+
 /** To add an act, add its row. Where caret and view have to be elsewhere first, `act` can go there. */
 const ACTS: readonly Act[] = [
   { what: 'Ctrl+A in code of 1,000 lines', text: code(1000), act: press('Control+a') },
@@ -48,6 +53,48 @@ const ACTS: readonly Act[] = [
     what: 'all of a table of 3,000 rows selected with Shift',
     text: `Text\n\n${table(3000)}\nText\n`,
     act: press('Control+Home', 'Control+Shift+End'),
+  },
+  { what: 'a key in a poem of 4,000 lines', text: poem(4000), act: press('x') },
+  { what: 'a key in a list of 20,000 items', text: list(20_000), act: press('x') },
+  {
+    what: 'a key in a paragraph of 22,000 formats',
+    text: words(22_000, (index) => `**${index}**`),
+    act: press('x'),
+  },
+  {
+    what: 'a key beside a picture of 2 MB',
+    text: `![s]\n\n${'Some text. '.repeat(200)}\n\n[s]: data:image/png;base64,${'iVBORw0K'.repeat(250_000)}\n`,
+    act: press('x'),
+  },
+  {
+    what: '20,000 paragraphs made a list',
+    text: lines(20_000, (index) => `A paragraph ${index}\n`),
+    act: press('Control+a', 'Control+a', 'Control+h'),
+    isOurs: true,
+  },
+  {
+    what: 'to another tab and back to a list of 20,000 items',
+    text: list(20_000),
+    act: press('Control+Tab', 'Control+Tab'),
+    isOurs: true,
+  },
+  {
+    what: 'to another tab and back to a paragraph of 5,700 links',
+    text: words(5700, (index) => `[${index}](u)`),
+    act: press('Control+Tab', 'Control+Tab'),
+    isOurs: true,
+  },
+  {
+    what: 'to another tab and back to a paragraph of 20,000 line breaks',
+    text: 'word<br>'.repeat(20_000),
+    act: press('Control+Tab', 'Control+Tab'),
+    isOurs: true,
+  },
+  {
+    what: 'to another tab and back to a table of 3,000 rows',
+    text: table(3000),
+    act: press('Control+Tab', 'Control+Tab'),
+    isOurs: true,
   },
 ]
 
