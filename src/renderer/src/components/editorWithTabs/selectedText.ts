@@ -5,10 +5,6 @@ import type { RenderedEditor } from './renderedEditor'
 /** How long a selection stays as it is before it is offered, in milliseconds: its text can be that of a book. */
 const SETTLED = 200
 
-/** After these the page may offer its own text once more, though the selection stays. */
-const INPUTS = ['mousedown', 'keydown', 'copy'] as const
-const MODIFIERS = new Set(['Alt', 'AltGraph', 'Control', 'Meta', 'Shift'])
-
 /**
  * Other programs get by middle click what a copy would give them. The page by itself would offer only what it holds of
  * a long selection, with labels of code and pieces of formulas.
@@ -17,9 +13,10 @@ export function offerSelectedText(editor: RenderedEditor): () => void {
   if (!isLinux) return () => {}
   const { engine } = editor
   const { clipboard, selection } = engine.editor
-  /** A selection that comes back with its document must not replace one that was made since. */
-  let isOfUser = false
+  /** What was selected when the document was shown must not replace what was selected elsewhere since. */
+  let restored: string | null = null
   let timer = 0
+  const selected = () => JSON.stringify(engine.getSelectionState())
   const cancel = () => window.clearTimeout(timer)
   const offer = () => {
     const isTextSelected = selection.type === 'table' || selection.getTextSelection()?.isCollapsed === false
@@ -29,23 +26,23 @@ export function offerSelectedText(editor: RenderedEditor): () => void {
   }
   const offerSoon = () => {
     cancel()
-    if (isOfUser) timer = window.setTimeout(offer, SETTLED)
+    if (restored !== null && restored === selected()) return
+    restored = null
+    timer = window.setTimeout(offer, SETTLED)
   }
-  const noticeInput = (event: Event) => {
-    if (event instanceof KeyboardEvent && MODIFIERS.has(event.key)) return
-    isOfUser = true
-    offerSoon()
+  const beginDocument = () => {
+    cancel()
+    restored = selected()
   }
 
-  for (const input of INPUTS) engine.domNode.addEventListener(input, noticeInput, true)
+  beginDocument()
+  // At a copy the page offers its own text once more.
+  engine.domNode.addEventListener('copy', offerSoon, true)
   return together([
     engine.on('selection-change', offerSoon),
-    subscribe('file-changed', () => {
-      isOfUser = false
-      cancel()
-    }),
+    subscribe('file-changed', beginDocument),
     () => {
-      for (const input of INPUTS) engine.domNode.removeEventListener(input, noticeInput, true)
+      engine.domNode.removeEventListener('copy', offerSoon, true)
       cancel()
     },
   ])
