@@ -60,7 +60,8 @@ export class PointerPlace {
 }
 
 function holdsPoint(element: Element, x: number, y: number): boolean {
-  if (!element.matches('.pk-bundle, .pk-group, .pk-item-group') && !getBlock(element)?.isParent()) return false
+  if (!element.matches('.pk-bundle, .pk-group, .pk-item-group') && !getBlock(element)?.isParent())
+    return false
   const { left, right, top, bottom } = element.getBoundingClientRect()
   return left <= x && x < right && top <= y && y < bottom
 }

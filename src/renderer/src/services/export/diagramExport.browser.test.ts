@@ -67,7 +67,10 @@ test('a PlantUML diagram comes from its server, in the wanted format', async () 
 test('a PlantUML server is asked for all diagrams of a document at the same time, and once for each', async () => {
   const answers: (() => void)[] = []
   const fetchPlantuml = vi.fn(
-    () => new Promise((resolve) => answers.push(() => resolve({ ok: true, mime: 'image/png', data: Uint8Array.of(1) }))),
+    () =>
+      new Promise((resolve) =>
+        answers.push(() => resolve({ ok: true, mime: 'image/png', data: Uint8Array.of(1) })),
+      ),
   )
   vi.stubGlobal('diagram', { fetchPlantuml })
   const article = document.createElement('article')
