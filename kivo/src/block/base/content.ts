@@ -1,3 +1,4 @@
+import type { TextOp } from 'ot-text-unicode'
 import { EVENT_KEYS } from '../../config/constants'
 import type {
   BlockCursor,
@@ -63,11 +64,9 @@ export abstract class Content extends TreeNode implements TextBlock {
     const character = this.source[offset]
     if (!character || !this.kivo.canMutate) return
     this.transactions.captureSelection()
-    this.transactions.editOperation(this.path, [
-      codePointLength(this.source.slice(0, offset)),
-      character,
-      { d: character },
-    ])
+    const retyped: TextOp = [character, { d: character }]
+    if (offset > 0) retyped.unshift(codePointLength(this.source.slice(0, offset)))
+    this.transactions.editOperation(this.path, retyped)
   }
 
   /** Where the caret goes when no offset is given. */

@@ -7,6 +7,8 @@ test.each([
   ['"The (*.js) files" Enter', '¦', 'The (*.js) files'],
   ['"Call `foo(` now" Enter', '¦', 'Call `foo(` now'],
   ['"(a" Home Delete', '¦', 'a'],
+  ['"(a" Shift+Home Backspace ")"', '¦', ')'],
+  ['"(a" Shift+Home Backspace ")"', '```\n¦\n```', '```\n)\n```'],
   ['"(a b" Control+ArrowLeft ")"', '¦', '(a )b'],
   ['"(a" End " b" Enter', '¦', '(a) b'],
   ['"\'s boat" ArrowDown', '**Eva**¦ left', "**Eva**'s boat left"],
