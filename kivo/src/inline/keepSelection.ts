@@ -21,12 +21,13 @@ export function keepSelection(element: Element, change: () => void): void {
     change()
     return
   }
+  const areEdges = before.map(isEdgeOfLines)
   const offsets = before.map((end) => (element.contains(end.node) ? offsetAt(element, end) : null))
   change()
   const after = endsOf(selection)
   const [anchor, focus] = before.map((end, index) => {
     const offset = offsets[index] ?? null
-    if (isEdgeOfLines(end)) return { node: end.node, offset: end.offset && end.node.childNodes.length }
+    if (areEdges[index]) return { node: end.node, offset: end.offset && end.node.childNodes.length }
     return offset === null || isSamePosition(end, after?.[index]) ? end : getNodeAndOffset(element, offset)
   })
   if (!anchor || !focus || (isSamePosition(anchor, after?.[0]) && isSamePosition(focus, after?.[1]))) return
@@ -34,8 +35,10 @@ export function keepSelection(element: Element, change: () => void): void {
 }
 
 /** Of a selection that goes on beyond some lines of code, the page has no more than these: it still ends at their edge. */
-const isEdgeOfLines = ({ node }: PagePosition): boolean =>
-  node instanceof Element && node.classList.contains('pk-code-piece')
+const isEdgeOfLines = ({ node, offset }: PagePosition): boolean =>
+  node instanceof Element &&
+  node.classList.contains('pk-code-piece') &&
+  (offset === 0 || offset === node.childNodes.length)
 
 function endsOf({ anchorNode, anchorOffset, focusNode, focusOffset }: Selection): PagePosition[] | null {
   if (!anchorNode || !focusNode) return null

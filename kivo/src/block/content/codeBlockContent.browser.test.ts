@@ -1,5 +1,5 @@
-import { describe, expect, test } from 'vitest'
-import { press } from '../../testing/press'
+import { describe, expect, test, vi } from 'vitest'
+import { press, TestPage } from '../../testing/press'
 
 type Row = readonly [place: string, before: string, after: string]
 
@@ -142,4 +142,16 @@ describe('a language typed above', () => {
   ])('%s', async (_, keys, before, after) => {
     expect(await press(keys, before)).toBe(after)
   })
+})
+
+test('the caret stays at the start of a line that gets its colours', async () => {
+  const page = new TestPage(code('a\ni|f (b)\nc\n', 'js'))
+  const isColoured = (kind: string) => () =>
+    expect(page.kivo.domNode.querySelector(`.token.${kind}`)?.textContent).toBeTruthy()
+  await vi.waitFor(isColoured('keyword'))
+  await page.press('Backspace')
+  await vi.waitFor(isColoured('function'))
+  await page.press('"i"')
+  expect(page.shown).toBe(code('a\ni|f (b)\nc\n', 'js'))
+  page.close()
 })
