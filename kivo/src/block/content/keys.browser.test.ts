@@ -56,6 +56,7 @@ keyRules('Enter', [
 
 keyRules('Shift+Enter', [
   ['code in a heading', '# `a|b`', '# `a`<br/>|`b`'],
+  ['image in a heading', '# [![a](b|c)](d) e', '# [![a](bc)](d)<br/>| e'],
   ['paragraph', 'a|b', 'a\n|b'],
   ['selection', 'a|b|c', 'a\n|c'],
   ['end of the text', 'a|', 'a\n|'],
