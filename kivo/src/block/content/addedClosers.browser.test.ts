@@ -9,6 +9,8 @@ test.each([
   ['"(a" Home Delete', '¦', 'a'],
   ['"(a" Shift+Home Backspace ")"', '¦', ')'],
   ['"(a" Shift+Home Backspace ")"', '```\n¦\n```', '```\n)\n```'],
+  ['"(abc" Shift+ArrowLeft Shift+ArrowLeft "d" ArrowDown', 'x ¦ yz\n\nb', 'x (ad yz\n\nb'],
+  ['"(abc" Shift+ArrowLeft Shift+ArrowLeft "d)"', '```\nx ¦ yz\n```', '```\nx (ad) yz\n```'],
   ['"(a b" Control+ArrowLeft ")"', '¦', '(a )b'],
   ['"(a" End " b" Enter', '¦', '(a) b'],
   ['"\'s boat" ArrowDown', '**Eva**¦ left', "**Eva**'s boat left"],

@@ -109,8 +109,11 @@ function completeInsertion(
   options: PairOptions,
 ): TypedText {
   const place = caret - 1
+  // The character may have replaced what was selected.
+  const replaced = { start: place, end: place + before.text.length + 1 - text.length }
+  const left = without({ ...before, start: place, end: place }, [replaced]).closers
   // The author has gone on behind the others, and so accepted them.
-  const closers = before.closers
+  const closers = left
     .filter(({ close }) => close.start >= place)
     .map(({ open, close, isOfCommand }) => ({
       open: open && withInsertion(open, place),
