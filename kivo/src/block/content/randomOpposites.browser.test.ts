@@ -1,7 +1,8 @@
 import { userEvent } from 'vitest/browser'
 import '../../assets/style.css'
 import type { FormatType } from '../../config/actions'
-import { isOfType } from '../../inline/formats/formatsInRange'
+import { formatsInRange, isOfType } from '../../inline/formats/formatsInRange'
+import { widenToTokens } from '../../inline/formats/tokenRanges'
 import { seededRandom } from '../../testing/editor'
 import { foreignProse } from '../../testing/foreignText'
 import { textsOf } from '../../testing/mouse'
@@ -71,7 +72,10 @@ const GESTURES: readonly Gesture[] = [
     const { content, page } = place
     if (!(content instanceof Format)) return null
     const type = pick(FORMATS)
-    const isThere = content.getFormatsInRange().neighbors.some((token) => isOfType(token, type))
+    // A selection grows to whole links, whose text may have the format.
+    const widened = widenToTokens(content.parse(), place)
+    const { neighbors } = formatsInRange(content, widened)
+    const isThere = neighbors.some((token) => isOfType(token, type))
     const toggle = (): void => page.kivo.format(type)
     return isThere ? null : [`${type} twice`, toggle, toggle]
   },
