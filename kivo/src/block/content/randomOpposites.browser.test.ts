@@ -45,6 +45,7 @@ const GESTURES: readonly Gesture[] = [
   (place) => {
     const { content, start } = place
     const isText = ['paragraph.content', 'atxheading.content'].includes(content.blockName)
+    // At the start of a heading, Enter makes room above it.
     const isInside = start > content.firstPlace && start <= content.text.length
     if (!isCaret(place) || !isText || !isInside) return null
     return ['Enter, Backspace', 'Enter', 'Backspace']
@@ -56,7 +57,10 @@ const GESTURES: readonly Gesture[] = [
   (place, pick) => {
     const character = pick(TYPED)
     const type = () => userEvent.keyboard(character.replace(/[{[]/, '$&$&'))
-    return isCaret(place) ? [`${character}, Backspace`, type, 'Backspace'] : null
+    // Before a heading, ">" makes a quote of it.
+    const { blockName, firstPlace } = place.content
+    const isQuote = character === '>' && blockName.includes('heading') && place.start <= firstPlace
+    return isCaret(place) && !isQuote ? [`${character}, Backspace`, type, 'Backspace'] : null
   },
   (place) => {
     const { content, start } = place
