@@ -1,4 +1,4 @@
-import { inject, test } from 'vitest'
+import { inject, test, vi } from 'vitest'
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -10,6 +10,9 @@ declare module 'vitest' {
 /** This many failures are told at the end of a soak. */
 const TOLD = 10
 
+/** Milliseconds from one change to the next: what comes within a second is undone together. */
+const PACES = [5, 80, 200, 400]
+
 /**
  * A test that makes its own cases. It runs with each of the seeds, and in a soak with others for as long as that lasts; a
  * failure names its seed, which can be added to the list to see it again.
@@ -17,15 +20,16 @@ const TOLD = 10
 export function testRandomly(
   name: string,
   seeds: readonly number[],
-  run: (seed: number) => Promise<void> | void,
+  runCase: (seed: number) => Promise<void> | void,
 ): void {
+  const run = (seed: number): Promise<void> => runAtItsPace(seed, runCase)
   test.each(seeds)(`${name} (seed %i)`, { timeout: 60_000 }, run)
   const seconds = inject('soakSeconds')
   if (seconds === 0) return
   test(`${name} (for ${seconds} seconds)`, { timeout: (seconds + 120) * 1000 }, async () => {
-    const end = Date.now() + seconds * 1000
+    const end = performance.now() + seconds * 1000
     const failures: string[] = []
-    while (Date.now() < end && failures.length < TOLD) {
+    while (performance.now() < end && failures.length < TOLD) {
       const seed = Math.ceil(Math.random() * 2 ** 30)
       try {
         await run(seed)
@@ -35,4 +39,19 @@ export function testRandomly(
     }
     if (failures.length > 0) throw new Error(failures.join('\n\n'))
   })
+}
+
+/** A seed also says how fast its changes come, so that it does the same on a busy machine as on an idle one. */
+async function runAtItsPace(seed: number, run: (seed: number) => Promise<void> | void): Promise<void> {
+  const pace = PACES[seed % PACES.length] ?? 0
+  let now = Date.now()
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => {
+    now += pace
+    return now
+  })
+  try {
+    await run(seed)
+  } finally {
+    clock.mockRestore()
+  }
 }
