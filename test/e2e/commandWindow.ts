@@ -86,12 +86,18 @@ export class CommandWindow {
     }
     for (let step = 0; await this.#answer(id, step); step++)
       expect(step, `questions of ${id}`).toBeLessThan(8)
-    for (const other of (await this.application.pages()).slice(1)) {
-      // The preferences have no shortcuts.
-      if (other.url().endsWith('/editor')) await other.keyboard.press(chords.get('file.close-window') ?? '')
-      else await other.evaluate('desktopBridge.windowControl.close()').catch(() => {})
-    }
-    await until(async () => (await this.application.pages()).length === 1)
+    await until(async () => {
+      const [, other] = await this.application.pages()
+      if (!other) return true
+      // The preferences have no shortcuts. A window whose page still loads hears nothing, and is asked again.
+      const isEditor = other.url().endsWith('/editor')
+      await (isEditor
+        ? other.keyboard.press(chords.get('file.close-window') ?? '')
+        : other.evaluate('desktopBridge.windowControl.close()')
+      ).catch(() => {})
+      await other.waitForEvent('close', { timeout: 1000 }).catch(() => {})
+      return false
+    })
   }
 
   /** Does what the open dialog is there for. False when there is none. */

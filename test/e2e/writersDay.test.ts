@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
+import { GATE_PROOF } from '../../shell/src/transport/pageReports'
 import german from '../../static/locales/de.json'
 import { killAll, processesOf } from './killedApplication'
 import { choose, saveDialogField } from './shellControls'
@@ -49,10 +50,12 @@ async function start(args: readonly string[]): Promise<void> {
 
 function collectErrors(of: Page): void {
   of.on('pageerror', ({ message }) => pageErrors.push(message))
-  of.on(
-    'console',
-    (message) => message.type() === 'error' && pageErrors.push(`${message.text()} ${message.location().url}`),
-  )
+  of.on('console', (message) => {
+    const { url } = message.location()
+    // By this request the shell learns whether it sees what a page loads: it gets no file.
+    if (message.type() === 'error' && !url.endsWith(`/${GATE_PROOF}`))
+      pageErrors.push(`${message.text()} ${url}`)
+  })
 }
 
 async function chooseInMenu(...labels: string[]): Promise<void> {
