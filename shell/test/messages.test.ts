@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import type { MessageValue, Page } from '../src/index'
 import { ExampleDesktop, type ExampleWindow } from './exampleDesktop'
@@ -14,6 +15,10 @@ beforeAll(async () => {
     throw new Error('No such thing')
   })
   shown = await example.open()
+  // By the first blocking request the shell learns whether it sees those of the page. If not, the page loads again.
+  const loadedAgain = new Promise<void>((resolve) => shown.window.page.once('loaded', resolve))
+  await shown.evaluate(`example.requestBlocking('echo')`).catch(() => {})
+  await Promise.race([loadedAgain, wait(2000)])
 })
 afterAll(() => example.end())
 

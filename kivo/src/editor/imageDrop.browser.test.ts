@@ -33,13 +33,16 @@ async function dragTo(
   const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect()
   const scale = frame.width / window.innerWidth
   const y = half === 'up' ? top + 2 : top + height - 2
-  for (const type of types)
+  for (const type of types) {
     await cdp().send('Input.dispatchDragEvent', {
       type,
       x: frame.left + (left + 1) * scale,
       y: frame.top + y * scale,
       data: { ...data, dragOperationsMask: 1 },
     })
+    // A drop that comes before the page has answered to the drag is refused.
+    await new Promise((resolve) => setTimeout(resolve, 50))
+  }
 }
 
 /** As browsers give an image that stands in a link. */
