@@ -1,8 +1,6 @@
 import { besideFormats, splitText } from '../../inline/formats/cutFormats'
 import { isInVerbatim } from '../../inline/formats/markerPairs'
 import { BREAK_TAG } from '../../inline/oneLine'
-import { tokenEvents } from '../../inline/projections'
-import { type InlineToken, isImageToken } from '../../inline/token'
 import { takeKey } from '../../utils/events'
 import type { Format } from './format'
 
@@ -17,7 +15,7 @@ export function insertBreakTag(content: Format, event: KeyboardEvent, start = 0)
     end: Math.max(start, cursor.end.offset),
   })
   const tokens = content.parse(left.text)
-  const place = besideFormats(tokens, behindImage(tokens, left.start))
+  const place = besideFormats(tokens, left.start)
   // In code and in a formula, a tag would be text.
   const { head, tail } = isInVerbatim(tokens, place)
     ? splitText(
@@ -28,11 +26,4 @@ export function insertBreakTag(content: Format, event: KeyboardEvent, start = 0)
   const caret = head.length + BREAK_TAG.length
   content.text = head + BREAK_TAG + tail
   content.setCursor(caret, caret, true)
-}
-
-/** In the source of an image, a tag would be a part of its address or its name. */
-function behindImage(tokens: readonly InlineToken[], place: number): number {
-  for (const { token } of tokenEvents(tokens, ({ range }) => range.start < place && place < range.end))
-    if (isImageToken(token) && token.range.start < place && place < token.range.end) return token.range.end
-  return place
 }

@@ -52,11 +52,15 @@ keyRules('Enter', [
   ['empty paragraph that ends an item', '- a\n\n  |', '- a\n\n- |'],
   ['rule', '-|--', '---\n\n|'],
   ['start of a rule', '|---', '|---'],
+  ['source of an image', '![a](b|c)d', '![a](bc)\n\n|d'],
 ])
 
 keyRules('Shift+Enter', [
   ['code in a heading', '# `a|b`', '# `a`<br/>|`b`'],
   ['image in a heading', '# [![a](b|c)](d) e', '# [![a](bc)](d)<br/>| e'],
+  ['reference picture in a heading', '# ![a][b|c] d\n\n[bc]: e', '# ![a][bc]<br/>| d\n\n[bc]: e'],
+  ['address in a heading', '# <https://b|.cd>', '# https://b<br/>|.cd'],
+  ['source of an image', '![a](b|c)d', '![a](bc)\n|d'],
   ['paragraph', 'a|b', 'a\n|b'],
   ['selection', 'a|b|c', 'a\n|c'],
   ['end of the text', 'a|', 'a\n|'],

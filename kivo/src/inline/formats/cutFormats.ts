@@ -1,6 +1,6 @@
 import { INLINE_FORMATS, markCharacters } from '../../config/inlineFormats'
 import { tokenEvents } from '../projections'
-import { type InlineToken, isFormatToken, type SourceRange } from '../token'
+import { type InlineToken, isFormatToken, isImageToken, type SourceRange } from '../token'
 import { joinTexts } from './joinTexts'
 import { contentOf, isTouching, seenOf, withMarks, withWholeMarks } from './tokenRanges'
 
@@ -67,13 +67,18 @@ function tailOf(text: string, offset: number, formats: readonly Cut[]): string {
   return tail.slice(0, first) + openers + tail.slice(first)
 }
 
-/** A place, or the one beside the format in whose mark it stands: half a mark would be text, or begin a list. */
+/**
+ * A place, or the one beside the format in whose mark it stands: half a mark would be text, or begin a list. Of a picture all
+ * is mark.
+ */
 function besideMark(tokens: readonly InlineToken[], offset: number): number {
   const place = { start: offset, end: offset }
   for (const { token } of tokenEvents(tokens, ({ range }) => isTouching(range, place))) {
+    const { start, end } = token.range
+    if ((isImageToken(token) || token.type === 'reference_image') && start < offset && offset < end)
+      return end
     const seen = token.type === 'backlash' ? null : seenOf(token)
     if (!seen) continue
-    const { start, end } = token.range
     if (start < offset && offset < seen.start) return start
     if (seen.end < offset && offset < end) return end
   }

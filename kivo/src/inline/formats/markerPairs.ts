@@ -72,11 +72,18 @@ export function closesMarker(
   return false
 }
 
-/** Whether `place` lies in code or in a formula, where markers are plain characters. */
+const VERBATIM: ReadonlySet<InlineToken['type']> = new Set([
+  'auto_link',
+  'inline_code',
+  'inline_diff',
+  'inline_math',
+  'super_sub_script',
+])
+
+/** Whether `place` lies in code, a formula or the like, where markers are plain characters. */
 export function isInVerbatim(tokens: readonly InlineToken[], place: number): boolean {
   for (const { token } of tokenEvents(tokens, ({ range }) => range.start < place && range.end > place))
-    if (token.type === 'inline_code' || token.type === 'inline_math')
-      if (token.range.start < place && token.range.end > place) return true
+    if (VERBATIM.has(token.type) && token.range.start < place && token.range.end > place) return true
   return false
 }
 
