@@ -3,7 +3,10 @@ import type { Content } from '../block/base/content'
 import { isListBlock } from '../block/base/listBlock'
 import type { Parent } from '../block/base/parent'
 import { moveListItems } from '../block/commonMark/listItemMoves'
-import { convertIndentedParagraphs } from '../block/commonMark/paragraphIndentation'
+import {
+  convertIndentedParagraphs,
+  restoreIndentedParagraphs,
+} from '../block/commonMark/paragraphIndentation'
 import { isListItem } from '../block/content/blockMoves'
 import { selectBetween } from '../block/content/selectBetween'
 import { editTab, insertTab, isIndentShortcut, isTabKey } from '../block/content/tabEdit'
@@ -15,6 +18,9 @@ import { isKeyboardEvent } from '../utils/events'
 export const isIndentationKey = (event: Event): boolean =>
   isKeyboardEvent(event) && (isTabKey(event) || isIndentShortcut(event))
 
+const isUnindentation = (event: KeyboardEvent): boolean =>
+  isTabKey(event) ? event.shiftKey : isIndentShortcut(event) && event.key === '['
+
 /** Indents what the selection covers; false when the key is left to the text that holds the caret. */
 export function handleIndentation(
   kivo: Engine,
@@ -22,9 +28,15 @@ export function handleIndentation(
   selection: ResolvedTextSelection,
 ): boolean {
   const isShortcut = isIndentShortcut(event)
+  if (isUnindentation(event) && restoreIndentedParagraphs(selection)) {
+    event.preventDefault()
+    const restored = kivo.editor.selection.getTextSelection()
+    if (restored) indentSelection(kivo, restored, true)
+    return true
+  }
   if (!isShortcut && !(isTabKey(event) && isBeyondOneText(selection))) return false
   event.preventDefault()
-  const unindent = isShortcut ? event.key === '[' : event.shiftKey
+  const unindent = isUnindentation(event)
   const { anchor, focus, isSelectionInSameBlock } = selection
   if (isSelectionInSameBlock && anchor.block.blockName === 'codeblock.content')
     insertTab(anchor.block, unindent, true)

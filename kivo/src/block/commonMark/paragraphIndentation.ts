@@ -8,19 +8,69 @@ import { type Place, selectBetween } from '../content/selectBetween'
 /** Maps offsets of the old text to the new one. */
 type Moves = Map<Content, (offset: number) => Place>
 
+/** The texts of paragraphs, and the blocks that they have become. */
+interface Conversion {
+  readonly texts: ReadonlyMap<Content, string>
+  readonly blocks: readonly Block[]
+}
+
+interface Selected {
+  readonly anchor: Place
+  readonly focus: Place
+}
+
+/** What has just become code, by the text in which its selection begins. */
+const converted = new WeakMap<
+  Content,
+  {
+    readonly conversions: readonly Conversion[]
+    readonly before: Selected
+    readonly after: Selected
+    readonly shown: string
+  }
+>()
+
 /**
  * Paragraphs that begin with indented lines read as code: they become code blocks, neighbours one together. `contents` are
  * the texts of neighbouring paragraphs, in which the selection lies.
  */
-export function convertIndentedParagraphs(
-  contents: readonly Content[],
-  { anchor, focus }: { readonly anchor: Place; readonly focus: Place },
-): void {
+export function convertIndentedParagraphs(contents: readonly Content[], before: Selected): void {
   const moves: Moves = new Map()
-  for (const run of runsOfCode(contents)) convertToCode(run, moves)
+  const conversions = runsOfCode(contents).map((run) => convertToCode(run, moves))
   if (moves.size === 0) return
   const moved = ({ block, offset }: Place): Place => moves.get(block)?.(offset) ?? { block, offset }
-  selectBetween(moved(anchor), moved(focus))
+  const after = { anchor: moved(before.anchor), focus: moved(before.focus) }
+  selectBetween(after.anchor, after.focus)
+  converted.set(after.anchor.block, { conversions, before, after, shown: statesOf(conversions) })
+}
+
+const statesOf = (conversions: readonly Conversion[]): string =>
+  JSON.stringify(conversions.map(({ blocks }) => blocks.map((block) => block.getState())))
+
+const isSamePlace = (a: Place, b: Place): boolean => a.block === b.block && a.offset === b.offset
+
+/** Makes the indented paragraphs again of code that has just come from them, and selects what was selected; true when it did. */
+export function restoreIndentedParagraphs({ anchor, focus }: Selected): boolean {
+  const made = converted.get(anchor.block)
+  const isUntouched =
+    made &&
+    isSamePlace(anchor, made.after.anchor) &&
+    isSamePlace(focus, made.after.focus) &&
+    statesOf(made.conversions) === made.shown
+  if (!isUntouched) return false
+  const contents = new Map<Content, Content | null>()
+  for (const { texts, blocks } of made.conversions) {
+    const [first] = blocks
+    for (const [content, text] of texts) {
+      const paragraph = createBlock(content.kivo, { name: 'paragraph', text })
+      if (first) first.parent?.insertBefore(paragraph, first)
+      contents.set(content, paragraph.content)
+    }
+    for (const block of blocks) block.remove()
+  }
+  const again = ({ block, offset }: Place): Place => ({ block: contents.get(block) ?? block, offset })
+  selectBetween(again(made.before.anchor), again(made.before.focus))
+  return true
 }
 
 /** Neighbouring paragraphs that read as one piece of code; what follows other lines is a piece of its own. */
@@ -63,10 +113,11 @@ const unindented = (text: string): string =>
     .join('\n')
 
 /** Makes one code block of paragraphs. Below the code of the last one, other lines may follow: they are read anew. */
-function convertToCode(contents: readonly Content[], moves: Moves): void {
+function convertToCode(contents: readonly Content[], moves: Moves): Conversion {
   const paragraphs = contents.map(({ parent }) => parent).filter((parent) => parent instanceof Block)
+  const texts = new Map(contents.map((content) => [content, content.text]))
   const [first] = paragraphs
-  if (!first) return
+  if (!first) return { texts, blocks: [] }
   const { kivo, parent } = first
   const codes = contents.map(({ text }) => codeIn(text) ?? '')
   const rest = (contents.at(-1)?.text ?? '').slice((codes.at(-1) ?? '').length + 1)
@@ -96,4 +147,5 @@ function convertToCode(contents: readonly Content[], moves: Moves): void {
     })
     start += unindented(source).length + 2
   }
+  return { texts, blocks }
 }

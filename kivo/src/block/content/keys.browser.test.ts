@@ -210,6 +210,15 @@ keyRules('Shift+Tab', [
   ['selection over nested items', '- a\n  - b|b\n  - c|c\n  - d', '- a\n- b|b\n- c|c\n  - d'],
 ])
 
+keyRules('Tab Shift+Tab', [
+  ['all lines of a text', '|a\n    b\n  c|', '|a\n    b\n  c|'],
+  ['first lines of a text', '|a\nb|c\nd', '|a\nb|c\nd'],
+  ['start of a text', '> |a\n> b', '> |a\n> b'],
+  ['several texts', 'a|b\nc\n\nd|e\nf', 'a|b\nc\n\nd|e\nf'],
+])
+
+keyRules('Tab Tab Shift+Tab Shift+Tab', [['all lines of a text', '|a\nb|', '|a\nb|']])
+
 keyRules('Control+]', [
   ['item', '- a\n- b|', '- a\n  - b|'],
   ['rule', '---|', '---|'],
