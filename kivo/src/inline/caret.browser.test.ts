@@ -44,6 +44,9 @@ async function placesOnTheWay(key: string, presses: number): Promise<(number | u
   return places
 }
 
+/** Marks of several characters, which one press of an arrow key leads past. */
+const MARKS = /\*\*|~~|\$\$|\]\(|\\\*|<\/?\w+>/g
+
 const TEXTS = [
   'a **b** c',
   '*a* `b` ~~c~~',
@@ -76,11 +79,13 @@ test.each([
   'PP',
   'a\nP\nPb',
   '**P**',
-])('the arrows come to every place of %j once', async (marked) => {
-  const places = [
-    0,
-    ...Array.from(graphemeClusters(marked), ({ end }) => withPictures(marked.slice(0, end)).length),
-  ]
+  '$$x$$ שלום **עולם** אב',
+])('the arrows come to every place of %j once, but not into marks', async (marked) => {
+  const marks = [...marked.matchAll(MARKS)].map(({ index, 0: mark }) => [index, index + mark.length] as const)
+  const isInMark = (place: number) => marks.some(([start, end]) => start < place && place < end)
+  const places = [0, ...Array.from(graphemeClusters(marked), ({ end }) => end)]
+    .filter((place) => !isInMark(place))
+    .map((place) => withPictures(marked.slice(0, place)).length)
   await select(withPictures(marked), 0)
   expect(await placesOnTheWay('{ArrowRight}', places.length - 1)).toEqual(places)
   expect(await placesOnTheWay('{ArrowLeft}', places.length - 1)).toEqual(places.toReversed())

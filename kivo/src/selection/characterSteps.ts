@@ -1,28 +1,37 @@
 import type { Content } from '../block/base/content'
+import { partsMark } from '../inline/formats/wholeMarks'
 import { PREVIEW } from '../inline/renderer/preview'
 import { resolveEndpoint } from './dom'
 
 /**
- * Moves the caret or, with Shift, the end of the selection by one character. Left to itself, the page would stop once more
- * at a typeset formula, which stands between two characters of its source.
+ * Moves the caret or, with Shift, the end of the selection by one character, and past the whole of a mark. Left to itself,
+ * the page would stop between the characters of that, and once more at a typeset formula, which stands between two
+ * characters of its source.
  */
-export function stepPastPreviews({ domNode }: Content, event: KeyboardEvent): void {
+export function stepByCharacter(content: Content, event: KeyboardEvent, offset: number): void {
   const selection = document.getSelection()
   const isPlain = !event.ctrlKey && !event.altKey && !event.metaKey
-  if (!selection || !isPlain || domNode.getElementsByClassName(PREVIEW).length === 0) return
+  const isBesideMark = isInMark(content, offset - 1) || isInMark(content, offset + 1)
+  const hasPreviews = content.domNode.getElementsByClassName(PREVIEW).length > 0
+  if (!selection || !isPlain || !(isBesideMark || hasPreviews)) return
   event.preventDefault()
-  const place = () => selection.focusNode && resolveEndpoint(selection.focusNode, selection.focusOffset)
-  const start = place()
-  for (let steps = 0; steps < 2; steps++) {
+  for (let isOnTheWay = true; isOnTheWay; ) {
+    const { focusNode, focusOffset } = selection
     selection.modify(
       event.shiftKey ? 'extend' : 'move',
       event.key === 'ArrowLeft' ? 'left' : 'right',
       'character',
     )
-    const end = place()
-    if (end?.block !== start?.block || end?.offset !== start?.offset) return
+    const place = selection.focusNode && resolveEndpoint(selection.focusNode, selection.focusOffset)
+    const isStopped = selection.focusNode === focusNode && selection.focusOffset === focusOffset
+    isOnTheWay =
+      !isStopped && place?.block === content && (place.offset === offset || isInMark(content, place.offset))
   }
 }
+
+const isInMark = (content: Content, offset: number): boolean =>
+  partsMark(content.kivo.editor.inlineEngine.drawnTokensOf(content), offset) ||
+  content.kivo.editor.closers.isInMark(content, offset)
 
 /**
  * Moves the caret or, with Shift, the end of the selection to the end of its line. The page would put it behind the source of

@@ -4,7 +4,7 @@ import { withPairedMarks } from '../../inline/formats/tokenRanges'
 import { nextWord } from '../../inline/formats/wordsAcrossMarks'
 import { tokenEvents } from '../../inline/projections'
 import { type InlineToken, isBreakTag } from '../../inline/token'
-import { stepPastPreviews } from '../../selection/characterSteps'
+import { stepByCharacter } from '../../selection/characterSteps'
 import { caretBesideMarks } from '../../selection/hiddenMarks'
 import { showCaret } from '../../selection/showCaret'
 import { emptyStates } from '../../state/blockState'
@@ -24,12 +24,12 @@ export function arrowHandler(content: Content, event: KeyboardEvent): void {
   if (event.shiftKey) revealNeighbour(content, cursor, direction)
   const isVertical = event.key === EVENT_KEYS.ArrowUp || event.key === EVENT_KEYS.ArrowDown
   if (!isVertical && stepPastMarks(content, event, cursor, direction)) return
-  if (event.shiftKey && !isVertical) stepPastPreviews(content, event)
+  if (event.shiftKey && !isVertical) stepByCharacter(content, event, cursor.focus.offset)
   if (event.shiftKey || !cursor.isCollapsed) return
   const offset = cursor.start.offset
   const isByLine = isVertical && !event.ctrlKey && !event.altKey && !event.metaKey
   if (!isByLine && !isAtEdge(content, offset, direction)) {
-    stepPastPreviews(content, event)
+    stepByCharacter(content, event, offset)
     return
   }
 

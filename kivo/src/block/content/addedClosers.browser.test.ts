@@ -12,6 +12,7 @@ test.each([
   ['"(abc" Shift+ArrowLeft Shift+ArrowLeft "d" ArrowDown', 'x ¦ yz\n\nb', 'x (ad yz\n\nb'],
   ['"(abc" Shift+ArrowLeft Shift+ArrowLeft "d)"', '```\nx ¦ yz\n```', '```\nx (ad) yz\n```'],
   ['"(a b" Control+ArrowLeft ")"', '¦', '(a )b'],
+  ['"**a " ArrowRight "x" Enter', '¦', '**a** x'],
   ['"(a" End " b" Enter', '¦', '(a) b'],
   ['"\'s boat" ArrowDown', '**Eva**¦ left', "**Eva**'s boat left"],
   ['"*" ArrowDown', 'all ¦.md files', 'all *.md files'],
@@ -76,7 +77,7 @@ test.each([
 test('a command leaves no marks without a text, whichever way the caret has gone', async () => {
   const page = new TestPage('|end')
   page.kivo.format('strong')
-  await page.press('ArrowRight ArrowRight ArrowRight Shift+Enter')
+  await page.press('ArrowRight ArrowRight Shift+Enter')
   expect(page.shown).toBe('e\n|nd')
   page.expectAllCanBeUndone()
   page.close()

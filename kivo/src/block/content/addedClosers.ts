@@ -9,7 +9,7 @@ import { textEdit } from '../../state/textEdits'
 import { lineBounds } from '../../utils/range'
 import { commonEnd, commonStart } from '../../utils/textDiff'
 import type { Content } from '../base/content'
-import { isSetApart, withoutUnused } from './unusedClosers'
+import { isSetApart, wholeClosers, withoutUnused } from './unusedClosers'
 
 type Closers = readonly AddedCloser[]
 
@@ -69,6 +69,13 @@ export class AddedClosers {
     this.set(content, closers)
   }
 
+  /** Whether an offset lies within a mark that is not closed by its author yet. */
+  isInMark(content: Content, offset: number): boolean {
+    return wholeClosers(content.text, this.of(content))
+      .flatMap(({ open, close }) => (open ? [open, close] : [close]))
+      .some(({ start, end }) => start < offset && offset < end)
+  }
+
   /** For the history: undoing an input brings back what could be typed over before it. */
   get state(): AddedClosersState | null {
     return this.content && { path: contentPath(this.content), closers: this.closers }
@@ -118,8 +125,19 @@ export class AddedClosers {
       return !carets.some((caret) => caret >= start && caret <= end)
     }
     const left = closers.filter(isLeft)
+    left.push(...this.passed(content, Math.min(...carets)))
     if (left.length > 0) kivo.editor.transactions.absorb(() => this.drop(content, left))
     if (carets.length === 0) this.set(content, [])
+  }
+
+  /** Marks behind which the caret has gone though they do not end a format as they stand: with a blank or nothing before them. */
+  private passed(content: Content, caret: number): Closers {
+    const { text } = content
+    const whole = wholeClosers(text, this.closers).filter(({ close }) => close.end <= caret)
+    if (whole.length === 0 || withoutUnused(content, whole).text === text) return []
+    return this.closers.filter(({ close }) =>
+      whole.some((marks) => marks.close.start <= close.start && close.end <= marks.close.end),
+    )
   }
 
   /** The records as they are to be stored: as if the line had been left. */

@@ -219,6 +219,12 @@ keyRules('Tab Shift+Tab', [
 
 keyRules('Tab Tab Shift+Tab Shift+Tab', [['all lines of a text', '|a\nb|', '|a\nb|']])
 
+keyRules('ArrowRight "x"', [
+  ['end of a format', '**b|**', '**b**x|'],
+  ['start of a format', 'a |**b**', 'a **x|b**'],
+  ['end of an underlined text', '<u>b|</u>', '<u>b</u>x|'],
+])
+
 keyRules('Control+]', [
   ['item', '- a\n- b|', '- a\n  - b|'],
   ['rule', '---|', '---|'],
@@ -304,7 +310,7 @@ describe('typing', () => {
     ['"2x"', 'a $|$', 'a $2x|$'],
     ['"$5 and $6"', 'a |', 'a $5 and $6|'],
     ['"x"', 'a\nb |cd|', 'a\nb x|'],
-    ['ArrowRight ArrowRight "x"', 'a| **b**', 'a x|**b**'],
+    ['"x"', 'a *|*b**', 'a x|**b**'],
     ['ArrowRight <n に 日>', 'a **b|** c', 'a **b**日| c'],
     ['Backspace Backspace "x"', 'a ![](b.png)|', 'a x|'],
     ['Delete Delete "x"', 'a |![](b.png) c', 'a x| c'],

@@ -38,6 +38,10 @@ export function withoutUnused(
   }
 }
 
+/** Doubled marks and those of a command, each as one. */
+export const wholeClosers = (text: string, closers: Closers): Closers =>
+  sideBySide(text, closers).filter((closer) => isMeant(text, closer))
+
 /** Equal marks that stand beside each other on both sides of a text are one. */
 function sideBySide(text: string, closers: Closers): Closers {
   const joined: AddedCloser[] = []
