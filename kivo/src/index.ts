@@ -1,4 +1,5 @@
 export type { BlockName } from './block/base/blockName'
+export type { PausedTyping } from './block/content/addedClosers'
 export type { HeadingFoldState } from './block/folding'
 export { headingElement, type TocItem } from './block/tableOfContents'
 export type { FormatType, ParagraphAction } from './config/actions'

@@ -1,7 +1,7 @@
 import type { JSONOp } from 'ot-json1'
 import { followRecords } from '../block/base/block'
 import type { Content } from '../block/base/content'
-import { AddedClosers } from '../block/content/addedClosers'
+import { AddedClosers, type PausedTyping } from '../block/content/addedClosers'
 import { registerBlocks } from '../block/registry'
 import { ScrollPage, type SpareBlocks } from '../block/scrollPage'
 import { Clipboard } from '../clipboard/clipboard'
@@ -253,10 +253,18 @@ export class Editor implements EditorCore, TransactionHost {
     return { operation: change, selection: followSelection(selection, before, this.preview(change)) }
   }
 
-  /** Ends what is being typed before something changes the text around it, or another view takes the document. */
-  endTyping(): void {
+  /**
+   * Ends what is being typed before something changes the text around it, or another view takes the document. The result
+   * serves to go on with it.
+   */
+  endTyping(): PausedTyping | null {
     this.input.acceptComposition()
-    this.transactions.absorb(() => this.closers.leave())
+    return this.transactions.absorb(() => this.closers.pause())
+  }
+
+  /** Goes on with what was being typed. */
+  resumeTyping(paused: PausedTyping): void {
+    this.transactions.absorb(() => this.closers.resume(paused))
   }
 
   /** Loads another document: no step of the history, no "json-change". Returns the one before, if it is worth keeping. */

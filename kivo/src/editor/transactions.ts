@@ -105,10 +105,10 @@ export class EditTransactions implements Transactions {
     }
   }
 
-  absorb(command: () => void): void {
-    this.run(() => {
+  absorb<T>(command: () => T): T {
+    return this.run(() => {
       this.isAbsorbed = true
-      command()
+      return command()
     })
   }
 

@@ -13,6 +13,15 @@ import { isSetApart, wholeClosers, withoutUnused } from './unusedClosers'
 
 type Closers = readonly AddedCloser[]
 
+/** A line that was left in the middle of typing, to go on with it later. */
+export interface PausedTyping extends AddedClosersState {
+  /** What was left of the text. */
+  readonly left: string
+  readonly text: string
+  readonly anchor: number
+  readonly focus: number
+}
+
 /**
  * The closing marks that the engine has added to a line and that its author has not typed, wherever in it they are by now.
  * Only these are typed over, make way for the same character, and go with what they close. The others go when the line is
@@ -97,6 +106,32 @@ export class AddedClosers {
     const caret = content.getCursor()?.start.offset ?? 0
     this.closers = closers.filter(({ close, isOfCommand }) => isOfCommand || close.end > caret)
     this.drop(content, this.closers)
+  }
+
+  /** Leaves the text, perhaps for a while: another view takes the document. */
+  pause(): PausedTyping | null {
+    this.dropUnused()
+    const { content, closers } = this
+    const cursor = content?.getCursor()
+    const typed = content &&
+      cursor && {
+        path: contentPath(content),
+        text: content.text,
+        anchor: cursor.anchor.offset,
+        focus: cursor.focus.offset,
+        closers,
+      }
+    this.leave()
+    return typed ? { ...typed, left: content.text } : null
+  }
+
+  /** Puts back the marks that stay with their text, and the caret before them, if the text is still as it was left. */
+  resume({ path, left, text, anchor, focus, closers }: PausedTyping): void {
+    const content = resolveContent(this.kivo, path)
+    if (content?.text !== left) return
+    content.text = text
+    content.setCursor(anchor, focus, true)
+    this.set(content, closers)
   }
 
   /** The author saves in the middle of a line: then the page shows what the file holds. */

@@ -1,4 +1,4 @@
-import type { DocumentHistory, Kivo, SelectionState, ShelvedDocument } from 'kivo'
+import type { DocumentHistory, Kivo, PausedTyping, SelectionState, ShelvedDocument } from 'kivo'
 import type { BlockPlace } from '#common/applicationState/records'
 import type { AuthorText } from './authorText'
 
@@ -11,6 +11,8 @@ export interface LeftDocument {
   readonly syntax: Kivo['syntax']
   readonly folds: ReturnType<Kivo['getHeadingFoldState']>
   readonly selection: SelectionState | null
+  /** What was being typed. */
+  readonly typing: PausedTyping | null
   readonly scrollTop: number
   readonly topBlock: BlockPlace | null
   /** How far below the upper edge of the view the caret stood, unless the top block was nearer to the view. */

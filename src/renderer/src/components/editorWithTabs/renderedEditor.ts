@@ -1,4 +1,4 @@
-import { Kivo, type KivoOptions, keepOutsideFocus, type SelectionState } from 'kivo'
+import { Kivo, type KivoOptions, keepOutsideFocus, type PausedTyping, type SelectionState } from 'kivo'
 import { watch } from 'vue'
 import type { SourceSelection } from '#common/applicationState/records'
 import { type FileChange, subscribe } from '../../bus'
@@ -10,12 +10,14 @@ import { useEditorStore } from '../../store/editor'
 import { pruneSourceHistory, registerDocumentView } from '../../store/editor/documentMode'
 import { whenIdle } from '../../util/idle'
 import { AuthorText } from './authorText'
-import { LeftDocuments } from './leftDocuments'
+import { type LeftDocument, LeftDocuments } from './leftDocuments'
 import { adjustSelection, isSameSelection } from './sourceCaret'
 
 /** How the view stood when the source view took the document. */
 interface Hidden {
   readonly selection: SelectionState | null
+  /** What was being typed. */
+  readonly typing: PausedTyping | null
   /** The same selection in the text. */
   readonly cursor: SourceSelection | null
 }
@@ -136,7 +138,7 @@ export class RenderedEditor {
           ? corrected
           : this.#report(this.#documentId, documentText([corrected]))
     // The selection was one in the blocks before.
-    if (this.#hidden) this.#hidden = { selection: null, cursor: null }
+    if (this.#hidden) this.#hidden = { selection: null, typing: null, cursor: null }
   }
 
   /** Documents that were edited and are not shown may be saved before they are shown again. */
@@ -163,13 +165,13 @@ export class RenderedEditor {
 
   #hide(): void {
     const { engine } = this
-    engine.editor.endTyping()
+    const typing = engine.editor.endTyping()
     engine.hideAllFloatTools()
     this.flush()
     const cursor = engine.getCursorOffset(this.#text.markdown)
     const tab = this.#store.currentFile
     if (tab && cursor) tab.kivoIndexCursor = cursor
-    this.#hidden = { selection: engine.getSelectionState(), cursor }
+    this.#hidden = { selection: engine.getSelectionState(), typing, cursor }
     // An engine with a selection would put it back, and take the focus, whenever it changes by itself.
     engine.setSelection(null)
     this.container.inert = true
@@ -199,7 +201,7 @@ export class RenderedEditor {
   #expect(id: string, markdown: string): void {
     if (id === this.#documentId || this.#left.get(id)) return
     const { syntax } = this.engine
-    const atStart = { selection: null, scrollTop: 0, topBlock: null, caretPlace: null }
+    const atStart = { selection: null, typing: null, scrollTop: 0, topBlock: null, caretPlace: null }
     this.#left.set(id, { text: new AuthorText(this.engine, markdown), syntax, folds: [], ...atStart })
   }
 
@@ -207,7 +209,7 @@ export class RenderedEditor {
     const isSame = markdown === this.#text.markdown
     if (!isSame) this.#replace(markdown, hidden.selection)
     const isUnmoved = isSame && (!cursor || (hidden.cursor && isSameSelection(cursor, hidden.cursor)))
-    if (isUnmoved && this.engine.setSelection(hidden.selection)) this.#forgetSourceCursor()
+    if (isUnmoved && this.#selectAgain(hidden)) this.#forgetSourceCursor()
     else if (cursor) this.#selectSource(cursor)
     if (this.#text.isOutdated) this.#changed()
     if (document.activeElement === document.body) this.focus()
@@ -219,6 +221,13 @@ export class RenderedEditor {
     this.#forgetSourceCursor()
     if (this.engine.setCursorByOffset(adjustSelection(cursor, this.#text.markdown), this.#text.markdown))
       showCaret(this.container)
+  }
+
+  /** Selects what was selected, and goes on with what was being typed there. */
+  #selectAgain({ selection, typing }: Pick<Hidden, 'selection' | 'typing'>): boolean {
+    const isSelected = this.engine.setSelection(selection)
+    if (isSelected && typing) this.#load(() => this.engine.editor.resumeTyping(typing))
+    return isSelected
   }
 
   #forgetSourceCursor(): void {
@@ -241,10 +250,10 @@ export class RenderedEditor {
     })
   }
 
-  #load(change: () => void): void {
+  #load<T>(change: () => T): T {
     this.#isLoading = true
     try {
-      change()
+      return change()
     } finally {
       this.#isLoading = false
     }
@@ -253,8 +262,8 @@ export class RenderedEditor {
   /** What has changed since the document was left here, in the source view or on disk, is one more step of its history. */
   #switchTo(id: string | null, markdown: string, isFromSource: boolean, hidden: Hidden | null): void {
     // What nobody typed is not in the tab's text, and so it goes without a word to the store.
-    if (!hidden) this.#load(() => this.engine.editor.endTyping())
-    this.#leave(hidden ? hidden.selection : this.engine.getSelectionState())
+    const typing = hidden ? hidden.typing : this.#load(() => this.engine.editor.endTyping())
+    this.#leave(hidden ? hidden.selection : this.engine.getSelectionState(), typing)
     // What the hidden engine has done by itself is not in the tab's text.
     if (hidden && this.#text.isOutdated) this.#left.delete(this.#documentId)
     const before = this.#left.get(id)?.text.markdown ?? markdown
@@ -288,7 +297,7 @@ export class RenderedEditor {
     if (leaving && replaced) this.#left.shelve(leaving, replaced)
     if (known?.history) this.engine.setHistory(known.history)
     if (known) this.engine.setHeadingFoldState(known.folds)
-    const isSelected = selection !== null && this.#select(selection, takesFocus)
+    const isSelected = known !== undefined && this.#select(known, takesFocus)
     this.container.scrollTop = known?.scrollTop ?? 0
     if (isSelected && known?.caretPlace != null) void holdCaret(this.container, known.caretPlace)
     else if (known?.topBlock) returnToBlock(this.engine, known.topBlock)
@@ -301,10 +310,11 @@ export class RenderedEditor {
   }
 
   /** False when the selection does not fit: with the focus, the caret is at the start then. */
-  #select(selection: SelectionState, takesFocus: boolean): boolean {
+  #select(left: LeftDocument, takesFocus: boolean): boolean {
+    if (!left.selection) return false
     let isSelected = false
     keepOutsideFocus(this.container, () => {
-      isSelected = this.engine.setSelection(selection)
+      isSelected = this.#selectAgain(left)
     })
     if (!takesFocus) return isSelected
     if (this.engine.isReadOnly) return isSelected
@@ -313,7 +323,7 @@ export class RenderedEditor {
     return isSelected
   }
 
-  #leave(selection: SelectionState | null): void {
+  #leave(selection: SelectionState | null, typing: PausedTyping | null): void {
     const id = this.#documentId
     if (id === null || !this.#store.findTab(id)) return
     const { history } = this.engine.editor
@@ -330,6 +340,7 @@ export class RenderedEditor {
       syntax: this.engine.syntax,
       folds: this.engine.getHeadingFoldState(),
       selection,
+      typing,
       scrollTop: this.container.scrollTop,
       topBlock,
       caretPlace: isCaretNear ? caret : null,

@@ -44,6 +44,19 @@ test('entering, moving and leaving change no byte, and the caret goes along', as
   expect(area.text()).toBe(OWN_WAY.replace('end', 'eXnd'))
 })
 
+test.each([
+  ['the source view', () => area.toggleSource(), () => area.toggleSource()],
+  ['another tab', () => area.open('b', 'b\n'), () => area.show('a')],
+])('a format that is being written goes on after a look at %s', async (_, leave, comeBack) => {
+  area = await mountEditorArea('')
+  await type('**s ')
+  await leave()
+  expect(area.store.findTab('a')?.markdown.trim()).toBe('**s**')
+  await comeBack()
+  await type('t** x')
+  expect(area.text()?.trim()).toBe('**s t** x')
+})
+
 test('what was typed in the source is one step to undo, back to the very text and selection', async () => {
   area = await mountEditorArea(OWN_WAY)
   await type(END)
