@@ -22,7 +22,10 @@ export function deleteBackward(content: Format, event: KeyboardEvent): void {
   const caret = caretAlone(content)
   if (!caret || hasModifier(event)) return
   event.preventDefault()
-  const token = wholeToken(content, ({ end }) => end === caret)
+  // A character that has just completed such a token leaves the text that was there.
+  const token = endsTyping(content, caret - 1, caret)
+    ? undefined
+    : wholeToken(content, ({ end }) => end === caret)
   if (selectImage(content, event, token)) return
   const length = token?.raw.length ?? lastGraphemeLength(content.text.slice(0, caret))
   deleteCharacter(content, caret - length, caret, 'deleteContentBackward')

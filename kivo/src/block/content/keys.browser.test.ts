@@ -259,6 +259,7 @@ describe('typing', () => {
     ['Enter Enter Backspace', '1. a|\n2. b', '1. a|\n2. b'],
     ['"***a***"', '|', '***a***|'],
     ['"ab" Backspace Backspace', 'a/*|*', 'a/*|*'],
+    ['")" Backspace', '![a](b|c)', '![a](b|c)'],
     ['Shift+Enter Backspace', 'a\n|b', 'a\n|b'],
     ['"# a" Enter "b"', '|', '# a\n\nb|'],
     ['"#tag"', '|', '#tag|'],
