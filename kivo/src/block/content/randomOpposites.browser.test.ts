@@ -50,10 +50,13 @@ const GESTURES: readonly Gesture[] = [
     if (!isCaret(place) || !isText || !isInside) return null
     return ['Enter, Backspace', 'Enter', 'Backspace']
   },
-  (place) =>
-    isCaret(place) && place.content instanceof Format
-      ? ['Shift+Enter, Backspace', 'Shift+Enter', 'Backspace']
-      : null,
+  (place) => {
+    const { content, start } = place
+    // At the start of a rule, it makes room above that.
+    const isRule = content.blockName === 'thematicbreak.content' && start === 0
+    const isText = content instanceof Format && !isRule
+    return isCaret(place) && isText ? ['Shift+Enter, Backspace', 'Shift+Enter', 'Backspace'] : null
+  },
   (place, pick) => {
     const character = pick(TYPED)
     const type = () => userEvent.keyboard(character.replace(/[{[]/, '$&$&'))
