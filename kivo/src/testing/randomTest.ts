@@ -7,15 +7,15 @@ declare module 'vitest' {
   }
 }
 
-/** This many failures are told at the end of a soak. */
-const TOLD = 10
+/** A soak ends after this many failures: more of them would tell the same. */
+const ENOUGH = 10
 
 /** Milliseconds from one change to the next: what comes within a second is undone together. */
 const PACES = [5, 80, 200, 400]
 
 /**
  * A test that makes its own cases. It runs with each of the seeds, and in a soak with others for as long as that lasts; a
- * failure names its seed, which can be added to the list to see it again.
+ * failure is told at once with its seed, which can be added to the list to see it again.
  */
 export function testRandomly(
   name: string,
@@ -28,16 +28,19 @@ export function testRandomly(
   if (seconds === 0) return
   test(`${name} (for ${seconds} seconds)`, { timeout: (seconds + 120) * 1000 }, async () => {
     const end = performance.now() + seconds * 1000
-    const failures: string[] = []
-    while (performance.now() < end && failures.length < TOLD) {
+    const failed: number[] = []
+    let cases = 0
+    for (; performance.now() < end && failed.length < ENOUGH; cases++) {
       const seed = Math.ceil(Math.random() * 2 ** 30)
       try {
         await run(seed)
       } catch (error) {
-        failures.push(`Seed ${seed}: ${error}`)
+        failed.push(seed)
+        console.error(`Seed ${seed}: ${error}`)
       }
     }
-    if (failures.length > 0) throw new Error(failures.join('\n\n'))
+    console.info(`${name}: ${cases} seeds`)
+    if (failed.length > 0) throw new Error(`Failed with the seeds ${failed.join(', ')}`)
   })
 }
 
