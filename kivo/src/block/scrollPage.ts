@@ -135,8 +135,11 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
     this.activeBlocks.blur(content)
   }
 
-  /** Whether the browser lays the block out now. Far blocks show their text plain. */
-  isNearWindow(block: TreeNode): boolean {
+  override get isNear(): boolean {
+    return true
+  }
+
+  override isChildNear(block: TreeNode): boolean {
     return this.groups.isNear(block.domNode)
   }
 

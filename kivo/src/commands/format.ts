@@ -5,6 +5,7 @@ import type { Engine, SelectionEndpoint } from '../engine'
 import type { Selected } from '../inline/formats/caretFormat'
 import { toggled } from '../inline/formats/inlineFormat'
 import { formattablePart } from '../inline/formats/tokenRanges'
+import { drawMany } from '../inline/keepSelection'
 import type { SourceRange } from '../inline/token'
 import { createTextSelectionState, inOrder } from '../selection/state'
 
@@ -41,11 +42,14 @@ function formatTexts(kivo: Engine, start: Place, end: Place, type: FormatType): 
     const changed = formattedPart(block, selected, type)
     if (changed) {
       block.text = changed.text
-      block.update()
       formatted.push({ block, start: changed.start, end: changed.end })
     }
     if (block === end.block) break
   }
+  // All texts first: drawing one reads the document, which every edit makes anew.
+  drawMany(() => {
+    for (const { block } of formatted) block.showText()
+  })
   const [first] = formatted
   const last = formatted.at(-1)
   if (first && last)

@@ -55,6 +55,23 @@ test('the page keys take the caret along past pictures and formulas, to both end
   expect(selection.getTextSelection()?.anchor.block.text).toBe('first')
 })
 
+test('of what a command changes, texts far from the window are drawn when they come near', async () => {
+  const view = await open(`|a${MANY}far|`)
+  const far = textWith(page.kivo, 'far').domNode
+  const drawn = (): (string | undefined)[] =>
+    [...view.querySelectorAll('strong')].map(({ textContent }) => textContent)
+  page.kivo.format('strong')
+  expect(far.innerHTML).toBe('**far**')
+  far.scrollIntoView()
+  await expect.poll(() => far.querySelector('strong')?.textContent).toBe('far')
+  page.kivo.undo()
+  expect(drawn()).toEqual([])
+  view.scrollTop = 0
+  page.kivo.redo()
+  expect(drawn().length).toBeLessThan(200)
+  await expect.poll(() => drawn()[0]).toBe('atext')
+})
+
 test('a jump into a document that is still opening reads as far as the window', async () => {
   page = new TestPage('|')
   const { kivo } = page

@@ -2,6 +2,7 @@ import type { Content } from '../block/base/content'
 import { Format } from '../block/content/format'
 import { LangInputContent } from '../block/content/langInputContent'
 import type { Engine, SelectionEndpoint } from '../engine'
+import { drawMany } from '../inline/keepSelection'
 import { resolveTextSelectionEndpoints } from '../selection/state'
 import type { SearchMatch } from './documentMatches'
 
@@ -31,7 +32,9 @@ export function replaceMatches(
     const before = new Map([...byBlock.keys()].map((block) => [block, block.text]))
     // All texts first: drawing one reads the document, which every edit makes anew.
     for (const [block, text] of before) setText(block, replaceIn(text, byBlock.get(block) ?? []))
-    drawTexts(kivo, [...byBlock.keys()])
+    drawMany(() => {
+      for (const block of byBlock.keys()) block.showText()
+    })
     if (ends && state?.kind === 'text') {
       const moved = ({ block, offset }: SelectionEndpoint): number =>
         movedOffset(offset, byBlock.get(block) ?? [])
@@ -50,16 +53,6 @@ export function replaceMatches(
 function setText(block: Content, text: string): void {
   if (block instanceof LangInputContent) block.getAnchor().lang = text
   else block.text = text
-}
-
-/** Thousands of texts may have changed: those far from the window are drawn when they come near. */
-function drawTexts({ editor: { scrollPage } }: Engine, texts: readonly Content[]): void {
-  const far = new Set(texts.filter((text) => text instanceof Format && !scrollPage?.isNearWindow(text)))
-  for (const text of texts) {
-    if (far.has(text)) text.domNode.textContent = text.text
-    else text.update()
-  }
-  if (far.size > 0) scrollPage?.renderAgain(() => false)
 }
 
 function replaceIn(text: string, replacements: readonly Replacement[]): string {

@@ -8,6 +8,7 @@ import type {
   SearchHighlight,
   TextBlock,
 } from '../../engine'
+import { keepSelection } from '../../inline/keepSelection'
 import { offsetAt, type PagePosition } from '../../inline/pagePosition'
 import { caretPlace } from '../../inline/renderer/caretPlace'
 import type { InlineToken, SourceRange } from '../../inline/token'
@@ -150,7 +151,20 @@ export abstract class Content extends TreeNode implements TextBlock {
   replaceText(text: string): void {
     this.kivo.editor.closers.follow(this, this.source, text)
     this.source = text
+    this.showText()
+  }
+
+  /** Draws a new text, or leaves that until it comes near the window: thousands may have changed. */
+  showText(): void {
     this.update()
+  }
+
+  /** Shows the text plain until it comes near the window. */
+  protected showPlain(): void {
+    this.renderedRevision = -1
+    keepSelection(this.domNode, () => {
+      this.domNode.textContent = this.source
+    })
   }
 
   /** Draws the text anew, with the marks of the syntax around the cursor. */

@@ -41,8 +41,8 @@ export abstract class ListBlock<
     this.groups?.numberSoon()
   }
 
-  protected override isChildNear(item: TreeNode): boolean {
-    return super.isChildNear(item) && (!this.groups || this.groups.isNear(item.domNode))
+  override isChildNear(item: TreeNode): boolean {
+    return !this.groups || this.groups.isNear(item.domNode)
   }
 
   protected override placeElement(element: HTMLElement, before: HTMLElement | null): void {

@@ -156,7 +156,7 @@ export abstract class Parent<Child extends TreeNode = TreeNode> extends TreeNode
     if (!this.kivo.canMutate) return block
     if (source === ChangeSource.User) this.transactions.captureSelection()
     this.link(block, reference)
-    if (this.isChildNear(block)) block.ensureRendered()
+    if (block.isNear) block.ensureRendered()
     if (source === ChangeSource.User) this.transactions.insertOperation(block.path, block.getState())
     return block
   }
@@ -186,9 +186,9 @@ export abstract class Parent<Child extends TreeNode = TreeNode> extends TreeNode
     refreshFoldVisibility(this)
   }
 
-  /** Whether the browser lays a child out now. */
-  protected isChildNear(child: TreeNode): boolean {
-    return this.scrollPage?.isNearWindow(child) ?? false
+  /** Whether the browser lays a child out when it lays out this node. */
+  isChildNear(_child: TreeNode): boolean {
+    return true
   }
 
   protected placeElement(element: HTMLElement, before: HTMLElement | null): void {

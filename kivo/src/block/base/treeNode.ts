@@ -76,6 +76,11 @@ export abstract class TreeNode implements BlockNode {
     return this.parent?.siblingOf(this, 1) ?? null
   }
 
+  /** Whether the browser lays the node out now. Far ones show their text plain. */
+  get isNear(): boolean {
+    return this.parent?.isNear === true && this.parent.isChildNear(this)
+  }
+
   isContent(): this is Content {
     return false
   }

@@ -184,6 +184,11 @@ export abstract class Format extends Content {
     super.setCursor(begin, end, true)
   }
 
+  override showText(): void {
+    if (this.isNear || this.isComposed) this.update()
+    else this.showPlain()
+  }
+
   protected override render(cursor?: BlockCursor | null, highlights?: readonly SearchHighlight[]): void {
     this.domNode.classList.toggle('pk-stacked-marks', hasStackedMarks(this.text))
     this.kivo.editor.inlineEngine.patch(this, cursor, highlights)

@@ -52,7 +52,7 @@ export class Footnote extends Block<Block> {
       // A long smooth way would miss it: the heights of the blocks in between are only estimated.
       reference.scrollIntoView({
         block: 'center',
-        behavior: this.scrollPage?.isNearWindow(node) ? 'smooth' : 'instant',
+        behavior: node.isNear ? 'smooth' : 'instant',
       })
       return
     }
