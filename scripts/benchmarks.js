@@ -5,7 +5,7 @@ import { build } from 'rolldown'
 import { root } from './changes.js'
 
 const folder = join(root, 'test', 'bench')
-const LIMIT_MINUTES = 10
+const LIMIT_MINUTES = 30
 
 /** @typedef {{ what: string, value: number, unit: string, reference?: string, referenceValue?: number }} Figure */
 
