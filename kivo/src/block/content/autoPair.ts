@@ -2,6 +2,7 @@ import { BRACKET_HASH } from '../../config/constants'
 import type { KivoOptions } from '../../config/options'
 import { codePointBefore } from '../../inline/characters'
 import { closesMarker, isInVerbatim, isWordCharacter, MARKERS } from '../../inline/formats/markerPairs'
+import { withoutBreakMark } from '../../inline/oneLine'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
 import type { Content } from '../base/content'
@@ -287,13 +288,19 @@ export function wrapSelectionWithAutoPair(content: Content, event: KeyboardEvent
   const pair = selectionPairForKey(key, content.kivo.options, content.autoPairType)
   const cursor = pair && content.getCursor()
   if (!cursor || cursor.isCollapsed) return false
+  const { text } = content
+  const start = cursor.start.offset
+  const selected = text.slice(start, cursor.end.offset)
+  // A backslash that breaks the line would make a letter of the closer.
+  const inside = content.autoPairType === 'format' ? withoutBreakMark(selected) : selected
+  if (!inside) return false
 
   event.preventDefault()
   event.stopPropagation()
   content.kivo.editor.history.markInputBoundary('insertText', key)
-  const { text } = content
-  const [start, end] = [cursor.start.offset, cursor.end.offset]
-  content.text = text.slice(0, start) + pair.open + text.slice(start, end) + pair.close + text.slice(end)
-  content.setCursor(cursor.anchor.offset + 1, cursor.focus.offset + 1, true)
+  const end = start + inside.length
+  const moved = (offset: number): number => Math.min(offset, end) + pair.open.length
+  content.text = text.slice(0, start) + pair.open + inside + pair.close + text.slice(end)
+  content.setCursor(moved(cursor.anchor.offset), moved(cursor.focus.offset), true)
   return true
 }
