@@ -24,7 +24,7 @@ beforeEach(() => {
 })
 afterEach(() => editor.destroy())
 
-const lines = () => [...editor.container.querySelectorAll('.pk-paragraph')]
+const lines = () => [...editor.container.querySelectorAll<HTMLElement>('.pk-paragraph')]
 const top = (line = -1) => lines().at(line)?.getBoundingClientRect().top
 
 test('the line that is written stays in view, away from the edges', async () => {
@@ -39,6 +39,8 @@ test('the end of a long text that is pasted comes into view, however high the te
   const clipboardData = new DataTransfer()
   clipboardData.setData('text/plain', `start\n\n${'# Heading\n\n'.repeat(30)}end`)
   await userEvent.keyboard('{Control>}{End}{/Control}')
+  // What stands above the caret may get its true height in the very frame in which it is followed.
+  requestAnimationFrame(() => lines()[0]?.style.setProperty('margin-top', '-30px'))
   lines()
     .at(-1)
     ?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))

@@ -21,7 +21,8 @@ const EDGE = 100
 export const TYPEWRITER_LINE = 320
 /** For this many milliseconds diagrams and pictures may still come. */
 const LATE_HEIGHTS = 5000
-const USER_EVENTS = ['keydown', 'pointerdown', 'wheel']
+/** A paste may come from a menu, which the page sees nothing else of. */
+const USER_EVENTS = ['keydown', 'pointerdown', 'wheel', 'paste']
 
 let holding: AbortController | null = null
 
