@@ -25,8 +25,9 @@ export function watchDrags(): () => void {
       // A single image goes into the document, which has taken the event then.
       if (event.defaultPrevented) return
       event.preventDefault()
-      dataTransfer.dropEffect = isImageDrag(dataTransfer) ? 'none' : 'copy'
-      if (dataTransfer.dropEffect === 'none') return
+      const isImage = isImageDrag(dataTransfer)
+      dataTransfer.dropEffect = isImage ? 'none' : 'copy'
+      if (isImage) return
       clearTimeout(end)
       end = setTimeout(() => emitter.emit('importDialog', false), DRAG_END_MS)
       emitter.emit('importDialog', true)
