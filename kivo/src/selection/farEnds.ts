@@ -1,7 +1,7 @@
 import { countBefore } from 'primitives'
 import type { SelectionEndpoint } from '../engine'
 import { findContentDOM, getNodeAndOffset, type PagePosition, parentElementOf } from '../inline/pagePosition'
-import { FAR, groupsInWindow, openBundle } from '../page/groupBundles'
+import { groupsInWindow, openBundle } from '../page/groupBundles'
 import { keepLaidOut } from '../page/keepLaidOut'
 
 /**
@@ -27,6 +27,8 @@ export const positionOf = ({ node, edge }: Pick<StandIn, 'node' | 'edge'>): Page
 
 /** What the browser can skip by itself: groups of blocks, and the items, rows and lines of a long one. */
 const PART = '[style*="content-visibility"]:not(.pk-bundle), .pk-code-piece'
+/** In heights of the window: how far the browser looks for what it lays out in advance. */
+const NEAR = 1.5
 /** Among so few elements some may be out of sight, or not stand one below the other. */
 const FEW = 20
 
@@ -69,10 +71,10 @@ const isBefore = (element: Element, other: Element): boolean =>
 
 /** The first and the last part near the window. */
 function partsInWindow(root: Element): { readonly top: Element; readonly bottom: Element } | null {
-  const groups = groupsInWindow(root, FAR)
+  const groups = groupsInWindow(root, NEAR)
   const [first, last] = [groups[0], groups.at(-1)]
   if (!first || !last) return null
-  return { top: innermostAt(first, -FAR * innerHeight), bottom: innermostAt(last, (1 + FAR) * innerHeight) }
+  return { top: innermostAt(first, -NEAR * innerHeight), bottom: innermostAt(last, (1 + NEAR) * innerHeight) }
 }
 
 function innermostAt(part: Element, y: number): Element {

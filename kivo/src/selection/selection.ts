@@ -90,6 +90,16 @@ export class Selection implements SelectionAccess {
     return this.state?.kind ?? null
   }
 
+  /** Whether the page has less of the text selection than is selected. */
+  get isPartial(): boolean {
+    return this.text.isPartial
+  }
+
+  /** Whether the page has its caret elsewhere: of a long selection, only the part near the window. */
+  get isFocusFar(): boolean {
+    return this.text.isFocusFar
+  }
+
   /** The ends of the text selection that the engine set last; moves of the page's caret since are not in them. */
   get anchor(): { readonly offset: number } | null {
     return this.text.recorded?.anchor ?? null

@@ -23,24 +23,36 @@ export class TextSelection {
 
   /** Whether the page has less of the selection than is selected. */
   get isPartial(): boolean {
-    return this.standIns.anchor !== null || this.standIns.focus !== null
+    const { anchor, focus } = this.farEnds
+    return anchor !== null || focus !== null
+  }
+
+  /** Whether the selection ends, where it is extended, somewhere else than on the page. */
+  get isFocusFar(): boolean {
+    return this.farEnds.focus !== null
+  }
+
+  private get farEnds(): StandIns {
+    const { at, to } = pageEnds() ?? {}
+    const { anchor, focus } = this.standIns
+    // The page has left the selection that it had a part of.
+    if (!at || !to || isSamePosition(at, to)) return NONE
+    return {
+      // When the page extends a selection, it also writes the place of its other end anew.
+      anchor: anchor && (!this.isPressed || isSamePosition(at, positionOf(anchor))) ? anchor : null,
+      focus: focus && isSamePosition(to, positionOf(focus)) ? focus : null,
+    }
   }
 
   /** What the page selects now. */
   read(): ResolvedTextSelection | null {
-    const { anchorNode, focusNode, anchorOffset = 0, focusOffset = 0 } = document.getSelection() ?? {}
-    if (!anchorNode || !focusNode) return null
-    const at = { node: anchorNode, offset: anchorOffset }
-    const to = { node: focusNode, offset: focusOffset }
+    const { at, to } = pageEnds() ?? {}
+    if (!at || !to) return null
     const isCaret = isSamePosition(at, to)
-    // The page has left the selection that it had a part of.
     if (isCaret) this.standIns = NONE
-    const { anchor: from, focus: until } = this.standIns
-    // When the page extends a selection, it also writes the place of its other end anew.
-    const isFar = from && (!this.isPressed || isSamePosition(at, positionOf(from)))
-    const anchor = isFar ? farEnd(from) : resolveEndpoint(at.node, at.offset)
-    const isFarFocus = until && isSamePosition(to, positionOf(until))
-    const focus = isCaret ? anchor : isFarFocus ? farEnd(until) : resolveEndpoint(to.node, to.offset)
+    const far = this.farEnds
+    const anchor = far.anchor ? farEnd(far.anchor) : resolveEndpoint(at.node, at.offset)
+    const focus = isCaret ? anchor : far.focus ? farEnd(far.focus) : resolveEndpoint(to.node, to.offset)
     const isOwn = [anchor, focus].every((end) => this.kivo.isBlockInDocument(end?.block))
     return anchor && focus && isOwn ? relate(anchor, focus) : null
   }
@@ -110,6 +122,13 @@ export class TextSelection {
     const ends = [selection?.anchorNode ?? null, selection?.focusNode ?? null]
     if (ends.every((node) => node && this.kivo.domNode.contains(node))) selection?.removeAllRanges()
   }
+}
+
+/** Where the page's own selection begins and where it ends; null without one. */
+function pageEnds(): { readonly at: PagePosition; readonly to: PagePosition } | null {
+  const { anchorNode, focusNode, anchorOffset = 0, focusOffset = 0 } = document.getSelection() ?? {}
+  if (!anchorNode || !focusNode) return null
+  return { at: { node: anchorNode, offset: anchorOffset }, to: { node: focusNode, offset: focusOffset } }
 }
 
 const isSamePlace = (a: SelectionEndpoint, b: SelectionEndpoint): boolean =>

@@ -1,6 +1,7 @@
 import 'kivo/style.css'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { emitter } from '../../bus'
 import { caretPlace } from '../../services/documentView/caret'
 import { createDocumentState, useEditorStore } from '../../store/editor'
 import { usePreferencesStore } from '../../store/preferences'
@@ -64,6 +65,20 @@ test('what is pointed at stays under the pointer until the next key', async () =
   expect(editor.container.scrollTop).toBe(0)
   await userEvent.keyboard('x')
   await vi.waitFor(() => expect(last.getBoundingClientRect().top).toBeCloseTo(HEIGHT - 100, -1), 10_000)
+})
+
+test.each([1, 100])('all that is selected, %i times as much, leaves the view where it is', async (times) => {
+  const { engine, container } = editor
+  engine.setContent(engine.getMarkdown().repeat(times), true)
+  await userEvent.keyboard('{Control>}{Home}{/Control}')
+  engine.selectAll()
+  engine.selectAll()
+  emitter.emit('selectAll')
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(container.scrollTop).toBe(0)
+  // From here on it is extended.
+  await userEvent.keyboard('{Shift>}{ArrowUp}{/Shift}')
+  await vi.waitFor(() => expect(container.scrollTop).toBeGreaterThan(times * 1000), 10_000)
 })
 
 test('emptied cells stay in view', async () => {

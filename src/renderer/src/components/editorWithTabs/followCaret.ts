@@ -54,9 +54,11 @@ export function followCaret({ engine, container }: RenderedEditor): () => void {
   }
   /** Once per frame: measuring the caret forces a layout. */
   const moved = ({ docChanged, selection }: SelectionChange) => {
-    // A search shows its matches itself. While an image or cells are selected, the page has its caret somewhere else.
-    const isCaret = !selection || selection.kind === 'text'
-    if (engine.editor.searchModule.isUpdatingSelection || isAtTool || !isCaret) return rest()
+    const { searchModule, selection: selected } = engine.editor
+    // For an image, cells and much that is selected, the page has its caret somewhere else.
+    const isCaret = !selection || (selection.kind === 'text' && !selected.isFocusFar)
+    // A search shows its matches itself.
+    if (searchModule.isUpdatingSelection || isAtTool || !isCaret) return rest()
     if (docChanged) isResting = false
     cancelAnimationFrame(frame)
     if (!isResting && !engine.isReadOnly) frame = requestAnimationFrame(follow)
@@ -78,7 +80,8 @@ export function followCaret({ engine, container }: RenderedEditor): () => void {
   container.addEventListener('keydown', go, true)
   document.addEventListener('pointerdown', press)
   return together([
-    ...(['file-changed', 'scroll-to-header', 'scroll-to-anchor'] as const).map((name) =>
+    // Whoever selects all, as before a copy, wants to go on from the same place.
+    ...(['file-changed', 'scroll-to-header', 'scroll-to-anchor', 'selectAll'] as const).map((name) =>
       subscribe(name, rest),
     ),
     watch(

@@ -57,12 +57,15 @@ test('the active heading follows the caret, the scrolling and the outline', asyn
   await expect.poll(active).toBe(20)
 })
 
-test('a reader who selects all of a long document has all of it counted', async () => {
-  area = await mountEditorArea('two words\n\n'.repeat(300), { readOnly: true })
-  emitter.emit('editor-focus')
-  emitter.emit('selectAll')
-  await expect.poll(() => area.store.selectionWordCount?.word, { timeout: 10_000 }).toBe(600)
-})
+test.each(['two words\n\n', '- two words\n'])(
+  'a reader who selects all of %j, many times, has all of it counted',
+  async (part) => {
+    area = await mountEditorArea(part.repeat(300), { readOnly: true })
+    emitter.emit('editor-focus')
+    emitter.emit('selectAll')
+    await expect.poll(() => area.store.selectionWordCount?.word, { timeout: 10_000 }).toBe(600)
+  },
+)
 
 test('a changed Markdown preference is no edit', async () => {
   await openAtX('x[^1]\n\n\n\n[^1]: note\n')

@@ -16,7 +16,9 @@ export function reportSelection(editor: RenderedEditor): () => void {
   const store = useEditorStore()
   // A reader selects what is seen, without the marks of the syntax.
   const selectedText = () =>
-    engine.isReadOnly && !isPageSelectionPartial() ? String(getSelection()) : engine.getSelectedText()
+    engine.isReadOnly && !engine.editor.selection.isPartial
+      ? String(getSelection())
+      : engine.getSelectedText()
 
   const report = ({ selection }: Pick<SelectionChange, 'selection'>) => {
     if (editor.isHidden) return
@@ -50,12 +52,6 @@ export function reportSelection(editor: RenderedEditor): () => void {
       store.SET_SELECTION_WORD_COUNT(null)
     },
   ])
-}
-
-/** Of a long selection the page holds only the part near the window, which ends at the edge of a group of blocks. */
-function isPageSelectionPartial(): boolean {
-  const { anchorNode, focusNode } = getSelection() ?? {}
-  return [anchorNode, focusNode].some((node) => node instanceof Element && node.matches('.pk-group'))
 }
 
 /** The outline marks the heading above the caret, or above the top of the view when that moved last. */
