@@ -13,6 +13,7 @@ test.each([
   ['"(abc" Shift+ArrowLeft Shift+ArrowLeft "d)"', '```\nx ¦ yz\n```', '```\nx (ad) yz\n```'],
   ['"(a b" Control+ArrowLeft ")"', '¦', '(a )b'],
   ['"**a " ArrowRight "x" Enter', '¦', '**a** x'],
+  ['"**a " ArrowDown', '¦\n\nb', '**a** \n\nb'],
   ['"(a" End " b" Enter', '¦', '(a) b'],
   ['"\'s boat" ArrowDown', '**Eva**¦ left', "**Eva**'s boat left"],
   ['"*" ArrowDown', 'all ¦.md files', 'all *.md files'],

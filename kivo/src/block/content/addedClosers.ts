@@ -159,8 +159,8 @@ export class AddedClosers {
       const [start, end] = lineBounds(content.text, close.start)
       return !carets.some((caret) => caret >= start && caret <= end)
     }
-    const left = closers.filter(isLeft)
-    left.push(...this.passed(content, Math.min(...carets)))
+    const passed = this.passed(content, Math.min(...carets))
+    const left = closers.filter((closer) => isLeft(closer) || passed.includes(closer))
     if (left.length > 0) kivo.editor.transactions.absorb(() => this.drop(content, left))
     if (carets.length === 0) this.set(content, [])
   }
