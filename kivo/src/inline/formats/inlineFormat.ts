@@ -84,7 +84,7 @@ function withFormat(
       ? [...tokenEvents(marked)].some(({ token }) => token.type === type && token.range.start === part.start)
       : tokensToPlainText(marked) === seen
   }
-  const readable = isAddressed ? undefined : partsToMark(text, widened).find(isRead)
+  const readable = isAddressed ? undefined : readablePart(text, widened, isRead)
   // Blanks, a comma by itself or a letter before a digit can often not be marked.
   if (!readable && !isAddressed && widened.start < widened.end) return null
   const range = readable ?? widened
@@ -107,18 +107,26 @@ const BEGINNING = new RegExp(String.raw`[\p{L}\p{N}${SYNTAX}<[!\\]|$`, 'u')
 const ENDING = new RegExp(String.raw`^.*[\p{L}\p{N}${SYNTAX}>)\]]`, 'su')
 
 /** A range, and what is left of it when punctuation at its ends stays outside: marks between that and a letter mean nothing. */
-function partsToMark(text: string, { start, end }: SourceRange): readonly SourceRange[] {
+function* partsToMark(text: string, { start, end }: SourceRange): Generator<SourceRange> {
+  yield { start, end }
   const inside = text.slice(start, end)
   const startOf = (pattern: RegExp): number => start + inside.search(pattern)
   const endOf = (pattern: RegExp): number => start + (pattern.exec(inside)?.[0].length ?? 0)
   const [first, last] = [startOf(BEGINNING), endOf(ENDING)]
-  return [
-    { start, end },
-    { start: first, end },
-    { start, end: last },
-    { start: first, end: last },
-    { start: startOf(/[\p{L}\p{N}]|$/u), end: endOf(/^.*[\p{L}\p{N}]/su) },
-  ].filter((part) => part.start < part.end)
+  yield { start: first, end }
+  yield { start, end: last }
+  yield { start: first, end: last }
+  yield { start: startOf(/[\p{L}\p{N}]|$/u), end: endOf(/^.*[\p{L}\p{N}]/su) }
+}
+
+/** The first part of a range that can be marked so that it is read as it should be. */
+function readablePart(
+  text: string,
+  range: SourceRange,
+  isRead: (part: SourceRange) => boolean,
+): SourceRange | undefined {
+  for (const part of partsToMark(text, range)) if (part.start < part.end && isRead(part)) return part
+  return undefined
 }
 
 function withMarkers(text: string, { start, end }: SourceRange, type: Exclude<FormatType, 'clear'>) {
