@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { KIVO_DEFAULT_OPTIONS } from '../config/options'
+import { applyOperation } from '../state/applyOperation'
 import { type BlockState, isAnyListState } from '../state/blockState'
 import { MarkdownToState } from '../state/markdownToState'
-import { applyOperation } from '../state/operations'
 import { looseningOperation } from './listLooseness'
 
 const read = (markdown: string): readonly BlockState[] => new MarkdownToState({}).generate(markdown)

@@ -4,8 +4,8 @@ import { ChangeSource } from '../config/constants'
 import type { KivoOptions } from '../config/options'
 import type { Path, Transactions } from '../engine'
 import type { SelectionState } from '../selection/types'
+import { applyOperation } from '../state/applyOperation'
 import type { BlockState } from '../state/blockState'
-import { applyOperation } from '../state/operations'
 import { looseningOperation } from './listLooseness'
 import { PendingOperation } from './pendingOperation'
 
@@ -234,6 +234,7 @@ export class EditTransactions implements Transactions {
 
   /** The operation with what has to change along with it. */
   private correct(operation: JSONOp, result: readonly BlockState[]): JSONOp {
-    return type.compose(operation, looseningOperation(this.host.committedState, result, this.host.options))
+    const loosening = looseningOperation(this.host.committedState, result, this.host.options)
+    return loosening ? type.compose(operation, loosening) : operation
   }
 }

@@ -3,6 +3,7 @@ import { ChangeSource } from '../config/constants'
 import type { EditorCore, Events, Transactions, UndoHistory } from '../engine'
 import { copySelectionState, equalSelections } from '../selection/state'
 import type { SelectionState, TextPoint } from '../selection/types'
+import { applyOperation } from '../state/applyOperation'
 import type { BlockState } from '../state/blockState'
 import {
   type ChangePayload,
@@ -10,7 +11,7 @@ import {
   getRecordSelection,
   isHistorySuppressed,
 } from '../state/changePayload'
-import { applyOperation, invertOn } from '../state/operations'
+import { invertOn } from '../state/operations'
 
 /** One step back or forth. Entries are never written to, so they are shared and not copied. */
 export interface HistoryEntry {

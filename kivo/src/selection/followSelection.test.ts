@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { applyOperation, replacementOf } from '../state/operations'
+import { applyOperation } from '../state/applyOperation'
+import { replacementOf } from '../state/operations'
 import { readWithCaret, writeWithCaret } from '../testing/caretInMarkdown'
 import { followSelection } from './followSelection'
 

@@ -1,6 +1,6 @@
 import type { Path } from '../engine'
+import { applyOperation } from '../state/applyOperation'
 import { type BlockState, childrenOf } from '../state/blockState'
-import { applyOperation } from '../state/operations'
 import { codePointLength } from '../utils/textDiff'
 import { sameSpot } from './sameSpot'
 import type { TextPoint } from './types'

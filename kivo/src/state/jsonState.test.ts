@@ -3,10 +3,11 @@ import { describe, expect, test } from 'vitest'
 import { ChangeSource } from '../config/constants'
 import { KIVO_DEFAULT_OPTIONS } from '../config/options'
 import { diffText, diffToTextOp } from '../utils/textDiff'
+import { applyOperation } from './applyOperation'
 import type { BlockState } from './blockState'
 import { createChangePayload, getPreviousDoc, isHistorySuppressed } from './changePayload'
 import { JSONState } from './jsonState'
-import { applyOperation, invertOn } from './operations'
+import { invertOn } from './operations'
 
 const openState = (markdown: string): JSONState => new JSONState({ options: KIVO_DEFAULT_OPTIONS }, markdown)
 

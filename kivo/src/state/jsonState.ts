@@ -1,10 +1,11 @@
 import { type JSONOp, type } from 'ot-json1'
 import type { DocumentState, Engine } from '../engine'
 import { deepClone } from '../utils/clone'
+import { applyOperation } from './applyOperation'
 import type { BlockState } from './blockState'
 import { ExportMarkdown } from './exportMarkdown'
 import { MarkdownToState } from './markdownToState'
-import { applyOperation, replacementOf } from './operations'
+import { replacementOf } from './operations'
 import { sourceOf, takeSource } from './sourceOfRecords'
 
 type Records = readonly BlockState[]

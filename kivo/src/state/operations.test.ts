@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { applyOperation } from './applyOperation'
 import type { BlockState } from './blockState'
-import { applyOperation, invertOn, replacementOf } from './operations'
+import { invertOn, replacementOf } from './operations'
 
 const paragraphs = (count: number): BlockState[] =>
   Array.from({ length: count }, (_, index) => ({ name: 'paragraph', text: String(index) }))

@@ -1,4 +1,5 @@
-import { type JSONOp, type JSONOpComponent, type } from 'ot-json1'
+import { type JSONOp, type JSONOpComponent, type JSONOpList, type } from 'ot-json1'
+import type { TextOp } from 'ot-text-unicode'
 import type { BlockState } from './blockState'
 
 type Records = readonly BlockState[]
@@ -67,15 +68,36 @@ function holdsWholeDocument(operation: JSONOp): boolean {
   )
 }
 
-// The library's types know neither read-only lists nor interfaces, hence the indirect calls.
+/**
+ * The opposite of an operation that edits texts, and null for one that does more: the library has to find out what has
+ * moved where.
+ */
+function oppositeOfEdits(operation: JSONOpList): JSONOpList | null {
+  const opposite: JSONOpList = []
+  for (const part of operation) {
+    const inverted =
+      typeof part !== 'object' ? part : Array.isArray(part) ? oppositeOfEdits(part) : oppositeOfEdit(part)
+    if (inverted === null) return null
+    opposite.push(inverted)
+  }
+  return opposite
+}
 
-/** The document after `operation`; what the operation does not touch is shared with the document before. */
-export const applyOperation = (records: Records, operation: JSONOp): Records =>
-  Reflect.apply(type.apply, type, [records, operation])
+function oppositeOfEdit({ es, ...others }: JSONOpComponent): JSONOpComponent | null {
+  const isWhole = es?.every((part) => typeof part !== 'object' || typeof part.d === 'string')
+  if (!es || !isWhole || Object.keys(others).length > 0) return null
+  const opposite: TextOp = es.map((part) => {
+    if (typeof part === 'object') return String(part.d)
+    return typeof part === 'string' ? { d: part } : part
+  })
+  return { es: opposite }
+}
 
 /** The operation that takes `operation` back, which was made for the document `before`. */
-export const invertOn = (operation: JSONOp, before: Records): JSONOp =>
+export function invertOn(operation: JSONOp, before: Records): JSONOp {
   // The library copies what was removed, which here would be the document.
-  holdsWholeDocument(operation)
-    ? type.invert(operation)
-    : Reflect.apply(type.invertWithDoc, type, [operation, before])
+  if (holdsWholeDocument(operation)) return type.invert(operation)
+  const opposite = operation && oppositeOfEdits(operation)
+  // The library's types know neither read-only lists nor interfaces.
+  return opposite ?? Reflect.apply(type.invertWithDoc, type, [operation, before])
+}

@@ -1,4 +1,3 @@
-import { type as documentType } from 'ot-json1'
 import { type TextOp, type as textType } from 'ot-text-unicode'
 import { diffText, diffToTextOp } from '../utils/textDiff'
 
@@ -20,10 +19,7 @@ export function textEdit(before: string, after: string): TextOp {
  * Carrying an edit out, the library looks at each character before it and makes a new text. While somebody types, that text
  * is there already.
  */
-documentType.registerSubtype({
-  ...textType,
-  apply(text: string, operation: TextOp): string {
-    const known = edits.get(operation)
-    return known?.before === text ? known.after : textType.apply(text, operation)
-  },
-})
+export function applyTextEdit(text: string, operation: TextOp): string {
+  const known = edits.get(operation)
+  return known?.before === text ? known.after : textType.apply(text, operation)
+}
