@@ -1,6 +1,6 @@
-import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import type { MessageValue, Page } from '../src/index'
+import { PageLoader } from '../src/window/pageLoader'
 import { ExampleDesktop, type ExampleWindow } from './exampleDesktop'
 
 const example = new ExampleDesktop('--headless')
@@ -16,9 +16,11 @@ beforeAll(async () => {
   })
   shown = await example.open()
   // By the first blocking request the shell learns whether it sees those of the page. If not, the page loads again.
+  const reload = vi.spyOn(PageLoader.prototype, 'reload')
   const loadedAgain = new Promise<void>((resolve) => shown.window.page.once('loaded', resolve))
   await shown.evaluate(`example.requestBlocking('echo')`).catch(() => {})
-  await Promise.race([loadedAgain, wait(2000)])
+  if (reload.mock.calls.length > 0) await loadedAgain
+  reload.mockRestore()
 })
 afterAll(() => example.end())
 

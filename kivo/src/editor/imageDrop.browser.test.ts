@@ -34,14 +34,18 @@ async function dragTo(
   const scale = frame.width / window.innerWidth
   const y = half === 'up' ? top + 2 : top + height - 2
   for (const type of types) {
+    // A drop that comes before the page has answered to the drag is refused: it only leaves the page then.
+    const isHeard = new Promise((resolve) => {
+      for (const name of type === 'drop' ? ['drop', 'dragleave'] : [type.toLowerCase()])
+        window.addEventListener(name, resolve, { capture: true, once: true })
+    })
     await cdp().send('Input.dispatchDragEvent', {
       type,
       x: frame.left + (left + 1) * scale,
       y: frame.top + y * scale,
       data: { ...data, dragOperationsMask: 1 },
     })
-    // A drop that comes before the page has answered to the drag is refused.
-    await new Promise((resolve) => setTimeout(resolve, 50))
+    await isHeard
   }
 }
 

@@ -123,9 +123,8 @@ describe('finding', () => {
     const sentence = Array.from({ length: 22 }, (_, at) => `word${at}`).join(' ')
     kivo = openEditor(`${sentence}\n\n${sentence}!`)
     const search = kivo.search('^(\\w+\\s?)+$', { isRegexp: true })
-    const start = performance.now()
-    await new Promise((resolve) => setTimeout(resolve))
-    expect(performance.now() - start).toBeLessThan(1000)
+    const page = new Promise((resolve) => setTimeout(resolve, 0, 'the page'))
+    expect(await Promise.race([search.waiting, page])).toBe('the page')
     await search.waiting
     expect(search.isCutShort).toBe(true)
     expect(kivo.search('word', { isRegexp: true }).isCutShort).toBe(false)
