@@ -6,6 +6,7 @@ test.each([
   ['"(" Backspace', 'run f(a¦) now', 'run f(a) now'],
   ['"The (*.js) files" Enter', '¦', 'The (*.js) files'],
   ['"Call `foo(` now" Enter', '¦', 'Call `foo(` now'],
+  ['"$$/$.x" Enter', '¦', '$$/$.x'],
   ['"(a" Home Delete', '¦', 'a'],
   ['"(a" Shift+Home Backspace ")"', '¦', ')'],
   ['"(a" Shift+Home Backspace ")"', '```\n¦\n```', '```\n)\n```'],

@@ -244,7 +244,10 @@ export abstract class Format extends Content {
     if (!data || MARKERS.includes(data)) return null
     const caret = end - data.length
     const place = placeForTyped(this.parse(), caret, data)
-    if (place === caret || shown !== text.slice(0, caret) + data + text.slice(caret)) return null
+    // A closer that the engine has added ends nothing before its author types it.
+    const isBeforeCloser = this.kivo.editor.closers.of(this).some(({ close }) => close.start === caret)
+    if (place === caret || isBeforeCloser || shown !== text.slice(0, caret) + data + text.slice(caret))
+      return null
     const head = text.slice(0, place) + data
     return { text: head + text.slice(place), start: head.length, end: head.length }
   }
