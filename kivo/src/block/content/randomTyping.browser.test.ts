@@ -136,7 +136,10 @@ function canBeTyped([head, typed, tail]: Typed['line'], place: string): boolean 
   // Of characters with two halves, the test's keyboard would type one after the other. Before a letter with marks of its own,
   // such as those of Hindi, the browser itself mixes up what is typed.
   const isMixedUp = /[\ud800-\udfff¦]/.test(line) || (tail !== '' && /\p{M}/u.test(line))
-  return typed !== '' && !opensBlock && isClosed && !isMixedUp && isText(line) && isText(head + tail)
+  // A blank that is typed at the start of a format goes before its mark.
+  const isAtStart = typed.startsWith(' ') && tail.includes(/[*_~=]$/.exec(head)?.[0] ?? '\n')
+  const canStand = isText(line) && isText(head + tail)
+  return typed !== '' && !opensBlock && isClosed && !isMixedUp && !isAtStart && canStand
 }
 
 const typeText = (text: string): Promise<void> =>
