@@ -155,3 +155,17 @@ test('the caret stays at the start of a line that gets its colours', async () =>
   expect(page.shown).toBe(code('a\ni|f (b)\nc\n', 'js'))
   page.close()
 })
+
+test('a letter that the page writes beside its line is shown once', () => {
+  const page = new TestPage('```\n¦ab\n```')
+  const { activeContentBlock: code } = page.kivo.editor
+  code?.update()
+  code?.setCursor(0, 0, true)
+  const input = { inputType: 'insertText', data: 'x', bubbles: true, cancelable: true }
+  code?.domNode.dispatchEvent(new InputEvent('beforeinput', input))
+  code?.domNode.querySelector('.pk-code-line')?.before('x')
+  code?.domNode.dispatchEvent(new InputEvent('input', input))
+  page.expectTreeShowsDocument()
+  expect(page.shown).toBe('```\nx¦ab\n```')
+  page.close()
+})

@@ -73,6 +73,8 @@ export class CodePiece {
 
   /** Draws lines in place of `removed` others. */
   replaceLines(line: number, removed: number, added: number): void {
+    // The page may have typed beside a line instead of into it.
+    for (const node of [...this.element.childNodes]) if (node instanceof Text) node.remove()
     const position = line - this.first
     const shown = [...this.element.children].slice(position, position + removed + 1)
     const next = shown[removed] ?? null
