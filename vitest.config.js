@@ -14,6 +14,10 @@ export default defineConfig({
   test: {
     // Read from here only, not from a project. Preparing the packages on a busy machine takes more than a minute.
     browser: { connectTimeout: 120_000 },
+    // What is tested shares the machine with other tests: only what hangs is to reach these limits.
+    testTimeout: 180_000,
+    hookTimeout: 180_000,
+    expect: { poll: { timeout: 30_000 } },
     provide: { soakSeconds: Number(process.env.QUIRELLE_SOAK_SECONDS ?? 0) },
     projects: [
       {
@@ -21,7 +25,6 @@ export default defineConfig({
         test: {
           name: 'node',
           sequence: { groupOrder: 0 },
-          testTimeout: 30_000,
           include: ['**/*.test.ts'],
           exclude: [...outsideTheTests, '**/*.browser.test.ts', 'test/e2e/**', 'shell/test/**'],
         },
@@ -34,11 +37,7 @@ export default defineConfig({
         },
         test: {
           name: 'browser',
-          // A page under test shares the machine with others.
-          expect: { poll: { timeout: 10_000 } },
           sequence: { groupOrder: 1 },
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
           include: ['**/*.browser.test.ts'],
           exclude: outsideTheTests,
           browser: {
@@ -56,8 +55,6 @@ export default defineConfig({
           name: 'application',
           sequence: { groupOrder: 2 },
           include: ['test/e2e/**/*.test.ts', 'shell/test/**/*.test.ts'],
-          testTimeout: 90_000,
-          hookTimeout: 90_000,
         },
       },
     ],

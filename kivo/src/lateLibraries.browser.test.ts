@@ -25,7 +25,7 @@ test('a formula that was typed while the typesetter loaded is drawn as it stands
   const kivo = new Kivo(document.body.appendChild(document.createElement('div')))
   kivo.init()
   await userEvent.keyboard('$a+b=c$')
-  await expect.poll(() => kivo.domNode.querySelector('.katex'), { timeout: 10_000 }).not.toBeNull()
+  await expect.poll(() => kivo.domNode.querySelector('.katex')).not.toBeNull()
   expect(kivo.domNode.querySelector('.katex annotation')?.textContent).toBe('a+b=c')
   kivo.destroy()
 })

@@ -131,7 +131,7 @@ else {
     const filled = happens(window, 'enterFullScreen')
     window.fullScreen = true
     await filled
-    await vi.waitFor(async () => expect(await evaluate('[innerWidth, innerHeight]')).toEqual([1400, 1000]))
+    await expect.poll(() => evaluate('[innerWidth, innerHeight]')).toEqual([1400, 1000])
     display.run('xdotool', 'key', 'Escape')
     const left = happens(window, 'leaveFullScreen')
     window.fullScreen = false

@@ -4,9 +4,6 @@ import { join } from 'node:path'
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { buildExample, ExampleProcess, processesUsing } from './exampleProcess'
 
-// Whole applications start here, several in each test.
-vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 })
-
 let userData: string
 
 beforeAll(buildExample)

@@ -78,7 +78,7 @@ describe('a page and the main side', () => {
     expect(seen).toEqual(Array.from({ length: 90 }, (_, index) => index))
   })
 
-  test('20 MB of bytes and a text of 10 MB pass', { timeout: 90_000 }, async () => {
+  test('20 MB of bytes and a text of 10 MB pass', async () => {
     const sizes =
       await shown.evaluate(`example.request('echo', new Uint8Array(20_000_000).fill(7), 'Zeile ä\\n'.repeat(1_250_000))
       .then(([bytes, text]) => [bytes.length, bytes.at(-1), text.length, text.slice(-2)])`)

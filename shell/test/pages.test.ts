@@ -90,7 +90,7 @@ describe('editing', () => {
     for (const command of ['selectAll', 'copy', 'paste', 'paste', 'selectAll', 'cut'] as const)
       page.edit(command)
     const happened = () => shown.evaluate('events')
-    await expect.poll(happened, { timeout: 10_000 }).toEqual(['copy', 'paste', 'paste', 'cut'])
+    await expect.poll(happened).toEqual(['copy', 'paste', 'paste', 'cut'])
     expect(await desktop.clipboard.readText()).toBe('wordswords')
   })
 

@@ -38,11 +38,11 @@ test("the system's colours are kept for the next start, whose first page correct
   const first = await start('force-dark-mode')
   first.colorScheme = 'light'
   await example.open()
-  await expect.poll(() => first.systemColorScheme, { timeout: 10_000 }).toBe('dark')
+  await expect.poll(() => first.systemColorScheme).toBe('dark')
   await example.end()
 
   const second = await start()
   expect(second.systemColorScheme).toBe('dark')
   await example.open()
-  await expect.poll(() => second.systemColorScheme, { timeout: 10_000 }).toBe('light')
+  await expect.poll(() => second.systemColorScheme).toBe('light')
 })

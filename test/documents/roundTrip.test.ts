@@ -40,7 +40,7 @@ test('the READMEs of all installed packages keep their meaning when they are sav
     expect(visibleHtml(renderer.render(saved)), name).toBe(visibleHtml(renderer.render(markdown)))
     expect(save(saved), name).toBe(saved)
   }
-}, 60_000)
+})
 
 test('so do the examples of the CommonMark specification', () => {
   const render = (markdown: string) => visibleHtml(new HtmlRenderer().render(new Parser().parse(markdown)))

@@ -38,7 +38,7 @@ afterAll(async () => {
   await removeFolder(root)
 })
 
-const eventually = (value: () => unknown) => expect.poll(value, { timeout: 30_000, interval: 50 })
+const eventually = (value: () => unknown) => expect.poll(value)
 const confirmExport = () => page.getByRole('button', { name: 'Export', exact: true }).click()
 
 async function saveAs(name: string): Promise<string> {

@@ -6,7 +6,7 @@ import { Application, markedTitle, removeFolder } from './startApplication'
 
 const ADDRESS = 'https://host.invalid/cat.png'
 
-const eventually = (value: () => unknown) => expect.poll(value, { timeout: 15_000, interval: 50 })
+const eventually = (value: () => unknown) => expect.poll(value)
 
 test('an image is saved with its description, during its upload and from a tab in the background', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quirelle-upload-'))

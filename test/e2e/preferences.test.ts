@@ -14,7 +14,7 @@ let application: Application
 let editor: Page
 let settings: Page
 
-const eventually = (value: () => unknown) => expect.poll(value, { timeout: 15_000, interval: 20 })
+const eventually = (value: () => unknown) => expect.poll(value, { interval: 20 })
 const stored = (name: string) => JSON.parse(readFileSync(join(user, `${name}.json`), 'utf8'))
 const showPage = (name: string) => settings.getByRole('button', { name, exact: true }).click()
 

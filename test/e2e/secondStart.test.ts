@@ -7,7 +7,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { processesOf } from './killedApplication'
 import { Application, markedTitle } from './startApplication'
 
-const title = (page: Page | undefined) => expect.poll(() => page && markedTitle(page), { timeout: 15_000 })
+const title = (page: Page | undefined) => expect.poll(() => page && markedTitle(page))
 
 test('what is opened while the last window closes is opened in the end', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quirelle-second-'))

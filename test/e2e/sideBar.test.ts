@@ -11,11 +11,9 @@ import {
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { choose } from './shellControls'
 import { Application, removeFolder } from './startApplication'
-
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
 
 let folder: string
 let application: Application
@@ -23,7 +21,7 @@ let page: Page
 
 const at = (name: string) => join(folder, 'notes', name)
 const read = (name: string) => readFileSync(at(name), 'utf8')
-const eventually = (value: () => unknown) => expect.poll(value, { timeout: 15_000, interval: 50 })
+const eventually = (value: () => unknown) => expect.poll(value)
 const row = (name: string) => page.locator(`[data-tree-path=${JSON.stringify(at(name))}]`)
 const isCurrent = (name: string) =>
   eventually(() => page.locator('.opened-file.active').getAttribute('title')).toBe(at(name))

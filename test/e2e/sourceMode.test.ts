@@ -19,7 +19,7 @@ async function start(...files: readonly string[]): Promise<void> {
   await page.waitForSelector('[contenteditable=true]:visible')
 }
 
-const eventually = (value: () => unknown) => expect.poll(value, { timeout: 15_000, interval: 50 })
+const eventually = (value: () => unknown) => expect.poll(value)
 const isTitled = (title: string) => eventually(() => markedTitle(page)).toBe(`${title} - Quirelle`)
 const source = () => page.locator('.cm-line').allTextContents()
 const isOnDisk = (file: string, text: string) => eventually(() => readFileSync(file, 'utf8')).toBe(text)
@@ -45,7 +45,7 @@ beforeAll(async () => {
   await page.locator('[role=tab]').nth(1).waitFor({ state: 'attached' })
   await page.locator('[role=tab]', { hasText: 'first.md' }).dispatchEvent('click')
   await page.locator('.editor-component').getByText('two').click()
-}, 60_000)
+})
 
 afterAll(async () => {
   await application.end()
@@ -77,9 +77,7 @@ test('keys around a tab switch reach the tab that they were meant for', async ()
   await isTitled('first.md')
 })
 
-test('a change on disk is shown, and what was not saved is there after a kill', {
-  timeout: 60_000,
-}, async () => {
+test('a change on disk is shown, and what was not saved is there after a kill', async () => {
   writeFileSync(first, 'new\n\n\ntext\n')
   await eventually(source).toEqual(['new', '', '', 'text', ''])
   await isTitled('first.md')

@@ -9,7 +9,7 @@ const folder = mkdtempSync(join(tmpdir(), 'quirelle-window-'))
 let application: Application
 let page: Page
 
-const eventually = (value: () => unknown) => expect.poll(value, { timeout: 15_000, interval: 50 })
+const eventually = (value: () => unknown) => expect.poll(value)
 const order = async () => (await page.locator('.tabs-container > li').allInnerTexts()).join(' ')
 const tab = (name: string) => page.locator('.tabs-container > li', { hasText: name })
 const current = () => page.innerText('.tabs-container > li.active')

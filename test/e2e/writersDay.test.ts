@@ -35,7 +35,7 @@ const pageErrors: string[] = []
 let application: Application
 let page: Page
 
-const eventually = (value: () => unknown) => expect.poll(value, { timeout: 30_000, interval: 50 })
+const eventually = (value: () => unknown) => expect.poll(value)
 const row = (name: string) => page.locator(`[data-tree-path=${JSON.stringify(at(name))}]`)
 const press = (key: string) => page.keyboard.press(key)
 const type = (text: string) => page.keyboard.type(text)

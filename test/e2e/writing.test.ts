@@ -30,7 +30,7 @@ async function open(...files: readonly string[]): Promise<Page> {
 }
 
 const written = () => readFileSync(file, 'utf8')
-const eventually = (value: () => unknown) => expect.poll(value, { timeout: 15_000, interval: 50 })
+const eventually = (value: () => unknown) => expect.poll(value)
 const isTitled = (page: Page, title: string) =>
   eventually(() => markedTitle(page)).toBe(`${title} - Quirelle`)
 /** Questions stand in a frame of their own. */
@@ -40,7 +40,7 @@ const asks = (page: Page) =>
   ).toContain(1)
 const shows = (page: Page, text: string) => eventually(() => page.innerText('body')).toContain(text)
 
-test('what is saved is in the file; what is not is there after a crash', { timeout: 60_000 }, async () => {
+test('what is saved is in the file; what is not is there after a crash', async () => {
   const page = await open(file)
   await isTitled(page, 'notes.md')
   await page.keyboard.press('Control+End')
@@ -117,7 +117,7 @@ test('a file that changes on disk replaces saved text, and asks before it replac
   await isTitled(page, 'notes.md')
 })
 
-test('input acts in its order, also while the main process stands still', { timeout: 90_000 }, async () => {
+test('input acts in its order, also while the main process stands still', async () => {
   const page = await open(file)
   const session = await page.context().newCDPSession(page)
   const compose = async () => {

@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, describe, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { Kivo } from '../kivo'
 import { openEditor, textWithCaret } from '../testing/editor'
@@ -140,7 +140,5 @@ test('a long section leaves no space behind, and is drawn where it comes back', 
   const inside = { path: [1500, 'text'], offset: 1 }
   kivo.setSelection({ kind: 'text', anchor: inside, focus: inside })
   expect(end?.domNode.getBoundingClientRect().top).toBeGreaterThan(30_000)
-  await vi.waitFor(() =>
-    expect(kivo.editor.scrollPage?.find(1502)?.domNode.querySelector('em')).not.toBe(null),
-  )
+  await expect.poll(() => kivo.editor.scrollPage?.find(1502)?.domNode.querySelector('em')).not.toBe(null)
 })

@@ -168,7 +168,6 @@ test.each([1, 2, 4, 'tab', 'dfm'] as const)(
       expect(writer.generate(read(written)), markdown).toBe(written)
     }
   },
-  30_000,
 )
 
 const MARKS = [
@@ -253,7 +252,6 @@ test.each([1, 4, 'tab', 'dfm'] as const)(
       expect(writer.generate(reader.generate(written)), JSON.stringify(markdown)).toBe(written)
     }
   },
-  30_000,
 )
 
 test('any lines at all keep their meaning', () => {

@@ -23,7 +23,7 @@ export function testRandomly(
   runCase: (seed: number) => Promise<void> | void,
 ): void {
   const run = (seed: number): Promise<void> => runAtItsPace(seed, runCase)
-  test.each(seeds)(`${name} (seed %i)`, { timeout: 60_000 }, run)
+  test.each(seeds)(`${name} (seed %i)`, run)
   const seconds = inject('soakSeconds')
   if (seconds === 0) return
   test(`${name} (for ${seconds} seconds)`, { timeout: (seconds + 120) * 1000 }, async () => {

@@ -36,7 +36,7 @@ describe('after a kill', () => {
     else rmSync(pathOf('a.md'))
     const { page } = await start()
     const news = text ? { type: 'change', change: { data: { markdown: text } } } : { type: 'unlink' }
-    await vi.waitFor(() => expect(page.fileChanges[0]).toMatchObject(news))
+    await eventually(() => expect(page.fileChanges[0]).toMatchObject(news))
   })
 
   test('unsaved text of a window that was not opened is offered until it is taken', async () => {
@@ -80,7 +80,7 @@ describe('after a kill', () => {
     const { page } = await start(note('a.md', 'theirs'))
     await page.restoreUnsaved()
     const news = { type: 'change', change: { data: { markdown: 'theirs' } } }
-    await vi.waitFor(() => expect(page.fileChanges[0]).toMatchObject(news))
+    await eventually(() => expect(page.fileChanges[0]).toMatchObject(news))
   })
 
   test('of two unsaved texts of one file, the newer gets it', async () => {

@@ -3,8 +3,6 @@ import { userEvent } from 'vitest/browser'
 import type { Kivo } from '../../kivo'
 import { openEditor } from '../../testing/editor'
 
-vi.setConfig({ testTimeout: 60_000 })
-
 let kivo: Kivo
 afterEach(() => kivo.destroy())
 

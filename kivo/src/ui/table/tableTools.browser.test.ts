@@ -15,7 +15,7 @@ const cellsOf = (markdown: string): string =>
     .join(' ')
 
 async function expectCells(page: ToolPage, cells: string): Promise<void> {
-  await expect.poll(() => cellsOf(page.shown), { timeout: 10_000 }).toBe(cells)
+  await expect.poll(() => cellsOf(page.shown)).toBe(cells)
   page.expectTreeShowsDocument()
   page.kivo.undo()
   expect(cellsOf(page.shown)).toBe('a,b c,d¦ e,f')

@@ -74,7 +74,7 @@ export class ToolPage extends TestPage {
 
   /** The document has become `after`, and one undo makes it `before`, which is given without a caret. */
   async expectStep(after: string, before: string): Promise<void> {
-    await expect.poll(() => this.shown, { timeout: 10_000 }).toBe(after)
+    await expect.poll(() => this.shown).toBe(after)
     this.expectTreeShowsDocument()
     this.kivo.undo()
     expect(this.kivo.getMarkdown().trimEnd()).toBe(before)

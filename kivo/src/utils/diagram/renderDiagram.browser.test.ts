@@ -1,10 +1,7 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, test } from 'vitest'
 import type { DiagramType } from '../../config/blockKinds'
 import { renderMermaid } from './mermaidQueue'
 import { type DiagramRequest, renderDiagram, renderDiagramForExport } from './renderDiagram'
-
-// The first diagram of a kind fetches its library.
-vi.setConfig({ testTimeout: 60_000 })
 
 let target: HTMLElement
 beforeEach(() => {

@@ -56,7 +56,7 @@ describe('the menu bar', () => {
     // One that the bar does not know of yet.
     menus = [item(12, '&Window')]
     await userEvent.keyboard('{F10}{Enter}')
-    await vi.waitFor(() => expect(closed.mock.calls).toEqual([[6], [12]]))
+    await vi.waitFor(() => expect(closed.mock.calls).toEqual([[6], [12]]), 10_000)
   })
 
   test('covers nothing of the page, and leaves nothing behind', () => {

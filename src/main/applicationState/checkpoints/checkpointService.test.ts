@@ -192,7 +192,7 @@ test('unsaved text that finds no room is written as soon as there is some', asyn
   atWrite = () => {}
   await vi.advanceTimersByTimeAsync(60_000)
   vi.useRealTimers()
-  await vi.waitFor(() => expect(storedRecords()).toMatchObject([{ markdown: 'typed' }]))
+  await vi.waitFor(() => expect(storedRecords()).toMatchObject([{ markdown: 'typed' }]), 10_000)
 })
 
 describe('a save', () => {

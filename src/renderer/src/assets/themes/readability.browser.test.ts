@@ -51,7 +51,7 @@ test('what is written can be read and what is selected be seen, in every theme',
   const engine = new Kivo(host, { markdown: MARKDOWN })
   engine.init()
   const { domNode } = engine
-  await expect.poll(() => domNode.querySelector('.token.inserted'), { timeout: 10_000 }).not.toBe(null)
+  await expect.poll(() => domNode.querySelector('.token.inserted')).not.toBe(null)
   const find = (root: Element, selector: string) => root.querySelector(selector) ?? expect.fail(selector)
   const readable = (element: Element) => contrast(getComputedStyle(element).color, groundOf(element))
   const seen = (element: Element) =>

@@ -45,7 +45,7 @@ test('the end of a long text that is pasted comes into view, however high the te
   lines()
     .at(-1)
     ?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
-  await expect.poll(() => caretPlace(editor.container), { timeout: 10_000 }).toBeCloseTo(HEIGHT - 100, -1)
+  await expect.poll(() => caretPlace(editor.container)).toBeCloseTo(HEIGHT - 100, -1)
 })
 
 test('in typewriter mode the line that is written stands on its line, also at the end', async () => {

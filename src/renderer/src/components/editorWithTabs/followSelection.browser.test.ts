@@ -49,7 +49,7 @@ test('the active heading follows the caret, the scrolling and the outline', asyn
   await openAtX(`${sections.join('')}x`)
   const { store } = area
   const active = () => store.listToc.findIndex(({ slug }) => slug === store.activeHeadingSlug)
-  await expect.poll(active, { timeout: 5000 }).toBeGreaterThan(55)
+  await expect.poll(active).toBeGreaterThan(55)
   emitter.emit('scroll-to-header', store.listToc[20]?.slug ?? '')
   const place = (selector: string, index = 0) =>
     document.querySelectorAll(selector)[index]?.getBoundingClientRect().top ?? 0
@@ -63,7 +63,7 @@ test.each(['two words\n\n', '- two words\n'])(
     area = await mountEditorArea(part.repeat(300), { readOnly: true })
     emitter.emit('editor-focus')
     emitter.emit('selectAll')
-    await expect.poll(() => area.store.selectionWordCount?.word, { timeout: 10_000 }).toBe(600)
+    await expect.poll(() => area.store.selectionWordCount?.word).toBe(600)
   },
 )
 

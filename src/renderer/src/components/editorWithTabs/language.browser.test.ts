@@ -47,7 +47,7 @@ test.each([
     for (let frame = 0; frame < 15; frame += 1) await new Promise(requestAnimationFrame)
   }
   const heading = () => document.querySelectorAll('.editor-component h2')[300]
-  await expect.poll(heading, { timeout: 15_000 }).toBeDefined()
+  await expect.poll(heading).toBeDefined()
   heading()?.scrollIntoView()
   await frames()
   const drawn = heading()

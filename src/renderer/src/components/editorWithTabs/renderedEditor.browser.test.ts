@@ -104,7 +104,7 @@ test('the outline comes with its document, or once that is read, however busy th
   work()
   open('long', `# heading\n\n${'text '.repeat(100)}\n\n`.repeat(200))
   expect(headings()).toBe(false)
-  await expect.poll(headings, { timeout: 10_000 }).toBe(200)
+  await expect.poll(headings).toBe(200)
 })
 
 test('a change of the syntax spoils no text, shown or not, edited or not', async () => {

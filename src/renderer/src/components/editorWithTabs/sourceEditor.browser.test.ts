@@ -182,7 +182,7 @@ test('the outline and the count of the selection follow the source', async () =>
   const { store } = area
   const active = () => store.listToc.find(({ slug }) => slug === store.activeHeadingSlug)?.content
   await type(`${END}# Three`)
-  await expect.poll(active, { timeout: 5000 }).toBe('Three')
+  await expect.poll(active).toBe('Three')
   emitter.emit('scroll-to-header', store.listToc[1]?.slug ?? '')
   expect(active()).toBe('Two words')
   await type('{Shift>}{End}{/Shift}')

@@ -81,7 +81,7 @@ test('another tab is searched only while the bar is shown', async () => {
   await counts('1 / 2')
 })
 
-test('a search that was cut short says so, and replaces nothing at once', { timeout: 60_000 }, async () => {
+test('a search that was cut short says so, and replaces nothing at once', async () => {
   const markdown = `ab\n\n${'a'.repeat(40)}\n\nab\n`
   await area.open('slow', markdown)
   await ask('replace')

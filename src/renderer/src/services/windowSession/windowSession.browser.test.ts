@@ -201,7 +201,7 @@ test('a checkpoint invalidates a draft whose change was taken back', async () =>
   const editor = await start(savedFile('a'))
   editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', text: documentText(['regretted\n']) })
   const draft = ['lv::state::draft', expect.objectContaining({ contentRevision: 0 })]
-  await vi.waitFor(() => expect(main.sent).toContainEqual(draft), { interval: 1 })
+  await vi.waitFor(() => expect(main.sent).toContainEqual(draft), { timeout: 10_000, interval: 1 })
   editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', text: documentText([TEXT]) })
   await getSessionActions()?.checkpoint(null)
   expect(checkpoints.at(-1)?.documents[0]?.content).not.toMatchObject({ contentRevision: 0 })

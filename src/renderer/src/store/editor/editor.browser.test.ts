@@ -136,8 +136,8 @@ test.each([
   const read = vi.fn(() => isText)
   main.handlers['lv::read-file-as'] = read
   emitter.emit('lv::set-file-encoding', 'cp1251')
-  await vi.waitFor(() => expect(read).toHaveBeenCalledWith('/b.md', 'cp1251'))
-  await vi.waitFor(() => expect(tab('b')).toMatchObject(expected))
+  await vi.waitFor(() => expect(read).toHaveBeenCalledWith('/b.md', 'cp1251'), 10_000)
+  await vi.waitFor(() => expect(tab('b')).toMatchObject(expected), 10_000)
 })
 
 test('how a document is written changes for its own sake, and never while it is only read', () => {
