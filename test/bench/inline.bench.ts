@@ -3,9 +3,10 @@ import { editOp } from 'ot-json1'
 import { KIVO_DEFAULT_OPTIONS } from '../../kivo/src/config/options'
 import { parseInline } from '../../kivo/src/inline/parseInline'
 import { ReferenceDefinitionIndex } from '../../kivo/src/inline/references'
+import { applyOperation } from '../../kivo/src/state/applyOperation'
 import { type BlockState, childrenOf } from '../../kivo/src/state/blockState'
 import { JSONState } from '../../kivo/src/state/jsonState'
-import { applyOperation, invertOn } from '../../kivo/src/state/operations'
+import { invertOn } from '../../kivo/src/state/operations'
 import { makeDocuments } from './editor/documents'
 
 /** What the document model does for a key press, and reading the inline Markdown of whole documents. */
