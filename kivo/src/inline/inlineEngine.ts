@@ -1,7 +1,7 @@
+import type { BlockName } from '../block/base/blockName'
 import type { BlockCursor, Engine, InlineRendering, SearchHighlight, TextBlock } from '../engine'
 import { hasEmojiNames } from '../utils/emoji'
 import { ImageResources } from './imageResources'
-import { InlineView } from './inlineView'
 import { findContentDOM } from './pagePosition'
 import { parseInline, profileForBlock } from './parseInline'
 import { prepareReadingLinks } from './readingLinks'
@@ -9,6 +9,7 @@ import { type ReadingSpan, readingSpans } from './readingSpans'
 import { ReferenceDefinitionIndex } from './references'
 import type { Drawing } from './renderer/drawing'
 import { holdsOnlyDisplayMath } from './renderer/math'
+import { TextView } from './textView'
 import type { InlineLabels, InlineToken } from './token'
 
 /** The tokens of a text, with what they depend on. */
@@ -25,7 +26,7 @@ export class InlineEngine implements InlineRendering {
   labels: InlineLabels = new Map()
   private readonly definitions = new ReferenceDefinitionIndex()
   private readonly parsed = new WeakMap<TextBlock, ParsedText>()
-  private views = new WeakMap<Element, InlineView>()
+  private views = new WeakMap<Element, TextView>()
   /** While the user types, the page edits the drawn texts by itself. */
   private readonly pageEdits = new MutationObserver((edits) => this.noticePageEdits(edits))
 
@@ -48,24 +49,22 @@ export class InlineEngine implements InlineRendering {
     const references = this.collectReferenceDefinitions()
     const tokens = this.tokensOf(content)
 
-    this.noticePageEdits(this.pageEdits.takeRecords())
-    this.viewOf(domNode).draw(tokens, {
-      text,
-      caret: cursor && !isReadOnly ? [cursor.start.offset, cursor.end.offset] : [],
-      highlights,
-      isReading: isReadOnly,
-      softNewlineAsSpace: options.softNewlineAsSpace,
-      references,
-      selectedImage: editor.selection.selectedImageIn(content),
-      isHeading: blockName === 'atxheading.content',
-      isDisplayMath: blockName === 'paragraph.content' && holdsOnlyDisplayMath(tokens),
-      images: this.images,
-      hasEmojiNames: hasEmojiNames(),
-      translate: (key) => i18n.t(key),
-    })
-    if (isReadOnly) prepareReadingLinks(domNode)
-    // What this has changed is known.
-    this.pageEdits.takeRecords()
+    this.draw(domNode, () =>
+      this.viewOf(domNode, blockName).draw(tokens, {
+        text,
+        caret: cursor && !isReadOnly ? [cursor.start.offset, cursor.end.offset] : [],
+        highlights,
+        isReading: isReadOnly,
+        softNewlineAsSpace: options.softNewlineAsSpace,
+        references,
+        selectedImage: editor.selection.selectedImageIn(content),
+        isHeading: blockName === 'atxheading.content',
+        isDisplayMath: blockName === 'paragraph.content' && holdsOnlyDisplayMath(tokens),
+        images: this.images,
+        hasEmojiNames: hasEmojiNames(),
+        translate: (key) => i18n.t(key),
+      }),
+    )
   }
 
   /** The inline Markdown of a text. It is read once and shared, so never write to it. */
@@ -120,13 +119,23 @@ export class InlineEngine implements InlineRendering {
     return (domNode && this.views.get(domNode)?.drawing) ?? null
   }
 
-  private viewOf(element: HTMLElement): InlineView {
+  private viewOf(element: HTMLElement, blockName: BlockName): TextView {
     let view = this.views.get(element)
     if (!view) {
-      view = new InlineView(element)
+      // A cell is as wide as what it shows, also where that is out of sight.
+      const canBeDivided = blockName === 'paragraph.content'
+      view = new TextView(element, canBeDivided, (draw) => this.draw(element, draw))
       this.views.set(element, view)
     }
     return view
+  }
+
+  private draw(element: HTMLElement, draw: () => void): void {
+    this.noticePageEdits(this.pageEdits.takeRecords())
+    draw()
+    if (this.kivo.isReadOnly) prepareReadingLinks(element)
+    // What this has changed is known.
+    this.pageEdits.takeRecords()
   }
 
   private noticePageEdits(edits: readonly MutationRecord[]): void {

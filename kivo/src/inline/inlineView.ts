@@ -3,7 +3,8 @@ import { findCounterparts } from './counterparts'
 import { keepSelection } from './keepSelection'
 import { reconcile } from './reconcile'
 import { caretPlace, needsCaretPlace, needsCaretPlaceBehind } from './renderer/caretPlace'
-import { Drawing, type DrawingSettings } from './renderer/drawing'
+import type { Drawing, DrawingSettings } from './renderer/drawing'
+import { hideEnd } from './renderer/hiddenEnd'
 import { render } from './renderer/render'
 import type { InlineToken } from './token'
 
@@ -15,17 +16,18 @@ interface Piece {
   /** A place for the caret stands before it, or behind it. */
   readonly placeBefore: boolean
   readonly placeBehind: boolean
+  /** The text goes on in another element. */
+  readonly endsPassage: boolean
   /** None until it is drawn. */
   nodes: readonly ChildNode[]
 }
 
 /**
- * The inline view of one text. It is drawn from its tokens, and what a change leaves as it was stays untouched: the cost
+ * The inline view of one text, or of a passage of a long one. It is drawn from its tokens, and what a change leaves as it was stays untouched: the cost
  * of a key press must not grow with the paragraph, and the caret, a spelling mark or an image would suffer.
  */
 export class InlineView {
-  /** How it was drawn last. */
-  drawing: Drawing | null = null
+  private drawing: Drawing | null = null
   private pieces: readonly Piece[] = []
   /** Nodes near which the page has changed something by itself. */
   private readonly touched = new Set<Node>()
@@ -41,9 +43,8 @@ export class InlineView {
     for (const touched of nodes) if (touched) this.touched.add(touched)
   }
 
-  draw(tokens: readonly InlineToken[], settings: DrawingSettings): void {
-    const drawing = new Drawing(settings)
-    const pieces = this.matchPieces(tokens, drawing)
+  draw(tokens: readonly InlineToken[], drawing: Drawing, endsPassage = false): void {
+    const pieces = this.matchPieces(tokens, drawing, endsPassage)
     this.pieces = pieces
     this.drawing = drawing
     this.touched.clear()
@@ -51,16 +52,18 @@ export class InlineView {
   }
 
   /** The pieces for the tokens; those that can stay as they are have their nodes. */
-  private matchPieces(tokens: readonly InlineToken[], drawing: Drawing): Piece[] {
-    const wanted = tokens.map(
-      (token, index): Piece => ({
+  private matchPieces(tokens: readonly InlineToken[], drawing: Drawing, endsPassage: boolean): Piece[] {
+    const wanted = tokens.map((token, index): Piece => {
+      const isLast = index === tokens.length - 1
+      return {
         token,
         isTouched: drawing.isRevealed(token.range) || drawing.matchesIn(token.range).length > 0,
         placeBefore: needsCaretPlace(tokens[index - 1], token, drawing),
-        placeBehind: index === tokens.length - 1 && needsCaretPlaceBehind(token, drawing),
+        placeBehind: isLast && !endsPassage && needsCaretPlaceBehind(token, drawing),
+        endsPassage: isLast && endsPassage,
         nodes: [],
-      }),
-    )
+      }
+    })
     const shown = this.looksAsBefore(drawing.settings) ? this.pieces : []
     for (const [index, counterpart] of findCounterparts(shown, wanted, isSameText).entries()) {
       const piece = wanted[index]
@@ -82,6 +85,7 @@ export class InlineView {
       !wanted.isTouched &&
       shown.placeBefore === wanted.placeBefore &&
       shown.placeBehind === wanted.placeBehind &&
+      shown.endsPassage === wanted.endsPassage &&
       !shown.nodes.some((node) => this.touched.has(node) || holdsFailedPicture(node))
     )
   }
@@ -130,11 +134,15 @@ const holdsFailedPicture = (node: ChildNode): boolean =>
   (node.classList.contains(CLASS_NAMES.PK_IMAGE_FAIL) ||
     node.querySelector(`.${CLASS_NAMES.PK_IMAGE_FAIL}`) !== null)
 
-const draw = ({ token, placeBefore, placeBehind }: Piece, drawing: Drawing): HTMLElement[] => [
-  ...(placeBefore ? [caretPlace()] : []),
-  ...render(token, drawing),
-  ...(placeBehind ? [caretPlace()] : []),
-]
+function draw({ token, placeBefore, placeBehind, endsPassage }: Piece, drawing: Drawing): HTMLElement[] {
+  const drawn = render(token, drawing)
+  return [
+    ...(placeBefore ? [caretPlace()] : []),
+    ...drawn,
+    ...(endsPassage ? hideEnd(drawn) : []),
+    ...(placeBehind ? [caretPlace()] : []),
+  ]
+}
 
 /** Whether two pieces stand for the same text and read it in the same way. */
 function isSameText({ token: a }: Piece, { token: b }: Piece): boolean {

@@ -34,10 +34,10 @@ export function keepSelection(element: Element, change: () => void): void {
   selection.setBaseAndExtent(anchor.node, anchor.offset, focus.node, focus.offset)
 }
 
-/** Of a selection that goes on beyond some lines of code, the page has no more than these: it still ends at their edge. */
+/** Of a selection that goes on beyond a part of a long text, the page has no more than these: it still ends at their edge. */
 const isEdgeOfLines = ({ node, offset }: PagePosition): boolean =>
   node instanceof Element &&
-  node.classList.contains('pk-code-piece') &&
+  node.matches('.pk-code-piece, .pk-passage') &&
   (offset === 0 || offset === node.childNodes.length)
 
 function endsOf({ anchorNode, anchorOffset, focusNode, focusOffset }: Selection): PagePosition[] | null {

@@ -1,5 +1,6 @@
 import { CLASS_NAMES } from '../config/classNames'
 import { isCaretPlace } from './renderer/caretPlace'
+import { isHiddenEnd } from './renderer/hiddenEnd'
 import { PREVIEW } from './renderer/preview'
 
 /**
@@ -86,7 +87,7 @@ export function getNodeAndOffset(element: Element, offset: number): PagePosition
       if (rest < stop.length) return { node: stop, offset: rest }
       rest -= stop.length
       before = stop
-      isBehindLineBreak = stop.data.endsWith('\n')
+      isBehindLineBreak = stop.data.endsWith('\n') || isHiddenEnd(stop)
     } else if (rest === 0) {
       if (stop.nodeName !== 'BR') return { node: stop, offset: 0 }
       isBehindLineBreak = true

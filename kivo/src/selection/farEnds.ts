@@ -26,7 +26,7 @@ export const positionOf = ({ node, edge }: Pick<StandIn, 'node' | 'edge'>): Page
 })
 
 /** What the browser can skip by itself: groups of blocks, and the items, rows and lines of a long one. */
-const PART = '[style*="content-visibility"]:not(.pk-bundle), .pk-code-piece'
+const PART = '[style*="content-visibility"]:not(.pk-bundle), .pk-code-piece, .pk-passage'
 /** In heights of the window: how far the browser looks for what it lays out in advance. */
 const NEAR = 1.5
 /** Among so few elements some may be out of sight, or not stand one below the other. */
@@ -58,10 +58,10 @@ export function standInsFor(
   return isForward ? { anchor: start, focus: end } : { anchor: end, focus: start }
 }
 
-/** The text that holds an end of the selection; of a long code, some of its lines. */
+/** The text that holds an end of the selection; of a long one, some of its lines. */
 function linesAt({ block, offset }: SelectionEndpoint): Element {
   const { node } = getNodeAndOffset(block.domNode, offset)
-  return parentElementOf(node)?.closest('.pk-code-piece') ?? block.domNode
+  return parentElementOf(node)?.closest('.pk-code-piece, .pk-passage') ?? block.domNode
 }
 
 /** Whether all of an element stands before another one. */

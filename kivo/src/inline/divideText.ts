@@ -1,0 +1,145 @@
+import { countBefore } from 'primitives'
+import { commonEnd, commonStart, isHighSurrogate } from '../utils/textDiff'
+import { type InlineToken, isBreakTag, isImageToken, type SourceRange, type TextToken } from './token'
+
+/** A part of a long text, in its own lines. */
+export interface Stretch extends SourceRange {
+  readonly tokens: readonly InlineToken[]
+}
+
+/** What a token costs the page beside its characters, in characters. */
+const TOKEN_COST = 50
+/** From this cost on, a text is long. */
+const LONG = 30_000
+/** A part that costs this much ends with its line. */
+const FULL = 8000
+/** One without a line break ends at a blank, and its last line may then be shorter than it could be. */
+const UNBROKEN = 40_000
+/** So far around a place a better one is looked for. */
+const NEAR = 1500
+
+/**
+ * Divides a long text. Its parts end where they ended before, at `seams`, so that a change concerns the part in which it was
+ * made.
+ */
+export function divideText(
+  text: string,
+  tokens: readonly InlineToken[],
+  seams: readonly number[],
+): readonly Stretch[] {
+  if (seams.length === 0 && text.length + TOKEN_COST * tokens.length < LONG)
+    return [{ start: 0, end: text.length, tokens }]
+  const division = new Division(text, seams)
+  for (const token of tokens) division.add(token)
+  return division.finish()
+}
+
+/** Tells where a place is after a text has changed; null for one that is gone. */
+export function followPlaces(before: string, after: string): (place: number) => number | null {
+  const shorter = Math.min(before.length, after.length)
+  const start = commonStart(before, after, shorter)
+  const end = before.length - commonEnd(before, after, shorter - start)
+  const distance = after.length - before.length
+  return (place) => (place <= start ? place : place >= end ? place + distance : null)
+}
+
+class Division {
+  private readonly stretches: Stretch[] = []
+  private tokens: InlineToken[] = []
+  private start = 0
+  private cost = 0
+  /** Known parts may grow before they are divided again. */
+  private readonly patience: number
+
+  constructor(
+    private readonly text: string,
+    private readonly seams: readonly number[],
+  ) {
+    this.patience = seams.length > 0 ? 2 : 1
+  }
+
+  add(token: InlineToken): void {
+    const last = this.tokens.at(-1)
+    if (token.type === 'text') this.addText(token)
+    else this.take(token)
+    if (endsLine(token, last) && this.text[token.range.end] !== '\n') this.endAt(token.range.end, FULL)
+  }
+
+  finish(): readonly Stretch[] {
+    if (this.tokens.length > 0) this.end(this.text.length)
+    return this.stretches
+  }
+
+  /** A text can be divided at each of its blanks. */
+  private addText(token: TextToken): void {
+    const { range } = token
+    let { start } = range
+    for (let seam = this.seamIn(start, range.end); seam !== null; seam = this.seamIn(start, range.end)) {
+      this.take(partOf(token, start, seam))
+      this.end(seam)
+      start = seam
+    }
+    if (start < range.end) this.take(start === range.start ? token : partOf(token, start, range.end))
+  }
+
+  /** The next place to end the part in a text, if there is one. */
+  private seamIn(start: number, end: number): number | null {
+    const { text, seams } = this
+    const latest = start + Math.max(0, this.patience * UNBROKEN - this.cost)
+    for (let index = countBefore(seams, (seam) => seam <= start); index < seams.length; index++) {
+      const known = seams[index] ?? end
+      if (known > Math.min(end, latest)) break
+      if (isBetweenWords(text, known)) return known
+    }
+    return latest < end ? seamNear(text, start, latest, end) : null
+  }
+
+  private take(token: InlineToken): void {
+    this.tokens.push(token)
+    this.cost += token.raw.length + TOKEN_COST
+  }
+
+  private endAt(place: number, limit: number): void {
+    const isKnown = this.seams[countBefore(this.seams, (seam) => seam < place)] === place
+    if (isKnown || this.cost >= this.patience * limit) this.end(place)
+  }
+
+  private end(place: number): void {
+    this.stretches.push({ start: this.start, end: place, tokens: this.tokens })
+    this.tokens = []
+    this.start = place
+    this.cost = 0
+  }
+}
+
+/**
+ * Whether a part can end with a token. Behind the tag of a line break, a line feed is a line of its own, and behind a picture
+ * it is the place for the caret.
+ */
+const endsLine = (token: InlineToken, last: InlineToken | undefined): boolean =>
+  isBreakTag(token) ||
+  ((token.type === 'hard_line_break' || token.type === 'soft_line_break') &&
+    !(last && (isBreakTag(last) || isImageToken(last))))
+
+function partOf(token: TextToken, start: number, end: number): TextToken {
+  const { raw, range, content } = token
+  const [from, to] = [start - range.start, end - range.start]
+  return { ...token, raw: raw.slice(from, to), range: { start, end }, content: content.slice(from, to) }
+}
+
+/** Behind a blank, or anywhere in a text that has none. */
+const isBetweenWords = (text: string, place: number): boolean =>
+  /\s/.test(text.charAt(place - 1)) || !/\s/.test(text.slice(Math.max(0, place - NEAR), place + NEAR))
+
+/** Where to end a part: behind a sentence before `latest`, else behind a word, else in one that goes on and on. */
+function seamNear(text: string, start: number, latest: number, end: number): number | null {
+  const earliest = Math.max(start, latest - NEAR)
+  const before = text.slice(earliest, latest)
+  const [head] = /^[\s\S]*[.!?…]["'”’)]*\s/.exec(before) ?? /^[\s\S]*[\s。！？、，]/.exec(before) ?? []
+  if (head) return earliest + head.length
+  const behind = text.slice(latest, Math.min(end, latest + NEAR))
+  const [rest] = /^\S*\s/.exec(behind) ?? []
+  if (rest) return latest + rest.length
+  if (behind.length < NEAR) return null
+  return isHighSurrogate(text.charCodeAt(latest - 1)) ? latest + 1 : latest
+}

@@ -1,0 +1,18 @@
+import { element } from './element'
+
+const HIDDEN_END = 'pk-hidden-end'
+
+/**
+ * Takes the blank or line feed at the end of a passage out of sight: it would be a place for the caret beside that at the
+ * start of the next passage, and moving up, the page cannot find the last line of a block that ends with a line feed.
+ */
+export function hideEnd(drawn: readonly Node[]): HTMLElement[] {
+  let last = drawn.at(-1)
+  while (last?.lastChild) last = last.lastChild
+  if (!(last instanceof Text) || !/\s$/.test(last.data)) return []
+  const end = element('span', HIDDEN_END, [last.data.slice(-1)])
+  last.data = last.data.slice(0, -1)
+  return [end]
+}
+
+export const isHiddenEnd = ({ parentElement }: Text): boolean => parentElement?.className === HIDDEN_END

@@ -1,0 +1,70 @@
+import '../assets/style.css'
+import { afterEach, expect, test } from 'vitest'
+import type { Content } from '../block/base/content'
+import { resolveEndpoint } from '../selection/dom'
+import { TestPage } from '../testing/press'
+import { getNodeAndOffset } from './pagePosition'
+
+let page: TestPage
+afterEach(() => page.close())
+
+/** Opens a long paragraph, and returns it with the places at which its passages meet. */
+function openLong(text: string): { readonly content: Content; readonly seams: readonly number[] } {
+  page = new TestPage(`|${text}`)
+  const content = page.kivo.editor.scrollPage?.firstContentInDescendant()
+  if (!content) throw new Error('The document has no text')
+  let end = 0
+  const seams = [...content.domNode.querySelectorAll('.pk-passage')].map(({ textContent }) => {
+    end += textContent.length
+    return end
+  })
+  return { content, seams: seams.slice(0, -1) }
+}
+
+const repeat = (count: number, part: (index: number) => string): string =>
+  Array.from({ length: count }, (_, index) => part(index)).join('')
+
+const POEM = repeat(400, (index) => `a line of a **long** poem, ${index}\n`).trimEnd()
+
+test.each([
+  ['a poem', POEM],
+  ['a paragraph of links', repeat(1500, (index) => `[${index}](u) `).trimEnd()],
+  ['a paragraph with tags of line breaks', 'word<br>'.repeat(2000)],
+  ['a paragraph without line breaks', 'some words and others. '.repeat(6000).trimEnd()],
+  ['a text without blanks', '長い文章。'.repeat(20_000)],
+])('of %s, only what is near the window is drawn, and places map at its seams', (_, text) => {
+  const { content, seams } = openLong(text)
+  expect(seams.length).toBeGreaterThan(1)
+  expect(content.domNode.lastElementChild?.childElementCount).toBe(0)
+  const offsets = seams.flatMap((seam) => [seam - 1, seam, seam + 1])
+  const returned = (): unknown[] =>
+    offsets.map((offset) => {
+      const place = getNodeAndOffset(content.domNode, offset)
+      return resolveEndpoint(place.node, place.offset)?.offset
+    })
+  expect(returned()).toEqual(offsets)
+  content.setCursor(seams[1] ?? 0, seams[1] ?? 0, true)
+  expect(returned()).toEqual(offsets)
+})
+
+test('the caret crosses a seam as it does any line, and what is typed there stands where it was typed', async () => {
+  const { content, seams } = openLong(POEM)
+  const [seam = 0] = seams
+  const caret = (): number | undefined => content.getCursor()?.focus.offset
+  content.setCursor(seam - 1, seam - 1, true)
+  await page.press('ArrowRight')
+  expect(caret()).toBe(seam)
+  await page.press('ArrowLeft "x" ArrowRight ArrowDown ArrowUp')
+  expect(caret()).toBe(seam + 1)
+  await page.press('Backspace "y" Shift+Enter')
+  expect(content.text).toBe(`${POEM.slice(0, seam - 1)}xy\n${POEM.slice(seam)}`)
+  page.expectAllCanBeUndone()
+})
+
+test('the passages behind a key stay as they are', async () => {
+  const { content } = openLong(POEM)
+  content.setCursor(5, 5, true)
+  const before = [...content.domNode.children]
+  await page.press('"x"')
+  expect([...content.domNode.children].every((passage, index) => passage === before[index])).toBe(true)
+})
