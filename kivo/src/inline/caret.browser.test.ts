@@ -91,6 +91,14 @@ test.each([
   expect(await placesOnTheWay('{ArrowLeft}', places.length - 1)).toEqual(places.toReversed())
 })
 
+test('they go the other way in a document that reads from the right', async () => {
+  kivo.domNode.dir = 'rtl'
+  await select('א **בג** [ד](u)', 0)
+  const places = [0, 1, 2, 4, 5, 6, 8, 9, 10, 11, 13, 14, 15]
+  expect(await placesOnTheWay('{ArrowLeft}', 12)).toEqual(places)
+  expect(await placesOnTheWay('{ArrowRight}', 12)).toEqual(places.toReversed())
+})
+
 test.each([
   '|P',
   'P|',
