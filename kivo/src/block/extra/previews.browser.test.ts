@@ -63,6 +63,19 @@ describe('HTML', () => {
     expect(open(source).innerHTML).toBe(shown)
   })
 
+  test.each([
+    ['the caret leaves it', () => kivo.editor.scrollPage?.lastContentInDescendant()?.setCursor(0, 0)],
+    ['the document is only read', () => kivo.setReadOnly(true)],
+  ])('is drawn anew when %s', async (_, leave) => {
+    const preview = open('<p>a</p>\n\nb')
+    caretTo(4)
+    await userEvent.keyboard('xyz')
+    await new Promise((resolve) => setTimeout(resolve, 500))
+    expect(preview.textContent).toBe('a')
+    leave()
+    await eventually(() => expect(preview.textContent).toBe('axyz'))
+  })
+
   test('is text where it is switched off', () => {
     expect(open('<div><b>a</b></div>', { disableHtml: true }).innerHTML).toContain('&lt;b&gt;')
   })

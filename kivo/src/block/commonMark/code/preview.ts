@@ -18,7 +18,10 @@ const LONGEST_WAIT = 200
 export abstract class Preview extends TreeNode {
   /** Milliseconds without a change after which a new source is drawn. */
   protected readonly pause: number = 0
+  /** Nobody sees it while its source is edited. */
+  protected readonly isBehindSource: boolean = false
   private isShown = false
+  private isOutdated = false
   private timer = 0
   private growth: ResizeObserver | null = null
 
@@ -48,8 +51,12 @@ export abstract class Preview extends TreeNode {
     if (source === this.source) return
     this.source = source
     if (!this.isShown) return
-    if (this.parent?.active) this.keepInSight()
+    this.isOutdated = true
     clearTimeout(this.timer)
+    if (this.parent?.active) {
+      if (this.isBehindSource) return
+      this.keepInSight()
+    }
     const flush = () => this.flush()
     this.timer = window.setTimeout(() => requestIdleCallback(flush, { timeout: LONGEST_WAIT }), this.pause)
   }
@@ -64,12 +71,12 @@ export abstract class Preview extends TreeNode {
 
   /** Does not wait any longer with a source that is still to be drawn. */
   private flush(): void {
-    if (this.timer) this.update()
+    if (this.isOutdated) this.update()
   }
 
   update(source = this.source): void {
     clearTimeout(this.timer)
-    this.timer = 0
+    this.isOutdated = false
     this.isShown = true
     this.source = source
     this.render()

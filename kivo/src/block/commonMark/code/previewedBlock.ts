@@ -41,7 +41,7 @@ export abstract class PreviewedBlock extends Block<SourceContainer> implements S
 
   override set active(active: boolean) {
     super.active = active
-    if (!active) this.preview.rest()
+    if (!this.active) this.preview.rest()
   }
 
   showSource(text: string): void {

@@ -13,8 +13,7 @@ const CONTROLS = 'summary, audio, video'
 export class HtmlPreview extends Preview {
   static readonly blockName = 'html-preview'
 
-  /** Nobody sees it while the source is edited. */
-  protected override readonly pause = 200
+  protected override readonly isBehindSource = true
 
   constructor(kivo: Engine, source: string) {
     super(kivo, 'pk-html-preview', source)
