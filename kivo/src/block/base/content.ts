@@ -162,8 +162,10 @@ export abstract class Content extends TreeNode implements TextBlock {
   /** Shows the text plain until it comes near the window. */
   protected showPlain(): void {
     this.renderedRevision = -1
+    const { firstChild: text, childNodes } = this.domNode
     keepSelection(this.domNode, () => {
-      this.domNode.textContent = this.source
+      if (text instanceof Text && childNodes.length === 1) text.data = this.source
+      else this.domNode.textContent = this.source
     })
   }
 
