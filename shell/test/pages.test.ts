@@ -2,7 +2,8 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { Session } from '../src/browser/protocol'
 import type { ContextMenuRequest, KeyPress, Refusable } from '../src/index'
 import { ExampleDesktop, ExampleWindow } from './exampleDesktop'
 
@@ -247,6 +248,34 @@ describe('the one page of a window', () => {
     ).toEqual([284, 142])
     other.window.destroy()
   })
+})
+
+test('a busy document that was faster than the shell gives way to another, and its process lives on', async () => {
+  const { send } = Session.prototype
+  const blind = vi.spyOn(Session.prototype, 'send')
+  onTestFinished(() => blind.mockRestore())
+  // The shell does not see which files the document requests.
+  blind.mockImplementation(function (this: Session, ...command) {
+    if (command[0] === 'Fetch.enable')
+      Object.assign(command[1] ?? {}, { patterns: [{ urlPattern: 'https:*' }] })
+    return send.apply(this, command)
+  })
+  const blindly = await example.open()
+  const { window } = blindly
+  const gone = vi.fn()
+  window.page.on('gone', gone)
+  onTestFinished(desktop.messages.handleBlocking('answer', () => 'an answer'))
+  const loadedAgain = new Promise<void>((resolve) => window.page.once('loaded', resolve))
+  const answer = blindly.evaluate(`(() => {
+    let answer = 'none'
+    try { answer = example.requestBlocking('answer') } catch {}
+    for (const end = Date.now() + 4000; Date.now() < end;);
+    return answer
+  })()`)
+  expect(await answer).toBe('none')
+  await loadedAgain
+  expect(gone).not.toHaveBeenCalled()
+  window.destroy()
 })
 
 test('a message box waits for a page that has not begun yet', async () => {

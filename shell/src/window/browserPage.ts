@@ -115,7 +115,7 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
   attach(session: Session, target: string, address: string, backgroundColor: string | undefined): void {
     this.session = session
     this.#target = target
-    this.#gate = new RequestGate(session, target, address, () => this.loader.reload())
+    this.#gate = new RequestGate(session, target, address, () => this.loader.reload(false))
     this.#input = new PageInput(session)
     const { scripts, spool } = this.#host
     this.#link = new PageLink(

@@ -66,9 +66,12 @@ export class PageLoader {
     else void this.#goTo(address)
   }
 
-  reload(): void {
+  /** A document that has not begun yet cannot hang, however busy the machine is. */
+  reload(hasBegun = true): void {
+    if (this.#address === null) return
     // With its fragment, the address would only lead to another place in the same document.
-    if (this.#address !== null) void this.#goTo(this.#address.replace(/#.*/, ''))
+    const address = this.#address.replace(/#.*/, '')
+    void (hasBegun ? this.#goTo(address) : this.#navigate(address))
   }
 
   /**
@@ -156,7 +159,7 @@ export class PageLoader {
     const { session, isDestroyed, liveness } = this.#page
     if (!session || isDestroyed) return
     if (!liveness.hasCrashed) await liveness.endHang()
-    this.#needsKeyboard = liveness.hasCrashed
+    this.#needsKeyboard ||= liveness.hasCrashed
     liveness.hasCrashed = false
     await this.#navigate(url)
   }

@@ -16,8 +16,8 @@ const SHOWN_TYPES = ['Image', 'Media', 'Font', 'Fetch', 'XHR', 'Other'] as const
  */
 export class RequestGate {
   readonly #session: Session
-  /** Replies, or the paused requests that wait for them, by request id. */
-  readonly #replies = new Map<number, string>()
+  /** Replies, or the paused requests that wait for them, by request id. Null refuses the request. */
+  readonly #replies = new Map<number, string | null>()
   readonly #paused = new Map<number, string>()
   readonly #reload: () => void
   /** The page's document is known to be one whose requests the gate sees. */
@@ -56,13 +56,17 @@ export class RequestGate {
     })
   }
 
-  /** Sends the reply that the page is blocked on. */
+  /**
+   * Sends the reply that the page is blocked on. A document that has to go gets none: it would go on starting, and show
+   * its window.
+   */
   async give(id: number, reply: string): Promise<void> {
-    if (!this.#isProven) await this.#waitForProof()
+    const isSeen = this.#isProven || (await this.#waitForProof())
     const requestId = this.#paused.get(id)
     this.#paused.delete(id)
-    if (requestId) this.#fulfil(requestId, reply)
-    else this.#replies.set(id, reply)
+    if (requestId) this.#answer(requestId, isSeen ? reply : null)
+    else this.#replies.set(id, isSeen ? reply : null)
+    if (!isSeen) this.#reload()
   }
 
   #prove(requestId: string): void {
@@ -71,13 +75,15 @@ export class RequestGate {
     this.#endWait()
   }
 
-  async #waitForProof(): Promise<void> {
+  async #waitForProof(): Promise<boolean> {
     await new Promise<void>((resolve) => {
       this.#endWait = resolve
       setTimeout(resolve, PROOF_LIMIT)
     })
-    if (!this.#isProven) this.#reload()
+    const isSeen = this.#isProven
+    // The gate sees the requests of the next document in any case.
     this.#isProven = true
+    return isSeen
   }
 
   #pause({ requestId, request }: Protocol.Fetch.RequestPausedEvent): void {
@@ -85,10 +91,14 @@ export class RequestGate {
     const reply = this.#replies.get(id)
     this.#replies.delete(id)
     if (reply === undefined) this.#paused.set(id, requestId)
-    else this.#fulfil(requestId, reply)
+    else this.#answer(requestId, reply)
   }
 
-  #fulfil(requestId: string, reply: string): void {
+  #answer(requestId: string, reply: string | null): void {
+    if (reply === null) {
+      this.#session.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+      return
+    }
     this.#session.post('Fetch.fulfillRequest', {
       requestId,
       responseCode: 200,
