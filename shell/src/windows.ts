@@ -91,6 +91,8 @@ export interface DesktopWindow {
   ): Unsubscribe
 
   show(): void
+  /** Shows the window behind the one in use, which keeps the keyboard. */
+  showBehind(): void
   hide(): void
   focus(): void
   /** Brings the window above all others. */

@@ -172,6 +172,24 @@ else {
     for (const window of [first, second]) window.destroy()
   })
 
+  test('a window that is shown behind leaves the one in use in front, with the keyboard', async () => {
+    const size = { width: 500, height: 300 }
+    const { window: front } = await example.open(size)
+    await eventually(() => expect(front.isFocused).toBe(true))
+    const { window: other } = await example.open({ ...size, show: false })
+    const onTop = () => display.run('xprop', '-root', '_NET_CLIENT_LIST_STACKING').match(/0x\w+$/m)?.[0]
+    const id = onTop()
+    const change = vi.fn()
+    front.on('blur', change)
+    other.on('focus', change)
+    other.showBehind()
+    await eventually(() => expect(display.titles().filter((title) => title === 'Example')).toHaveLength(2))
+    await eventually(() => expect(onTop()).toBe(id))
+    await wait(300)
+    expect(change).not.toHaveBeenCalled()
+    for (const window of [front, other]) window.destroy()
+  })
+
   test('every way to close a window asks first', async () => {
     const { window } = await example.open({ width: 500, height: 300 })
     await eventually(() => expect(window.isFocused).toBe(true))

@@ -110,10 +110,12 @@ export class BrowserWindow implements DesktopWindow {
 
   show(): void {
     if (this.#isVisible) return
-    this.#isVisible = true
-    this.#native?.show()
+    this.#appear(false)
     this.#native?.focus()
-    if (this.#hasFocus) this.#host.focusChanged(this, true)
+  }
+
+  showBehind(): void {
+    if (!this.#isVisible) this.#appear(true)
   }
 
   hide(): void {
@@ -262,6 +264,12 @@ export class BrowserWindow implements DesktopWindow {
     signals.on('shortcut', (revision, index, press) => this.#runShortcut(revision, index, press))
     signals.on('toggleMaximized', () => this.#toggleMaximized())
     signals.on('dragWindow', (edge, phase, x, y) => this.#drag(edge, phase, x, y))
+  }
+
+  #appear(isBehind: boolean): void {
+    this.#isVisible = true
+    this.#native?.show(isBehind)
+    if (this.#hasFocus) this.#host.focusChanged(this, true)
   }
 
   #pageFocused(hasFocus: boolean): void {

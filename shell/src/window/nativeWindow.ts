@@ -26,7 +26,8 @@ export interface WindowPlan {
 /** The browser's window, reached over the window system or over the browser itself. */
 export interface NativeWindow {
   change(change: Partial<WindowState>): void
-  show(): void
+  /** `isBehind` leaves the focus where it is. */
+  show(isBehind?: boolean): void
   hide(): void
   focus(): void
   raise(): void

@@ -28,6 +28,7 @@ const ATOMS = [
   '_NET_WM_STATE_FULLSCREEN',
   '_NET_WM_STATE_MAXIMIZED_HORZ',
   '_NET_WM_STATE_MAXIMIZED_VERT',
+  '_NET_WM_USER_TIME',
   'text/plain;charset=utf-8',
 ] as const
 
@@ -171,6 +172,12 @@ export class X11Display {
   /** Asks the window manager to do something with a window. */
   askManager(window: number, request: AtomName, ...data: readonly number[]): void {
     this.client.SendClientMessage(this.root, window, this.atoms[request], 32, data)
+  }
+
+  /** Brings the window in use, of whichever program, above those that have come since. */
+  async raiseActive(): Promise<void> {
+    const [active] = numbersIn(await this.property(this.root, '_NET_ACTIVE_WINDOW'))
+    if (active) this.client.ConfigureWindow(active, { stackMode: 0 })
   }
 
   /** Takes a window from the screen as if its owner had done so. */

@@ -61,6 +61,7 @@ export class X11Window implements NativeWindow {
   #wasReleased = false
   /** Until the window manager has adopted the window, its position is not reliable. */
   #isArriving = false
+  #isBehind = false
   #reading = false
   #changedMeanwhile = false
   #mappingCheck: NodeJS.Timeout | undefined
@@ -102,10 +103,13 @@ export class X11Window implements NativeWindow {
     if (minimized === false && this.#isShown) this.#display.client.MapWindow(this.#id)
   }
 
-  show(): void {
+  show(isBehind = false): void {
     if (this.#isShown) return
     this.#isShown = true
     this.#isArriving = true
+    this.#isBehind = isBehind
+    // Window managers give the focus to a new window unless nobody can have asked for it.
+    if (isBehind) this.#display.setProperty(this.#id, '_NET_WM_USER_TIME', 'CARDINAL', [0])
     const names = [...this.#states].flatMap((state) => STATES[state])
     const atoms = names.map((name) => this.#display.atoms[name])
     this.#display.setProperty(this.#id, '_NET_WM_STATE', 'ATOM', atoms)
@@ -245,7 +249,8 @@ export class X11Window implements NativeWindow {
   #arrive(): void {
     if (!this.#isArriving) return
     this.#isArriving = false
-    this.#display.focusWanted?.focus()
+    if (this.#isBehind) void this.#display.raiseActive()
+    else this.#display.focusWanted?.focus()
   }
 
   #changeManaged(state: ManagedState, on: boolean): void {

@@ -10,6 +10,7 @@ import {
 } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { EditorWindow } from '../windows/editorWindow'
 import { createFileLocation } from './records/identity'
 import { MoveJournal } from './storage/moveJournal'
 import { eventually, firstTab, note, pathOf, read, start, type, user } from './testing/user'
@@ -106,6 +107,23 @@ describe('after a kill', () => {
     expect((await start()).page.tabs).toMatchObject([{ text: 'a', document: { title: 'moved.md' } }])
   })
 })
+
+test.each([0, 1])(
+  'a start gives the keyboard only to the window that was in use last: number %i',
+  async (index) => {
+    const { app } = await start()
+    app.openWindow()
+    const page = (await app.loaded())[index]
+    if (!page) throw new Error('There is no such window')
+    app.editorOf(page).bringToFront()
+    await page.checkpoint()
+    const toFront = vi.spyOn(EditorWindow.prototype, 'bringToFront')
+    const { app: next } = await start()
+    expect(next.desktop.windows.map(({ isVisible }) => isVisible)).toEqual([true, true])
+    const inUse = next.pages.find(({ windowId }) => windowId === page.windowId)
+    expect(new Set(toFront.mock.contexts)).toEqual(new Set([inUse && next.editorOf(inUse)]))
+  },
+)
 
 describe('opening', () => {
   test('shows a file that is open already, and replaces an empty new tab', async () => {

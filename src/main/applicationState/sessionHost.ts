@@ -394,7 +394,7 @@ export class SessionHost {
   #pageInitialized(window: ManagedWindow): void {
     window.isInitialized = true
     window.isPageGivenUp = false
-    if (!window.nativeWindow.isVisible) window.editor.bringToFront()
+    if (!window.nativeWindow.isVisible) this.#show(window)
     for (const notice of [...this.#startupNotices, ...window.notices]) {
       window.push('lv::show-notification', notice)
     }
@@ -406,6 +406,13 @@ export class SessionHost {
     this.#startupWindows = new Set([...this.#startupWindows].filter((id) => id !== window.id))
     if (this.#startupWindows.size > 0 || !this.#startupActiveId) return
     this.#shared.windows.get(this.#startupActiveId)?.editor.bringToFront()
+  }
+
+  /** At a start, what somebody types stays in the window that was in use last, whichever others come after it. */
+  #show(window: ManagedWindow): void {
+    const isBehind = this.#startupWindows.has(window.id) && this.#startupActiveId !== window.id
+    if (isBehind && this.#startupActiveId) window.nativeWindow.showBehind()
+    else window.editor.bringToFront()
   }
 
   async #findUnsaved(isStored: boolean): Promise<readonly string[]> {

@@ -142,6 +142,10 @@ class FakeWindow extends TypedEmitter<WindowEvents> implements DesktopWindow {
     this.isVisible = true
   }
 
+  showBehind(): void {
+    this.isVisible = true
+  }
+
   hide(): void {
     this.isVisible = false
   }
