@@ -22,10 +22,10 @@ export function deleteBackward(content: Format, event: KeyboardEvent): void {
   const caret = caretAlone(content)
   if (!caret || hasModifier(event)) return
   event.preventDefault()
-  // A character that has just completed such a token leaves the text that was there.
-  const token = endsTyping(content, caret - 1, caret)
-    ? undefined
-    : wholeToken(content, ({ end }) => end === caret)
+  const typed = typedBefore(content, caret)
+  // What was typed into an older text, and made such a token of it, goes letter by letter.
+  const isOlder = (start: number): boolean => typed !== null && start < typed.start
+  const token = wholeToken(content, ({ start, end }) => end === caret && !isOlder(start))
   if (selectImage(content, event, token)) return
   const length = token?.raw.length ?? lastGraphemeLength(content.text.slice(0, caret))
   deleteCharacter(content, caret - length, caret, 'deleteContentBackward')
@@ -79,8 +79,10 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
   content.kivo.editor.history.markInputBoundary(inputType, null)
   const closers = content.kivo.editor.closers.of(content)
   const isBeforeCloser = closers.some(({ close }) => close.start === end)
-  const range =
-    isBeforeCloser || endsTyping(content, start, end) ? { start, end } : content.rangeToCut({ start, end })
+  const typed = typedBefore(content, end)
+  // The marks around all that was typed were there before, and a backslash was typed by itself.
+  const isAlone = typed?.start === start || (typed && typed.start < start && before[start - 1] === '\\')
+  const range = isBeforeCloser || isAlone ? { start, end } : content.rangeToCut({ start, end })
   // With the key that deletes forwards, the blank behind the word comes next.
   const begun =
     (inputType === 'deleteContentBackward' ? withoutFirstWord(content, range) : null) ??
@@ -123,17 +125,19 @@ const typingPlaces = new WeakMap<Content, { readonly head: string; readonly tail
 
 /** Follows a letter that was typed at a place of `before`. */
 export function followTyping(content: Content, before: string, place: number): void {
-  const { head, tail } = typingPlaces.get(content) ?? { head: before, tail: before }
-  const goesOn = place >= head.length && before.length - place >= tail.length
-  if (!goesOn || !before.startsWith(head) || !before.endsWith(tail))
-    typingPlaces.set(content, { head: before.slice(0, place), tail: before.slice(place) })
+  const last = typingPlaces.get(content)
+  const goesOn =
+    last && before.slice(0, place).startsWith(last.head) && before.slice(place).endsWith(last.tail)
+  if (!goesOn) typingPlaces.set(content, { head: before.slice(0, place), tail: before.slice(place) })
 }
 
-/** Whether all that was typed is gone with these characters. The marks around it were there before. */
-function endsTyping(content: Content, start: number, end: number): boolean {
+/** What the author has typed up to a place since the caret came there; null when that is nothing, or ends elsewhere. */
+function typedBefore(content: Content, end: number): SourceRange | null {
   const place = typingPlaces.get(content)
   const { text } = content
-  return place?.head === text.slice(0, start) && place.tail === text.slice(end)
+  const start = place?.head.length ?? end
+  const isThere = start < end && place?.head === text.slice(0, start) && place.tail === text.slice(end)
+  return isThere ? { start, end } : null
 }
 
 /** Texts in which a format has just lost its last letter, with its marks, or its first word, with its place. */
