@@ -62,7 +62,7 @@ describe('two editors on one page', () => {
     expect(textWithCaret(kivo)).toBe('aa|first')
     other.destroy()
     await userEvent.keyboard('a')
-    kivo.undo()
+    while (kivo.editor.history.canUndo()) kivo.undo()
     expect([kivo.getMarkdown(), other.getMarkdown()]).toEqual(['first\n', 'loaded\n'])
   })
 })
