@@ -210,8 +210,12 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
   }
 
   private renderElements(elements: Iterable<Element>): void {
+    // The caret comes last: with it the page lays itself out, and a long text takes far more of that while it is plain.
+    const active = this.kivo.editor.activeContentBlock?.outMostBlock
+    const blocks = [...this.blocksOf(elements)]
     drawMany(() => {
-      for (const block of this.blocksOf(elements)) block.ensureRendered()
+      for (const block of blocks) if (block !== active) block.ensureRendered()
+      for (const block of blocks) if (block === active) block.ensureRendered()
     })
   }
 

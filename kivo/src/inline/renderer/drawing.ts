@@ -6,6 +6,7 @@ import { union } from '../../utils/range'
 import type { ImageResources } from '../imageResources'
 import type { InlineLabels, SourceRange } from '../token'
 import { type Child, element, readAloud } from './element'
+import { inPassages } from './longAddress'
 
 export interface DrawingSettings {
   /** The text of the block; all offsets count in it. */
@@ -44,11 +45,11 @@ export class Drawing {
     const pieces: Child[] = []
     let position = start
     for (const { start: from, end: to, active } of this.matchesIn({ start, end })) {
-      if (position < from) pieces.push(text.slice(position, from))
+      if (position < from) pieces.push(...inPassages(text.slice(position, from)))
       pieces.push(element('span', highlightClass(active), [text.slice(from, to)]))
       position = to
     }
-    if (position < end) pieces.push(text.slice(position, end))
+    if (position < end) pieces.push(...inPassages(text.slice(position, end)))
     return pieces
   }
 
