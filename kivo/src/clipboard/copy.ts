@@ -11,7 +11,7 @@ import { selectedRange } from './selectedRange'
 import { breaksAround, sliceRange } from './sliceRange'
 import { type ClipboardData, CopyType } from './types'
 
-/** What is copied, and the Markdown that it is shown by: for a piece of code these are two. */
+/** What is copied, and the Markdown that it is shown by: for a piece of code these are two, and few copies need both. */
 interface Selected {
   readonly text: string
   readonly markdown: string
@@ -19,32 +19,30 @@ interface Selected {
 
 /** What is selected, in the form that a kind of copy asks for; a cut takes formats along whose text it takes. */
 export function copySelection(kivo: Engine, type: CopyType, isCut = false): ClipboardData {
-  const { text, markdown } = selected(kivo, isCut)
-  return text ? clipboardData(kivo, type, text, markdown) : { html: '', text: '' }
+  const copied = selected(kivo, isCut)
+  return copied.text ? clipboardData(kivo, type, copied) : { html: '', text: '' }
 }
 
 export function copyBlock(block: Block, type: CopyType): ClipboardData {
-  const markdown = toMarkdown(block.kivo, [block.getState()])
-  return clipboardData(block.kivo, type, markdown, markdown)
+  return clipboardData(block.kivo, type, same(toMarkdown(block.kivo, [block.getState()])))
 }
 
 function clipboardData(
   { domNode, editor, options }: Engine,
   type: CopyType,
-  text: string,
-  markdown: string,
+  copied: Selected,
 ): ClipboardData {
   const labels = editor.inlineEngine.collectReferenceDefinitions()
   switch (type) {
     case CopyType.COPY_AS_HTML:
-      return { html: '', text: getSanitizeClipboardHtml(markdown, options, labels) }
+      return { html: '', text: getSanitizeClipboardHtml(copied.markdown, options, labels) }
     case CopyType.COPY_AS_RICH:
       return {
-        html: markAsMarkdown(getClipBoardHtml(markdown, options, labels), isRightToLeft(domNode)),
-        text,
+        html: markAsMarkdown(getClipBoardHtml(copied.markdown, options, labels), isRightToLeft(domNode)),
+        text: copied.text,
       }
     default:
-      return { html: '', text }
+      return { html: '', text: copied.text }
   }
 }
 
@@ -67,7 +65,13 @@ function selected(kivo: Engine, isCut: boolean): Selected {
   const range = { start: start.offset, end: end.offset }
   const text = start.block.partOf(isCut ? start.block.rangeToCut(range) : range)
   if (!(start.block instanceof CodeBlockContent)) return same(text)
-  return { text, markdown: toMarkdown(kivo, [Object.assign({}, start.block.owner.getState(), { text })]) }
+  const { owner } = start.block
+  return {
+    text,
+    get markdown() {
+      return toMarkdown(kivo, [Object.assign({}, owner.getState(), { text })])
+    },
+  }
 }
 
 /** All the text of an alert is the alert, also when it is one paragraph. */

@@ -2,7 +2,9 @@ import { countBefore } from 'primitives'
 import { CLASS_NAMES } from '../config/classNames'
 
 const BUNDLE_SIZE = 48
-/** In heights of the window: further than the browser looks for what it lays out in advance. */
+/** How far the browser looks for what it lays out in advance, in heights of the window. */
+export const NEAR = 1.5
+/** Further than that. */
 export const FAR = 2
 
 /** A new group, and the height in pixels that it will take. */

@@ -1,7 +1,7 @@
 import { countBefore } from 'primitives'
 import type { SelectionEndpoint } from '../engine'
 import { findContentDOM, getNodeAndOffset, type PagePosition, parentElementOf } from '../inline/pagePosition'
-import { groupsInWindow, openBundle } from '../page/groupBundles'
+import { groupsInWindow, NEAR, openBundle } from '../page/groupBundles'
 import { keepLaidOut } from '../page/keepLaidOut'
 
 /**
@@ -27,8 +27,6 @@ export const positionOf = ({ node, edge }: Pick<StandIn, 'node' | 'edge'>): Page
 
 /** What the browser can skip by itself: groups of blocks, and the items, rows and lines of a long one. */
 const PART = '[style*="content-visibility"]:not(.pk-bundle), .pk-code-piece, .pk-passage'
-/** In heights of the window: how far the browser looks for what it lays out in advance. */
-const NEAR = 1.5
 /** Among so few elements some may be out of sight, or not stand one below the other. */
 const FEW = 20
 

@@ -126,16 +126,17 @@ export class InlineFormatToolbar extends BaseFloat {
     const { anchorBlock } = context
     const isBusy =
       this.isDragging || editor.isComposing || this.isFocusOutside || this.searchSelection !== null
-    const rect = isBusy || isReadOnly ? null : context.selectionCoords
-    if (!rect || !isFormattable(anchorBlock)) {
+    const block = isBusy || isReadOnly || !isFormattable(anchorBlock) ? null : anchorBlock
+    const rect = block && context.selectionCoords
+    if (!rect) {
       this.hide()
       return
     }
 
-    this.block = anchorBlock
+    this.block = block
     this.render()
     this.show({
-      contextElement: anchorBlock.domNode,
+      contextElement: block.domNode,
       getBoundingClientRect: () => this.placeOf(context.selectionCoords ?? rect),
     })
   }

@@ -23,11 +23,12 @@ export class CodePiece {
   constructor(
     private readonly source: LineSource,
     public lines: number,
-    private isDrawn: boolean,
+    /** Whether the lines have their elements and colours. */
+    public isNear: boolean,
   ) {
     this.element.style.display = 'block'
     // A skippable element stays skipped until the next frame, and until then neither pointer nor caret can enter it.
-    if (isDrawn) requestAnimationFrame(() => this.allowSkipping())
+    if (isNear) requestAnimationFrame(() => this.allowSkipping())
     else this.allowSkipping()
   }
 
@@ -38,21 +39,12 @@ export class CodePiece {
 
   set first(line: number) {
     this.firstLine = line
-    if (this.isDrawn) numberLines(this.element.children, line)
+    if (this.isNear) numberLines(this.element.children, line)
   }
 
   /** The number of the first line behind it. */
   get end(): number {
     return this.first + this.lines
-  }
-
-  get isNear(): boolean {
-    return this.isDrawn
-  }
-
-  set isNear(isNear: boolean) {
-    this.isDrawn = isNear
-    this.redraw()
   }
 
   /** Fills the element anew; the selection in it stays where it is. */
@@ -63,7 +55,7 @@ export class CodePiece {
   draw(): void {
     const { element, source, first, lines } = this
     element.style.containIntrinsicSize = `auto none auto ${lines}lh`
-    if (this.isDrawn) {
+    if (this.isNear) {
       element.replaceChildren(this.drawLines(first, lines))
     } else {
       element.textContent = source.textOfLines(first, lines)

@@ -4,6 +4,7 @@ import { keepSelection } from '../../../inline/keepSelection'
 import { offsetAt, type PagePosition } from '../../../inline/pagePosition'
 import { caretPlace } from '../../../inline/renderer/caretPlace'
 import { element } from '../../../inline/renderer/element'
+import { NEAR } from '../../../page/groupBundles'
 import { ColouredCode, type LineChange } from '../../../utils/highlight/colouredCode'
 import { isLanguageLoaded, loadLanguage } from '../../../utils/highlight/loadLanguage'
 import { namespace } from '../../../utils/logger'
@@ -16,6 +17,12 @@ const log = namespace('codeblock:')
 const STEP = 8
 /** A page that is never idle, as while a long document opens, colours some lines after this many milliseconds. */
 const LONGEST_WAIT = 50
+
+/** Some neighbouring lines of a piece: the number of the first, from 0, and of the one behind them. */
+interface Lines {
+  readonly first: number
+  readonly end: number
+}
 
 /**
  * Shows code in its content element. What a change costs must not grow with the code: the element holds it in pieces, of
@@ -129,7 +136,7 @@ export class CodeView implements LineSource {
       piece.lines = lines
       piece.replaceLines(first - before, removed + before, added + before)
     } else {
-      this.replacePieces(start, end, lines)
+      this.replacePieces(start, end, lines, { first: 0, end: piece?.isNear === false ? 0 : PIECE_LINES + 1 })
     }
     if (added !== removed) this.numberLines()
     this.placeLastLine()
@@ -152,19 +159,23 @@ export class CodeView implements LineSource {
     return piece?.element.children[line - piece.first] ?? null
   }
 
-  /** Puts as many pieces as the lines need in place of others, the first of which stays. */
-  private replacePieces(start: number, end: number, lines: number, isInSight = false): void {
+  /**
+   * Puts as many pieces as the lines need in place of others, the first of which stays near or far: the browser reports only
+   * changes. `near` are the lines that are drawn at once, since that report comes after the first frame.
+   */
+  private replacePieces(start: number, end: number, lines: number, near: Lines): void {
     const old = this.pieces.slice(start, end)
     const [kept] = old
     const next = this.pieces[end]?.element ?? null
     const placed: CodePiece[] = []
     for (let line = 0; line < lines; line += placed.at(-1)?.lines ?? lines) {
-      // What is seen first is drawn at once; the browser reports only after the first frame what is near.
-      const isNear = isInSight || (line <= PIECE_LINES && kept?.isNear !== false)
-      const count = Math.min(lines - line, isNear ? PIECE_LINES : FAR_PIECE_LINES)
+      const isNear = (line === 0 && kept?.isNear) || (line >= near.first && line < near.end)
+      const most = isNear ? PIECE_LINES : line < near.first ? near.first - line : FAR_PIECE_LINES
+      const count = Math.min(lines - line, most, FAR_PIECE_LINES)
       const piece = (line === 0 && kept) || new CodePiece(this, count, isNear)
       piece.first = (kept?.first ?? 0) + line
       piece.lines = count
+      piece.isNear = isNear
       piece.draw()
       placed.push(piece)
     }
@@ -200,11 +211,16 @@ export class CodeView implements LineSource {
       (node) => node && piece.element.contains(node),
     )
     if (isNear === piece.isNear || (holdsSelection && (!isNear || this.isComposing()))) return
+    piece.isNear = isNear
     if (isNear && piece.lines > 2 * PIECE_LINES) {
       const index = this.pieces.indexOf(piece)
-      keepSelection(this.content, () => this.replacePieces(index, index + 1, piece.lines, true))
+      const split = (near: Lines): void => this.replacePieces(index, index + 1, piece.lines, near)
+      // The lines around the caret have to be drawn wherever it is.
+      if (holdsSelection) keepSelection(this.content, () => split({ first: 0, end: piece.lines }))
+      else split(linesNearWindow(piece))
+    } else {
+      piece.redraw()
     }
-    piece.isNear = isNear
     this.colourWhenIdle()
   }
 
@@ -245,4 +261,13 @@ export class CodeView implements LineSource {
     this.typedLines.clear()
     return lines
   }
+}
+
+/** The lines of a long piece that are near the window; all of them where another reason brings it near, as a search does. */
+function linesNearWindow({ element, lines }: CodePiece): Lines {
+  const { top, height } = element.getBoundingClientRect()
+  const lineAt = (y: number): number => ((y - top) / height) * lines
+  const first = Math.max(0, Math.floor(lineAt(-NEAR * innerHeight) / PIECE_LINES) * PIECE_LINES)
+  const end = Math.min(lines, lineAt((1 + NEAR) * innerHeight))
+  return first < end ? { first, end } : { first: 0, end: lines }
 }
