@@ -25,7 +25,7 @@ const PLACES = [
 const ROADS = ['Enter', 'Shift+Enter', 'Tab', 'ArrowDown', 'ArrowUp', 'click', 'look', 'undo'] as const
 
 /** Typed by mistake, and taken back at once. */
-const SLIPS = ['(', ')', '[', '{', '"', "'", '*', '_', '~', '$', '`', 'x', ' ']
+const SLIPS = ['(', ')', '[', '{', '"', "'", '*', '_', '~', '$', '`', '\\', 'x', ' ']
 
 /** What lines of nothing but trouble are made from. */
 const SIGNS = [...'abé5    ()[]{}"\'*_~$`<\\/.,']
@@ -37,7 +37,7 @@ interface Typed {
   readonly place: string
   /** The line, of which the middle is typed between the rest. */
   readonly line: readonly [head: string, typed: string, tail: string]
-  readonly slip: { readonly at: number; readonly sign: string }
+  readonly slip: { readonly at: number; readonly signs: string }
   readonly road: (typeof ROADS)[number]
 }
 
@@ -52,7 +52,8 @@ testRandomly('a line is stored as it is typed', [1, 2, 3, 4], async (seed) => {
     const ends = random() < 0.5 ? [0, 1] : [random(), random()].sort()
     const [from = 0, to = 0] = ends.map((part) => Math.round(part * text.length))
     const line = [text.slice(0, from), text.slice(from, to), text.slice(to)] as const
-    const slip = { at: Math.floor(random() * (to - from)), sign: random() < 0.5 ? pick(SLIPS) : '' }
+    const mistakes = Array.from({ length: Math.floor(random() * 5) }, () => pick(SLIPS))
+    const slip = { at: Math.floor(random() * (to - from)), signs: mistakes.join('') }
     if (!canBeTyped(line, place)) continue
     count++
     const typed: Typed = { place, line, slip, road: pick(ROADS) }
@@ -100,10 +101,10 @@ async function expectStoredAsTyped({ place, line, slip, road }: Typed): Promise<
   const page = new TestPage(place.replace('@', () => `${head}¦${tail}`))
   try {
     await typeText(typed.slice(0, slip.at))
-    // Between marks that were there, and behind a backslash, Backspace takes those along, and behind an image it selects that.
-    if (slip.sign && isAtEnd && typed[slip.at - 1] !== '\\' && !typed.includes('![')) {
-      await typeText(slip.sign)
-      await userEvent.keyboard('{Backspace}')
+    // Between marks that were there, Backspace takes those along, and behind an image it selects that.
+    if (slip.signs && isAtEnd && !typed.includes('![')) {
+      await typeText(slip.signs)
+      await userEvent.keyboard('{Backspace}'.repeat(slip.signs.length))
     }
     await typeText(typed.slice(slip.at))
     await leave(page, road, isAtEnd)
