@@ -8,6 +8,11 @@ import { loadEmojiNames } from '../utils/emoji'
 // An engine loads these shortly after its start; tests need them at once.
 await Promise.all([loadEmojiNames(), loadHtmlConverter()])
 
+/** What is typed within a second is undone together: keys come as fast as from a hand, however busy the machine is. */
+const KEY_INTERVAL = 50
+let now = Date.now()
+Date.now = () => (now += KEY_INTERVAL)
+
 document.head.appendChild(document.createElement('style')).textContent =
   '.pk-content { display: block; min-height: 1.6em; line-height: 1.6; white-space: pre-wrap; font-family: monospace }'
 

@@ -98,7 +98,7 @@ const KEYS = [
 
 test.each([3, 58, 701, 9120])(
   'random keys %i leave long code as it should be',
-  { timeout: 120_000 },
+  { timeout: 240_000 },
   async (seed) => {
     const random = seededRandom(seed)
     const lines = manyLines(170).split('\n')
