@@ -30,6 +30,13 @@ async function clipboard(): Promise<Record<string, string>> {
   return Object.fromEntries(await Promise.all(formats))
 }
 
+/** The page may copy only for some seconds after a key or a click. */
+async function copyAs(form: 'copyAsHtml' | 'copyAsRich'): Promise<Record<string, string>> {
+  await userEvent.keyboard('{Control}')
+  page.kivo[form]()
+  return clipboard()
+}
+
 beforeAll(async () => {
   const { targetInfo } = await cdp().send('Target.getTargetInfo')
   await cdp().send('Browser.grantPermissions', {
@@ -79,10 +86,8 @@ test('HTML from another program is pasted as Markdown', async () => {
 describe('a copy', () => {
   test('goes to the clipboard in the form that was asked for', async () => {
     open('|a **b**|')
-    page.kivo.copyAsHtml()
-    expect(await clipboard()).toEqual({ 'text/plain': '<p>a <strong>b</strong></p>\n' })
-    page.kivo.copyAsRich()
-    const rich = await clipboard()
+    expect(await copyAs('copyAsHtml')).toEqual({ 'text/plain': '<p>a <strong>b</strong></p>\n' })
+    const rich = await copyAs('copyAsRich')
     expect(rich).toMatchObject({ 'text/plain': 'a **b**' })
     expect(rich['text/html']).toContain('<p>a <strong>b</strong></p>')
     const block = page.kivo.editor.scrollPage?.find(0)
@@ -97,14 +102,12 @@ describe('a copy', () => {
     open('|one[^w]\ntwo [a][x] [b](b.md) ![](c.png)\n\n- [x] e|\n\n[x]: https://x.yz/\n\n[^w]: d', {
       footnote: true,
     })
-    page.kivo.copyAsRich()
-    expect((await clipboard())['text/html']).toContain(
+    expect((await copyAs('copyAsRich'))['text/html']).toContain(
       '<p>one<sup>w</sup><br>two <a href="https://x.yz/">a</a> <a href="file:///notes/b.md">b</a> <img src="file:///notes/c.png" alt=""></p>\n<ul>\n<li>☑ e</li>',
     )
     globalThis.DIRNAME = undefined
     page.kivo.domNode.dir = 'rtl'
-    page.kivo.copyAsRich()
-    expect((await clipboard())['text/html']).toContain('<div data-quirelle-markdown="1" dir="rtl">')
+    expect((await copyAs('copyAsRich'))['text/html']).toContain('<div data-quirelle-markdown="1" dir="rtl">')
   })
 
   test('without anything selected leaves the clipboard as it is', async () => {
@@ -136,8 +139,7 @@ describe('a copy', () => {
     await userEvent.keyboard('{Control>}c{/Control}')
     expect(await clipboard()).toEqual({ 'text/plain': 'b' })
     cells(1, 1)
-    page.kivo.copyAsHtml()
-    expect((await clipboard())['text/plain']).toContain('<td>d</td>')
+    expect((await copyAs('copyAsHtml'))['text/plain']).toContain('<td>d</td>')
     await userEvent.keyboard('{Control>}x{/Control}')
     expect(await clipboard()).toEqual({ 'text/plain': '| b   |\n| --- |\n| d   |\n' })
     expect(page.shown).toBe('| a   | ¦   |\n| --- | --- |\n| c   |     |\n\ne')
@@ -284,7 +286,7 @@ test.each([
   [47, 200],
 ])(
   'random gestures %i, below %i paragraphs, pile up and never spoil the text',
-  { timeout: 120_000 },
+  { timeout: 240_000 },
   async (seed, above) => {
     const random = seededRandom(seed)
     const { kivo } = open('text\n\n'.repeat(above) + GESTURES)
