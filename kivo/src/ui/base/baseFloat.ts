@@ -97,6 +97,8 @@ export abstract class BaseFloat implements FloatingTool {
   readonly floatBox: HTMLElement
   readonly container: HTMLElement
   protected readonly opensByTyping: boolean = false
+  /** For a menu of the pointer, which has no keys of its own: whoever goes on with the keyboard is back in the text. */
+  protected readonly closesAtKeys: boolean = false
   protected options: Required<FloatToolOptions>
   private readonly scrollWatch: ScrollWatch
   private stopFollowing: (() => void) | null = null
@@ -163,7 +165,8 @@ export abstract class BaseFloat implements FloatingTool {
 
   /** A key in the document while the tool is shown. A hidden tool costs a key nothing. */
   protected pressInText(event: KeyboardEvent): void {
-    this.hideAtEscape(event)
+    if (this.closesAtKeys && !isComposingKey(event)) this.hide()
+    else this.hideAtEscape(event)
   }
 
   protected getPositionMiddleware(): Middleware[] {

@@ -32,6 +32,15 @@ describe('the menu of a block', () => {
     const entries = (await page.find('.pk-front-menu')).querySelectorAll('li')
     expect([...entries].map(({ ariaLabel }) => ariaLabel)).toEqual(['New Paragraph', 'Delete'])
   })
+
+  test('closes for whoever goes on with the keyboard', async () => {
+    const page = await ToolPage.open('a|\n\nb')
+    await openMenu(page)
+    await page.find('.pk-front-menu [role="menuitem"]')
+    await page.press('ArrowDown "x"')
+    expect(page.shown).toMatch(/^a\n\nb?x\|b?$/)
+    expect(page.tools).toEqual([])
+  })
 })
 
 describe('dragging a block', () => {

@@ -40,7 +40,7 @@ const COPY_AS_MENU = [
 export class ParagraphFrontMenu extends BaseFloat {
   static readonly pluginName = 'frontMenu'
 
-  override readonly capturesContentKeydown = true
+  protected override readonly closesAtKeys = true
   private block: Block | null = null
 
   constructor(

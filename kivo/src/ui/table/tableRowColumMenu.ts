@@ -14,7 +14,7 @@ const ENTRIES: Readonly<Record<BarType, readonly TableAction[]>> = {
 export class TableRowColumMenu extends BaseFloat {
   static readonly pluginName = 'tableBarTools'
 
-  override readonly capturesContentKeydown = true
+  protected override readonly closesAtKeys = true
 
   constructor(kivo: Kivo, options: FloatToolOptions = {}) {
     super(kivo, 'pk-table-bar-tools', { placement: 'bottom', offsetOptions: { mainAxis: 0 }, ...options })

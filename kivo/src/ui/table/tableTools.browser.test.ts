@@ -125,6 +125,16 @@ describe('the handle of a row or column', () => {
     await expectCells(page, cells)
   })
 
+  test('has a menu that closes for whoever goes on with the keyboard', async () => {
+    const page = await ToolPage.open(TABLE)
+    await page.hover(CELL, BELOW_FIRST_COLUMN)
+    await page.click('.pk-table-drag-bar')
+    await page.find('.pk-table-bar-tools [role="menuitem"]')
+    await page.press('ArrowUp "x"')
+    expect(cellsOf(page.shown)).toMatch(/^a,x?b?x?¦.* c,d e,f$/)
+    expect(page.tools).toEqual([])
+  })
+
   test('stands where the pointer reaches it beside a table that scrolls sideways', async () => {
     const cells = `| ${'a long cell text | '.repeat(20)}`
     const page = await ToolPage.open(`${cells}\n|${'-|'.repeat(20)}\n${cells}\n\n¦`)
