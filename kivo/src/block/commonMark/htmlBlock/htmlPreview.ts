@@ -6,6 +6,7 @@ import { element } from '../../../inline/renderer/element'
 import { getImageSrc } from '../../../utils/image'
 import { sanitize } from '../../../utils/sanitize'
 import { Preview } from '../code/preview'
+import { divideLongParts } from './longHtml'
 
 /** What does something by itself when it is clicked. */
 const CONTROLS = 'summary, audio, video'
@@ -23,9 +24,12 @@ export class HtmlPreview extends Preview {
     const html = sanitize(this.source, PREVIEW_SANITIZE_CONFIG, this.kivo.options.disableHtml)
     const { body } = new DOMParser().parseFromString(html, 'text/html')
     for (const image of body.querySelectorAll('img, source')) resolveSources(image)
-    if (isEmptyElement(body))
+    if (isEmptyElement(body)) {
       this.domNode.replaceChildren(element('div', CLASS_NAMES.PK_EMPTY, ['<Empty HTML Block>']))
-    else this.domNode.replaceChildren(...body.childNodes)
+      return
+    }
+    divideLongParts(body)
+    this.domNode.replaceChildren(...body.childNodes)
   }
 
   protected override click(event: MouseEvent): void {
