@@ -100,10 +100,13 @@ export class BlockGroups {
 
   /**
    * After a jump the browser shows an empty frame, then one with plain text, before it reports which groups are near.
+   * Returns the elements of the blocks in these groups.
    */
-  showWindow(): void {
+  showWindow(): Element[] {
     this.readOn(() => this.space.getBoundingClientRect().top < (1 + FAR) * innerHeight)
-    for (const group of groupsInWindow(this.root)) if (!this.near.has(group)) this.show(group)
+    const groups = groupsInWindow(this.root)
+    for (const group of groups) if (!this.near.has(group)) this.show(group)
+    return groups.flatMap(({ children }) => [...children])
   }
 
   /** The elements of the top-level blocks near the window. */
@@ -117,12 +120,15 @@ export class BlockGroups {
     if (group.childElementCount > 2 * GROUP_SIZE) this.split(group)
   }
 
-  remove(element: HTMLElement): void {
-    const group = element.parentElement
-    element.remove()
-    if (!group) return
-    if (group.childElementCount === 0) this.drop(group)
-    else if (group.childElementCount < GROUP_SIZE / 5) this.mergeIntoNeighbour(group)
+  /** Takes out elements that stand one behind the other. */
+  removeAll(elements: readonly HTMLElement[]): void {
+    for (let start = 0, end = 0; start < elements.length; start = end) {
+      const group = elements[start]?.parentElement
+      while (end < elements.length && elements[end]?.parentElement === group) end++
+      if (group && group.childElementCount === end - start) this.drop(group)
+      for (const element of elements.slice(start, end)) element.remove()
+      if (group?.isConnected && group.childElementCount < GROUP_SIZE / 5) this.mergeIntoNeighbour(group)
+    }
   }
 
   private show(group: HTMLElement): void {

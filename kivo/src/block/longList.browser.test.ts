@@ -44,7 +44,10 @@ test.each([190, 1000])(
       list().setStart(grows ? 3 : 5)
       kivo.flush()
       await Promise.resolve()
-      expect([...list().domNode.querySelectorAll('li')]).toEqual(list().map(({ domNode }) => domNode))
+      // Far items get their elements when somebody asks for them, and their numbers soon after that.
+      const elements = list().map(({ domNode }) => domNode)
+      await Promise.resolve()
+      expect([...list().domNode.querySelectorAll('li')]).toEqual(elements)
       expect(shownNumbers()).toEqual(list().map((_, index) => index + (grows ? 3 : 5)))
       expect(treeState(kivo)).toEqual(kivo.getState())
       await userEvent.keyboard('x')

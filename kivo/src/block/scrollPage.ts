@@ -95,19 +95,32 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
   restoreState(states: readonly BlockState[], spare: SpareBlocks): void {
     this.clear()
     this.viewRevision++
-    this.insertAll(states, null, spare)
-    this.showWindow()
+    this.insertMany(
+      states.map((state, offset) => spare[offset] ?? createBlock(this.kivo, state)),
+      states,
+      null,
+      false,
+    )
+    this.showWindowSoon()
   }
 
   /** Adds the next part of a document that is being opened. */
   appendState(states: readonly BlockState[], remainder: number): void {
-    this.insertAll(states, null)
+    this.insertMany(
+      states.map((state) => createBlock(this.kivo, state)),
+      states,
+      null,
+    )
     this.groups.reserveSpace(remainder)
   }
 
-  override insertRecords(states: readonly BlockState[], reference: TreeNode | null): void {
-    if (states.length < MANY) super.insertRecords(states, reference)
-    else this.insertAll(states, reference)
+  override insertAll(
+    blocks: readonly Block[],
+    states: readonly BlockState[],
+    reference: TreeNode | null,
+  ): void {
+    if (states.length < MANY) super.insertAll(blocks, states, reference)
+    else this.insertMany(blocks, states, reference)
   }
 
   /** Puts blocks made from the records in the place of `block`, as one undo step; the caller restores the selection. */
@@ -145,7 +158,7 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
 
   /** Draws and lays out what a scroll has just brought into the window, for a caller that measures it. */
   showWindowNow(): void {
-    this.groups.showWindow()
+    for (const block of this.blocksOf(this.groups.showWindow())) block.showWindow()
   }
 
   /** The top-level blocks near the window. */
@@ -157,7 +170,8 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
   renderAgain(isAffected: (content: Content) => boolean = () => true): void {
     this.viewRevision++
     for (const block of this.nearBlocks())
-      for (const node of block.descendants()) if (node.isContent() && isAffected(node)) node.renderAgain()
+      for (const node of block.descendants())
+        if (node.isContent() && node.hasElement && isAffected(node)) node.renderAgain()
   }
 
   /** Draws the texts anew that refer to changed reference definitions. */
@@ -176,20 +190,24 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
   }
 
   /** Before the next frame is painted; from a scroll event, before the one that it belongs to. */
-  private showWindow(): void {
-    requestAnimationFrame(() => this.groups.showWindow())
+  private showWindowSoon(): void {
+    requestAnimationFrame(() => this.showWindowNow())
   }
 
   private followJump({ target }: Event): void {
     if (!(target instanceof Node && target.contains(this.domNode))) return
     const { top } = this.domNode.getBoundingClientRect()
-    if (Math.abs(top - this.top) > innerHeight) this.showWindow()
+    if (Math.abs(top - this.top) > innerHeight) this.showWindowSoon()
     this.top = top
   }
 
   /** Adds blocks for many records at once; those that are out of sight are drawn when they come near. */
-  private insertAll(states: readonly BlockState[], reference: TreeNode | null, spare?: SpareBlocks): void {
-    const blocks = states.map((state, offset) => spare?.[offset] ?? createBlock(this.kivo, state))
+  private insertMany(
+    blocks: readonly Block[],
+    states: readonly BlockState[],
+    reference: TreeNode | null,
+    drawsFirst = true,
+  ): void {
     const following = reference ? this.nodes.splice(this.offset(reference)) : []
     for (const block of blocks) {
       block.parent = this
@@ -197,7 +215,7 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
     }
     for (const block of following) this.nodes.push(block)
     const elements = blocks.map(({ domNode }) => domNode)
-    drawMany(() => this.groups.insertAll(elements, states, reference?.domNode ?? null, !spare))
+    drawMany(() => this.groups.insertAll(elements, states, reference?.domNode ?? null, drawsFirst))
     refreshFoldVisibility(this)
   }
 
@@ -205,8 +223,8 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
     this.groups.insert(element, before)
   }
 
-  protected override removeElement(element: HTMLElement): void {
-    this.groups.remove(element)
+  protected override removeElements(blocks: readonly TreeNode[]): void {
+    this.groups.removeAll(blocks.map(({ domNode }) => domNode))
   }
 
   private renderElements(elements: Iterable<Element>): void {

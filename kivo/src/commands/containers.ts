@@ -1,7 +1,7 @@
 import type { Block } from '../block/base/block'
 import { createBlock } from '../block/base/blockTypes'
 import { isListBlock, type ListBlock } from '../block/base/listBlock'
-import { blocksOf } from '../block/content/blockMoves'
+import { blocksOf, replaceNeighbours } from '../block/content/blockMoves'
 import { type ListName, type ListOptions, listState } from '../block/transforms/listState'
 import { ChangeSource } from '../config/constants'
 import type { KivoOptions } from '../config/options'
@@ -14,11 +14,8 @@ import { githubAlertMarker } from '../utils/githubAlert'
  * can be put back.
  */
 export function unwrap(holder: Block): void {
-  const { parent } = holder
   const body = isListBlock(holder) ? blocksOf(holder).flatMap(blocksOf) : blocksOf(holder)
-  if (!parent || body.length === 0) return
-  for (const block of takeOut(body)) parent.insertBefore(block, holder)
-  holder.remove()
+  if (holder.parent && body.length > 0) replaceNeighbours([holder], takeOut(body))
 }
 
 /** Makes a list of another kind, with the same blocks in its items. */
@@ -40,10 +37,10 @@ type WrapperName = ListName | 'block-quote' | 'code-block'
 export function wrap(blocks: readonly Block[], name: WrapperName): Block | null {
   const [first] = blocks
   if (!first?.parent) return null
-  const { kivo, parent } = first
+  const { kivo } = first
   const states = blocks.map((block) => block.getState())
-  const wrapper = parent.insertBefore(createBlock(kivo, wrapperState(name, states, kivo.options)), first)
-  for (const block of blocks) block.remove()
+  const wrapper = createBlock(kivo, wrapperState(name, states, kivo.options))
+  replaceNeighbours(blocks, [wrapper])
   return wrapper
 }
 

@@ -87,7 +87,7 @@ export function holdsSelection(element: Element): boolean {
 }
 
 /** Of elements that stand one below the other. */
-function inWindow(elements: readonly HTMLElement[], margin: number): HTMLElement[] {
+export function inWindow(elements: readonly HTMLElement[], margin: number): HTMLElement[] {
   const isAbove = (element: Element): boolean =>
     element.getBoundingClientRect().bottom <= -margin * innerHeight
   const first = countBefore(elements, isAbove)

@@ -1,50 +1,77 @@
-import { holdsSelection } from './groupBundles'
+import { holdsSelection, inWindow } from './groupBundles'
+import { keepLaidOut } from './keepLaidOut'
 
 const GROUP_SIZE = 40
 const GROUP = 'pk-item-group'
 
+/** An item of a list, or a row of a table. */
+export interface Item {
+  /** Whether the element is there already; else it is made when somebody asks for it. */
+  readonly hasElement: boolean
+  readonly domNode: HTMLElement
+}
+
 /**
  * The items of a long list stand in groups, and the browser lays out only those near the window: it would otherwise walk
- * all items in every frame, and count them anew for each that comes or goes.
+ * all items in every frame, and count them anew for each that comes or goes. A group stays empty until the window comes
+ * near or somebody asks for one of its items, so that a list opens as fast as it is read.
  */
 export class ItemGroups {
   private readonly near = new Set<Element>()
+  /** The items of the groups that are still empty. */
+  private readonly waiting = new Map<HTMLElement, readonly Item[]>()
+  private readonly groupOfWaiting = new Map<Item, HTMLElement>()
   private isNumbered = true
 
   /** `onNear` is called with the items that come near the window. */
   constructor(
     private readonly list: HTMLElement,
-    onNear: (items: Iterable<Element>) => void,
+    private readonly onNear: (items: Iterable<Element>) => void,
   ) {
-    this.gatherItems()
+    this.gatherElements()
     list.addEventListener('contentvisibilityautostatechange', (event) => {
-      const group = event.target instanceof Element ? event.target : null
+      const group = event.target instanceof HTMLElement ? event.target : null
       if (group?.parentElement !== list || !(event instanceof ContentVisibilityAutoStateChangeEvent)) return
       if (event.skipped) this.near.delete(group)
-      else this.near.add(group)
-      if (!event.skipped) onNear(group.children)
+      else this.approach(group)
     })
   }
 
-  isNear({ parentElement: holder }: Element): boolean {
+  isNear(item: Item): boolean {
+    if (this.groupOfWaiting.has(item)) return false
+    const holder = item.domNode.parentElement
     return holder !== null && (holder === this.list || this.near.has(holder))
   }
 
-  insert(item: HTMLElement, before: HTMLElement | null): void {
-    before?.removeAttribute('value')
-    const holder = before?.parentElement ?? this.lastGroup()
-    holder.insertBefore(item, before)
-    if (holder !== this.list && holder.childElementCount > 2 * GROUP_SIZE) split(holder)
+  /** After a jump the browser reports only behind the first frame which groups are near. */
+  showWindow(): void {
+    if (!this.list.checkVisibility({ contentVisibilityAuto: true })) return
+    const parts = [...this.list.children].filter((part) => part instanceof HTMLElement)
+    for (const part of inWindow(parts, 0)) {
+      if (part.className !== GROUP || this.near.has(part)) continue
+      keepLaidOut(part)
+      this.approach(part)
+    }
+  }
+
+  /** Gives an item its place on the page, and the others of its group theirs. */
+  place(item: Item): void {
+    const group = this.groupOfWaiting.get(item)
+    if (group) this.fill(group)
+  }
+
+  insert(items: readonly Item[], before: Item | null): void {
+    const next = before?.domNode ?? null
+    if (items.length < GROUP_SIZE) for (const { domNode } of items) this.insertElement(domNode, next)
+    else this.insertGroups(items, next)
     this.numberSoon()
   }
 
-  remove(item: HTMLElement): void {
-    const group = item.parentElement
-    item.removeAttribute('value')
-    item.remove()
-    if (group && group !== this.list && group.childElementCount === 0) {
-      this.near.delete(group)
-      group.remove()
+  remove(items: readonly Item[]): void {
+    for (const item of items) {
+      const group = this.groupOfWaiting.get(item)
+      if (group) this.forget(item, group)
+      else this.removeElement(item.domNode)
     }
     this.numberSoon()
   }
@@ -57,51 +84,119 @@ export class ItemGroups {
   }
 
   /** The page drops a selection whose element is moved: the items around it stay where they are. */
-  private gatherItems(): void {
+  private gatherElements(): void {
     const items = [...this.list.children]
     for (let start = 0; start < items.length; start += GROUP_SIZE) {
       const members = items.slice(start, start + GROUP_SIZE)
       if (members.some(holdsSelection)) continue
-      const group = createGroup()
+      const group = this.createGroup()
       members[0]?.before(group)
       group.append(...members)
     }
+  }
+
+  private insertElement(element: HTMLElement, before: HTMLElement | null): void {
+    before?.removeAttribute('value')
+    const holder = before?.parentElement ?? this.lastGroup()
+    holder.insertBefore(element, before)
+    const isLarge = holder !== this.list && holder.childElementCount > 2 * GROUP_SIZE
+    if (isLarge && document.getSelection()?.isCollapsed !== false)
+      this.split(holder, holder.childElementCount >> 1)
+  }
+
+  private insertGroups(items: readonly Item[], before: HTMLElement | null): void {
+    const next = before && this.partFrom(before)
+    for (let start = 0; start < items.length; start += GROUP_SIZE) {
+      const members = items.slice(start, start + GROUP_SIZE)
+      const group = this.createGroup()
+      group.style.height = group.style.containIntrinsicHeight.replace('auto ', '')
+      this.waiting.set(group, members)
+      for (const item of members) this.groupOfWaiting.set(item, group)
+      this.list.insertBefore(group, next)
+    }
+    requestAnimationFrame(() => this.showWindow())
+  }
+
+  private approach(group: HTMLElement): void {
+    this.near.add(group)
+    this.fill(group)
+    this.onNear(group.children)
+  }
+
+  /** Near the window a group without its items keeps their height, or all that follow would come near as well. */
+  private fill(group: HTMLElement): void {
+    const items = this.waiting.get(group)
+    if (!items) return
+    this.waiting.delete(group)
+    for (const item of items) this.groupOfWaiting.delete(item)
+    group.append(...items.map(({ domNode }) => domNode))
+    group.style.height = ''
     this.numberSoon()
+  }
+
+  private forget(item: Item, group: HTMLElement): void {
+    const others = this.waiting.get(group)?.filter((other) => other !== item) ?? []
+    this.groupOfWaiting.delete(item)
+    this.waiting.set(group, others)
+    if (others.length > 0) return
+    this.waiting.delete(group)
+    group.remove()
+  }
+
+  private removeElement(element: HTMLElement): void {
+    const group = element.parentElement
+    element.removeAttribute('value')
+    element.remove()
+    if (!group || group === this.list || group.childElementCount > 0) return
+    this.near.delete(group)
+    group.remove()
   }
 
   private lastGroup(): Element {
     const last = this.list.lastElementChild
-    if (last?.className === GROUP && last.childElementCount < GROUP_SIZE) return last
-    return this.list.appendChild(createGroup())
+    const isOpen = last instanceof HTMLElement && last.className === GROUP && !this.waiting.has(last)
+    return isOpen && last.childElementCount < GROUP_SIZE ? last : this.list.appendChild(this.createGroup())
+  }
+
+  /** What begins with the element: its group, where what stands before it there goes into one of its own, or itself. */
+  private partFrom(element: HTMLElement): Element {
+    const group = element.parentElement
+    if (!group || group === this.list) return element
+    if (group.firstElementChild !== element) this.split(group, [...group.children].indexOf(element))
+    return element.parentElement ?? element
   }
 
   private number(): void {
     this.isNumbered = true
     let next = Number(this.list.getAttribute('start') ?? 1)
     for (const part of this.list.children) {
+      const waiting = part instanceof HTMLElement ? this.waiting.get(part) : undefined
       const isGroup = part.className === GROUP
       const first = isGroup ? part.firstElementChild : part
-      if (first?.getAttribute('value') !== String(next)) first?.setAttribute('value', String(next))
-      next += isGroup ? part.childElementCount : 1
+      if (first && first.getAttribute('value') !== String(next)) first.setAttribute('value', String(next))
+      next += waiting?.length ?? (isGroup ? part.childElementCount : 1)
     }
   }
-}
 
-function split(group: Element): void {
-  const members = [...group.children]
-  const half = members.length >> 1
-  const moved = [members.slice(half), members.slice(0, half)].find((part) => !part.some(holdsSelection))
-  if (!moved) return
-  const other = createGroup()
-  if (moved[0] === members[0]) group.before(other)
-  else group.after(other)
-  other.append(...moved)
-}
+  /** Moves the items from `offset` on into a group of their own; where that would drop the selection, those before. */
+  private split(group: Element, offset: number): void {
+    const members = [...group.children]
+    const [head, tail] = [members.slice(0, offset), members.slice(offset)]
+    const other = this.createGroup()
+    if (tail.some(holdsSelection)) {
+      group.before(other)
+      other.append(...head)
+    } else {
+      group.after(other)
+      other.append(...tail)
+    }
+  }
 
-function createGroup(): HTMLElement {
-  const group = document.createElement('div')
-  group.className = GROUP
-  group.style.contentVisibility = 'auto'
-  group.style.containIntrinsicHeight = `auto ${2 * GROUP_SIZE}em`
-  return group
+  private createGroup(): HTMLElement {
+    const group = document.createElement(this.list instanceof HTMLTableElement ? 'tbody' : 'div')
+    group.className = GROUP
+    group.style.contentVisibility = 'auto'
+    group.style.containIntrinsicHeight = `auto ${2 * GROUP_SIZE}em`
+    return group
+  }
 }

@@ -336,6 +336,8 @@ export class Selection implements SelectionAccess {
     this.windowFrame ||= requestAnimationFrame(() => {
       this.windowFrame = 0
       this.text.followWindow()
+      const { tableContext } = this
+      if (tableContext) this.table.mark(tableContext)
     })
   }
 

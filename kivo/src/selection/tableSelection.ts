@@ -112,15 +112,18 @@ export class TableRectSelection {
     return { start: anchorCell === focusCell ? 0 : end, end }
   }
 
+  /** Cells far in a long table have no elements yet, and are marked when they come near. */
   mark({ table, range }: TableSelectionContext): void {
     for (const row of numbersBetween(range.startRow, range.endRow))
       for (const column of numbersBetween(range.startColumn, range.endColumn)) {
-        const classes = table.cellAt(row, column)?.domNode?.classList
-        classes?.add(SELECTED)
-        classes?.toggle(TOP, row === range.startRow)
-        classes?.toggle(BOTTOM, row === range.endRow)
-        classes?.toggle(LEFT, column === range.startColumn)
-        classes?.toggle(RIGHT, column === range.endColumn)
+        const cell = table.cellAt(row, column)
+        if (!cell?.hasElement) continue
+        const { classList } = cell.domNode
+        classList.add(SELECTED)
+        classList.toggle(TOP, row === range.startRow)
+        classList.toggle(BOTTOM, row === range.endRow)
+        classList.toggle(LEFT, column === range.startColumn)
+        classList.toggle(RIGHT, column === range.endColumn)
       }
   }
 

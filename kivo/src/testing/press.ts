@@ -84,13 +84,17 @@ export class TestPage {
     }
   }
 
-  /** The records of the block tree are those of the document, and each text stands in the page letter by letter. */
+  /**
+   * The records of the block tree are those of the document, and each text stands in the page letter by letter, but for
+   * those far in long lists that have no element yet.
+   */
   expectTreeShowsDocument(): void {
     this.kivo.flush()
     expect(this.complaints).toEqual([])
     expect(treeState(this.kivo)).toEqual(this.kivo.getState())
     const shown = [...this.kivo.domNode.querySelectorAll('.pk-content')].map(getTextContent)
-    expect(shown).toEqual(textsOf(this.kivo).map(({ text }) => text))
+    const texts = textsOf(this.kivo).filter(({ hasElement }) => hasElement)
+    expect(shown).toEqual(texts.map(({ text }) => text))
   }
 
   /** Undoing everything gives the first document, redoing it the last one, and both look as if they had been opened. */

@@ -96,28 +96,36 @@ export function followRecords(
 ): void {
   const { kivo } = parent
   if (parent.length() !== shown.length) throw new Error(`${parent.blockName} does not show the document`)
-  // Neighbours that are new come together: there may be thousands.
+  // Neighbours that come or go do so together: there may be thousands.
   let start = 0
+  let removed = 0
   let added: BlockState[] = []
-  const insertAdded = (): void => {
-    if (added.length > 0) parent.insertRecords(added, parent.find(start))
+  const moveOn = (position: number): void => {
+    if (removed > 0) parent.detachAll(start, removed)
+    if (added.length > 0)
+      parent.insertAll(
+        added.map((state) => createBlock(kivo, state)),
+        added,
+        parent.find(start),
+      )
+    start = position
+    removed = 0
     added = []
   }
   for (const { position, before, after } of recordChanges(shown, next)) {
-    if (before || position !== start + added.length) insertAdded()
-    if (!before) {
-      if (added.length === 0) start = position
-      if (after) added.push(after)
-      continue
-    }
-    const block = parent.find(position)
-    if (!(block instanceof Block)) {
-      throw new Error(`${block?.blockName} has no record of its own`)
-    } else if (!after) {
-      block.remove(ChangeSource.Api)
-    } else if (before.name !== after.name || !block.follow(before, after)) {
-      block.replaceWith(createBlock(kivo, after), ChangeSource.Api)
+    if (!before && after) {
+      if (removed > 0 || position !== start + added.length) moveOn(position)
+      added.push(after)
+    } else if (before && !after) {
+      if (added.length > 0 || position !== start) moveOn(position)
+      removed++
+    } else if (before && after) {
+      moveOn(position)
+      const block = parent.find(position)
+      if (!(block instanceof Block)) throw new Error(`${block?.blockName} has no record of its own`)
+      if (before.name !== after.name || !block.follow(before, after))
+        block.replaceWith(createBlock(kivo, after), ChangeSource.Api)
     }
   }
-  insertAdded()
+  moveOn(0)
 }

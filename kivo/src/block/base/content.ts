@@ -39,7 +39,6 @@ export abstract class Content extends TreeNode implements TextBlock {
   constructor(kivo: Engine, text: string, className: string) {
     super(kivo, 'span', `pk-content ${className}`)
     this.source = text
-    this.domNode.textContent = text
   }
 
   get path(): Path {
@@ -156,12 +155,13 @@ export abstract class Content extends TreeNode implements TextBlock {
 
   /** Draws a new text, or leaves that until it comes near the window: thousands may have changed. */
   showText(): void {
-    this.update()
+    if (this.hasElement) this.update()
   }
 
   /** Shows the text plain until it comes near the window. */
   protected showPlain(): void {
     this.renderedRevision = -1
+    if (!this.hasElement) return
     const { firstChild: text, childNodes } = this.domNode
     keepSelection(this.domNode, () => {
       if (text instanceof Text && childNodes.length === 1) text.data = this.source
@@ -186,6 +186,10 @@ export abstract class Content extends TreeNode implements TextBlock {
     const cursor = this.kivo.editor.activeContentBlock === this ? this.getCursor() : null
     if (cursor) this.setCursor(cursor.anchor.offset, cursor.focus.offset, true)
     else this.update()
+  }
+
+  protected override fillElement(element: HTMLElement): void {
+    element.textContent = this.source
   }
 
   /** Fills the element: every character of the text, once and in order. */

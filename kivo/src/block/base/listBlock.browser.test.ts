@@ -5,11 +5,11 @@ test('items of a long list are drawn when they come near, and can leave it', asy
   const items = Array.from({ length: 500 }, (_, index) => `- **${index}**${index === 350 ? '|' : ''}`)
   const page = new TestPage(items.join('\n'))
   const { domNode } = page.kivo
-  const isDrawn = (index: number): boolean =>
-    domNode.querySelectorAll('li')[index]?.querySelector('strong') !== null
-  expect([isDrawn(0), isDrawn(345), isDrawn(499)]).toEqual([true, false, false])
-  domNode.querySelectorAll('li')[350]?.scrollIntoView()
-  await vi.waitFor(() => expect(isDrawn(345)).toBe(true), 10_000)
+  const drawn = (): (string | null)[] =>
+    [...domNode.querySelectorAll('strong')].map((text) => text.textContent)
+  expect([drawn().includes('0'), drawn().includes('345')]).toEqual([true, false])
+  domNode.querySelectorAll('.pk-item-group')[8]?.scrollIntoView()
+  await vi.waitFor(() => expect(drawn()).toContain('345'), 10_000)
 
   await page.press('Enter "x" Enter Enter "y"')
   expect(page.shown.slice(page.shown.indexOf('- **350'))).toMatch(

@@ -1,69 +1,61 @@
 import type { Engine } from '../../engine'
-import { drawMany } from '../../inline/keepSelection'
-import { getBlock } from '../../page/getBlock'
-import { ItemGroups } from '../../page/itemGroups'
 import type { AnyListState } from '../../state/blockState'
 import { Block } from './block'
 import type { TreeNode } from './treeNode'
 
 /** From this many items on, the browser lays out only those near the window. */
 const LONG_LIST = 200
-/** These are drawn at once and fill the window. */
-const FIRST_ITEMS = 50
 
 /** Bullet, ordered and task lists. A loose list has blank lines between its items. */
 export abstract class ListBlock<
   State extends AnyListState = AnyListState,
   Item extends Block = Block,
 > extends Block<Item> {
-  meta: State['meta']
-  private groups: ItemGroups | null = null
-
-  constructor(kivo: Engine, tagName: 'ol' | 'ul', className: string, meta: State['meta']) {
+  constructor(
+    kivo: Engine,
+    tagName: 'ol' | 'ul',
+    className: string,
+    private properties: State['meta'],
+  ) {
     super(kivo, tagName, className)
-    this.meta = meta
-    this.setLoose(meta.loose)
+  }
+
+  get meta(): State['meta'] {
+    return this.properties
+  }
+
+  /** Shows the list with other properties, without recording them. */
+  protected set meta(meta: State['meta']) {
+    this.properties = meta
+    if (this.hasElement) this.showProperties(this.domNode)
+    this.numberChildren()
   }
 
   setLoose(loose: boolean): void {
     this.meta = { ...this.meta, loose }
-    this.domNode.classList.toggle('pk-tight-list', !loose)
   }
 
-  /** The items of a long list are drawn as they come near. */
-  override ensureRendered(): void {
-    if (!this.groups) super.ensureRendered()
-    else for (const item of this.nodes.slice(0, FIRST_ITEMS)) item.ensureRendered()
+  protected override get isLong(): boolean {
+    return this.length() >= LONG_LIST
   }
 
-  /** To be called when the list begins with another number. */
-  protected numberItems(): void {
-    this.groups?.numberSoon()
+  protected override fillElement(element: HTMLElement): void {
+    this.showProperties(element)
+    super.fillElement(element)
   }
 
-  override isChildNear(item: TreeNode): boolean {
-    return !this.groups || this.groups.isNear(item.domNode)
-  }
-
-  protected override placeElement(element: HTMLElement, before: HTMLElement | null): void {
-    if (!this.groups && this.length() >= LONG_LIST)
-      this.groups = new ItemGroups(this.domNode, (items) => this.renderItems(items))
-    if (this.groups) this.groups.insert(element, before)
-    else super.placeElement(element, before)
-  }
-
-  protected override removeElement(element: HTMLElement): void {
-    if (this.groups) this.groups.remove(element)
-    else super.removeElement(element)
-  }
-
-  private renderItems(elements: Iterable<Element>): void {
-    drawMany(() => {
-      for (const element of elements) {
-        const item = getBlock(element)
-        if (item?.isParent()) item.ensureRendered()
-      }
-    })
+  /** The style sheet marks or numbers the items by these attributes. */
+  private showProperties(element: HTMLElement): void {
+    const { meta } = this
+    element.classList.toggle('pk-tight-list', !meta.loose)
+    if (!('delimiter' in meta)) {
+      element.dataset.marker = meta.marker
+      return
+    }
+    element.setAttribute('start', String(meta.start))
+    element.dataset.delimiter = meta.delimiter
+    if (meta.style) element.dataset.style = meta.style
+    else delete element.dataset.style
   }
 }
 

@@ -1,12 +1,20 @@
 import { CLASS_NAMES } from '../../config/classNames'
 import { ChangeSource } from '../../config/constants'
 import type { Path } from '../../engine'
+import { drawMany } from '../../inline/keepSelection'
+import { getBlock } from '../../page/getBlock'
+import { ItemGroups } from '../../page/itemGroups'
 import type { BlockState } from '../../state/blockState'
 import { refreshFoldVisibility } from '../folding'
 import type { Block } from './block'
 import { createBlock } from './blockTypes'
 import type { Content } from './content'
 import { TreeNode } from './treeNode'
+
+/** A call with many more than these fails. */
+const MOST_ARGUMENTS = 10_000
+/** Of a long list or table these are drawn at once, and fill the window. */
+const FIRST_CHILDREN = 50
 
 /**
  * A node with children. Changes of the children by the user are recorded as operations on the document; with the source
@@ -17,6 +25,7 @@ export abstract class Parent<Child extends TreeNode = TreeNode> extends TreeNode
   protected readonly nodes: Child[] = []
   /** Leaves that belong to the block but hold nothing of the document: check boxes, buttons, previews. */
   readonly attachments: TreeNode[] = []
+  private itemGroups: ItemGroups | null = null
 
   get children(): readonly Child[] {
     return this.nodes
@@ -108,9 +117,22 @@ export abstract class Parent<Child extends TreeNode = TreeNode> extends TreeNode
     }
   }
 
+  /** Makes sure that the element of a child has its place in that of this node. */
+  showChild(child: TreeNode): void {
+    void this.domNode
+    this.itemGroups?.place(child)
+  }
+
+  /** The many children of a long list or table are drawn as they come near. */
   override ensureRendered(): void {
     for (const node of this.attachments) node.ensureRendered()
-    for (const node of this.nodes) node.ensureRendered()
+    for (const node of this.isLong ? this.nodes.slice(0, FIRST_CHILDREN) : this.nodes) node.ensureRendered()
+  }
+
+  /** Draws what a jump has brought into the window. */
+  showWindow(): void {
+    if (this.itemGroups) this.itemGroups.showWindow()
+    else for (const node of this.nodes) if (node.isParent()) node.showWindow()
   }
 
   /**
@@ -131,12 +153,15 @@ export abstract class Parent<Child extends TreeNode = TreeNode> extends TreeNode
 
   /** Adds nodes at the end while a block is being built; never recorded. */
   append(...nodes: Child[]): void {
-    for (const node of nodes) this.link(node, null)
+    this.link(nodes, null)
   }
 
   /** Adds a block for each record while a block is being built. */
   loadChildren(this: Parent, states: readonly BlockState[]): void {
-    for (const state of states) this.append(createBlock(this.kivo, state))
+    this.link(
+      states.map((state) => createBlock(this.kivo, state)),
+      null,
+    )
   }
 
   appendAttachment(...nodes: TreeNode[]): void {
@@ -155,7 +180,7 @@ export abstract class Parent<Child extends TreeNode = TreeNode> extends TreeNode
   ): B {
     if (!this.kivo.canMutate) return block
     if (source === ChangeSource.User) this.transactions.captureSelection()
-    this.link(block, reference)
+    this.link([block], reference)
     if (block.isNear) block.ensureRendered()
     if (source === ChangeSource.User) this.transactions.insertOperation(block.path, block.getState())
     return block
@@ -170,43 +195,90 @@ export abstract class Parent<Child extends TreeNode = TreeNode> extends TreeNode
     return this.insertBefore(block, reference && this.siblingOf(reference, 1), source)
   }
 
-  /** Adds blocks for records that the document holds already, before `reference` or at the end. */
-  insertRecords(this: Parent, states: readonly BlockState[], reference: TreeNode | null): void {
-    for (const state of states) this.insertBefore(createBlock(this.kivo, state), reference, ChangeSource.Api)
+  /** Adds blocks that are in no tree for records that the document holds already, before `reference` or at the end. */
+  insertAll(
+    this: Parent,
+    blocks: readonly Block[],
+    _states: readonly BlockState[],
+    reference: TreeNode | null,
+  ): void {
+    this.link(blocks, reference)
+    for (const block of blocks) if (block.isNear) block.ensureRendered()
   }
 
   /** Takes a node out of the tree without recording it; `Block.remove` is the way to delete a block. */
   detach(child: TreeNode): void {
     const offset = this.offset(child)
-    if (offset < 0) return
-    this.nodes.splice(offset, 1)
-    child.parent = null
-    this.removeElement(child.domNode)
-    child.domNode.classList.remove(CLASS_NAMES.PK_FOLDED_CONTENT)
+    if (offset >= 0) this.detachAll(offset, 1)
+  }
+
+  /** Takes out `count` neighbours at once. */
+  detachAll(start: number, count: number): void {
+    const children = this.nodes.splice(start, count)
+    for (const child of children) child.parent = null
+    if (this.hasElement) this.removeElements(children)
+    for (const child of children)
+      if (child.hasElement) child.domNode.classList.remove(CLASS_NAMES.PK_FOLDED_CONTENT)
     refreshFoldVisibility(this)
   }
 
   /** Whether the browser lays a child out when it lays out this node. */
-  isChildNear(_child: TreeNode): boolean {
-    return true
+  isChildNear(child: TreeNode): boolean {
+    return !this.itemGroups || this.itemGroups.isNear(child)
+  }
+
+  /** To be called when an ordered list begins with another number. */
+  protected numberChildren(): void {
+    this.itemGroups?.numberSoon()
+  }
+
+  /** Whether the children are so many that the browser lays out only those near the window. */
+  protected get isLong(): boolean {
+    return false
+  }
+
+  protected override fillElement(_element: HTMLElement): void {
+    this.placeElements(this.nodes, null)
+  }
+
+  /** Shows children that are new, before another one or at the end. */
+  protected placeElements(children: readonly TreeNode[], before: TreeNode | null): void {
+    if (this.isLong) this.itemGroups ??= new ItemGroups(this.domNode, (elements) => this.renderNear(elements))
+    if (this.itemGroups) this.itemGroups.insert(children, before)
+    else for (const { domNode } of children) this.placeElement(domNode, before?.domNode ?? null)
+  }
+
+  /** Draws children that have come near the window. */
+  protected renderNear(elements: Iterable<Element>): void {
+    drawMany(() => {
+      for (const element of elements) {
+        const block = getBlock(element)
+        if (block?.isParent()) block.ensureRendered()
+      }
+    })
   }
 
   protected placeElement(element: HTMLElement, before: HTMLElement | null): void {
     this.domNode.insertBefore(element, before)
   }
 
-  protected removeElement(element: HTMLElement): void {
-    element.remove()
+  /** Takes neighbours from the page that have left the tree. */
+  protected removeElements(children: readonly TreeNode[]): void {
+    if (this.itemGroups) this.itemGroups.remove(children)
+    else for (const child of children) if (child.hasElement) child.domNode.remove()
   }
 
-  private link(node: Child, reference: TreeNode | null): void {
-    if (node.parent) throw new Error(`A ${node.blockName} that is still in a tree cannot be inserted`)
+  private link(children: readonly Child[], reference: TreeNode | null): void {
     const offset = reference ? this.offset(reference) : this.length()
     if (offset < 0) throw new Error(`The ${reference?.blockName} is not a child of the ${this.blockName}`)
-    this.nodes.splice(offset, 0, node)
-    node.parent = this
-    node.position = offset
-    this.placeElement(node.domNode, reference?.domNode ?? null)
+    for (const [index, child] of children.entries()) {
+      if (child.parent) throw new Error(`A ${child.blockName} that is still in a tree cannot be inserted`)
+      child.parent = this
+      child.position = offset + index
+    }
+    for (let start = 0; start < children.length; start += MOST_ARGUMENTS)
+      this.nodes.splice(offset + start, 0, ...children.slice(start, start + MOST_ARGUMENTS))
+    if (this.hasElement) this.placeElements(children, reference)
     refreshFoldVisibility(this)
   }
 }

@@ -22,17 +22,31 @@ export abstract class TreeNode implements BlockNode {
   parent: Parent | null = null
   /** Where the node was last seen among its siblings; `Parent.offset` keeps it true. */
   position = 0
-  readonly domNode: HTMLElement
+  private element: HTMLElement | null = null
 
-  /** Makes the node's element; attributes and data attributes are set on it by the constructors that follow. */
   constructor(
     readonly kivo: Engine,
     readonly tagName: string,
-    className: string,
-  ) {
-    this.domNode = document.createElement(tagName)
-    this.domNode.className = className
-    this.domNode[BLOCK_DOM_PROPERTY] = this
+    private readonly className: string,
+  ) {}
+
+  /**
+   * The node's element. It is made when somebody first asks for it, or for one that holds it. Far in a long list or table
+   * nobody does before the window comes near.
+   */
+  get domNode(): HTMLElement {
+    this.parent?.showChild(this)
+    if (this.element) return this.element
+    const element = document.createElement(this.tagName)
+    element.className = this.className
+    element[BLOCK_DOM_PROPERTY] = this
+    this.element = element
+    this.fillElement(element)
+    return element
+  }
+
+  get hasElement(): boolean {
+    return this.element !== null
   }
 
   /**
@@ -104,6 +118,9 @@ export abstract class TreeNode implements BlockNode {
    * inline view of a block that may be far away calls it first.
    */
   ensureRendered(): void {}
+
+  /** Gives a new element its attributes and what it holds. */
+  protected fillElement(_element: HTMLElement): void {}
 
   /** Unfolds the headings that hide the node, and only these. */
   reveal(): void {

@@ -2,7 +2,6 @@ import type { Engine } from '../../engine'
 import type { BlockState, BulletListState } from '../../state/blockState'
 import { ListBlock } from '../base/listBlock'
 import type { ListItem } from './listItem'
-import { showItemMarkers } from './listItemMarkers'
 
 export class BulletList extends ListBlock<BulletListState, ListItem> {
   static readonly blockName = 'bullet-list'
@@ -15,7 +14,6 @@ export class BulletList extends ListBlock<BulletListState, ListItem> {
 
   constructor(kivo: Engine, meta: BulletListState['meta']) {
     super(kivo, 'ul', 'pk-bullet-list', meta)
-    showItemMarkers(this.domNode, meta)
   }
 
   override getState(): BulletListState {
@@ -25,8 +23,6 @@ export class BulletList extends ListBlock<BulletListState, ListItem> {
   protected override followProperties(state: BlockState): boolean {
     if (state.name !== 'bullet-list') return false
     this.meta = state.meta
-    this.setLoose(state.meta.loose)
-    showItemMarkers(this.domNode, state.meta)
     return true
   }
 }

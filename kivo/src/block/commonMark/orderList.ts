@@ -2,7 +2,6 @@ import type { Engine } from '../../engine'
 import type { BlockState, OrderListState } from '../../state/blockState'
 import { ListBlock } from '../base/listBlock'
 import type { ListItem } from './listItem'
-import { showItemMarkers } from './listItemMarkers'
 
 export class OrderList extends ListBlock<OrderListState, ListItem> {
   static readonly blockName = 'order-list'
@@ -15,7 +14,6 @@ export class OrderList extends ListBlock<OrderListState, ListItem> {
 
   constructor(kivo: Engine, meta: OrderListState['meta']) {
     super(kivo, 'ol', 'pk-order-list', meta)
-    showItemMarkers(this.domNode, meta)
   }
 
   override getState(): OrderListState {
@@ -28,17 +26,12 @@ export class OrderList extends ListBlock<OrderListState, ListItem> {
     if (start === before || !this.kivo.canMutate) return
     this.transactions.captureSelection()
     this.meta = { ...this.meta, start }
-    showItemMarkers(this.domNode, this.meta)
-    this.numberItems()
     this.transactions.replaceOperation([...this.path, 'meta', 'start'], before, start)
   }
 
   protected override followProperties(state: BlockState): boolean {
     if (state.name !== 'order-list') return false
     this.meta = state.meta
-    this.setLoose(state.meta.loose)
-    showItemMarkers(this.domNode, state.meta)
-    this.numberItems()
     return true
   }
 }

@@ -11,10 +11,14 @@ export class Paragraph extends Block<ParagraphContent> {
   static create(kivo: Engine, state: ParagraphState): Paragraph {
     const paragraph = new Paragraph(kivo, 'p', 'pk-paragraph')
     paragraph.meta = state.meta
-    // Named, because the browser takes a paragraph that holds but one block for mere layout.
-    paragraph.domNode.role = 'paragraph'
     paragraph.append(new ParagraphContent(kivo, state.text))
     return paragraph
+  }
+
+  protected override fillElement(element: HTMLElement): void {
+    // Named, because the browser takes a paragraph that holds but one block for mere layout.
+    element.role = 'paragraph'
+    super.fillElement(element)
   }
 
   override getState(): ParagraphState {

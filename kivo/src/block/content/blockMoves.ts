@@ -33,25 +33,34 @@ export function moveBlocks(
 
 /** Fills a block that is in no tree yet with neighbours that leave theirs, so that it can be put in place as a whole. */
 export function fillWith<Holder extends Block>(holder: Holder, neighbours: readonly Block[]): Holder {
-  removeNeighbours(neighbours)
+  replaceNeighbours(neighbours, [])
   holder.append(...neighbours)
   return holder
 }
 
-/** Half of a long list leaves it with one change. */
-function removeNeighbours(blocks: readonly Block[]): void {
-  const [first] = blocks
+/** Puts blocks that are in no tree in the place of neighbours: with one change, if there are many. */
+export function replaceNeighbours(neighbours: readonly Block[], successors: readonly Block[]): void {
+  const [first] = neighbours
   const parent = first?.parent
-  if (!parent || blocks.length < MANY || !first.kivo.canMutate) {
-    for (const block of blocks) block.remove()
+  if (!parent || !first.kivo.canMutate) return
+  if (neighbours.length + successors.length < MANY) {
+    for (const block of successors) parent.insertBefore(block, first)
+    for (const block of neighbours) block.remove()
     return
   }
   const { transactions } = first
   transactions.captureSelection()
   const path = parent.childrenPath
   const records = recordsAt(transactions.candidateState, path)
-  transactions.replaceRecordsOperation(path, records, records.toSpliced(parent.offset(first), blocks.length))
-  for (const block of blocks.toReversed()) parent.detach(block)
+  const [start, end] = [parent.offset(first), parent.offset(first) + neighbours.length]
+  const added = successors.map((block) => block.getState())
+  transactions.replaceRecordsOperation(path, records, [
+    ...records.slice(0, start),
+    ...added,
+    ...records.slice(end),
+  ])
+  parent.insertAll(successors, added, first)
+  parent.detachAll(start + successors.length, neighbours.length)
 }
 
 /** The records in the list at a path, such as that of an item's children. */
@@ -91,7 +100,7 @@ function takeItems(list: ListBlock, next: ListBlock): void {
   const added = recordsAt(transactions.candidateState, next.childrenPath)
   const items = blocksOf(next)
   next.remove()
-  for (const item of items.toReversed()) next.detach(item)
+  next.detachAll(0, next.length())
   list.append(...items)
   transactions.replaceRecordsOperation(childrenPath, records, [...records, ...added])
 }

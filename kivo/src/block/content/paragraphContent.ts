@@ -9,7 +9,11 @@ export class ParagraphContent extends Format {
 
   constructor(kivo: Engine, text: string) {
     super(kivo, text, 'pk-paragraph-content')
-    this.domNode.setAttribute('empty-hint', kivo.i18n.t('Type / to insert...'))
+  }
+
+  protected override fillElement(element: HTMLElement): void {
+    super.fillElement(element)
+    element.setAttribute('empty-hint', this.kivo.i18n.t('Type / to insert...'))
   }
 
   override inputHandler(event: InputEvent | CompositionEvent): void {

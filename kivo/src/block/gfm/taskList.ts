@@ -1,7 +1,6 @@
 import type { Engine } from '../../engine'
 import type { BlockState, TaskListState } from '../../state/blockState'
 import { ListBlock } from '../base/listBlock'
-import { showItemMarkers } from '../commonMark/listItemMarkers'
 import type { TaskListItem } from './taskListItem'
 
 export class TaskList extends ListBlock<TaskListState, TaskListItem> {
@@ -15,7 +14,6 @@ export class TaskList extends ListBlock<TaskListState, TaskListItem> {
 
   constructor(kivo: Engine, meta: TaskListState['meta']) {
     super(kivo, 'ordered' in meta ? 'ol' : 'ul', 'pk-task-list', meta)
-    showItemMarkers(this.domNode, meta)
   }
 
   override getState(): TaskListState {
@@ -34,9 +32,6 @@ export class TaskList extends ListBlock<TaskListState, TaskListItem> {
   protected override followProperties(state: BlockState): boolean {
     if (state.name !== 'task-list' || 'ordered' in state.meta !== 'ordered' in this.meta) return false
     this.meta = state.meta
-    this.setLoose(state.meta.loose)
-    showItemMarkers(this.domNode, state.meta)
-    this.numberItems()
     return true
   }
 }

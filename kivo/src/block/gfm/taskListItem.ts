@@ -13,15 +13,13 @@ export class TaskListItem extends Block<Block> {
     return item
   }
 
-  private readonly checkbox: TaskListCheckbox
+  private checkbox: TaskListCheckbox | null = null
 
   constructor(
     kivo: Engine,
     private meta: TaskListItemState['meta'],
   ) {
     super(kivo, 'li', 'pk-task-list-item')
-    this.checkbox = new TaskListCheckbox(kivo, meta.checked, (checked) => this.check(checked))
-    this.appendAttachment(this.checkbox)
   }
 
   get checked(): boolean {
@@ -43,7 +41,7 @@ export class TaskListItem extends Block<Block> {
   /** Shows the item as done or not, without recording it. */
   setChecked(checked: boolean): void {
     this.meta = { ...this.meta, checked }
-    this.checkbox.show(checked)
+    this.checkbox?.show(checked)
   }
 
   /** What a click on the box does: to the tasks below and above it too, if the user wants that. */
@@ -79,17 +77,23 @@ export class TaskListItem extends Block<Block> {
     owner.checkOwner()
   }
 
+  protected override fillElement(element: HTMLElement): void {
+    this.checkbox = new TaskListCheckbox(this.kivo, this.checked, (checked) => this.check(checked))
+    this.appendAttachment(this.checkbox)
+    super.fillElement(element)
+  }
+
   /** The box is named by the first block of the task. */
   protected override placeElement(element: HTMLElement, before: HTMLElement | null): void {
     super.placeElement(element, before)
     const first = this.firstChild?.domNode
-    if (first === element) this.checkbox.domNode.ariaLabelledByElements = [first]
+    if (first === element && this.checkbox) this.checkbox.domNode.ariaLabelledByElements = [first]
   }
 
   protected override followProperties(state: BlockState): boolean {
     if (state.name !== 'task-list-item') return false
     this.meta = state.meta
-    this.checkbox.show(state.meta.checked)
+    this.checkbox?.show(state.meta.checked)
     return true
   }
 }

@@ -9,25 +9,8 @@ export const LONG_TABLE = 100
 export class LongTable {
   private columns = 0
 
-  /** `onNear` is called with each row that comes near the window. */
-  constructor(
-    private readonly table: HTMLElement,
-    onNear: (row: Element) => void,
-  ) {
+  constructor(private readonly table: HTMLElement) {
     table.classList.add('pk-long-table')
-    table.style.display = 'block'
-    table.addEventListener('contentvisibilityautostatechange', (event) => {
-      if (!(event instanceof ContentVisibilityAutoStateChangeEvent) || event.skipped) return
-      if (event.target instanceof HTMLTableRowElement) onNear(event.target)
-    })
-  }
-
-  setApart({ style }: HTMLElement): void {
-    style.display = 'grid'
-    style.grid = 'auto / auto-flow 8em'
-    style.gridTemplateColumns = 'var(--pk-table-columns)'
-    style.contentVisibility = 'auto'
-    style.containIntrinsicHeight = 'auto 2.5em'
   }
 
   /** Gives the columns the widths that they would have in an ordinary table of these rows. */
@@ -37,14 +20,16 @@ export class LongTable {
     const sample = document.createElement('table')
     sample.className = 'pk-table-inner'
     sample.append(...rows.map((row) => row.cloneNode(true)))
-    for (const row of sample.children) row.removeAttribute('style')
     this.table.before(sample)
     const fontSize = Number.parseFloat(getComputedStyle(sample).fontSize)
     const widths = [...(sample.firstElementChild?.children ?? [])].map(
-      (cell) => `${cell.getBoundingClientRect().width / fontSize}em`,
+      (cell) => cell.getBoundingClientRect().width / fontSize,
     )
     sample.remove()
-    this.table.style.setProperty('--pk-table-columns', widths.join(' '))
+    const { style } = this.table
+    style.setProperty('--pk-table-columns', widths.map((width) => `${width}em`).join(' '))
+    // What sticks out of a group of rows would be cut off.
+    style.width = `${widths.reduce((sum, width) => sum + width, 0)}em`
     this.columns = columns
   }
 }

@@ -27,7 +27,7 @@ export class Table extends Block<TableInner> {
 
   static create(kivo: Engine, state: TableState): Table {
     const table = new Table(kivo)
-    table.inner.load(state.children)
+    table.inner.loadChildren(state.children)
     return table
   }
 
@@ -37,7 +37,6 @@ export class Table extends Block<TableInner> {
     super(kivo, 'figure', 'pk-table')
     this.inner = new TableInner(kivo)
     this.append(this.inner)
-    this.domNode.addEventListener('mousedown', (event) => this.clickBeside(event))
   }
 
   get rows(): readonly TableRow[] {
@@ -128,6 +127,11 @@ export class Table extends Block<TableInner> {
 
   protected override get body(): Parent {
     return this.inner
+  }
+
+  protected override fillElement(element: HTMLElement): void {
+    super.fillElement(element)
+    element.addEventListener('mousedown', (event) => this.clickBeside(event))
   }
 
   private hasColumn(offset: number): boolean {

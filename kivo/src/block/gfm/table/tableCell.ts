@@ -21,7 +21,6 @@ export class TableBodyCell extends Block<TableCellContent> {
   constructor(kivo: Engine, meta: TableCellState['meta']) {
     super(kivo, 'td', 'pk-table-cell')
     this.meta = meta
-    this.domNode.dataset.align = meta.align
   }
 
   /** Null, like the table, once the cell has been removed. */
@@ -66,6 +65,11 @@ export class TableBodyCell extends Block<TableCellContent> {
 
   private showAlignment(meta: TableCellState['meta']): void {
     this.meta = meta
-    this.domNode.dataset.align = meta.align
+    if (this.hasElement) this.domNode.dataset.align = meta.align
+  }
+
+  protected override fillElement(element: HTMLElement): void {
+    element.dataset.align = this.align
+    super.fillElement(element)
   }
 }

@@ -1,11 +1,10 @@
 import type { Engine, Path } from '../../../engine'
-import { getBlock } from '../../../page/getBlock'
-import type { TableRowState } from '../../../state/blockState'
 import { Parent } from '../../base/parent'
+import type { TreeNode } from '../../base/treeNode'
 import { LONG_TABLE, LongTable } from './longTable'
 import type { TableRow } from './tableRow'
 
-/** Rows by whose content a long table chooses its columns; they fill the first window. */
+/** Rows by whose content a long table chooses its columns. */
 const FIRST_ROWS = 50
 
 /** The element that lays the rows out. */
@@ -22,40 +21,39 @@ export class TableInner extends Parent<TableRow> {
     return this.parent?.path ?? []
   }
 
-  load(rows: readonly TableRowState[]): void {
-    if (rows.length >= LONG_TABLE)
-      this.long = new LongTable(this.domNode, (element) => {
-        const row = getBlock(element)
-        if (row?.isParent()) row.ensureRendered()
-        this.fitColumns()
-      })
-    this.loadChildren(rows)
-  }
-
-  /** The rows of a long table are drawn as they come near. */
   override ensureRendered(): void {
-    if (!this.long) {
-      super.ensureRendered()
-      return
-    }
-    for (const row of this.nodes.slice(0, FIRST_ROWS)) row.ensureRendered()
+    super.ensureRendered()
     this.fitColumns()
   }
 
   /** To be called when there may be more columns, or fewer. */
   fitColumns(): void {
+    if (!this.hasElement) return
     this.nameHeader()
     this.long?.fitColumns(this.nodes.slice(0, FIRST_ROWS).map(({ domNode }) => domNode))
   }
 
-  protected override placeElement(element: HTMLElement, before: HTMLElement | null): void {
-    this.long?.setApart(element)
-    super.placeElement(element, before)
-    if (element === this.domNode.firstElementChild) this.nameHeader()
+  protected override get isLong(): boolean {
+    return this.long !== null
   }
 
-  protected override removeElement(element: HTMLElement): void {
-    super.removeElement(element)
+  protected override fillElement(element: HTMLElement): void {
+    if (this.length() >= LONG_TABLE) this.long = new LongTable(element)
+    super.fillElement(element)
+  }
+
+  protected override renderNear(rows: Iterable<Element>): void {
+    super.renderNear(rows)
+    this.fitColumns()
+  }
+
+  protected override placeElements(rows: readonly TreeNode[], before: TreeNode | null): void {
+    super.placeElements(rows, before)
+    this.nameHeader()
+  }
+
+  protected override removeElements(rows: readonly TreeNode[]): void {
+    super.removeElements(rows)
     this.nameHeader()
   }
 
