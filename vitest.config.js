@@ -13,7 +13,7 @@ export default defineConfig({
   plugins: [vue()],
   test: {
     // Read from here only, not from a project. Preparing the packages on a busy machine takes more than a minute.
-    browser: { connectTimeout: 120_000 },
+    browser: { connectTimeout: 600_000 },
     // What is tested shares the machine with other tests: only what hangs is to reach these limits.
     testTimeout: 180_000,
     hookTimeout: 180_000,

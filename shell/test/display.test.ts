@@ -7,14 +7,14 @@ import { X11Display } from '../src/x11/display'
 import { ExampleDesktop, type ExampleWindow } from './exampleDesktop'
 import { canShowWindows, TestDisplay } from './testDisplay'
 
-const eventually = (assertion: () => void) => vi.waitFor(assertion, 5000)
+const eventually = (assertion: () => void) => vi.waitFor(assertion, 20_000)
 
 /** Repeats an action until it has had its effect: a busy machine can miss a click, or take two for one. */
 const doUntil = (act: () => void, assertion: () => void) =>
   vi.waitFor(async () => {
     act()
     await vi.waitFor(assertion, 1500)
-  }, 12_000)
+  }, 60_000)
 
 const happens = (
   window: DesktopWindow,
@@ -78,7 +78,7 @@ else {
     window.show()
     await eventually(() => expect(display.titles()).toContain('Example'))
     const place = () => evaluate('[screenX, innerWidth, innerHeight]')
-    await vi.waitFor(async () => expect(await place()).toEqual([200, 500, 300]), 5000)
+    await vi.waitFor(async () => expect(await place()).toEqual([200, 500, 300]), 20_000)
     window.destroy()
   })
 
@@ -155,7 +155,7 @@ else {
     second.window.show()
     endCommand()
     const typed = () => second.evaluate(`document.querySelector('#field').value`)
-    await vi.waitFor(async () => expect(await typed()).toBe('words'), 5000)
+    await vi.waitFor(async () => expect(await typed()).toBe('words'), 20_000)
     second.window.destroy()
     first.destroy()
   })

@@ -2,7 +2,7 @@ import type { Frame, Locator, Page } from 'playwright-core'
 
 /** Menus and dialogs stand in a frame of their own. Waits for a control there; `name` is for the reader of a failure. */
 async function findControl(page: Page, name: string, locate: (frame: Frame) => Locator): Promise<Locator> {
-  for (const giveUp = Date.now() + 15_000; Date.now() < giveUp; await page.waitForTimeout(20)) {
+  for (const giveUp = Date.now() + 60_000; Date.now() < giveUp; await page.waitForTimeout(20)) {
     for (const frame of page.frames().slice(1)) {
       const control = locate(frame)
       if ((await control.count().catch(() => 0)) === 1) return control

@@ -64,7 +64,6 @@ beforeAll(async () => {
   const [first] = await application.pages()
   if (!first) throw new Error('There is no window')
   page = first
-  page.setDefaultTimeout(15_000)
 })
 afterAll(async () => {
   await application.end()

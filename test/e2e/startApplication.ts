@@ -8,6 +8,9 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 
 const root = join(import.meta.dirname, '..', '..')
 
+/** Milliseconds that a test waits for something in a page. On a busy machine an export alone takes half a minute. */
+const PATIENCE = 120_000
+
 /** What Node runs, where, and as whom. */
 interface Launch {
   readonly node: string
@@ -65,7 +68,7 @@ export class Application {
 
   /** The pages of the windows, as soon as there are `count` of them. */
   async pages(count = 1): Promise<Page[]> {
-    for (const giveUp = Date.now() + 60_000; Date.now() < giveUp; await wait(50)) {
+    for (const giveUp = Date.now() + PATIENCE; Date.now() < giveUp; await wait(50)) {
       if (this.#hasEnded) throw this.#failure('has ended')
       const pages = (await this.#connect())?.contexts().flatMap((context) => context.pages()) ?? []
       const ofWindows = pages.filter((page) => page.url().includes('/pages/index.html'))
@@ -87,7 +90,7 @@ export class Application {
   async end(): Promise<void> {
     await this.#browser?.close()
     this.process.kill()
-    const hasEnded = await Promise.race([this.ended.then(() => true), wait(30_000, false, { ref: false })])
+    const hasEnded = await Promise.race([this.ended.then(() => true), wait(PATIENCE, false, { ref: false })])
     if (!hasEnded) throw this.#failure('does not end')
   }
 
@@ -96,7 +99,9 @@ export class Application {
   }
 
   async #connect(): Promise<Browser | null> {
-    this.#browser ??= await chromium.connectOverCDP(`http://127.0.0.1:${this.port}`).catch(() => null)
+    if (this.#browser) return this.#browser
+    this.#browser = await chromium.connectOverCDP(`http://127.0.0.1:${this.port}`).catch(() => null)
+    for (const context of this.#browser?.contexts() ?? []) context.setDefaultTimeout(PATIENCE)
     return this.#browser
   }
 }
