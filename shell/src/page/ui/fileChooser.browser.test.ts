@@ -62,14 +62,19 @@ const box = (purpose: DrawnChooser['purpose'], name = ''): DrawnChooser => ({
   isAlone: false,
 })
 
-const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time))
+/** A hand types the next key sooner than a busy machine: only what is read lets time pass. */
+let now = 0
+vi.spyOn(performance, 'now').mockImplementation(() => now)
+/** The folder is read by then. */
+const settled = () => new Promise((resolve) => setTimeout(resolve, 40))
 /** Stands among the keys where somebody reads a question before they answer. */
 const READING = '{Shift}'
 
 async function choose(chooser: DrawnChooser, ...keys: string[]): Promise<readonly string[]> {
   const chosen = FileChooser.show(chooser, simulateFiles())
   for (const some of keys) {
-    await wait(some === READING ? 600 : 40)
+    if (some === READING) now += 600
+    await settled()
     await userEvent.keyboard(some)
   }
   return (await chosen).paths
@@ -167,7 +172,7 @@ describe('the file chooser', () => {
       ...files,
       open: async (path) => ({ ...(await files.open(path)), entries: [hostile] }),
     })
-    await wait(40)
+    await settled()
     await userEvent.keyboard('{ArrowDown}{Enter}')
     expect((await chosen).paths).toEqual([`/notes/${hostile.name}`])
     expect(spy).not.toHaveBeenCalled()

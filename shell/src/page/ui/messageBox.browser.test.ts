@@ -17,6 +17,10 @@ const BOX: DrawnMessage = {
   isAlone: false,
 }
 
+/** A hand types the next key sooner than a busy machine: only what is read lets time pass. */
+let now = 0
+vi.spyOn(performance, 'now').mockImplementation(() => now)
+
 test.each([
   ['Enter chooses the default button', '{Enter}', { button: 0, checked: false }],
   ['Escape cancels', '{Escape}', { button: 2, checked: false }],
@@ -25,7 +29,7 @@ test.each([
   ['Shift+Tab goes to the neighbour', '{Shift>}{Tab}{/Shift}{Enter}', { button: 1, checked: false }],
 ])('%s', async (_, keys, answer) => {
   const answered = showMessageBox(BOX, vi.fn())
-  await new Promise((seen) => setTimeout(seen, 600))
+  now += 600
   await userEvent.keyboard(keys)
   expect(await answered).toEqual(answer)
 })

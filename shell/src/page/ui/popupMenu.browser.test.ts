@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { DrawnItem } from '../../overlay/drawn'
 import { guardPageFocus } from './keyboard'
@@ -28,6 +28,8 @@ const MENU = [
 const settled = () => new Promise((resolve) => setTimeout(resolve, 50))
 let editor: HTMLElement
 
+// A hand types the next letter of an item sooner than a busy machine.
+vi.spyOn(performance, 'now').mockReturnValue(0)
 beforeAll(guardPageFocus)
 
 beforeEach(async () => {
