@@ -13,11 +13,15 @@ import { AuthorText } from './authorText'
 import { type LeftDocument, LeftDocuments } from './leftDocuments'
 import { adjustSelection, isSameSelection } from './sourceCaret'
 
-/** How the view stood when the source view took the document. */
-interface Hidden {
+/** Where somebody was writing. */
+interface Writing {
   readonly selection: SelectionState | null
   /** What was being typed. */
   readonly typing: PausedTyping | null
+}
+
+/** How the view stood when the source view took the document. */
+interface Hidden extends Writing {
   /** The same selection in the text. */
   readonly cursor: SourceSelection | null
 }
@@ -41,6 +45,8 @@ export class RenderedEditor {
   /** What the engine changes now was not edited here. */
   #isLoading = false
   #hidden: Hidden | null = null
+  /** From before the document was only read. */
+  #interrupted: Writing | null = null
   #cancelOutlineRefresh = () => {}
 
   constructor(element: HTMLElement, options: Partial<KivoOptions>) {
@@ -55,7 +61,7 @@ export class RenderedEditor {
     this.engine.on('emoji-loaded', () => this.#refreshOutlineWhenIdle())
     this.engine.on('selection-change', documentViewChanged)
     this.container.addEventListener('scroll', documentViewChanged, { passive: true })
-    registerDocumentView((readOnly) => this.engine.setReadOnly(readOnly))
+    registerDocumentView((readOnly) => this.#setReadOnly(readOnly))
     this.#stops = [
       () => registerDocumentView(null),
       registerRenderedViewState({
@@ -163,6 +169,17 @@ export class RenderedEditor {
     if (!this.#hidden) this.#store.MARK_EDITED(this.#documentId)
   }
 
+  /** Typing goes on where it was interrupted to read. */
+  #setReadOnly(readOnly: boolean): void {
+    const { engine } = this
+    if (readOnly === engine.isReadOnly) return
+    const typing = engine.editor.endTyping()
+    const before = this.#interrupted
+    this.#interrupted = readOnly && typing ? { selection: engine.getSelectionState(), typing } : null
+    engine.setReadOnly(readOnly)
+    if (!readOnly && before && !this.#hidden) this.#selectAgain(before)
+  }
+
   #hide(): void {
     const { engine } = this
     const typing = engine.editor.endTyping()
@@ -224,7 +241,7 @@ export class RenderedEditor {
   }
 
   /** Selects what was selected, and goes on with what was being typed there. */
-  #selectAgain({ selection, typing }: Pick<Hidden, 'selection' | 'typing'>): boolean {
+  #selectAgain({ selection, typing }: Writing): boolean {
     const isSelected = this.engine.setSelection(selection)
     if (isSelected && typing) this.#load(() => this.engine.editor.resumeTyping(typing))
     return isSelected
@@ -286,6 +303,7 @@ export class RenderedEditor {
     const isBehind = known !== undefined && !isSameSyntax(known.syntax, syntax)
     if (isBehind) this.engine.setOptions(known.syntax)
     this.#documentId = id
+    this.#interrupted = null
     this.#text = known?.text ?? new AuthorText(this.engine, markdown)
     this.engine.hideAllFloatTools()
     this.engine.setReadOnly(this.#store.currentFile?.readOnly ?? false)

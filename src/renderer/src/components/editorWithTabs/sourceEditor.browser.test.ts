@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { nextTick } from 'vue'
 import { emitter } from '../../bus'
 import { documentText } from '../../documentText/textPieces'
-import { prepareReading } from '../../store/editor/documentMode'
+import { applyReadOnly, prepareReading } from '../../store/editor/documentMode'
 import { main } from '../../testing/fakeMain'
 import { type EditorArea, mountEditorArea } from './testing/editorArea'
 
@@ -47,6 +47,14 @@ test('entering, moving and leaving change no byte, and the caret goes along', as
 test.each([
   ['the source view', () => area.toggleSource(), () => area.toggleSource()],
   ['another tab', () => area.open('b', 'b\n'), () => area.show('a')],
+  [
+    'the document as readers see it',
+    () => {
+      applyReadOnly(true)
+      area.text()
+    },
+    () => applyReadOnly(false),
+  ],
 ])('a format that is being written goes on after a look at %s', async (_, leave, comeBack) => {
   area = await mountEditorArea('')
   await type('**s ')
