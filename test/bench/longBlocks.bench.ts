@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { Browser, Page } from 'playwright-core'
 import { removeFolder } from '../e2e/startApplication'
 import { FullWindow } from './editor/fullWindow'
+import { code, html, lines, list, poem, table, words } from './editor/longTexts'
 import { buildPage, launchBrowser, loadPage, timeUntilQuiet } from './editor/timing'
 import { trace } from './editor/trace'
 
@@ -21,22 +22,6 @@ const press =
   async (page: Page): Promise<void> => {
     for (const key of keys) await page.keyboard.press(key)
   }
-
-const lines = (count: number, line: (index: number) => string): string =>
-  Array.from({ length: count }, (_, index) => line(index)).join('\n')
-
-const code = (count: number): string =>
-  `\`\`\`js\n${lines(count, (index) => `const line${index} = log('${index}', { level: 'info' }) // a line`)}\n\`\`\`\n`
-const html = (count: number): string =>
-  `<div>\n${lines(count, (index) => `<p>a line ${index}</p>`)}\n</div>\n`
-const list = (count: number): string => `${lines(count, (index) => `- an item of a long list, ${index}`)}\n`
-const table = (rows: number): string =>
-  `| One | Two | Three |\n| --- | --- | --- |\n${lines(rows, (index) => `| cell ${index} | more | and more |`)}\n`
-
-const poem = (count: number): string =>
-  `${lines(count, (index) => `the evning falls on silent hills, ${index}`)}\n`
-const words = (count: number, word: (index: number) => string): string =>
-  `${Array.from({ length: count }, (_, index) => word(index)).join(' ')}\n`
 
 /** To add an act, add its row. Where caret and view have to be elsewhere first, `act` can go there. */
 const ACTS: readonly Act[] = [

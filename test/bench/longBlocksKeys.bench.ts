@@ -1,0 +1,79 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { removeFolder } from '../e2e/startApplication'
+import { FullWindow } from './editor/fullWindow'
+import { code, html, lines, list, quote, table } from './editor/longTexts'
+
+const PROSE = lines(
+  10_000,
+  (index) => `A paragraph of some words that tell of nothing, as others do, ${index}\n`,
+)
+/** Each about as long as the prose. */
+const BLOCKS = {
+  code: code(13_000),
+  HTML: html(35_000),
+  'a list': list(23_000),
+  'a table': table(20_000),
+  'a quote': quote(12_000),
+}
+
+const TYPED = 'the quick brown fox '
+const KEY_INTERVAL_MS = 200
+const KEYS = {
+  'a letter': [...TYPED],
+  Enter: Array(10).fill('Enter'),
+  Backspace: Array(10).fill('Backspace'),
+}
+
+/** What a key costs in the middle of a block of 1 MB, beside what it costs in prose of that size. */
+export default async function measureKeysInLongBlocks() {
+  const folder = mkdtempSync(join(tmpdir(), 'quirelle-bench-'))
+  try {
+    const inProse = await measureKeys(PROSE, folder)
+    const figures = []
+    for (const [where, text] of Object.entries(BLOCKS))
+      for (const [key, value] of await measureKeys(text, folder))
+        figures.push({
+          what: `${key} in ${where}`,
+          value,
+          unit: 'ms',
+          reference: 'in prose',
+          referenceValue: inProse.get(key),
+        })
+    return figures
+  } finally {
+    await removeFolder(folder)
+  }
+}
+
+async function measureKeys(text: string, folder: string): Promise<Map<string, number>> {
+  const app = await FullWindow.start(folder)
+  try {
+    await app.timeUntilQuiet(() => app.open('long.md', text))
+    // The first click may open a block's source, which is longer than what it shows.
+    for (let click = 0; click < 2; click += 1) await app.timeUntilQuiet(() => clickInMiddle(app.page))
+    // The first keys have the engine write the whole document once.
+    await app.timeUntilQuiet(() => app.page.keyboard.type('and '))
+    const times = new Map<string, number>()
+    for (const [name, keys] of Object.entries(KEYS))
+      times.set(name, (await app.timeUntilQuiet(() => press(app.page, keys))) / keys.length)
+    return times
+  } finally {
+    await app.end()
+  }
+}
+
+async function clickInMiddle(page: Page): Promise<void> {
+  await page.evaluate(() => {
+    const view = document.querySelector('.pk-container')?.parentElement
+    view?.scrollTo(0, view.scrollHeight / 2)
+  })
+  await page.waitForTimeout(1000)
+  await page.mouse.click(600, 450)
+}
+
+async function press(page: Page, keys: readonly string[]): Promise<void> {
+  for (const key of keys) await Promise.all([page.keyboard.press(key), page.waitForTimeout(KEY_INTERVAL_MS)])
+}
