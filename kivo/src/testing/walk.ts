@@ -36,8 +36,8 @@ export async function walk(kivo: Kivo, view: HTMLElement, keys: () => WalkingKey
     const next = stopIn(kivo, view)
     const moved = distance(here, next) || (isPage ? fall(here.scrolled, next.scrolled) : 0)
     if (moved * direction <= 0) {
-      // A formula that shows its source a frame after the caret has entered it moves the caret, too.
-      const stays = isPage ? moved === 0 : here.block === next.block && here.offset === next.offset
+      // What is drawn late, such as a picture or the source of a formula that the caret enters, moves the caret, too.
+      const stays = here.block === next.block && here.offset === next.offset
       if (stays && isAtEnd(here, direction, isPage)) return presses
       throw new Error(`${key} ${moved === 0 ? 'does nothing' : 'goes back'}: ${show(here)} → ${show(next)}`)
     }
