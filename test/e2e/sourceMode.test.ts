@@ -1,9 +1,9 @@
-import { mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { Application, markedTitle, removeFolder } from './startApplication'
+import { Application, isStored, markedTitle, removeFolder } from './startApplication'
 
 /** Written as the engine never would, with the line endings of Windows and a return that stands alone. */
 const FIRST = '*   one\r\n*   two\r\n\r\n\r\nlone\rreturn\r\n'
@@ -23,15 +23,6 @@ const eventually = (value: () => unknown) => expect.poll(value)
 const isTitled = (title: string) => eventually(() => markedTitle(page)).toBe(`${title} - Quirelle`)
 const source = () => page.locator('.cm-line').allTextContents()
 const isOnDisk = (file: string, text: string) => eventually(() => readFileSync(file, 'utf8')).toBe(text)
-
-/** Whether a recovery record holds the text, and the state that names the record has followed it. */
-function isStored(text: string): boolean {
-  const stateTime = statSync(join(userData, 'state', 'application-state.json')).mtimeMs
-  return readdirSync(join(userData, 'recovery'), { recursive: true, encoding: 'utf8' })
-    .filter((name) => name.endsWith('.json'))
-    .map((name) => join(userData, 'recovery', name))
-    .some((file) => readFileSync(file, 'utf8').includes(text) && statSync(file).mtimeMs <= stateTime)
-}
 
 /** Without waiting for what a shortcut does: the next key must not overtake it. */
 async function press(...keys: readonly string[]): Promise<void> {
@@ -83,7 +74,7 @@ test('a change on disk is shown, and what was not saved is there after a kill', 
   await isTitled('first.md')
   await press('Control+Home', 'End')
   await page.keyboard.type(' unsaved')
-  await eventually(() => isStored('new unsaved')).toBe(true)
+  await eventually(() => isStored(userData, 'new unsaved')).toBe(true)
   application.process.kill('SIGKILL')
   await application.end()
 

@@ -1,6 +1,6 @@
 import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { rmSync } from 'node:fs'
+import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -111,6 +111,15 @@ export function markedTitle(page: Page): Promise<string> {
   return page.evaluate(
     () => (document.querySelector('.editor-tabs .active.unsaved') ? '● ' : '') + document.title,
   )
+}
+
+/** Whether a recovery record holds the text, and the state that names the record has followed it. */
+export function isStored(userData: string, text: string): boolean {
+  const stateTime = statSync(join(userData, 'state', 'application-state.json')).mtimeMs
+  return readdirSync(join(userData, 'recovery'), { recursive: true, encoding: 'utf8' })
+    .filter((name) => name.endsWith('.json'))
+    .map((name) => join(userData, 'recovery', name))
+    .some((file) => readFileSync(file, 'utf8').includes(text) && statSync(file).mtimeMs <= stateTime)
 }
 
 /** Removes the folder of an application that has ended: its browser writes there for a moment longer. */

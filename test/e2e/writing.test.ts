@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { Application, markedTitle } from './startApplication'
+import { Application, isStored, markedTitle } from './startApplication'
 
 let folder: string
 let file: string
@@ -53,7 +53,7 @@ test('what is saved is in the file; what is not is there after a crash', async (
 
   await page.keyboard.type(' three')
   await isTitled(page, '● notes.md')
-  await new Promise((resolve) => setTimeout(resolve, 1500))
+  await eventually(() => isStored(join(folder, 'user'), 'one two three')).toBe(true)
   application.process.kill('SIGKILL')
   await application.end()
 
