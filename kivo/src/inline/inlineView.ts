@@ -43,6 +43,19 @@ export class InlineView {
     for (const touched of nodes) if (touched) this.touched.add(touched)
   }
 
+  /** Whether the element shows the tokens already, none of which the caret or a search match touches. */
+  shows(tokens: readonly InlineToken[], { settings }: Drawing, endsPassage: boolean): boolean {
+    const { pieces } = this
+    return (
+      this.touched.size === 0 &&
+      this.looksAsBefore(settings) &&
+      !this.hasFailedPicture &&
+      tokens.length === pieces.length &&
+      pieces.at(-1)?.endsPassage === endsPassage &&
+      pieces.every(({ token, isTouched }, index) => !isTouched && isSameToken(token, tokens[index]))
+    )
+  }
+
   draw(tokens: readonly InlineToken[], drawing: Drawing, endsPassage = false): void {
     const pieces = this.matchPieces(tokens, drawing, endsPassage)
     this.pieces = pieces
@@ -65,9 +78,11 @@ export class InlineView {
       }
     })
     const shown = this.looksAsBefore(drawing.settings) ? this.pieces : []
+    const { hasFailedPicture } = this
     for (const [index, counterpart] of findCounterparts(shown, wanted, isSameText).entries()) {
       const piece = wanted[index]
-      if (piece && counterpart && this.isStillRight(counterpart, piece)) piece.nodes = counterpart.nodes
+      if (!piece || !counterpart || !this.isStillRight(counterpart, piece)) continue
+      if (!hasFailedPicture || !counterpart.nodes.some(holdsFailedPicture)) piece.nodes = counterpart.nodes
     }
     return wanted
   }
@@ -86,8 +101,12 @@ export class InlineView {
       shown.placeBefore === wanted.placeBefore &&
       shown.placeBehind === wanted.placeBehind &&
       shown.endsPassage === wanted.endsPassage &&
-      !shown.nodes.some((node) => this.touched.has(node) || holdsFailedPicture(node))
+      !shown.nodes.some((node) => this.touched.has(node))
     )
+  }
+
+  private get hasFailedPicture(): boolean {
+    return this.element.getElementsByClassName(CLASS_NAMES.PK_IMAGE_FAIL).length > 0
   }
 
   /** Draws the pieces that have no nodes yet, between those that stay. */
@@ -145,7 +164,9 @@ function draw({ token, placeBefore, placeBehind, endsPassage }: Piece, drawing: 
 }
 
 /** Whether two pieces stand for the same text and read it in the same way. */
-function isSameText({ token: a }: Piece, { token: b }: Piece): boolean {
-  if (a.type !== b.type || a.raw !== b.raw) return false
+const isSameText = (a: Piece, b: Piece): boolean => isSameToken(a.token, b.token)
+
+function isSameToken(a: InlineToken, b: InlineToken | undefined): boolean {
+  if (a.type !== b?.type || a.raw !== b.raw) return false
   return a.type !== 'text' || b.type !== 'text' || a.content === b.content
 }

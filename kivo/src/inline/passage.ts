@@ -42,7 +42,10 @@ export class Passage {
     const { start, end, tokens } = this.stretch
     const { text } = drawing.settings
     const isLast = end === text.length
-    if (this.isNear || isPointedAt(this.stretch, drawing)) {
+    const isPointed = isPointedAt(this.stretch, drawing)
+    if (this.isNear || isPointed) {
+      const isPlain = !isPointed && drawing.matchesIn(this.stretch).length === 0
+      if (isPlain && this.view?.shows(tokens, drawing, !isLast)) return
       this.view ??= new InlineView(this.element)
       this.plain = null
       this.view.draw(tokens, drawing, !isLast)
