@@ -291,6 +291,7 @@ describe('typing', () => {
     ['Backspace "x"', 'a\\_|b', 'ax|b'],
     ['Shift+ArrowLeft "x"', 'a\\_|b', 'ax|b'],
     ['" "', 'a**|b** c', 'a |**b** c'],
+    ['"`b"', 'a | c `d', 'a `b| c `d'],
     ['End "x"', '| a¦b<br/>c |\n| --- |', '| abx¦<br/>c |\n| ---------- |'],
     ['Shift+End Backspace', '# a|b<br/>c', '# a|<br/>c'],
     ['ArrowRight ArrowRight "x"', '# a|b<br/>c', '# ab<br/>x|c'],

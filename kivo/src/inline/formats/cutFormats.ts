@@ -2,7 +2,7 @@ import { INLINE_FORMATS, markCharacters } from '../../config/inlineFormats'
 import { tokenEvents } from '../projections'
 import { type InlineToken, isFormatToken, isImageToken, type SourceRange } from '../token'
 import { joinTexts } from './joinTexts'
-import { contentOf, isTouching, seenOf, withMarks, withWholeMarks } from './tokenRanges'
+import { isTouching, seenOf, withMarks, withWholeMarks } from './tokenRanges'
 
 const MARK = new RegExp(`[${markCharacters()}]`)
 
@@ -204,9 +204,10 @@ function emphasisBegun(tokens: readonly InlineToken[], { start, end }: SourceRan
 export function placeForTyped(tokens: readonly InlineToken[], offset: number, typed: string): number {
   for (const { token } of tokenEvents(tokens, ({ range }) => range.start < offset && offset < range.end)) {
     if (!isFormatToken(token) && token.type !== 'inline_code' && token.type !== 'inline_math') continue
-    const { start, end } = contentOf(token)
-    if (token.range.start < offset && offset < start) return token.range.start
-    if (end < offset && offset < token.range.end) return token.range.end
+    // The blanks at the ends of code are no marks.
+    const { range, marker } = token
+    if (range.start < offset && offset < range.start + marker.length) return range.start
+    if (range.end - marker.length < offset && offset < range.end) return range.end
   }
   const begun = typed === ' ' ? emphasisBegun(tokens, { start: offset, end: offset }) : []
   return begun.at(-1)?.range.start ?? offset
