@@ -1,4 +1,4 @@
-import { inject, test, vi } from 'vitest'
+import { chai, inject, test, vi } from 'vitest'
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -27,6 +27,8 @@ export function testRandomly(
   const seconds = inject('soakSeconds')
   if (seconds === 0) return
   test(`${name} (for ${seconds} seconds)`, { timeout: (seconds + 120) * 1000 }, async () => {
+    // Such a failure may not come again: it tells all that differs.
+    chai.config.truncateThreshold = 0
     const end = performance.now() + seconds * 1000
     const failed: number[] = []
     let cases = 0
