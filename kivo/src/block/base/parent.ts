@@ -271,10 +271,11 @@ export abstract class Parent<Child extends TreeNode = TreeNode> extends TreeNode
   private link(children: readonly Child[], reference: TreeNode | null): void {
     const offset = reference ? this.offset(reference) : this.length()
     if (offset < 0) throw new Error(`The ${reference?.blockName} is not a child of the ${this.blockName}`)
-    for (const [index, child] of children.entries()) {
+    let position = offset
+    for (const child of children) {
       if (child.parent) throw new Error(`A ${child.blockName} that is still in a tree cannot be inserted`)
       child.parent = this
-      child.position = offset + index
+      child.position = position++
     }
     for (let start = 0; start < children.length; start += MOST_ARGUMENTS)
       this.nodes.splice(offset + start, 0, ...children.slice(start, start + MOST_ARGUMENTS))

@@ -64,7 +64,7 @@ export function replaceNeighbours(neighbours: readonly Block[], successors: read
 }
 
 /** The records in the list at a path, such as that of an item's children. */
-const recordsAt = (document: readonly BlockState[], path: Path): readonly BlockState[] =>
+export const recordsAt = (document: readonly BlockState[], path: Path): readonly BlockState[] =>
   path.reduce<readonly BlockState[]>((records, key) => {
     const record = typeof key === 'number' ? records[key] : undefined
     return record ? childrenOf(record) : records

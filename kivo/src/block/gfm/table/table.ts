@@ -2,11 +2,12 @@ import type { CellAlignment } from '../../../config/blockKinds'
 import type { Engine } from '../../../engine'
 import { type BlockState, emptyStates, type TableCellState, type TableState } from '../../../state/blockState'
 import { namespace } from '../../../utils/logger'
-import { Block } from '../../base/block'
+import { Block, followRecords } from '../../base/block'
 import { createBlock } from '../../base/blockTypes'
 import type { Content } from '../../base/content'
 import type { Parent } from '../../base/parent'
-import { TableBodyCell } from './tableCell'
+import { recordsAt } from '../../content/blockMoves'
+import type { TableBodyCell } from './tableCell'
 import { TableInner } from './tableInner'
 import { TableRow } from './tableRow'
 
@@ -86,8 +87,7 @@ export class Table extends Block<TableInner> {
 
   insertColumn(offset: number, align: CellAlignment = 'none'): Content | null {
     if (!this.kivo.canMutate) return null
-    for (const row of this.rows)
-      row.insertBefore(TableBodyCell.create(this.kivo, emptyCell(align)), row.find(offset))
+    this.changeRows((cells) => cells.toSpliced(offset, 0, emptyCell(align)))
     this.inner.fitColumns()
     return this.cellAt(0, offset)?.firstChild ?? null
   }
@@ -105,18 +105,19 @@ export class Table extends Block<TableInner> {
     if (!this.hasColumn(offset) || !this.kivo.canMutate) return null
     if (this.columnCount === 1) return this.removeAll()
     const neighbour = this.cellAt(0, offset + 1) ?? this.cellAt(0, offset - 1)
-    for (const row of this.rows) row.find(offset)?.remove()
+    this.changeRows((cells) => cells.toSpliced(offset, 1))
     this.inner.fitColumns()
     return neighbour?.firstChild ?? null
   }
 
   /** Aligns the cells of a column; those that are aligned so already lose their alignment. */
   alignColumn(offset: number, value: CellAlignment): void {
-    if (!this.hasColumn(offset)) return
-    for (const row of this.rows) {
-      const cell = row.find(offset)
-      if (cell) cell.align = cell.align === value ? 'none' : value
-    }
+    if (!this.hasColumn(offset) || !this.kivo.canMutate) return
+    this.changeRows((cells) =>
+      cells.map((cell, column) =>
+        column === offset ? { ...cell, meta: { align: cell.meta.align === value ? 'none' : value } } : cell,
+      ),
+    )
   }
 
   override follow(before: BlockState, after: BlockState): boolean {
@@ -132,6 +133,18 @@ export class Table extends Block<TableInner> {
   protected override fillElement(element: HTMLElement): void {
     super.fillElement(element)
     element.addEventListener('mousedown', (event) => this.clickBeside(event))
+  }
+
+  /** With one operation: there may be thousands of rows. */
+  private changeRows(change: (cells: readonly TableCellState[]) => readonly TableCellState[]): void {
+    const { transactions, childrenPath } = this
+    transactions.captureSelection()
+    const before = recordsAt(transactions.candidateState, childrenPath)
+    const after = before.map((row) =>
+      row.name === 'table.row' ? { ...row, children: change(row.children) } : row,
+    )
+    transactions.replaceRecordsOperation(childrenPath, before, after)
+    followRecords(this.inner, before, after)
   }
 
   private hasColumn(offset: number): boolean {

@@ -45,14 +45,6 @@ export class TableBodyCell extends Block<TableCellContent> {
     return this.meta.align
   }
 
-  set align(align: CellAlignment) {
-    const before = this.align
-    if (align === before || !this.kivo.canMutate) return
-    this.transactions.captureSelection()
-    this.showAlignment({ align })
-    this.transactions.replaceOperation([...this.path, 'meta', 'align'], before, align)
-  }
-
   override getState(): TableCellState {
     return { name: 'table.cell', meta: this.meta, text: this.firstChild?.text ?? '' }
   }
