@@ -2,6 +2,9 @@ import type { Engine } from '../../engine'
 import type { BlockQuoteState } from '../../state/blockState'
 import { Block } from '../base/block'
 
+/** From this many blocks on, the browser lays out only those near the window. */
+const LONG_QUOTE = 200
+
 export class BlockQuote extends Block<Block> {
   static readonly blockName = 'block-quote'
 
@@ -16,6 +19,10 @@ export class BlockQuote extends Block<Block> {
     readonly meta?: BlockQuoteState['meta'],
   ) {
     super(kivo, 'blockquote', 'pk-block-quote')
+  }
+
+  protected override get isLong(): boolean {
+    return this.length() >= LONG_QUOTE
   }
 
   override getState(): BlockQuoteState {
