@@ -15,6 +15,8 @@ interface Act {
   /** In both editors, if CodeMirror has the act. Otherwise the reference is what it takes to open the text there. */
   act(page: Page): Promise<unknown>
   readonly isOurs?: true
+  /** The caret stands far from the first lines. */
+  readonly isFarDown?: true
 }
 
 const press =
@@ -22,6 +24,8 @@ const press =
   async (page: Page): Promise<void> => {
     for (const key of keys) await page.keyboard.press(key)
   }
+
+const PROSE = words(160_000, (index) => `word${index % 90}`)
 
 /** To add an act, add its row. Where caret and view have to be elsewhere first, `act` can go there. */
 const ACTS: readonly Act[] = [
@@ -40,6 +44,15 @@ const ACTS: readonly Act[] = [
     act: press('Control+Home', 'Control+Shift+End'),
   },
   { what: 'a key in a poem of 4,000 lines', text: poem(4000), act: press('x') },
+  { what: 'a key far down in a poem of 1 MB', text: poem(25_000), act: press('x'), isFarDown: true },
+  { what: 'Enter far down in a poem of 1 MB', text: poem(25_000), act: press('Enter'), isFarDown: true },
+  { what: 'a key far down in 1 MB without a break', text: PROSE, act: press('x'), isFarDown: true },
+  {
+    what: 'an arrow far down in 1 MB without a break',
+    text: PROSE,
+    act: press('ArrowDown'),
+    isFarDown: true,
+  },
   { what: 'a key in a list of 20,000 items', text: list(20_000), act: press('x') },
   {
     what: 'a key in a paragraph of 22,000 formats',
@@ -102,15 +115,20 @@ export default async function measureLongBlocks() {
   }
 }
 
-async function measure({ what, text, act, isOurs }: Act, browser: Browser, folder: string) {
+async function measure({ what, text, act, isOurs, isFarDown }: Act, browser: Browser, folder: string) {
   const app = await FullWindow.start(folder)
   const other = await loadPage(browser, 'codemirror', folder)
   try {
-    await app.timeUntilQuiet(() => app.open('long.md', text))
+    const ownOpening = await app.timeUntilQuiet(() => app.open('long.md', text))
     const opening = await timeUntilQuiet(other, () =>
       other.evaluate((markdown) => window.editorPage.open(markdown), text),
     )
-    for (const page of [app.page, other]) await timeUntilQuiet(page, () => page.mouse.click(600, 250))
+    for (const page of [app.page, other]) {
+      await timeUntilQuiet(page, () => page.mouse.click(600, 250))
+      if (!isFarDown) continue
+      await timeUntilQuiet(page, () => page.mouse.wheel(0, 50_000))
+      await timeUntilQuiet(page, () => page.mouse.click(600, 250))
+    }
     let time = 0
     const { tasks } = await trace(app.page, async () => {
       time = await app.timeUntilQuiet(() => act(app.page))
@@ -129,6 +147,13 @@ async function measure({ what, text, act, isOurs }: Act, browser: Browser, folde
         unit: 'ms',
         reference: 'the limit',
         referenceValue: LONG_TASK_MS,
+      },
+      {
+        what: 'to open its text',
+        value: ownOpening,
+        unit: 'ms',
+        reference: 'CodeMirror',
+        referenceValue: opening,
       },
     ]
   } finally {
