@@ -91,6 +91,12 @@ test.each([
   expect(await placesOnTheWay('{ArrowLeft}', places.length - 1)).toEqual(places.toReversed())
 })
 
+test.each(['P a', 'PP a', 'P'])('the End key leads from the start of %j to its end', async (marked) => {
+  await select(withPictures(marked), 0)
+  await userEvent.keyboard('{End}x')
+  expect(textWithCaret(kivo)).toBe(`${withPictures(marked)}x|`)
+})
+
 test('they go the other way in a document that reads from the right', async () => {
   kivo.domNode.dir = 'rtl'
   await select('א **בג** [ד](u)', 0)

@@ -1,5 +1,7 @@
 import type { Content } from '../block/base/content'
 import { partsMark } from '../inline/formats/wholeMarks'
+import { parentElementOf } from '../inline/pagePosition'
+import { isCaretPlace } from '../inline/renderer/caretPlace'
 import { PREVIEW } from '../inline/renderer/preview'
 import { resolveEndpoint } from './dom'
 
@@ -43,7 +45,13 @@ export function stepToLineEnd(content: Content, event: KeyboardEvent): boolean {
   const isPlain = key === 'End' && !ctrlKey && !altKey && !metaKey
   if (!isPlain || !selection || content.domNode.getElementsByTagName('br').length === 0) return false
   event.preventDefault()
-  selection.modify(shiftKey ? 'extend' : 'move', 'forward', 'lineboundary')
+  const alter = shiftKey ? 'extend' : 'move'
+  // Before a picture the caret can stand in a box of its own, which would be the line.
+  for (let box = null; box !== selection.focusNode && isBeforePicture(selection.focusNode); ) {
+    box = selection.focusNode
+    selection.modify(alter, 'forward', 'character')
+  }
+  selection.modify(alter, 'forward', 'lineboundary')
   const { focusNode: node, focusOffset } = selection
   const cursor = content.getCursor()
   const isBehindSource =
@@ -52,4 +60,9 @@ export function stepToLineEnd(content: Content, event: KeyboardEvent): boolean {
   const end = content.offsetAt({ node, offset: 0 })
   content.setCursor(shiftKey ? cursor.anchor.offset : end, end, true)
   return true
+}
+
+function isBeforePicture(node: Node | null): boolean {
+  const box = parentElementOf(node)
+  return box !== null && isCaretPlace(box) && box.nextElementSibling !== null
 }
