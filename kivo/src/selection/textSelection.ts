@@ -39,8 +39,8 @@ export class TextSelection {
     if (!at || !to || isSamePosition(at, to)) return NONE
     return {
       // When the page extends a selection, it also writes the place of its other end anew.
-      anchor: anchor && (!this.isPressed || isSamePosition(at, positionOf(anchor))) ? anchor : null,
-      focus: focus && isSamePosition(to, positionOf(focus)) ? focus : null,
+      anchor: anchor && (!this.isPressed || at.node === anchor.node) ? anchor : null,
+      focus: focus && to.node === focus.node ? focus : null,
     }
   }
 
@@ -71,7 +71,8 @@ export class TextSelection {
     const { anchor, focus } = shown
     const { standIns } = this
     const next = standInsFor(anchor, focus, 'window')
-    if (!isSameStandIn(next.anchor, standIns.anchor) || !isSameStandIn(next.focus, standIns.focus))
+    const { at, to } = pageEnds() ?? {}
+    if (!isShownAs(next.anchor, standIns.anchor, at) || !isShownAs(next.focus, standIns.focus, to))
       this.place(anchor, focus, next)
   }
 
@@ -137,8 +138,11 @@ const isSamePlace = (a: SelectionEndpoint, b: SelectionEndpoint): boolean =>
 const isSamePosition = (a: PagePosition, b: PagePosition): boolean =>
   a.node === b.node && a.offset === b.offset
 
-const isSameStandIn = (a: StandIn | null, b: StandIn | null): boolean =>
-  a?.node === b?.node && a?.edge === b?.edge
+/** Whether the page ends where it should already. What a group holds may have come since it was selected. */
+function isShownAs(next: StandIn | null, current: StandIn | null, end: PagePosition | undefined): boolean {
+  const hasGrown = next !== null && next.node === end?.node && !isSamePosition(end, positionOf(next))
+  return next?.node === current?.node && next?.edge === current?.edge && !hasGrown
+}
 
 function farEnd({ end: { block, offset } }: StandIn): SelectionEndpoint {
   return { block, offset: Math.min(offset, block.text.length), path: contentPath(block) }
