@@ -49,3 +49,11 @@ test('a history that is put back while the document opens can be undone at once'
   kivo.undo()
   expect(kivo.getMarkdown()).toBe(`${text}\n`)
 })
+
+test('a long list, which is read in one part, has nothing behind its last item', async () => {
+  kivo = openEditor('')
+  const opened = new Promise<void>((resolve) => kivo.on('document-opened', () => resolve()))
+  kivo.setContent('- an item of a long list\n'.repeat(3000))
+  await opened
+  expect(kivo.getState()).toHaveLength(1)
+})

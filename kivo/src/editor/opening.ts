@@ -46,7 +46,8 @@ export class Opening {
 
   private readWhenIdle(): void {
     const readSome = (deadline: IdleDeadline) => {
-      do this.readPart()
+      // The first part may have been all: behind the end of the text stands an empty paragraph.
+      do if (this.remainder > 0) this.readPart()
       while (this.remainder > 0 && deadline.timeRemaining() > TIME_FOR_A_PART)
       if (this.remainder > 0) this.readWhenIdle()
       else this.onEnd(this.records)
