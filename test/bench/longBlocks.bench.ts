@@ -27,6 +27,15 @@ const press =
 
 const PROSE = words(160_000, (index) => `word${index % 90}`)
 
+/** By a button above the first column, which shows when the pointer rests there. */
+async function addColumn(page: Page): Promise<void> {
+  const cell = await page.locator('.pk-table-cell').first().boundingBox()
+  if (!cell) throw new Error('There is no table')
+  await page.mouse.move(cell.x + 20, cell.y - 30)
+  await page.mouse.move(cell.x + 20, cell.y - 6, { steps: 5 })
+  await page.click('.pk-table-column-tools .insert')
+}
+
 /** To add an act, add its row. Where caret and view have to be elsewhere first, `act` can go there. */
 const ACTS: readonly Act[] = [
   { what: 'Ctrl+A in code of 1,000 lines', text: code(1000), act: press('Control+a') },
@@ -71,6 +80,30 @@ const ACTS: readonly Act[] = [
     isOurs: true,
   },
   {
+    what: 'a list of 20,000 items numbered',
+    text: list(20_000),
+    act: press('Control+a', 'Control+a', 'Control+g'),
+    isOurs: true,
+  },
+  {
+    what: 'a list of 20,000 items made paragraphs',
+    text: list(20_000),
+    act: press('Control+a', 'Control+a', 'Control+h'),
+    isOurs: true,
+  },
+  {
+    what: 'a column added to a table of 25,000 rows (1 MB)',
+    text: table(25_000),
+    act: addColumn,
+    isOurs: true,
+  },
+  {
+    what: 'to source view and back in a list of 20,000 items',
+    text: list(20_000),
+    act: press('Control+e', 'Control+e'),
+    isOurs: true,
+  },
+  {
     what: 'to another tab and back to a list of 20,000 items',
     text: list(20_000),
     act: press('Control+Tab', 'Control+Tab'),
@@ -89,8 +122,14 @@ const ACTS: readonly Act[] = [
     isOurs: true,
   },
   {
-    what: 'to another tab and back to a table of 3,000 rows',
-    text: table(3000),
+    what: 'to another tab and back to 20,000 tasks',
+    text: lines(20_000, (index) => `- [ ] a task of a long list, ${index}`),
+    act: press('Control+Tab', 'Control+Tab'),
+    isOurs: true,
+  },
+  {
+    what: 'to another tab and back to a table of 25,000 rows (1 MB)',
+    text: table(25_000),
     act: press('Control+Tab', 'Control+Tab'),
     isOurs: true,
   },
