@@ -1,7 +1,7 @@
 import type { CellAlignment } from '../config/blockKinds'
 import { BREAK_TAG, onOneLine } from '../inline/oneLine'
 import { trimBlanks } from '../utils/markdown/blanks'
-import type { TableCellState, TableState } from './blockState'
+import type { TableCellState, TableRowState, TableState } from './blockState'
 
 /** Code points that are drawn twice as wide as a letter. */
 const WIDE_RANGES = [
@@ -53,27 +53,57 @@ export const cellText = ({ text }: Pick<TableCellState, 'text'>) =>
     escapes.length % 2 ? pipe : `${escapes}\\|`,
   )
 
+/** A row as it was written last. */
+interface WrittenRow {
+  readonly cells: readonly { readonly text: string; readonly width: number }[]
+  line: string
+  /** The widths of the columns in that line; null before there is one. */
+  widths: string | null
+}
+
+/** A key changes one row of what may be thousands: the others are known by their records. */
+const writtenRows = new WeakMap<TableRowState, WrittenRow>()
+
+function writtenRow(state: TableRowState): WrittenRow {
+  const known = writtenRows.get(state)
+  if (known) return known
+  const cells = state.children.map((cell) => {
+    const text = cellText(cell)
+    return { text, width: stringWidth(text) }
+  })
+  const written = { cells, line: '', widths: null }
+  writtenRows.set(state, written)
+  return written
+}
+
+/** The line of a row, in columns of these widths. Cells beyond them are left out. */
+function lineOf(written: WrittenRow, columns: readonly number[], widths: string): string {
+  if (written.widths !== widths) {
+    const cells = written.cells
+      .slice(0, columns.length)
+      .map(
+        ({ text, width }, column) => ` ${text}${' '.repeat(Math.max(0, (columns[column] ?? 0) - 1 - width))}`,
+      )
+    written.line = row(cells)
+    written.widths = widths
+  }
+  return written.line
+}
+
 const row = (cells: readonly string[]) => `|${cells.join('|')}|`
 
-/** The lines of a table, its columns padded to a common width. Cells beyond the header's are left out. */
-export function tableToMarkdown({ children: [header, ...rows] }: TableState): string {
-  const columns = header?.children ?? []
-  const texts = [columns, ...rows.map(({ children }) => children.slice(0, columns.length))].map((cells) =>
-    cells.map(cellText),
+/** The lines of a table, its columns padded to a common width. */
+export function tableToMarkdown({ children }: TableState): string {
+  const header = children[0]?.children ?? []
+  const rows = children.map(writtenRow)
+  const columns = header.map((_, column) =>
+    rows.reduce((width, { cells }) => Math.max(width, (cells[column]?.width ?? 0) + 2), NARROWEST_COLUMN),
   )
-  const widths = columns.map((_, column) =>
-    texts.reduce((width, cells) => Math.max(width, stringWidth(cells[column] ?? '') + 2), NARROWEST_COLUMN),
-  )
-  const padded = (cells: readonly string[]) =>
-    row(
-      cells.map(
-        (text, column) => ` ${text}${' '.repeat(Math.max(0, (widths[column] ?? 0) - 1 - stringWidth(text)))}`,
-      ),
-    )
-  const dashes = columns.map(({ meta }, column) => {
+  const dashes = header.map(({ meta }, column) => {
     const [before, after] = ALIGNMENT_MARKS[meta.align]
-    return before + '-'.repeat((widths[column] ?? 0) - 2) + after
+    return before + '-'.repeat((columns[column] ?? 0) - 2) + after
   })
-  const [headerTexts = [], ...rowTexts] = texts
-  return [padded(headerTexts), row(dashes), ...rowTexts.map(padded)].join('\n')
+  const widths = columns.join()
+  const [first = '||', ...others] = rows.map((written) => lineOf(written, columns, widths))
+  return [first, row(dashes), ...others].join('\n')
 }
