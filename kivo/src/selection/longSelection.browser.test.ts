@@ -98,12 +98,13 @@ const lines = (line: (index: number) => string): string =>
 test.each([
   ['code', `\`\`\`js\n${lines((index) => `line(${index})`)}\n\`\`\``, '```js\nx)\n```\n'],
   ['a list', lines((index) => `- item ${index}`), '- x9\n'],
+  ['a quote', lines((index) => `> line ${index}\n>`), '> x9\n'],
   ['a table', `one\n\n| a | b |\n| --- | --- |\n${lines((index) => `| ${index} | c |`)}\n\ntwo`, 'xo\n'],
 ])('all of %s is selected, though the page has only a part', async (_, markdown, left) => {
   kivo.setContent(markdown, true)
   const { scrollPage } = kivo.editor
   const [first, last] = [scrollPage?.firstContentInDescendant(), scrollPage?.lastContentInDescendant()]
-  const anchor = scrollPage?.length() === 1 && !markdown.startsWith('-') ? last : first
+  const anchor = markdown.startsWith('```') ? last : first
   if (!anchor || !last) throw new Error('There is no text')
   kivo.setSelection({
     kind: 'text',
