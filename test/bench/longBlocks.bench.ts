@@ -41,6 +41,17 @@ const ACTS: readonly Act[] = [
   { what: 'Ctrl+A in code of 1,000 lines', text: code(1000), act: press('Control+a') },
   { what: 'Ctrl+A in code of 20,000 lines (1 MB)', text: code(20_000), act: press('Control+a') },
   { what: 'Ctrl+A in HTML of 5,000 lines', text: html(5000), act: press('Control+a') },
+  { what: 'Ctrl+A in HTML of 50,000 lines (1 MB)', text: html(50_000), act: press('Control+a') },
+  {
+    what: 'Ctrl+A in a paragraph of 1 MB',
+    text: words(100_000, (index) => `word${index}`),
+    act: press('Control+a'),
+  },
+  {
+    what: 'all of a quote of 20,000 paragraphs selected',
+    text: `${lines(20_000, (index) => `> a paragraph of a long quote, ${index}\n>`)}\n`,
+    act: press('Control+a', 'Control+a'),
+  },
   { what: 'all of a list of 5,000 items selected', text: list(5000), act: press('Control+a', 'Control+a') },
   {
     what: 'all of a list of 20,000 items selected',
