@@ -80,6 +80,7 @@ test.each([
   'a\nP\nPb',
   '**P**',
   '$$x$$ שלום **עולם** אב',
+  '` a ` b',
 ])('the arrows come to every place of %j once, but not into marks', async (marked) => {
   const marks = [...marked.matchAll(MARKS)].map(({ index, 0: mark }) => [index, index + mark.length] as const)
   const isInMark = (place: number) => marks.some(([start, end]) => start < place && place < end)

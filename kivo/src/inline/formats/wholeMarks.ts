@@ -20,6 +20,14 @@ function marksOf(token: InlineToken): readonly SourceRange[] {
       return [{ start, end: end + 1 }]
     case 'hard_line_break':
       return token.marker === '\\' ? [{ start, end: start + 2 }] : []
+    case 'inline_code': {
+      // The blanks at the ends of code are no marks.
+      const { length } = token.marker
+      return [
+        { start, end: start + length },
+        { start: end - length, end },
+      ]
+    }
     case 'footnote_identifier':
       return [{ start, end: start + 2 }]
     case 'link':
