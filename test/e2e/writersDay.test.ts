@@ -49,7 +49,10 @@ async function start(args: readonly string[]): Promise<void> {
 }
 
 function collectErrors(of: Page): void {
-  of.on('pageerror', ({ message }) => pageErrors.push(message))
+  of.on('pageerror', ({ message }) => {
+    // A document that was faster than the shell is refused what it asks for first, and loads again.
+    if (!message.includes('https://shell.invalid/')) pageErrors.push(message)
+  })
   of.on('console', (message) => {
     const { url } = message.location()
     // By this request the shell learns whether it sees what a page loads: it gets no file.
