@@ -174,12 +174,6 @@ export class X11Display {
     this.client.SendClientMessage(this.root, window, this.atoms[request], 32, data)
   }
 
-  /** Brings the window in use, of whichever program, above those that have come since. */
-  async raiseActive(): Promise<void> {
-    const [active] = numbersIn(await this.property(this.root, '_NET_ACTIVE_WINDOW'))
-    if (active) this.client.ConfigureWindow(active, { stackMode: 0 })
-  }
-
   /** Takes a window from the screen as if its owner had done so. */
   withdraw(window: number): void {
     this.client.UnmapWindow(window)

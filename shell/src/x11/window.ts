@@ -61,7 +61,6 @@ export class X11Window implements NativeWindow {
   #wasReleased = false
   /** Until the window manager has adopted the window, its position is not reliable. */
   #isArriving = false
-  #isBehind = false
   #reading = false
   #changedMeanwhile = false
   #mappingCheck: NodeJS.Timeout | undefined
@@ -107,7 +106,6 @@ export class X11Window implements NativeWindow {
     if (this.#isShown) return
     this.#isShown = true
     this.#isArriving = true
-    this.#isBehind = isBehind
     // Window managers give the focus to a new window unless nobody can have asked for it.
     if (isBehind) this.#display.setProperty(this.#id, '_NET_WM_USER_TIME', 'CARDINAL', [0])
     const names = [...this.#states].flatMap((state) => STATES[state])
@@ -245,12 +243,14 @@ export class X11Window implements NativeWindow {
     if (this.#display.focusWanted === this) this.#display.focusWanted = null
   }
 
-  /** A window manager gives the focus to whichever window arrives last. It belongs to the one that was asked for last. */
+  /**
+   * Window managers put whichever window arrives last in front, and some give it the focus in any case. Both belong to the
+   * one that was asked for last.
+   */
   #arrive(): void {
     if (!this.#isArriving) return
     this.#isArriving = false
-    if (this.#isBehind) void this.#display.raiseActive()
-    else this.#display.focusWanted?.focus()
+    this.#display.focusWanted?.focus()
   }
 
   #changeManaged(state: ManagedState, on: boolean): void {
