@@ -47,6 +47,9 @@ const OF_WHOLE_TEXT: ReadonlySet<Kind> = new Set(['task', 'underline', 'code'])
 
 const FANCY_MARKER = /^ {0,3}(\((?:[a-z\d]+|#)\)|(?:[a-z]+|#)[.)])( {1,4})/i
 
+/** The end of a line, if the next one may open a block. */
+const BEFORE_OPENING = /\n(?= {0,3}[-*+_#>\d])/g
+
 /** A line that opens a block. */
 interface Opening {
   readonly kind: Kind
@@ -97,7 +100,7 @@ export function typedBlock(
 
 function findOpening(changed: ChangedText): Opening | null {
   const { text } = changed
-  for (let start = 0; ; ) {
+  for (const start of linesThatMayOpen(text)) {
     const lineEnd = text.indexOf('\n', start)
     const line = text.slice(start, lineEnd < 0 ? undefined : lineEnd)
     for (const [kind, pattern] of SYNTAX) {
@@ -106,9 +109,14 @@ function findOpening(changed: ChangedText): Opening | null {
       if (marker && (start === 0 || interruptsParagraph(kind, marker, line, changed)))
         return { kind, marker, start }
     }
-    if (lineEnd < 0) return null
-    start = lineEnd + 1
   }
+  return null
+}
+
+/** Where the first line begins, and those further down that begin like a block. */
+function* linesThatMayOpen(text: string): Generator<number> {
+  yield 0
+  for (const { index } of text.matchAll(BEFORE_OPENING)) yield index + 1
 }
 
 /**

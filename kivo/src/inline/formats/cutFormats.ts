@@ -2,7 +2,7 @@ import { INLINE_FORMATS, markCharacters } from '../../config/inlineFormats'
 import { tokenEvents } from '../projections'
 import { type InlineToken, isFormatToken, isImageToken, type SourceRange } from '../token'
 import { joinTexts } from './joinTexts'
-import { isTouching, seenOf, withMarks, withWholeMarks } from './tokenRanges'
+import { isTouching, seenOf, touchedBy, withMarks, withWholeMarks } from './tokenRanges'
 
 const MARK = new RegExp(`[${markCharacters()}]`)
 
@@ -23,7 +23,9 @@ interface Cut {
 export function formatsAround(tokens: readonly InlineToken[], offset: number): readonly Cut[] {
   const place = { start: offset, end: offset }
   const formats: Cut[] = []
-  for (const { token, exiting } of tokenEvents(tokens, ({ range }) => isTouching(range, place))) {
+  for (const { token, exiting } of tokenEvents(touchedBy(tokens, place), ({ range }) =>
+    isTouching(range, place),
+  )) {
     const seen = exiting && token.type !== 'backlash' ? seenOf(token) : null
     if (seen && isTouching(seen, place)) formats.push({ type: token.type, range: token.range, seen })
   }
@@ -73,7 +75,7 @@ function tailOf(text: string, offset: number, formats: readonly Cut[]): string {
  */
 function besideMark(tokens: readonly InlineToken[], offset: number): number {
   const place = { start: offset, end: offset }
-  for (const { token } of tokenEvents(tokens, ({ range }) => isTouching(range, place))) {
+  for (const { token } of tokenEvents(touchedBy(tokens, place), ({ range }) => isTouching(range, place))) {
     const { start, end } = token.range
     if ((isImageToken(token) || token.type === 'reference_image') && start < offset && offset < end)
       return end
@@ -202,7 +204,8 @@ function emphasisBegun(tokens: readonly InlineToken[], { start, end }: SourceRan
  * blank at the start of one.
  */
 export function placeForTyped(tokens: readonly InlineToken[], offset: number, typed: string): number {
-  for (const { token } of tokenEvents(tokens, ({ range }) => range.start < offset && offset < range.end)) {
+  const around = touchedBy(tokens, { start: offset, end: offset })
+  for (const { token } of tokenEvents(around, ({ range }) => range.start < offset && offset < range.end)) {
     if (!isFormatToken(token) && token.type !== 'inline_code' && token.type !== 'inline_math') continue
     // The blanks at the ends of code are no marks.
     const { range, marker } = token

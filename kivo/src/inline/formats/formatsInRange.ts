@@ -4,7 +4,7 @@ import { tokenEvents } from '../projections'
 import { type InlineToken, isFormatToken, type SourceRange } from '../token'
 import { colorOfSpan } from './colorFormat'
 import type { FormattedText } from './cutFormats'
-import { contentOf, isTouching } from './tokenRanges'
+import { contentOf, isTouching, touchedBy } from './tokenRanges'
 
 /** The formats at a selection, outer ones before those inside them. */
 export interface FormatsInRange {
@@ -40,7 +40,9 @@ export function formatsInRange(source: FormattedText, selected: SourceRange): Fo
   const tokens = source.parse()
   const selection = trimmed(source.text, selected)
   const neighbors: InlineToken[] = []
-  for (const { token, exiting } of tokenEvents(tokens, ({ range }) => isTouching(range, selection)))
+  for (const { token, exiting } of tokenEvents(touchedBy(tokens, selection), ({ range }) =>
+    isTouching(range, selection),
+  ))
     if (!exiting && isInlineFormat(token) && isTouching(token.range, selection)) neighbors.push(token)
   const { start, end } = withoutMarks(neighbors, selection)
   const formats = neighbors.filter(({ range }) => range.start <= start && range.end >= end)

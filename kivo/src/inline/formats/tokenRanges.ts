@@ -1,3 +1,4 @@
+import { countBefore } from 'primitives'
 import type { BlockCursor } from '../../engine'
 import { tokenEvents } from '../projections'
 import { type ContainerToken, type InlineToken, isFormatToken, type SourceRange } from '../token'
@@ -17,6 +18,16 @@ export const rangeOf = ({ start, end }: BlockCursor): SourceRange => ({
 })
 
 export const isTouching = (a: SourceRange, b: SourceRange): boolean => a.start <= b.end && a.end >= b.start
+
+/** Those of a text's tokens that a range touches: there may be tens of thousands. */
+export const touchedBy = (
+  tokens: readonly InlineToken[],
+  { start, end }: SourceRange,
+): readonly InlineToken[] =>
+  tokens.slice(
+    countBefore(tokens, ({ range }) => range.end < start),
+    countBefore(tokens, ({ range }) => range.start <= end),
+  )
 
 /** What stands between the markers of a token; for tokens without markers the whole. */
 export function contentOf(token: InlineToken): SourceRange {
