@@ -45,8 +45,9 @@ const GESTURES: readonly Gesture[] = [
   (place) => {
     const { content, start } = place
     const isText = ['paragraph.content', 'atxheading.content'].includes(content.blockName)
-    // At the start of a heading, Enter makes room above it.
-    const isInside = start > content.firstPlace && start <= content.text.length
+    // At the start of a heading's text, also of a formatted one, Enter makes room above it.
+    const isAbove = content.textAround({ start, end: start }).head.length <= content.firstPlace
+    const isInside = start > content.firstPlace && !(isAbove && content.blockName.includes('heading'))
     if (!isCaret(place) || !isText || !isInside) return null
     return ['Enter, Backspace', 'Enter', 'Backspace']
   },
@@ -58,12 +59,15 @@ const GESTURES: readonly Gesture[] = [
     return isCaret(place) && isText ? ['Shift+Enter, Backspace', 'Shift+Enter', 'Backspace'] : null
   },
   (place, pick) => {
-    const character = pick(TYPED)
-    const type = () => userEvent.keyboard(character.replace(/[{[]/, '$&$&'))
+    const { blockName, firstPlace, text } = place.content
+    // Where a line begins, several signs may begin a block.
+    const isLineStart = place.start <= firstPlace || !text.slice(0, place.start).split('\n').at(-1)?.trim()
+    const signs = Array.from({ length: isLineStart ? 1 : pick([1, 2, 4]) }, () => pick(TYPED)).join('')
+    const type = () => userEvent.keyboard(signs.replace(/[{[]/g, '$&$&'))
     // Before a heading, ">" makes a quote of it.
-    const { blockName, firstPlace } = place.content
-    const isQuote = character === '>' && blockName.includes('heading') && place.start <= firstPlace
-    return isCaret(place) && !isQuote ? [`${character}, Backspace`, type, 'Backspace'] : null
+    const isQuote = signs === '>' && blockName.includes('heading') && place.start <= firstPlace
+    const back = Array.from(signs, () => 'Backspace')
+    return isCaret(place) && !isQuote ? [`${signs}, Backspace`, type, ...back] : null
   },
   (place) => {
     const { content, start } = place
