@@ -44,10 +44,10 @@ export class PageLiveness {
 
   /**
    * A page cannot leave in the middle of a script. An attempt to close the window may wait behind that script: it is
-   * refused first, or confirming the navigation would confirm the close.
+   * refused first, or confirming the navigation would confirm the close. Returns whether there was a hang.
    */
-  async endHang(): Promise<void> {
-    if (await this.#respondsWithin(LEAVING_TIMEOUT)) return
+  async endHang(): Promise<boolean> {
+    if (await this.#respondsWithin(LEAVING_TIMEOUT)) return false
     const page = this.#page
     this.#isBeingStopped = true
     let responds = false
@@ -56,11 +56,12 @@ export class PageLiveness {
       responds = await this.#respondsWithin(LEAVING_TIMEOUT)
     }
     this.#isBeingStopped = false
-    if (responds || this.hasCrashed || page.isDestroyed) return
+    if (responds || this.hasCrashed || page.isDestroyed) return true
     // Layout and painting end only with the page's process.
     this.isRestarting = true
     page.session?.post('Page.crash')
     await new Promise((resolve) => page.once('gone', resolve))
+    return true
   }
 
   /** The reply comes from a timer, and so after the tasks that were waiting. */

@@ -158,8 +158,9 @@ export class PageLoader {
   async #goTo(url: string): Promise<void> {
     const { session, isDestroyed, liveness } = this.#page
     if (!session || isDestroyed) return
-    if (!liveness.hasCrashed) await liveness.endHang()
-    this.#needsKeyboard ||= liveness.hasCrashed
+    // The question about a page that hangs has taken the keyboard from it, as a crash does.
+    const wasDead = liveness.hasCrashed || (await liveness.endHang())
+    this.#needsKeyboard ||= wasDead
     liveness.hasCrashed = false
     await this.#navigate(url)
   }
