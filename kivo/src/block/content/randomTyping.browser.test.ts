@@ -30,6 +30,9 @@ const SLIPS = ['(', ')', '[', '{', '"', "'", '*', '_', '~', '$', '`', '\\', 'x',
 /** What lines of nothing but trouble are made from. */
 const SIGNS = [...'abé5    ()[]{}"\'*_~$`<\\/.,']
 
+/** Of characters with two halves, such as emoji, the test's keyboard would type one after the other. */
+const HALVES = /[\ud800-\udfff]/
+
 /** Letters typed in one line. */
 const LONGEST = 80
 
@@ -70,7 +73,7 @@ testRandomly('code that others wrote is stored as it is typed', [1, 2], async (s
   for (let count = 0; count < 1; ) {
     const all = (await foreignCode(random)).map((line) => line.trim())
     const first = Math.floor(random() * all.length)
-    const lines = all.slice(first, first + 6).filter((line) => line.length < LONGEST)
+    const lines = all.slice(first, first + 6).filter((line) => line.length < LONGEST && !HALVES.test(line))
     if (lines.join('').length < 20) continue
     count++
     const page = new TestPage('```js\n¦\n```\n\nend')
@@ -134,9 +137,8 @@ function canBeTyped([head, typed, tail]: Typed['line'], place: string): boolean 
   const opensBlock = blockOnEnter(line, KIVO_DEFAULT_OPTIONS) !== null
   // The engine closes doubled marks that the author has left open.
   const isClosed = ['**', '__', '~~'].every((marks) => line.split(marks).length % 2 === 1)
-  // Of characters with two halves, the test's keyboard would type one after the other. Before a letter with marks of its own,
-  // such as those of Hindi, the browser itself mixes up what is typed.
-  const isMixedUp = /[\ud800-\udfff¦]/.test(line) || (tail !== '' && /\p{M}/u.test(line))
+  // Before a letter with marks of its own, such as those of Hindi, the browser itself mixes up what is typed.
+  const isMixedUp = HALVES.test(line) || line.includes('¦') || (tail !== '' && /\p{M}/u.test(line))
   // A blank that is typed at the start of a format goes before its mark.
   const isAtStart = typed.startsWith(' ') && tail.includes(/[*_~=]$/.exec(head)?.[0] ?? '\n')
   const canStand = isText(line) && isText(head + tail)
