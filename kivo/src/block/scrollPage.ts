@@ -72,12 +72,6 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
     return this.nodes[offset] ?? this.children[offset] ?? null
   }
 
-  /** The offset of the top-level block that has the element, or -1. */
-  offsetOfElement(element: Element): number {
-    const block = getBlock(element)
-    return block?.isParent() ? this.offset(block) : -1
-  }
-
   /** Builds the whole tree anew. `remainder` is the part of the document, from 1 to 0, that is still to come. */
   updateState(states: readonly BlockState[], remainder = 0): void {
     if (!this.kivo.canMutate) return

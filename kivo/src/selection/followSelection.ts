@@ -1,3 +1,4 @@
+import type { Path } from '../engine'
 import { isBlankParagraph } from '../state/blockBoundaries'
 import type { BlockState } from '../state/blockState'
 import { textAt } from './sourcePosition'
@@ -42,11 +43,14 @@ export function textSelectionOf(selection: SelectionState, records: Records): Te
   return { kind: 'text', anchor: caret, focus: caret }
 }
 
-/** Where a block of the document is in another version of it. */
-export function followBlock(index: number, before: Records, after: Records): number {
-  const start = startOf(before, index)
-  return Number((start && followPoint(start, before, after, true))?.path[0] ?? 0)
+/** Where a block of the document is in another version of it. The steps lead to it from child to child. */
+export function followBlock(steps: readonly number[], before: Records, after: Records): number[] {
+  const start = startOf(before, steps)
+  const found = start && followPoint(start, before, after, true)
+  return found ? stepsOf(found.path).slice(0, steps.length) : [0]
 }
+
+export const stepsOf = (path: Path): number[] => path.filter((key) => typeof key === 'number')
 
 /**
  * Markdown has no place for the empty paragraph in which somebody is about to write. This is where it has to be in the other
@@ -56,7 +60,7 @@ export function roomForCaret(selection: SelectionState, before: Records, after: 
   if (selection.kind !== 'text' || selection.focus.path.length > 2) return null
   const index = Number(selection.focus.path[0])
   if (!isBlankParagraph(before[index])) return null
-  const room = index === 0 ? 0 : followBlock(index - 1, before, after) + 1
+  const room = index === 0 ? 0 : (followBlock([index - 1], before, after)[0] ?? 0) + 1
   return isBlankParagraph(after[room]) ? null : room
 }
 

@@ -63,13 +63,14 @@ export function placeOf(
   }
 }
 
-/** The start of the first text in a top-level block. */
-export function startOf(records: Records, index: number): TextPoint | null {
+/** The start of the first text in a block. The steps lead to it from child to child. */
+export function startOf(records: Records, [index = 0, ...steps]: readonly number[]): TextPoint | null {
   const path: Path = [index]
   let state = records[index]
   while (state && 'children' in state) {
-    path.push('children', 0)
-    state = state.children[0]
+    const step = steps.shift() ?? 0
+    path.push('children', step)
+    state = state.children[step]
   }
   return state ? { path: [...path, 'text'], offset: 0 } : null
 }

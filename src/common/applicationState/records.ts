@@ -150,9 +150,12 @@ export interface DocumentViewState {
   readonly collapsedOutlineKeys: readonly string[]
 }
 
-/** A top-level block, and how far below the upper edge of the view it begins. */
+/** A block, and how far below the upper edge of the view it begins. */
 export interface BlockPlace {
+  /** Of the top-level block. */
   readonly index: number
+  /** The steps from there, from child to child, if that one fills the view. */
+  readonly inside?: readonly number[]
   readonly topPx: number
 }
 

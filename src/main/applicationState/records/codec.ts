@@ -177,7 +177,7 @@ const view = remembering((value): DocumentViewState | null => {
     kivoSelection: rendered && copyOf(rendered),
     sourceScrollTopPx,
     renderedScrollTopPx,
-    ...(blockPlace(topBlock) && { renderedTopBlock: { index: topBlock.index, topPx: topBlock.topPx } }),
+    ...(blockPlace(topBlock) && { renderedTopBlock: copyOf(topBlock) }),
     ...(textPlace(aroundCaret) && { aroundCaret: copyOf(aroundCaret) }),
     ...(textPlace(aroundTopBlock) && { aroundTopBlock: copyOf(aroundTopBlock) }),
     collapsedOutlineKeys: strings(value.collapsedOutlineKeys),
@@ -185,7 +185,8 @@ const view = remembering((value): DocumentViewState | null => {
 })
 
 function blockPlace(value: unknown): value is BlockPlace {
-  return object(value) && nonnegative(value.index) && Number.isFinite(value.topPx)
+  if (!object(value) || !nonnegative(value.index) || !Number.isFinite(value.topPx)) return false
+  return value.inside === undefined || (Array.isArray(value.inside) && value.inside.every(wholeNumber))
 }
 
 function textPlace(value: unknown): value is TextPlace {

@@ -1,5 +1,5 @@
 import 'kivo/style.css'
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { DocumentViewState } from '#common/applicationState/records'
 import { documentText } from '../../documentText/textPieces'
@@ -159,7 +159,9 @@ test('the caret of a long document comes back to the same place in the view', as
   await expect.poll(() => caretPlace(container)).toBeCloseTo(120, -1)
 })
 
-test.each([
+const WORDS = Array.from({ length: 400 }, (_, index) => 'word '.repeat(1 + (index % 90)).trim())
+
+describe.each([
   ['another tab', () => show('long')],
   [
     'a restart',
@@ -168,13 +170,16 @@ test.each([
       await restoreDocumentView('again', documentText([markdown]), view, () => true)
     },
   ],
-])(
-  'after %s the text stands where it stood, far from the caret and below a late height',
-  async (_, comeBack) => {
+])('after %s the text stands where it stood, far from the caret and below a late height', (_, comeBack) => {
+  test.each<[string, string, readonly number[]]>([
+    ['paragraphs', WORDS.join('\n\n'), []],
+    ['a list', WORDS.map((words) => `- ${words}`).join('\n'), [0]],
+    ['a table', `| a |\n| --- |\n${WORDS.map((words) => `| ${words} |`).join('\n')}`, [0]],
+  ])('in %s', async (_, words, around) => {
     const { container, engine } = editor
     container.style.cssText = 'height: 300px; overflow: auto; overflow-anchor: none'
-    const markdown = `${Array.from({ length: 400 }, (_, index) => 'word '.repeat(1 + (index % 90)).trim()).join('\n\n')}\n`
-    const element = (index: number) => engine.editor.scrollPage?.find(index)?.domNode
+    const markdown = `${words}\n`
+    const element = (index: number) => engine.editor.scrollPage?.queryBlock([...around, index])?.domNode
     const place = () =>
       (element(300)?.getBoundingClientRect().top ?? 0) - container.getBoundingClientRect().top
     open('long', markdown)
@@ -186,8 +191,8 @@ test.each([
     expect(place()).toBeCloseTo(5, -1)
     element(299)?.style.setProperty('height', '500px')
     await expect.poll(place).toBeCloseTo(5, -1)
-  },
-)
+  })
+})
 
 const BOOK = `# Title\n\n${Array.from({ length: 300 }, (_, index) => `Text ${index} has its own words.`).join('\n\n')}\n`
 

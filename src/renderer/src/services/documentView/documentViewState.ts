@@ -6,6 +6,7 @@ import {
   positionInLines,
   type SelectionState,
   startOf,
+  stepsOf,
   textSelectionOf,
 } from 'kivo'
 import {
@@ -20,7 +21,7 @@ import { textHash } from '../../documentText/textHash'
 import type { DocumentText } from '../../documentText/textPieces'
 import type { IFileState } from '../../store/editor'
 import { caretPlace, returnToCaret, showCaret } from './caret'
-import { returnToBlock, topBlockOf } from './keepPlace'
+import { placeAt, returnToBlock, stepsTo, topBlockOf } from './keepPlace'
 
 /** The plain-text view, as far as its place in the document is concerned. */
 interface SourceView {
@@ -139,7 +140,7 @@ function surroundings(
   const records = engine.editor.shownState
   const selection = engine.getSelectionState()
   const caret = selection && textSelectionOf(selection, records).focus
-  const top = topBlock && startOf(records, topBlock.index)
+  const top = topBlock && startOf(records, stepsTo(topBlock))
   const [aroundCaret, aroundTopBlock] = [caret, top].map((point) => point && placeOf(records, point, REACH))
   return { ...(aroundCaret && { aroundCaret }), ...(aroundTopBlock && { aroundTopBlock }) }
 }
@@ -151,7 +152,10 @@ function followText(engine: Kivo, { aroundCaret, aroundTopBlock, renderedTopBloc
   const top = aroundTopBlock && pointAt(records, aroundTopBlock, true)
   return {
     selection: caret ? ({ kind: 'text', anchor: caret, focus: caret } as const) : null,
-    topBlock: top && renderedTopBlock && { ...renderedTopBlock, index: Number(top.path[0]) },
+    topBlock:
+      top &&
+      renderedTopBlock &&
+      placeAt(stepsOf(top.path).slice(0, stepsTo(renderedTopBlock).length), renderedTopBlock.topPx),
   }
 }
 
@@ -192,7 +196,7 @@ export async function restoreDocumentView(
       // At the start of the document, much may have come in above the caret.
       else if (isSelected && !isSame && (caretPlace(container) ?? 0) > container.clientHeight)
         return showCaret(container)
-      // Inside a block that fills the view, such as a long list, the heights are guesses too.
+      // Inside a block that fills the view, such as code, the heights are guesses too.
       if (isSelected && (!topBlock || topBlock.topPx < 0)) returnToCaret(container)
     })
   }

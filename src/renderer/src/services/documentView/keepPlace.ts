@@ -1,4 +1,4 @@
-import { followBlock, groupsInWindow, type Kivo } from 'kivo'
+import { blockInView, followBlock, type Kivo, stepsOf } from 'kivo'
 import type { BlockPlace } from '#common/applicationState/records'
 import { holdPlace } from './caret'
 
@@ -11,9 +11,16 @@ export function keepPlace(engine: Kivo, change: () => void): void {
   const before = engine.editor.shownState
   change()
   if (!place) return
-  const index = followBlock(place.index, before, engine.editor.shownState)
+  const steps = followBlock(stepsTo(place), before, engine.editor.shownState)
   // At the start of the document, it stays there as long as nothing has come in above.
-  if (index > 0 || place.index > 0) returnToBlock(engine, { ...place, index })
+  if (steps.some(Boolean) || stepsTo(place).some(Boolean)) returnToBlock(engine, placeAt(steps, place.topPx))
+}
+
+/** The steps that lead to the block, from child to child. */
+export const stepsTo = ({ index, inside = [] }: BlockPlace): number[] => [index, ...inside]
+
+export function placeAt([index = 0, ...inside]: readonly number[], topPx: number): BlockPlace {
+  return { index, ...(inside.length > 0 && { inside }), topPx }
 }
 
 /** The first block that begins in the view, or the one that fills it. Null at the start of the document. */
@@ -22,24 +29,16 @@ export function topBlockOf(engine: Kivo): BlockPlace | null {
 }
 
 function firstInView({ domNode: container, editor: { scrollPage } }: Kivo): BlockPlace | null {
-  if (!scrollPage) return null
   const view = container.getBoundingClientRect()
-  const inView = groupsInWindow(scrollPage.domNode)
-    .flatMap((group) => [...group.children])
-    .map((element) => ({ element, box: element.getBoundingClientRect() }))
-    .filter(({ box }) => box.bottom > view.top && box.top < view.bottom)
-  const first = inView.find(({ box }) => box.top >= view.top) ?? inView[0]
-  if (!first) return null
-  return { index: scrollPage.offsetOfElement(first.element), topPx: Math.round(first.box.top - view.top) }
+  const steps = stepsOf((scrollPage && blockInView(scrollPage.domNode, view))?.path ?? [])
+  const top = scrollPage?.queryBlock(steps)?.domNode.getBoundingClientRect().top
+  return steps.length > 0 && top !== undefined ? placeAt(steps, Math.round(top - view.top)) : null
 }
 
-export function returnToBlock(
-  { domNode: container, editor: { scrollPage } }: Kivo,
-  { index, topPx }: BlockPlace,
-): void {
-  const block = scrollPage?.find(index)?.domNode
+export function returnToBlock({ domNode: container, editor: { scrollPage } }: Kivo, place: BlockPlace): void {
+  const block = scrollPage?.queryBlock(stepsTo(place))?.domNode
   if (!block) return
-  const place = () =>
+  const currentPlace = () =>
     block.checkVisibility() ? block.getBoundingClientRect().top - container.getBoundingClientRect().top : null
-  void holdPlace(container, topPx, place, scrollPage?.domNode)
+  void holdPlace(container, place.topPx, currentPlace, scrollPage?.domNode)
 }
