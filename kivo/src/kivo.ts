@@ -1,6 +1,7 @@
 import { applyAppearance, getContainer } from './appearance'
 import type { Block } from './block/base/block'
 import { TreeNode } from './block/base/treeNode'
+import type { PausedTyping } from './block/content/addedClosers'
 import { replaceCurrentWordInlineUnsafe } from './block/content/word'
 import { findAnchor } from './block/documentAnchors'
 import { getHeadingFoldState, type HeadingFoldState, setHeadingFoldState } from './block/folding'
@@ -181,7 +182,7 @@ export class Kivo implements Engine {
   /** Merges further options; with `forceRender` the whole document follows them at once. */
   setOptions(options: Partial<KivoOptions>, forceRender = false): void {
     const isReadAnew = forceRender && Object.keys(options).some((key) => PARSE_AFFECTING_OPTIONS.has(key))
-    if (forceRender) this.prepareRebuild()
+    const typing = forceRender ? this.prepareRebuild() : null
     // What is still to be read of a long document belongs to the part that was read before.
     if (isReadAnew) this.editor.finishOpening()
     if (options.readOnly !== undefined) this.setReadOnly(options.readOnly)
@@ -189,7 +190,7 @@ export class Kivo implements Engine {
     applyAppearance(this.domNode, options)
     if (!forceRender) return
     if (isReadAnew) this.editor.readAnew()
-    this.renderAnew()
+    this.renderAnew(typing)
   }
 
   setListIndentation(listIndentation: KivoOptions['listIndentation']): void {
@@ -220,9 +221,9 @@ export class Kivo implements Engine {
 
   /** Switches the language of the engine's own texts. */
   locale(dictionary: LocaleDictionary): void {
-    if (this.editor.scrollPage) this.prepareRebuild()
+    const typing = this.editor.scrollPage ? this.prepareRebuild() : null
     this.i18n.locale(dictionary)
-    if (this.editor.scrollPage) this.renderAnew()
+    if (this.editor.scrollPage) this.renderAnew(typing)
   }
 
   /** The keys behind the shortcuts have changed: open tools show the new ones. */
@@ -245,12 +246,14 @@ export class Kivo implements Engine {
 
   /** Replaces the document as one undo step; false when it is the same already. */
   replaceContent(content: string | readonly BlockState[], recordSelection?: SelectionState | null): boolean {
-    this.prepareRebuild()
+    const typing = this.prepareRebuild()
     const operation = this.editor.jsonState.buildReplaceOp(content)
-    if (!operation) return false
-    const undoSelection = recordSelection === undefined ? this.getSelectionState() : recordSelection
-    this.runDocumentUpdate(() => this.editor.replaceContents(operation, undoSelection))
-    return true
+    if (operation) {
+      const undoSelection = recordSelection === undefined ? this.getSelectionState() : recordSelection
+      this.runDocumentUpdate(() => this.editor.replaceContents(operation, undoSelection))
+    }
+    if (typing) this.editor.resumeTyping(typing)
+    return operation !== null
   }
 
   /** The Markdown of the committed document; `flush` before, to have everything in it. */
@@ -536,17 +539,20 @@ export class Kivo implements Engine {
     if (activeContentBlock) showCaret(activeContentBlock)
   }
 
-  private prepareRebuild(): void {
+  /** Returns what was being typed, to go on with it afterwards. */
+  private prepareRebuild(): PausedTyping | null {
     this.editor.transactions.assertStandalone()
-    this.editor.endTyping()
+    const typing = this.editor.endTyping()
     this.flush()
+    return typing
   }
 
   /** Builds every block anew, for what blocks read only when they are made. */
-  private renderAnew(): void {
+  private renderAnew(typing: PausedTyping | null): void {
     const selection = this.getSelectionState()
     this.editor.rebuild()
     if (!this.setSelection(selection)) this.setSelection(null)
+    if (typing) this.editor.resumeTyping(typing)
     this.refreshPresentation()
   }
 

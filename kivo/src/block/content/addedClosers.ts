@@ -14,10 +14,11 @@ import { isSetApart, wholeClosers, withoutUnused } from './unusedClosers'
 type Closers = readonly AddedCloser[]
 
 /** A line that was left in the middle of typing, to go on with it later. */
-export interface PausedTyping extends AddedClosersState {
+export interface PausedTyping {
   /** What was left of the text. */
   readonly left: string
   readonly text: string
+  readonly closers: Closers
   readonly anchor: number
   readonly focus: number
 }
@@ -115,7 +116,6 @@ export class AddedClosers {
     const cursor = content?.getCursor()
     const typed = content &&
       cursor && {
-        path: contentPath(content),
         text: content.text,
         anchor: cursor.anchor.offset,
         focus: cursor.focus.offset,
@@ -125,10 +125,11 @@ export class AddedClosers {
     return typed ? { ...typed, left: content.text } : null
   }
 
-  /** Puts back the marks that stay with their text, and the caret before them, if the text is still as it was left. */
-  resume({ path, left, text, anchor, focus, closers }: PausedTyping): void {
-    const content = resolveContent(this.kivo, path)
-    if (content?.text !== left) return
+  /** Puts back the marks that stay with their text, and the caret before them, if its text is still as it was left. */
+  resume({ left, text, anchor, focus, closers }: PausedTyping): void {
+    const content = this.kivo.editor.selection.getTextSelection()?.anchor.block
+    // A file that was read again has lost the blank behind the last word.
+    if (content?.text.trimEnd() !== left.trimEnd()) return
     content.text = text
     content.setCursor(anchor, focus, true)
     this.set(content, closers)

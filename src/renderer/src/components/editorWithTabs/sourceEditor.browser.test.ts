@@ -55,6 +55,15 @@ test.each([
     },
     () => applyReadOnly(false),
   ],
+  [
+    'another preference',
+    async () => {
+      area.preferences.superSubScript = !area.preferences.superSubScript
+      await nextTick()
+      area.text()
+    },
+    () => {},
+  ],
 ])('a format that is being written goes on after a look at %s', async (_, leave, comeBack) => {
   area = await mountEditorArea('')
   await type('**s ')
@@ -63,6 +72,15 @@ test.each([
   await comeBack()
   await type('t** x')
   expect(area.text()?.trim()).toBe('**s t** x')
+})
+
+test('a format that is being written goes on when another program writes a line above it', async () => {
+  area = await mountEditorArea('')
+  await type('**s ')
+  area.text()
+  reload('new\n\n**s**\n')
+  await type('t** x')
+  expect(area.text()).toBe('new\n\n**s t** x\n')
 })
 
 test('what was typed in the source is one step to undo, back to the very text and selection', async () => {
