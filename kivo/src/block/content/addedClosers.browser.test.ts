@@ -27,7 +27,7 @@ test.each([
   ['"(a b" Control+z ")"', '¦', '(a)'],
   ['"f(a" ArrowUp', '```\n\n¦\n```', '```\n\nf(a\n```'],
   ['"f(a," Enter "b)"', '```\n¦\n```', '```\nf(a,\nb)\n```'],
-  ['"a {" Enter "b" Enter "}"', '```\n¦\n```', '```\na {\n    b\n    }\n```'],
+  ['"a {" Enter "b" Enter "}"', '```\n¦\n```', '```\na {\n    b\n}\n```'],
 ])('%s in %j leaves %j', async (keys, before, after) => {
   expect((await press(keys, before)).replace('¦', '').trim()).toBe(after)
 })

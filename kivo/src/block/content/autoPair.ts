@@ -129,7 +129,7 @@ function completeInsertion(
     case 'brings its closer':
       return withCloser(typed, BRACKET_HASH[character] ?? '')
     case 'replaces the closer':
-      return closer ? without(typed, [placeOf(closer, typed)]) : typed
+      return closer ? without(typed, replacedBy(typed, closer)) : typed
     case 'takes the closers away':
       return without(
         typed,
@@ -149,10 +149,19 @@ function nextCloser({ text, start: caret, closers }: Typing, character: string):
   return closers.toSorted((a, b) => a.close.start - b.close.start).find(isReached)
 }
 
-/** Where a closer stands, with the line that it has for itself. */
-function placeOf({ close: { start } }: AddedCloser, { text, start: caret }: Typing): SourceRange {
+/**
+ * What goes when a closer is typed: the added one, with the line that it has for itself. If the typed one begins a line
+ * too, it comes to stand where the other stood.
+ */
+function replacedBy({ text, start: caret }: Typing, { close: { start } }: AddedCloser): SourceRange[] {
   const isAlone = text.slice(caret, start).includes('\n') && /^[^\S\n]*(?:\n|$)/.test(text.slice(start + 1))
-  return { start: isAlone ? caret : start, end: start + 1 }
+  if (!isAlone) return [{ start, end: start + 1 }]
+  const line = text.lastIndexOf('\n', caret - 2) + 1
+  const indentation = text.slice(line, caret - 1)
+  const wanted = text.slice(text.lastIndexOf('\n', start) + 1, start)
+  const isIndented = isBlank(indentation) && indentation.startsWith(wanted)
+  const surplus = { start: isIndented ? line + wanted.length : caret - 1, end: caret - 1 }
+  return [surplus, { start: caret, end: start + 1 }]
 }
 
 /** The typed openers of one kind right before `place`, between which and their closers nothing stands yet. */
