@@ -155,6 +155,13 @@ describe('replacing', () => {
     expect(kivo.getMarkdown()).toBe('# cat1\n\ncat2 and cat3\n\n- cat4\n')
   })
 
+  test('a match that is selected keeps all of its new text selected', () => {
+    kivo = openEditor('a cat')
+    kivo.search('cat', { selectHighlight: true })
+    kivo.replace('horse', { isSingle: false })
+    expect(textWithCaret(kivo)).toBe('a |horse|')
+  })
+
   test('reaches texts that were drawn before and are far now', async () => {
     kivo = openEditor(paragraphs(1000, '*far* away'))
     contentAt(900).domNode.scrollIntoView()

@@ -162,6 +162,8 @@ export class Search {
       this.change(() =>
         replaceMatches(this.kivo, isSingle ? matches.slice(index, index + 1) : matches, textFor),
       )
+      // What was replaced is no match to select again.
+      this.index = -1
       this.search(this.value, { ...options, highlightIndex: isSingle ? index - Number(isLast) : -1 })
     }
     if (this.waiting) this.kivo.options.holdInput?.(this.waiting)
