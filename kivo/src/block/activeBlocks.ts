@@ -26,6 +26,11 @@ export class ActiveBlocks {
     this.schedule()
   }
 
+  /** What waits for the frame is marked at once. */
+  settle(): void {
+    if (this.frame) this.apply()
+  }
+
   private schedule(): void {
     this.frame ||= requestAnimationFrame(() => this.apply())
   }

@@ -138,6 +138,11 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
     this.activeBlocks.focusNow(content)
   }
 
+  /** Shows previews in the place of sources that the caret has left. */
+  showWithoutCaret(): void {
+    this.activeBlocks.settle()
+  }
+
   handleBlurFromContent(content: Content): void {
     this.activeBlocks.blur(content)
   }

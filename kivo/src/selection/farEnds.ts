@@ -26,7 +26,7 @@ export const positionOf = ({ node, edge }: Pick<StandIn, 'node' | 'edge'>): Page
 })
 
 /** What the browser can skip by itself: groups of blocks, and the items, rows and lines of a long one. */
-const PART = '[style*="content-visibility"]:not(.pk-bundle), .pk-code-piece, .pk-passage'
+const PART = '[style*="content-visibility"]:not(.pk-bundle), .pk-code-piece, .pk-passage, .pk-html-part'
 /** Among so few elements some may be out of sight, or not stand one below the other. */
 const FEW = 20
 

@@ -100,6 +100,7 @@ test.each([
   ['a list', lines((index) => `- item ${index}`), '- x9\n'],
   ['a quote', lines((index) => `> line ${index}\n>`), '> x9\n'],
   ['a table', `one\n\n| a | b |\n| --- | --- |\n${lines((index) => `| ${index} | c |`)}\n\ntwo`, 'xo\n'],
+  ['HTML', `one\n\n<div>\n${lines((index) => `<p>line ${index}</p>`)}\n</div>\n\ntwo`, 'xo\n'],
 ])('all of %s is selected, though the page has only a part', async (_, markdown, left) => {
   kivo.setContent(markdown, true)
   const { scrollPage } = kivo.editor

@@ -294,6 +294,8 @@ export class Selection implements SelectionAccess {
     const ends = resolveTextSelectionEndpoints(this.kivo, state)
     editor.activeContentBlock = ends?.anchor.block === ends?.focus.block ? (ends?.anchor.block ?? null) : null
     if (ends) {
+      // The browser would lay out all of a preview that appears within the selection.
+      if (!editor.activeContentBlock) editor.scrollPage?.showWithoutCaret()
       this.text.show(ends.anchor, ends.focus)
       return
     }
