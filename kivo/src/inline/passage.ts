@@ -35,7 +35,8 @@ export class Passage {
 
   move(isNear: boolean, drawing: Drawing): void {
     this.isNear = isNear
-    this.draw(drawing)
+    // There it is drawn wherever it is, and an input method may be writing.
+    if (!isPointedAt(this.stretch, drawing)) this.draw(drawing)
   }
 
   draw(drawing: Drawing): void {

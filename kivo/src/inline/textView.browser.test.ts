@@ -2,6 +2,7 @@ import '../assets/style.css'
 import { afterEach, expect, test } from 'vitest'
 import type { Content } from '../block/base/content'
 import { resolveEndpoint } from '../selection/dom'
+import { frames } from '../testing/mouse'
 import { TestPage } from '../testing/press'
 import { getNodeAndOffset } from './pagePosition'
 
@@ -60,6 +61,17 @@ test('the caret crosses a seam as it does any line, and what is typed there stan
   await page.press('Backspace "y" Shift+Enter')
   expect(content.text).toBe(`${POEM.slice(0, seam - 1)}xy\n${POEM.slice(seam)}`)
   page.expectAllCanBeUndone()
+})
+
+const LINE = 'a line of a poem\n'
+
+test('a passage that comes near with its first composed letter leaves it to the input method', async () => {
+  const { content, seams } = openLong(`${LINE.repeat(3000)}end`)
+  await frames()
+  const [, , , place = 0] = seams
+  content.setCursor(place, place, true)
+  await page.press('<n に 日>')
+  expect(content.getCursor()?.focus.offset).toBe(place + 1)
 })
 
 test('the passages behind a key stay as they are', async () => {
