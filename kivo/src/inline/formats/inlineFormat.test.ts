@@ -30,6 +30,7 @@ describe('a format', () => {
 
   test.each<[FormatType, string, string | null]>([
     ['strong', 'a |b| c', 'a **|b|** c'],
+    ['strong', '|a word.|', '**|a word.|**'],
     ['strong', 'a| b |c', 'a **|b|** c'],
     ['strong', 'a|  |c', null],
     ['u', 'a|  |c', 'a<u>|  |</u>c'],

@@ -78,6 +78,7 @@ function withFormat(
   const widened = widenToTokens(tokens, formattable)
   const seen = tokensToPlainText(tokens)
   const isRead = (part: SourceRange): boolean => {
+    if (isPlainWhole(text, part, type)) return true
     const marked = source.parse(withMarkers(text, part, type).text)
     // Marks in the text of a formula are a part of it.
     return type === 'inline_math' || type === 'inline_code'
@@ -100,6 +101,16 @@ function withFormat(
   const { start, end } = kept ?? ((joined.length > 0 && overlap(bare, range)) || range)
   return { text: formatted, start: start + open.length, end: end + open.length }
 }
+
+const PLAIN_ENDS = /^[\p{L}\p{N}].*\s[\p{L}\p{N}]+[.,:;!?]?$/su
+
+/** Whether marks around the whole text are read for sure, since nothing beside or between them can change their meaning. */
+const isPlainWhole = (text: string, { start, end }: SourceRange, type: FormatType): boolean =>
+  (type === 'strong' || type === 'em') &&
+  start === 0 &&
+  end === text.length &&
+  !text.includes('*') &&
+  PLAIN_ENDS.test(text)
 
 /** What a text with its syntax can begin and end with, but for punctuation. */
 const SYNTAX = `${MARKERS}${markCharacters()}`
