@@ -111,7 +111,6 @@ export class AddedClosers {
 
   /** Leaves the text, perhaps for a while: another view takes the document. */
   pause(): PausedTyping | null {
-    this.dropUnused()
     const { content, closers } = this
     const cursor = content?.getCursor()
     const typed = content &&
@@ -121,11 +120,12 @@ export class AddedClosers {
         focus: cursor.focus.offset,
         closers,
       }
+    this.dropUnused()
     this.leave()
     return typed ? { ...typed, left: content.text } : null
   }
 
-  /** Puts back the marks that stay with their text, and the caret before them, if its text is still as it was left. */
+  /** Puts back the marks that wait to be typed over, and the caret before them, if its text is still as it was left. */
   resume({ left, text, anchor, focus, closers }: PausedTyping): void {
     const content = this.kivo.editor.selection.getTextSelection()?.anchor.block
     // A file that was read again has lost the blank behind the last word.

@@ -74,6 +74,16 @@ test.each([
   expect(area.text()?.trim()).toBe('**s t** x')
 })
 
+test('a quotation that is being written gets one closing mark after a look at the source view', async () => {
+  area = await mountEditorArea('')
+  await type('"s')
+  await area.toggleSource()
+  await area.toggleSource()
+  await type('t" x')
+  expect(rendered()).toContain('"st" x')
+  expect(rendered()).not.toContain('"st" x"')
+})
+
 test('a format that is being written goes on when another program writes a line above it', async () => {
   area = await mountEditorArea('')
   await type('**s ')
