@@ -136,3 +136,14 @@ test('a long HTML block is laid out only near the window, and looks as if it wer
   await expect.poll(() => spaceAbove(100)).toBeCloseTo(spaceAbove(101))
   expect(paragraphs.at(-1)?.checkVisibility({ contentVisibilityAuto: true })).toBe(false)
 })
+
+test('a column of a long table has room for its longest text, wherever that stands or is written', async () => {
+  const texts: Record<number, string> = { 120: 'long text', 140: '¦' }
+  const rows = Array.from({ length: 200 }, (_, index) => `| ${index} | ${texts[index] ?? ''} |`)
+  await open(`| a | b |\n| - | - |\n${rows.join('\n')}`)
+  const height = (row: number) =>
+    page.kivo.editor.scrollPage?.queryBlock([0, row + 1])?.domNode.getBoundingClientRect().height
+  expect(height(120)).toBe(height(0))
+  await page.press('"longer text"')
+  expect(height(140)).toBe(height(0))
+})

@@ -1,5 +1,5 @@
 import { EVENT_KEYS } from '../../config/constants'
-import type { Engine } from '../../engine'
+import type { BlockCursor, Engine, SearchHighlight } from '../../engine'
 import { BREAK_TAG, onOneLine } from '../../inline/oneLine'
 import { emptyStates } from '../../state/blockState'
 import { takeKey } from '../../utils/events'
@@ -41,6 +41,11 @@ export class TableCellContent extends Format {
   }
 
   override checkInlineUpdate(): void {}
+
+  override update(cursor?: BlockCursor | null, highlights?: readonly SearchHighlight[]): void {
+    super.update(cursor, highlights)
+    if (isTableCell(this.parent)) this.parent.table?.makeRoom(this.parent)
+  }
 
   protected override enterHandler(event: KeyboardEvent): void {
     this.kivo.editor.closers.leave()

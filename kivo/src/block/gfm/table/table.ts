@@ -120,6 +120,11 @@ export class Table extends Block<TableInner> {
     )
   }
 
+  /** To be called when the text of a cell has been drawn. */
+  makeRoom(cell: TableBodyCell): void {
+    this.inner.makeRoom(cell)
+  }
+
   override follow(before: BlockState, after: BlockState): boolean {
     const isFollowed = super.follow(before, after)
     this.inner.fitColumns()

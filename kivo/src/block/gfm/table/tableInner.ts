@@ -2,10 +2,8 @@ import type { Engine, Path } from '../../../engine'
 import { Parent } from '../../base/parent'
 import type { TreeNode } from '../../base/treeNode'
 import { LONG_TABLE, LongTable } from './longTable'
+import type { TableBodyCell } from './tableCell'
 import type { TableRow } from './tableRow'
-
-/** Rows by whose content a long table chooses its columns. */
-const FIRST_ROWS = 50
 
 /** The element that lays the rows out. */
 export class TableInner extends Parent<TableRow> {
@@ -30,7 +28,12 @@ export class TableInner extends Parent<TableRow> {
   fitColumns(): void {
     if (!this.hasElement) return
     this.nameHeader()
-    this.long?.fitColumns(this.nodes.slice(0, FIRST_ROWS).map(({ domNode }) => domNode))
+    this.long?.fitColumns(this.nodes)
+  }
+
+  /** To be called when the text of a cell has been drawn. */
+  makeRoom(cell: TableBodyCell): void {
+    this.long?.makeRoom(this.nodes, cell)
   }
 
   protected override get isLong(): boolean {
