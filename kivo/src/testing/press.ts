@@ -4,6 +4,7 @@ import { CLASS_NAMES } from '../config/classNames'
 import type { KivoOptions } from '../config/options'
 import { getTextContent } from '../inline/pagePosition'
 import type { Kivo } from '../kivo'
+import { getBlock } from '../page/getBlock'
 import type { BlockState } from '../state/blockState'
 import { namespace } from '../utils/logger'
 import { readWithCaret, writeWithCaret } from './caretInMarkdown'
@@ -86,15 +87,24 @@ export class TestPage {
 
   /**
    * The records of the block tree are those of the document, and each text stands in the page letter by letter, but for
-   * those far in long lists that have no element yet.
+   * those far in long lists that have no place there yet.
    */
   expectTreeShowsDocument(): void {
     this.kivo.flush()
     expect(this.complaints).toEqual([])
     expect(treeState(this.kivo)).toEqual(this.kivo.getState())
-    const shown = [...this.kivo.domNode.querySelectorAll('.pk-content')].map(getTextContent)
-    const texts = textsOf(this.kivo).filter(({ hasElement }) => hasElement)
-    expect(shown).toEqual(texts.map(({ text }) => text))
+    const { domNode } = this.kivo
+    const shown = [...domNode.querySelectorAll('.pk-content')]
+    const onPage = new Set(shown.map(getBlock))
+    const waiting = new Set(
+      [...domNode.querySelectorAll('.pk-item-group:empty')].map(({ parentElement }) =>
+        getBlock(parentElement),
+      ),
+    )
+    const texts = textsOf(this.kivo).filter(
+      (text) => onPage.has(text) || !text.getAncestors().some((block) => waiting.has(block)),
+    )
+    expect(shown.map(getTextContent)).toEqual(texts.map(({ text }) => text))
   }
 
   /** Undoing everything gives the first document, redoing it the last one, and both look as if they had been opened. */
@@ -119,8 +129,11 @@ export class TestPage {
           const element = domNode.cloneNode()
           if (element instanceof HTMLElement) {
             element.classList.remove(CLASS_NAMES.PK_ACTIVE)
-            // Until the next frame, new elements may be laid out in any case.
-            element.style.removeProperty('content-visibility')
+            // Until the next frame, new elements may be laid out in any case. Items of long lists get their numbers soon,
+            // and the columns of a long table keep the room that they once needed.
+            for (const name of ['content-visibility', '--pk-table-columns', 'width'])
+              element.style.removeProperty(name)
+            element.removeAttribute('value')
           }
           return new XMLSerializer().serializeToString(element)
         })
