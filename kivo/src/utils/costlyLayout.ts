@@ -8,9 +8,10 @@ const spannedPlaces = new WeakMap<Element, number>()
 /** Takes from an element what would stop the window for many seconds, though it takes a document only a few words. */
 export function limitLayout(element: Element): void {
   if (element instanceof HTMLTableCellElement) limitSpans(element)
+  // Of tens of thousands of elements few have a style, and each `style` that is read is made for it.
+  if (!element.hasAttribute('style')) return
   if (!(element instanceof HTMLElement || element instanceof SVGElement)) return
   const { style } = element
-  if (style.length === 0) return
   if (style.getPropertyValue('backdrop-filter')) style.removeProperty('backdrop-filter')
   for (const name of ['text-shadow', 'box-shadow'])
     if (style.getPropertyValue(name).length > LONGEST_SHADOW) style.removeProperty(name)

@@ -18,7 +18,8 @@ export const isOwnName = (name: string): boolean => /^pk-/i.test(name)
 /** A document's controls are only shown, and none of its elements passes for one of the engine's. */
 function disarm(element: Element): void {
   if (element.matches('button, input, select, textarea')) element.setAttribute('disabled', '')
-  for (const name of [...element.classList].filter(isOwnName)) element.classList.remove(name)
+  if (element.hasAttribute('class'))
+    for (const name of [...element.classList].filter(isOwnName)) element.classList.remove(name)
   if (isOwnName(element.id)) element.removeAttribute('id')
 }
 
@@ -70,6 +71,14 @@ function escapeInBlockHtml(html: string): string {
   return result + html.slice(end)
 }
 
+const escaped = (html: string, disableHtml: boolean): string =>
+  disableHtml ? escapeHTML(html) : escapeInBlockHtml(html)
+
 /** Makes a document's HTML safe to show; with `disableHtml` all of it is text. */
 export const sanitize = (html: string, config: Config, disableHtml: boolean): string =>
-  sanitizer.sanitize(disableHtml ? escapeHTML(html) : escapeInBlockHtml(html), config).toString()
+  sanitizer.sanitize(escaped(html, disableHtml), config).toString()
+
+/** The same as elements, so that nobody has to read it once more. */
+export const sanitizedElements = (html: string, config: Config, disableHtml: boolean): DocumentFragment =>
+  sanitizer.sanitize(escaped(html, disableHtml), { ...config, RETURN_DOM_FRAGMENT: true }) ??
+  new DocumentFragment()

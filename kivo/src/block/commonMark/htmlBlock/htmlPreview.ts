@@ -4,7 +4,7 @@ import { PREVIEW_SANITIZE_CONFIG } from '../../../config/sanitizeConfig'
 import type { Engine } from '../../../engine'
 import { element } from '../../../inline/renderer/element'
 import { getImageSrc } from '../../../utils/image'
-import { sanitize } from '../../../utils/sanitize'
+import { sanitizedElements } from '../../../utils/sanitize'
 import { Preview } from '../code/preview'
 import { divideLongParts } from './longHtml'
 
@@ -21,15 +21,14 @@ export class HtmlPreview extends Preview {
   }
 
   protected override render(): void {
-    const html = sanitize(this.source, PREVIEW_SANITIZE_CONFIG, this.kivo.options.disableHtml)
-    const { body } = new DOMParser().parseFromString(html, 'text/html')
-    for (const image of body.querySelectorAll('img, source')) resolveSources(image)
-    if (isEmptyElement(body)) {
+    const html = sanitizedElements(this.source, PREVIEW_SANITIZE_CONFIG, this.kivo.options.disableHtml)
+    for (const image of html.querySelectorAll('img, source')) resolveSources(image)
+    if (isEmptyElement(html)) {
       this.domNode.replaceChildren(element('div', CLASS_NAMES.PK_EMPTY, ['<Empty HTML Block>']))
       return
     }
-    divideLongParts(body)
-    this.domNode.replaceChildren(...body.childNodes)
+    divideLongParts(html)
+    this.domNode.replaceChildren(html)
   }
 
   protected override click(event: MouseEvent): void {
@@ -41,7 +40,7 @@ export class HtmlPreview extends Preview {
 }
 
 /** Whether a text is one element with nothing between its tags. */
-function isEmptyElement({ children, textContent }: HTMLElement): boolean {
+function isEmptyElement({ children, textContent }: DocumentFragment): boolean {
   const [only, ...others] = children
   if (!only || others.length > 0 || textContent?.trim()) return false
   const { localName } = only

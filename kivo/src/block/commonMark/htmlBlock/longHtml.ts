@@ -13,7 +13,7 @@ const FLOW =
  * The browser lays out thousands of paragraphs for seconds, each time that they are shown. So they stand in parts, of which
  * it skips those out of sight.
  */
-export function divideLongParts(html: HTMLElement): void {
+export function divideLongParts(html: DocumentFragment): void {
   for (const holder of [html, ...html.querySelectorAll(HOLDERS)])
     if (holder.childElementCount >= LONG && [...holder.childNodes].every(isInFlow)) divide(holder)
 }
@@ -21,7 +21,7 @@ export function divideLongParts(html: HTMLElement): void {
 const isInFlow = (node: Node): boolean =>
   node instanceof Element ? node.matches(FLOW) : !node.textContent?.trim()
 
-function divide(holder: Element): void {
+function divide(holder: ParentNode): void {
   const children = [...holder.children]
   for (let start = 0; start < children.length; start += PART_SIZE) {
     const part = element('div', 'pk-html-part')
