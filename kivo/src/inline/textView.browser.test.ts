@@ -65,6 +65,22 @@ test('the caret crosses a seam as it does any line, and what is typed there stan
 
 const LINE = 'a line of a poem\n'
 
+test.each([
+  ['ArrowUp', 0, -LINE.length],
+  ['ArrowLeft', 0, -1],
+  ['Shift+ArrowDown', -1, LINE.length],
+  ['Control+Backspace', 0, -1],
+])('at a seam that the window has left, %s does what it does in sight', async (keys, distance, moved) => {
+  const { content, seams } = openLong(`${LINE.repeat(3000)}end`)
+  const place = (seams[3] ?? 0) + distance
+  content.setCursor(place, place, true)
+  await frames()
+  scrollTo(0, 0)
+  await frames()
+  await page.press(keys)
+  expect(content.getCursor()?.focus.offset).toBe(place + moved)
+})
+
 test('a passage that comes near with its first composed letter leaves it to the input method', async () => {
   const { content, seams } = openLong(`${LINE.repeat(3000)}end`)
   await frames()

@@ -3,6 +3,7 @@ import type { SelectionEndpoint } from '../engine'
 import { findContentDOM, getNodeAndOffset, type PagePosition, parentElementOf } from '../inline/pagePosition'
 import { groupsInWindow, NEAR, openBundle } from '../page/groupBundles'
 import { keepLaidOut } from '../page/keepLaidOut'
+import { caretRects } from './cursorCoords'
 
 /**
  * Where the browser's selection ends, in place of a real end that is further away: at the start or the end of an element,
@@ -96,8 +97,30 @@ export function layOutAround(node: Node): void {
   let element: HTMLElement | null = findContentDOM(node)
   if (!element || isSeen(element)) return
   openBundle(element.closest<HTMLElement>('.pk-bundle'))
-  for (; element; element = element.parentElement)
-    if (element.style.contentVisibility === 'auto') keepLaidOut(element)
+  for (; element; element = element.parentElement) if (isSkippable(element)) keepLaidOut(element)
+}
+
+/**
+ * From the edge of a part, a key leads into the one beside it, or deletes there. Of one that is skipped the browser knows
+ * nothing, and would go on in the next that it has laid out.
+ */
+export function layOutBeside(end: PagePosition): void {
+  if (isCaretInWindow(end)) return
+  for (let element = parentElementOf(end.node); element; element = element.parentElement)
+    if (isSkippable(element))
+      for (const part of [element.previousElementSibling, element, element.nextElementSibling])
+        if (isSkippable(part)) keepLaidOut(part)
+}
+
+const isSkippable = (element: Element | null): element is HTMLElement =>
+  element instanceof HTMLElement && element.style.contentVisibility === 'auto'
+
+function isCaretInWindow({ node, offset }: PagePosition): boolean {
+  if (!parentElementOf(node)?.checkVisibility({ contentVisibilityAuto: true })) return false
+  const range = document.createRange()
+  range.setStart(node, offset)
+  const [caret] = caretRects(range)
+  return caret !== undefined && caret.bottom > 0 && caret.top < innerHeight
 }
 
 /** What is selected counts as visible wherever it is, but may be laid out with the next frame only. */

@@ -71,6 +71,8 @@ export class Selection implements SelectionAccess {
       if (!isStepping(event)) this.stepOverMarks()
       this.leaveImage(event)
       this.leaveLongSelection(event)
+      // An input method counts the letters that are laid out: more of them would have it write elsewhere.
+      if (!event.isComposing && event.keyCode !== 229) this.text.layOutBesideEnds()
       this.text.layOutEnds()
     })
     listenFirst('keyup', (event) => isStepping(event) || this.stepOverMarks())

@@ -1,7 +1,7 @@
 import type { Engine, ResolvedTextSelection, SelectionEndpoint } from '../engine'
 import { canHoldCaret, caretAt, getNodeAndOffset, type PagePosition } from '../inline/pagePosition'
 import { resolveEndpoint } from './dom'
-import { layOutAround, positionOf, type StandIn, type StandIns, standInsFor } from './farEnds'
+import { layOutAround, layOutBeside, positionOf, type StandIn, type StandIns, standInsFor } from './farEnds'
 import { relate } from './resolved'
 import { contentPath } from './state'
 
@@ -96,6 +96,12 @@ export class TextSelection {
   layOutEnds(): void {
     const { anchorNode, focusNode } = document.getSelection() ?? {}
     for (const node of [anchorNode, focusNode]) if (node) layOutAround(node)
+  }
+
+  /** Prepares the page for a key that moves the caret or deletes. */
+  layOutBesideEnds(): void {
+    const { at, to } = pageEnds() ?? {}
+    for (const end of [at, to]) if (end) layOutBeside(end)
   }
 
   private place(anchor: SelectionEndpoint, focus: SelectionEndpoint, standIns: StandIns): void {
