@@ -49,15 +49,15 @@ async function start(args: readonly string[]): Promise<void> {
 }
 
 function collectErrors(of: Page): void {
-  of.on('pageerror', ({ message }) => {
-    // A document that was faster than the shell is refused what it asks for first, and loads again.
-    if (!message.includes('https://shell.invalid/')) pageErrors.push(message)
-  })
-  of.on('console', (message) => {
-    const { url } = message.location()
+  const collect = (error: string): void => {
     // By this request the shell learns whether it sees what a page loads: it gets no file.
-    if (message.type() === 'error' && !url.endsWith(`/${GATE_PROOF}`))
-      pageErrors.push(`${message.text()} ${url}`)
+    const isProof = error.endsWith(`/${GATE_PROOF}`)
+    // A document that was faster than the shell is refused what it asks for first, and loads again.
+    if (!isProof && !error.includes('https://shell.invalid/')) pageErrors.push(error)
+  }
+  of.on('pageerror', ({ message }) => collect(message))
+  of.on('console', (message) => {
+    if (message.type() === 'error') collect(`${message.text()} ${message.location().url}`)
   })
 }
 
