@@ -132,7 +132,7 @@ export function followTyping(content: Content, before: string, place: number): v
 }
 
 /** What the author has typed up to a place since the caret came there; null when that is nothing, or ends elsewhere. */
-function typedBefore(content: Content, end: number): SourceRange | null {
+export function typedBefore(content: Content, end: number): SourceRange | null {
   const place = typingPlaces.get(content)
   const { text } = content
   const start = place?.head.length ?? end

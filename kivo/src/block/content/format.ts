@@ -18,7 +18,14 @@ import { Content } from '../base/content'
 import type { TreeNode } from '../base/treeNode'
 import { completeTyping, type TypedText, takeTyped } from './autoPair'
 import { convertIfNeeded, convertToParagraph } from './blockShortcuts'
-import { deleteBackward, deleteForward, followTyping, refillFormat, withoutLostMarks } from './deletion'
+import {
+  deleteBackward,
+  deleteForward,
+  followTyping,
+  refillFormat,
+  typedBefore,
+  withoutLostMarks,
+} from './deletion'
 import { closeEmojiPicker, offerEmoji, setEmoji } from './emoji'
 import { type ImageAttributes, replaceImage, updateImage } from './inlineImage'
 import { dropSoftBreak, insertSoftBreak, splitToParagraph } from './lineBreaks'
@@ -246,8 +253,10 @@ export abstract class Format extends Content {
     const place = placeForTyped(this.parse(), caret, data)
     // A closer that the engine has added ends nothing before its author types it.
     const isBeforeCloser = this.kivo.editor.closers.of(this).some(({ close }) => close.start === caret)
-    if (place === caret || isBeforeCloser || shown !== text.slice(0, caret) + data + text.slice(caret))
-      return null
+    // A mark that has just been typed may be meant as text.
+    const isTyped = place < caret && place >= (typedBefore(this, caret)?.start ?? caret)
+    const isElsewhere = shown !== text.slice(0, caret) + data + text.slice(caret)
+    if (place === caret || isTyped || isBeforeCloser || isElsewhere) return null
     const head = text.slice(0, place) + data
     return { text: head + text.slice(place), start: head.length, end: head.length }
   }

@@ -306,6 +306,7 @@ describe('typing', () => {
     ['"a" Shift+Enter "> b"', '|', 'a\n\n> b|'],
     ['"x" Shift+Enter "y" Backspace Backspace "z"', 'a|', 'axz|'],
     ['"*"', 'a |b| c', 'a *|b|* c'],
+    ['"* "', 'a |b* c', 'a * |b* c'],
     ['"*"', 'a |b\\|\nc', 'a *|b|*\\\nc'],
     ['"xy" Control+z', 'a |b **c| d** e', 'a |b **c| d** e'],
     ['"x"', 'a |b **c| d** e', 'a x| **d** e'],
