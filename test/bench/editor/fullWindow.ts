@@ -54,11 +54,13 @@ export class FullWindow {
     const place = (middle: string) => {
       const texts = [...document.querySelectorAll('.pk-content')]
       const text = texts.find(({ textContent }) => textContent === middle)
+      // The far items of a long list, and rows of a table, are made when they come near.
+      if (!text) document.querySelector('.pk-item-group:empty')?.scrollIntoView()
       text?.scrollIntoView({ block: 'center' })
       if (text) document.getSelection()?.selectAllChildren(text)
       if (text) document.getSelection()?.collapseToEnd()
       return text !== undefined
     }
-    await this.timeUntilQuiet(() => this.page.waitForFunction(place, MIDDLE, { polling: 500 }))
+    await this.timeUntilQuiet(() => this.page.waitForFunction(place, MIDDLE, { polling: 200 }))
   }
 }
