@@ -23,8 +23,9 @@ interface Piece {
 }
 
 /**
- * The inline view of one text, or of a passage of a long one. It is drawn from its tokens, and what a change leaves as it was stays untouched: the cost
- * of a key press must not grow with the paragraph, and the caret, a spelling mark or an image would suffer.
+ * The inline view of one text, or of a passage of a long one. It is drawn from its tokens, and what a change leaves as it
+ * was stays untouched: the cost of a key press must not grow with the paragraph, and the caret, a spelling mark or an image
+ * would suffer.
  */
 export class InlineView {
   private drawing: Drawing | null = null
