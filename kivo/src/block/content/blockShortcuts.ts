@@ -1,7 +1,9 @@
 import { type BlockState, emptyStates } from '../../state/blockState'
-import type { Block } from '../base/block'
+import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import { isListItem } from './blockMoves'
+import { moveTyping } from './deletion'
+import { rememberDivided } from './dividedText'
 import type { Format } from './format'
 import { convertToTask } from './taskShortcut'
 import { typedBlock } from './typedBlock'
@@ -17,8 +19,13 @@ export function convertIfNeeded(content: Format, before?: string): void {
     // Syntax that a paragraph held before is text: that of the task "- [ ] # a", for one.
     const wasText = before !== undefined && context.host.name === 'paragraph'
     if (wasText && typeof typedBlock({ text: before, ...context }, kivo.options) === 'object') return
+    const caret = content.getCursor()?.end.offset
     const made = replaceBlock(content, typed.state, typed.start, typed)
     const first = made.content ?? made.firstContentInDescendant()
+    const blocks = [typed.before ? made.prev : null, made, typed.after ? made.next : null].filter(isBlock)
+    const isDivided = blocks.length > 1 || typed.state.name === 'setext-heading'
+    if (first && isDivided && before !== undefined && caret !== undefined)
+      rememberDivided(first, blocks, { text: before, place: caret - (text.length - before.length) })
     // "- [ ] " typed at once, or put before a text that was a task already.
     if (first?.blockName === 'paragraph.content') convertToTask(first)
   }
@@ -48,7 +55,12 @@ function replaceBlock(
   const made = block.replaceWith(createBlock(kivo, state))
   if (after) made.parent?.insertAfter(paragraph(after), made)
   const text = made.content ?? made.firstContentInDescendant()
-  if (text) kivo.editor.closers.moveTo(text, content, start)
+  if (text) {
+    kivo.editor.closers.moveTo(text, content, start)
+    moveTyping(text, content, start)
+  }
   if (cursor) text?.setCursor(cursor.anchor.offset - start, cursor.focus.offset - start, true)
   return made
 }
+
+const isBlock = (node: unknown): node is Block => node instanceof Block

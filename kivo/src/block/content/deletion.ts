@@ -131,6 +131,13 @@ export function followTyping(content: Content, before: string, place: number): v
   if (!goesOn) typingPlaces.set(content, { head: before.slice(0, place), tail: before.slice(place) })
 }
 
+/** What stood in a text from `start` on is the text of another block now. */
+export function moveTyping(content: Content, from: Content, start: number): void {
+  const place = typingPlaces.get(from)
+  if (place && place.head.length >= start)
+    typingPlaces.set(content, { ...place, head: place.head.slice(start) })
+}
+
 /** What the author has typed up to a place since the caret came there; null when that is nothing, or ends elsewhere. */
 export function typedBefore(content: Content, end: number): SourceRange | null {
   const place = typingPlaces.get(content)

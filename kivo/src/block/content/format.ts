@@ -26,6 +26,7 @@ import {
   typedBefore,
   withoutLostMarks,
 } from './deletion'
+import { joinDividedText } from './dividedText'
 import { closeEmojiPicker, offerEmoji, setEmoji } from './emoji'
 import { type ImageAttributes, replaceImage, updateImage } from './inlineImage'
 import { dropSoftBreak, insertSoftBreak, splitToParagraph } from './lineBreaks'
@@ -202,7 +203,7 @@ export abstract class Format extends Content {
   }
 
   protected override beforeKeydown(event: KeyboardEvent): boolean {
-    return stepToLineEnd(this, event) || joinMovedText(this, event)
+    return stepToLineEnd(this, event) || joinDividedText(this, event) || joinMovedText(this, event)
   }
 
   protected override enterHandler(event: KeyboardEvent): void {
