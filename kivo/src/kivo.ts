@@ -262,7 +262,7 @@ export class Kivo implements Engine {
   }
 
   /** The same text in pieces, of which an edit changes few: for hosts that must not read a whole book after each. */
-  getMarkdownPieces(): string[] {
+  getMarkdownPieces(): readonly string[] {
     return new ExportMarkdown(this.options).generatePieces(this.editor.storedState)
   }
 
@@ -274,7 +274,7 @@ export class Kivo implements Engine {
   }
 
   /** How the engine writes the text that it read last, in such pieces. */
-  getReadMarkdownPieces(): string[] {
+  getReadMarkdownPieces(): readonly string[] {
     return new ExportMarkdown(this.options).generatePieces(this.editor.jsonState.readings[0] ?? [])
   }
 

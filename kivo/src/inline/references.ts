@@ -121,7 +121,7 @@ export class ReferenceDefinitionIndex {
     let [removed, added] = changedParts(before, after)
     // An edit inside a list or a quote changes one record at each level down to it.
     while (removed.length === 1 && added.length === 1) {
-      const [children, changedChildren] = [removed, added].map((records) => records.flatMap(nestedIn))
+      const [children, changedChildren] = [removed, added].map(([record]) => (record ? nestedIn(record) : []))
       if (!children?.length || !changedChildren?.length) break
       ;[removed, added] = changedParts(children, changedChildren)
     }

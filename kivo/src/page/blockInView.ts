@@ -1,6 +1,7 @@
 import type { BlockNode } from '../engine'
 import { getBlock } from './getBlock'
 import { groupsInWindow } from './groupBundles'
+import { itemPartsInWindow } from './itemGroups'
 
 /**
  * The first block that begins in the view; inside one that fills it, such as a long list, the first that does so there. Null
@@ -23,5 +24,5 @@ function firstOf(elements: readonly Element[], view: DOMRect): BlockNode | null 
     .filter((block) => block.isParent())
   const first = blocks.find(({ domNode }) => domNode.getBoundingClientRect().top >= view.top)
   const filling = blocks[0]
-  return first ?? (filling && firstOf([...filling.domNode.children], view)) ?? filling ?? null
+  return first ?? (filling && firstOf(itemPartsInWindow(filling.domNode), view)) ?? filling ?? null
 }

@@ -11,6 +11,12 @@ export interface Item {
   readonly domNode: HTMLElement
 }
 
+/** The children of a block that are in the window, or all if they are few. Of the groups of a long one few are measured. */
+export function itemPartsInWindow({ children }: Element): HTMLElement[] {
+  const parts = [...children].filter((part) => part instanceof HTMLElement)
+  return parts.some(({ className }) => className === GROUP) ? inWindow(parts, 0) : parts
+}
+
 /**
  * The items of a long list stand in groups, and the browser lays out only those near the window: it would otherwise walk
  * all items in every frame, and count them anew for each that comes or goes. A group stays empty until the window comes
@@ -46,8 +52,7 @@ export class ItemGroups {
   /** After a jump the browser reports only behind the first frame which groups are near. */
   showWindow(): void {
     if (!this.list.checkVisibility({ contentVisibilityAuto: true })) return
-    const parts = [...this.list.children].filter((part) => part instanceof HTMLElement)
-    for (const part of inWindow(parts, 0)) {
+    for (const part of itemPartsInWindow(this.list)) {
       if (part.className !== GROUP || this.near.has(part)) continue
       keepLaidOut(part)
       this.approach(part)

@@ -61,6 +61,8 @@ function withRoom(list: readonly unknown[], operation: JSONOpList, from: number)
     if (typeof key === 'number' && componentAt(inner, start)?.i !== undefined) places.push(key)
   })
   if (places.length === 0) return list
+  const [place = 0] = places
+  if (places.length === 1 && place <= list.length) return list.toSpliced(place, 0, undefined)
   const result: unknown[] = []
   let taken = 0
   for (const place of places) {

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import type { BlockState } from './blockState'
+import type { BlockState, ListItemState } from './blockState'
 import { ExportMarkdown, type ExportOptions } from './exportMarkdown'
 import { MarkdownToState } from './markdownToState'
 
@@ -190,7 +190,43 @@ test('numbers stay as they were written until the items change', () => {
   )
 })
 
-test('after edits a long document is written as if for the first time', () => {
+type Wrap = (blocks: BlockState[], step: number) => BlockState[]
+const items = new Map<BlockState, ListItemState>()
+/** An item stays the same record, as in the editor. */
+const itemOf = (block: BlockState): ListItemState => {
+  const item = items.get(block) ?? { name: 'list-item', children: [block] }
+  items.set(block, item)
+  return item
+}
+const bullets: Wrap = (blocks, step) => [
+  { name: 'bullet-list', meta: { marker: '-', loose: step % 20 < 10 }, children: blocks.map(itemOf) },
+]
+
+test.each<[string, Wrap]>([
+  ['document', (blocks) => blocks],
+  ['quote', (children) => [{ name: 'block-quote', children }]],
+  ['list', bullets],
+  [
+    'numbered list',
+    (blocks, step) => [
+      {
+        name: 'order-list',
+        meta: { start: 90 + (step >> 4), delimiter: '.', loose: true },
+        children: blocks.map(itemOf),
+      },
+    ],
+  ],
+  [
+    'list in a list in a footnote',
+    (blocks, step) => [
+      {
+        name: 'footnote',
+        meta: { identifier: '1' },
+        children: bullets([paragraph('a'), ...bullets(blocks, step)], step),
+      },
+    ],
+  ],
+])('after edits a long %s is written as if for the first time', (_, wrap) => {
   const blocks = ['text', '- a\n- b', '* c', '1. d', '    code', '[a]: b', '***']
   const read = (markdown: string) => new MarkdownToState().generate(markdown)
   let states = read(Array.from({ length: 200 }, (_, index) => blocks[(index * 5) % 7]).join('\n\n'))
@@ -198,8 +234,23 @@ test('after edits a long document is written as if for the first time', () => {
     const place = (step * 7919) % states.length
     const inserted = step % 3 === 0 ? [] : read(blocks[step % 7] ?? '')
     states = states.toSpliced(place, step % 2, ...inserted)
-    expect(write(states)).toBe(write(structuredClone(states)))
+    const document = wrap(states, step)
+    expect(write(document)).toBe(write(structuredClone(document)))
   }
+})
+
+test('an edit leaves the other pieces of a long list as they were', () => {
+  const list = (changed: string) =>
+    new ExportMarkdown().generatePieces(
+      bullets(
+        lines.map((line, index) => (index === 500 ? paragraph(changed) : line)),
+        0,
+      ),
+    )
+  const lines = Array.from({ length: 1000 }, (_, index) => paragraph(`an item ${index}`))
+  const before = list('old')
+  expect(before.length).toBeGreaterThan(20)
+  expect(list('new').filter((piece) => !before.includes(piece))).toHaveLength(1)
 })
 
 test.each([

@@ -19,7 +19,7 @@ import {
   type GithubAlertState,
   isAnyListState,
 } from './blockState'
-import { currentMeta, type ItemMarker, itemMarkers } from './itemMarkers'
+import { currentMeta, type ItemMarker, ItemMarkers } from './itemMarkers'
 import { withJointLists } from './jointLists'
 import {
   codeToMarkdown,
@@ -31,7 +31,7 @@ import {
 } from './leafMarkdown'
 import { Margin } from './margin'
 import { tableToMarkdown } from './tableToMarkdown'
-import { WrittenSegments } from './writtenSegments'
+import { type Pieces, WrittenSegments, writtenBehind } from './writtenSegments'
 
 const log = namespace('export markdown: ')
 
@@ -66,6 +66,16 @@ function blocksOf(item: AnyListItemState): readonly BlockState[] {
 
 const unindented = (margin: Margin): Place => ({ margin, isTight: false, listIndent: 0 })
 
+const nameOf = ({ margin, isTight, listIndent }: Place): string =>
+  `${margin.quoteColumn} ${listIndent} ${isTight} ${margin.text}|`
+
+/** What is written behind a margin, as it stands on a line that begins in another way; null if it is not behind it. */
+function withoutMargin(pieces: Pieces, { text }: Margin): Pieces | null {
+  const [first = ''] = pieces
+  if (!first.startsWith(text)) return null
+  return text ? [first.slice(text.length), ...pieces.slice(1)] : pieces
+}
+
 /** What has been written, by the settings that decide how. */
 const segmentsBySettings = new Map<string, WrittenSegments>()
 
@@ -96,11 +106,11 @@ export class ExportMarkdown {
   }
 
   /** The same text in pieces. Those that an edit has left alone are the same strings as before. */
-  generatePieces(states: readonly BlockState[]): string[] {
+  generatePieces(states: readonly BlockState[]): Pieces {
     this.boundaries.reset()
     const place = unindented(new Margin(this.indentation === 'tab'))
     const joined = this.withJointLists(states, place.margin)
-    const pieces = this.segments.textsOf(joined, (state, previous) => this.next(previous, state, place))
+    const pieces = this.segments.piecesOf(joined, (state, previous) => this.next(previous, state, place))
     if (pieces.length === 0) return states.length > 0 ? ['\n'] : []
     const first = states.find((state) => !isBlankParagraph(state))
     return first && beginsWithDelimiter(first) && getFrontMatterInfo(pieces.join('')).token
@@ -108,13 +118,17 @@ export class ExportMarkdown {
       : pieces
   }
 
-  private sequence(states: readonly BlockState[], place: Place): string {
+  private sequence(states: readonly BlockState[], place: Place): Pieces {
     const written = this.withJointLists(
       states.filter((state) => !isBlankParagraph(state)),
       place.margin,
     )
-    if (written.length === 0) return states.length > 0 ? `${place.margin.blankLine}\n` : ''
-    return written.map((state, index) => this.next(written[index - 1], state, place)).join('')
+    if (written.length === 0) return states.length > 0 ? [`${place.margin.blankLine}\n`] : []
+    return this.segments.piecesOfPart(
+      written,
+      (state, previous) => this.next(previous, state, place),
+      () => nameOf(place),
+    )
   }
 
   private withJointLists(states: readonly BlockState[], margin: Margin): readonly BlockState[] {
@@ -129,9 +143,12 @@ export class ExportMarkdown {
   }
 
   /** A block with what sets it off from the one above it. */
-  private next(previous: BlockState | undefined, state: BlockState, place: Place): string {
+  private next(previous: BlockState | undefined, state: BlockState, place: Place): Pieces {
     if (!previous) return this.block(state, place)
-    return this.separator(previous, state, place) + this.block(writtenBelow(previous, state), place)
+    return writtenBehind(
+      this.separator(previous, state, place),
+      this.block(writtenBelow(previous, state), place),
+    )
   }
 
   /** Nothing where the blocks can stand on neighbouring lines. */
@@ -150,8 +167,33 @@ export class ExportMarkdown {
     return previous.meta.loose || next.meta.loose ? blankLine : ''
   }
 
-  private block(state: BlockState, place: Place): string {
+  private block(state: BlockState, place: Place): Pieces {
     const { margin } = place
+    switch (state.name) {
+      case 'block-quote': {
+        if (state.meta?.style !== 'fenced')
+          return this.sequence(state.children, unindented(margin.marked('> ')))
+        const fence = margin.lines('>>>')
+        // The fence of a quote directly inside would end this one.
+        const children = state.children.map((child) =>
+          child.name === 'block-quote' ? { name: child.name, children: child.children } : child,
+        )
+        return [fence, ...this.sequence(children, unindented(margin)), fence]
+      }
+      case 'github-alert':
+        return this.alert(state, margin.marked('> '))
+      case 'footnote':
+        return this.footnote(state, margin)
+      case 'bullet-list':
+      case 'order-list':
+      case 'task-list':
+        return this.list(state, place)
+      default:
+        return [this.leaf(state, margin)]
+    }
+  }
+
+  private leaf(state: BlockState, margin: Margin): string {
     switch (state.name) {
       case 'frontmatter':
         return `${frontMatterToMarkdown(state)}\n`
@@ -172,61 +214,52 @@ export class ExportMarkdown {
         return margin.lines(diagramToMarkdown(state))
       case 'table':
         return margin.lines(tableToMarkdown(state))
-      case 'block-quote': {
-        if (state.meta?.style !== 'fenced')
-          return this.sequence(state.children, unindented(margin.marked('> ')))
-        const fence = margin.lines('>>>')
-        // The fence of a quote directly inside would end this one.
-        const children = state.children.map((child) =>
-          child.name === 'block-quote' ? { name: child.name, children: child.children } : child,
-        )
-        return fence + this.sequence(children, unindented(margin)) + fence
-      }
-      case 'github-alert':
-        return this.alert(state, margin.marked('> '))
-      case 'footnote':
-        return this.footnote(state, margin)
-      case 'bullet-list':
-      case 'order-list':
-      case 'task-list':
-        return this.list(state, place)
       default:
         log.warn('convertStatesToMarkdown: Unknown state type:', state.name)
         return ''
     }
   }
 
-  private alert({ meta, children }: GithubAlertState, inside: Margin): string {
+  private alert({ meta, children }: GithubAlertState, inside: Margin): Pieces {
     const marker = githubAlertMarker(meta)
     const body = this.sequence(children, unindented(inside))
     const first = children.find((child) => !isBlankParagraph(child))
     // The empty line distinguishes it from a quote that holds nothing but the marker's text.
-    if (!first) return inside.lines(`${marker}\n`)
+    if (!first) return [inside.lines(`${marker}\n`)]
     const isSeparate =
       meta.blankLineAfterMarker ||
       (first.name !== 'paragraph' &&
         this.separator({ name: 'paragraph', text: marker }, first, { margin: inside, isTight: true }))
-    return isSeparate
-      ? `${inside.lines(marker.trimEnd())}${inside.text}\n${body}`
-      : inside.lines(marker) + body
+    const above = isSeparate ? `${inside.lines(marker.trimEnd())}${inside.text}\n` : inside.lines(marker)
+    return writtenBehind(above, body)
   }
 
-  private footnote({ meta, children }: FootnoteState, margin: Margin): string {
+  private footnote({ meta, children }: FootnoteState, margin: Margin): Pieces {
     const label = `${margin.text}[^${meta.identifier}]:`
-    if (children.every(isBlankParagraph)) return `${label}\n`
+    if (children.every(isBlankParagraph)) return [`${label}\n`]
     const inside = margin.marked(FOOTNOTE_INDENT)
     const body = this.sequence(children, unindented(inside))
-    const text = body.slice(inside.text.length)
-    return body.startsWith(inside.text) && /^[^ \t]/.test(text) ? `${label} ${text}` : `${label}\n${body}`
+    const text = withoutMargin(body, inside)
+    return text && /^[^ \t]/.test(text[0] ?? '')
+      ? writtenBehind(`${label} `, text)
+      : writtenBehind(`${label}\n`, body)
   }
 
-  private list(list: AnyListState, { margin, listIndent }: Place): string {
-    const markers = itemMarkers(list, this.indentation === 'dfm')
+  private list(list: AnyListState, { margin, listIndent }: Place): Pieces {
+    const markers = new ItemMarkers(list, this.indentation === 'dfm')
     const itemMargin = margin.indented(listIndent)
     const isTight = this.isTightList(list, itemMargin)
-    return markers
-      .map((marker, index) => this.item(list.children[index], marker, itemMargin, isTight))
-      .join(isTight ? '' : `${margin.blankLine}\n`)
+    const blankLine = isTight ? '' : `${margin.blankLine}\n`
+    const place = nameOf({ margin: itemMargin, isTight, listIndent })
+    return this.segments.piecesOfPart(
+      list.children,
+      (_, previous, index) =>
+        writtenBehind(
+          previous ? blankLine : '',
+          this.item(list.children[index], markers.at(index), itemMargin, isTight),
+        ),
+      (index) => place + markers.countAt(index),
+    )
   }
 
   private isTightList(list: AnyListState, margin: Margin): boolean {
@@ -235,6 +268,8 @@ export class ExportMarkdown {
 
   /** Whether no block of an item needs a blank line above it, which would make the list loose when it is read. */
   private isTight(item: AnyListItemState, margin: Margin): boolean {
+    // Nearly all items of a long list are a single text.
+    if (item.children.length === 1 && item.children[0]?.name === 'paragraph') return true
     const blocks = blocksOf(item)
     return blocks.every((block, index) => {
       const previous = blocks[index - 1]
@@ -249,22 +284,20 @@ export class ExportMarkdown {
     marker: ItemMarker,
     margin: Margin,
     isTight: boolean,
-  ): string {
+  ): Pieces {
     const blocks = item ? blocksOf(item) : []
     const [first] = blocks
     const gap = marker.gapBefore(first)
     const start = margin.text + marker.text + ' '.repeat(gap)
-    if (!first) return `${start}\n`
+    if (!first) return [`${start}\n`]
 
     const inside = margin.indented(marker.text.length + gap)
     const listIndent = isAnyListState(first) ? 0 : this.listIndent(inside, marker.text.length + gap)
     const body = this.sequence(blocks, { margin: inside, isTight, listIndent })
-    const text = body.slice(inside.text.length)
-    const isOnMarkerLine =
-      body.startsWith(inside.text) &&
-      !startsOnOwnLine(first) &&
-      !RULE.test(`${marker.text} ${text.slice(0, text.indexOf('\n'))}`)
-    return isOnMarkerLine ? start + text : `${start.trimEnd()}\n${body}`
+    const text = startsOnOwnLine(first) ? null : withoutMargin(body, inside)
+    const [line = ''] = text ?? []
+    const isOnMarkerLine = text && !RULE.test(`${marker.text} ${line.slice(0, line.indexOf('\n'))}`)
+    return isOnMarkerLine ? writtenBehind(start, text) : writtenBehind(`${start.trimEnd()}\n`, body)
   }
 
   /** How far lists inside an item stand to the right of its other content, which begins at `content`. */

@@ -30,15 +30,26 @@ export function currentMeta(list: AnyListState): AnyListState['meta'] {
   return current
 }
 
-export function itemMarkers(list: AnyListState, hasShortNumbers: boolean): ItemMarker[] {
-  const { meta, children } = list
-  if (!('delimiter' in meta)) return children.map(() => ({ text: meta.marker, gapBefore: () => 1 }))
-  const sources = sourceMarkersOf(list)
-  const highest = hasShortNumbers ? HIGHEST_SHORT_NUMBER : HIGHEST_NUMBER
-  return children.map((_, index) => {
-    const source = sources?.[index]
+/** The markers of a list's items as written. */
+export class ItemMarkers {
+  private readonly sources: readonly string[] | undefined
+  private readonly highest: number
+
+  constructor(
+    private readonly list: AnyListState,
+    hasShortNumbers: boolean,
+  ) {
+    this.sources = sourceMarkersOf(list)
+    this.highest = hasShortNumbers ? HIGHEST_SHORT_NUMBER : HIGHEST_NUMBER
+  }
+
+  at(index: number): ItemMarker {
+    const { meta } = this.list
+    if (!('delimiter' in meta)) return { text: meta.marker, gapBefore: () => 1 }
+    const source = this.sources?.[index]
     const counted = markerAt(meta, index)
-    const marker = counted.style === 'decimal' && counted.value > highest ? { ...counted, value: 1 } : counted
+    const marker =
+      counted.style === 'decimal' && counted.value > this.highest ? { ...counted, value: 1 } : counted
     const read = source === undefined ? null : parseListMarker(source, marker.style)
     return {
       text: source ?? formatListMarker(marker, index === 0 ? 'first' : 'continuation'),
@@ -47,5 +58,13 @@ export function itemMarkers(list: AnyListState, hasShortNumbers: boolean): ItemM
           ? 1
           : minSpacesAfterMarker(read ?? marker, first?.name === 'paragraph' ? first.text : ''),
     }
-  })
+  }
+
+  /** Where this is the same, the same items have the same markers from the index on. */
+  countAt(index: number): string {
+    const { meta } = this.list
+    if (!('delimiter' in meta)) return meta.marker
+    const { style, delimiter, start } = meta
+    return `${style} ${delimiter} ${this.sources ? 'as read' : start + index}`
+  }
 }

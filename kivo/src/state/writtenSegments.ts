@@ -4,36 +4,63 @@ import type { BlockState } from './blockState'
 /** Blocks in a new segment. Insertions may double it before it is cut. */
 const SEGMENT_LENGTH = 32
 
-/** Neighbouring top-level blocks and their Markdown. */
+/** Markdown in pieces: a short text is one, and a long one has a piece for each of its segments. */
+export type Pieces = readonly string[]
+
+/** Neighbouring blocks and their Markdown. */
 interface Segment {
   readonly states: readonly BlockState[]
   /** The block above, which decides how the first one is set off. */
   readonly previous: BlockState | undefined
+  /** What else decides how the blocks are written. */
+  readonly place: string
   /** The last block that is more than an empty line. */
   readonly last: BlockState | undefined
-  readonly text: string
+  readonly pieces: Pieces
 }
 
-type WriteBlock = (state: BlockState, previous: BlockState | undefined) => string
+/** `index` is the block's place in its sequence. */
+type WriteBlock = (state: BlockState, previous: BlockState | undefined, index: number) => Pieces
+
+/** The same Markdown behind `start`. */
+export function writtenBehind(start: string, pieces: Pieces): Pieces {
+  if (!start) return pieces
+  const [first = ''] = pieces
+  return pieces.length > 1 ? [start + first, ...pieces.slice(1)] : [start + first]
+}
 
 /**
  * Keeps the Markdown of documents in segments, for as long as their records live. After an edit only the segment of the
- * changed record is written again; the others are known by the identity of theirs.
+ * changed record is written again, at each level down to it; the others are known by the identity of theirs.
  */
 export class WrittenSegments {
   private readonly byFirstState = new WeakMap<BlockState, Segment>()
 
-  /** The texts of the segments that have any, in order. */
-  textsOf(states: readonly BlockState[], write: WriteBlock): string[] {
-    const texts: string[] = []
+  /**
+   * The Markdown of a sequence of blocks, without pieces that are empty. `placeAt` names all that decides how the blocks
+   * from an index on are written, apart from the blocks themselves.
+   */
+  piecesOf(
+    states: readonly BlockState[],
+    write: WriteBlock,
+    placeAt: (index: number) => string = () => '',
+  ): Pieces {
+    const pieces: string[] = []
     let previous: BlockState | undefined
     for (let start = 0; start < states.length; ) {
-      const segment = this.segmentAt(states, start, previous, write)
-      if (segment.text) texts.push(segment.text)
+      const segment = this.segmentAt(states, start, previous, write, placeAt(start))
+      for (const piece of segment.pieces) pieces.push(piece)
       previous = segment.last
       start += segment.states.length
     }
-    return texts
+    return pieces
+  }
+
+  /** The same for a part of a block. Only what is long is worth remembering. */
+  piecesOfPart(states: readonly BlockState[], write: WriteBlock, placeAt: (index: number) => string): Pieces {
+    return states.length > SEGMENT_LENGTH
+      ? this.piecesOf(states, write, placeAt)
+      : writeSegment(states, 0, undefined, write, '').pieces
   }
 
   private segmentAt(
@@ -41,19 +68,21 @@ export class WrittenSegments {
     start: number,
     previous: BlockState | undefined,
     write: WriteBlock,
+    place: string,
   ): Segment {
     const first = states[start]
     const known = first && this.byFirstState.get(first)
     if (
       known?.previous === previous &&
-      known?.states.every((state, index) => state === states[start + index])
+      known?.place === place &&
+      known.states.every((state, index) => state === states[start + index])
     )
       return known
 
     const longest = start + (known ? 2 * SEGMENT_LENGTH : SEGMENT_LENGTH)
     let end = start + 1
     while (end < Math.min(longest, states.length) && !this.beginsSegment(states[end])) end++
-    const segment = writeSegment(states.slice(start, end), previous, write)
+    const segment = writeSegment(states.slice(start, end), start, previous, write, place)
     if (first) this.byFirstState.set(first, segment)
     return segment
   }
@@ -64,16 +93,27 @@ export class WrittenSegments {
 
 function writeSegment(
   states: readonly BlockState[],
+  start: number,
   previous: BlockState | undefined,
   write: WriteBlock,
+  place: string,
 ): Segment {
   let last = previous
   let text = ''
-  for (const state of states) {
+  const pieces: string[] = []
+  for (const [index, state] of states.entries()) {
     // An empty paragraph would only add to the blank lines around it.
     if (isBlankParagraph(state)) continue
-    text += write(state, last)
+    const written = write(state, last, start + index)
     last = state
+    if (written.length < 2) {
+      text += written[0] ?? ''
+      continue
+    }
+    if (text) pieces.push(text)
+    for (const piece of written) pieces.push(piece)
+    text = ''
   }
-  return { states, previous, last, text }
+  if (text) pieces.push(text)
+  return { states, previous, place, last, pieces }
 }
