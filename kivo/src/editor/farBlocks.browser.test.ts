@@ -141,9 +141,14 @@ test('a column of a long table has room for its longest text, wherever that stan
   const texts: Record<number, string> = { 120: 'long text', 140: '¦' }
   const rows = Array.from({ length: 200 }, (_, index) => `| ${index} | ${texts[index] ?? ''} |`)
   await open(`| a | b |\n| - | - |\n${rows.join('\n')}`)
-  const height = (row: number) =>
-    page.kivo.editor.scrollPage?.queryBlock([0, row + 1])?.domNode.getBoundingClientRect().height
+  const box = (row: number) =>
+    page.kivo.editor.scrollPage?.queryBlock([0, row + 1])?.domNode.getBoundingClientRect()
+  const height = (row: number) => box(row)?.height
   expect(height(120)).toBe(height(0))
   await page.press('"longer text"')
   expect(height(140)).toBe(height(0))
+  // Not every key lays out the whole table.
+  const width = box(0)?.width
+  await page.press('" go on"')
+  expect([box(0)?.width, height(140)]).toEqual([width, height(0)])
 })

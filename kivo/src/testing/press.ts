@@ -131,7 +131,7 @@ export class TestPage {
             element.classList.remove(CLASS_NAMES.PK_ACTIVE)
             // Until the next frame, new elements may be laid out in any case. Items of long lists get their numbers soon,
             // and the columns of a long table keep the room that they once needed.
-            for (const name of ['content-visibility', '--pk-table-columns', 'width'])
+            for (const name of ['content-visibility', 'grid-template-columns', 'width'])
               element.style.removeProperty(name)
             element.removeAttribute('value')
           }

@@ -1,3 +1,4 @@
+import { stringWidth } from '../../../utils/stringWidth'
 import type { TableBodyCell } from './tableCell'
 import type { TableRow } from './tableRow'
 
@@ -5,13 +6,10 @@ import type { TableRow } from './tableRow'
 export const LONG_TABLE = 100
 /** Rows by whose content a long table chooses its columns, beside those with the longest texts. */
 const FIRST_ROWS = 10
-/** In characters. A longer text fills several lines in any case. */
+/** In letters. A longer text fills several lines in any case. */
 const FULL_LINE = 100
-
-interface LongText {
-  readonly cell: TableBodyCell
-  readonly length: number
-}
+/** A column gets room for this behind a text that has outgrown it: most of the next keys then leave it as it is. */
+const SPARE = ' W'.repeat(5)
 
 /**
  * The layout of a table with many rows. A table of the page is laid out as a whole, so that each key press in it costs
@@ -19,63 +17,74 @@ interface LongText {
  * near the window.
  */
 export class LongTable {
-  /** The longest text of each column when that got its width. */
-  private longest: readonly LongText[] = []
+  /** An ordinary table of the texts that decide how wide the columns are: the first rows, and a row of the longest texts. */
+  private readonly sample = document.createElement('table')
+  /** The letters of the longest text in each column. */
+  private room: readonly number[] = []
 
   constructor(private readonly table: HTMLElement) {
     table.classList.add('pk-long-table')
+    this.sample.className = 'pk-table-inner'
   }
 
   /** To be called when there may be more columns, or fewer. */
   fitColumns(rows: readonly TableRow[]): void {
-    if (rows[0]?.length() === this.longest.length || !this.table.checkVisibility()) return
-    this.longest = longestIn(rows)
-    this.fit(rows)
+    const columns = rows[0]?.children ?? []
+    if (columns.length === this.room.length || !this.table.checkVisibility()) return
+    const longest = columns.map((header, column) => longestBelow(header, rows, column))
+    this.room = longest.map(widthOf)
+    const row = document.createElement('tr')
+    row.append(...longest.map(copyOf))
+    this.sample.replaceChildren(...rows.slice(0, FIRST_ROWS).map(copyOf), row)
+    this.fit()
   }
 
   /** Widens the column of a cell whose text has become the longest there. */
-  makeRoom(rows: readonly TableRow[], cell: TableBodyCell): void {
+  makeRoom(cell: TableBodyCell): void {
     const column = cell.columnOffset
-    const length = lengthOf(cell)
-    if (length <= (this.longest[column]?.length ?? length) || !this.table.checkVisibility()) return
-    this.longest = this.longest.with(column, { cell, length })
-    this.fit(rows)
+    const width = widthOf(cell)
+    if (width <= (this.room[column] ?? width) || !this.table.checkVisibility()) return
+    this.room = this.room.with(column, width + SPARE.length)
+    const longest = this.sample.rows[this.sample.rows.length - 1]?.cells
+    longest?.[column]?.replaceWith(copyOf(cell))
+    longest?.[column]?.firstElementChild?.append(SPARE)
+    this.fit()
   }
 
-  /** Gives the columns the widths that they would have in an ordinary table of these rows. */
-  private fit(rows: readonly TableRow[]): void {
-    const longest = this.longest.flatMap(({ cell }) => (cell.table && cell.row) ?? [])
-    const chosen = new Set([...rows.slice(0, FIRST_ROWS), ...longest])
-    for (const row of chosen) row.ensureRendered()
-    const sample = document.createElement('table')
-    sample.className = 'pk-table-inner'
-    sample.append(...[...chosen].map(({ domNode }) => domNode.cloneNode(true)))
-    this.table.before(sample)
-    const fontSize = Number.parseFloat(getComputedStyle(sample).fontSize)
-    const widths = [...(sample.firstElementChild?.children ?? [])].map(
+  /** Gives the columns the widths that they have in the sample. */
+  private fit(): void {
+    // Before the table it would have the browser look at the styles of all rows anew.
+    this.table.after(this.sample)
+    const fontSize = Number.parseFloat(getComputedStyle(this.sample).fontSize)
+    const widths = [...(this.sample.rows[0]?.cells ?? [])].map(
       (cell) => cell.getBoundingClientRect().width / fontSize,
     )
-    sample.remove()
+    this.sample.remove()
     const { style } = this.table
-    style.setProperty('--pk-table-columns', widths.map((width) => `${width}em`).join(' '))
+    style.gridTemplateColumns = widths.map((width) => `${width}em`).join(' ')
     // What sticks out of a group of rows would be cut off.
     style.width = `${widths.reduce((sum, width) => sum + width, 0)}em`
   }
 }
 
-/** Of what is shown, without the addresses of links. */
-function lengthOf({ firstChild }: TableBodyCell): number {
-  const text = firstChild?.text.replace(/\]\([^)]*\)/g, '') ?? ''
-  return Math.min(text.length, FULL_LINE)
+/** The cell of a column that has the longest text. */
+function longestBelow(header: TableBodyCell, rows: readonly TableRow[], column: number): TableBodyCell {
+  let [longest, width] = [header, widthOf(header)]
+  for (const row of rows) {
+    const cell = row.find(column)
+    const cellWidth = cell ? widthOf(cell) : 0
+    if (cell && cellWidth > width) [longest, width] = [cell, cellWidth]
+  }
+  return longest
 }
 
-/** The longest text of each column. */
-function longestIn(rows: readonly TableRow[]): LongText[] {
-  const longest: LongText[] = []
-  for (const { children } of rows)
-    for (const [column, cell] of children.entries()) {
-      const length = lengthOf(cell)
-      if (length > (longest[column]?.length ?? -1)) longest[column] = { cell, length }
-    }
-  return longest
+/** Of what is shown, without the addresses of links. */
+function widthOf({ firstChild }: TableBodyCell): number {
+  const text = firstChild?.text.replace(/\]\([^)]*\)/g, '') ?? ''
+  return Math.min(stringWidth(text), FULL_LINE)
+}
+
+function copyOf(part: TableRow | TableBodyCell): Node {
+  part.ensureRendered()
+  return part.domNode.cloneNode(true)
 }

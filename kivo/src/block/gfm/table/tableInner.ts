@@ -33,7 +33,7 @@ export class TableInner extends Parent<TableRow> {
 
   /** To be called when the text of a cell has been drawn. */
   makeRoom(cell: TableBodyCell): void {
-    this.long?.makeRoom(this.nodes, cell)
+    this.long?.makeRoom(cell)
   }
 
   protected override get isLong(): boolean {
