@@ -24,7 +24,11 @@ export function seenCaret(): DOMRect | null {
   const { focusNode, focusOffset } = selection
   selection.modify('extend', 'backward', 'lineboundary')
   if (selection.isCollapsed) return last
+  // Where a line holds letters of both directions, its boundary may be further on.
+  const { startContainer, startOffset } = selection.getRangeAt(0)
+  const isLineStart = startContainer === focusNode && startOffset === focusOffset
   selection.collapse(focusNode, focusOffset)
+  if (isLineStart) return last
   showAtLineEnd(selection)
   return first
 }

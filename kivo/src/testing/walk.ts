@@ -8,7 +8,7 @@ import { frames } from './mouse'
 interface Stop {
   readonly block: Content
   readonly offset: number
-  /** The height at which the caret is seen, from the start of the document. */
+  /** The height at which the caret is seen, from the start of its text: blocks above may get another height meanwhile. */
   readonly y: number
   readonly scrolled: number
 }
@@ -63,7 +63,7 @@ function stopIn(kivo: Kivo, view: HTMLElement): Stop {
   return {
     block: focus.block,
     offset: focus.offset,
-    y: Math.round(caret.top + scrollTop),
+    y: Math.round(caret.top - focus.block.domNode.getBoundingClientRect().top),
     scrolled: scrollTop,
   }
 }
@@ -103,4 +103,4 @@ function isAtEnd(here: Stop, direction: number, isPage: boolean): boolean {
 }
 
 const show = ({ block, offset, y, scrolled }: Stop): string =>
-  `${block.path.join('.')} "${block.text.slice(Math.max(0, offset - 20), offset)}|${block.text.slice(offset, offset + 20)}" at ${y - scrolled} of ${scrolled}`
+  `${block.path.join('.')} "${block.text.slice(Math.max(0, offset - 20), offset)}|${block.text.slice(offset, offset + 20)}" at ${y}, scrolled by ${scrolled}`

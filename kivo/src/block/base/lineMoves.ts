@@ -8,6 +8,8 @@ import { scrollToSee, showCaret } from '../../selection/showCaret'
 import { isRightToLeft } from '../../utils/dom'
 import type { Content } from './content'
 
+const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
+
 type Direction = 'backward' | 'forward'
 
 /** The column that the caret keeps while it goes from line to line. On an empty line it stands where lines start. */
@@ -24,7 +26,7 @@ export function moveByLine(content: Content, direction: Direction, x: number): b
   let line = seenCaret()
   if (!selection || offset === undefined || !line) return false
   const isForward = direction === 'forward'
-  const isWrap = caretRects(rangeAt(content, offset)).length > 1
+  const isWrap = caretRects(rangeAt(content, offset)).length > 1 && !isAgainstLine(content, offset)
   const isOnward = (other: number): boolean =>
     other === offset ? isWrap : isForward ? other > offset : other < offset
 
@@ -47,6 +49,11 @@ export function moveByLine(content: Content, direction: Direction, x: number): b
     content.setCursor(reached.offset, reached.offset, true)
   else setCursorOnLine(content, place, y)
   return true
+}
+
+/** Whether the letters at a place run against their text, so that the page shows no caret at the end of their line. */
+function isAgainstLine({ domNode, text }: Content, offset: number): boolean {
+  return RIGHT_TO_LEFT.test(text.slice(Math.max(0, offset - 2), offset)) !== isRightToLeft(domNode)
 }
 
 /** Puts the caret into the first or last line of a text, as near to the column `x` as there is a place behind `start`. */
