@@ -40,6 +40,12 @@ async function addColumn(page: Page): Promise<void> {
 const ACTS: readonly Act[] = [
   { what: 'Ctrl+A in code of 1,000 lines', text: code(1000), act: press('Control+a') },
   { what: 'Ctrl+A in code of 20,000 lines (1 MB)', text: code(20_000), act: press('Control+a') },
+  {
+    what: 'Tab on all of a code of 20,000 lines (1 MB)',
+    text: code(20_000),
+    act: press('Control+a', 'Tab'),
+    isOurs: true,
+  },
   { what: 'Ctrl+A in HTML of 5,000 lines', text: html(5000), act: press('Control+a') },
   { what: 'Ctrl+A in HTML of 50,000 lines (1 MB)', text: html(50_000), act: press('Control+a') },
   {

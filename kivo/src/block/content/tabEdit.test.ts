@@ -14,3 +14,8 @@ test.each<[string, Parameters<typeof editTab>, [string, number, number]]>([
 ])('%s', (_, input, [text, anchor, focus]) => {
   expect(editTab(...input)).toEqual({ text, anchor, focus })
 })
+
+test('a long text costs one pass', () => {
+  const lines = 'a line of a long log\n'.repeat(50_000)
+  expect(editTab(lines, 0, lines.length, 2).text).toBe('  a line of a long log\n'.repeat(50_000))
+})

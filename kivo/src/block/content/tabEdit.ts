@@ -54,11 +54,9 @@ export function editTab(
         offset > point ? place : place + insert.length - Math.min(remove, point - offset),
       point,
     )
-  const edited = changes.reduceRight(
-    (result, { offset, remove, insert }) => result.slice(0, offset) + insert + result.slice(offset + remove),
-    text,
-  )
-  return { text: edited, anchor: moved(anchor), focus: moved(focus) }
+  const ends = changes.map(({ offset, remove }) => offset + remove)
+  const edited = changes.map(({ offset, insert }, index) => text.slice(ends[index - 1], offset) + insert)
+  return { text: edited.join('') + text.slice(ends.at(-1)), anchor: moved(anchor), focus: moved(focus) }
 }
 
 /** How many characters one step of indentation takes at the start of a line. */
