@@ -125,9 +125,12 @@ export class BlockGroups {
     for (let start = 0, end = 0; start < elements.length; start = end) {
       const group = elements[start]?.parentElement
       while (end < elements.length && elements[end]?.parentElement === group) end++
-      if (group && group.childElementCount === end - start) this.drop(group)
+      if (group && group.childElementCount === end - start) {
+        this.drop(group)
+        continue
+      }
       for (const element of elements.slice(start, end)) element.remove()
-      if (group?.isConnected && group.childElementCount < GROUP_SIZE / 5) this.mergeIntoNeighbour(group)
+      if (group && group.childElementCount < GROUP_SIZE / 5) this.mergeIntoNeighbour(group)
     }
   }
 

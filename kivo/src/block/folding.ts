@@ -100,6 +100,12 @@ export function refreshFoldVisibility(parent: Parent): void {
   else hideEmptyGroups(parent, endsOf(sections))
 }
 
+/** Shows blocks that have left `parent`: where they come next, no heading may hide them. */
+export function showDetached(parent: Parent, blocks: readonly TreeNode[]): void {
+  if (!foldedIn.has(parent)) return
+  for (const block of blocks) if (block.hasElement) block.domNode.classList.remove(FOLDED)
+}
+
 /** Whether a section's blocks still stand below the heading, with nothing new in between. */
 function isWhole(heading: AtxHeading, blocks: readonly TreeNode[], parent: Parent): boolean {
   const last = blocks.at(-1) ?? heading

@@ -84,7 +84,10 @@ function collectListsInside(
 ): void {
   for (const [index, state] of states.entries()) {
     if (isAnyListState(state)) lists.set(state, { siblings: states, index, path })
-    collectListsInside(childrenOf(state), [...path, index, 'children'], lists)
+    const children = childrenOf(state)
+    // Most blocks hold texts only.
+    if (children.some((child) => 'children' in child))
+      collectListsInside(children, [...path, index, 'children'], lists)
   }
 }
 

@@ -119,6 +119,8 @@ export class ExportMarkdown {
   }
 
   private sequence(states: readonly BlockState[], place: Place): Pieces {
+    const [only] = states
+    if (only && states.length === 1 && !isBlankParagraph(only)) return this.block(only, place)
     const written = this.withJointLists(
       states.filter((state) => !isBlankParagraph(state)),
       place.margin,

@@ -10,6 +10,8 @@ export class Margin {
   readonly text: string
   /** The same for a line that is otherwise empty. */
   readonly blankLine: string
+  /** The last one that was made further to the right: the items of a list share it. */
+  private inner: Margin | null = null
 
   constructor(
     private readonly hasTabs: boolean,
@@ -25,7 +27,11 @@ export class Margin {
 
   /** The margin of what stands `columns` further to the right. */
   indented(columns: number): Margin {
-    return columns > 0 ? new Margin(this.hasTabs, this.quote, this.quoteColumn, this.indent + columns) : this
+    if (columns <= 0) return this
+    const indent = this.indent + columns
+    if (this.inner?.indent !== indent)
+      this.inner = new Margin(this.hasTabs, this.quote, this.quoteColumn, indent)
+    return this.inner
   }
 
   /** The margin of what stands behind `marker` on each of its lines. */
@@ -40,6 +46,7 @@ export class Margin {
    */
   textLines(text: string): string {
     if (!this.text) return `${text}\n`
+    if (!text.includes('\n')) return this.line(text)
     const [first = '', ...others] = text
       .replace(/(?<=\n)[ \t]*\t/g, (tabs) => ' '.repeat(indentationWidth(tabs)))
       .split('\n')

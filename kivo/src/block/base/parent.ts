@@ -5,7 +5,7 @@ import { drawMany } from '../../inline/keepSelection'
 import { getBlock } from '../../page/getBlock'
 import { ItemGroups } from '../../page/itemGroups'
 import type { BlockState } from '../../state/blockState'
-import { refreshFoldVisibility } from '../folding'
+import { refreshFoldVisibility, showDetached } from '../folding'
 import type { Block } from './block'
 import { createBlock } from './blockTypes'
 import type { Content } from './content'
@@ -217,8 +217,7 @@ export abstract class Parent<Child extends TreeNode = TreeNode> extends TreeNode
     const children = this.nodes.splice(start, count)
     for (const child of children) child.parent = null
     if (this.hasElement) this.removeElements(children)
-    for (const child of children)
-      if (child.hasElement) child.domNode.classList.remove(CLASS_NAMES.PK_FOLDED_CONTENT)
+    showDetached(this, children)
     refreshFoldVisibility(this)
   }
 

@@ -368,10 +368,7 @@ export function textBlock(text: string, syntax: SyntaxOptions): ParagraphToken |
   return { type: 'paragraph', raw: text, text: isText ? text : text.replace(/^[\da-z]*/i, '$&\\') }
 }
 
-function isRule(text: string): boolean {
-  const marks = text.replace(/[ \t]+/g, '')
-  return marks.length > 2 && /^[-_*]/.test(marks) && marks === marks.charAt(0).repeat(marks.length)
-}
+const isRule = (text: string): boolean => /^[ \t]*([-_*])(?:[ \t]*\1){2,}[ \t]*$/.test(text)
 
 /** A block that is one line. */
 function lineBlock(line: BlockLine, rowsToEnd: number): BlockToken | null {

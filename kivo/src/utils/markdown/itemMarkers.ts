@@ -34,20 +34,19 @@ export function readItemMarker(text: string, isFancy: boolean, list?: ItemMarker
   return continued && continuesList(list, continued) ? continued : readNumber(text, source)
 }
 
-function readNumber(text: string, source: string, style?: ListStyle): NumberMarker | null {
-  const marker = parseListMarker(source, style)
+function readNumber(text: string, source: string, listStyle?: ListStyle): NumberMarker | null {
+  const marker = parseListMarker(source, listStyle)
   if (!marker) return null
-  // "A. Smith" and "p. 5" are prose.
-  const content = text.slice(source.length).trimStart()
-  const isApart =
-    minSpacesAfterMarker(marker, content) === 1 || /^(?: [ \t]|\t|$)/.test(text.slice(source.length))
-  if (content && !isApart) return null
-  return {
-    ...marker,
-    kind: 'number',
-    source,
-    isPlain: marker.style === 'decimal' && marker.delimiter !== '()',
-  }
+  const { value, style, delimiter } = marker
+  const isPlain = style === 'decimal' && delimiter !== '()'
+  if (!isPlain && isProse(marker, text.slice(source.length))) return null
+  return { kind: 'number', source, value, style, delimiter, isPlain }
+}
+
+/** "A. Smith" and "p. 5" are. */
+function isProse(marker: ListMarker, behind: string): boolean {
+  const content = behind.trimStart()
+  return content !== '' && minSpacesAfterMarker(marker, content) > 1 && !/^(?: [ \t]|\t)/.test(behind)
 }
 
 /** Whether an item marked by `next` belongs to the list that holds one marked by `list`. */
