@@ -5,6 +5,8 @@ import { tokensToHeadingName } from '../inline/projections'
 import type { InlineLabels } from '../inline/token'
 import { type BlockState, childrenOf } from '../state/blockState'
 import { decodedAnchor, HeadingAnchors } from '../utils/headingAnchors'
+import type { TreeNode } from './base/treeNode'
+import { HtmlPreview } from './commonMark/htmlBlock/htmlPreview'
 import { isHeading } from './tableOfContents'
 
 interface Heading {
@@ -62,14 +64,22 @@ export function findAnchor(kivo: Engine, anchor: string): Element | null {
   if (!scrollPage || !name) return null
   const { headings, anchors } = anchorsOf(kivo)
   const heading = headings[anchors.find(anchor)]
-  if (heading) return scrollPage.queryBlock(heading.path)?.domNode ?? null
+  if (heading) return elementIn(scrollPage.queryBlock(heading.path), heading.id)
   for (const { record, path } of placesIn(transactions.candidateState)) {
     const block = namesElement(record, name) ? scrollPage.queryBlock(path) : null
-    if (!block) continue
-    block.ensureRendered()
-    return block.domNode.querySelector(`[id="${CSS.escape(name)}"]`) ?? block.domNode
+    if (block) return elementIn(block, name)
   }
   return null
+}
+
+/** The element with this name in a block, or the block itself. */
+function elementIn(block: TreeNode | null, name: string | undefined): Element | null {
+  if (!block || !name) return block?.domNode ?? null
+  const selector = `[id="${CSS.escape(name)}"]`
+  block.ensureRendered()
+  if (block.isParent())
+    for (const node of block.attachments) if (node instanceof HtmlPreview) node.showElement(selector)
+  return block.domNode.querySelector(selector) ?? block.domNode
 }
 
 const namesElement = (record: BlockState, name: string): boolean =>

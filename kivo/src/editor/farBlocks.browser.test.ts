@@ -129,12 +129,12 @@ test('the preview of a formula that is typed at the lower edge comes into sight'
 
 test('a long HTML block is laid out only near the window, and looks as if it were all there', async () => {
   const frame = await open(`|x\n\n<div>\n${'<p>a</p>\n'.repeat(1000)}</div>`)
-  const paragraphs = [...frame.querySelectorAll('.pk-html-preview p')]
-  const box = (index: number) => paragraphs.at(index)?.getBoundingClientRect() ?? new DOMRect()
+  const paragraphs = () => [...frame.querySelectorAll('.pk-html-preview p')]
+  const box = (index: number) => paragraphs()[index]?.getBoundingClientRect() ?? new DOMRect()
   const spaceAbove = (index: number) => box(index).top - box(index - 1).bottom
-  paragraphs[100]?.scrollIntoView()
-  await expect.poll(() => spaceAbove(100)).toBeCloseTo(spaceAbove(101))
-  expect(paragraphs.at(-1)?.checkVisibility({ contentVisibilityAuto: true })).toBe(false)
+  paragraphs()[99]?.scrollIntoView()
+  await expect.poll(() => spaceAbove(100)).toBeCloseTo(spaceAbove(99))
+  expect(paragraphs().length).toBeLessThan(1000)
 })
 
 test('a column of a long table has room for its longest text, wherever that stands or is written', async () => {

@@ -1,4 +1,4 @@
-import type { Config } from 'dompurify'
+import type { Config, ElementHook, UponSanitizeElementHook } from 'dompurify'
 import createSanitizer from 'dompurify'
 import { limitLayout } from './costlyLayout'
 import { escapeHTML } from './escape'
@@ -78,7 +78,66 @@ const escaped = (html: string, disableHtml: boolean): string =>
 export const sanitize = (html: string, config: Config, disableHtml: boolean): string =>
   sanitizer.sanitize(escaped(html, disableHtml), config).toString()
 
+/**
+ * Gets each element whose children the sanitiser reads next, and may set some of them aside. They will stand in `holder`: in
+ * the element itself or, where that is forbidden, in the one around it.
+ */
+export type BeforeChildren = (element: Element, holder: Element) => void
+
 /** The same as elements, so that nobody has to read it once more. */
-export const sanitizedElements = (html: string, config: Config, disableHtml: boolean): DocumentFragment =>
-  sanitizer.sanitize(escaped(html, disableHtml), { ...config, RETURN_DOM_FRAGMENT: true }) ??
-  new DocumentFragment()
+export const sanitizedElements = (
+  html: string,
+  config: Config,
+  disableHtml: boolean,
+  beforeChildren: BeforeChildren,
+): DocumentFragment => elementsOf(escaped(html, disableHtml), config, beforeChildren)
+
+/** What an element is to hold later. */
+export interface SetAside {
+  holds(selector: string): boolean
+  sanitize(beforeChildren: BeforeChildren): DocumentFragment
+}
+
+/**
+ * Takes the content out of an element that is still to be made safe. Later it becomes what it would become now, since the
+ * elements around it are remembered. What refers to others further away must not be set aside.
+ */
+export function setAside(element: Element, holder: Element, config: Config): SetAside {
+  const waiting = element.ownerDocument.createElement('div')
+  while (element.firstChild) waiting.appendChild(element.firstChild)
+  let outermost: Node = waiting
+  let depth = 0
+  for (let above: Element | null = holder; above?.parentElement; above = above.parentElement) {
+    const around = above.cloneNode()
+    around.appendChild(outermost)
+    outermost = around
+    depth += 1
+  }
+  return {
+    holds: (selector) => waiting.querySelector(selector) !== null,
+    sanitize: (beforeChildren) => {
+      const elements = elementsOf(outermost, config, beforeChildren)
+      let place: Element | null = elements.firstElementChild
+      for (let level = 1; level < depth; level += 1) place = place?.firstElementChild ?? null
+      const content = elements.ownerDocument.createDocumentFragment()
+      while (place?.firstChild) content.appendChild(place.firstChild)
+      return content
+    },
+  }
+}
+
+function elementsOf(source: string | Node, config: Config, beforeChildren: BeforeChildren): DocumentFragment {
+  const isForbidden: UponSanitizeElementHook = (node, { tagName, allowedTags }) => {
+    const isKept = allowedTags[tagName] && !config.FORBID_TAGS?.includes(tagName)
+    if (!isKept && node instanceof Element && node.parentElement) beforeChildren(node, node.parentElement)
+  }
+  const isKept: ElementHook = (element) => beforeChildren(element, element)
+  sanitizer.addHook('uponSanitizeElement', isForbidden)
+  sanitizer.addHook('afterSanitizeAttributes', isKept)
+  try {
+    return sanitizer.sanitize(source, { ...config, RETURN_DOM_FRAGMENT: true }) ?? new DocumentFragment()
+  } finally {
+    sanitizer.removeHook('uponSanitizeElement', isForbidden)
+    sanitizer.removeHook('afterSanitizeAttributes', isKept)
+  }
+}

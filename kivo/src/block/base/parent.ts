@@ -129,10 +129,10 @@ export abstract class Parent<Child extends TreeNode = TreeNode> extends TreeNode
     for (const node of this.isLong ? this.nodes.slice(0, FIRST_CHILDREN) : this.nodes) node.ensureRendered()
   }
 
-  /** Draws what a jump has brought into the window. */
-  showWindow(): void {
+  override showWindow(): void {
+    for (const node of this.attachments) node.showWindow()
     if (this.itemGroups) this.itemGroups.showWindow()
-    else for (const node of this.nodes) if (node.isParent()) node.showWindow()
+    else for (const node of this.nodes) node.showWindow()
   }
 
   /**

@@ -119,6 +119,9 @@ export abstract class TreeNode implements BlockNode {
    */
   ensureRendered(): void {}
 
+  /** Draws what a jump has brought into the window. */
+  showWindow(): void {}
+
   /** Gives a new element its attributes and what it holds. */
   protected fillElement(_element: HTMLElement): void {}
 

@@ -1,12 +1,10 @@
 import { CLASS_NAMES } from '../../../config/classNames'
 import { VOID_HTML_TAGS } from '../../../config/htmlTags'
-import { PREVIEW_SANITIZE_CONFIG } from '../../../config/sanitizeConfig'
 import type { Engine } from '../../../engine'
 import { element } from '../../../inline/renderer/element'
 import { getImageSrc } from '../../../utils/image'
-import { sanitizedElements } from '../../../utils/sanitize'
 import { Preview } from '../code/preview'
-import { divideLongParts } from './longHtml'
+import { LongHtml } from './longHtml'
 
 /** What does something by itself when it is clicked. */
 const CONTROLS = 'summary, audio, video'
@@ -16,19 +14,46 @@ export class HtmlPreview extends Preview {
 
   protected override readonly isBehindSource = true
 
+  private readonly html = new LongHtml((elements) => {
+    for (const image of elements.querySelectorAll('img, source')) resolveSources(image)
+  })
+
   constructor(kivo: Engine, source: string) {
     super(kivo, 'pk-html-preview', source)
+    this.domNode.addEventListener('contentvisibilityautostatechange', (event) => {
+      const { target } = event
+      const isNear = event instanceof ContentVisibilityAutoStateChangeEvent && !event.skipped
+      // The browser also reports all parts that are hidden with the preview.
+      if (isNear && target instanceof HTMLElement && target.checkVisibility()) this.html.fill(target)
+    })
   }
 
   protected override render(): void {
-    const html = sanitizedElements(this.source, PREVIEW_SANITIZE_CONFIG, this.kivo.options.disableHtml)
-    for (const image of html.querySelectorAll('img, source')) resolveSources(image)
+    const html = this.html.read(this.source, this.kivo.options.disableHtml)
     if (isEmptyElement(html)) {
       this.domNode.replaceChildren(element('div', CLASS_NAMES.PK_EMPTY, ['<Empty HTML Block>']))
       return
     }
-    divideLongParts(html)
     this.domNode.replaceChildren(html)
+    this.showWindowSoon()
+  }
+
+  /** Makes sure that an element is there, however far from the window. */
+  showElement(selector: string): void {
+    this.html.fillFor(selector)
+  }
+
+  override rest(): void {
+    super.rest()
+    this.showWindowSoon()
+  }
+
+  override showWindow(): void {
+    this.html.showWindow()
+  }
+
+  private showWindowSoon(): void {
+    requestAnimationFrame(() => this.showWindow())
   }
 
   protected override click(event: MouseEvent): void {

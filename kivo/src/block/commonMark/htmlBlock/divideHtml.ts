@@ -1,0 +1,82 @@
+/** From so many elements on, one is divided into parts of about that size. */
+const LONG = 300
+const PART_SIZE = 100
+
+const HOLDERS = 'body, div, section, article, main, blockquote, details, ul'
+/** These stand one below the other, whatever is around them. */
+const FLOW =
+  ':is(p, div, h1, h2, h3, h4, h5, h6, ul, ol, li, dl, pre, blockquote, details, table, hr, section, article):not([style], [align])'
+/** Beside these stands what follows, but no more than so many elements. */
+const FLOATING = ':is(img, table, iframe, video)[align], [style*="float" i]'
+const REACH = 20
+
+const LINE = 26
+const SPACE_BETWEEN_BLOCKS = 16
+const CHARACTERS_PER_LINE = 90
+
+/**
+ * Moves the children of a long element into parts that stand one below the other in `holder`. Returns none where that would
+ * show.
+ */
+export function divide(element: Element, holder: Element): HTMLElement[] {
+  if (element.childElementCount < LONG || !isStack(holder)) return []
+  const contents = contentsOfParts(element)
+  if (contents.length < 2) return []
+  return contents.map((nodes) => {
+    // What is not safe yet must not come into the page, not even by an element of its own.
+    const part = element.ownerDocument.createElement('div')
+    element.insertBefore(part, nodes[0] ?? null)
+    for (const node of nodes) part.appendChild(node)
+    return part
+  })
+}
+
+/** Whether the children stand one below the other. */
+function isStack(holder: Element): boolean {
+  if (!holder.matches(HOLDERS)) return false
+  if (!(holder instanceof HTMLElement && holder.hasAttribute('style'))) return true
+  const { display, columnCount, columnWidth } = holder.style
+  return `${display}${columnCount}${columnWidth}` === ''
+}
+
+/** Each part begins with an element or behind a line break, so no line is torn apart. */
+function contentsOfParts(element: Element): Node[][] {
+  const parts: Node[][] = []
+  let part: Node[] = []
+  let size = 0
+  let sinceFloating = 0
+  // A summary counts only as a child of its details.
+  const summary = element.querySelector(':scope > summary')
+  for (let node = summary ? summary.nextSibling : element.firstChild; node; node = node.nextSibling) {
+    const isFarEnough = size >= PART_SIZE && (sinceFloating >= REACH || size >= LONG)
+    if (part.length === 0 || (isFarEnough && beginsLine(node))) {
+      part = []
+      parts.push(part)
+      size = 0
+      sinceFloating = 0
+    }
+    part.push(node)
+    if (!(node instanceof Element)) continue
+    size += 1
+    if (size > PART_SIZE - REACH) sinceFloating = isFloating(node) ? 0 : sinceFloating + 1
+  }
+  return parts
+}
+
+/** Also a part that begins with text holds an element: the sanitiser reads text without any in another way. */
+function beginsLine(node: Node): boolean {
+  if (node instanceof Element && node.matches(FLOW)) return true
+  const { previousSibling: previous } = node
+  return previous instanceof HTMLBRElement && previous.nextElementSibling !== null
+}
+
+const isFloating = (element: Element): boolean =>
+  element.matches(FLOATING) || element.querySelector(FLOATING) !== null
+
+/** In pixels, near enough to keep the scroll bar steady. */
+export function estimatedHeight({ children, textContent }: Element): number {
+  let height = SPACE_BETWEEN_BLOCKS * children.length
+  for (const line of textContent?.split('\n') ?? [])
+    height += LINE * Math.ceil(line.trim().length / CHARACTERS_PER_LINE)
+  return height
+}

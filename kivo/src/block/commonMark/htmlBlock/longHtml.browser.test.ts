@@ -1,0 +1,86 @@
+import '../../../assets/style.css'
+import { expect, test } from 'vitest'
+import { PREVIEW_SANITIZE_CONFIG } from '../../../config/sanitizeConfig'
+import { frames } from '../../../testing/mouse'
+import { TestPage } from '../../../testing/press'
+import { sanitize } from '../../../utils/sanitize'
+import { LongHtml } from './longHtml'
+
+/** What is taken out or changed, by itself, for where it stands, or for what else there is. */
+const HOSTILE = `
+loose text &lt;b&gt; <b>bold</b><br>
+<img src=x onerror=alert(1) align=right>
+<a href=" &#x6A;avascript:x()" target=_blank>a</a>
+<svg><script>x()</script><a xlink:href="javascript:x()"><text>a</text></a></svg>
+<svg></p><style><a id="</style><img src=1 onerror=alert(1)>">
+<svg><mask id=m><rect mask="url(#m)" style="clip-path:url(#m)"/></mask></svg>
+<svg><linearGradient id=g></linearGradient><pattern id=p><rect fill="url(#g)"/><rect fill="url(#p)"/></pattern></svg>
+<math><mtext><table><mglyph><style><!--</style><img title="--&gt;&lt;img src=1 onerror=alert(1)&gt;">
+<form id=a action=x><input name=attributes><button formaction=x>a</button></form>
+<form><math><mtext></form><form><mglyph><style></math><img src onerror=alert(1)>
+<my-app class="pk-x a" is=b>custom <b>a</b></my-app>
+<template><img src=x onerror=x()><p>a</p></template>
+<noscript><p title="</noscript><img src=x onerror=alert(1)>">
+<style>* { color: red }</style><title>a <b>c</b></title>
+<select><option selected>a<selectedcontent></selectedcontent></option><style></select><img src=x onerror=x()>
+<div style="columns:2"><div style="columns:3;filter:blur(1px)"><p style="filter:blur(2px)">a</p></div></div>
+<table>loose<tr><td colspan=900 rowspan=900><table><tr><td colspan=3 rowspan=9999>a</table></table>
+<!-- a <b> comment --><!--><img src=x onerror=x()>-->
+<p id=pk-x class="pk-active a" title="--><img src=x onerror=x()>">unclosed <b><i>formats
+<xp>a tag that is being written
+</div>`
+  .trim()
+  .split('\n')
+const AROUND = `<div>
+<div style="columns:2"><section style="filter:blur(1px)">
+<ul>
+<details open><summary>a</summary>
+<table><tr><td><div>
+<div><form>
+<svg><foreignObject><div>`.split('\n')
+
+/** The same numbers in each run. */
+function* numbers(): Generator<number, never> {
+  for (let state = 1; ; state = (state * 48_271) % 2_147_483_647) yield state
+}
+
+test('what is read in parts is as safe as what is read at once, and loses no more', () => {
+  const random = numbers()
+  const oneOf = (texts: readonly string[]): string => texts[random.next().value % texts.length] ?? ''
+  let parts = 0
+  for (let run = 0; run < 100; run += 1) {
+    const few = [oneOf(HOSTILE), oneOf(HOSTILE)]
+    const lines = Array.from({ length: 700 }, (_, index) =>
+      index % 9 === 0 ? oneOf(few) : `<p>${index}</p>`,
+    )
+    const html = oneOf(AROUND) + lines.join('\n')
+    const long = new LongHtml(() => {})
+    const view = document.implementation.createHTMLDocument().createElement('div')
+    view.append(long.read(html, false))
+    for (let part = partIn(view); part; part = partIn(view), parts += 1) {
+      long.fill(part)
+      part.replaceWith(...part.childNodes)
+    }
+    expect(view.innerHTML, html).toBe(sanitize(html, PREVIEW_SANITIZE_CONFIG, false))
+  }
+  expect(parts).toBeGreaterThan(100)
+})
+
+const partIn = (view: Element): HTMLElement | null => view.querySelector<HTMLElement>('.pk-html-part')
+
+test('a part of a long HTML block is there as soon as the window or a link leads to it', async () => {
+  const lines = Array.from({ length: 3000 }, (_, index) => `<h2 id="v${index}">${index}</h2>\nloose text`)
+  const page = new TestPage(`|x\n\n<div>\n${lines.join('\n')}\n</div>`)
+  const view = page.kivo.domNode
+  Object.assign(view.style, { height: '400px', minHeight: '0', overflow: 'auto' })
+  await frames()
+  expect(view.querySelectorAll('h2').length).toBeLessThan(1000)
+  expect(page.kivo.findAnchor('v2000')?.textContent).toBe('2000')
+
+  view.scrollTop = view.scrollHeight
+  await frames()
+  const { left, bottom } = view.getBoundingClientRect()
+  const seen = document.elementFromPoint(left + 50, bottom - 200)
+  expect(seen?.closest('.pk-html-part')?.textContent).toContain('2999')
+  page.close()
+})
