@@ -56,7 +56,8 @@ export interface DocumentBody {
 export interface DocumentChange {
   readonly documentId: string
   readonly contentRevision: number
-  readonly edits: readonly TextEdit[]
+  /** Absent when the last draft had them: those of a book take a while to send. */
+  readonly edits?: readonly TextEdit[]
   /** Of the whole new text in UTF-8. A change with another result is refused. */
   readonly sha256: string
 }

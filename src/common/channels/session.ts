@@ -31,6 +31,8 @@ export interface Messages {
   /** The page has applied its initialization: its window can be shown. */
   'lv::window-initialized'(): void
   'lv::state::draft'(draft: Draft): void
+  /** The view that belongs to the last draft of a document. */
+  'lv::state::draft-view'(draft: Omit<Draft, 'edits' | 'length'>): void
   /** The document's tab is gone. */
   'lv::forget-document'(documentId: string): void
 }

@@ -47,6 +47,10 @@ export function registerSessionRequests(parts: SessionParts): void {
     const window = windowOf(sender)
     if (window) parts.checkpoints.keepDraft(window, draft)
   })
+  messages.on('lv::state::draft-view', (sender, draft) => {
+    const window = windowOf(sender)
+    if (window) parts.checkpoints.keepDraftView(window, draft)
+  })
   // The table's type has paired each name with its handler; `Object.entries` forgets that.
   const anyRequest: { handle(name: string, handler: unknown): void } = messages
   for (const [name, handler] of Object.entries(sessionHandlers(parts))) anyRequest.handle(name, handler)
@@ -76,8 +80,9 @@ function sessionHandlers(parts: SessionParts): Handlers {
       return { status: 'registered', document: await opening.newDocument(window, title, markdown, selected) }
     },
 
-    'lv::state::checkpoint': async (sender, request) => {
+    'lv::state::checkpoint': async (sender, sent) => {
       const window = host.windowOf(sender)
+      const request = checkpoints.withDraftedEdits(window, sent)
       window.isPageGivenUp = false
       const result = await host.service.checkpoint(window.id, request)
       if (result.status === 'failed' && result.reason === 'stale-context') await window.contextChange

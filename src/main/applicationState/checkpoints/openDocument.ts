@@ -195,7 +195,7 @@ function sentText(document: OpenDocument, update: DocumentUpdate): HashedText {
     if (typeof update.markdown !== 'string') throw new Error('Invalid content revision')
     return knownText(document, update.markdown)
   }
-  const text = knownText(document, applyEdits(document.text.markdown, update.edits))
+  const text = knownText(document, applyEdits(document.text.markdown, update.edits ?? []))
   if (text.sha256 === update.sha256) return text
   // The same checkpoint once more, after it could not be written.
   if (document.text.sha256 === update.sha256) return document.text

@@ -20,7 +20,7 @@ import type { Messages as PageMessages, Pushes, Requests } from '#common/channel
 /** What the code of a page has of the main process. Values are copied on their way, as between processes. */
 export interface PageConnection {
   readonly window: DesktopWindow
-  send(name: keyof PageMessages): void
+  send<Name extends keyof PageMessages>(name: Name, ...values: Parameters<PageMessages[Name]>): void
   invoke<Name extends keyof Requests>(
     name: Name,
     ...values: Parameters<Requests[Name]>
@@ -56,9 +56,9 @@ class FakePage extends TypedEmitter<PageEvents> implements Page {
     const { receivers } = this.desktop
     this.desktop.runPage({
       window: this.window,
-      send: (name) => {
+      send: (name, ...values) => {
         const receiver = receivers.get(name)
-        if (receiver) Reflect.apply(receiver, undefined, [this])
+        if (receiver) Reflect.apply(receiver, undefined, [this, ...structuredClone(values)])
       },
       invoke: async (name, ...values) => {
         const receiver = receivers.get(name)

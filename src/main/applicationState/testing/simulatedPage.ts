@@ -28,6 +28,8 @@ interface Progress {
   readonly text: string
   readonly revision: number
   readonly isPending: boolean
+  /** The text that the main process has from a draft since this revision. */
+  readonly drafted?: string
 }
 
 /** What somebody who watches a page wants to know. */
@@ -97,6 +99,7 @@ export class SimulatedPage {
 
   type(id: string, text: string): void {
     this.#change(id, { text, isSaved: false })
+    this.#sendDraft(id, text)
     this.#checkpointSoon()
   }
 
@@ -150,6 +153,19 @@ export class SimulatedPage {
     this.#checkpointSoon()
   }
 
+  #sendDraft(id: string, text: string): void {
+    const [known, tab] = [this.#progress.get(id), this.tab(id)]
+    if (!known || !tab || this.isHanging) return
+    this.#progress.set(id, { ...known, drafted: text })
+    this.connection.send('lv::state::draft', {
+      documentId: id,
+      contentRevision: known.revision,
+      edits: [{ from: 0, to: known.text.length, text }],
+      length: text.length,
+      view: viewOf(tab),
+    })
+  }
+
   #checkpointSoon(): void {
     clearTimeout(this.#timer)
     this.#timer = setTimeout(() => void this.checkpoint(), this.checkpointDelay)
@@ -159,6 +175,9 @@ export class SimulatedPage {
     if (!this.initialization) return { status: 'failed', reason: 'stale-context' }
     const { snapshot } = this.initialization
     const sent = this.tabs
+    const drafted = new Map(
+      [...this.#progress].map(([id, known]) => [id, known.isPending ? null : known.drafted]),
+    )
     const progress = sent.map(({ id, text }) => this.#advance(id, text))
     this.#sequence += 1
     const result = await this.connection.invoke('lv::state::checkpoint', {
@@ -177,7 +196,13 @@ export class SimulatedPage {
       activeDocumentId: this.activeId,
       dirtyContents: sent.flatMap(({ id, text }, index) => {
         const { revision = 0, isPending = false } = progress[index] ?? {}
-        return isPending ? [{ documentId: id, contentRevision: revision, markdown: text }] : []
+        const update = { documentId: id, contentRevision: revision }
+        if (!isPending) return []
+        return [
+          drafted.get(id) === text
+            ? { ...update, sha256: contentSha256(text) }
+            : { ...update, markdown: text },
+        ]
       }),
       previewDocumentId: null,
     })

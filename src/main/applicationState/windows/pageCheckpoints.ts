@@ -1,6 +1,12 @@
-import type { CheckpointResult, Draft, WindowCheckpointRequest } from '#common/applicationState/protocol'
+import type {
+  CheckpointResult,
+  DocumentUpdate,
+  Draft,
+  WindowCheckpointRequest,
+} from '#common/applicationState/protocol'
 import type { WindowSnapshot } from '#common/applicationState/records'
 import { log } from '../../utils/logger'
+import { isCheckpointRequest } from '../checkpoints/checkpointRequest'
 import type { HostContext } from '../hostContext'
 import { createStateId } from '../records/identity'
 import type { ManagedWindow } from './managedWindow'
@@ -76,6 +82,32 @@ export class PageCheckpoints {
     const isKept = ({ documentId, contentRevision }: Draft) =>
       documentId !== draft.documentId || contentRevision === draft.contentRevision - 1
     window.drafts = [...window.drafts.filter(isKept), draft]
+  }
+
+  /** The text is the same as in the draft before; only now is its view known. */
+  keepDraftView(
+    window: ManagedWindow,
+    { documentId, contentRevision, view }: Omit<Draft, 'edits' | 'length'>,
+  ): void {
+    window.drafts = window.drafts.map((draft) =>
+      draft.documentId === documentId && draft.contentRevision === contentRevision
+        ? { ...draft, view }
+        : draft,
+    )
+  }
+
+  /** Gives a checkpoint the edits that came with the drafts before it. */
+  withDraftedEdits({ drafts }: ManagedWindow, request: WindowCheckpointRequest): WindowCheckpointRequest {
+    if (!isCheckpointRequest(request)) return request
+    const complete = (update: DocumentUpdate): DocumentUpdate => {
+      if ('markdown' in update || update.edits) return update
+      const draft = drafts.find(
+        ({ documentId, contentRevision }) =>
+          documentId === update.documentId && contentRevision === update.contentRevision - 1,
+      )
+      return draft ? { ...update, edits: draft.edits } : update
+    }
+    return { ...request, dirtyContents: request.dirtyContents.map(complete) }
   }
 
   /** A checkpoint has been handled; it may be the reply that a caller waits for. */

@@ -25,8 +25,11 @@ interface Progress {
   readonly isPending: boolean
   /** The text that the main process holds for certain, of which a change can be sent. */
   readonly held: Pieces | null
+  /** The last draft had this text: what changed need not be sent again. */
+  readonly isDrafted?: boolean
   /** The text of the last draft since this revision. */
   readonly drafted?: DocumentText
+  readonly isDraftSent?: boolean
 }
 
 interface CheckpointHost {
@@ -200,16 +203,22 @@ export class Checkpoints {
       const text = textOf(tab)
       const known = this.#progress.get(id)
       if (!known || isSameText(text, known.drafted ?? known.text)) continue
-      this.#progress.set(id, { ...known, drafted: text })
+      this.#progress.set(id, { ...known, drafted: text, isDraftSent: false })
       const edits = await editsBetween(known.text.pieces, text.pieces)
-      const draft = { documentId: id, contentRevision: known.revision, edits, length: text.markdown.length }
-      const sendDraft = () => {
-        const isLatest = this.#progress.get(id)?.drafted === text
-        if (isLatest) send('lv::state::draft', { ...draft, view: toRaw(tab.viewState) })
-      }
+      const latest = this.#progress.get(id)
+      if (latest?.drafted !== text) continue
+      const draft = () => ({
+        documentId: id,
+        contentRevision: known.revision,
+        view: toRaw(tab.viewState),
+      })
+      send('lv::state::draft', { ...draft(), edits, length: text.markdown.length })
+      this.#progress.set(id, { ...latest, isDraftSent: true })
       // The text does not wait for its view, which needs the text's hash.
-      sendDraft()
-      void this.host.captureView().then(sendDraft, (error) => this.host.failed(error))
+      const sendView = () => {
+        if (this.#progress.get(id)?.drafted === text) send('lv::state::draft-view', draft())
+      }
+      void this.host.captureView().then(sendView, (error) => this.host.failed(error))
     }
   }
 
@@ -224,7 +233,14 @@ export class Checkpoints {
     const isSame = isSameText(known.text, text) && known.format === format && !hasStaleDraft
     const sent = isSame
       ? known
-      : { held: known.held, text, format, revision: known.revision + 1, isPending: true }
+      : {
+          held: known.held,
+          text,
+          format,
+          revision: known.revision + 1,
+          isPending: true,
+          isDrafted: known.isDraftSent && !hasStaleDraft,
+        }
     // Until the reply, nobody knows which text the main process holds.
     if (sent.isPending) this.#progress.set(tab.id, { ...sent, held: null })
     return sent
@@ -257,9 +273,10 @@ export class Checkpoints {
 
 async function updateOf(
   documentId: string,
-  { held, text, revision: contentRevision }: Progress,
+  { held, text, revision: contentRevision, isDrafted }: Progress,
 ): Promise<DocumentUpdate> {
   if (held === null) return { documentId, contentRevision, markdown: text.markdown }
+  if (isDrafted) return { documentId, contentRevision, sha256: await textHash(text) }
   const [edits, sha256] = await Promise.all([editsBetween(held, text.pieces), textHash(text)])
   return { documentId, contentRevision, edits, sha256 }
 }

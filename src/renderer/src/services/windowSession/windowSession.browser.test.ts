@@ -3,6 +3,7 @@ import { createDefaultLayout } from '#common/applicationState/defaults'
 import type {
   CheckpointResult,
   DocumentUpdate,
+  Draft,
   WindowCheckpointRequest,
   WindowInitialization,
 } from '#common/applicationState/protocol'
@@ -27,7 +28,12 @@ let stop = () => {}
 function textOf(update: DocumentUpdate): string {
   if ('markdown' in update) return update.markdown
   const held = texts.get(update.documentId) ?? TEXT
-  return applyEdits(held, update.edits)
+  return applyEdits(held, update.edits ?? draftOf(update.documentId).edits)
+}
+
+function draftOf(documentId: string): Draft {
+  const drafts = main.sent.flatMap(([name, draft]) => (name === 'lv::state::draft' ? [draft as Draft] : []))
+  return drafts.findLast((draft) => draft.documentId === documentId) ?? expect.fail('There was no draft')
 }
 
 /** What the main process makes of a checkpoint: a text that is not the saved one is a recovery copy. */
@@ -118,9 +124,8 @@ test('a new text is sent once, and the main process decides whether it counts as
   editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', text: documentText(['new text\n']) })
   expect(editor.currentFile?.isSaved).toBe(false)
   const { dirtyContents, sequence } = await checkpointed()
-  expect(dirtyContents).toMatchObject([
-    { documentId: 'a', contentRevision: 1, edits: [{ from: 0, to: 5, text: 'new' }] },
-  ])
+  expect(dirtyContents).toMatchObject([{ documentId: 'a', contentRevision: 1 }])
+  expect(JSON.stringify([main.sent, dirtyContents]).match(/"text":"new"/g)).toHaveLength(1)
   expect(texts.get('a')).toBe('new text\n')
   scheduleWindowCheckpoint()
   expect(await checkpointed()).toMatchObject({ dirtyContents: [], sequence: sequence + 1 })
