@@ -11,6 +11,7 @@ import { Block } from '../base/block'
 import type { Content } from '../base/content'
 import { completePair, type TypedText, takeTyped } from './autoPair'
 import { followers, isListItem, moveBlocks, removeWithEmptied } from './blockMoves'
+import { rejoinFormat } from './breakTag'
 import { offerEmoji } from './emoji'
 import type { Format } from './format'
 
@@ -22,6 +23,7 @@ export function deleteBackward(content: Format, event: KeyboardEvent): void {
   const caret = caretAlone(content)
   if (!caret || hasModifier(event)) return
   event.preventDefault()
+  if (rejoinFormat(content, caret)) return
   const typed = typedBefore(content, caret)
   // What was typed into an older text, and made such a token of it, goes letter by letter.
   const isOlder = (start: number): boolean => typed !== null && start < typed.start

@@ -1,6 +1,7 @@
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
+import { isListBlock, type ListBlock } from '../base/listBlock'
 import type { Parent } from '../base/parent'
 import type { Format } from './format'
 
@@ -16,6 +17,8 @@ interface SplitText {
   readonly place: number
   readonly head: string
   readonly tail: string
+  /** The lists around it without blank lines, which a second paragraph in an item needs. */
+  readonly tightLists: readonly ListBlock[]
 }
 
 const splitTexts = new WeakMap<Content, SplitText>()
@@ -34,7 +37,11 @@ export function rememberSplit(content: Content, head: string, tail: string): voi
   brokenLines.delete(content)
   if (cursor?.isCollapsed) {
     const whole = line?.left === content.text ? line : { text: content.text, place: cursor.end.offset }
-    splitTexts.set(content, { text: whole.text, place: whole.place, head, tail })
+    const tightLists = content
+      .getAncestors()
+      .filter(isListBlock)
+      .filter(({ meta }) => !meta.loose)
+    splitTexts.set(content, { text: whole.text, place: whole.place, head, tail, tightLists })
   } else splitTexts.delete(content)
 }
 
@@ -49,6 +56,11 @@ export function rejoin(content: Content, below: string): number | null {
   const split = splitTexts.get(content)
   if (!split || !areHalves(content, below)) return null
   content.text = split.text
+  for (const list of split.tightLists) {
+    if (!list.parent || !list.meta.loose) continue
+    list.setLoose(false)
+    content.transactions.replaceOperation([...list.path, 'meta', 'loose'], true, false)
+  }
   return split.place
 }
 
