@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { removeFolder } from '../e2e/startApplication'
 import { FullWindow } from './editor/fullWindow'
-import { code, html, lines, list, quote, table } from './editor/longTexts'
+import { code, html, lines, list, poem, quote, table, words } from './editor/longTexts'
 
 const PROSE = lines(
   10_000,
@@ -17,6 +17,9 @@ const BLOCKS = {
   'a list': list(23_000),
   'a table': table(20_000),
   'a quote': quote(12_000),
+  'a poem': poem(25_000),
+  'a paragraph without a break': words(160_000, (index) => `word${index % 90}`),
+  'a paragraph of formats': words(100_000, (index) => `**${index}**`),
 }
 
 const TYPED = 'the quick brown fox '
@@ -27,13 +30,17 @@ const KEYS = {
   Backspace: Array(10).fill('Backspace'),
 }
 
-/** What a key costs in the middle of a block of 1 MB, beside what it costs in prose of that size. */
+/**
+ * What a key costs in the middle of a block of 1 MB, beside what it costs in prose of that size. `QUIRELLE_ACTS` names some
+ * of the blocks.
+ */
 export default async function measureKeysInLongBlocks() {
+  const wanted = process.env.QUIRELLE_ACTS ?? ''
   const folder = mkdtempSync(join(tmpdir(), 'quirelle-bench-'))
   try {
     const inProse = await measureKeys(PROSE, folder)
     const figures = []
-    for (const [where, text] of Object.entries(BLOCKS))
+    for (const [where, text] of Object.entries(BLOCKS).filter(([what]) => what.includes(wanted)))
       for (const [key, value] of await measureKeys(text, folder))
         figures.push({
           what: `${key} in ${where}`,

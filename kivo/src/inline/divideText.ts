@@ -2,7 +2,7 @@ import { countBefore } from 'primitives'
 import { commonEnd, commonStart, isHighSurrogate } from '../utils/textDiff'
 import { type InlineToken, isBreakTag, isImageToken, type SourceRange, type TextToken } from './token'
 
-/** A part of a long text, in its own lines. */
+/** A part of a long text. */
 export interface Stretch extends SourceRange {
   readonly tokens: readonly InlineToken[]
 }
@@ -13,7 +13,7 @@ const TOKEN_COST = 50
 const LONG = 30_000
 /** A part that costs this much ends with its line. */
 const FULL = 8000
-/** One without a line break ends at a blank, and its last line may then be shorter than it could be. */
+/** One without a line break ends at a blank. */
 const UNBROKEN = 40_000
 /** So far around a place a better one is looked for. */
 const NEAR = 1500

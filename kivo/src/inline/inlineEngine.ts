@@ -1,4 +1,3 @@
-import type { BlockName } from '../block/base/blockName'
 import type { BlockCursor, Engine, InlineRendering, SearchHighlight, TextBlock } from '../engine'
 import { hasEmojiNames } from '../utils/emoji'
 import { ImageResources } from './imageResources'
@@ -50,7 +49,7 @@ export class InlineEngine implements InlineRendering {
     const tokens = this.tokensOf(content)
 
     this.draw(domNode, () =>
-      this.viewOf(domNode, blockName).draw(tokens, {
+      this.viewOf(content, domNode).draw(tokens, {
         text,
         caret: cursor && !isReadOnly ? [cursor.start.offset, cursor.end.offset] : [],
         highlights,
@@ -119,12 +118,14 @@ export class InlineEngine implements InlineRendering {
     return (domNode && this.views.get(domNode)?.drawing) ?? null
   }
 
-  private viewOf(element: HTMLElement, blockName: BlockName): TextView {
+  private viewOf(content: TextBlock, element: HTMLElement): TextView {
     let view = this.views.get(element)
     if (!view) {
       // A cell is as wide as what it shows, also where that is out of sight.
-      const canBeDivided = blockName === 'paragraph.content'
-      view = new TextView(element, canBeDivided, (draw) => this.draw(element, draw))
+      const canBeDivided = content.blockName === 'paragraph.content'
+      view = new TextView(element, canBeDivided, (draw) => {
+        if (!content.isComposed) this.draw(element, draw)
+      })
       this.views.set(element, view)
     }
     return view

@@ -90,6 +90,38 @@ test('a passage that comes near with its first composed letter leaves it to the 
   expect(content.getCursor()?.focus.offset).toBe(place + 1)
 })
 
+test('lines go on where passages meet, also when the window has left those before', async () => {
+  const text = repeat(60_000, (index) => `${(index * 7919) % 1000} `).trimEnd()
+  const { content, seams } = openLong(text)
+  const { domNode } = content
+  /** How far from the edge the character is seen that a passage begins with. */
+  const indentAt = (element: HTMLElement, seam: number): number => {
+    const [start, end] = [getNodeAndOffset(element, seam), getNodeAndOffset(element, seam + 1)]
+    const range = document.createRange()
+    range.setStart(start.node, start.offset)
+    range.setEnd(end.node, end.offset)
+    const { right = 0 } = [...range.getClientRects()].at(-1) ?? {}
+    return Math.round(right - element.getBoundingClientRect().left)
+  }
+  const undivided = document.createElement('span')
+  undivided.className = domNode.className
+  undivided.textContent = text
+  domNode.after(undivided)
+  const expected = seams.slice(0, 2).map((seam) => indentAt(undivided, seam))
+  undivided.remove()
+
+  const [, second, third] = domNode.querySelectorAll<HTMLElement>('.pk-passage')
+  const isInFlow = (passage?: HTMLElement): boolean => passage?.style.contentVisibility === ''
+  const seen = new Set<string>()
+  while (!isInFlow(third) || isInFlow(second)) {
+    scrollBy(0, innerHeight)
+    await frames()
+    if (isInFlow(second)) seen.add(`second at ${indentAt(domNode, seams[0] ?? 0)}`)
+    if (isInFlow(third)) seen.add(`third at ${indentAt(domNode, seams[1] ?? 0)}`)
+  }
+  expect([...seen]).toEqual([`second at ${expected[0]}`, `third at ${expected[1]}`])
+})
+
 test('the passages behind a key stay as they are', async () => {
   const { content } = openLong(POEM)
   content.setCursor(5, 5, true)

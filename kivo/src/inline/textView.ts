@@ -1,3 +1,4 @@
+import { inWindow, NEAR } from '../page/groupBundles'
 import { divideText, followPlaces, type Stretch } from './divideText'
 import { InlineView } from './inlineView'
 import { keepSelection } from './keepSelection'
@@ -7,6 +8,8 @@ import type { InlineToken } from './token'
 
 /** The first passages may be in the window before the browser tells what is near. */
 const FIRST = 2
+/** So far from the window, in its heights, the browser has long ceased to lay out a block. */
+const GONE = 3
 
 /**
  * The inline view of a text. A long one stands in passages, since the browser lays out and walks through all of a block at
@@ -80,7 +83,7 @@ export class TextView {
       childNodes.length === passages.length &&
       passages.every((passage, index) => passage.element === childNodes[index])
     const draw = (): void => {
-      for (const passage of passages) passage.draw(drawing)
+      this.drawParts(drawing)
       if (!areInPlace) this.arrange()
     }
     if (areInPlace) draw()
@@ -97,6 +100,13 @@ export class TextView {
       else this.element.insertBefore(node, next)
   }
 
+  private drawParts(drawing: Drawing): void {
+    const { passages } = this
+    for (const [index, passage] of passages.entries())
+      passage.draw(drawing, passages[index - 1], passages[index + 1])
+  }
+
+  /** The browser tells when a passage in a block of its own comes near the window. */
   private listen(): void {
     if (this.isListening) return
     this.isListening = true
@@ -104,7 +114,34 @@ export class TextView {
       const passage = this.passages.find(({ element }) => element === event.target)
       const { drawing } = this
       if (!passage || !drawing || !(event instanceof ContentVisibilityAutoStateChangeEvent)) return
-      this.drawLate(() => passage.move(!event.skipped, drawing))
+      this.drawLate(() => {
+        if (this.followWindow(event.skipped ? null : passage)) this.drawParts(drawing)
+      })
     })
+  }
+
+  /** Takes the passages that the window has left out of its flow of lines, and others in. Returns whether there were any. */
+  private followWindow(reported: Passage | null): boolean {
+    const { passages } = this
+    const near = passages.filter(({ isNear }) => isNear)
+    for (const passage of near.slice(1)) passage.keepIndent()
+    const boxes = near.map(({ element }) => element.getBoundingClientRect())
+    // One that has left and comes back within a frame is not reported.
+    const elements = passages.map(({ element }) => element)
+    const shown = new Set<HTMLElement | undefined>([...inWindow(elements, NEAR), reported?.element])
+
+    let hasChanged = false
+    for (const [index, passage] of near.entries()) {
+      const { top = 0, bottom = 0 } = boxes[index] ?? {}
+      if (bottom > -GONE * innerHeight && top < (1 + GONE) * innerHeight) continue
+      passage.leave((boxes[index + 1]?.top ?? bottom) - top)
+      hasChanged = true
+    }
+    for (const passage of passages) {
+      if (passage.isNear || !shown.has(passage.element)) continue
+      passage.isNear = true
+      hasChanged = true
+    }
+    return hasChanged
   }
 }
