@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import type { BlockState, ListItemState } from './blockState'
+import type { BlockState, ListItemState, TableRowState } from './blockState'
 import { ExportMarkdown, type ExportOptions } from './exportMarkdown'
 import { MarkdownToState } from './markdownToState'
 
@@ -191,28 +191,41 @@ test('numbers stay as they were written until the items change', () => {
 })
 
 type Wrap = (blocks: BlockState[], step: number) => BlockState[]
-const items = new Map<BlockState, ListItemState>()
-/** An item stays the same record, as in the editor. */
-const itemOf = (block: BlockState): ListItemState => {
-  const item = items.get(block) ?? { name: 'list-item', children: [block] }
-  items.set(block, item)
-  return item
+/** A block gets one record, which then stays the same, as in the editor. */
+function recordOnce<Record>(make: (block: BlockState, step: number) => Record) {
+  const records = new Map<BlockState, Record>()
+  return (block: BlockState, step: number): Record => {
+    const record = records.get(block) ?? make(block, step)
+    records.set(block, record)
+    return record
+  }
 }
+const itemOf = recordOnce((block): ListItemState => ({ name: 'list-item', children: [block] }))
+const rowOf = recordOnce((block, step): TableRowState => {
+  const text = 'text' in block ? block.text : 'x'.repeat((step * 7) % 40)
+  return { name: 'table.row', children: [{ name: 'table.cell', meta: { align: 'none' }, text }] }
+})
 const bullets: Wrap = (blocks, step) => [
-  { name: 'bullet-list', meta: { marker: '-', loose: step % 20 < 10 }, children: blocks.map(itemOf) },
+  {
+    name: 'bullet-list',
+    meta: { marker: '-', loose: step % 20 < 10 },
+    children: blocks.map((block) => itemOf(block, step)),
+  },
 ]
+const table: Wrap = (blocks, step) => [{ name: 'table', children: blocks.map((block) => rowOf(block, step)) }]
 
 test.each<[string, Wrap]>([
   ['document', (blocks) => blocks],
   ['quote', (children) => [{ name: 'block-quote', children }]],
   ['list', bullets],
+  ['table', table],
   [
     'numbered list',
     (blocks, step) => [
       {
         name: 'order-list',
         meta: { start: 90 + (step >> 4), delimiter: '.', loose: true },
-        children: blocks.map(itemOf),
+        children: blocks.map((block) => itemOf(block, step)),
       },
     ],
   ],
@@ -231,26 +244,29 @@ test.each<[string, Wrap]>([
   const read = (markdown: string) => new MarkdownToState().generate(markdown)
   let states = read(Array.from({ length: 200 }, (_, index) => blocks[(index * 5) % 7]).join('\n\n'))
   for (let step = 0; step < 80; step++) {
-    const place = (step * 7919) % states.length
-    const inserted = step % 3 === 0 ? [] : read(blocks[step % 7] ?? '')
-    states = states.toSpliced(place, step % 2, ...inserted)
     const document = wrap(states, step)
     expect(write(document)).toBe(write(structuredClone(document)))
+    const place = (step * 7919) % states.length
+    const inserted = step % 3 === 1 ? [] : read(blocks[step % 7] ?? '')
+    states = states.toSpliced(place, step % 2, ...inserted)
   }
 })
 
-test('an edit leaves the other pieces of a long list as they were', () => {
-  const list = (changed: string) =>
+test.each([
+  ['list', bullets],
+  ['table', table],
+])('an edit leaves the other pieces of a long %s as they were', (_, wrap) => {
+  const piecesWith = (changed: string) =>
     new ExportMarkdown().generatePieces(
-      bullets(
+      wrap(
         lines.map((line, index) => (index === 500 ? paragraph(changed) : line)),
         0,
       ),
     )
   const lines = Array.from({ length: 1000 }, (_, index) => paragraph(`an item ${index}`))
-  const before = list('old')
+  const before = piecesWith('old')
   expect(before.length).toBeGreaterThan(20)
-  expect(list('new').filter((piece) => !before.includes(piece))).toHaveLength(1)
+  expect(piecesWith('new').filter((piece) => !before.includes(piece))).toHaveLength(1)
 })
 
 test.each([

@@ -18,6 +18,7 @@ import {
   type FootnoteState,
   type GithubAlertState,
   isAnyListState,
+  type TableState,
 } from './blockState'
 import { currentMeta, type ItemMarker, ItemMarkers } from './itemMarkers'
 import { withJointLists } from './jointLists'
@@ -30,7 +31,7 @@ import {
   setextHeadingToMarkdown,
 } from './leafMarkdown'
 import { Margin } from './margin'
-import { tableToMarkdown } from './tableToMarkdown'
+import { TableWriter } from './tableToMarkdown'
 import { type Pieces, WrittenSegments, writtenBehind } from './writtenSegments'
 
 const log = namespace('export markdown: ')
@@ -190,6 +191,8 @@ export class ExportMarkdown {
       case 'order-list':
       case 'task-list':
         return this.list(state, place)
+      case 'table':
+        return this.table(state, margin)
       default:
         return [this.leaf(state, margin)]
     }
@@ -214,8 +217,6 @@ export class ExportMarkdown {
         return margin.lines(mathToMarkdown(state))
       case 'diagram':
         return margin.lines(diagramToMarkdown(state))
-      case 'table':
-        return margin.lines(tableToMarkdown(state))
       default:
         log.warn('convertStatesToMarkdown: Unknown state type:', state.name)
         return ''
@@ -245,6 +246,16 @@ export class ExportMarkdown {
     return text && /^[^ \t]/.test(text[0] ?? '')
       ? writtenBehind(`${label} `, text)
       : writtenBehind(`${label}\n`, body)
+  }
+
+  private table({ children }: TableState, margin: Margin): Pieces {
+    const table = new TableWriter(children)
+    const place = `${margin.text}|${table.columns}`
+    return this.segments.piecesOfPart(
+      children,
+      (_, _previous, index) => [margin.lines(table.write(index))],
+      () => place,
+    )
   }
 
   private list(list: AnyListState, { margin, listIndent }: Place): Pieces {

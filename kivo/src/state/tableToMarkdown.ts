@@ -2,7 +2,7 @@ import type { CellAlignment } from '../config/blockKinds'
 import { BREAK_TAG, onOneLine } from '../inline/oneLine'
 import { trimBlanks } from '../utils/markdown/blanks'
 import { stringWidth } from '../utils/stringWidth'
-import type { TableCellState, TableRowState, TableState } from './blockState'
+import type { TableCellState, TableRowState } from './blockState'
 
 const NARROWEST_COLUMN = 5
 
@@ -20,57 +20,54 @@ export const cellText = ({ text }: Pick<TableCellState, 'text'>) =>
     escapes.length % 2 ? pipe : `${escapes}\\|`,
   )
 
-/** A row as it was written last. */
-interface WrittenRow {
-  readonly cells: readonly { readonly text: string; readonly width: number }[]
-  line: string
-  /** The widths of the columns in that line; null before there is one. */
-  widths: string | null
+/** A cell as it is written, without blanks around it. */
+interface WrittenCell {
+  readonly text: string
+  readonly width: number
 }
 
 /** A key changes one row of what may be thousands: the others are known by their records. */
-const writtenRows = new WeakMap<TableRowState, WrittenRow>()
+const writtenRows = new WeakMap<TableRowState, readonly WrittenCell[]>()
 
-function writtenRow(state: TableRowState): WrittenRow {
-  const known = writtenRows.get(state)
+function cellsOf(row: TableRowState): readonly WrittenCell[] {
+  const known = writtenRows.get(row)
   if (known) return known
-  const cells = state.children.map((cell) => {
+  const cells = row.children.map((cell) => {
     const text = cellText(cell)
     return { text, width: stringWidth(text) }
   })
-  const written = { cells, line: '', widths: null }
-  writtenRows.set(state, written)
-  return written
+  writtenRows.set(row, cells)
+  return cells
 }
 
-/** The line of a row, in columns of these widths. Cells beyond them are left out. */
-function lineOf(written: WrittenRow, columns: readonly number[], widths: string): string {
-  if (written.widths !== widths) {
-    const cells = written.cells
-      .slice(0, columns.length)
-      .map(
-        ({ text, width }, column) => ` ${text}${' '.repeat(Math.max(0, (columns[column] ?? 0) - 1 - width))}`,
-      )
-    written.line = row(cells)
-    written.widths = widths
+/** Writes the rows of a table, in columns as wide as their longest text. */
+export class TableWriter {
+  /** The widths of the columns. Where these are the same, the same rows are written alike. */
+  readonly columns: readonly number[]
+
+  constructor(private readonly rows: readonly TableRowState[]) {
+    const written = rows.map(cellsOf)
+    this.columns = (written[0] ?? []).map((_, column) =>
+      written.reduce((width, cells) => Math.max(width, (cells[column]?.width ?? 0) + 2), NARROWEST_COLUMN),
+    )
   }
-  return written.line
-}
 
-const row = (cells: readonly string[]) => `|${cells.join('|')}|`
+  /** The line of a row, without the cells that have no column; that of the header with the dashes below it. */
+  write(index: number): string {
+    const row = this.rows[index]
+    if (!row) return ''
+    const cells = cellsOf(row)
+      .slice(0, this.columns.length)
+      .map(({ text, width }, column) => text.padEnd((this.columns[column] ?? 0) - 1 - width + text.length))
+    const line = `| ${cells.join('| ')}|`
+    return index === 0 ? `${line}\n${this.dashes(row)}` : line
+  }
 
-/** The lines of a table, its columns padded to a common width. */
-export function tableToMarkdown({ children }: TableState): string {
-  const header = children[0]?.children ?? []
-  const rows = children.map(writtenRow)
-  const columns = header.map((_, column) =>
-    rows.reduce((width, { cells }) => Math.max(width, (cells[column]?.width ?? 0) + 2), NARROWEST_COLUMN),
-  )
-  const dashes = header.map(({ meta }, column) => {
-    const [before, after] = ALIGNMENT_MARKS[meta.align]
-    return before + '-'.repeat((columns[column] ?? 0) - 2) + after
-  })
-  const widths = columns.join()
-  const [first = '||', ...others] = rows.map((written) => lineOf(written, columns, widths))
-  return [first, row(dashes), ...others].join('\n')
+  private dashes({ children }: TableRowState): string {
+    const dashes = children.map(({ meta }, column) => {
+      const [before, after] = ALIGNMENT_MARKS[meta.align]
+      return before + '-'.repeat((this.columns[column] ?? 0) - 2) + after
+    })
+    return `|${dashes.join('|')}|`
+  }
 }

@@ -99,21 +99,26 @@ function writeSegment(
   place: string,
 ): Segment {
   let last = previous
-  let text = ''
+  let texts: string[] = []
   const pieces: string[] = []
+  const endPiece = () => {
+    // Added one to another, they would all be kept for as long as the sum.
+    if (texts.length > 0) pieces.push(texts.join(''))
+    texts = []
+  }
   for (const [index, state] of states.entries()) {
     // An empty paragraph would only add to the blank lines around it.
     if (isBlankParagraph(state)) continue
     const written = write(state, last, start + index)
     last = state
+    const [text] = written
     if (written.length < 2) {
-      text += written[0] ?? ''
+      if (text) texts.push(text)
       continue
     }
-    if (text) pieces.push(text)
+    endPiece()
     for (const piece of written) pieces.push(piece)
-    text = ''
   }
-  if (text) pieces.push(text)
+  endPiece()
   return { states, previous, place, last, pieces }
 }
