@@ -105,7 +105,9 @@ export class BlockGroups {
   showWindow(): Element[] {
     this.readOn(() => this.space.getBoundingClientRect().top < (1 + FAR) * innerHeight)
     const groups = groupsInWindow(this.root)
-    for (const group of groups) if (!this.near.has(group)) this.show(group)
+    for (const group of groups)
+      if (!this.near.has(group)) this.show(group)
+      else if (isLeftOut(group)) keepLaidOut(group)
     return groups.flatMap(({ children }) => [...children])
   }
 
@@ -210,6 +212,10 @@ export class BlockGroups {
     else openBundle(bundle)
   }
 }
+
+/** Whether the browser lays out nothing of a group, be it one that was drawn before it came near. */
+const isLeftOut = ({ firstElementChild }: Element): boolean =>
+  firstElementChild?.checkVisibility({ contentVisibilityAuto: true }) === false
 
 function createGroup(estimatedSize: string): HTMLElement {
   const group = document.createElement('div')
