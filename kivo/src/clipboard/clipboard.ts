@@ -27,8 +27,8 @@ const FOREIGN_INPUT_TYPES = new Set([
   'insertParagraph',
 ])
 
-/** What an input puts in the place of a selection across blocks; null when it does not concern the selection. */
-function crossBlockReplacement(inputType: string, data: string | null): string | null {
+/** What an input puts in the place of what is selected; null when it does not concern the selection. */
+function replacementOf(inputType: string, data: string | null): string | null {
   if (FOREIGN_INPUT_TYPES.has(inputType)) return null
   if (inputType.startsWith('delete')) return ''
   return inputType.startsWith('insert') ? (data ?? '') : null
@@ -251,15 +251,17 @@ export class Clipboard {
   /** Input that no key press has announced: deleted words, corrections, dictation. */
   private replace(event: InputEvent): void {
     const { kivo } = this
-    const text = crossBlockReplacement(event.inputType, event.data)
+    const data = event.data ?? event.dataTransfer?.getData('text/plain') ?? null
+    const text = replacementOf(event.inputType, data)
     const ends = kivo.editor.selection.getTextSelection()
     if (kivo.isReadOnly || !kivo.hasFocus() || !event.cancelable || text === null) return
+    const isCut = isBeyondPage(kivo)
     // At a line feed, the page would tear the text's element in two.
     const hasLines = !event.defaultPrevented && /[\r\n]/.test(text)
-    if (!ends || (ends.isSelectionInSameBlock && !hasLines)) return
+    if (!ends || !(isCut || hasLines)) return
     event.preventDefault()
     this.edit(() => {
-      if (!ends.isSelectionInSameBlock) cutSelection(kivo)
+      if (isCut) cutSelection(kivo)
       const left = kivo.editor.selection.getTextSelection()
       if (!left || !text) return
       const [{ block, offset: start }, { offset: end }] = inOrder(left)

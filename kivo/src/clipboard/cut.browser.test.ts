@@ -19,6 +19,13 @@ describe('a selection across blocks', () => {
   })
 })
 
+// Like text that is dictated, "é" comes without the press of a key.
+test.each(['"x"', '"é"', '<n に é>'])('%s over the end of a format leaves both sides whole', async (keys) => {
+  const typed = keys === '"x"' ? 'x' : 'é'
+  expect(await press(keys, 'a **b|c** d|e')).toBe(`a **b**${typed}|e`)
+  expect(await press(keys, '[a|b](http://c.d|e) f')).toBe(`[a${typed}|](http://c.de) f`)
+})
+
 describe('a selected image', () => {
   test.each([
     ['"x"', 'ax|b'],
