@@ -76,6 +76,14 @@ export interface Draft {
   readonly view: DocumentSnapshot['view']
 }
 
+/** A part of a document's text that the main process holds, in UTF-16 units. */
+export interface DocumentPart {
+  readonly documentId: string
+  readonly contentRevision: number
+  readonly from: number
+  readonly to: number
+}
+
 export type DocumentUpdate = DocumentBody | DocumentChange
 
 /** The state of an unsaved document's file: gone, or changed since the text was based on it. */

@@ -2,6 +2,7 @@ import type {
   CheckpointResult,
   CloseDocumentsResult,
   DocumentOpenedPayload,
+  DocumentPart,
   DocumentSaveResult,
   Draft,
   OpenFileOptions,
@@ -33,6 +34,8 @@ export interface Messages {
   'lv::state::draft'(draft: Draft): void
   /** The view that belongs to the last draft of a document. */
   'lv::state::draft-view'(draft: Omit<Draft, 'edits' | 'length'>): void
+  /** What `lv::clipboard::offer-selected-text` does, for a text that is too long to be sent at each selection. */
+  'lv::state::offer-selected-part'(part: DocumentPart): void
   /** The document's tab is gone. */
   'lv::forget-document'(documentId: string): void
 }

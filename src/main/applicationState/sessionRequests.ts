@@ -2,6 +2,7 @@ import type { Page } from 'shell'
 import type { WindowInitialization } from '#common/applicationState/protocol'
 import type { Requests as PreferenceRequests } from '#common/channels/preferences'
 import type { Requests } from '#common/channels/session'
+import { log } from '../utils/logger'
 import { isCheckpointRequest } from './checkpoints/checkpointRequest'
 import type { SessionClosing } from './closing/sessionClosing'
 import type { DocumentOpening } from './documents/opening'
@@ -50,6 +51,13 @@ export function registerSessionRequests(parts: SessionParts): void {
   messages.on('lv::state::draft-view', (sender, draft) => {
     const window = windowOf(sender)
     if (window) parts.checkpoints.keepDraftView(window, draft)
+  })
+  messages.on('lv::state::offer-selected-part', (sender, part) => {
+    const window = windowOf(sender)
+    const text = window && host.service.getPart(window.id, part)
+    if (!text) return
+    const failed = (error: unknown) => log.error('A selected text could not be offered:', error)
+    host.services.desktop.clipboard.offerSelectedText(text).catch(failed)
   })
   // The table's type has paired each name with its handler; `Object.entries` forgets that.
   const anyRequest: { handle(name: string, handler: unknown): void } = messages

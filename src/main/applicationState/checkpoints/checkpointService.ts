@@ -4,6 +4,7 @@ import type {
   CheckpointResult,
   DocumentBody,
   DocumentDiskStatus,
+  DocumentPart,
   Draft,
 } from '#common/applicationState/protocol'
 import type {
@@ -87,6 +88,14 @@ export class CheckpointService {
 
   getDocument(id: string): DocumentSnapshot {
     return this.#state.documents.get(id)
+  }
+
+  /** Nothing when the text has changed since. */
+  getPart(windowId: string, { documentId, contentRevision, from, to }: DocumentPart): string {
+    const { documents } = this.#state
+    const isCurrent =
+      this.#state.listsDocument(windowId, documentId) && documents.revision(documentId) === contentRevision
+    return isCurrent ? documents.text(documentId).slice(from, to) : ''
   }
 
   getDiskStatuses(windowId: string): readonly DocumentDiskStatus[] {

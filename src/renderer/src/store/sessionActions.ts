@@ -1,4 +1,9 @@
-import type { CheckpointResult, DocumentSaveResult, SaveKind } from '#common/applicationState/protocol'
+import type {
+  CheckpointResult,
+  DocumentPart,
+  DocumentSaveResult,
+  SaveKind,
+} from '#common/applicationState/protocol'
 
 export type SaveResult =
   | {
@@ -15,6 +20,8 @@ interface SessionActions {
   checkpoint(transactionId: string | null): Promise<CheckpointResult>
   /** Stores the window a moment after the last of several calls. */
   scheduleCheckpoint(): void
+  /** Where a text stands in what the main process holds of a document; null where that may have changed. */
+  findHeld(documentId: string, text: string): DocumentPart | null
   /** Remembers how the current document is viewed, before another one takes its place. */
   captureView(): void
   save(id: string, kind?: SaveKind): Promise<SaveResult>

@@ -1,9 +1,15 @@
 import { subscribe } from '../../bus'
+import { send } from '../../messages'
+import { useEditorStore } from '../../store/editor'
+import { getSessionActions } from '../../store/sessionActions'
 import { isLinux, together } from '../../util'
 import type { RenderedEditor } from './renderedEditor'
 
 /** How long a selection stays as it is before it is offered, in milliseconds: its text can be that of a book. */
 const SETTLED = 200
+
+/** From this many characters on, sending a text would be most of what its selection costs. */
+const LONG = 50_000
 
 /**
  * Other programs get by middle click what a copy would give them. The page by itself would offer only what it holds of
@@ -22,7 +28,11 @@ export function offerSelectedText(editor: RenderedEditor): () => void {
     const isTextSelected = selection.type === 'table' || selection.getTextSelection()?.isCollapsed === false
     if (!isTextSelected || editor.isHidden || !clipboard.isAddressed) return
     const { text } = clipboard.getClipboardData()
-    if (text) desktopBridge.messages.send('lv::clipboard::offer-selected-text', text)
+    const { currentFile } = useEditorStore()
+    const held =
+      text.length > LONG && currentFile ? getSessionActions()?.findHeld(currentFile.id, text) : null
+    if (held) send('lv::state::offer-selected-part', held)
+    else if (text) send('lv::clipboard::offer-selected-text', text)
   }
   const offerSoon = () => {
     cancel()

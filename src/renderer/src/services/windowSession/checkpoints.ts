@@ -4,6 +4,7 @@ import {
   CHECKPOINT_DELAY_MS,
   type CheckpointReceipt,
   type CheckpointResult,
+  type DocumentPart,
   type DocumentUpdate,
   LONGEST_CHECKPOINT_DELAY_MS,
   type WindowCheckpointRequest,
@@ -44,6 +45,9 @@ interface CheckpointHost {
 /** From this many characters on, a draft after every key would be felt: it waits for a pause. */
 const LONG_TEXT = 100_000
 const LONG_TEXT_PAUSE_MS = 150
+
+/** In characters: so many are seldom twice in a document, and a search for more could take long. */
+const FIRST_WORDS = 200
 
 const textOf = (tab: IFileState): DocumentText => withoutPlaceholders(tab.text)
 const formatOf = (tab: IFileState): string => formatKey(getOptionsFromState(tab))
@@ -94,6 +98,15 @@ export class Checkpoints {
     const { id, text } = tab
     const format = formatOf(tab)
     this.#progress.set(id, { text, format, revision, isPending: false, held: text.pieces })
+  }
+
+  findHeld(documentId: string, text: string): DocumentPart | null {
+    const known = this.#progress.get(documentId)
+    if (!known || known.isPending) return null
+    const { markdown } = known.text
+    const from = markdown.indexOf(text.slice(0, FIRST_WORDS))
+    if (from < 0 || !markdown.startsWith(text, from)) return null
+    return { documentId, contentRevision: known.revision, from, to: from + text.length }
   }
 
   forget(documentId: string): void {

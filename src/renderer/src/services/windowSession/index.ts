@@ -74,6 +74,7 @@ class WindowSession {
     setSessionActions({
       checkpoint: (transactionId) => this.#checkpoints.run(transactionId),
       scheduleCheckpoint: () => this.#checkpoints.schedule(),
+      findHeld: (documentId, text) => this.#checkpoints.findHeld(documentId, text),
       captureView: () => void this.#views.capture().catch((error) => this.#report(error)),
       save: (id, kind) => this.#save(id, kind),
       saveAll: (closeTabs) => this.#saveAll(closeTabs),

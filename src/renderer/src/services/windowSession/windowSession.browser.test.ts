@@ -212,6 +212,16 @@ test('a checkpoint invalidates a draft whose change was taken back', async () =>
   expect(checkpoints.at(-1)?.documents[0]?.content).not.toMatchObject({ contentRevision: 0 })
 })
 
+test('a part of a text is found at the revision that the main process holds', async () => {
+  const editor = await start(savedFile('a'))
+  const find = (text: string) => getSessionActions()?.findHeld('a', text)
+  expect(find('text')).toEqual({ documentId: 'a', contentRevision: 0, from: 6, to: 10 })
+  editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', text: documentText(['my text\n']) })
+  await checkpointed()
+  expect(find('text')).toEqual({ documentId: 'a', contentRevision: 1, from: 3, to: 7 })
+  expect(find('saved text')).toBeNull()
+})
+
 test('an outdated report about a document changes nothing', async () => {
   const editor = await start(savedFile('a'))
   main.push('lv::state::document-relocated', savedFile('a', '/notes/new.md'), 50)

@@ -17,6 +17,7 @@ beforeEach(() => {
   setSessionActions({
     checkpoint: async () => ({ status: 'failed', reason: 'stale-context' }),
     scheduleCheckpoint() {},
+    findHeld: () => null,
     captureView() {},
     save,
     saveAll: async () => {},
