@@ -15,6 +15,8 @@ const BLOCKS = {
   code: code(13_000),
   HTML: html(35_000),
   'a list': list(23_000),
+  'a numbered list': lines(23_000, (index) => `${index + 1}. an item of a long list, ${index}`),
+  'a list in an item': `- an item\n${lines(23_000, (index) => `  - an item of a long list, ${index}`)}\n`,
   'a table': table(20_000),
   'a quote': quote(12_000),
   'a poem': poem(25_000),

@@ -29,6 +29,12 @@ const ACTS: readonly Act[] = [
   { what: 'the cut taken back', keys: ['Control+z'] },
   { what: 'pasted over itself', keys: ['Control+a', 'Control+a', 'Control+v'] },
   { what: 'the paste taken back', keys: ['Control+z'] },
+  { what: 'typed over', keys: ['Control+a', 'Control+a', 'x'] },
+  { what: 'the typing taken back', keys: ['Control+z'] },
+  { what: 'a new line in its place', keys: ['Control+a', 'Control+a', 'Enter'] },
+  { what: 'the new line taken back', keys: ['Control+z'] },
+  { what: 'deleted', keys: ['Control+a', 'Control+a', 'Delete'] },
+  { what: 'the deletion taken back', keys: ['Control+z'] },
 ]
 
 const LONG_TASK_MS = 1000

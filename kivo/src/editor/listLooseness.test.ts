@@ -23,7 +23,13 @@ test.each([
   ['an empty one does not yet', '- a\n- b', [...firstItem, 1, { i: paragraph('') }], [false]],
   ['a nested list leaves it tight', '- a\n- b', [...firstItem, 1, { i: read('* c')[0] }], [false]],
   [
-    'and so does one that is still empty',
+    'unless an item in its middle needs a blank line',
+    '- a\n- b',
+    [...firstItem, 1, { i: { ...read('* c\n* d\n\n  e\n* f')[0], meta: { marker: '*', loose: false } } }],
+    [true],
+  ],
+  [
+    'one that is still empty does too',
     '- a\n- b',
     [
       ...firstItem,

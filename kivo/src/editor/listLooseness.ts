@@ -149,9 +149,19 @@ function withoutBlanks(states: readonly BlockState[]): BlockState[] {
   return filled.map((state) =>
     'children' in state
       ? // The mapped records are of the same kinds as those they replace.
-        ({ ...state, children: withoutBlanks(childrenOf(state)) } as BlockState)
+        ({ ...state, children: withoutBlanks(decidingChildren(state)) } as BlockState)
       : state,
   )
+}
+
+/** An item in the middle of a list that holds nothing but a text changes nothing, and there may be thousands. */
+function decidingChildren(state: BlockState): readonly BlockState[] {
+  const children = childrenOf(state)
+  if (!isAnyListState(state)) return children
+  return children.filter((item, index) => {
+    const [text, ...others] = childrenOf(item)
+    return index === 0 || index === children.length - 1 || text?.name !== 'paragraph' || others.length > 0
+  })
 }
 
 function holdsLooseList(state: BlockState): boolean {

@@ -1,5 +1,6 @@
 import type { Content } from '../block/base/content'
 import type { Parent } from '../block/base/parent'
+import type { TreeNode } from '../block/base/treeNode'
 import type { ResolvedTextSelection } from '../engine'
 import { namespace } from '../utils/logger'
 import { isList, isLoose } from './affiliation'
@@ -35,9 +36,13 @@ function getTextSeparator(previous: Content, next: Content): string {
 }
 
 function commonContainer(previous: Content, next: Content): Parent | null {
-  const around = new Set(next.getAncestors())
-  const container = previous.getAncestors().find((block) => around.has(block)) ?? null
+  let container = previous.parent
+  while (container && !isInside(next, container)) container = container.parent
   return container?.blockName.endsWith('list-item') ? container.parent : container
+}
+
+function isInside({ parent }: TreeNode, holder: Parent): boolean {
+  return parent !== null && (parent === holder || isInside(parent, holder))
 }
 
 /** The source of selected cells: tabs between those of a row, line feeds between rows. */
