@@ -52,8 +52,7 @@ export function readLines(code: string, language: string): ReadLine[] {
     if (typeof content === 'string') lines.add(content, around)
     else if (Array.isArray(content)) for (const token of content) write(token, around)
     else {
-      const classes = ['token', content.type, content.alias].flat().filter(Boolean).join(' ')
-      write(content.content, around ? `${around}\n${classes}` : classes)
+      write(content.content, classesWithin(around, content))
     }
   }
   for (const token of tokenize(code, language)) {
@@ -61,6 +60,18 @@ export function readLines(code: string, language: string): ReadLine[] {
     write(token, '')
   }
   return lines.end()
+}
+
+/** A long code has hundreds of thousands of runs, but few colours: equal ones share their string. */
+const knownClasses = new Map<string, Map<string, string>>()
+
+function classesWithin(around: string, { type, alias }: Prism.Token): string {
+  const key = alias ? [type, alias].flat().join(' ') : type
+  const within = knownClasses.get(around) ?? new Map<string, string>()
+  knownClasses.set(around, within)
+  const classes = within.get(key) ?? `${around && `${around}\n`}token ${key}`
+  within.set(key, classes)
+  return classes
 }
 
 /** Some grammars do a part of their work in hooks around the reading. */

@@ -21,12 +21,16 @@ export interface LineChange {
  * top down and only as far as they are wanted.
  */
 export class ColouredCode {
-  lines: readonly CodeLine[]
+  private colouredLines: CodeLine[]
   /** Lines at which nothing from before is open, in order. The last one is where the next step begins. */
   private starts: readonly number[] = [0]
 
   constructor(public text: string) {
-    this.lines = plainLines(text)
+    this.colouredLines = plainLines(text)
+  }
+
+  get lines(): readonly CodeLine[] {
+    return this.colouredLines
   }
 
   /** Where a line begins in the text. */
@@ -75,14 +79,14 @@ export class ColouredCode {
     )
     const added = splitLines(text.slice(firstOffset, text.length - before.length + nextOffset), runs)
     this.text = text
-    this.lines = [...lines.slice(0, first), ...added, ...lines.slice(next)]
+    this.colouredLines = [...lines.slice(0, first), ...added, ...lines.slice(next)]
     this.starts = this.starts.filter((line) => line === 0 || line + LOOKAHEAD <= first)
     return { first, removed: next - first, added: added.length }
   }
 
   /** Has all lines read again, in another language. */
   forgetColours(): void {
-    this.lines = plainLines(this.text)
+    this.colouredLines = plainLines(this.text)
     this.starts = [0]
   }
 
@@ -123,19 +127,14 @@ export class ColouredCode {
   }
 
   private takeColours(first: number, read: readonly CodeLine[]): number[] {
-    const lines = [...this.lines]
-    const changed = [...read.keys()]
-      .map((index) => first + index)
-      .filter((index) => {
-        const line = read[index - first]
-        const shown = lines[index]
-        // Some grammars lose characters of broken code.
-        if (!line || line.length !== shown?.length || isSameLine(line, shown)) return false
-        lines[index] = line
-        return true
-      })
-    this.lines = lines
-    return changed
+    const { colouredLines } = this
+    return read.flatMap((line, index) => {
+      const shown = colouredLines[first + index]
+      // Some grammars lose characters of broken code.
+      if (line.length !== shown?.length || isSameLine(line, shown)) return []
+      colouredLines[first + index] = line
+      return first + index
+    })
   }
 }
 
