@@ -23,9 +23,12 @@ export function convertIfNeeded(content: Format, before?: string): void {
     const made = replaceBlock(content, typed.state, typed.start, typed)
     const first = made.content ?? made.firstContentInDescendant()
     const blocks = [typed.before ? made.prev : null, made, typed.after ? made.next : null].filter(isBlock)
-    const isDivided = blocks.length > 1 || typed.state.name === 'setext-heading'
-    if (first && isDivided && before !== undefined && caret !== undefined)
-      rememberDivided(first, blocks, { text: before, place: caret - (text.length - before.length) })
+    const { host } = context
+    // A line directly below a link definition would move away from it.
+    const isMore = host.name === 'setext-heading' || (host.name === 'paragraph' && host.meta)
+    const isDivided = blocks.length > 1 || typed.state.name === 'setext-heading' || isMore
+    if (first && isDivided && before !== undefined && caret !== undefined && 'text' in host)
+      rememberDivided(first, blocks, { ...host, text: before }, caret - (text.length - before.length))
     // "- [ ] " typed at once, or put before a text that was a task already.
     if (first?.blockName === 'paragraph.content') convertToTask(first)
   }

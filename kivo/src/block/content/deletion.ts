@@ -82,13 +82,13 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
   const closers = content.kivo.editor.closers.of(content)
   const isBeforeCloser = closers.some(({ close }) => close.start === end)
   const typed = typedBefore(content, end)
-  // The marks around all that was typed were there before, and a backslash was typed by itself.
-  const isAlone = typed?.start === start || (typed && typed.start < start && before[start - 1] === '\\')
+  // Without what was typed last, the text is what it was before: the marks around it were there.
+  const isAlone = typed !== null && typed.start <= start
   const range = isBeforeCloser || isAlone ? { start, end } : content.rangeToCut({ start, end })
   // With the key that deletes forwards, the blank behind the word comes next.
   const begun =
     (inputType === 'deleteContentBackward' ? withoutFirstWord(content, range) : null) ??
-    joinedAround(content, range)
+    (isAlone ? null : joinedAround(content, range))
   const left =
     begun ??
     completePair(

@@ -1,16 +1,15 @@
+import type { BlockState } from '../../state/blockState'
 import { takeKey } from '../../utils/events'
 import type { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 
-/** A paragraph before a typed sign made a block of one of its lines, and where the sign was typed. */
-interface UndividedText {
-  readonly text: string
+/** A text from before a typed sign made a block of one of its lines, and what has become of it. */
+interface DividedText {
+  readonly state: BlockState
+  /** Where the sign was typed. */
   readonly place: number
-}
-
-/** What has become of such a paragraph, with the text of each of its blocks. */
-interface DividedText extends UndividedText {
+  /** The blocks in its place, with their texts. */
   readonly parts: ReadonlyMap<Block, string | undefined>
 }
 
@@ -18,12 +17,17 @@ const dividedTexts = new WeakMap<Content, DividedText>()
 
 const textOf = (block: Block): string | undefined => block.firstContentInDescendant()?.text
 
-/** Remembers what a paragraph was that stands in several blocks now, with the caret in `content`. */
-export function rememberDivided(content: Content, blocks: readonly Block[], whole: UndividedText): void {
-  dividedTexts.set(content, { ...whole, parts: new Map(blocks.map((block) => [block, textOf(block)])) })
+/** Remembers the record of a text that stands in these blocks now, with the caret in `content`. */
+export function rememberDivided(
+  content: Content,
+  blocks: readonly Block[],
+  state: BlockState,
+  place: number,
+): void {
+  dividedTexts.set(content, { state, place, parts: new Map(blocks.map((block) => [block, textOf(block)])) })
 }
 
-/** Backspace right after that sign takes back no more than the sign: the lines are one paragraph again. True when it did. */
+/** Backspace right after that sign takes back no more than the sign: the lines are one text again. True when it did. */
 export function joinDividedText(content: Content, event: KeyboardEvent): boolean {
   const divided = dividedTexts.get(content)
   dividedTexts.delete(content)
@@ -34,7 +38,7 @@ export function joinDividedText(content: Content, event: KeyboardEvent): boolean
   takeKey(event)
   content.kivo.editor.history.cutoff()
   for (const block of others) block.remove()
-  const paragraph = first.replaceWith(createBlock(content.kivo, { name: 'paragraph', text: divided.text }))
-  paragraph.content?.setCursor(divided.place, divided.place, true)
+  const { content: text } = first.replaceWith(createBlock(content.kivo, divided.state))
+  text?.setCursor(divided.place, divided.place, true)
   return true
 }
