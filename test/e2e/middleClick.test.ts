@@ -36,7 +36,7 @@ test.runIf(canShowWindows)('a middle click pastes what was selected as a copy wo
 
   await page.waitForSelector('.pk-content')
   await clickText('1')
-  display.run('xdotool', 'key', '--delay', '60', 'ctrl+Home', 'ctrl+shift+End')
+  display.run('xdotool', 'key', '--delay', '60', 'ctrl+a', 'ctrl+a')
   await wait(1500)
   display.run('xdotool', 'key', 'ctrl+Tab')
   await expect.poll(() => page.title()).toContain('b.md')

@@ -37,7 +37,8 @@ export class SelectedText {
   async offer(text: string): Promise<void> {
     const { client, atoms } = this.#display
     const owner = await this.#display.selectionOwner('PRIMARY')
-    if (owner !== this.#window && !this.#display.isOfBrowser(owner)) return
+    // The browser does not count what a command has selected, so there may be no owner yet.
+    if (owner !== 0 && owner !== this.#window && !this.#display.isOfBrowser(owner)) return
     this.#text = text
     client.SetSelectionOwner(this.#window, atoms.PRIMARY, 0)
   }
