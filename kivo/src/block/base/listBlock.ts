@@ -20,6 +20,9 @@ export abstract class ListBlock<
     super(kivo, tagName, className)
   }
 
+  /** The list's record without its items, of which there may be thousands. */
+  abstract get emptyRecord(): State
+
   get meta(): State['meta'] {
     return this.properties
   }

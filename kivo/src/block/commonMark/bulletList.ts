@@ -16,8 +16,12 @@ export class BulletList extends ListBlock<BulletListState, ListItem> {
     super(kivo, 'ul', 'pk-bullet-list', meta)
   }
 
+  override get emptyRecord(): BulletListState {
+    return { name: 'bullet-list', meta: this.meta, children: [] }
+  }
+
   override getState(): BulletListState {
-    return { name: 'bullet-list', meta: this.meta, children: this.map((item) => item.getState()) }
+    return { ...this.emptyRecord, children: this.map((item) => item.getState()) }
   }
 
   protected override followProperties(state: BlockState): boolean {

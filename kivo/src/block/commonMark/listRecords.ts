@@ -1,18 +1,10 @@
-import {
-  type AnyListState,
-  isAnyListState,
-  markdownListMarker,
-  type OrderListMeta,
-} from '../../state/blockState'
+import { type AnyListState, markdownListMarker, type OrderListMeta } from '../../state/blockState'
 import { outlineLevel } from '../../utils/listMarker'
 import { isListBlock, type ListBlock } from '../base/listBlock'
 
 /** The record of a list with its properties, as they are for new items: without items, and without markers as written. */
-export function emptyRecordOf(list: ListBlock): AnyListState {
-  const state = list.getState()
-  if (!isAnyListState(state)) throw new Error(`${list.blockName} is no list`)
-  return withNumbers({ ...state, children: [] }, ({ sourceMarkers: _, ...meta }) => meta)
-}
+export const emptyRecordOf = (list: ListBlock): AnyListState =>
+  withNumbers(list.emptyRecord, ({ sourceMarkers: _, ...meta }) => meta)
 
 /** The record of a list that goes on where `list` has its item at `index`. */
 export const recordFrom = (list: ListBlock, index: number): AnyListState =>

@@ -16,8 +16,12 @@ export class OrderList extends ListBlock<OrderListState, ListItem> {
     super(kivo, 'ol', 'pk-order-list', meta)
   }
 
+  override get emptyRecord(): OrderListState {
+    return { name: 'order-list', meta: this.meta, children: [] }
+  }
+
   override getState(): OrderListState {
-    return { name: 'order-list', meta: this.meta, children: this.map((item) => item.getState()) }
+    return { ...this.emptyRecord, children: this.map((item) => item.getState()) }
   }
 
   /** Gives the first item another number. */

@@ -16,8 +16,12 @@ export class TaskList extends ListBlock<TaskListState, TaskListItem> {
     super(kivo, 'ordered' in meta ? 'ol' : 'ul', 'pk-task-list', meta)
   }
 
+  override get emptyRecord(): TaskListState {
+    return { name: 'task-list', meta: this.meta, children: [] }
+  }
+
   override getState(): TaskListState {
-    return { name: 'task-list', meta: this.meta, children: this.map((item) => item.getState()) }
+    return { ...this.emptyRecord, children: this.map((item) => item.getState()) }
   }
 
   /** Moves the checked items behind the others, if the user wants that and the items have no numbers. */
