@@ -115,6 +115,17 @@ const ACTS: readonly Act[] = [
     isOurs: true,
   },
   {
+    what: 'all cells of a table of 25,000 rows (1 MB) emptied',
+    text: table(25_000),
+    act: press('Control+a', 'Control+a', 'Delete'),
+    isOurs: true,
+  },
+  {
+    what: 'a table of 25,000 rows (1 MB) cut and pasted',
+    text: table(25_000),
+    act: press('Control+a', 'Control+a', 'Control+x', 'Control+v'),
+  },
+  {
     what: 'to source view and back in a list of 20,000 items',
     text: list(20_000),
     act: press('Control+e', 'Control+e'),

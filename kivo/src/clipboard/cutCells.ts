@@ -1,4 +1,3 @@
-import type { Content } from '../block/base/content'
 import type { Engine } from '../engine'
 import type { TableSelectionContext } from '../selection/resolved'
 
@@ -23,11 +22,9 @@ function removeCells(kivo: Engine, selected: TableSelectionContext): boolean {
   const { hasAllRows, hasAllColumns } = extentOf(selected)
   if (!hasAllRows && !hasAllColumns) return false
   kivo.editor.selection.clear()
-  let caret: Content | null = null
-  if (hasAllColumns) for (let row = range.endRow; row >= range.startRow; row--) caret = table.removeRow(row)
-  else
-    for (let column = range.endColumn; column >= range.startColumn; column--)
-      caret = table.removeColumn(column)
+  const caret = hasAllColumns
+    ? table.removeRow(range.startRow, range.endRow - range.startRow + 1)
+    : table.removeColumn(range.startColumn, range.endColumn - range.startColumn + 1)
   caret?.setCursor(0, 0, true)
   return true
 }

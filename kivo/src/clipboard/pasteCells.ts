@@ -8,18 +8,9 @@ export function pasteCells(block: Content, { children: rows }: TableState): void
   const table = isTableCell(cell) ? cell.table : null
   if (!isTableCell(cell) || !table) return
   const { rowOffset, columnOffset } = cell
-  const columns = Math.max(...rows.map(({ children }) => children.length))
-  while (table.rowCount < rowOffset + rows.length) table.insertRow(table.rowCount)
-  while (table.columnCount < columnOffset + columns) table.insertColumn(table.columnCount)
-
-  let last = block
-  for (const [row, { children }] of rows.entries())
-    for (const [column, { text }] of children.entries()) {
-      const target = table.cellAt(rowOffset + row, columnOffset + column)?.firstChild
-      if (!target) continue
-      target.text = text
-      target.update()
-      last = target
-    }
-  last.setCursor(last.text.length, last.text.length, true)
+  const texts = rows.map(({ children }) => children.map(({ text }) => text))
+  table.fill(rowOffset, columnOffset, texts)
+  const lastColumn = columnOffset + (texts.at(-1)?.length ?? 1) - 1
+  const last = table.cellAt(rowOffset + texts.length - 1, lastColumn)?.firstChild
+  last?.setCursor(last.text.length, last.text.length, true)
 }

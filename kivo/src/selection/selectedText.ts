@@ -6,7 +6,7 @@ import { namespace } from '../utils/logger'
 import { isList, isLoose } from './affiliation'
 import type { TableSelectionContext } from './resolved'
 import { inOrder } from './state'
-import { numbersBetween } from './tableBlocks'
+import { cellsIn } from './tableBlocks'
 
 const log = namespace('textselection:')
 
@@ -47,10 +47,6 @@ function isInside({ parent }: TreeNode, holder: Parent): boolean {
 
 /** The source of selected cells: tabs between those of a row, line feeds between rows. */
 export const getCellText = ({ table, range }: TableSelectionContext): string =>
-  numbersBetween(range.startRow, range.endRow)
-    .map((row) =>
-      numbersBetween(range.startColumn, range.endColumn)
-        .map((column) => table.cellAt(row, column)?.firstChild?.text ?? '')
-        .join('\t'),
-    )
+  cellsIn(table, range)
+    .map((cells) => cells.map(({ firstChild }) => firstChild?.text ?? '').join('\t'))
     .join('\n')

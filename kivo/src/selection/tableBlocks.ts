@@ -23,5 +23,8 @@ export const rangeBetween = (a: CellPoint, b: CellPoint): CellRange => ({
   endColumn: Math.max(a.column, b.column),
 })
 
-export const numbersBetween = (first: number, last: number): number[] =>
-  Array.from({ length: last - first + 1 }, (_, index) => first + index)
+/** The cells of a rectangle, by rows. */
+export const cellsIn = (table: Table, range: CellRange): (readonly TableBodyCell[])[] =>
+  table.rows
+    .slice(range.startRow, range.endRow + 1)
+    .map(({ children }) => children.slice(range.startColumn, range.endColumn + 1))

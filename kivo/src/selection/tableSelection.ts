@@ -9,7 +9,7 @@ import type { TableState } from '../state/blockState'
 import { takeKey } from '../utils/events'
 import type { TableSelectionContext } from './resolved'
 import type { Selection } from './selection'
-import { isTableCell, numbersBetween } from './tableBlocks'
+import { cellsIn, isTableCell } from './tableBlocks'
 import type { CellPoint } from './types'
 
 /** Keys by which the caret leaves the cells at their start, and at their end. */
@@ -82,13 +82,10 @@ export class TableRectSelection {
 
   /** True when there was anything in the cells. */
   emptySelectedCells(): boolean {
-    const filled = this.current ? cellsOf(this.current).flatMap(({ firstChild }) => firstChild ?? []) : []
-    const contents = filled.filter(({ text }) => text !== '')
-    for (const content of contents) {
-      content.text = ''
-      content.update()
-    }
-    return contents.length > 0
+    if (!this.current) return false
+    const { table, range } = this.current
+    const empty = cellsIn(table, range).map((cells) => cells.map(() => ''))
+    return table.fill(range.startRow, range.startColumn, empty)
   }
 
   /** Empties the cells and puts the caret into the one where the selection began. */
@@ -114,17 +111,17 @@ export class TableRectSelection {
 
   /** Cells far in a long table have no elements yet, and are marked when they come near. */
   mark({ table, range }: TableSelectionContext): void {
-    for (const row of numbersBetween(range.startRow, range.endRow))
-      for (const column of numbersBetween(range.startColumn, range.endColumn)) {
-        const cell = table.cellAt(row, column)
-        if (!cell?.hasElement) continue
-        const { classList } = cell.domNode
-        classList.add(SELECTED)
-        classList.toggle(TOP, row === range.startRow)
-        classList.toggle(BOTTOM, row === range.endRow)
-        classList.toggle(LEFT, column === range.startColumn)
-        classList.toggle(RIGHT, column === range.endColumn)
+    for (let row = range.startRow; row <= range.endRow; row++) {
+      if (!table.rows[row]?.hasElement) continue
+      for (let column = range.startColumn; column <= range.endColumn; column++) {
+        const classList = table.cellAt(row, column)?.domNode.classList
+        classList?.add(SELECTED)
+        classList?.toggle(TOP, row === range.startRow)
+        classList?.toggle(BOTTOM, row === range.endRow)
+        classList?.toggle(LEFT, column === range.startColumn)
+        classList?.toggle(RIGHT, column === range.endColumn)
       }
+    }
   }
 
   unmark(): void {
@@ -200,8 +197,3 @@ const placeOf = ({ rowOffset, columnOffset }: TableBodyCell): CellPoint => ({
   row: rowOffset,
   column: columnOffset,
 })
-
-const cellsOf = ({ table, range }: TableSelectionContext): TableBodyCell[] =>
-  numbersBetween(range.startRow, range.endRow).flatMap((row) =>
-    numbersBetween(range.startColumn, range.endColumn).flatMap((column) => table.cellAt(row, column) ?? []),
-  )

@@ -1,6 +1,12 @@
 import type { CellAlignment } from '../../../config/blockKinds'
 import type { Engine } from '../../../engine'
-import { type BlockState, emptyStates, type TableCellState, type TableState } from '../../../state/blockState'
+import {
+  type BlockState,
+  emptyStates,
+  type TableCellState,
+  type TableRowState,
+  type TableState,
+} from '../../../state/blockState'
 import { namespace } from '../../../utils/logger'
 import { Block, followRecords } from '../../base/block'
 import { createBlock } from '../../base/blockTypes'
@@ -70,10 +76,11 @@ export class Table extends Block<TableInner> {
       items.slice(Math.max(0, Math.min(a, b)), Math.max(a, b) + 1)
     return {
       name: 'table',
-      children: between(this.rows, startRow, endRow).map((row) => ({
-        name: 'table.row',
-        children: between(row.children, startColumn, endColumn).map((cell) => cell.getState()),
-      })),
+      children: between(this.records, startRow, endRow).map((row) => {
+        const children = between(row.children, startColumn, endColumn)
+        // What is known of a whole row, such as its Markdown, is known by its record.
+        return children.length === row.children.length ? row : { ...row, children }
+      }),
     }
   }
 
@@ -88,26 +95,47 @@ export class Table extends Block<TableInner> {
   insertColumn(offset: number, align: CellAlignment = 'none'): Content | null {
     if (!this.kivo.canMutate) return null
     this.changeRows((cells) => cells.toSpliced(offset, 0, emptyCell(align)))
-    this.inner.fitColumns()
     return this.cellAt(0, offset)?.firstChild ?? null
   }
 
-  removeRow(offset: number): Content | null {
-    const row = this.inner.find(offset)
-    if (!row || !this.kivo.canMutate) return null
-    if (this.rowCount === 1) return this.removeAll()
-    const neighbour = this.inner.find(offset + 1) ?? this.inner.find(offset - 1)
-    row.remove()
+  removeRow(offset: number, count = 1): Content | null {
+    if (!this.inner.find(offset) || !this.kivo.canMutate) return null
+    if (count >= this.rowCount) return this.removeAll()
+    const neighbour = this.inner.find(offset + count) ?? this.inner.find(offset - 1)
+    this.replaceRows(this.records.toSpliced(offset, count))
     return neighbour?.firstContentInDescendant() ?? null
   }
 
-  removeColumn(offset: number): Content | null {
+  removeColumn(offset: number, count = 1): Content | null {
     if (!this.hasColumn(offset) || !this.kivo.canMutate) return null
-    if (this.columnCount === 1) return this.removeAll()
-    const neighbour = this.cellAt(0, offset + 1) ?? this.cellAt(0, offset - 1)
-    this.changeRows((cells) => cells.toSpliced(offset, 1))
-    this.inner.fitColumns()
+    if (count >= this.columnCount) return this.removeAll()
+    const neighbour = this.cellAt(0, offset + count) ?? this.cellAt(0, offset - 1)
+    this.changeRows((cells) => cells.toSpliced(offset, count))
     return neighbour?.firstChild ?? null
+  }
+
+  /** Gives the cells from a place on these texts; true when any is new there. The table grows if it has to. */
+  fill(row: number, column: number, texts: readonly (readonly string[])[]): boolean {
+    if (!this.kivo.canMutate) return false
+    const { records } = this
+    const header = records[0]?.children ?? []
+    const width = texts.reduce((most, cells) => Math.max(most, column + cells.length), header.length)
+    const aligned = Array.from({ length: width }, (_, index) =>
+      emptyCell(header[index]?.meta.align ?? 'none'),
+    )
+    const rows = Array.from({ length: Math.max(records.length, row + texts.length) }, (_, index) => {
+      const record = records[index]
+      const children = aligned.map((empty, offset) => {
+        const cell = record?.children[offset] ?? empty
+        const text = texts[index - row]?.[offset - column] ?? cell.text
+        return text === cell.text ? cell : { ...cell, text }
+      })
+      const isSame = record && children.every((cell, offset) => cell === record.children[offset])
+      return isSame ? record : ({ name: 'table.row', children } as const)
+    })
+    const isNew = rows.some((record, index) => record !== records[index])
+    if (isNew) this.replaceRows(rows)
+    return isNew
   }
 
   /** Aligns the cells of a column; those that are aligned so already lose their alignment. */
@@ -140,16 +168,23 @@ export class Table extends Block<TableInner> {
     element.addEventListener('mousedown', (event) => this.clickBeside(event))
   }
 
-  /** With one operation: there may be thousands of rows. */
+  /** The rows as the document has them. */
+  private get records(): readonly TableRowState[] {
+    const records = recordsAt(this.transactions.candidateState, this.childrenPath)
+    return records.flatMap((record) => (record.name === 'table.row' ? record : []))
+  }
+
   private changeRows(change: (cells: readonly TableCellState[]) => readonly TableCellState[]): void {
-    const { transactions, childrenPath } = this
+    this.replaceRows(this.records.map((row) => ({ ...row, children: change(row.children) })))
+  }
+
+  /** With one operation: there may be thousands of rows. */
+  private replaceRows(rows: readonly TableRowState[]): void {
+    const { transactions, childrenPath, records } = this
     transactions.captureSelection()
-    const before = recordsAt(transactions.candidateState, childrenPath)
-    const after = before.map((row) =>
-      row.name === 'table.row' ? { ...row, children: change(row.children) } : row,
-    )
-    transactions.replaceRecordsOperation(childrenPath, before, after)
-    followRecords(this.inner, before, after)
+    transactions.replaceRecordsOperation(childrenPath, records, rows)
+    followRecords(this.inner, records, rows)
+    this.inner.fitColumns()
   }
 
   private hasColumn(offset: number): boolean {
