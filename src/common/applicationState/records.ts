@@ -150,12 +150,14 @@ export interface DocumentViewState {
   readonly collapsedOutlineKeys: readonly string[]
 }
 
-/** A block, and how far below the upper edge of the view it begins. */
+/** A block, and how far below the upper edge of the view it begins, or what `within` stands for. */
 export interface BlockPlace {
   /** Of the top-level block. */
   readonly index: number
   /** The steps from there, from child to child, if that one fills the view. */
   readonly inside?: readonly number[]
+  /** In a long text, the letter at the upper edge; in the preview of HTML, the steps to the element there. */
+  readonly within?: { readonly offset: number } | { readonly steps: readonly number[] }
   readonly topPx: number
 }
 

@@ -24,7 +24,7 @@ const stateOf = (...windows: WindowSnapshot[]): ApplicationState => {
 describe('a stored window', () => {
   const note = fileDocument('note.md', 'text', {
     view: viewOf('text', {
-      renderedTopBlock: { index: 3, inside: [7, 0], topPx: -20 },
+      renderedTopBlock: { index: 3, inside: [7, 0], within: { offset: 9 }, topPx: -20 },
       aroundCaret: { before: 'te', after: 'xt' },
     }),
   })

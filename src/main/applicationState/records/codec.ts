@@ -186,8 +186,14 @@ const view = remembering((value): DocumentViewState | null => {
 
 function blockPlace(value: unknown): value is BlockPlace {
   if (!object(value) || !nonnegative(value.index) || !Number.isFinite(value.topPx)) return false
-  return value.inside === undefined || (Array.isArray(value.inside) && value.inside.every(wholeNumber))
+  const { inside, within } = value
+  if (inside !== undefined && !wholeNumbers(inside)) return false
+  return (
+    within === undefined || (object(within) && (wholeNumber(within.offset) || wholeNumbers(within.steps)))
+  )
 }
+
+const wholeNumbers = (value: unknown): boolean => Array.isArray(value) && value.every(wholeNumber)
 
 function textPlace(value: unknown): value is TextPlace {
   return object(value) && typeof value.before === 'string' && typeof value.after === 'string'

@@ -192,6 +192,43 @@ describe.each([
     element(299)?.style.setProperty('height', '500px')
     await expect.poll(place).toBeCloseTo(5, -1)
   })
+
+  const LINES = Array.from({ length: 4000 }, (_, index) => `${index} ${'word '.repeat(index % 30)}`)
+  test.each([
+    ['a paragraph', LINES.join(' ')],
+    ['HTML', `<div>\n${LINES.map((line) => `<p>${line}</p>`).join('\n')}\n</div>`],
+  ])('in %s that fills the view', async (_, long) => {
+    const markdown = `The start\n\n${long}\n\nThe end\n`
+    const { container } = editor
+    container.style.cssText = 'width: 300px; height: 300px; overflow: auto; overflow-anchor: none'
+    const seen = () => {
+      const { left, top } = container.getBoundingClientRect()
+      const caret = document.caretPositionFromPoint(left + 150, top + 100)
+      return [caret?.offsetNode.textContent, caret?.offset]
+    }
+    open('long', markdown)
+    // Only where the view has been, the heights are known.
+    for (const part of [0, 0.1, 0.2, 0.3, 0.5]) {
+      container.scrollTop = container.scrollHeight * part
+      for (let frame = 0; frame < 12; frame++) await new Promise(requestAnimationFrame)
+    }
+    const before = seen()
+    const view = await captureDocumentView(createDocumentState({ markdown }, 'long'))
+    open('b', 'other\n')
+    await comeBack(view, markdown)
+    await expect.poll(seen).toEqual(before)
+  })
+})
+
+test('who scrolls to the end of a long paragraph gets there', async () => {
+  const { container } = editor
+  container.style.cssText = 'width: 300px; height: 300px; overflow: auto'
+  open('long', `${'word '.repeat(50_000)}\n`)
+  for (let frame = 0; frame < 30; frame++) {
+    if (frame === 5) container.scrollTop = container.scrollHeight
+    await new Promise(requestAnimationFrame)
+  }
+  expect(container.scrollHeight - container.scrollTop).toBeCloseTo(container.clientHeight, -1)
 })
 
 const BOOK = `# Title\n\n${Array.from({ length: 300 }, (_, index) => `Text ${index} has its own words.`).join('\n\n')}\n`

@@ -5,7 +5,7 @@ import { type FileChange, subscribe } from '../../bus'
 import { type DocumentText, documentText } from '../../documentText/textPieces'
 import { caretPlace, holdCaret, showCaret } from '../../services/documentView/caret'
 import { documentViewChanged, registerRenderedViewState } from '../../services/documentView/documentViewState'
-import { keepPlace, returnToBlock, topBlockOf } from '../../services/documentView/keepPlace'
+import { keepAtEnd, keepPlace, returnToBlock, topBlockOf } from '../../services/documentView/keepPlace'
 import { useEditorStore } from '../../store/editor'
 import { pruneSourceHistory, registerDocumentView } from '../../store/editor/documentMode'
 import { whenIdle } from '../../util/idle'
@@ -61,6 +61,7 @@ export class RenderedEditor {
     this.engine.on('emoji-loaded', () => this.#refreshOutlineWhenIdle())
     this.engine.on('selection-change', documentViewChanged)
     this.container.addEventListener('scroll', documentViewChanged, { passive: true })
+    keepAtEnd(this.container)
     registerDocumentView((readOnly) => this.#setReadOnly(readOnly))
     this.#stops = [
       () => registerDocumentView(null),
@@ -348,10 +349,7 @@ export class RenderedEditor {
     const wasEdited = history.canUndo() || history.canRedo()
     const caret = caretPlace(this.container)
     const topBlock = topBlockOf(this.engine)
-    // The heights between the view and what it is found by will be guesses. A long list begins far above it.
-    const isCaretNear =
-      caret !== null &&
-      Math.max(-caret, caret - this.container.clientHeight) <= Math.max(0, -(topBlock?.topPx ?? 0))
+    const isCaretInView = caret !== null && caret >= 0 && caret <= this.container.clientHeight
     this.#left.set(id, {
       text: this.#text,
       history: wasEdited ? this.engine.getHistory() : this.#left.get(id)?.history,
@@ -361,7 +359,7 @@ export class RenderedEditor {
       typing,
       scrollTop: this.container.scrollTop,
       topBlock,
-      caretPlace: isCaretNear ? caret : null,
+      caretPlace: isCaretInView ? caret : null,
     })
   }
 

@@ -155,7 +155,7 @@ function followText(engine: Kivo, { aroundCaret, aroundTopBlock, renderedTopBloc
     topBlock:
       top &&
       renderedTopBlock &&
-      placeAt(stepsOf(top.path).slice(0, stepsTo(renderedTopBlock).length), renderedTopBlock.topPx),
+      placeAt(stepsOf(top.path).slice(0, stepsTo(renderedTopBlock).length), renderedTopBlock),
   }
 }
 
@@ -196,8 +196,7 @@ export async function restoreDocumentView(
       // At the start of the document, much may have come in above the caret.
       else if (isSelected && !isSame && (caretPlace(container) ?? 0) > container.clientHeight)
         return showCaret(container)
-      // Inside a block that fills the view, such as code, the heights are guesses too.
-      if (isSelected && (!topBlock || topBlock.topPx < 0)) returnToCaret(container)
+      else if (isSelected) returnToCaret(container)
     })
   }
   return isSame ? outlineKeys(state.collapsedOutlineKeys) : []
