@@ -156,7 +156,8 @@ const chord = (keys: readonly string[]): string => {
   return `${down}{${keys.at(-1)}}${up}`
 }
 
-async function compose(stages: readonly string[]): Promise<void> {
+/** Lets an input method show texts one after the other, and commit the last. */
+export async function compose(stages: readonly string[]): Promise<void> {
   for (const text of stages)
     await cdp().send('Input.imeSetComposition', {
       text,

@@ -7,7 +7,7 @@ import { MarkdownToState } from '../../state/markdownToState'
 import { seededRandom } from '../../testing/editor'
 import { foreignCode, foreignProse } from '../../testing/foreignText'
 import { click, textsOf } from '../../testing/mouse'
-import { TestPage } from '../../testing/press'
+import { compose, TestPage } from '../../testing/press'
 import { testRandomly } from '../../testing/randomTest'
 import { blockOnEnter } from './blockOnEnter'
 
@@ -42,6 +42,8 @@ interface Typed {
   readonly line: readonly [head: string, typed: string, tail: string]
   readonly slip: { readonly at: number; readonly signs: string }
   readonly road: (typeof ROADS)[number]
+  /** Words come from an input method, signs from the keyboard. */
+  readonly isComposed: boolean
 }
 
 testRandomly('a line is stored as it is typed', [1, 2, 3, 4], async (seed) => {
@@ -59,7 +61,7 @@ testRandomly('a line is stored as it is typed', [1, 2, 3, 4], async (seed) => {
     const slip = { at: Math.floor(random() * (to - from)), signs: mistakes.join('') }
     if (!canBeTyped(line, place)) continue
     count++
-    const typed: Typed = { place, line, slip, road: pick(ROADS) }
+    const typed: Typed = { place, line, slip, road: pick(ROADS), isComposed: random() < 0.3 }
     try {
       await expectStoredAsTyped(typed)
     } catch (error) {
@@ -96,20 +98,20 @@ testRandomly('code that others wrote is stored as it is typed', [1, 2], async (s
   }
 })
 
-async function expectStoredAsTyped({ place, line, slip, road }: Typed): Promise<void> {
+async function expectStoredAsTyped({ place, line, slip, road, isComposed }: Typed): Promise<void> {
   const [head, typed, tail] = line
   const texts = read(place)
   const index = texts.findIndex((text) => text.includes('@'))
   const isAtEnd = tail === '' && texts[index]?.endsWith('@') === true
   const page = new TestPage(place.replace('@', () => `${head}¦${tail}`))
   try {
-    await typeText(typed.slice(0, slip.at))
+    await typeText(typed.slice(0, slip.at), isComposed)
     // Between marks that were there, Backspace takes those along, and behind an image it selects that.
     if (slip.signs && isAtEnd && !typed.includes('![')) {
       await typeText(slip.signs)
       await userEvent.keyboard('{Backspace}'.repeat(slip.signs.length))
     }
-    await typeText(typed.slice(slip.at))
+    await typeText(typed.slice(slip.at), isComposed)
     await leave(page, road, isAtEnd)
     const stored = textsIn(page.kivo.editor.storedState)[index]
     const isBroken = road === 'Shift+Enter' && isAtEnd
@@ -145,8 +147,12 @@ function canBeTyped([head, typed, tail]: Typed['line'], place: string): boolean 
   return typed !== '' && !opensBlock && isClosed && !isMixedUp && !isAtStart && canStand
 }
 
-const typeText = (text: string): Promise<void> =>
-  text ? userEvent.keyboard(text.replace(/[{[]/g, '$&$&')) : Promise.resolve()
+async function typeText(text: string, isComposed = false): Promise<void> {
+  const parts = isComposed ? text.split(/([\p{L}\p{N}]+)/u) : [text]
+  for (const [index, part] of parts.entries())
+    if (index % 2 === 1) await compose([part.slice(0, 1), part])
+    else if (part) await userEvent.keyboard(part.replace(/[{[]/g, '$&$&'))
+}
 
 async function leave(page: TestPage, road: Typed['road'], isAtEnd: boolean): Promise<void> {
   const { kivo } = page
