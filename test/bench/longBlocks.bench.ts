@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Browser, Page } from 'playwright-core'
 import { removeFolder } from '../e2e/startApplication'
 import { FullWindow } from './editor/fullWindow'
-import { code, html, lines, list, poem, table, words } from './editor/longTexts'
+import { code, html, lines, list, looseHtml, poem, table, words } from './editor/longTexts'
 import { buildPage, launchBrowser, loadPage, timeUntilQuiet } from './editor/timing'
 import { trace } from './editor/trace'
 
@@ -24,6 +24,8 @@ const press =
   async (page: Page): Promise<void> => {
     for (const key of keys) await page.keyboard.press(key)
   }
+
+const clickInHtml = (page: Page): Promise<void> => page.mouse.click(600, 700)
 
 const PROSE = words(160_000, (index) => `word${index % 90}`)
 
@@ -48,6 +50,17 @@ const ACTS: readonly Act[] = [
   },
   { what: 'Ctrl+A in HTML of 5,000 lines', text: html(5000), act: press('Control+a') },
   { what: 'Ctrl+A in HTML of 50,000 lines (1 MB)', text: html(50_000), act: press('Control+a') },
+  { what: 'the caret into HTML of 1 MB', text: looseHtml(35_000), act: clickInHtml },
+  { what: 'a key in HTML of 1 MB', text: html(50_000), act: press('x') },
+  {
+    what: 'HTML of 1 MB entered, changed and left',
+    text: looseHtml(35_000),
+    act: async (page) => {
+      await clickInHtml(page)
+      await press('x', 'Control+Home')(page)
+    },
+  },
+  { what: 'all of HTML of 1 MB copied', text: html(50_000), act: press('Control+a', 'Control+c') },
   {
     what: 'Ctrl+A in a paragraph of 1 MB',
     text: words(100_000, (index) => `word${index}`),

@@ -7,6 +7,9 @@ export const code = (count: number): string =>
   `\`\`\`js\n${lines(count, (index) => `const line${index} = log('${index}', { level: 'info' }) // a line`)}\n\`\`\`\n`
 export const html = (count: number): string =>
   `<div>\n${lines(count, (index) => `<p>a line ${index}</p>`)}\n</div>\n`
+/** Behind some prose, with text between its paragraphs. */
+export const looseHtml = (count: number): string =>
+  `${'Some prose.\n\n'.repeat(8)}<div>\n${lines(count, (index) => `<p>a line ${index}</p> and text`)}\n</div>\n`
 export const list = (count: number): string =>
   `${lines(count, (index) => `- an item of a long list, ${index}`)}\n`
 export const table = (rows: number): string =>
