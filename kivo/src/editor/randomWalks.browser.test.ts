@@ -51,7 +51,7 @@ await page.viewport(1000, 700)
 
 testRandomly(
   'each key leads on, from end to end through any document',
-  [1, 2, 3, 4, 5, 6, 7, 8, 976408456, 101294338],
+  [1, 2, 3, 4, 5, 6, 7, 8, 976408456, 101294338, 24121103],
   async (seed) => {
     const random = seededRandom(seed)
     const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T

@@ -33,12 +33,16 @@ export function seenCaret(): DOMRect | null {
   return first
 }
 
-/** Where a line wraps, the page shows a caret at the start of the next line, unless it has moved it to the end itself. */
-export function showAtLineEnd(selection: Selection): void {
+/**
+ * Where a line wraps, the page shows a caret at the start of the next line, unless it has moved it to the end itself. False
+ * where it cannot: that line begins with an element.
+ */
+export function showAtLineEnd(selection: Selection): boolean {
   const { focusNode, focusOffset } = selection
-  if (focusOffset === 0) return
+  if (focusOffset === 0) return false
   selection.collapse(focusNode, focusOffset - 1)
   selection.modify('move', 'forward', 'lineboundary')
+  return true
 }
 
 export const middleOf = ({ top, bottom }: DOMRect): number => (top + bottom) / 2

@@ -23,10 +23,13 @@ export function keptColumn(content: Content): number {
 export function moveByLine(content: Content, direction: Direction, x: number): boolean {
   const selection = document.getSelection()
   const offset = content.getCursor()?.start.offset
-  let line = seenCaret()
-  if (!selection || offset === undefined || !line) return false
+  const seen = seenCaret()
+  if (!selection || offset === undefined || !seen) return false
   const isForward = direction === 'forward'
-  const isWrap = caretRects(rangeAt(content, offset)).length > 1 && !isAgainstLine(content, offset)
+  const places = caretRects(rangeAt(content, offset))
+  // Beside an element the page may tell how high that is.
+  let line = places.find(({ left }) => Math.abs(left - seen.left) < 1) ?? places.at(-1) ?? seen
+  const isWrap = places.length > 1 && !isAgainstLine(content, offset)
   const isOnward = (other: number): boolean =>
     other === offset ? isWrap : isForward ? other > offset : other < offset
 
@@ -38,17 +41,40 @@ export function moveByLine(content: Content, direction: Direction, x: number): b
     const next = seenCaret()
     if (reached?.block !== content || !next || !(isForward ? isBelow(next, line) : isBelow(line, next))) {
       content.setCursor(offset, offset, true)
-      return false
+      const beside = placeBeside(content, line, direction, x)
+      if (!beside || !isOnward(beside.offset)) return false
+      // At the end of the line before, the same offset could be shown where it was.
+      if (beside.offset === offset && !isForward) content.setCursor(offset - 1, offset - 1, true)
+      else setCursorOnLine(content, beside.offset, beside.y)
+      showCaret(content)
+      return true
     }
     line = next
   }
   showCaret(content)
   const y = middleOf(seenCaret() ?? line)
   const place = offsetInColumn(content, x, y)
-  if (place === null || place === reached.offset || !isOnward(place))
-    content.setCursor(reached.offset, reached.offset, true)
-  else setCursorOnLine(content, place, y)
+  if (place === null || place === reached.offset || !isOnward(place)) {
+    const found = reached.offset === offset && !isForward ? offset - 1 : reached.offset
+    content.setCursor(found, found, true)
+  } else setCursorOnLine(content, place, y)
   return true
+}
+
+/** The place in the next line of a text. Where a line wraps before an element, the page itself can lose its way. */
+function placeBeside(
+  content: Content,
+  line: DOMRect,
+  direction: Direction,
+  x: number,
+): { readonly offset: number; readonly y: number } | null {
+  const isForward = direction === 'forward'
+  const y = isForward ? line.bottom + line.height / 2 : line.top - line.height / 2
+  const { top, bottom } = content.domNode.getBoundingClientRect()
+  const offset = top < y && y < bottom ? offsetInColumn(content, x, y) : null
+  const places = offset === null ? [] : caretRects(rangeAt(content, offset))
+  const isNext = places.some((place) => (isForward ? isBelow(place, line) : isBelow(line, place)))
+  return offset !== null && isNext ? { offset, y } : null
 }
 
 /** Whether the letters at a place run against their text, so that the page shows no caret at the end of their line. */
@@ -87,9 +113,10 @@ export function setCursorOnLine(content: Content, offset: number, y: number): vo
   content.setCursor(offset, offset, true)
   if (!end || !start || !isBelow(start, end) || y > end.bottom) return
   const selection = document.getSelection()
-  if (selection) showAtLineEnd(selection)
+  const isAtEnd = selection !== null && showAtLineEnd(selection)
   // With the marks around the caret, the line may wrap elsewhere.
-  if (content.getCursor()?.start.offset !== offset) content.setCursor(offset - 1, offset - 1, true)
+  if (!isAtEnd || content.getCursor()?.start.offset !== offset)
+    content.setCursor(offset - 1, offset - 1, true)
 }
 
 function rangeAt({ domNode }: Content, offset: number): Range {
