@@ -1,6 +1,6 @@
 import type { Engine, Path } from '../../../engine'
 import { getCursorCoords } from '../../../selection/cursorCoords'
-import { scrollToSee } from '../../../selection/showCaret'
+import { scrollToSee, showCaret } from '../../../selection/showCaret'
 import { Block } from '../../base/block'
 import { TreeNode } from '../../base/treeNode'
 
@@ -104,6 +104,13 @@ export abstract class Preview extends TreeNode {
     const content = this.parent instanceof Block ? this.parent.content : null
     if (this.kivo.isReadOnly || !content) return
     event.preventDefault()
-    content.setCursor(0, 0)
+    const offset = this.sourceOffsetAt(event)
+    content.setCursor(offset, offset)
+    if (offset > 0) requestAnimationFrame(() => showCaret(content))
+  }
+
+  /** Where the source says what was clicked. */
+  protected sourceOffsetAt(_event: MouseEvent): number {
+    return 0
   }
 }

@@ -1,9 +1,11 @@
 import { CLASS_NAMES } from '../../../config/classNames'
 import { VOID_HTML_TAGS } from '../../../config/htmlTags'
 import type { Engine } from '../../../engine'
+import { caretAt } from '../../../inline/pagePosition'
 import { element } from '../../../inline/renderer/element'
 import { getImageSrc } from '../../../utils/image'
 import { Preview } from '../code/preview'
+import { sourceOffsetOf } from './clickedSource'
 import { LongHtml } from './longHtml'
 
 /** What does something by itself when it is clicked. */
@@ -50,6 +52,11 @@ export class HtmlPreview extends Preview {
 
   override showWindow(): void {
     this.html.showWindow()
+  }
+
+  protected override sourceOffsetAt({ clientX, clientY }: MouseEvent): number {
+    const place = caretAt(document, clientX, clientY)
+    return place && this.domNode.contains(place.node) ? sourceOffsetOf(place, this.domNode, this.source) : 0
   }
 
   private showWindowSoon(): void {

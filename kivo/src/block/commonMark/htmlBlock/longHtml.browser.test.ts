@@ -1,7 +1,8 @@
 import '../../../assets/style.css'
 import { expect, test } from 'vitest'
 import { PREVIEW_SANITIZE_CONFIG } from '../../../config/sanitizeConfig'
-import { frames } from '../../../testing/mouse'
+import { getCursorCoords } from '../../../selection/cursorCoords'
+import { click, frames } from '../../../testing/mouse'
 import { TestPage } from '../../../testing/press'
 import { sanitize } from '../../../utils/sanitize'
 import { LongHtml } from './longHtml'
@@ -82,5 +83,18 @@ test('a part of a long HTML block is there as soon as the window or a link leads
   const { left, bottom } = view.getBoundingClientRect()
   const seen = document.elementFromPoint(left + 50, bottom - 200)
   expect(seen?.closest('.pk-html-part')?.textContent).toContain('2999')
+
+  // A click leads to where its source says the same.
+  const inView = ({ top }: DOMRect) => top > view.getBoundingClientRect().top
+  const heading = [...view.querySelectorAll('h2')].find((shown) => inView(shown.getBoundingClientRect()))
+  const place = heading?.getBoundingClientRect() ?? new DOMRect()
+  await click([place.left + 1, place.top + place.height / 2])
+  await frames()
+  const { top } = getCursorCoords() ?? new DOMRect()
+  expect(top).toBeGreaterThan(view.getBoundingClientRect().top)
+  expect(top).toBeLessThan(bottom)
+  await page.press('"x"')
+  const source = page.kivo.editor.activeContentBlock?.text.split('\n')
+  expect(source?.find((line) => line.includes('>x'))).toContain(`>x${heading?.textContent}</h2>`)
   page.close()
 })
