@@ -48,6 +48,27 @@ const ACTS: readonly Act[] = [
     act: press('Control+a', 'Tab'),
     isOurs: true,
   },
+  {
+    what: 'all of a code of 20,000 lines (1 MB) copied',
+    text: code(20_000),
+    act: press('Control+a', 'Control+c'),
+  },
+  {
+    what: 'all of a code of 20,000 lines (1 MB) cut and pasted',
+    text: code(20_000),
+    act: press('Control+a', 'Control+x', 'Control+v'),
+  },
+  {
+    what: 'all of a code of 20,000 lines (1 MB) deleted and brought back',
+    text: code(20_000),
+    act: press('Control+a', 'Backspace', 'Control+z'),
+  },
+  {
+    what: 'to source view and back in a code of 20,000 lines (1 MB)',
+    text: code(20_000),
+    act: press('Control+e', 'Control+e'),
+    isOurs: true,
+  },
   { what: 'Ctrl+A in HTML of 5,000 lines', text: html(5000), act: press('Control+a') },
   { what: 'Ctrl+A in HTML of 50,000 lines (1 MB)', text: html(50_000), act: press('Control+a') },
   { what: 'the caret into HTML of 1 MB', text: looseHtml(35_000), act: clickInHtml },

@@ -1,3 +1,4 @@
+import { LONGEST_CHECKPOINT_DELAY_MS } from '#common/applicationState/protocol'
 import { subscribe } from '../../bus'
 import { send } from '../../messages'
 import { useEditorStore } from '../../store/editor'
@@ -28,11 +29,16 @@ export function offerSelectedText(editor: RenderedEditor): () => void {
     const isTextSelected = selection.type === 'table' || selection.getTextSelection()?.isCollapsed === false
     if (!isTextSelected || editor.isHidden || !clipboard.isAddressed) return
     const { text } = clipboard.getClipboardData()
+    if (text) offerText(text, text.length > LONG)
+  }
+  /** The main process holds a text that has just changed after the next checkpoint: only then its place will do. */
+  const offerText = (text: string, waits: boolean) => {
     const { currentFile } = useEditorStore()
     const held =
       text.length > LONG && currentFile ? getSessionActions()?.findHeld(currentFile.id, text) : null
     if (held) send('lv::state::offer-selected-part', held)
-    else if (text) send('lv::clipboard::offer-selected-text', text)
+    else if (waits) timer = window.setTimeout(offerText, LONGEST_CHECKPOINT_DELAY_MS, text, false)
+    else send('lv::clipboard::offer-selected-text', text)
   }
   const offerSoon = () => {
     cancel()
