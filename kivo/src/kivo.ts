@@ -374,7 +374,8 @@ export class Kivo implements Engine {
   /** Corrects the word at the caret; false when another one stands there by now. */
   replaceCurrentWordInlineUnsafe(word: string, replacement: string): boolean {
     const content = this.canMutate ? this.editor.activeContentBlock : null
-    return content !== null && this.transact(() => replaceCurrentWordInlineUnsafe(content, word, replacement))
+    if (!content) return false
+    return this.editor.transact(() => replaceCurrentWordInlineUnsafe(content, word, replacement), true)
   }
 
   /** What is selected, with the blocks, formats and rectangles around it. */

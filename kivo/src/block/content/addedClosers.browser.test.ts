@@ -48,6 +48,16 @@ test('an added closer is not stored before it is typed', async () => {
   page.close()
 })
 
+test('a word that is corrected leaves the marks behind it to be typed over', async () => {
+  const page = new TestPage('|')
+  await page.press('"**wrod" ArrowLeft')
+  page.kivo.replaceCurrentWordInlineUnsafe('wrod', 'word')
+  await page.press('"** y"')
+  expect(page.shown).toBe('**word** y|')
+  page.expectAllCanBeUndone()
+  page.close()
+})
+
 test.each([
   ['strong', '"b" Enter', '**b**'],
   ['strong', '"b**" ArrowUp', '**b**'],

@@ -34,7 +34,7 @@ export class EmojiSelector extends BaseScrollFloat<EmojiRecord> {
 
   protected override choose({ names: [name] }: EmojiRecord): void {
     const { block } = this
-    if (name && block?.outMostBlock) this.kivo.transact(() => block.setEmoji(name))
+    if (name && block?.outMostBlock) this.kivo.editor.transact(() => block.setEmoji(name), true)
   }
 
   private async offer(query: string, reference: ReferenceElement, block: Format): Promise<void> {
