@@ -2,7 +2,8 @@
 const LONG = 300
 const PART_SIZE = 100
 
-const HOLDERS = 'body, div, section, article, main, blockquote, details, ul'
+const HOLDERS =
+  'body, div, section, article, main, blockquote, details, ul, ol:not([reversed], :has(> li[value]))'
 /** These stand one below the other, whatever is around them. */
 const FLOW =
   ':is(p, div, h1, h2, h3, h4, h5, h6, ul, ol, li, dl, pre, blockquote, details, table, hr, section, article):not([style], [align])'
@@ -20,8 +21,10 @@ const CHARACTERS_PER_LINE = 90
  */
 export function divide(element: Element, holder: Element): HTMLElement[] {
   if (element.childElementCount < LONG || !isStack(holder)) return []
+  if (holder !== element && holder.localName === 'ol') return []
   const contents = contentsOfParts(element)
   if (contents.length < 2) return []
+  if (element instanceof HTMLOListElement) numberFirstItems(element.start, contents)
   return contents.map((nodes) => {
     // What is not safe yet must not come into the page, not even by an element of its own.
     const part = element.ownerDocument.createElement('div')
@@ -29,6 +32,16 @@ export function divide(element: Element, holder: Element): HTMLElement[] {
     for (const node of nodes) part.appendChild(node)
     return part
   })
+}
+
+/** The browser does not count the items of a part that it skips. */
+function numberFirstItems(start: number, parts: readonly (readonly Node[])[]): void {
+  let next = start
+  for (const nodes of parts) {
+    const items = nodes.filter((node) => node instanceof HTMLLIElement)
+    items[0]?.setAttribute('value', String(next))
+    next += items.length
+  }
 }
 
 /** Whether the children stand one below the other. */

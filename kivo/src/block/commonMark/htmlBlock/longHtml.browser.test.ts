@@ -67,6 +67,15 @@ test('what is read in parts is as safe as what is read at once, and loses no mor
   expect(parts).toBeGreaterThan(100)
 })
 
+test('the parts of a list go on with its numbers', () => {
+  const view = document.createElement('div')
+  const long = new LongHtml(() => {})
+  view.append(long.read(`<ol start=5>${'<li>a</li>\n'.repeat(350)}</ol>`, false))
+  const parts = [...view.querySelectorAll<HTMLElement>('.pk-html-part')]
+  for (const part of parts) long.fill(part)
+  expect(parts.map((part) => part.querySelector('li')?.value)).toEqual([5, 105, 205, 305])
+})
+
 const partIn = (view: Element): HTMLElement | null => view.querySelector<HTMLElement>('.pk-html-part')
 
 test('a part of a long HTML block is there as soon as the window or a link leads to it', async () => {
