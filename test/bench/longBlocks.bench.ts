@@ -71,7 +71,7 @@ const ACTS: readonly Act[] = [
   },
   { what: 'Ctrl+A in HTML of 5,000 lines', text: html(5000), act: press('Control+a') },
   { what: 'Ctrl+A in HTML of 50,000 lines (1 MB)', text: html(50_000), act: press('Control+a') },
-  { what: 'the caret into HTML of 1 MB', text: looseHtml(35_000), act: clickInHtml },
+  { what: 'the caret into HTML of 1 MB', text: looseHtml(35_000), act: clickInHtml, isOurs: true },
   { what: 'a key in HTML of 1 MB', text: html(50_000), act: press('x') },
   {
     what: 'HTML of 1 MB entered, changed and left',
@@ -80,6 +80,7 @@ const ACTS: readonly Act[] = [
       await clickInHtml(page)
       await press('x', 'Control+Home')(page)
     },
+    isOurs: true,
   },
   { what: 'all of HTML of 1 MB copied', text: html(50_000), act: press('Control+a', 'Control+c') },
   {
