@@ -152,3 +152,18 @@ test('a column of a long table has room for its longest text, wherever that stan
   await page.press('" go on"')
   expect([box(0)?.width, height(140)]).toEqual([width, height(0)])
 })
+
+test('what is written in a long table leaves the other columns as they are', async () => {
+  const rows = Array.from(
+    { length: 200 },
+    (_, index) => `| row ${index} | a text${index === 140 ? '¦' : ''} |`,
+  )
+  await open(`| a | b |\n| - | - |\n${rows.join('\n')}`)
+  const size = () => {
+    const box = page.kivo.editor.scrollPage?.queryBlock([0, 1, 0])?.domNode.getBoundingClientRect()
+    return [box?.width, box?.height]
+  }
+  const before = size()
+  await page.press(JSON.stringify(' that goes on'.repeat(8)))
+  expect(size()).toEqual(before)
+})

@@ -8,6 +8,8 @@ export const LONG_TABLE = 100
 const FIRST_ROWS = 10
 /** In letters. A longer text fills several lines in any case. */
 const FULL_LINE = 100
+/** Words break in a column that is narrower. */
+const NARROW_EM = 10
 /** A column gets room for this behind a text that has outgrown it: most of the next keys then leave it as it is. */
 const SPARE = ' W'.repeat(5)
 
@@ -21,6 +23,8 @@ export class LongTable {
   private readonly sample = document.createElement('table')
   /** The letters of the longest text in each column. */
   private room: readonly number[] = []
+  /** Those of the columns, in em. */
+  private widths: readonly number[] = []
 
   constructor(private readonly table: HTMLElement) {
     table.classList.add('pk-long-table')
@@ -36,7 +40,7 @@ export class LongTable {
     const row = document.createElement('tr')
     row.append(...longest.map(copyOf))
     this.sample.replaceChildren(...rows.slice(0, FIRST_ROWS).map(copyOf), row)
-    this.fit()
+    this.setWidths(this.measure().widths)
   }
 
   /** Widens the column of a cell whose text has become the longest there. */
@@ -48,18 +52,29 @@ export class LongTable {
     const longest = this.sample.rows[this.sample.rows.length - 1]?.cells
     longest?.[column]?.replaceWith(copyOf(cell))
     longest?.[column]?.firstElementChild?.append(SPARE)
-    this.fit()
+    const { widths, available } = this.measure()
+    const [old = 0, wanted = 0] = [this.widths[column], widths[column]]
+    const others = this.widths.reduce((sum, other) => sum + other, -old)
+    const own = Math.max(old, Math.min(wanted, available - others))
+    // If the others made room for it, thousands of rows would break their lines anew.
+    this.setWidths(own < Math.min(wanted, NARROW_EM) ? widths : this.widths.with(column, own))
   }
 
-  /** Gives the columns the widths that they have in the sample. */
-  private fit(): void {
+  /** The widths of the columns in the sample, and that of the space for them. */
+  private measure(): { readonly widths: readonly number[]; readonly available: number } {
     // Before the table it would have the browser look at the styles of all rows anew.
     this.table.after(this.sample)
     const fontSize = Number.parseFloat(getComputedStyle(this.sample).fontSize)
-    const widths = [...(this.sample.rows[0]?.cells ?? [])].map(
-      (cell) => cell.getBoundingClientRect().width / fontSize,
-    )
+    const pixelsOf = (element: Element | null) => element?.getBoundingClientRect().width ?? 0
+    const widths = [...(this.sample.rows[0]?.cells ?? [])].map((cell) => pixelsOf(cell) / fontSize)
+    // Of half a pixel at the end the last border would not be seen.
+    const available = Math.floor(pixelsOf(this.table.parentElement)) / fontSize
     this.sample.remove()
+    return { widths, available }
+  }
+
+  private setWidths(widths: readonly number[]): void {
+    this.widths = widths
     const { style } = this.table
     style.gridTemplateColumns = widths.map((width) => `${width}em`).join(' ')
     // What sticks out of a group of rows would be cut off.
