@@ -184,6 +184,8 @@ export interface InlineRendering {
   readonly images: ImageUploads
   patch(content: TextBlock, cursor?: BlockCursor | null, highlights?: readonly SearchHighlight[]): void
   collectReferenceDefinitions(): InlineLabels
+  /** The text of a block as it stands in the page, with what that has written there by itself. */
+  shownTextOf(content: TextBlock): string
   /** The inline Markdown of a text. It is read once and shared, so never write to it. */
   tokensOf(content: TextBlock): readonly InlineToken[]
   /** The same while the element shows that syntax; none in code, and in a text that stands there plain. */

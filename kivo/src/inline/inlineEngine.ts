@@ -1,7 +1,7 @@
 import type { BlockCursor, Engine, InlineRendering, SearchHighlight, TextBlock } from '../engine'
 import { hasEmojiNames } from '../utils/emoji'
 import { ImageResources } from './imageResources'
-import { findContentDOM } from './pagePosition'
+import { findContentDOM, getTextContent } from './pagePosition'
 import { parseInline, profileForBlock } from './parseInline'
 import { prepareReadingLinks } from './readingLinks'
 import { type ReadingSpan, readingSpans } from './readingSpans'
@@ -66,6 +66,12 @@ export class InlineEngine implements InlineRendering {
     )
   }
 
+  /** The text of a block as it stands in the page, with what that has written there by itself. */
+  shownTextOf({ domNode }: TextBlock): string {
+    this.noticePageEdits(this.pageEdits.takeRecords())
+    return domNode ? (this.views.get(domNode)?.shownText ?? getTextContent(domNode)) : ''
+  }
+
   /** The inline Markdown of a text. It is read once and shared, so never write to it. */
   tokensOf(content: TextBlock): readonly InlineToken[] {
     const { text, blockName } = content
@@ -121,11 +127,7 @@ export class InlineEngine implements InlineRendering {
   private viewOf(content: TextBlock, element: HTMLElement): TextView {
     let view = this.views.get(element)
     if (!view) {
-      // A cell is as wide as what it shows, also where that is out of sight.
-      const canBeDivided = content.blockName === 'paragraph.content'
-      view = new TextView(element, canBeDivided, (draw) => {
-        if (!content.isComposed) this.draw(element, draw)
-      })
+      view = new TextView(element, content, (draw) => this.draw(element, draw))
       this.views.set(element, view)
     }
     return view

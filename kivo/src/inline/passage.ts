@@ -1,4 +1,4 @@
-import { isRightToLeft } from '../utils/dom'
+import { keepLaidOut } from '../page/keepLaidOut'
 import type { Stretch } from './divideText'
 import { InlineView } from './inlineView'
 import { keepSelection } from './keepSelection'
@@ -10,71 +10,69 @@ import { hideEnd } from './renderer/hiddenEnd'
 const LINE = 90
 
 /**
- * A part of a long text. Near the window it is drawn, and the passages there are one flow of lines. Elsewhere its source
- * stands plain in a block of its own, which the browser skips.
+ * A part of a long text in an element that the browser skips while it is out of sight. It is drawn near the window only;
+ * elsewhere its source stands there plain.
  */
 export class Passage {
   readonly element = element('span', 'pk-passage')
+  /** The page has written there since it was drawn. */
+  isChanged = false
   private view: InlineView | null = null
   /** The source that stands there plain; null when it is drawn, or the page has changed it. */
   private plain: string | null = null
-  /** Where its first line began in the flow, in percent of the width. */
-  private indent = 0
 
+  /** Or right beside it. The browser may not report that it lays out one that it has skipped for less than a frame. */
+  isInWindow = false
+
+  /** `isNear` tells whether the browser lays it out. */
   constructor(
     public stretch: Stretch,
     public isNear: boolean,
-  ) {}
+  ) {
+    if (isNear) keepLaidOut(this.element)
+    else this.element.style.contentVisibility = 'auto'
+  }
 
   /** Records a change that the page has made. */
   notice(edit: MutationRecord): void {
     this.plain = null
+    this.isChanged = true
     this.view?.notice(edit)
   }
 
-  /** Leaves the flow, and takes the room that it took there. */
-  leave(height: number): void {
-    this.isNear = false
-    this.element.style.height = `${height}px`
+  /** The window has moved. */
+  move(drawing: Drawing): void {
+    // There it is drawn wherever it is, and an input method may be writing.
+    if (!isPointedAt(this.stretch, drawing)) this.draw(drawing)
   }
 
-  /** Notes where it begins, so that its lines stay as they are when the passage before it leaves the flow. */
-  keepIndent(): void {
-    const [line] = this.element.getClientRects()
-    const lines = this.element.parentElement?.getBoundingClientRect()
-    if (!line || !lines) return
-    const distance = isRightToLeft(this.element) ? lines.right - line.right : line.left - lines.left
-    this.indent = (100 * distance) / lines.width
-  }
-
-  /** `before` and `next` are its neighbours in the text. */
-  draw(drawing: Drawing, before: Passage | undefined, next: Passage | undefined): void {
+  /** Returns whether its lines may have changed. */
+  draw(drawing: Drawing): boolean {
     const { start, end, tokens } = this.stretch
-    const { style } = this.element
     const { text } = drawing.settings
+    const isLast = end === text.length
     const isPointed = isPointedAt(this.stretch, drawing)
-    const endsLines = next !== undefined && !(this.isNear && next.isNear)
-    if (this.isNear) style.contentVisibility = ''
-    else style.contentVisibility ||= 'auto'
-    if (this.isNear && before?.isNear === false) style.setProperty('--pk-indent', `${this.indent}%`)
-    else style.removeProperty('--pk-indent')
-    if (this.isNear || isPointed) {
+    // Once it has been laid out, the browser knows better.
+    this.element.style.containIntrinsicSize ||= `auto none auto ${linesOf(text.slice(start, end))}lh`
+    if (this.isNear || this.isInWindow || isPointed) {
       const isPlain = !isPointed && drawing.matchesIn(this.stretch).length === 0
-      if (isPlain && this.view?.shows(tokens, drawing, endsLines)) return
+      if (isPlain && this.view?.shows(tokens, drawing, !isLast)) return false
       this.view ??= new InlineView(this.element)
       this.plain = null
-      this.view.draw(tokens, drawing, endsLines)
-      return
+      this.isChanged = false
+      this.view.draw(tokens, drawing, !isLast)
+      return true
     }
     const source = text.slice(start, end)
-    if (this.plain === source) return
+    if (this.plain === source) return false
     this.view = null
     this.plain = source
-    style.containIntrinsicHeight = `${linesOf(source)}lh`
+    this.isChanged = false
     keepSelection(this.element, () => {
       const shown = document.createTextNode(source)
-      this.element.replaceChildren(shown, ...(next ? hideEnd([shown]) : []))
+      this.element.replaceChildren(shown, ...(isLast ? [] : hideEnd([shown])))
     })
+    return false
   }
 }
 

@@ -90,36 +90,39 @@ test('a passage that comes near with its first composed letter leaves it to the 
   expect(content.getCursor()?.focus.offset).toBe(place + 1)
 })
 
-test('lines go on where passages meet, also when the window has left those before', async () => {
-  const text = repeat(60_000, (index) => `${(index * 7919) % 1000} `).trimEnd()
-  const { content, seams } = openLong(text)
+test('a passage in the window ends where a line of the whole text does, also when its lines have changed', async () => {
+  const { content } = openLong(repeat(30_000, (index) => `${(index * 7919) % 1000} `).trimEnd())
   const { domNode } = content
-  /** How far from the edge the character is seen that a passage begins with. */
-  const indentAt = (element: HTMLElement, seam: number): number => {
-    const [start, end] = [getNodeAndOffset(element, seam), getNodeAndOffset(element, seam + 1)]
+  const [first, second] = domNode.querySelectorAll('.pk-passage')
+  /** How far from the edge the second passage would begin if the text were not divided. */
+  const indent = (): number => {
+    const undivided = document.createElement('span')
+    undivided.className = domNode.className
+    undivided.textContent = content.text
+    undivided.style.cssText = `position: absolute; top: 0; width: ${domNode.getBoundingClientRect().width}px`
+    domNode.after(undivided)
     const range = document.createRange()
-    range.setStart(start.node, start.offset)
-    range.setEnd(end.node, end.offset)
-    const { right = 0 } = [...range.getClientRects()].at(-1) ?? {}
-    return Math.round(right - element.getBoundingClientRect().left)
+    const start = first?.textContent.length ?? 0
+    range.setStart(undivided.firstChild ?? undivided, start)
+    range.setEnd(undivided.firstChild ?? undivided, start + 1)
+    const { left = Number.NaN } = [...range.getClientRects()].at(-1) ?? {}
+    const distance = left - undivided.getBoundingClientRect().left
+    undivided.remove()
+    return Math.round(distance)
   }
-  const undivided = document.createElement('span')
-  undivided.className = domNode.className
-  undivided.textContent = text
-  domNode.after(undivided)
-  const expected = seams.slice(0, 2).map((seam) => indentAt(undivided, seam))
-  undivided.remove()
-
-  const [, second, third] = domNode.querySelectorAll<HTMLElement>('.pk-passage')
-  const isInFlow = (passage?: HTMLElement): boolean => passage?.style.contentVisibility === ''
-  const seen = new Set<string>()
-  while (!isInFlow(third) || isInFlow(second)) {
-    scrollBy(0, innerHeight)
+  /** Until it has been laid out, the browser guesses where it is. */
+  const indentInWindow = async (): Promise<number> => {
+    second?.scrollIntoView()
     await frames()
-    if (isInFlow(second)) seen.add(`second at ${indentAt(domNode, seams[0] ?? 0)}`)
-    if (isInFlow(third)) seen.add(`third at ${indentAt(domNode, seams[1] ?? 0)}`)
+    return indent()
   }
-  expect([...seen]).toEqual([`second at ${expected[0]}`, `third at ${expected[1]}`])
+  await expect.poll(indentInWindow).toBe(0)
+  const place = (first?.textContent.length ?? 0) - 100
+  content.setCursor(place, place, true)
+  for (const word of ['12', '3', '45678', '9']) {
+    await page.press(`"${word}"`)
+    await expect.poll(indent).toBe(0)
+  }
 })
 
 test('the passages behind a key stay as they are', async () => {

@@ -1,15 +1,17 @@
-import { inWindow, NEAR } from '../page/groupBundles'
+import type { TextBlock } from '../engine'
 import { divideText, followPlaces, type Stretch } from './divideText'
 import { InlineView } from './inlineView'
 import { keepSelection } from './keepSelection'
+import { linesToMove } from './lineEnds'
+import { getTextContent } from './pagePosition'
 import { Passage } from './passage'
 import { Drawing, type DrawingSettings } from './renderer/drawing'
-import type { InlineToken } from './token'
+import { type InlineToken, isBreakTag } from './token'
 
 /** The first passages may be in the window before the browser tells what is near. */
 const FIRST = 2
-/** So far from the window, in its heights, the browser has long ceased to lay out a block. */
-const GONE = 3
+/** Where passages have to meet without a trace. */
+const AROUND_WINDOW = { rootMargin: '50% 0px', scrollMargin: '50% 0px' }
 
 /**
  * The inline view of a text. A long one stands in passages, since the browser lays out and walks through all of a block at
@@ -20,29 +22,65 @@ export class TextView {
   drawing: Drawing | null = null
   private whole: InlineView | null = null
   private passages: readonly Passage[] = []
-  private isListening = false
+  private tokens: readonly InlineToken[] = []
+  private inWindow: IntersectionObserver | null = null
+  /** Passages that may no longer end where a line does. */
+  private readonly unfit = new Set<Passage>()
+  private willFit = false
+  /** The page has added or removed passages by itself. */
+  private isRearranged = false
 
-  /** `drawLate` is called for a passage that comes near the window, or leaves it. */
+  /** `drawLate` is called when the window has moved, or lines have. */
   constructor(
     private readonly element: HTMLElement,
-    private readonly canBeDivided: boolean,
+    private readonly content: TextBlock,
     private readonly drawLate: (draw: () => void) => void,
   ) {}
 
   /** Records a change that the page has made. */
   notice(edit: MutationRecord): void {
     this.whole?.notice(edit)
+    if (edit.target === this.element) this.isRearranged = true
     let node: Node | null = this.passages.length > 0 ? edit.target : null
     while (node && node.parentNode !== this.element) node = node.parentNode
     if (node) this.passages.find(({ element }) => element === node)?.notice(edit)
   }
 
+  /** The text as it stands in the page, which may have written there. Reading all of a long one takes milliseconds. */
+  get shownText(): string {
+    const { passages, drawing } = this
+    if (!drawing || passages.length === 0 || this.isRearranged) return getTextContent(this.element)
+    const { text } = drawing.settings
+    const first = passages.findIndex(({ isChanged }) => isChanged)
+    const last = passages.findLastIndex(({ isChanged }) => isChanged)
+    const changed = passages.slice(first, last + 1)
+    const [start, end] = [changed[0]?.stretch.start, changed.at(-1)?.stretch.end]
+    if (start === undefined || end === undefined) return text
+    return (
+      text.slice(0, start) + changed.map(({ element }) => getTextContent(element)).join('') + text.slice(end)
+    )
+  }
+
   draw(tokens: readonly InlineToken[], settings: DrawingSettings): void {
+    const drawing = new Drawing(settings)
+    if (tokens === this.tokens && this.passages.length > 0 && !this.isRearranged) {
+      // The caret has moved in it.
+      this.drawing = drawing
+      this.drawParts(drawing)
+      return
+    }
+    this.drawAll(tokens, drawing)
+  }
+
+  private drawAll(tokens: readonly InlineToken[], drawing: Drawing): void {
+    const { settings } = drawing
     const known = this.passagesIn(settings.text)
     const seams = [...known.keys()].filter((start) => start > 0)
-    const drawing = new Drawing(settings)
     this.drawing = drawing
-    const stretches = this.canBeDivided ? divideText(settings.text, tokens, seams) : []
+    this.tokens = tokens
+    // A cell is as wide as what it shows, also where that is out of sight.
+    const canBeDivided = this.content.blockName === 'paragraph.content'
+    const stretches = canBeDivided ? divideText(settings.text, tokens, seams) : []
     if (stretches.length > 1) {
       this.drawPassages(stretches, known, drawing)
     } else {
@@ -71,13 +109,17 @@ export class TextView {
     drawing: Drawing,
   ): void {
     this.whole = null
-    this.listen()
+    this.watch()
     const passages = stretches.map((stretch, index) => {
       const passage = known.get(stretch.start) ?? new Passage(stretch, known.size > 0 || index < FIRST)
       passage.stretch = stretch
       return passage
     })
+    const [before, now] = [new Set(this.passages), new Set(passages)]
+    for (const passage of before) if (!now.has(passage)) this.inWindow?.unobserve(passage.element)
+    for (const passage of now) if (!before.has(passage)) this.inWindow?.observe(passage.element)
     this.passages = passages
+    this.isRearranged = false
     const { childNodes } = this.element
     const areInPlace =
       childNodes.length === passages.length &&
@@ -101,47 +143,74 @@ export class TextView {
   }
 
   private drawParts(drawing: Drawing): void {
-    const { passages } = this
-    for (const [index, passage] of passages.entries())
-      passage.draw(drawing, passages[index - 1], passages[index + 1])
+    for (const passage of this.passages) if (passage.draw(drawing)) this.fitSoon(passage)
   }
 
-  /** The browser tells when a passage in a block of its own comes near the window. */
-  private listen(): void {
-    if (this.isListening) return
-    this.isListening = true
-    this.element.addEventListener('contentvisibilityautostatechange', (event) => {
-      const passage = this.passages.find(({ element }) => element === event.target)
+  private watch(): void {
+    if (this.inWindow) return
+    const follow = (target: EventTarget | null, change: (passage: Passage) => void): void => {
+      const passage = this.passages.find(({ element }) => element === target)
       const { drawing } = this
-      if (!passage || !drawing || !(event instanceof ContentVisibilityAutoStateChangeEvent)) return
-      this.drawLate(() => {
-        if (this.followWindow(event.skipped ? null : passage)) this.drawParts(drawing)
-      })
+      if (!passage || !drawing) return
+      change(passage)
+      this.drawLate(() => passage.move(drawing))
+      this.fitSoon(passage)
+    }
+    this.inWindow = new IntersectionObserver((entries) => {
+      for (const { target, isIntersecting } of entries)
+        follow(target, (passage) => {
+          passage.isInWindow = isIntersecting
+        })
+    }, AROUND_WINDOW)
+    new ResizeObserver(() => {
+      for (const passage of this.passages) this.fitSoon(passage)
+    }).observe(this.element)
+    this.element.addEventListener('contentvisibilityautostatechange', (event) => {
+      if (event instanceof ContentVisibilityAutoStateChangeEvent)
+        follow(event.target, (passage) => {
+          passage.isNear = !event.skipped
+        })
     })
   }
 
-  /** Takes the passages that the window has left out of its flow of lines, and others in. Returns whether there were any. */
-  private followWindow(reported: Passage | null): boolean {
-    const { passages } = this
-    const near = passages.filter(({ isNear }) => isNear)
-    for (const passage of near.slice(1)) passage.keepIndent()
-    const boxes = near.map(({ element }) => element.getBoundingClientRect())
-    // One that has left and comes back within a frame is not reported.
-    const elements = passages.map(({ element }) => element)
-    const shown = new Set<HTMLElement | undefined>([...inWindow(elements, NEAR), reported?.element])
+  /** Where lines end is known with the next frame. */
+  private fitSoon(passage: Passage): void {
+    this.unfit.add(passage)
+    if (this.willFit) return
+    this.willFit = true
+    requestAnimationFrame(() => {
+      this.willFit = false
+      if (!this.content.isComposed) this.drawLate(() => this.fitLines())
+    })
+  }
 
-    let hasChanged = false
-    for (const [index, passage] of near.entries()) {
-      const { top = 0, bottom = 0 } = boxes[index] ?? {}
-      if (bottom > -GONE * innerHeight && top < (1 + GONE) * innerHeight) continue
-      passage.leave((boxes[index + 1]?.top ?? bottom) - top)
-      hasChanged = true
+  /** Has the passages in the window end where a line of the whole text does. */
+  private fitLines(): void {
+    const unfit = new Set(this.unfit)
+    this.unfit.clear()
+    for (let index = 1; index < this.passages.length; index++) {
+      const [passage, next] = [this.passages[index - 1], this.passages[index]]
+      const { drawing } = this
+      if (!drawing || !passage?.isInWindow || !next?.isInWindow) continue
+      if (!(unfit.has(passage) || unfit.has(next)) || endsLine(passage.stretch, drawing)) continue
+      const place = linesToMove(passage.element, next.element)
+        .map((line) => passage.stretch.start + line)
+        .find((line) => isBetweenTokens(passage.stretch, line))
+      if (place === undefined) continue
+      next.stretch = { ...next.stretch, start: place }
+      unfit.add(next)
+      keepSelection(this.element, () => this.drawAll(this.tokens, drawing))
     }
-    for (const passage of passages) {
-      if (passage.isNear || !shown.has(passage.element)) continue
-      passage.isNear = true
-      hasChanged = true
-    }
-    return hasChanged
+    this.unfit.clear()
   }
 }
+
+/** Whether the line ends there in any window. */
+function endsLine({ tokens }: Stretch, { settings }: Drawing): boolean {
+  const last = tokens.at(-1)
+  if (last?.type === 'soft_line_break') return !settings.softNewlineAsSpace
+  return last?.type === 'hard_line_break' || (last !== undefined && isBreakTag(last))
+}
+
+const isBetweenTokens = ({ tokens }: Stretch, place: number): boolean =>
+  tokens.every(({ type, range }) => type === 'text' || place <= range.start || range.end <= place)

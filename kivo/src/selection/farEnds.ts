@@ -107,7 +107,7 @@ export function layOutAround(node: Node): void {
 export function layOutBeside(end: PagePosition): void {
   if (isCaretInWindow(end)) return
   for (let element = parentElementOf(end.node); element; element = element.parentElement)
-    if (isSkippable(element) || element.className === 'pk-passage')
+    if (isSkippable(element))
       for (const part of [element.previousElementSibling, element, element.nextElementSibling])
         if (isSkippable(part)) keepLaidOut(part)
 }

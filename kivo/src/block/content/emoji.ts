@@ -1,3 +1,4 @@
+import { touchedBy } from '../../inline/formats/tokenRanges'
 import { tokenEvents } from '../../inline/projections'
 import type { InlineToken, MarkedLeafToken } from '../../inline/token'
 import { getCursorReference } from '../../selection/cursorCoords'
@@ -8,7 +9,7 @@ function emojiAtCaret(content: Format): MarkedLeafToken | null {
   const offset = content.getCursor()?.anchor.offset
   if (offset === undefined) return null
   const holdsCaret = ({ range }: InlineToken): boolean => range.start < offset && offset < range.end
-  for (const { token } of tokenEvents(content.parse(), holdsCaret))
+  for (const { token } of tokenEvents(touchedBy(content.parse(), { start: offset, end: offset }), holdsCaret))
     if (token.type === 'emoji' && holdsCaret(token)) return token
   return null
 }

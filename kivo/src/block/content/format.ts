@@ -147,7 +147,7 @@ export abstract class Format extends Content {
     const cursor = this.getCursor()
     if (this.isComposed || !cursor) return
     const inputType = 'inputType' in event ? event.inputType : 'insertCompositionText'
-    const shown = { text: getTextContent(this.domNode), ...rangeOf(cursor) }
+    const shown = { text: this.kivo.editor.inlineEngine.shownTextOf(this), ...rangeOf(cursor) }
     const { text: before } = this
     const typed =
       refillFormat(this, event, shown) ??
@@ -256,8 +256,8 @@ export abstract class Format extends Content {
     const isBeforeCloser = this.kivo.editor.closers.of(this).some(({ close }) => close.start === caret)
     // A mark that has just been typed may be meant as text.
     const isTyped = place < caret && place >= (typedBefore(this, caret)?.start ?? caret)
-    const isElsewhere = shown !== text.slice(0, caret) + data + text.slice(caret)
-    if (place === caret || isTyped || isBeforeCloser || isElsewhere) return null
+    if (place === caret || isTyped || isBeforeCloser) return null
+    if (shown !== text.slice(0, caret) + data + text.slice(caret)) return null
     const head = text.slice(0, place) + data
     return { text: head + text.slice(place), start: head.length, end: head.length }
   }

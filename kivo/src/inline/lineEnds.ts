@@ -1,0 +1,56 @@
+import { getNodeAndOffset, getTextContent } from './pagePosition'
+
+/** How many characters at the end of a passage may hold its last lines. */
+const LAST_LINES = 1000
+/** How long a word may be that is tried in the line before. */
+const WORD = 200
+
+/**
+ * Where the last lines of a passage begin, the last one first, when the first word of the next passage would still fit into
+ * it: a line would end there for no reason that the reader can see.
+ */
+export function linesToMove(passage: HTMLElement, next: HTMLElement): number[] {
+  const source = getTextContent(passage)
+  const from = Math.max(0, source.length - LAST_LINES)
+  const lastLine = lineOf(rectsIn(passage, from, source.length), 'last')
+  const [word = ''] = /^\S*\s?/.exec(getTextContent(next).slice(0, WORD)) ?? []
+  const firstWord = lineOf(rectsIn(next, 0, word.length), 'first')
+  const room = passage.getBoundingClientRect().width
+  if (!lastLine || !firstWord || lastLine.width + firstWord.width > room) return []
+
+  const hasBlanks = /\s\S/.test(source.slice(from))
+  const starts: number[] = []
+  let { top } = lastLine
+  let wordStart = source.length
+  for (let place = source.length - 2; place > from; place--) {
+    if (hasBlanks && !(/\s/.test(source.charAt(place - 1)) && /\S/.test(source.charAt(place)))) continue
+    const start = lineOf(rectsIn(passage, place, wordStart), 'first')
+    if (start && start.bottom <= top + 1) {
+      starts.push(wordStart)
+      top = start.top
+    }
+    wordStart = place
+  }
+  return starts
+}
+
+function rectsIn(element: HTMLElement, start: number, end: number): DOMRect[] {
+  const range = document.createRange()
+  const [from, to] = [getNodeAndOffset(element, start), getNodeAndOffset(element, end)]
+  range.setStart(from.node, from.offset)
+  range.setEnd(to.node, to.offset)
+  return [...range.getClientRects()].filter(({ width }) => width > 0)
+}
+
+/** The rectangle around what stands on the first or the last line of some text. */
+function lineOf(rects: readonly DOMRect[], which: 'first' | 'last'): DOMRect | null {
+  const edge = which === 'first' ? rects[0] : rects.at(-1)
+  if (!edge) return null
+  const middle = (edge.top + edge.bottom) / 2
+  const line = rects.filter(({ top, bottom }) => top < middle && middle < bottom)
+  const [left, right] = [
+    Math.min(...line.map((rect) => rect.left)),
+    Math.max(...line.map((rect) => rect.right)),
+  ]
+  return new DOMRect(left, edge.top, right - left, edge.height)
+}
