@@ -129,7 +129,8 @@ export function setAside(element: Element, holder: Element, config: Config): Set
 function elementsOf(source: string | Node, config: Config, beforeChildren: BeforeChildren): DocumentFragment {
   const isForbidden: UponSanitizeElementHook = (node, { tagName, allowedTags }) => {
     const isKept = allowedTags[tagName] && !config.FORBID_TAGS?.includes(tagName)
-    if (!isKept && node instanceof Element && node.parentElement) beforeChildren(node, node.parentElement)
+    if (isKept || !(node instanceof Element) || hidesProperties(node)) return
+    if (node.parentElement) beforeChildren(node, node.parentElement)
   }
   const isKept: ElementHook = (element) => beforeChildren(element, element)
   sanitizer.addHook('uponSanitizeElement', isForbidden)
@@ -140,4 +141,11 @@ function elementsOf(source: string | Node, config: Config, beforeChildren: Befor
     sanitizer.removeHook('uponSanitizeElement', isForbidden)
     sanitizer.removeHook('afterSanitizeAttributes', isKept)
   }
+}
+
+/** A field of a form stands in place of the form's property with the same name. */
+function hidesProperties(element: Element): boolean {
+  if (!(element instanceof HTMLFormElement)) return false
+  for (const name in Element.prototype) if (Object.hasOwn(element, name)) return true
+  return false
 }

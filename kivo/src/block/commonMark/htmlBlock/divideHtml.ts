@@ -58,9 +58,11 @@ function contentsOfParts(element: Element): Node[][] {
   let part: Node[] = []
   let size = 0
   let sinceFloating = 0
+  const nodes = [...element.childNodes]
   // A summary counts only as a child of its details.
   const summary = element.querySelector(':scope > summary')
-  for (let node = summary ? summary.nextSibling : element.firstChild; node; node = node.nextSibling) {
+  if (summary) nodes.splice(0, nodes.indexOf(summary) + 1)
+  for (const node of nodes) {
     const isFarEnough = size >= PART_SIZE && (sinceFloating >= REACH || size >= LONG)
     if (part.length === 0 || (isFarEnough && beginsLine(node))) {
       part = []
@@ -78,13 +80,15 @@ function contentsOfParts(element: Element): Node[][] {
 
 /** Also a part that begins with text holds an element: the sanitiser reads text without any in another way. */
 function beginsLine(node: Node): boolean {
+  if (node instanceof HTMLFormElement) return false
   if (node instanceof Element && node.matches(FLOW)) return true
   const { previousSibling: previous } = node
   return previous instanceof HTMLBRElement && previous.nextElementSibling !== null
 }
 
+/** A form is not asked: its fields may stand in place of its properties. */
 const isFloating = (element: Element): boolean =>
-  element.matches(FLOATING) || element.querySelector(FLOATING) !== null
+  element instanceof HTMLFormElement || element.matches(FLOATING) || element.querySelector(FLOATING) !== null
 
 /** In pixels, near enough to keep the scroll bar steady. */
 export function estimatedHeight({ children, textContent }: Element): number {

@@ -55,14 +55,7 @@ test('what is read in parts is as safe as what is read at once, and loses no mor
       index % 9 === 0 ? oneOf(few) : `<p>${index}</p>`,
     )
     const html = oneOf(AROUND) + lines.join('\n')
-    const long = new LongHtml(() => {})
-    const view = document.implementation.createHTMLDocument().createElement('div')
-    view.append(long.read(html, false))
-    for (let part = partIn(view); part; part = partIn(view), parts += 1) {
-      long.fill(part)
-      part.replaceWith(...part.childNodes)
-    }
-    expect(view.innerHTML, html).toBe(sanitize(html, PREVIEW_SANITIZE_CONFIG, false))
+    parts += expectSameInParts(html)
   }
   expect(parts).toBeGreaterThan(100)
 })
@@ -75,6 +68,33 @@ test('the parts of a list go on with its numbers', () => {
   for (const part of parts) long.fill(part)
   expect(parts.map((part) => part.querySelector('li')?.value)).toEqual([5, 105, 205, 305])
 })
+
+const paragraphs = (count: number): string => '<p>a</p>'.repeat(count)
+
+test.each([
+  [
+    'parentElement',
+    '<form><input name=childElementCount><input name=parentElement><input name=parentElement>',
+  ],
+  ['matches', `${paragraphs(90)}<form><input name=matches></form>${paragraphs(300)}`],
+  ['nextSibling', `<input form=f name=nextSibling>${paragraphs(90)}<form id=f></form>${paragraphs(300)}`],
+])('a field named %s does not pass for that property of its form', (_, html) => {
+  expectSameInParts(html)
+})
+
+/** Returns the number of parts. */
+function expectSameInParts(html: string): number {
+  const long = new LongHtml(() => {})
+  const view = document.implementation.createHTMLDocument().createElement('div')
+  view.append(long.read(html, false))
+  let parts = 0
+  for (let part = partIn(view); part; part = partIn(view), parts += 1) {
+    long.fill(part)
+    part.replaceWith(...part.childNodes)
+  }
+  expect(view.innerHTML, html).toBe(sanitize(html, PREVIEW_SANITIZE_CONFIG, false))
+  return parts
+}
 
 const partIn = (view: Element): HTMLElement | null => view.querySelector<HTMLElement>('.pk-html-part')
 
