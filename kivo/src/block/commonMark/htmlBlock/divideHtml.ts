@@ -10,6 +10,11 @@ const FLOW =
 /** Beside these stands what follows, but no more than so many elements. */
 const FLOATING = ':is(img, table, iframe, video)[align], [style*="float" i]'
 const REACH = 20
+/** What is placed not by what is around it but by an element further out. */
+const PLACED =
+  '[style*="position" i]:is([style*="absolute" i], [style*="fixed" i], [style*="sticky" i]):not(:scope [style*="relative" i] *)'
+/** Numbers would begin anew in each part. */
+const UNNUMBERED = ['', 'none', 'disc', 'circle', 'square']
 
 const LINE = 26
 const SPACE_BETWEEN_BLOCKS = 16
@@ -20,7 +25,7 @@ const CHARACTERS_PER_LINE = 90
  * show.
  */
 export function divide(element: Element, holder: Element): HTMLElement[] {
-  if (element.childElementCount < LONG || !isStack(holder)) return []
+  if (element.childElementCount < LONG || !isStack(holder) || element.querySelector(PLACED)) return []
   if (holder !== element && holder.localName === 'ol') return []
   const contents = contentsOfParts(element)
   if (contents.length < 2) return []
@@ -48,8 +53,8 @@ function numberFirstItems(start: number, parts: readonly (readonly Node[])[]): v
 function isStack(holder: Element): boolean {
   if (!holder.matches(HOLDERS)) return false
   if (!(holder instanceof HTMLElement && holder.hasAttribute('style'))) return true
-  const { display, columnCount, columnWidth } = holder.style
-  return `${display}${columnCount}${columnWidth}` === ''
+  const { display, columnCount, columnWidth, listStyleType } = holder.style
+  return `${display}${columnCount}${columnWidth}` === '' && UNNUMBERED.includes(listStyleType)
 }
 
 /** Each part begins with an element or behind a line break, so no line is torn apart. */

@@ -82,6 +82,14 @@ test.each([
   expectSameInParts(html)
 })
 
+test.each([
+  ['placed in the whole element', `<div>${paragraphs(400)}<p style="position: absolute; top: 0">a</p>`],
+  ['held in sight within it', `<div><p style="position:sticky;top:0">a</p>${paragraphs(400)}`],
+  ['numbered', `<ul style="list-style: decimal">${'<li>a</li>'.repeat(400)}</ul>`],
+])('what is %s keeps that element in one piece', (_, html) => {
+  expect(expectSameInParts(html)).toBe(0)
+})
+
 /** Returns the number of parts. */
 function expectSameInParts(html: string): number {
   const long = new LongHtml(() => {})
