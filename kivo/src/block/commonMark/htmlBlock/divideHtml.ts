@@ -4,6 +4,8 @@ const PART_SIZE = 100
 
 const HOLDERS =
   'body, div, section, article, main, blockquote, details, ul, ol:not([reversed], :has(> li[value]))'
+/** Where long elements stand within one another, all that is inside is looked through for each of them. */
+const TOO_DEEP = `${'* > '.repeat(24)}*`
 /** These stand one below the other, whatever is around them. */
 const FLOW =
   ':is(p, div, h1, h2, h3, h4, h5, h6, ul, ol, li, dl, pre, blockquote, details, table, hr, section, article):not([style], [align])'
@@ -51,7 +53,7 @@ function numberFirstItems(start: number, parts: readonly (readonly Node[])[]): v
 
 /** Whether the children stand one below the other. */
 function isStack(holder: Element): boolean {
-  if (!holder.matches(HOLDERS)) return false
+  if (!holder.matches(HOLDERS) || holder.matches(TOO_DEEP)) return false
   if (!(holder instanceof HTMLElement && holder.hasAttribute('style'))) return true
   const { display, columnCount, columnWidth, listStyleType } = holder.style
   return `${display}${columnCount}${columnWidth}` === '' && UNNUMBERED.includes(listStyleType)

@@ -90,6 +90,17 @@ test.each([
   expect(expectSameInParts(html)).toBe(0)
 })
 
+test('long elements within one another are not looked through for each of them', () => {
+  const html = `${'<div>'.repeat(400)}${'<p>a</p>'.repeat(9000)}${`${'<p>'.repeat(300)}</div>`.repeat(400)}`
+  const time = (run: () => unknown): number => {
+    const start = performance.now()
+    run()
+    return performance.now() - start
+  }
+  const atOnce = time(() => sanitize(html, PREVIEW_SANITIZE_CONFIG, false))
+  expect(time(() => new LongHtml(() => {}).read(html, false))).toBeLessThan(4 * atOnce)
+})
+
 /** Returns the number of parts. */
 function expectSameInParts(html: string): number {
   const long = new LongHtml(() => {})
