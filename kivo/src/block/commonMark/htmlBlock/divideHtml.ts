@@ -27,8 +27,9 @@ const CHARACTERS_PER_LINE = 90
  * show.
  */
 export function divide(element: Element, holder: Element): HTMLElement[] {
-  if (element.childElementCount < LONG || !isStack(holder) || element.querySelector(PLACED)) return []
+  if (element.childElementCount < LONG || !isStack(holder)) return []
   if (holder !== element && holder.localName === 'ol') return []
+  if (element.querySelector(PLACED) || sharesDefinitions(element)) return []
   const contents = contentsOfParts(element)
   if (contents.length < 2) return []
   if (element instanceof HTMLOListElement) numberFirstItems(element.start, contents)
@@ -57,6 +58,15 @@ function isStack(holder: Element): boolean {
   if (!(holder instanceof HTMLElement && holder.hasAttribute('style'))) return true
   const { display, columnCount, columnWidth, listStyleType } = holder.style
   return `${display}${columnCount}${columnWidth}` === '' && UNNUMBERED.includes(listStyleType)
+}
+
+/** Whether a drawing is painted with what another one defines: out of sight, the browser knows no definitions. */
+function sharesDefinitions(element: Element): boolean {
+  const usesOthers = (drawing: Element): boolean =>
+    [...drawing.innerHTML.matchAll(/url\([^#)]*#([\w-]+)/g)].some(
+      ([, id]) => drawing.querySelector(`[id="${id}"]`) === null,
+    )
+  return [...element.querySelectorAll('svg:not(svg *)')].some(usesOthers)
 }
 
 /** Each part begins with an element or behind a line break, so no line is torn apart. */

@@ -85,6 +85,10 @@ test.each([
 test.each([
   ['placed in the whole element', `<div>${paragraphs(400)}<p style="position: absolute; top: 0">a</p>`],
   ['held in sight within it', `<div><p style="position:sticky;top:0">a</p>${paragraphs(400)}`],
+  [
+    'painted with colours from another drawing',
+    `<div><svg><rect fill="url(#g)"/></svg>${paragraphs(400)}<svg><linearGradient id="g"/></svg>`,
+  ],
   ['numbered', `<ul style="list-style: decimal">${'<li>a</li>'.repeat(400)}</ul>`],
 ])('what is %s keeps that element in one piece', (_, html) => {
   expect(expectSameInParts(html)).toBe(0)
