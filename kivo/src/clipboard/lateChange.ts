@@ -27,12 +27,13 @@ export function replaceLater(
   kivo.editor.transactions.flush()
   const { history } = kivo.editor
   const undone = history.getHistory().stack.redo
-  kivo.transact(() => {
+  // Marks that the user has still to close stay as they are.
+  kivo.editor.transact(() => {
     const cursor = kivo.hasFocus() ? content.getCursor() : null
-    content.text = before.slice(0, start) + text + before.slice(end)
+    kivo.editor.closers.changeAt(content, start, before.slice(0, start) + text + before.slice(end))
     if (cursor) content.setCursor(moved(cursor.anchor.offset), moved(cursor.focus.offset), true)
     else content.update()
-  })
+  }, true)
   history.joinLastStep(step)
   if (undone.length === 0) return
   // With a minimal diff, text that is redone beside this one could end up inside it.

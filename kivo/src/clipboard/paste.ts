@@ -19,18 +19,24 @@ import { PasteType } from './types'
 
 /** Puts a text where the caret is, in the place of whatever is selected, as one step of the history. */
 export function pasteText(kivo: Engine, data: PasteData): void {
-  const isInCode = textForPaste(kivo) instanceof CodeBlockContent
+  const content = textForPaste(kivo)
+  const isInCode = content instanceof CodeBlockContent
   const markdown = isInCode && data.text ? data.text : pastedMarkdown(data, kivo.options)
   if (!markdown) return
   const address =
     data.pasteType === PasteType.NORMAL && !/^[ \t]|[ \t]$/.test(markdown) ? singleHttpUrl(markdown) : null
-  const start = kivo.transact(() => {
+  const isPlainLine = !markdown.includes('\n') && (address !== null || !data.html)
+  // Between marks that its author has still to close, a line goes on as if it were typed.
+  const isTyped = isPlainLine && content !== null && kivo.editor.closers.of(content).length > 0
+  const put = () => {
     const place = makeRoom(kivo)
     if (!place) return null
     const point = { path: contentPath(place.block), offset: place.start }
-    insert(place, markdown, address, data)
+    if (isTyped && !address) insertText(place, markdown)
+    else insert(place, markdown, address, data)
     return point
-  })
+  }
+  const start = isTyped ? kivo.editor.transact(put, true) : kivo.transact(put)
   const { activeContentBlock } = kivo.editor
   if (!start || !activeContentBlock) return
   showCaret(activeContentBlock)

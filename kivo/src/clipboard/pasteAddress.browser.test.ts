@@ -57,6 +57,18 @@ describe('the title of a page', () => {
     page.expectAllCanBeUndone()
   })
 
+  test('comes between marks that are still to be closed', async () => {
+    const { load } = open('|', '<title>A</title>')
+    page.kivo.undo()
+    await userEvent.keyboard('**see ')
+    offer({ text: 'http://a.bc/d' })
+    await userEvent.keyboard(' x')
+    load()
+    await expect.poll(() => page.shown).toBe('**see [A](http://a.bc/d) x|**')
+    await userEvent.keyboard('** y')
+    expect(page.shown).toBe('**see [A](http://a.bc/d) x** y|')
+  })
+
   test('makes no formula with the text behind it', async () => {
     const { load } = open('x |, it was 100$', '<title>Now $99</title>')
     load()

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { offer } from '../../testing/paste'
 import { press, TestPage } from '../../testing/press'
 
 test.each([
@@ -45,6 +46,16 @@ test('an added closer is not stored before it is typed', async () => {
   await page.press('" (**b"')
   kivo.editor.closers.dropUnused()
   expect(page.shown).toBe('All *.md* (**b|**')
+  page.close()
+})
+
+test('a pasted word goes between marks that are still to be closed', async () => {
+  const page = new TestPage('|')
+  await page.press('"**"')
+  offer({ text: 'word' })
+  await page.press('" and** y"')
+  expect(page.shown).toBe('**word and** y|')
+  page.expectAllCanBeUndone()
   page.close()
 })
 
