@@ -62,10 +62,11 @@ function isStack(holder: Element): boolean {
 
 /** Whether a drawing is painted with what another one defines: out of sight, the browser knows no definitions. */
 function sharesDefinitions(element: Element): boolean {
-  const usesOthers = (drawing: Element): boolean =>
-    [...drawing.innerHTML.matchAll(/url\([^#)]*#([\w-]+)/g)].some(
-      ([, id]) => drawing.querySelector(`[id="${id}"]`) === null,
-    )
+  const usesOthers = (drawing: Element): boolean => {
+    const own = new Set(Array.from(drawing.querySelectorAll('[id]'), ({ id }) => id))
+    const used = drawing.innerHTML.matchAll(/url\([^#)]{0,9}#([\w-]+)/g)
+    return [...used].some(([, id = '']) => !own.has(id))
+  }
   return [...element.querySelectorAll('svg:not(svg *)')].some(usesOthers)
 }
 

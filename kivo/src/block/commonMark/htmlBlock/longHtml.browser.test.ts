@@ -94,8 +94,16 @@ test.each([
   expect(expectSameInParts(html)).toBe(0)
 })
 
-test('long elements within one another are not looked through for each of them', () => {
-  const html = `${'<div>'.repeat(400)}${'<p>a</p>'.repeat(9000)}${`${'<p>'.repeat(300)}</div>`.repeat(400)}`
+test.each([
+  [
+    'long elements within one another',
+    `${'<div>'.repeat(400)}${paragraphs(9000)}${`${'<p>'.repeat(300)}</div>`.repeat(400)}`,
+  ],
+  [
+    'a drawing that names its colours often',
+    `<div>${paragraphs(300)}<svg>${'<path fill="url(#g)"/>'.repeat(20_000)}<path id=g d="${'url('.repeat(200_000)}"/>`,
+  ],
+])('%s takes little longer than when it is read at once', (_, html) => {
   const time = (run: () => unknown): number => {
     const start = performance.now()
     run()
