@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { Kivo } from '../kivo'
 import { openEditor } from '../testing/editor'
+import { headingElement } from './tableOfContents'
 
 let kivo: Kivo
 afterEach(() => kivo.destroy())
@@ -29,6 +30,17 @@ test('the outline lists the top-level headings as they read', async () => {
   expect([changed[1] === toc[1], changed[2] === toc[2]]).toEqual([true, true])
   kivo.setOptions({ superSubScript: false })
   expect(kivo.getTOC()[2]?.content).toBe('H^2^')
+})
+
+test('an undo brings the outline back, with the headings that are there now', async () => {
+  kivo = openEditor('# One\n\n## [Two]\n\n[two]: /x')
+  const contents = () => kivo.getTOC().map(({ contentHtml }) => contentHtml)
+  const before = contents()
+  await userEvent.keyboard('{Control>}aa{/Control}x')
+  expect(contents()).toEqual([])
+  kivo.undo()
+  expect(contents()).toEqual(before)
+  expect(kivo.getTOC().map((item) => headingElement(item)?.textContent)).toEqual(['# One', '## [Two]'])
 })
 
 test('a heading asks the host for a link and shows how it went, also to a reader', async () => {

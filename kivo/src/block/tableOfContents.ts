@@ -66,10 +66,13 @@ export function getTOC(kivo: Engine): TocItem[] {
     if (!isHeading(state) || !heading) continue
     const slug = stableSlug(heading)
     let entry = entries.get(state)
-    if (entry?.labels !== labels || entry.features !== features || entry.item.slug !== slug) {
-      entry = { item: readHeading(kivo.options, state, slug, labels), labels, features }
+    const isRead = entry?.features === features && (entry.labels === labels || !state.text.includes('['))
+    if (!entry || !isRead || entry.item.slug !== slug) {
+      // An undo brings back the record with a new block.
+      const item = entry && isRead ? { ...entry.item, slug } : readHeading(kivo.options, state, slug, labels)
+      entry = { item, labels, features }
       entries.set(state, entry)
-      elements.set(entry.item, heading.domNode)
+      elements.set(item, heading.domNode)
     }
     items.push(entry.item)
   }
