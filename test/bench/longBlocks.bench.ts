@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Browser, Page } from 'playwright-core'
 import { removeFolder } from '../e2e/startApplication'
 import { FullWindow } from './editor/fullWindow'
-import { code, html, lines, list, looseHtml, poem, table, words } from './editor/longTexts'
+import { code, html, htmlTable, lines, list, looseHtml, poem, table, words } from './editor/longTexts'
 import { buildPage, launchBrowser, loadPage, timeUntilQuiet } from './editor/timing'
 import { trace } from './editor/trace'
 
@@ -80,6 +80,21 @@ const ACTS: readonly Act[] = [
       await clickInHtml(page)
       await press('x', 'Control+Home')(page)
     },
+    isOurs: true,
+  },
+  {
+    what: 'an HTML table of 17,000 rows (1 MB) entered, changed and left',
+    text: htmlTable(17_000),
+    act: async (page) => {
+      await clickInHtml(page)
+      await press('x', 'Control+Home')(page)
+    },
+    isOurs: true,
+  },
+  {
+    what: 'to another tab and back to an HTML table of 17,000 rows (1 MB)',
+    text: htmlTable(17_000),
+    act: press('Control+Tab', 'Control+Tab'),
     isOurs: true,
   },
   { what: 'all of HTML of 1 MB copied', text: html(50_000), act: press('Control+a', 'Control+c') },

@@ -40,10 +40,18 @@ function stepsTo(root: Element, y: number): number[] {
   const steps: number[] = []
   let element: Element | undefined = root
   while (element && element.getBoundingClientRect().top < y) {
-    const step: number = [...element.children].findIndex((child) => child.getBoundingClientRect().bottom > y)
+    const step: number = [...element.children].findIndex((child) => bottomOf(child) > y)
     if (step < 0) break
     steps.push(step)
     element = element.children[step]
   }
   return steps
+}
+
+/** Of some elements only the children have a box. */
+function bottomOf(element: Element): number {
+  const { lastElementChild: last } = element
+  return last && element.getClientRects().length === 0
+    ? bottomOf(last)
+    : element.getBoundingClientRect().bottom
 }

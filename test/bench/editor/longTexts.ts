@@ -10,6 +10,9 @@ export const html = (count: number): string =>
 /** Behind some prose, with text between its paragraphs. */
 export const looseHtml = (count: number): string =>
   `${'Some prose.\n\n'.repeat(8)}<div>\n${lines(count, (index) => `<p>a line ${index}</p> and text`)}\n</div>\n`
+/** Behind some prose as well. */
+export const htmlTable = (rows: number): string =>
+  `${'Some prose.\n\n'.repeat(8)}<table>\n${lines(rows, (index) => `<tr><td>cell ${index}</td><td>more</td><td>and more</td></tr>`)}\n</table>\n`
 export const list = (count: number): string =>
   `${lines(count, (index) => `- an item of a long list, ${index}`)}\n`
 export const table = (rows: number): string =>

@@ -3,7 +3,7 @@ const LONG = 300
 const PART_SIZE = 100
 
 const HOLDERS =
-  'body, div, section, article, main, blockquote, details, ul, ol:not([reversed], :has(> li[value]))'
+  'body, div, section, article, main, blockquote, details, ul, ol:not([reversed], :has(> li[value])), tbody:not(:has([rowspan], [colspan]))'
 /** Where long elements stand within one another, all that is inside is looked through for each of them. */
 const TOO_DEEP = `${'* > '.repeat(24)}*`
 /** These stand one below the other, whatever is around them. */
@@ -99,6 +99,7 @@ function contentsOfParts(element: Element): Node[][] {
 /** Also a part that begins with text holds an element: the sanitiser reads text without any in another way. */
 function beginsLine(node: Node): boolean {
   if (node instanceof HTMLFormElement) return false
+  if (node instanceof HTMLTableRowElement) return true
   if (node instanceof Element && node.matches(FLOW)) return true
   const { previousSibling: previous } = node
   return previous instanceof HTMLBRElement && previous.nextElementSibling !== null
@@ -111,7 +112,10 @@ const isFloating = (element: Element): boolean =>
 /** In pixels, near enough to keep the scroll bar steady. */
 export function estimatedHeight({ children, textContent }: Element): number {
   let height = SPACE_BETWEEN_BLOCKS * children.length
-  for (const line of textContent?.split('\n') ?? [])
-    height += LINE * Math.ceil(line.trim().length / CHARACTERS_PER_LINE)
+  const isRows = children[0] instanceof HTMLTableRowElement
+  const lines = isRows ? [...children].map(shownText) : textContent?.split('\n')
+  for (const line of lines ?? []) height += LINE * Math.ceil(line.trim().length / CHARACTERS_PER_LINE)
   return height
 }
+
+const shownText = ({ textContent }: Element): string => textContent?.trim().replace(/\s+/g, ' ') ?? ''

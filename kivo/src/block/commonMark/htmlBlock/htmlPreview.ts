@@ -26,7 +26,7 @@ export class HtmlPreview extends Preview {
       const { target } = event
       const isNear = event instanceof ContentVisibilityAutoStateChangeEvent && !event.skipped
       // The browser also reports all parts that are hidden with the preview.
-      if (isNear && target instanceof HTMLElement && target.checkVisibility()) this.html.fill(target)
+      if (isNear && target instanceof HTMLElement && target.checkVisibility()) this.html.fillNear([target])
     })
   }
 

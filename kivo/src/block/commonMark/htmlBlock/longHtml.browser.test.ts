@@ -37,6 +37,7 @@ const AROUND = `<div>
 <ul>
 <details open><summary>a</summary>
 <table><tr><td><div>
+<table valign=top><thead><tr><td>a</thead><tbody class="pk-x a">
 <div><form>
 <svg><foreignObject><div>`.split('\n')
 
@@ -54,7 +55,9 @@ test('what is read in parts is as safe as what is read at once, and loses no mor
     const lines = Array.from({ length: 700 }, (_, index) =>
       index % 9 === 0 ? oneOf(few) : `<p>${index}</p>`,
     )
-    const html = oneOf(AROUND) + lines.join('\n')
+    const around = oneOf(AROUND)
+    const isTable = around.includes('<tbody')
+    const html = around + (isTable ? lines.map((line) => `<tr><td>${line}`) : lines).join('\n')
     parts += expectSameInParts(html)
   }
   expect(parts).toBeGreaterThan(100)
@@ -90,6 +93,7 @@ test.each([
     `<div><svg><rect fill="url(#g)"/></svg>${paragraphs(400)}<svg><linearGradient id="g"/></svg>`,
   ],
   ['numbered', `<ul style="list-style: decimal">${'<li>a</li>'.repeat(400)}</ul>`],
+  ['as high as several rows', `<table><tr><td rowspan=2>a${'<tr><td>a'.repeat(400)}</table>`],
 ])('what is %s keeps that element in one piece', (_, html) => {
   expect(expectSameInParts(html)).toBe(0)
 })
@@ -118,6 +122,7 @@ function expectSameInParts(html: string): number {
   const long = new LongHtml(() => {})
   const view = document.implementation.createHTMLDocument().createElement('div')
   view.append(long.read(html, false))
+  for (const row of view.querySelectorAll('.pk-widest-texts')) row.remove()
   let parts = 0
   for (let part = partIn(view); part; part = partIn(view), parts += 1) {
     long.fill(part)
@@ -156,5 +161,35 @@ test('a part of a long HTML block is there as soon as the window or a link leads
   await page.press('"x"')
   const source = page.kivo.editor.activeContentBlock?.text.split('\n')
   expect(source?.find((line) => line.includes('>x'))).toContain(`>x${heading?.textContent}</h2>`)
+  page.close()
+})
+
+test('of a long table only the rows near the window are laid out, in columns as wide as for all of them', async () => {
+  const rows = Array.from(
+    { length: 2000 },
+    (_, index) => `<tr><td>${index}<td>${'a word '.repeat(index % 9)}`,
+  )
+  const table = `<table>${rows.join('\n')}<tr><td>the longest<td>anEvenLongerWord</table>`
+  const page = new TestPage(`|x\n\n${table}`)
+  const view = page.kivo.domNode
+  Object.assign(view.style, { height: '400px', minHeight: '0', overflow: 'auto' })
+  await frames()
+  const whole = document.createElement('div')
+  whole.innerHTML = table
+  view.querySelector('.pk-html-preview')?.append(whole)
+  const widths = () =>
+    [...view.querySelectorAll('tr:first-child')].map(({ children }) => children[0]?.clientWidth)
+  const width = whole.querySelector('td')?.clientWidth
+  whole.remove()
+
+  const { left, top } = view.getBoundingClientRect()
+  const seen = () => document.elementFromPoint(left + 50, top + 200)?.closest('tr')
+  for (const distance of [...Array(40).fill(900), ...Array(40).fill(-700)]) {
+    view.scrollTop += distance
+    await frames()
+    expect(new Set(widths())).toEqual(new Set([width]))
+    expect(seen()?.textContent).toMatch(/^\d/)
+    expect(view.querySelectorAll('tr').length).toBeLessThan(800)
+  }
   page.close()
 })
