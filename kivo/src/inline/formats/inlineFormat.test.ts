@@ -66,6 +66,8 @@ describe('a format', () => {
     ['inline_math', 'a|b|2', null],
     ['inline_math', '|*a*| b', '$|*a*|$ b'],
     ['strong', '|# a|', '# **|a|**'],
+    ['strong', '|[a](b) `c`|', '**|[a](b) `c`|**'],
+    ['strong', '|a\\|', '**|a|**\\'],
     ['strong', '## a | ##', '## a **|** ##'],
     ['u', '## |a  ##|', '## <u>|a|</u>  ##'],
     ['strong', '[a]: |b|', null],

@@ -78,7 +78,7 @@ function withFormat(
   const widened = widenToTokens(tokens, formattable)
   const seen = tokensToPlainText(tokens)
   const isRead = (part: SourceRange): boolean => {
-    if (isPlainWhole(text, part, type)) return true
+    if (isSureWhole(text, part, type)) return true
     const marked = source.parse(withMarkers(text, part, type).text)
     // Marks in the text of a formula are a part of it.
     return type === 'inline_math' || type === 'inline_code'
@@ -102,15 +102,17 @@ function withFormat(
   return { text: formatted, start: start + open.length, end: end + open.length }
 }
 
-const PLAIN_ENDS = /^[\p{L}\p{N}].*\s[\p{L}\p{N}]+[.,:;!?]?$/su
+const HEADING_MARK = /^(?: {0,3}#{1,6} +)?$/
+/** Beside marks an underscore, a backslash and what it escapes can mean something else, as can "[^" at the start of a text. */
+const UNSURE_ENDS = /^(?:\[\^|[_\s])|(?:[_\s]|\\.?)$/
 
-/** Whether marks around the whole text are read for sure, since nothing beside or between them can change their meaning. */
-const isPlainWhole = (text: string, { start, end }: SourceRange, type: FormatType): boolean =>
+/** Whether marks around all of a text are read for sure: then it need not be read again with them. */
+const isSureWhole = (text: string, { start, end }: SourceRange, type: FormatType): boolean =>
   (type === 'strong' || type === 'em') &&
-  start === 0 &&
   end === text.length &&
   !text.includes('*') &&
-  PLAIN_ENDS.test(text)
+  HEADING_MARK.test(text.slice(0, start)) &&
+  !UNSURE_ENDS.test(text.slice(start))
 
 /** What a text with its syntax can begin and end with, but for punctuation. */
 const SYNTAX = `${MARKERS}${markCharacters()}`
