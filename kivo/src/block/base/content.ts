@@ -162,9 +162,9 @@ export abstract class Content extends TreeNode implements TextBlock {
   protected showPlain(): void {
     this.renderedRevision = -1
     if (!this.hasElement) return
-    const { firstChild: text, childNodes } = this.domNode
+    const { firstChild: text, lastChild } = this.domNode
     keepSelection(this.domNode, () => {
-      if (text instanceof Text && childNodes.length === 1) text.data = this.source
+      if (text instanceof Text && text === lastChild) text.data = this.source
       else this.domNode.textContent = this.source
     })
   }
