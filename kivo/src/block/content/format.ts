@@ -30,7 +30,7 @@ import { joinDividedText } from './dividedText'
 import { closeEmojiPicker, offerEmoji, setEmoji } from './emoji'
 import { type ImageAttributes, replaceImage, updateImage } from './inlineImage'
 import { dropSoftBreak, insertSoftBreak, splitToParagraph } from './lineBreaks'
-import { convertMovedText, joinMovedText, rejoin } from './movedText'
+import { convertMovedText, rejoin } from './movedText'
 import { switchFormat } from './switchFormat'
 import { offerFootnote, selectSourceOfPreview } from './syntaxClicks'
 
@@ -203,7 +203,7 @@ export abstract class Format extends Content {
   }
 
   protected override beforeKeydown(event: KeyboardEvent): boolean {
-    return stepToLineEnd(this, event) || joinDividedText(this, event) || joinMovedText(this, event)
+    return stepToLineEnd(this, event) || joinDividedText(this, event)
   }
 
   protected override enterHandler(event: KeyboardEvent): void {

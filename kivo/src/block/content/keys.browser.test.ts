@@ -233,6 +233,8 @@ keyRules('Control+]', [
 test.each([
   'a |- b',
   '> a |# b',
+  'a |# b\nc',
+  'a =|> b,\n  c',
   '- a |- b',
   '- a `b|c`\n- d',
   '- a|b\n  - c',

@@ -1,15 +1,8 @@
 import { Block } from '../base/block'
-import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 import { isListBlock, type ListBlock } from '../base/listBlock'
-import type { Parent } from '../base/parent'
+import { rememberDivided } from './dividedText'
 import type { Format } from './format'
-
-/** What a text was before Enter brought it to the start of a block, and where it stood as a paragraph. */
-interface MovedText {
-  readonly text: string
-  readonly parent: Parent
-}
 
 /** A text that Enter has taken apart, and what it left of it here and below. */
 interface SplitText {
@@ -64,34 +57,20 @@ export function rejoin(content: Content, below: string): number | null {
   return split.place
 }
 
-/** Texts of blocks that have just become what they are. */
-const movedTexts = new WeakMap<Content, MovedText>()
-
 /**
  * The text has come from the middle of a line to the start of a block. What it begins with is syntax now, as it will be
- * when the saved document is read; only blanks are not saved, and make no code of it.
+ * when the saved document is read; only blanks are not saved, and make no code of it. Backspace right after that finds the
+ * text as it was: by itself, it would take the syntax away.
  */
 export function convertMovedText(content: Format): void {
   const { text, kivo, block } = content
-  const { parent } = block
+  const { parent, prev, next } = block
   if (/^ {4}/.test(text)) return
   content.checkInlineUpdate()
   const made = kivo.editor.activeContentBlock
-  if (made && made !== content && parent && !text.includes('\n')) movedTexts.set(made, { text, parent })
-}
-
-/** Backspace right after that Enter finds the text as it was: by itself, it would take the syntax away. True when it did. */
-export function joinMovedText(content: Format, event: KeyboardEvent): boolean {
-  const moved = movedTexts.get(content)
-  movedTexts.delete(content)
-  const { key, ctrlKey, altKey, metaKey } = event
-  if (!moved || key !== 'Backspace' || ctrlKey || altKey || metaKey) return false
-  if (content.getCursor()?.end.offset !== 0) return false
-  let { block } = content
-  while (block.parent !== moved.parent && block.parent instanceof Block) block = block.parent
-  if (block.parent !== moved.parent) return false
-  const paragraph = block.replaceWith(createBlock(content.kivo, { name: 'paragraph', text: moved.text }))
-  paragraph.content?.setCursor(0, 0, true)
-  paragraph.content?.keydownHandler(event)
-  return true
+  if (!made || made === content || !parent) return
+  const blocks: Block[] = []
+  for (let node = prev ? prev.next : parent.firstChild; node && node !== next; node = node.next)
+    if (node instanceof Block) blocks.push(node)
+  rememberDivided(made, blocks, { name: 'paragraph', text }, 0, true)
 }
