@@ -3,9 +3,7 @@ import { isInVerbatim } from '../../inline/formats/markerPairs'
 import { BREAK_TAG } from '../../inline/oneLine'
 import { takeKey } from '../../utils/events'
 import type { Format } from './format'
-
-/** Texts in which such a tag has just divided a format: what they were, and where the caret stands now. */
-const dividedFormats = new WeakMap<Format, Record<'before' | 'after', { text: string; place: number }>>()
+import { rememberBreak } from './takenBreak'
 
 /** Puts a line break in the place of the selection, as far as that lies behind `start`. */
 export function insertBreakTag(content: Format, event: KeyboardEvent, start = 0): void {
@@ -20,8 +18,7 @@ export function insertBreakTag(content: Format, event: KeyboardEvent, start = 0)
   const tokens = content.parse(left.text)
   const place = besideFormats(tokens, left.start)
   // In code and in a formula, a tag would be text.
-  const isDivided = isInVerbatim(tokens, place)
-  const { head, tail } = isDivided
+  const { head, tail } = isInVerbatim(tokens, place)
     ? splitText(
         { text: left.text, parse: (text = left.text) => content.parse(text) },
         { start: place, end: place },
@@ -30,19 +27,5 @@ export function insertBreakTag(content: Format, event: KeyboardEvent, start = 0)
   const caret = head.length + BREAK_TAG.length
   content.text = head + BREAK_TAG + tail
   content.setCursor(caret, caret, true)
-  if (isDivided)
-    dividedFormats.set(content, {
-      before: { text: left.text, place },
-      after: { text: content.text, place: caret },
-    })
-}
-
-/** Removes the tag that has divided a format at the caret, which is whole again; false anywhere else. */
-export function rejoinFormat(content: Format, caret: number): boolean {
-  const { before, after } = dividedFormats.get(content) ?? {}
-  if (!before || after?.text !== content.text || after.place !== caret) return false
-  content.kivo.editor.history.markInputBoundary('deleteContentBackward', null)
-  content.text = before.text
-  content.setCursor(before.place, before.place, true)
-  return true
+  rememberBreak(content, { text: left.text, place }, caret)
 }

@@ -11,9 +11,9 @@ import { Block } from '../base/block'
 import type { Content } from '../base/content'
 import { completePair, type TypedText, takeTyped } from './autoPair'
 import { followers, isListItem, moveBlocks, removeWithEmptied } from './blockMoves'
-import { rejoinFormat } from './breakTag'
 import { offerEmoji } from './emoji'
 import type { Format } from './format'
+import { takeBreakBack } from './takenBreak'
 
 /**
  * Deletes the character before the caret. Words, lines and selections are left to the browser, which knows the system's
@@ -23,7 +23,7 @@ export function deleteBackward(content: Format, event: KeyboardEvent): void {
   const caret = caretAlone(content)
   if (!caret || hasModifier(event)) return
   event.preventDefault()
-  if (rejoinFormat(content, caret)) return
+  if (takeBreakBack(content, caret)) return
   const typed = typedBefore(content, caret)
   // What was typed into an older text, and made such a token of it, goes letter by letter.
   const isOlder = (start: number): boolean => typed !== null && start < typed.start

@@ -266,6 +266,8 @@ describe('typing', () => {
     ['"\\_" Backspace', 'a|b', 'a\\|b'],
     ['Shift+Enter Backspace', 'a\n|b', 'a\n|b'],
     ['Shift+Enter Backspace', '# `a| b` c', '# `a| b` c'],
+    ['Shift+Enter Backspace', 'a\\|\nb', 'a\\|\nb'],
+    ['Shift+Enter Backspace', 'a **b|** c', 'a **b|** c'],
     ['">" Backspace', 'a\n|  b\nc', 'a\n|  b\nc'],
     ['">" Backspace', '[a]: b\n|[c]: d', '[a]: b\n|[c]: d'],
     ['"- " Backspace', 'a\n|b\nc', 'a\n-|b\nc'],

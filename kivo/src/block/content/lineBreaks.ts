@@ -6,6 +6,7 @@ import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 import type { Format } from './format'
 import { rememberLineBreak, rememberSplit } from './movedText'
+import { rememberBreak } from './takenBreak'
 
 /** Returns the text of the new paragraph. */
 export function splitToParagraph(
@@ -32,10 +33,14 @@ export function insertSoftBreak(content: Format, event: KeyboardEvent): void {
   const cursor = content.getCursor()
   if (!cursor) return
   content.kivo.editor.history.markInputBoundary('insertLineBreak', '\n')
+  const { text: before } = content
   const left = content.textWithout(rangeOf(cursor))
   const start = besideFormats(content.parse(left.text), left.start)
   content.text = `${left.text.slice(0, start)}\n${left.text.slice(start)}`
   content.setCursor(start + 1, start + 1, true)
+  // Nothing is cut there, but a break mark at the end of a line.
+  const whole = cursor.isCollapsed ? { text: before, start: cursor.start.offset } : left
+  rememberBreak(content, { text: whole.text, place: whole.start }, start + 1)
 }
 
 /** Removes the line break before the caret, with the mark that made it a hard one, when only blanks follow it. */
