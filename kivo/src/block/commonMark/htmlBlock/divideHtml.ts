@@ -1,6 +1,8 @@
 /** From so many elements on, one is divided into parts of about that size. */
 const LONG = 300
 const PART_SIZE = 100
+/** The rows of a table go on being one layout, which only thousands of them make slow. */
+const LONG_TABLE = 2000
 
 const HOLDERS =
   'body, div, section, article, main, blockquote, details, ul, ol:not([reversed], :has(> li[value])), tbody:not(:has([rowspan], [colspan]))'
@@ -27,7 +29,8 @@ const CHARACTERS_PER_LINE = 90
  * show.
  */
 export function divide(element: Element, holder: Element): HTMLElement[] {
-  if (element.childElementCount < LONG || !isStack(holder)) return []
+  const long = holder.localName === 'tbody' ? LONG_TABLE : LONG
+  if (element.childElementCount < long || !isStack(holder)) return []
   if (holder !== element && holder.localName === 'ol') return []
   if (element.querySelector(PLACED) || sharesDefinitions(element)) return []
   const contents = contentsOfParts(element)

@@ -52,11 +52,11 @@ test('what is read in parts is as safe as what is read at once, and loses no mor
   let parts = 0
   for (let run = 0; run < 100; run += 1) {
     const few = [oneOf(HOSTILE), oneOf(HOSTILE)]
-    const lines = Array.from({ length: 700 }, (_, index) =>
-      index % 9 === 0 ? oneOf(few) : `<p>${index}</p>`,
-    )
     const around = oneOf(AROUND)
     const isTable = around.includes('<tbody')
+    const lines = Array.from({ length: isTable ? 2100 : 700 }, (_, index) =>
+      index % 9 === 0 ? oneOf(few) : `<p>${index}</p>`,
+    )
     const html = around + (isTable ? lines.map((line) => `<tr><td>${line}`) : lines).join('\n')
     parts += expectSameInParts(html)
   }
@@ -93,7 +93,7 @@ test.each([
     `<div><svg><rect fill="url(#g)"/></svg>${paragraphs(400)}<svg><linearGradient id="g"/></svg>`,
   ],
   ['numbered', `<ul style="list-style: decimal">${'<li>a</li>'.repeat(400)}</ul>`],
-  ['as high as several rows', `<table><tr><td rowspan=2>a${'<tr><td>a'.repeat(400)}</table>`],
+  ['as high as several rows', `<table><tr><td rowspan=2>a${'<tr><td>a'.repeat(2500)}</table>`],
 ])('what is %s keeps that element in one piece', (_, html) => {
   expect(expectSameInParts(html)).toBe(0)
 })
