@@ -63,6 +63,12 @@ test('the caret crosses a seam as it does any line, and what is typed there stan
   page.expectAllCanBeUndone()
 })
 
+test('of a text that is joined to a long one, only the start is drawn', () => {
+  const { content } = openLong(POEM)
+  content.replaceText(`${POEM}\n${POEM}`)
+  expect(content.domNode.lastElementChild?.childElementCount).toBe(0)
+})
+
 const LINE = 'a line of a poem\n'
 
 test.each([

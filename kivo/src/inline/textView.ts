@@ -8,7 +8,7 @@ import { Passage } from './passage'
 import { Drawing, type DrawingSettings } from './renderer/drawing'
 import { type InlineToken, isBreakTag } from './token'
 
-/** The first passages may be in the window before the browser tells what is near. */
+/** So many passages at the start may be in the window before the browser tells what is near. */
 const FIRST = 2
 /** Where passages have to meet without a trace. */
 const AROUND_WINDOW = { rootMargin: '50% 0px', scrollMargin: '50% 0px' }
@@ -110,8 +110,11 @@ export class TextView {
   ): void {
     this.whole = null
     this.watch()
+    // So may those beside what stands there already, where a text has come in.
+    const mayBeNear = (index: number): boolean =>
+      index < FIRST || stretches.slice(index - FIRST, index + FIRST + 1).some(({ start }) => known.has(start))
     const passages = stretches.map((stretch, index) => {
-      const passage = known.get(stretch.start) ?? new Passage(stretch, known.size > 0 || index < FIRST)
+      const passage = known.get(stretch.start) ?? new Passage(stretch, mayBeNear(index))
       passage.stretch = stretch
       return passage
     })
