@@ -122,7 +122,7 @@ function withDivisibleLinks(
     divided.end = moved(divided.end)
   }
   // From the last to the first, so that the offsets of those before stay.
-  for (const { token, exiting } of [...tokenEvents(tokens)].toReversed()) {
+  for (const { token, exiting } of [...tokenEvents(touchedBy(tokens, { start, end }))].toReversed()) {
     const isLink = token.type === 'auto_link' || (token.type === 'reference_link' && !token.isFullLink)
     const seen = isLink && !exiting ? seenOf(token) : null
     if (!seen || ![start, end].some((place) => seen.start < place && place < seen.end)) continue

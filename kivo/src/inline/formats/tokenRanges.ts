@@ -109,7 +109,8 @@ export function seenOf(token: InlineToken): SourceRange | null {
 /** The range with the marks of all syntax whose text it holds: without that text they would mean something else. */
 export function withMarks(tokens: readonly InlineToken[], range: SourceRange): SourceRange {
   let { start, end } = withWholeMarks(tokens, range)
-  for (const { token, exiting } of tokenEvents(tokens, (holder) => isTouching(holder.range, range))) {
+  const touched = touchedBy(tokens, range)
+  for (const { token, exiting } of tokenEvents(touched, (holder) => isTouching(holder.range, range))) {
     const seen = exiting && token.type !== 'backlash' ? seenOf(token) : null
     if (!seen || seen.start === seen.end || seen.start < start || seen.end > end) continue
     start = Math.min(start, token.range.start)
@@ -124,7 +125,8 @@ export function withMarks(tokens: readonly InlineToken[], range: SourceRange): S
  */
 export function withWholeMarks(tokens: readonly InlineToken[], range: SourceRange): SourceRange {
   let { start, end } = range
-  for (const { token, exiting } of tokenEvents(tokens, (holder) => isTouching(holder.range, range))) {
+  const touched = touchedBy(tokens, range)
+  for (const { token, exiting } of tokenEvents(touched, (holder) => isTouching(holder.range, range))) {
     if (exiting) continue
     const { range: whole, type } = token
     const seen = seenOf(token)
