@@ -69,6 +69,20 @@ test('of a text that is joined to a long one, only the start is drawn', () => {
   expect(content.domNode.lastElementChild?.childElementCount).toBe(0)
 })
 
+test('empty paragraphs come and go above a long text without drawing it anew', async () => {
+  const { content, seams } = openLong(POEM.repeat(3))
+  const seam = seams[10] ?? 0
+  const passages = (): Element[] => [...document.querySelectorAll('.pk-passage')]
+  content.setCursor(seam + 5, seam + 5, true)
+  await page.press('Enter')
+  const below = passages()
+  await page.press('Enter Enter Backspace Backspace')
+  expect(passages().every((passage, index) => passage === below[index])).toBe(true)
+  await page.press('Backspace')
+  expect(content.text).toBe(POEM.repeat(3))
+  page.expectAllCanBeUndone()
+})
+
 const LINE = 'a line of a poem\n'
 
 test.each([

@@ -1,6 +1,7 @@
 import { Block } from '../base/block'
 import { convertGithubAlert } from '../gfm/githubAlertConversion'
 import { blocksOf, isListItem, moveBlocks, removeWithEmptied } from './blockMoves'
+import { removeEmptyAbove } from './emptyAbove'
 import { Format } from './format'
 import { areHalves } from './movedText'
 import type { ParagraphContent } from './paragraphContent'
@@ -55,6 +56,7 @@ function joinPreviousText(content: ParagraphContent): void {
     content.setCursor(0, 0, true)
     return
   }
+  if (removeEmptyAbove(content, previous)) return
   const { text: before } = previous
   const joint = previous.append(text)
   removeWithEmptied(block)

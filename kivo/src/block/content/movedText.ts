@@ -23,8 +23,8 @@ export function rememberLineBreak(content: Content, text: string, place: number)
   brokenLines.set(content, { text, place, left: content.text })
 }
 
-/** Remembers what is about to be taken apart at the caret. */
-export function rememberSplit(content: Content, head: string, tail: string): void {
+/** Remembers what is about to be taken apart at the caret, with `above` for the text that will hold the head. */
+export function rememberSplit(content: Content, head: string, tail: string, above = content): void {
   const cursor = content.getCursor()
   const line = brokenLines.get(content)
   brokenLines.delete(content)
@@ -34,8 +34,8 @@ export function rememberSplit(content: Content, head: string, tail: string): voi
       .getAncestors()
       .filter(isListBlock)
       .filter(({ meta }) => !meta.loose)
-    splitTexts.set(content, { text: whole.text, place: whole.place, head, tail, tightLists })
-  } else splitTexts.delete(content)
+    splitTexts.set(above, { text: whole.text, place: whole.place, head, tail, tightLists })
+  } else splitTexts.delete(above)
 }
 
 /** Whether two texts are what Enter made of one. */
@@ -44,11 +44,11 @@ export function areHalves(content: Content, below: string): boolean {
   return split?.head === content.text && split.tail === below
 }
 
-/** Makes such halves one text again, and returns where they meet; null for any others. */
-export function rejoin(content: Content, below: string): number | null {
+/** Makes such halves one text again, in the block of `joined`, and returns where they meet; null for any others. */
+export function rejoin(content: Content, below: string, joined = content): number | null {
   const split = splitTexts.get(content)
   if (!split || !areHalves(content, below)) return null
-  content.text = split.text
+  joined.text = split.text
   for (const list of split.tightLists) {
     if (!list.parent || !list.meta.loose) continue
     list.setLoose(false)

@@ -1,5 +1,6 @@
 import type { Engine } from '../../engine'
 import { backspaceAtStart } from './backspaceInParagraph'
+import { insertEmptyAbove } from './emptyAbove'
 import { enterInParagraph } from './enterInParagraph'
 import { Format } from './format'
 import { tabInParagraph } from './tabInParagraph'
@@ -29,6 +30,7 @@ export class ParagraphContent extends Format {
 
   /** Leaves the text before the selection here and starts a new paragraph with what follows it. */
   split(event: KeyboardEvent): void {
+    if (insertEmptyAbove(this, event)) return
     const { text } = this
     super.enterHandler(event)
     // Above a text, "---" becomes a rule only when that leaves its line.
