@@ -131,8 +131,12 @@ testRandomly(
           const isInOneText = kivo.editor.selection.getTextSelection()?.isSelectionInSameBlock
           if (keys.startsWith('<') && !isInOneText) continue
           pressed.push(keys)
+          // In the place of what a format has just lost, a letter has that format.
+          const isPlain = !pressed.slice(-3, -1).some((key) => /Backspace|Delete/.test(key))
           const typed =
-            keys === '"a"' && isInOneText ? textWithCaret(kivo).replace(/\|([^|]*\|)?/, 'a|') : null
+            keys === '"a"' && isInOneText && isPlain
+              ? textWithCaret(kivo).replace(/\|([^|]*\|)?/, 'a|')
+              : null
           await page.press(keys)
           if (typed) expect(textWithCaret(kivo)).toBe(typed)
         } else if (choice < 0.93) {
