@@ -131,8 +131,10 @@ testRandomly(
           const isInOneText = kivo.editor.selection.getTextSelection()?.isSelectionInSameBlock
           if (keys.startsWith('<') && !isInOneText) continue
           pressed.push(keys)
-          // In the place of what a format has just lost, a letter has that format.
-          const isPlain = !pressed.slice(-3, -1).some((key) => /Backspace|Delete/.test(key))
+          // In the place of what a format has just lost, a letter has that format. One that loses all its text goes with it.
+          const isPlain =
+            !pressed.slice(-3, -1).some((key) => /Backspace|Delete/.test(key)) &&
+            !/\|[^|]*[`$*<>[\]][^|]*\|/.test(textWithCaret(kivo))
           const typed =
             keys === '"a"' && isInOneText && isPlain
               ? textWithCaret(kivo).replace(/\|([^|]*\|)?/, 'a|')
