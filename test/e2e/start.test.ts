@@ -83,6 +83,8 @@ const OF_PAGE_SCRIPTS = /^(quirelle|DIRNAME|Prism|__VUE\w*)$/
 
 test('a page gets the bridge and nothing else', async () => {
   const [page] = await (await start()).pages()
+  // On a busy machine, the browser may load the page once more before that.
+  await page?.waitForSelector('.editor-container')
   const names = [
     'desktopBridge',
     'process',
