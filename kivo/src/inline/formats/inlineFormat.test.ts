@@ -34,6 +34,7 @@ describe('a format', () => {
     ['strong', 'a| b |c', 'a **|b|** c'],
     ['strong', 'a|  |c', null],
     ['u', 'a|  |c', 'a<u>|  |</u>c'],
+    ['mark', '/** S. */ a b|c d /** P. */ c|d', null],
     ['strong', 'a |', 'a **|**'],
     ['strong', '**b|ol|d**', 'b|ol|d'],
     ['strong', '**bold**|', 'bold|'],

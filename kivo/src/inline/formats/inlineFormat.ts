@@ -79,11 +79,17 @@ function withFormat(
   const seen = tokensToPlainText(tokens)
   const isRead = (part: SourceRange): boolean => {
     if (isSureWhole(text, part, type)) return true
-    const marked = source.parse(withMarkers(text, part, type).text)
+    const { open, text: whole } = withMarkers(text, part, type)
+    const marked = source.parse(whole)
+    const holdsPart = ({ token }: { readonly token: InlineToken }): boolean =>
+      isOfType(token, type) && token.range.start === part.start && token.range.end > part.end
     // Marks in the text of a formula are a part of it.
-    return type === 'inline_math' || type === 'inline_code'
-      ? [...tokenEvents(marked)].some(({ token }) => token.type === type && token.range.start === part.start)
-      : tokensToPlainText(marked) === seen
+    if (type === 'inline_math' || type === 'inline_code') return [...tokenEvents(marked)].some(holdsPart)
+    // Tags are not seen even where they belong to no format.
+    return (
+      tokensToPlainText(marked) === seen &&
+      (!open.startsWith('<') || [...tokenEvents(marked)].some(holdsPart))
+    )
   }
   const readable = isAddressed ? undefined : readablePart(text, widened, isRead)
   // Blanks, a comma by itself or a letter before a digit can often not be marked.
