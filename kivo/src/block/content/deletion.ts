@@ -128,8 +128,7 @@ const typingPlaces = new WeakMap<Content, { readonly head: string; readonly tail
 /** Follows a letter that was typed at a place of `before`. */
 export function followTyping(content: Content, before: string, place: number): void {
   const last = typingPlaces.get(content)
-  const goesOn =
-    last && before.slice(0, place).startsWith(last.head) && before.slice(place).endsWith(last.tail)
+  const goesOn = last && before.slice(0, place).startsWith(last.head) && before.slice(place) === last.tail
   if (!goesOn) typingPlaces.set(content, { head: before.slice(0, place), tail: before.slice(place) })
 }
 
