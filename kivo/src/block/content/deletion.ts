@@ -5,6 +5,7 @@ import { wordAcrossMarks } from '../../inline/formats/wordsAcrossMarks'
 import { tokenEvents } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import { isBreakTag, isImageToken } from '../../inline/token'
+import type { AddedCloser } from '../../selection/types'
 import { firstGraphemeLength, lastGraphemeLength } from '../../utils/grapheme'
 import { commonEnd, commonStart } from '../../utils/textDiff'
 import { Block } from '../base/block'
@@ -125,11 +126,26 @@ const without = (text: string, { start, end }: SourceRange): TypedText => ({
 /** What stood around the place where the author is typing when that began. */
 const typingPlaces = new WeakMap<Content, { readonly head: string; readonly tail: string }>()
 
-/** Follows a letter that was typed at a place of `before`. */
-export function followTyping(content: Content, before: string, place: number): void {
+/** Follows a letter that was typed at a place of `before`, whose added closers may stand between that and the old text. */
+export function followTyping(
+  content: Content,
+  before: string,
+  place: number,
+  closers: readonly AddedCloser[],
+): void {
   const last = typingPlaces.get(content)
-  const goesOn = last && before.slice(0, place).startsWith(last.head) && before.slice(place) === last.tail
-  if (!goesOn) typingPlaces.set(content, { head: before.slice(0, place), tail: before.slice(place) })
+  const [head, tail] = [before.slice(0, place), before.slice(place)]
+  const isAdded = (_: string, index: number): boolean =>
+    closers.some(({ close }) => close.start <= place + index && place + index < close.end)
+  const goesOn =
+    last &&
+    head.startsWith(last.head) &&
+    tail.endsWith(last.tail) &&
+    tail
+      .slice(0, tail.length - last.tail.length)
+      .split('')
+      .every(isAdded)
+  if (!goesOn) typingPlaces.set(content, { head, tail })
 }
 
 /** What stood in a text from `start` on is the text of another block now. */

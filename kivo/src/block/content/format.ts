@@ -159,8 +159,9 @@ export abstract class Format extends Content {
         this.parse(),
       )
     this.kivo.editor.history.markInputBoundary(inputType, event.data)
+    if (inputType === 'insertText' && event.data)
+      followTyping(this, before, typed.start - event.data.length, this.kivo.editor.closers.of(this))
     takeTyped(this, typed)
-    if (inputType === 'insertText' && event.data) followTyping(this, before, typed.start - event.data.length)
     this.setCursor(typed.start, typed.end, true)
     if (inputType !== 'insertFromPaste' && inputType !== 'deleteByCut') offerEmoji(this)
     this.checkInlineUpdate(before)

@@ -273,6 +273,7 @@ describe('typing', () => {
     ['"- " Backspace', 'a\n|b\nc', 'a\n-|b\nc'],
     ['"-" Backspace', 'Title\n--|', 'Title\n--|'],
     ['"]!" Backspace Backspace', '*|**', '*|**'],
+    ['"\\:$/" Backspace Backspace Backspace', 'a|', 'a\\|'],
     ['Backspace "b" ArrowLeft "\\(" Backspace Backspace', 'ab|c', 'a|bc'],
     ['"*<" Backspace Backspace', '*|*a**', '*|*a**'],
     ['"# a" Enter "b"', '|', '# a\n\nb|'],
