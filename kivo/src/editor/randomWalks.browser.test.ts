@@ -26,6 +26,7 @@ const SAMPLES = [
   'Prose that goes on for some lines. '.repeat(12),
   `Prose \`with a lot of code\` and **with** ${link('links')} that wrap. `.repeat(5),
   '长长的一行没有空格的文字'.repeat(20),
+  `${'🎈'.repeat(9)}[a](b)`.repeat(20),
   'שורה ארוכה של טקסט '.repeat(20),
   `## ${link('1.2.3')} (2026-01-01)`,
   picture(200, 100),
@@ -51,7 +52,7 @@ await page.viewport(1000, 700)
 
 testRandomly(
   'each key leads on, from end to end through any document',
-  [1, 2, 3, 4, 5, 6, 7, 8, 976408456, 101294338, 24121103],
+  [1, 2, 3, 4, 5, 6, 7, 8, 976408456, 101294338, 24121103, 41],
   async (seed) => {
     const random = seededRandom(seed)
     const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T

@@ -59,6 +59,8 @@ function stopIn(kivo: Kivo, view: HTMLElement): Stop {
   const { focus } = kivo.editor.selection.getTextSelection() ?? {}
   const caret = seenCaret()
   if (!focus || !caret) throw new Error('There is no caret')
+  if (/[\ud800-\udbff]$/.test(focus.block.text.slice(0, focus.offset)))
+    throw new Error('The caret is in a character')
   const { scrollTop } = view
   return {
     block: focus.block,

@@ -6,6 +6,7 @@ import { placeAtPoint, resolveEndpoint } from '../../selection/dom'
 import { caretBesideMarks } from '../../selection/hiddenMarks'
 import { scrollToSee, showCaret } from '../../selection/showCaret'
 import { isRightToLeft } from '../../utils/dom'
+import { lastGraphemeLength } from '../../utils/grapheme'
 import type { Content } from './content'
 
 const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
@@ -44,7 +45,7 @@ export function moveByLine(content: Content, direction: Direction, x: number): b
       const beside = placeBeside(content, line, direction, x)
       if (!beside || !isOnward(beside.offset)) return false
       // At the end of the line before, the same offset could be shown where it was.
-      if (beside.offset === offset && !isForward) content.setCursor(offset - 1, offset - 1, true)
+      if (beside.offset === offset && !isForward) setCursorBefore(content, offset)
       else setCursorOnLine(content, beside.offset, beside.y)
       showCaret(content)
       return true
@@ -54,10 +55,9 @@ export function moveByLine(content: Content, direction: Direction, x: number): b
   showCaret(content)
   const y = middleOf(seenCaret() ?? line)
   const place = offsetInColumn(content, x, y)
-  if (place === null || place === reached.offset || !isOnward(place)) {
-    const found = reached.offset === offset && !isForward ? offset - 1 : reached.offset
-    content.setCursor(found, found, true)
-  } else setCursorOnLine(content, place, y)
+  if (place !== null && place !== reached.offset && isOnward(place)) setCursorOnLine(content, place, y)
+  else if (reached.offset === offset && !isForward) setCursorBefore(content, offset)
+  else content.setCursor(reached.offset, reached.offset, true)
   return true
 }
 
@@ -115,8 +115,13 @@ export function setCursorOnLine(content: Content, offset: number, y: number): vo
   const selection = document.getSelection()
   const isAtEnd = selection !== null && showAtLineEnd(selection)
   // With the marks around the caret, the line may wrap elsewhere.
-  if (!isAtEnd || content.getCursor()?.start.offset !== offset)
-    content.setCursor(offset - 1, offset - 1, true)
+  if (!isAtEnd || content.getCursor()?.start.offset !== offset) setCursorBefore(content, offset)
+}
+
+/** Before the last character of a line, which may be an emoji. */
+function setCursorBefore(content: Content, offset: number): void {
+  const place = offset - lastGraphemeLength(content.text.slice(0, offset))
+  content.setCursor(place, place, true)
 }
 
 function rangeAt({ domNode }: Content, offset: number): Range {
