@@ -138,8 +138,8 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
     this.activeBlocks.focusNow(content)
   }
 
-  /** Shows previews in the place of sources that the caret has left. */
-  showWithoutCaret(): void {
+  /** Shows sources and previews as the caret wants them now, without waiting for the next frame. */
+  settleActiveBlocks(): void {
     this.activeBlocks.settle()
   }
 

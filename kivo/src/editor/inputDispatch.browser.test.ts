@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { cdp, userEvent } from 'vitest/browser'
+import '../assets/style.css'
 import { press, TestPage } from '../testing/press'
 
 test.each([
@@ -52,6 +53,17 @@ describe('a click elsewhere while an input method composes', () => {
     expect([composed?.text, clicked?.text, heard]).toEqual(['one ni', 'other', []])
     page.close()
   })
+})
+
+test('what is typed before the next frame goes into the hidden source that has the caret', async () => {
+  for (const letter of 'éàüñø') {
+    const page = new TestPage('<p>\na {} b</p>\n\n¦end')
+    await new Promise(requestAnimationFrame)
+    page.kivo.editor.scrollPage?.firstContentInDescendant()?.setCursor(7, 7)
+    await userEvent.keyboard(letter)
+    expect(page.shown).toBe(`<p>\na {${letter}¦} b</p>\n\nend`)
+    page.close()
+  }
 })
 
 test('the caret stays in view when Enter moves it below the window', async () => {

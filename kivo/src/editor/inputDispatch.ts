@@ -107,6 +107,7 @@ export class InputDispatch {
 
   private beforeInput(event: InputEvent): void {
     const { inputType } = event
+    this.showCaretsBlock()
     this.noticeLostComposition(event)
     if (!changesOneText(event)) event.preventDefault()
     if (inputType.startsWith('format')) event.stopImmediatePropagation()
@@ -124,7 +125,13 @@ export class InputDispatch {
     if (this.isComposing && !event.isComposing) this.forgetInput()
   }
 
+  /** In a source that is still hidden behind its preview, the browser would put a letter, and the caret somewhere else. */
+  private showCaretsBlock(): void {
+    this.editor.scrollPage?.settleActiveBlocks()
+  }
+
   private command(event: KeyboardEvent): void {
+    this.showCaretsBlock()
     this.noticeLostComposition(event)
     const command = commandOf(event)
     if (!command) return

@@ -297,7 +297,7 @@ export class Selection implements SelectionAccess {
     editor.activeContentBlock = ends?.anchor.block === ends?.focus.block ? (ends?.anchor.block ?? null) : null
     if (ends) {
       // The browser would lay out all of a preview that appears within the selection.
-      if (!editor.activeContentBlock) editor.scrollPage?.showWithoutCaret()
+      if (!editor.activeContentBlock) editor.scrollPage?.settleActiveBlocks()
       this.text.show(ends.anchor, ends.focus)
       return
     }
