@@ -24,6 +24,8 @@ export class ColouredCode {
   private colouredLines: CodeLine[]
   /** Lines at which nothing from before is open, in order. The last one is where the next step begins. */
   private starts: readonly number[] = [0]
+  /** The last line that was asked for, and its offset: the next one is mostly behind it. */
+  private found = { line: 0, offset: 0 }
 
   constructor(public text: string) {
     this.colouredLines = plainLines(text)
@@ -35,8 +37,10 @@ export class ColouredCode {
 
   /** Where a line begins in the text. */
   offsetOf(line: number): number {
-    let offset = 0
-    for (let index = 0; index < line; index++) offset += this.lines[index]?.length ?? 0
+    const { lines, found } = this
+    let { line: index, offset } = line < found.line ? { line: 0, offset: 0 } : found
+    for (; index < line; index++) offset += lines[index]?.length ?? 0
+    this.found = { line, offset }
     return offset
   }
 
@@ -79,6 +83,7 @@ export class ColouredCode {
     )
     const added = splitLines(text.slice(firstOffset, text.length - before.length + nextOffset), runs)
     this.text = text
+    this.found = { line: 0, offset: 0 }
     this.colouredLines = [...lines.slice(0, first), ...added, ...lines.slice(next)]
     this.starts = this.starts.filter((line) => line === 0 || line + LOOKAHEAD <= first)
     return { first, removed: next - first, added: added.length }

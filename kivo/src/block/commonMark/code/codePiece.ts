@@ -58,8 +58,9 @@ export class CodePiece {
     if (this.isNear) {
       element.replaceChildren(this.drawLines(first, lines))
     } else {
-      element.textContent = source.textOfLines(first, lines)
-      hideLastFeed(element)
+      const text = source.textOfLines(first, lines)
+      element.textContent = text
+      hideLastFeed(element, text)
     }
   }
 
@@ -95,7 +96,8 @@ export class CodePiece {
   private drawLines(first: number, count: number): DocumentFragment {
     const drawn = this.source.drawLines(first, count)
     numberLines(drawn.children, first)
-    if (drawn.lastElementChild && first + count === this.end) hideLastFeed(drawn.lastElementChild)
+    const last = drawn.lastElementChild
+    if (last && first + count === this.end) hideLastFeed(last, last.textContent)
     return drawn
   }
 }
@@ -113,12 +115,11 @@ export function numberLines(lines: Iterable<Element>, before: number): void {
 }
 
 /** Moving up, the page cannot find the last line of a block that ends with a line feed, so that one is out of its sight. */
-function hideLastFeed(lines: Element): void {
-  const text = lines.textContent
+function hideLastFeed(lines: Element, text: string): void {
   let last: Node = lines
   while (last.lastChild) last = last.lastChild
   if (!text.endsWith('\n') || !(last instanceof Text)) return
-  last.data = last.data.slice(0, -1)
+  last.deleteData(last.length - 1, 1)
   if (text === '\n' || text.endsWith('\n\n')) lines.append(caretPlace())
   const feed = element('span', '', ['\n'])
   feed.style.display = 'none'

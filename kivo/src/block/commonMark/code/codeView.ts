@@ -18,6 +18,9 @@ const STEP = 8
 /** A page that is never idle, as while a long document opens, colours some lines after this many milliseconds. */
 const LONGEST_WAIT = 50
 
+/** In pixels, of a small font. */
+const LINE_HEIGHT = 20
+
 /** Some neighbouring lines of a piece: the number of the first, from 0, and of the one behind them. */
 interface Lines {
   readonly first: number
@@ -60,7 +63,7 @@ export class CodeView implements LineSource {
     if (text !== this.code.text) {
       const change = this.code.replaceText(text)
       // Code that comes into view has the colours of its first lines from the first frame.
-      if (this.pieces.length === 0 && isLanguageLoaded(language)) this.code.colour(language, PIECE_LINES)
+      if (this.pieces.length === 0 && isLanguageLoaded(language)) this.code.colour(language, linesNearTop())
       this.placeLines(change)
     }
     if (looksDifferent) for (const piece of this.pieces) if (piece.isNear) piece.redraw()
@@ -136,7 +139,7 @@ export class CodeView implements LineSource {
       piece.lines = lines
       piece.replaceLines(first - before, removed + before, added + before)
     } else {
-      this.replacePieces(start, end, lines, { first: 0, end: piece?.isNear === false ? 0 : PIECE_LINES + 1 })
+      this.replacePieces(start, end, lines, { first: 0, end: piece?.isNear === false ? 0 : linesNearTop() })
     }
     if (added !== removed) this.numberLines()
     this.placeLastLine()
@@ -262,6 +265,9 @@ export class CodeView implements LineSource {
     return lines
   }
 }
+
+/** How many lines are near the window when the first of them stands at its top. */
+const linesNearTop = (): number => Math.ceil(((1 + NEAR) * innerHeight) / LINE_HEIGHT)
 
 /** The lines of a long piece that are near the window; all of them where another reason brings it near, as a search does. */
 function linesNearWindow({ element, lines }: CodePiece): Lines {
