@@ -1,7 +1,6 @@
-import type { Content } from '../block/base/content'
 import type { Parent } from '../block/base/parent'
 import type { TreeNode } from '../block/base/treeNode'
-import type { ResolvedTextSelection } from '../engine'
+import type { ResolvedTextSelection, SelectionEndpoint } from '../engine'
 import { namespace } from '../utils/logger'
 import { isList, isLoose } from './affiliation'
 import type { TableSelectionContext } from './resolved'
@@ -15,34 +14,33 @@ export function getSelectedText(selection: ResolvedTextSelection): string {
   const [start, end] = inOrder(selection)
   if (start.block === end.block) return start.block.text.slice(start.offset, end.offset)
   const texts = [start.block.text.slice(start.offset)]
-  for (let block = start.block; block !== end.block; ) {
-    const next = block.nextContentInContext()
-    if (!next) {
-      log.warn('the selection end is not reachable from its start')
-      return ''
-    }
-    texts.push(getTextSeparator(block, next), next === end.block ? next.text.slice(0, end.offset) : next.text)
-    block = next
+  for (let node: TreeNode = start.block; node.parent; node = node.parent) {
+    const { parent } = node
+    const separator = separatorIn(parent)
+    for (const next of parent.children.slice(parent.offset(node) + 1))
+      if (addTexts(texts, next, separator, end)) return texts.join('')
   }
-  return texts.join('')
+  log.warn('the selection end is not reachable from its start')
+  return ''
 }
 
-/** What stands between two neighbouring texts: a line feed inside tables, code and tight lists, else a blank line. */
-function getTextSeparator(previous: Content, next: Content): string {
-  const container = commonContainer(previous, next)
-  if (!container) return '\n\n'
-  if (isList(container)) return isLoose(container) ? '\n\n' : '\n'
-  return /^(?:code-block|table)/.test(container.blockName) ? '\n' : '\n\n'
+/** Adds the texts below a node, the first of them behind `separator`; true when the end of the selection is among them. */
+function addTexts(texts: string[], node: TreeNode, separator: string, end: SelectionEndpoint): boolean {
+  if (node.isContent()) {
+    const isLast = node === end.block
+    texts.push(separator, isLast ? node.text.slice(0, end.offset) : node.text)
+    return isLast
+  }
+  if (!node.isParent()) return false
+  const inside = separatorIn(node)
+  return node.children.some((child, index) => addTexts(texts, child, index > 0 ? inside : separator, end))
 }
 
-function commonContainer(previous: Content, next: Content): Parent | null {
-  let container = previous.parent
-  while (container && !isInside(next, container)) container = container.parent
-  return container?.blockName.endsWith('list-item') ? container.parent : container
-}
-
-function isInside({ parent }: TreeNode, holder: Parent): boolean {
-  return parent !== null && (parent === holder || isInside(parent, holder))
+/** What stands between the texts of neighbours: a line feed inside tables, code and tight lists, else a blank line. */
+function separatorIn(parent: Parent): string {
+  const container = parent.blockName.endsWith('list-item') ? parent.parent : parent
+  if (container && isList(container)) return isLoose(container) ? '\n\n' : '\n'
+  return container && /^(?:code-block|table)/.test(container.blockName) ? '\n' : '\n\n'
 }
 
 /** The source of selected cells: tabs between those of a row, line feeds between rows. */
