@@ -32,8 +32,9 @@ function addTexts(texts: string[], node: TreeNode, separator: string, end: Selec
     return isLast
   }
   if (!node.isParent()) return false
-  const inside = separatorIn(node)
-  return node.children.some((child, index) => addTexts(texts, child, index > 0 ? inside : separator, end))
+  const { children } = node
+  const inside = children.length > 1 ? separatorIn(node) : ''
+  return children.some((child, index) => addTexts(texts, child, index > 0 ? inside : separator, end))
 }
 
 /** What stands between the texts of neighbours: a line feed inside tables, code and tight lists, else a blank line. */
