@@ -30,13 +30,8 @@ export function createSelectionState({ currentFile }: Tabs) {
   const told = new Map<string, string>()
 
   const count = debounce((read: () => string) => {
-    const t0 = performance.now()
     const text = read()
-    const t1 = performance.now()
-    const c = /\S/.test(text) ? wordCount(text) : null
-    const t2 = performance.now()
-    selectionWordCount.value = c
-    console.log('CNT', text.length, (t1 - t0).toFixed(1), (t2 - t1).toFixed(1), (performance.now() - t2).toFixed(1))
+    selectionWordCount.value = /\S/.test(text) ? wordCount(text) : null
   }, COUNT_DELAY)
 
   function hasChanged(subject: 'blocks' | 'formats', state: object): boolean {
