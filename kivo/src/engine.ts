@@ -186,7 +186,7 @@ export interface InlineRendering {
   collectReferenceDefinitions(): InlineLabels
   /** The text of a block as it stands in the page, with what that has written there by itself. */
   shownTextOf(content: TextBlock): string
-  /** The inline Markdown of a text. It is read once and shared, so never write to it. */
+  /** The inline Markdown of a text. It is shared, so never write to it, and good until the text changes. */
   tokensOf(content: TextBlock): readonly InlineToken[]
   /** The same while the element shows that syntax; none in code, and in a text that stands there plain. */
   drawnTokensOf(content: TextBlock): readonly InlineToken[]

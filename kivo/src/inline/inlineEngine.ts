@@ -10,6 +10,10 @@ import type { Drawing } from './renderer/drawing'
 import { holdsOnlyDisplayMath } from './renderer/math'
 import { TextView } from './textView'
 import type { InlineLabels, InlineToken } from './token'
+import { typedInTokens } from './typedInTokens'
+
+/** A shorter text is read anew in less than a millisecond. */
+const LONG = 20_000
 
 /** The tokens of a text, with what they depend on. */
 interface ParsedText {
@@ -46,6 +50,7 @@ export class InlineEngine implements InlineRendering {
     if (!domNode || content.isComposed) return
     const { options, isReadOnly, i18n, editor } = this.kivo
     const references = this.collectReferenceDefinitions()
+    this.followTyping(content)
     const tokens = this.tokensOf(content)
 
     this.draw(domNode, () =>
@@ -72,7 +77,7 @@ export class InlineEngine implements InlineRendering {
     return domNode ? (this.views.get(domNode)?.shownText ?? getTextContent(domNode)) : ''
   }
 
-  /** The inline Markdown of a text. It is read once and shared, so never write to it. */
+  /** The inline Markdown of a text. It is shared, so never write to it, and good until the text changes. */
   tokensOf(content: TextBlock): readonly InlineToken[] {
     const { text, blockName } = content
     const { labels } = this
@@ -86,6 +91,14 @@ export class InlineEngine implements InlineRendering {
     })
     this.parsed.set(content, { text, labels, view, tokens })
     return tokens
+  }
+
+  /** Brings the tokens of a long text in line with what was typed, if that is sure to change nothing else. */
+  private followTyping(content: TextBlock): void {
+    const { text } = content
+    const known = text.length < LONG ? undefined : this.parsed.get(content)
+    const tokens = known && known.text !== text ? typedInTokens(known.tokens, known.text, text) : null
+    if (known && tokens) this.parsed.set(content, { ...known, text, tokens })
   }
 
   drawnTokensOf(content: TextBlock): readonly InlineToken[] {

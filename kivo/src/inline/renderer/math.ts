@@ -69,11 +69,10 @@ function typeset({ render }: typeof katex, formula: string, displayMode: boolean
 
 /** Whether a text consists of formulas between display marks and nothing else. */
 export const holdsOnlyDisplayMath = (tokens: readonly InlineToken[]): boolean =>
-  tokens.some(({ type }) => type === 'inline_math') &&
   tokens.every(
     (token) =>
       (token.type === 'inline_math' && DISPLAY_MARKS.has(token.marker)) ||
       (token.type === 'text' && !token.content.trim()) ||
       token.type === 'soft_line_break' ||
       token.type === 'hard_line_break',
-  )
+  ) && tokens.some(({ type }) => type === 'inline_math')

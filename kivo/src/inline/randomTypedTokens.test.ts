@@ -1,0 +1,52 @@
+import { expect } from 'vitest'
+import { DEFAULT_FEATURES } from '../config/options'
+import { foreignProse } from '../testing/foreignText'
+import { testRandomly } from '../testing/randomTest'
+import { parseInline } from './parseInline'
+import { typedInTokens } from './typedInTokens'
+
+const MARKS =
+  '* ** *** _ __ ~ ~~ == ++ ^ ` `` $ $$ " ( ) [ ] [a] [^ ]( ](u ![ < > <br> <a </a> <!-- {+ +} [- -] \\ \\( \\) & ; : @ . / www. # ： 中 😀'.split(
+    ' ',
+  )
+const WORDS = 'a|1|é|,|bc|d e| | |  |\n| "t" | b="c" |amp|x.de|http|smile|中文|?|!|-|\'|’'.split('|')
+/** One word keeps them from being what they look like. */
+const SPOILT = '[a](u "t" b )|<a 1 >|{+ +}|{+ b +}|  b # a|# a # b |$a b$|^a b^|b [a]: u|--b-|www.a b'.split(
+  '|',
+)
+const TYPED = [...'aäz 1,.中*_\n', '  ', 'and ', 'b c']
+
+testRandomly('What is typed in a text is read as in a new one', [1, 2, 3, 4, 5, 6, 7, 8], async (seed) => {
+  let state = seed
+  const random = (): number => {
+    state = (state * 48271) % 0x7fffffff
+    return state / 0x7fffffff
+  }
+  const below = (count: number): number => Math.floor(random() * count)
+  const one = <Item>(items: readonly Item[]): Item => items[below(items.length)] as Item
+  const settings = {
+    profile: one(['paragraph', 'atx-heading', 'setext-heading', 'table-cell'] as const),
+    labels: new Map(random() < 0.5 ? [['a', { href: '/a', title: '' }]] : []),
+    options: Object.fromEntries(Object.keys(DEFAULT_FEATURES).map((name) => [name, random() < 0.7])),
+  }
+  const lines = await foreignProse(random)
+  const foreign = (): string => one(lines)
+  const made = (): string =>
+    Array.from({ length: below(15) }, () => one(random() < 0.4 ? MARKS : WORDS)).join('')
+
+  for (let count = 0; count < 100; count++) {
+    let text = one([foreign, made, () => one(SPOILT), () => `${made()} ${one(SPOILT)}${made()}`])()
+    let tokens = parseInline(text, settings)
+    for (let step = 0; step < 10; step++) {
+      const start = below(text.length + 1)
+      const end = random() < 0.5 ? start : Math.min(text.length, start + 1 + below(4))
+      const typed = random() < 0.4 ? '' : one(random() < 0.1 ? MARKS : TYPED)
+      const before = text
+      text = text.slice(0, start) + typed + text.slice(end)
+      const read = parseInline(text, settings)
+      const followed = typedInTokens(tokens, before, text)
+      if (followed) expect(followed, JSON.stringify({ before, text })).toEqual(read)
+      tokens = followed ?? read
+    }
+  }
+})

@@ -1,0 +1,110 @@
+import { countBefore } from 'primitives'
+import { commonEnd, commonStart } from '../utils/textDiff'
+import { trimmedEnd } from './characters'
+import { type InlineToken, isFormatToken, type SourceRange, type TextToken } from './token'
+
+/** What stands in the place of `range` in a changed text, up to `end`. */
+interface Change {
+  readonly before: string
+  readonly text: string
+  readonly range: SourceRange
+  readonly end: number
+}
+
+/** Characters that mean nothing by themselves. */
+const PLAIN = /^[\p{L}\p{M}\p{N},. ]*$/u
+/** With marks of formats, for which only the characters right beside them count. */
+const PLAIN_WORD = /^[\p{L}\p{M}\p{N}\p{Pd}\p{Pi}\p{Pf},.;!?'"()*_]*$/u
+/** Whether one opens something can be decided by any word behind it. */
+const OPENERS = ['[', '<', '{']
+/** A longer word is not looked at. */
+const LONGEST_WORD = 100
+
+/**
+ * The tokens of a text that was typed in, when what was typed surely means nothing but itself; else null, and the text has
+ * to be read anew. In a text of 1 MB that takes a tenth of a second. `tokens` are those of `before`: the ones behind the
+ * change are moved, so they belong to the new text from now on.
+ */
+export function typedInTokens(
+  tokens: readonly InlineToken[],
+  before: string,
+  text: string,
+): InlineToken[] | null {
+  const shorter = Math.min(before.length, text.length)
+  const start = commonStart(before, text, shorter)
+  const kept = commonEnd(before, text, shorter - start)
+  const change = {
+    before,
+    text,
+    range: { start, end: before.length - kept },
+    end: text.length - kept,
+  }
+  return isPlain(change) && tokens[0]?.type !== 'header' ? changeIn(tokens, change) : null
+}
+
+/** Whether the change makes words of other words. */
+function isPlain({ before, text, range: { start, end }, end: newEnd }: Change): boolean {
+  const head = text.slice(0, start)
+  const [wordStart = ''] = /\S*$/.exec(head.slice(-LONGEST_WORD)) ?? []
+  const [wordEnd = ''] = /^\S*/.exec(text.slice(newEnd, newEnd + LONGEST_WORD)) ?? []
+  const [removed, added] = [before.slice(start, end), text.slice(start, newEnd)]
+  return (
+    PLAIN.test(removed) &&
+    PLAIN.test(added) &&
+    PLAIN_WORD.test(wordStart) &&
+    PLAIN_WORD.test(wordEnd) &&
+    wordStart.length + wordEnd.length < LONGEST_WORD &&
+    ![removed, added].some((part) => (wordStart + part + wordEnd).includes('www.')) &&
+    /\S/.test(head) &&
+    !OPENERS.some((opener) => head.includes(opener))
+  )
+}
+
+/** Null when the change is not within one text, or beside a mark that it bears on. */
+function changeIn(tokens: readonly InlineToken[], change: Change): InlineToken[] | null {
+  const { text, range, end } = change
+  const index = countBefore(tokens, (token) => token.range.end < range.end)
+  const token = tokens[index]
+  if (!token || token.range.start > range.start) return null
+  const distance = end - range.end
+  const changed = { start: token.range.start, end: token.range.end + distance }
+  const raw = text.slice(changed.start, changed.end)
+  let typed: InlineToken
+  if (token.type === 'text') {
+    if (!isAmidText(token, change)) return null
+    const content = changed.end === text.length ? raw.slice(0, trimmedEnd(raw)) : raw
+    typed = { ...token, raw, range: changed, content }
+  } else {
+    const children = isFormatToken(token) ? changeIn(token.children, change) : null
+    if (!children || !isFormatToken(token)) return null
+    typed = { ...token, raw, range: changed, children }
+  }
+  move(tokens.slice(index + 1), distance)
+  return tokens.with(index, typed)
+}
+
+/** Whether the characters beside the change see the same kind of character there as before. */
+function isAmidText({ range: whole }: TextToken, { before, text, range, end }: Change): boolean {
+  const hasSame = (place: number, newPlace: number): boolean =>
+    /^[a-z\d]{2}$/i.test(before.charAt(place) + text.charAt(newPlace))
+  const isPlainAt = (place: number): boolean =>
+    whole.start <= place && place < whole.end && PLAIN.test(before.charAt(place))
+  return (
+    (isPlainAt(range.start - 1) || hasSame(range.start, range.start)) &&
+    (isPlainAt(range.end) || range.end === before.length || hasSame(range.end - 1, end - 1))
+  )
+}
+
+function move(tokens: readonly InlineToken[], distance: number): void {
+  const lists = [tokens]
+  for (const list of lists)
+    for (const token of list) {
+      token.range.start += distance
+      token.range.end += distance
+      if (token.type === 'inline_code') {
+        token.contentRange.start += distance
+        token.contentRange.end += distance
+      }
+      if ('children' in token && token.children.length > 0) lists.push(token.children)
+    }
+}
