@@ -42,9 +42,10 @@ interface CheckpointHost {
   failed(error: unknown): void
 }
 
-/** From this many characters on, a draft after every key would be felt: it waits for a pause. */
+/** A draft waits no longer for an idle page. */
+const DRAFT_DELAY_MS = 150
+/** From this many characters on, a draft after every key would be felt. */
 const LONG_TEXT = 100_000
-const LONG_TEXT_PAUSE_MS = 150
 
 /** In characters: so many are seldom twice in a document, and a search for more could take long. */
 const FIRST_WORDS = 200
@@ -81,6 +82,7 @@ export class Checkpoints {
   /** When the first change that is still to be sent has waited long enough. */
   #latest: number | null = null
   #cancelDrafts = () => {}
+  #lateDrafts: ReturnType<typeof setTimeout> | undefined
 
   constructor(private readonly host: CheckpointHost) {}
 
@@ -137,6 +139,8 @@ export class Checkpoints {
     this.#latest = null
     this.#hasUnsentChanges = false
     this.#cancelDrafts()
+    clearTimeout(this.#lateDrafts)
+    this.#lateDrafts = undefined
   }
 
   /** Sends a checkpoint after those that are under way. */
@@ -198,15 +202,17 @@ export class Checkpoints {
   }
 
   #scheduleDrafts(): void {
-    const sendDrafts = () => void this.#sendDrafts()
-    this.#cancelDrafts()
     if ((this.#editor.currentFile?.markdown.length ?? 0) < LONG_TEXT) {
-      const callback = requestIdleCallback(sendDrafts, { timeout: LONG_TEXT_PAUSE_MS })
+      this.#cancelDrafts()
+      const callback = requestIdleCallback(() => void this.#sendDrafts(), { timeout: DRAFT_DELAY_MS })
       this.#cancelDrafts = () => cancelIdleCallback(callback)
-      return
+    } else if (this.#isUnderWay) {
+      // The next checkpoint comes as soon as this, unless the one under way takes long.
+      this.#lateDrafts ??= setTimeout(() => {
+        this.#lateDrafts = undefined
+        void this.#sendDrafts()
+      }, LONGEST_CHECKPOINT_DELAY_MS)
     }
-    const timer = setTimeout(sendDrafts, LONG_TEXT_PAUSE_MS)
-    this.#cancelDrafts = () => clearTimeout(timer)
   }
 
   async #sendDrafts(): Promise<void> {
@@ -265,9 +271,9 @@ export class Checkpoints {
       if (progress?.revision === revision)
         this.#progress.set(id, { ...progress, isPending: false, held: text.pieces })
     }
-    // Somebody may have typed since: such a text is not the one that was sent.
-    this.#editor.flushActiveEditor()
     this.host.received(receipt, (tab) => {
+      // Somebody may have typed since: such a text is not the one that was sent.
+      if (tab.id === this.#editor.currentFile?.id) this.#editor.flushActiveEditor()
       const was = sent.get(tab.id)
       return was !== undefined && isSameText(was.text, textOf(tab)) && was.format === formatOf(tab)
     })

@@ -40,7 +40,9 @@ class WindowSession {
       this.#isFailing = false
       for (const document of documents) {
         const tab = this.#documents.update(document, metadataRevision)
-        if (tab && isUnchanged(tab)) tab.isSaved = document.content.kind !== 'recovery'
+        const isSaved = document.content.kind !== 'recovery'
+        // The question takes the text as it is now, which a key press must not wait for without need.
+        if (tab && tab.isSaved !== isSaved && isUnchanged(tab)) tab.isSaved = isSaved
       }
     },
     failed: (error) => this.#report(error),

@@ -212,6 +212,30 @@ test('a checkpoint invalidates a draft whose change was taken back', async () =>
   expect(checkpoints.at(-1)?.documents[0]?.content).not.toMatchObject({ contentRevision: 0 })
 })
 
+test('what is typed in a long text goes as a draft only while a checkpoint takes long', async () => {
+  const editor = await start(savedFile('a'))
+  const long = 'a line\n'.repeat(20_000)
+  const type = (typed: string) =>
+    editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', text: documentText([long, typed]) })
+  type('one\n')
+  await checkpointed()
+  expect(main.sent.map(([name]) => name)).not.toContain('lv::state::draft')
+
+  let finish = () => {}
+  answer = async (request) => {
+    await new Promise<void>((resolve) => {
+      finish = resolve
+    })
+    return accept(request)
+  }
+  scheduleWindowCheckpoint()
+  await checkpointed()
+  const typing = setInterval(() => type(`${performance.now()}\n`), 20)
+  await vi.waitFor(() => draftOf('a'), 10_000)
+  clearInterval(typing)
+  finish()
+})
+
 test('a part of a text is found at the revision that the main process holds', async () => {
   const editor = await start(savedFile('a'))
   const find = (text: string) => getSessionActions()?.findHeld('a', text)
