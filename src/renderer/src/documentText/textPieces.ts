@@ -47,8 +47,18 @@ export function adjustEnd(text: DocumentText, mode: SaveFormat['trimTrailingNewl
   return adjusted === last ? text : documentText(pieces.with(-1, adjusted))
 }
 
+/** The edits that were asked for last: the main process gets them, and the worker that hashes the text. */
+let last:
+  | { readonly before: Pieces; readonly after: Pieces; readonly edits: Promise<readonly TextEdit[]> }
+  | undefined
+
 /** The edits that make one text of another. A long comparison lets other tasks run in between. */
-export async function editsBetween(before: Pieces, after: Pieces): Promise<TextEdit[]> {
+export function editsBetween(before: Pieces, after: Pieces): Promise<readonly TextEdit[]> {
+  if (last?.before !== before || last.after !== after) last = { before, after, edits: compare(before, after) }
+  return last.edits
+}
+
+async function compare(before: Pieces, after: Pieces): Promise<readonly TextEdit[]> {
   const shorter = Math.min(before.length, after.length)
   let [start, behind, offset] = [0, 0, 0]
   for (; start < shorter && before[start] === after[start]; start += 1) offset += before[start]?.length ?? 0
@@ -60,7 +70,7 @@ export async function editsBetween(before: Pieces, after: Pieces): Promise<TextE
 }
 
 /** The first edit has the engine write a whole document in its own way, which differs in a line here and there. */
-async function scatteredEdits(old: string, pieces: Pieces): Promise<TextEdit[]> {
+async function scatteredEdits(old: string, pieces: Pieces): Promise<readonly TextEdit[]> {
   const comparison = new Comparison(old)
   let compared = 0
   for (const piece of pieces) {
@@ -78,39 +88,50 @@ class Comparison {
   readonly #edits: TextEdit[] = []
   /** How far the old text is accounted for. */
   #position = 0
-  /** The new text since the point where the two began to differ. */
-  #added = ''
+  /** The new text since the point where the two began to differ. Joining much of it would take longer than sending it. */
+  #added: string[] = []
+  #addedLength = 0
 
   constructor(private readonly old: string) {}
 
   add(piece: string): void {
     for (let rest = piece; rest; ) {
-      if (!this.#added) {
+      if (this.#addedLength === 0) {
         const ahead = this.old.slice(this.#position, this.#position + rest.length)
         const same = commonStart(ahead, rest, ahead.length)
         this.#position += same
         rest = rest.slice(same)
       }
       // Steps that grow keep the search linear for texts that have nothing in common.
-      const step = Math.max(ANCHOR, this.#added.length >> 3)
-      this.#added += rest.slice(0, step)
+      const step = Math.max(ANCHOR, this.#addedLength >> 3)
+      const text = rest.slice(0, step)
+      this.#added.push(text)
+      this.#addedLength += text.length
       rest = rest.slice(step)
       if (rest.length >= ANCHOR) this.#meetAt(rest.slice(0, ANCHOR))
     }
   }
 
-  end(): TextEdit[] {
-    return [...this.#edits, { from: this.#position, to: this.old.length, text: this.#added }]
+  end(): readonly TextEdit[] {
+    this.#replaceUpTo(this.old.length)
+    return this.#edits
   }
 
   #meetAt(anchor: string): void {
     const from = this.#position
     const distance = this.old
-      .slice(from, from + Math.min(2 * this.#added.length + ANCHOR, STRETCH))
+      .slice(from, from + Math.min(2 * this.#addedLength + ANCHOR, STRETCH))
       .indexOf(anchor)
-    if (distance < 0) return
-    this.#edits.push({ from, to: from + distance, text: this.#added })
-    this.#position += distance
-    this.#added = ''
+    if (distance >= 0) this.#replaceUpTo(from + distance)
+  }
+
+  #replaceUpTo(to: number): void {
+    const texts = this.#addedLength < STRETCH ? [this.#added.join('')] : this.#added
+    for (const text of texts) {
+      this.#edits.push({ from: this.#position, to, text })
+      this.#position = to
+    }
+    this.#added = []
+    this.#addedLength = 0
   }
 }
