@@ -2,6 +2,8 @@ import { holdsSelection, inWindow } from './groupBundles'
 import { keepLaidOut } from './keepLaidOut'
 
 const GROUP_SIZE = 40
+/** In every frame the browser checks each group that it may skip, so those where nobody has been yet are large. */
+const FAR_GROUP_SIZE = 10 * GROUP_SIZE
 const GROUP = 'pk-item-group'
 
 /** An item of a list, or a row of a table. */
@@ -52,6 +54,7 @@ export class ItemGroups {
   /** After a jump the browser reports only behind the first frame which groups are near. */
   showWindow(): void {
     if (!this.list.checkVisibility({ contentVisibilityAuto: true })) return
+    for (const part of itemPartsInWindow(this.list)) this.divide(part)
     for (const part of itemPartsInWindow(this.list)) {
       if (part.className !== GROUP || this.near.has(part)) continue
       keepLaidOut(part)
@@ -61,6 +64,8 @@ export class ItemGroups {
 
   /** Gives an item its place on the page, and the others of its group theirs. */
   place(item: Item): void {
+    const far = this.groupOfWaiting.get(item)
+    if (far) this.divide(far)
     const group = this.groupOfWaiting.get(item)
     if (group) this.fill(group)
   }
@@ -68,7 +73,7 @@ export class ItemGroups {
   insert(items: readonly Item[], before: Item | null): void {
     const next = before?.domNode ?? null
     if (items.length < GROUP_SIZE) for (const { domNode } of items) this.insertElement(domNode, next)
-    else this.insertGroups(items, next)
+    else this.insertGroups(items, next && this.partFrom(next), FAR_GROUP_SIZE)
     this.numberSoon()
   }
 
@@ -109,11 +114,10 @@ export class ItemGroups {
       this.split(holder, holder.childElementCount >> 1)
   }
 
-  private insertGroups(items: readonly Item[], before: HTMLElement | null): void {
-    const next = before && this.partFrom(before)
-    for (let start = 0; start < items.length; start += GROUP_SIZE) {
-      const members = items.slice(start, start + GROUP_SIZE)
-      const group = this.createGroup()
+  private insertGroups(items: readonly Item[], next: Element | null, size: number): void {
+    for (let start = 0; start < items.length; start += size) {
+      const members = items.slice(start, start + size)
+      const group = this.createGroup(members.length)
       group.style.height = group.style.containIntrinsicHeight.replace('auto ', '')
       this.waiting.set(group, members)
       for (const item of members) this.groupOfWaiting.set(item, group)
@@ -122,7 +126,19 @@ export class ItemGroups {
     requestAnimationFrame(() => this.showWindow())
   }
 
+  /** Puts groups of the usual size in the place of a far one. False when it is no larger itself. */
+  private divide(group: HTMLElement): boolean {
+    const items = this.waiting.get(group)
+    if (!items || items.length <= GROUP_SIZE) return false
+    this.waiting.delete(group)
+    this.insertGroups(items, group, GROUP_SIZE)
+    group.remove()
+    return true
+  }
+
   private approach(group: HTMLElement): void {
+    // Those in its place come near by themselves.
+    if (this.divide(group)) return
     this.near.add(group)
     this.fill(group)
     this.onNear(group.children)
@@ -197,11 +213,11 @@ export class ItemGroups {
     }
   }
 
-  private createGroup(): HTMLElement {
+  private createGroup(size = GROUP_SIZE): HTMLElement {
     const group = document.createElement(this.list instanceof HTMLTableElement ? 'tbody' : 'div')
     group.className = GROUP
     group.style.contentVisibility = 'auto'
-    group.style.containIntrinsicHeight = `auto ${2 * GROUP_SIZE}em`
+    group.style.containIntrinsicHeight = `auto ${2 * size}em`
     return group
   }
 }
