@@ -36,6 +36,8 @@ import { type Pieces, WrittenSegments, writtenBehind } from './writtenSegments'
 
 const log = namespace('export markdown: ')
 
+/** The start of a text that stands behind its item's marker as it is, if it is a single line. */
+const PLAIN_START = /^[^ \t[*-]/
 const RULE = /^(?:(?:-[ \t]*){3,}|(?:\*[ \t]*){3,})$/
 const FOOTNOTE_INDENT = '    '
 
@@ -298,6 +300,11 @@ export class ExportMarkdown {
     margin: Margin,
     isTight: boolean,
   ): Pieces {
+    // Nearly all items of a long list hold one line, and one more item above gives all of them other numbers.
+    const only = item?.name === 'list-item' && item.children.length === 1 ? item.children[0] : undefined
+    if (only?.name === 'paragraph' && PLAIN_START.test(only.text) && !only.text.includes('\n'))
+      return [`${margin.text}${marker.text}${' '.repeat(marker.gapBefore(only))}${only.text}\n`]
+
     const blocks = item ? blocksOf(item) : []
     const [first] = blocks
     const gap = marker.gapBefore(first)
