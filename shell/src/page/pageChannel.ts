@@ -4,8 +4,8 @@ import { pageBytes } from './bytes'
 
 /** Messages are handled for this long, in milliseconds, before a waiting key press or click has its turn. */
 const SLICE = 6
-/** Sending more than this at once would cause a noticeable pause. */
-const PIECE_LENGTH = 100_000
+/** The browser copies a piece several times. For one of this length it has memory at hand, which is three times as fast. */
+const PIECE_LENGTH = 20_000
 
 /** Incoming messages wait for a held composition: a command or a dialog would cut it short. */
 let composing: Promise<void> | null = null
