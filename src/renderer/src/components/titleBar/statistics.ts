@@ -18,6 +18,8 @@ const PIECE_LENGTH = 32_000
 const IDLE_SLICE_MS = 3
 /** On a page that is never idle. */
 const LONGEST_WAIT_MS = 200
+/** What takes longer than a slice is counted only when nobody has typed for so long. */
+const PAUSE_MS = 1000
 
 export function nextStatMetric(metric: StatMetric): StatMetric {
   return METRIC_CYCLE[METRIC_CYCLE.indexOf(metric) + 1] ?? DEFAULT_STAT_METRIC
@@ -128,26 +130,32 @@ export function useWordCount() {
       current.value = known?.count ?? null
       if (!tab || !text || known?.text === text) return
       const counting = countInPieces(text.pieces, countsOfPieces)
-      let request = 0
-      const countWhile = (hasTime: () => boolean) => {
+      let [request, pause] = [0, 0]
+      const countWhile = (hasTime: () => boolean): boolean => {
         let step = counting.next()
         while (!step.done && hasTime()) step = counting.next()
-        if (!step.done) return waitForIdle()
+        if (!step.done) return false
         counted.set(tab, { text, count: step.value })
         current.value = step.value
+        return true
       }
-      const waitForIdle = (): void => {
+      const countWhenIdle = (): void => {
         const countSome = (deadline: IdleDeadline) => {
           const time = deadline.didTimeout ? IDLE_SLICE_MS : Math.min(IDLE_SLICE_MS, deadline.timeRemaining())
           const end = performance.now() + time
-          countWhile(() => performance.now() < end)
+          if (countWhile(() => performance.now() < end)) return
+          if (time < IDLE_SLICE_MS || pause || current.value === null) countWhenIdle()
+          else pause = window.setTimeout(countWhenIdle, PAUSE_MS)
         }
         request = requestIdleCallback(countSome, { timeout: LONGEST_WAIT_MS })
       }
       // A short document appears with its count.
       if (!known && text.markdown.length <= PIECE_LENGTH) countWhile(() => true)
-      else waitForIdle()
-      onWatcherCleanup(() => cancelIdleCallback(request))
+      else countWhenIdle()
+      onWatcherCleanup(() => {
+        cancelIdleCallback(request)
+        clearTimeout(pause)
+      })
     },
     { immediate: true },
   )
