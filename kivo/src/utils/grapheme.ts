@@ -15,7 +15,11 @@ export function firstGraphemeLength(text: string): number {
   return segmentsOf(text).containing(0)?.segment.length ?? 0
 }
 
+/** Two of these are two characters. To know the others the browser loads its tables, which the first key would wait for. */
+const PLAIN_END = /^[ -~]{2}$/
+
 /** UTF-16 length of the last character; 0 for an empty text. */
 export function lastGraphemeLength(text: string): number {
+  if (PLAIN_END.test(text.slice(-2))) return 1
   return segmentsOf(text).containing(text.length - 1)?.segment.length ?? 0
 }
