@@ -1,3 +1,4 @@
+import '../../../assets/style.css'
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { Kivo } from '../../../kivo'
@@ -92,5 +93,14 @@ test('a long table draws the rows near the window, in the columns of its first o
   kivo.undo()
   expect([places(301)?.length, places(301)]).toEqual([2, places(0)])
   expect(textWithCaret(kivo)).toBe('x|*300*')
+  kivo.destroy()
+})
+
+test('the longest text of a long table has room on one line in any column', () => {
+  const rows = Array.from({ length: 120 }, (_, index) => `| text ${index} | text ${index} |`).join('\n')
+  const kivo = openEditor(`| a | b |\n| - | - |\n${rows}`)
+  const heightOf = (row: number, column: number) =>
+    tableIn(kivo).cellAt(row, column)?.firstChild?.domNode.getBoundingClientRect().height
+  expect([heightOf(110, 0), heightOf(110, 1)]).toEqual([heightOf(1, 0), heightOf(1, 0)])
   kivo.destroy()
 })
