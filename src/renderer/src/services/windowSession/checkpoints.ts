@@ -207,10 +207,10 @@ export class Checkpoints {
       const callback = requestIdleCallback(() => void this.#sendDrafts(), { timeout: DRAFT_DELAY_MS })
       this.#cancelDrafts = () => cancelIdleCallback(callback)
     } else if (this.#isUnderWay) {
-      // The next checkpoint comes as soon as this, unless the one under way takes long.
+      // Once that has ended, the next one comes soon.
       this.#lateDrafts ??= setTimeout(() => {
         this.#lateDrafts = undefined
-        void this.#sendDrafts()
+        if (this.#isUnderWay) void this.#sendDrafts()
       }, LONGEST_CHECKPOINT_DELAY_MS)
     }
   }
