@@ -1,4 +1,3 @@
-import { countBefore } from 'primitives'
 import { commonEnd, commonStart, isHighSurrogate } from '../utils/textDiff'
 import { type InlineToken, isBreakTag, isImageToken, type SourceRange, type TextToken } from './token'
 
@@ -14,7 +13,7 @@ const LONG = 30_000
 /** A part that costs this much ends with its line. */
 const FULL = 8000
 /** One without a line break ends at a blank. */
-const UNBROKEN = 40_000
+const UNBROKEN = 10_000
 /** So far around a place a better one is looked for. */
 const NEAR = 1500
 
@@ -48,6 +47,7 @@ class Division {
   private tokens: InlineToken[] = []
   private start = 0
   private cost = 0
+  private nextSeam = 0
   /** Known parts may grow before they are divided again. */
   private readonly patience: number
 
@@ -84,13 +84,10 @@ class Division {
 
   /** The next place to end the part in a text, if there is one. */
   private seamIn(start: number, end: number): number | null {
-    const { text, seams } = this
+    const { text } = this
     const latest = start + Math.max(0, this.patience * UNBROKEN - this.cost)
-    for (let index = countBefore(seams, (seam) => seam <= start); index < seams.length; index++) {
-      const known = seams[index] ?? end
-      if (known > Math.min(end, latest)) break
-      if (isBetweenWords(text, known)) return known
-    }
+    for (let seam = this.seamFrom(start + 1); seam <= Math.min(end, latest); seam = this.seamFrom(seam + 1))
+      if (isBetweenWords(text, seam)) return seam
     return latest < end ? seamNear(text, start, latest, end) : null
   }
 
@@ -100,8 +97,13 @@ class Division {
   }
 
   private endAt(place: number, limit: number): void {
-    const isKnown = this.seams[countBefore(this.seams, (seam) => seam < place)] === place
-    if (isKnown || this.cost >= this.patience * limit) this.end(place)
+    if (this.seamFrom(place) === place || this.cost >= this.patience * limit) this.end(place)
+  }
+
+  /** The next known end at or behind a place, which is never before the last one asked for. */
+  private seamFrom(place: number): number {
+    while ((this.seams[this.nextSeam] ?? Infinity) < place) this.nextSeam++
+    return this.seams[this.nextSeam] ?? Infinity
   }
 
   private end(place: number): void {

@@ -6,32 +6,35 @@ const LAST_LINES = 1000
 const WORD = 200
 
 /**
- * Where the last lines of a passage begin, the last one first, when the first word of the next passage would still fit into
- * it: a line would end there for no reason that the reader can see.
+ * Where the next passage has to begin instead when its first word would still fit into the last line of this one: that
+ * would end for no reason that the reader can see. It is the start of the last line that can be moved, if there is one.
  */
-export function linesToMove(passage: HTMLElement, next: HTMLElement): number[] {
+export function lineToMove(
+  passage: HTMLElement,
+  next: HTMLElement,
+  canBeMoved: (start: number) => boolean,
+): number | null {
   const source = getTextContent(passage)
   const from = Math.max(0, source.length - LAST_LINES)
   const lastLine = lineOf(rectsIn(passage, from, source.length), 'last')
   const [word = ''] = /^\S*\s?/.exec(getTextContent(next).slice(0, WORD)) ?? []
   const firstWord = lineOf(rectsIn(next, 0, word.length), 'first')
   const room = passage.getBoundingClientRect().width
-  if (!lastLine || !firstWord || lastLine.width + firstWord.width > room) return []
+  if (!lastLine || !firstWord || lastLine.width + firstWord.width > room) return null
 
   const hasBlanks = /\s\S/.test(source.slice(from))
-  const starts: number[] = []
   let { top } = lastLine
   let wordStart = source.length
   for (let place = source.length - 2; place > from; place--) {
     if (hasBlanks && !(/\s/.test(source.charAt(place - 1)) && /\S/.test(source.charAt(place)))) continue
     const start = lineOf(rectsIn(passage, place, wordStart), 'first')
     if (start && start.bottom <= top + 1) {
-      starts.push(wordStart)
+      if (canBeMoved(wordStart)) return wordStart
       top = start.top
     }
     wordStart = place
   }
-  return starts
+  return null
 }
 
 function rectsIn(element: HTMLElement, start: number, end: number): DOMRect[] {

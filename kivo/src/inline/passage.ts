@@ -28,7 +28,11 @@ export class Passage {
   constructor(
     public stretch: Stretch,
     public isNear: boolean,
+    text: string,
   ) {
+    // Once it has been laid out, the browser knows better.
+    const lines = linesOf(text.slice(stretch.start, stretch.end))
+    this.element.style.containIntrinsicSize = `auto none auto ${lines}lh`
     if (isNear) keepLaidOut(this.element)
     else this.element.style.contentVisibility = 'auto'
   }
@@ -52,8 +56,6 @@ export class Passage {
     const { text } = drawing.settings
     const isLast = end === text.length
     const isPointed = isPointedAt(this.stretch, drawing)
-    // Once it has been laid out, the browser knows better.
-    this.element.style.containIntrinsicSize ||= `auto none auto ${linesOf(text.slice(start, end))}lh`
     if (this.isNear || this.isInWindow || isPointed) {
       const isPlain = !isPointed && drawing.matchesIn(this.stretch).length === 0
       if (isPlain && this.view?.shows(tokens, drawing, !isLast)) return false

@@ -2,7 +2,7 @@ import type { TextBlock } from '../engine'
 import { divideText, followPlaces, type Stretch } from './divideText'
 import { InlineView } from './inlineView'
 import { keepSelection } from './keepSelection'
-import { linesToMove } from './lineEnds'
+import { lineToMove } from './lineEnds'
 import { getTextContent } from './pagePosition'
 import { Passage } from './passage'
 import { Drawing, type DrawingSettings } from './renderer/drawing'
@@ -114,7 +114,8 @@ export class TextView {
     const mayBeNear = (index: number): boolean =>
       index < FIRST || stretches.slice(index - FIRST, index + FIRST + 1).some(({ start }) => known.has(start))
     const passages = stretches.map((stretch, index) => {
-      const passage = known.get(stretch.start) ?? new Passage(stretch, mayBeNear(index))
+      const passage =
+        known.get(stretch.start) ?? new Passage(stretch, mayBeNear(index), drawing.settings.text)
       passage.stretch = stretch
       return passage
     })
@@ -196,11 +197,12 @@ export class TextView {
       const { drawing } = this
       if (!drawing || !passage?.isInWindow || !next?.isInWindow) continue
       if (!(unfit.has(passage) || unfit.has(next)) || endsLine(passage.stretch, drawing)) continue
-      const place = linesToMove(passage.element, next.element)
-        .map((line) => passage.stretch.start + line)
-        .find((line) => isBetweenTokens(passage.stretch, line))
-      if (place === undefined) continue
-      next.stretch = { ...next.stretch, start: place }
+      const { start } = passage.stretch
+      const line = lineToMove(passage.element, next.element, (place) =>
+        isBetweenTokens(passage.stretch, start + place),
+      )
+      if (line === null) continue
+      next.stretch = { ...next.stretch, start: start + line }
       unfit.add(next)
       keepSelection(this.element, () => this.drawAll(this.tokens, drawing))
     }

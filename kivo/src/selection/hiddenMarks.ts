@@ -1,6 +1,6 @@
 import type { Content } from '../block/base/content'
 import type { ResolvedTextSelection } from '../engine'
-import { isTouching, overlap, seenOf } from '../inline/formats/tokenRanges'
+import { overlap, seenOf, touchedBy } from '../inline/formats/tokenRanges'
 import { tokenEvents } from '../inline/projections'
 import type { SourceRange } from '../inline/token'
 import type { TextSpan } from './dom'
@@ -95,12 +95,10 @@ export function wordBesideMarks({ block, start, end }: TextSpan): TextSpan {
 function markedAround(block: Content, { start, end }: SourceRange): Marked[] {
   const { inlineEngine } = block.kivo.editor
   const tokens = inlineEngine.drawnTokensOf(block)
-  const atEnds = tokens.filter(({ range }) =>
-    [start, end].some((offset) => range.start <= offset && offset <= range.end),
-  )
-  const near = tokens.filter(({ range }) => atEnds.some((token) => isTouching(range, token.range)))
+  const atEnds = [start, end].flatMap((offset) => touchedBy(tokens, { start: offset, end: offset }))
+  const near = new Set(atEnds.flatMap(({ range }) => touchedBy(tokens, range)))
   const marked: Marked[] = []
-  for (const { token, exiting } of tokenEvents(near)) {
+  for (const { token, exiting } of tokenEvents([...near])) {
     if (exiting) continue
     const seen = seenOf(token)
     // A backslash is the mark of the character behind it.
