@@ -28,7 +28,9 @@ export function keepSelection(element: Element, change: () => void): void {
   const [anchor, focus] = before.map((end, index) => {
     const offset = offsets[index] ?? null
     if (areEdges[index]) return { node: end.node, offset: end.offset && end.node.childNodes.length }
-    return offset === null || isSamePosition(end, after?.[index]) ? end : getNodeAndOffset(element, offset)
+    // The same node can hold other characters now.
+    const hasStayed = isSamePosition(end, after?.[index]) && offsetAt(element, end) === offset
+    return offset === null || hasStayed ? end : getNodeAndOffset(element, offset)
   })
   if (!anchor || !focus || (isSamePosition(anchor, after?.[0]) && isSamePosition(focus, after?.[1]))) return
   selection.setBaseAndExtent(anchor.node, anchor.offset, focus.node, focus.offset)

@@ -145,6 +145,23 @@ test('a passage in the window ends where a line of the whole text does, also whe
   }
 })
 
+test('the caret stays at its letter when lines before it move from one passage to the next', async () => {
+  const { content, seams } = openLong(repeat(30_000, (index) => `${(index * 7919) % 1000} `).trimEnd())
+  const place = (seams[0] ?? 0) + 300
+  content.setCursor(place, place, true)
+  const [, second] = content.domNode.querySelectorAll('.pk-passage')
+  const before = second?.textContent.length
+  content.domNode.style.width = '333px'
+  const lengthInWindow = async (): Promise<number | undefined> => {
+    second?.scrollIntoView()
+    await frames()
+    return second?.textContent.length
+  }
+  await expect.poll(lengthInWindow).not.toBe(before)
+  await page.press('"x"')
+  expect(content.text.slice(0, place + 1).at(-1)).toBe('x')
+})
+
 test('the passages behind a key stay as they are', async () => {
   const { content } = openLong(POEM)
   content.setCursor(5, 5, true)
