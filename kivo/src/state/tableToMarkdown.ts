@@ -45,22 +45,26 @@ export class TableWriter {
   /** The widths of the columns. Where these are the same, the same rows are written alike. */
   readonly columns: readonly number[]
 
+  private readonly written: readonly (readonly WrittenCell[])[]
+
   constructor(private readonly rows: readonly TableRowState[]) {
-    const written = rows.map(cellsOf)
-    this.columns = (written[0] ?? []).map((_, column) =>
-      written.reduce((width, cells) => Math.max(width, (cells[column]?.width ?? 0) + 2), NARROWEST_COLUMN),
+    this.written = rows.map(cellsOf)
+    this.columns = (this.written[0] ?? []).map((_, column) =>
+      this.written.reduce(
+        (width, cells) => Math.max(width, (cells[column]?.width ?? 0) + 2),
+        NARROWEST_COLUMN,
+      ),
     )
   }
 
   /** The line of a row, without the cells that have no column; that of the header with the dashes below it. */
   write(index: number): string {
-    const row = this.rows[index]
-    if (!row) return ''
-    const cells = cellsOf(row)
+    const cells = (this.written[index] ?? [])
       .slice(0, this.columns.length)
-      .map(({ text, width }, column) => text.padEnd((this.columns[column] ?? 0) - 1 - width + text.length))
+      .map(({ text, width }, column) => text + ' '.repeat((this.columns[column] ?? 0) - 1 - width))
     const line = `| ${cells.join('| ')}|`
-    return index === 0 ? `${line}\n${this.dashes(row)}` : line
+    const header = index === 0 ? this.rows[0] : undefined
+    return header ? `${line}\n${this.dashes(header)}` : line
   }
 
   private dashes({ children }: TableRowState): string {
