@@ -52,7 +52,8 @@ export function placeOf(
     let { length } = own
     for (const other of textsBeside(records, path, step)) {
       if (length >= reach) break
-      texts.push(other)
+      // Joining copies all of a text.
+      texts.push(step > 0 ? other.slice(0, reach) : other.slice(-reach))
       length += other.length
     }
     return texts

@@ -3,6 +3,8 @@ import type { BlockState } from './blockState'
 
 /** Blocks in a new segment. Insertions may double it before it is cut. */
 const SEGMENT_LENGTH = 32
+/** A block with so much text is a segment by itself, so that edits beside it do not write it again. */
+const LONG = 10_000
 
 /** Markdown in pieces: a short text is one, and a long one has a piece for each of its segments. */
 export type Pieces = readonly string[]
@@ -81,15 +83,23 @@ export class WrittenSegments {
 
     const longest = start + (known ? 2 * SEGMENT_LENGTH : SEGMENT_LENGTH)
     let end = start + 1
-    while (end < Math.min(longest, states.length) && !this.beginsSegment(states[end])) end++
+    while (
+      end < Math.min(longest, states.length) &&
+      !isLong(states[end - 1]) &&
+      !this.beginsSegment(states[end])
+    )
+      end++
     const segment = writeSegment(states.slice(start, end), start, previous, write, place)
     if (first) this.byFirstState.set(first, segment)
     return segment
   }
 
   private readonly beginsSegment = (state: BlockState | undefined) =>
-    state !== undefined && this.byFirstState.has(state)
+    state !== undefined && (isLong(state) || this.byFirstState.has(state))
 }
+
+const isLong = (state: BlockState | undefined): boolean =>
+  state !== undefined && 'text' in state && state.text.length > LONG
 
 function writeSegment(
   states: readonly BlockState[],

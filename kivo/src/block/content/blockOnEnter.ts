@@ -33,12 +33,12 @@ export function blockOnEnter(
 
 /** Lines below the fence are its code. */
 function codeBlock(text: string): OpenedBlock | null {
-  const [firstLine = '', ...code] = text.split('\n')
+  const [firstLine = ''] = text.split('\n', 1)
   const fence = parseFenceLine(firstLine)
   if (!fence) return null
   const { fenceChar, fenceLength } = fence
   const info = fence.info.trim()
-  const body = code.join('\n')
+  const body = text.slice(firstLine.length + 1)
   const meta = { type: 'fenced', lang: info, ...(fenceLength > 3 && { fenceLength }), fenceChar } as const
   return { state: diagramOfFence(info, body) ?? { name: 'code-block', meta, text: body }, path: ['text'] }
 }
