@@ -39,6 +39,8 @@ export class CodeView implements LineSource {
   /** The empty line behind a last line feed. */
   private readonly lastLine = element('span', `pk-code-line ${CLASS_NAMES.PK_TRAILING_BREAK}`)
   private task = 0
+  /** How many lines are drawn at once: few of code that comes into view, as the window may end there. */
+  private drawnAtOnce = PIECE_LINES + 1
   /** Lines in which the page has typed: their letters may be in elements of another colour. */
   private readonly typedLines = new Set<Element>()
 
@@ -63,8 +65,9 @@ export class CodeView implements LineSource {
     if (text !== this.code.text) {
       const change = this.code.replaceText(text)
       // Code that comes into view has the colours of its first lines from the first frame.
-      if (this.pieces.length === 0 && isLanguageLoaded(language)) this.code.colour(language, linesNearTop())
+      if (this.pieces.length === 0 && isLanguageLoaded(language)) this.code.colour(language, this.drawnAtOnce)
       this.placeLines(change)
+      this.drawnAtOnce = linesNearTop()
     }
     if (looksDifferent) for (const piece of this.pieces) if (piece.isNear) piece.redraw()
     const active = highlights.find((match) => match.active)
@@ -139,7 +142,7 @@ export class CodeView implements LineSource {
       piece.lines = lines
       piece.replaceLines(first - before, removed + before, added + before)
     } else {
-      this.replacePieces(start, end, lines, { first: 0, end: piece?.isNear === false ? 0 : linesNearTop() })
+      this.replacePieces(start, end, lines, { first: 0, end: piece?.isNear === false ? 0 : this.drawnAtOnce })
     }
     if (added !== removed) this.numberLines()
     this.placeLastLine()
