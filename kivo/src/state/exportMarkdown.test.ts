@@ -269,6 +269,14 @@ test.each([
   expect(piecesWith('new').filter((piece) => !before.includes(piece))).toHaveLength(1)
 })
 
+test('a long code is written as it was read, as a piece of its own', () => {
+  const code = '~~~\n`a`\n'.repeat(2000)
+  const source = `text\n\n~~~~js\n${code}~~~~\n\n- item\n`
+  const pieces = new ExportMarkdown().generatePieces(new MarkdownToState().generate(source))
+  expect(pieces.join('')).toBe(source)
+  expect(pieces).toContain(code.slice(0, -1))
+})
+
 test.each([
   ['text', 'a', 'b'],
   ['lists', '- a\n- b', '- c'],

@@ -23,8 +23,8 @@ import {
 import { currentMeta, type ItemMarker, ItemMarkers } from './itemMarkers'
 import { withJointLists } from './jointLists'
 import {
-  codeToMarkdown,
   diagramToMarkdown,
+  fencedCode,
   frontMatterToMarkdown,
   mathToMarkdown,
   paragraphToMarkdown,
@@ -40,6 +40,8 @@ const log = namespace('export markdown: ')
 const PLAIN_START = /^[^ \t[*-]/
 const RULE = /^(?:(?:-[ \t]*){3,}|(?:\*[ \t]*){3,})$/
 const FOOTNOTE_INDENT = '    '
+/** In characters. Joined with what stands around it, a longer code would be copied after every key. */
+const LONG_CODE = 10_000
 
 export type ExportOptions = Partial<Pick<KivoOptions, 'listIndentation' | 'fancyLists'>>
 
@@ -195,6 +197,11 @@ export class ExportMarkdown {
         return this.list(state, place)
       case 'table':
         return this.table(state, margin)
+      case 'code-block': {
+        const [above, text, below] = fencedCode(state)
+        const isApart = !margin.text && above && text.length > LONG_CODE
+        return isApart ? [above, text, `${below}\n`] : [margin.lines(above + text + below)]
+      }
       default:
         return [this.leaf(state, margin)]
     }
@@ -213,8 +220,6 @@ export class ExportMarkdown {
         return margin.lines(trimBlankEnd(state.text))
       case 'setext-heading':
         return margin.textLines(setextHeadingToMarkdown(state))
-      case 'code-block':
-        return margin.lines(codeToMarkdown(state))
       case 'math-block':
         return margin.lines(mathToMarkdown(state))
       case 'diagram':

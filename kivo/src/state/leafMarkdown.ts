@@ -47,19 +47,19 @@ function fenceAround(text: string, character: '`' | '~' = '`', length = SHORTEST
 
 const fenced = (fence: string, info: string, text: string) => `${fence}${info}\n${text}\n${fence}`
 
-export function codeToMarkdown(state: CodeBlockState): string {
+export const codeToMarkdown = (state: CodeBlockState): string => fencedCode(state).join('')
+
+/** A code as written, and what stands above and below it. */
+export function fencedCode(state: CodeBlockState): readonly [above: string, text: string, below: string] {
   const { meta, text } = state
   // Other characters than a line feed, which end a line for a pattern, don't in Markdown.
-  if (isIndentedCode(state)) return text.replace(/(?<![^\n])(?=[^\n])/g, '    ')
+  if (isIndentedCode(state)) return ['', text.replace(/(?<![^\n])(?=[^\n])/g, '    '), '']
   const { lang } = meta
   const fence = meta.type === 'fenced' ? meta : undefined
   const character = fence?.fenceChar === '~' || lang.includes('`') ? '~' : '`'
+  const line = fenceAround(text, character, fence?.fenceLength)
   // An info string that begins like the fence would lengthen it.
-  return fenced(
-    fenceAround(text, character, fence?.fenceLength),
-    lang.startsWith(character) ? ` ${lang}` : lang,
-    text,
-  )
+  return [`${line}${lang.startsWith(character) ? ' ' : ''}${lang}\n`, text, `\n${line}`]
 }
 
 export const diagramToMarkdown = ({ meta, text }: DiagramState): string =>
