@@ -12,8 +12,9 @@ const TOKEN_COST = 50
 const LONG = 30_000
 /** A part that costs this much ends with its line. */
 const FULL = 8000
-/** One without a line break ends at a blank. */
-const UNBROKEN = 10_000
+/** One without a line break ends at a blank, also when it has so many characters. */
+const UNBROKEN = 40_000
+const LONGEST = 10_000
 /** So far around a place a better one is looked for. */
 const NEAR = 1500
 
@@ -85,7 +86,8 @@ class Division {
   /** The next place to end the part in a text, if there is one. */
   private seamIn(start: number, end: number): number | null {
     const { text } = this
-    const latest = start + Math.max(0, this.patience * UNBROKEN - this.cost)
+    const room = Math.min(UNBROKEN * this.patience - this.cost, LONGEST * this.patience - start + this.start)
+    const latest = start + Math.max(0, room)
     for (let seam = this.seamFrom(start + 1); seam <= Math.min(end, latest); seam = this.seamFrom(seam + 1))
       if (isBetweenWords(text, seam)) return seam
     return latest < end ? seamNear(text, start, latest, end) : null

@@ -208,7 +208,7 @@ test('random text, drawn step by step, looks as if it had been drawn at once', (
 
 test('a key press changes only what stands around the caret', async () => {
   await loadTypesetter()
-  const content = openText('word **bold** `code` [link](http://a.b) $x$ ![p](x.png)\n'.repeat(40))
+  const content = openText('word **bold** `code` [link](http://a.b) $x$ ![p](x.png)\n'.repeat(50))
   content.update()
   const before = [...content.domNode.querySelectorAll('*')]
   const caret = content.text.indexOf('bold', 1000)

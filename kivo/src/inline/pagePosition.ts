@@ -41,13 +41,16 @@ export function offsetAt(element: Element, { node, offset }: PagePosition): numb
   const next = preview ?? node.childNodes[offset]
   let length = 0
   if (!next) length = node instanceof Element ? getTextContent(node).length : offset
+  const from = next ?? node
   // Adding up lengths takes a hundredth of the time that a range takes to write out a long text.
-  const texts = document.createTreeWalker(
-    element,
-    NodeFilter.SHOW_TEXT,
-    previewsOf(element) ? isOwnText : null,
-  )
-  texts.currentNode = next ?? node
+  if (!previewsOf(element)) {
+    for (let inner: Node | null = from; inner && inner !== element; inner = inner.parentNode)
+      for (let before = inner.previousSibling; before; before = before.previousSibling)
+        length += before.textContent?.length ?? 0
+    return length
+  }
+  const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT, isOwnText)
+  texts.currentNode = from
   for (let text = texts.previousNode(); text instanceof Text; text = texts.previousNode())
     length += text.length
   return length
