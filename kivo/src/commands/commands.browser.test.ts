@@ -90,10 +90,13 @@ test.each([
   ['strong', '**a|** b'],
   ['u', 'a `b|`'],
   ['strong', '[a](b|c)'],
+  ['em', '/*|*\n\n* a'],
 ] as const)('%s twice leaves %j', (type, text) => {
   const switchTwice = (kivo: Kivo): void => {
+    const saved = kivo.getMarkdown()
     kivo.format(type)
     kivo.format(type)
+    expect(kivo.getMarkdown()).toBe(saved)
   }
   expect(runCommand(text, switchTwice)).toBe(text)
 })
