@@ -133,6 +133,7 @@ export class TestPage {
             // and the columns of a long table keep the room that they once needed.
             for (const name of ['content-visibility', 'grid-template-columns', 'width'])
               element.style.removeProperty(name)
+            if (element.style.length === 0) element.removeAttribute('style')
             element.removeAttribute('value')
           }
           return new XMLSerializer().serializeToString(element)
