@@ -116,29 +116,32 @@ export class ItemGroups {
 
   private insertGroups(items: readonly Item[], next: Element | null, size: number): void {
     for (let start = 0; start < items.length; start += size) {
-      const members = items.slice(start, start + size)
-      const group = this.createGroup(members.length)
-      group.style.height = group.style.containIntrinsicHeight.replace('auto ', '')
-      this.waiting.set(group, members)
-      for (const item of members) this.groupOfWaiting.set(item, group)
+      const group = this.createGroup()
+      this.await(group, items.slice(start, start + size))
       this.list.insertBefore(group, next)
     }
     requestAnimationFrame(() => this.showWindow())
   }
 
-  /** Puts groups of the usual size in the place of a far one. False when it is no larger itself. */
-  private divide(group: HTMLElement): boolean {
+  /** The group stays empty until somebody comes near these items. */
+  private await(group: HTMLElement, items: readonly Item[]): void {
+    const height = `${2 * items.length}em`
+    group.style.height = height
+    group.style.containIntrinsicHeight = `auto ${height}`
+    this.waiting.set(group, items)
+    for (const item of items) this.groupOfWaiting.set(item, group)
+  }
+
+  /** Leaves a far group no more items than others have. It stays where it is: a selection may end there. */
+  private divide(group: HTMLElement): void {
     const items = this.waiting.get(group)
-    if (!items || items.length <= GROUP_SIZE) return false
-    this.waiting.delete(group)
-    this.insertGroups(items, group, GROUP_SIZE)
-    group.remove()
-    return true
+    if (!items || items.length <= GROUP_SIZE) return
+    this.await(group, items.slice(0, GROUP_SIZE))
+    this.insertGroups(items.slice(GROUP_SIZE), group.nextElementSibling, GROUP_SIZE)
   }
 
   private approach(group: HTMLElement): void {
-    // Those in its place come near by themselves.
-    if (this.divide(group)) return
+    this.divide(group)
     this.near.add(group)
     this.fill(group)
     this.onNear(group.children)
@@ -213,11 +216,11 @@ export class ItemGroups {
     }
   }
 
-  private createGroup(size = GROUP_SIZE): HTMLElement {
+  private createGroup(): HTMLElement {
     const group = document.createElement(this.list instanceof HTMLTableElement ? 'tbody' : 'div')
     group.className = GROUP
     group.style.contentVisibility = 'auto'
-    group.style.containIntrinsicHeight = `auto ${2 * size}em`
+    group.style.containIntrinsicHeight = `auto ${2 * GROUP_SIZE}em`
     return group
   }
 }
