@@ -29,23 +29,28 @@ async function dragTo(
     (element) => element.textContent === text,
   )
   if (!block) throw new Error(`No paragraph reads ${text}`)
-  const { left, top, height } = block.getBoundingClientRect()
-  const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect()
-  const scale = frame.width / window.innerWidth
-  const y = half === 'up' ? top + 2 : top + height - 2
-  for (const type of types) {
-    // A drop that comes before the page has answered to the drag is refused: it only leaves the page then.
-    const isHeard = new Promise((resolve) => {
-      for (const name of type === 'drop' ? ['drop', 'dragleave'] : [type.toLowerCase()])
-        window.addEventListener(name, resolve, { capture: true, once: true })
-    })
-    await cdp().send('Input.dispatchDragEvent', {
+  const send = (type: (typeof types)[number]): Promise<unknown> => {
+    const { left, top, height } = block.getBoundingClientRect()
+    const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect()
+    const scale = frame.width / window.innerWidth
+    const y = half === 'up' ? top + 2 : top + height - 2
+    return cdp().send('Input.dispatchDragEvent', {
       type,
       x: frame.left + (left + 1) * scale,
       y: frame.top + y * scale,
       data: { ...data, dragOperationsMask: 1 },
     })
-    await isHeard
+  }
+  for (const type of types) {
+    let isHeard = false
+    // A drop that comes before the page has answered to the drag is refused: it only leaves the page then.
+    for (const name of type === 'drop' ? ['drop', 'dragleave'] : [type.toLowerCase()])
+      window.addEventListener(name, () => (isHeard = true), { capture: true, once: true })
+    await send(type)
+    // A busy browser may lose what is dragged, but never drops it twice.
+    const again = type === 'drop' ? 0 : window.setInterval(() => void send(type), 3000)
+    await vi.waitUntil(() => isHeard, { timeout: 60_000 })
+    clearInterval(again)
   }
 }
 
