@@ -16,6 +16,7 @@ import type {
   PageListener,
 } from './event/engineEvents'
 import type { HistoryRecord } from './history/history'
+import type { PagePosition } from './inline/pagePosition'
 import type { ReadingSpan } from './inline/readingSpans'
 import type { InlineLabels, InlineToken, SourceRange } from './inline/token'
 import type { ImageSelectionContext, TableSelectionContext } from './selection/resolved'
@@ -186,6 +187,8 @@ export interface InlineRendering {
   collectReferenceDefinitions(): InlineLabels
   /** The text of a block as it stands in the page, with what that has written there by itself. */
   shownTextOf(content: TextBlock): string
+  /** The offset into the text of a block that a position in its element stands for. */
+  offsetAt(content: TextBlock, position: PagePosition): number
   /** The inline Markdown of a text. It is shared, so never write to it, and good until the text changes. */
   tokensOf(content: TextBlock): readonly InlineToken[]
   /** The same while the element shows that syntax; none in code, and in a text that stands there plain. */

@@ -18,19 +18,24 @@ const LONGEST = 10_000
 /** So far around a place a better one is looked for. */
 const NEAR = 1500
 
-/**
- * Divides a long text. Its parts end where they ended before, at `seams`, so that a change concerns the part in which it was
- * made.
- */
+/** Parts that the text had before a change, by the places where they start now. */
+type KnownParts = ReadonlyMap<number, { readonly stretch: Stretch }>
+
+/** Divides a long text. Its parts end where they ended before, so that a change concerns the part in which it was made. */
 export function divideText(
   text: string,
   tokens: readonly InlineToken[],
-  seams: readonly number[],
+  known: KnownParts,
 ): readonly Stretch[] {
-  if (seams.length === 0 && text.length + TOKEN_COST * tokens.length < LONG)
+  if (known.size === 0 && text.length + TOKEN_COST * tokens.length < LONG)
     return [{ start: 0, end: text.length, tokens }]
-  const division = new Division(text, seams)
-  for (const token of tokens) division.add(token)
+  const division = new Division(text, known)
+  for (let index = 0; index < tokens.length; ) {
+    const kept = division.keep(tokens, index)
+    const token = tokens[index]
+    if (!kept && token) division.add(token)
+    index += kept || 1
+  }
   return division.finish()
 }
 
@@ -49,14 +54,30 @@ class Division {
   private start = 0
   private cost = 0
   private nextSeam = 0
-  /** Known parts may grow before they are divided again. */
-  private readonly patience: number
+  private readonly seams: readonly number[]
 
   constructor(
     private readonly text: string,
-    private readonly seams: readonly number[],
+    private readonly known: KnownParts,
   ) {
-    this.patience = seams.length > 0 ? 2 : 1
+    this.seams = [...known.keys()].filter((start) => start > 0)
+  }
+
+  /** Known parts may grow before they are divided again. */
+  private get patience(): number {
+    return this.known.has(this.start) ? 2 : 1
+  }
+
+  /** Takes over a known part if it has the same tokens still, of which it returns the number. */
+  keep(tokens: readonly InlineToken[], index: number): number {
+    const { start, text, known } = this
+    const part = this.tokens.length === 0 ? known.get(start)?.stretch : undefined
+    const end = part ? start + part.end - part.start : start
+    if (!part || !(known.has(end) || end === text.length)) return 0
+    if (!part.tokens.every((token, place) => token === tokens[index + place])) return 0
+    this.stretches.push({ start, end, tokens: part.tokens })
+    this.start = end
+    return part.tokens.length
   }
 
   add(token: InlineToken): void {
@@ -80,7 +101,7 @@ class Division {
       this.end(seam)
       start = seam
     }
-    if (start < range.end) this.take(start === range.start ? token : partOf(token, start, range.end))
+    if (start < range.end) this.take(partOf(token, start, range.end))
   }
 
   /** The next place to end the part in a text, if there is one. */
@@ -127,6 +148,7 @@ const endsLine = (token: InlineToken, last: InlineToken | undefined): boolean =>
 
 function partOf(token: TextToken, start: number, end: number): TextToken {
   const { raw, range, content } = token
+  if (start === range.start && end === range.end) return token
   const [from, to] = [start - range.start, end - range.start]
   return { ...token, raw: raw.slice(from, to), range: { start, end }, content: content.slice(from, to) }
 }

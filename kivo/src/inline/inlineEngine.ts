@@ -1,7 +1,7 @@
 import type { BlockCursor, Engine, InlineRendering, SearchHighlight, TextBlock } from '../engine'
 import { hasEmojiNames } from '../utils/emoji'
 import { ImageResources } from './imageResources'
-import { findContentDOM, getTextContent } from './pagePosition'
+import { findContentDOM, getTextContent, offsetAt, type PagePosition } from './pagePosition'
 import { parseInline, profileForBlock } from './parseInline'
 import { prepareReadingLinks } from './readingLinks'
 import { type ReadingSpan, readingSpans } from './readingSpans'
@@ -20,7 +20,7 @@ interface ParsedText {
   readonly text: string
   readonly labels: InlineLabels
   readonly view: number | undefined
-  readonly tokens: readonly InlineToken[]
+  readonly tokens: InlineToken[]
 }
 
 /** Shows the inline Markdown of texts as what it means, and knows what their references and images stand for. */
@@ -75,6 +75,13 @@ export class InlineEngine implements InlineRendering {
   shownTextOf({ domNode }: TextBlock): string {
     this.noticePageEdits(this.pageEdits.takeRecords())
     return domNode ? (this.views.get(domNode)?.shownText ?? getTextContent(domNode)) : ''
+  }
+
+  /** The offset into the text of a block that a position in its element stands for. */
+  offsetAt({ domNode }: TextBlock, position: PagePosition): number {
+    this.noticePageEdits(this.pageEdits.takeRecords())
+    if (!domNode) return 0
+    return this.views.get(domNode)?.offsetAt(position) ?? offsetAt(domNode, position)
   }
 
   /** The inline Markdown of a text. It is shared, so never write to it, and good until the text changes. */

@@ -3,7 +3,7 @@ import { divideText, followPlaces, type Stretch } from './divideText'
 import { InlineView } from './inlineView'
 import { keepSelection } from './keepSelection'
 import { lineToMove } from './lineEnds'
-import { getTextContent } from './pagePosition'
+import { getTextContent, offsetAt, type PagePosition } from './pagePosition'
 import { Passage } from './passage'
 import { Drawing, type DrawingSettings } from './renderer/drawing'
 import { type InlineToken, isBreakTag } from './token'
@@ -61,9 +61,20 @@ export class TextView {
     )
   }
 
+  /** The offset that a position stands for. What comes before its passage need not be looked at. */
+  offsetAt(position: PagePosition): number {
+    const { passages, element } = this
+    const index = this.isRearranged ? -1 : passages.findIndex((one) => one.element.contains(position.node))
+    const passage = passages[index]
+    if (!passage || passages.slice(0, index).some(({ isChanged }) => isChanged))
+      return offsetAt(element, position)
+    return passage.stretch.start + offsetAt(passage.element, position)
+  }
+
   draw(tokens: readonly InlineToken[], settings: DrawingSettings): void {
     const drawing = new Drawing(settings)
-    if (tokens === this.tokens && this.passages.length > 0 && !this.isRearranged) {
+    const isSame = tokens === this.tokens && settings.text === this.drawing?.settings.text
+    if (isSame && this.passages.length > 0 && !this.isRearranged) {
       // The caret has moved in it.
       this.drawing = drawing
       this.drawParts(drawing)
@@ -75,12 +86,11 @@ export class TextView {
   private drawAll(tokens: readonly InlineToken[], drawing: Drawing): void {
     const { settings } = drawing
     const known = this.passagesIn(settings.text)
-    const seams = [...known.keys()].filter((start) => start > 0)
     this.drawing = drawing
     this.tokens = tokens
     // A cell is as wide as what it shows, also where that is out of sight.
     const canBeDivided = this.content.blockName === 'paragraph.content'
-    const stretches = canBeDivided ? divideText(settings.text, tokens, seams) : []
+    const stretches = canBeDivided ? divideText(settings.text, tokens, known) : []
     if (stretches.length > 1) {
       this.drawPassages(stretches, known, drawing)
     } else {

@@ -22,14 +22,10 @@ const LONGEST_WORD = 100
 
 /**
  * The tokens of a text that was typed in, when what was typed surely means nothing but itself; else null, and the text has
- * to be read anew. In a text of 1 MB that takes a tenth of a second. `tokens` are those of `before`: the ones behind the
- * change are moved, so they belong to the new text from now on.
+ * to be read anew. In a text of 1 MB that takes a tenth of a second. `tokens` are those of `before`: they are changed, not
+ * copied, and belong to the new text from now on.
  */
-export function typedInTokens(
-  tokens: readonly InlineToken[],
-  before: string,
-  text: string,
-): InlineToken[] | null {
+export function typedInTokens(tokens: InlineToken[], before: string, text: string): InlineToken[] | null {
   const shorter = Math.min(before.length, text.length)
   const start = commonStart(before, text, shorter)
   const kept = commonEnd(before, text, shorter - start)
@@ -61,7 +57,7 @@ function isPlain({ before, text, range: { start, end }, end: newEnd }: Change): 
 }
 
 /** Null when the change is not within one text, or beside a mark that it bears on. */
-function changeIn(tokens: readonly InlineToken[], change: Change): InlineToken[] | null {
+function changeIn(tokens: InlineToken[], change: Change): InlineToken[] | null {
   const { text, range, end } = change
   const index = countBefore(tokens, (token) => token.range.end < range.end)
   const token = tokens[index]
@@ -79,8 +75,9 @@ function changeIn(tokens: readonly InlineToken[], change: Change): InlineToken[]
     if (!children || !isFormatToken(token)) return null
     typed = { ...token, raw, range: changed, children }
   }
-  move(tokens.slice(index + 1), distance)
-  return tokens.with(index, typed)
+  move(tokens, index + 1, distance)
+  tokens[index] = typed
+  return tokens
 }
 
 /** Whether the characters beside the change see the same kind of character there as before. */
@@ -95,16 +92,17 @@ function isAmidText({ range: whole }: TextToken, { before, text, range, end }: C
   )
 }
 
-function move(tokens: readonly InlineToken[], distance: number): void {
-  const lists = [tokens]
-  for (const list of lists)
-    for (const token of list) {
+/** Moves the tokens from one on, with all that they hold. */
+function move(tokens: readonly InlineToken[], first: number, distance: number): void {
+  const waiting: InlineToken[] = []
+  for (let index = first; index < tokens.length; index++)
+    for (let token = tokens[index]; token; token = waiting.pop()) {
       token.range.start += distance
       token.range.end += distance
       if (token.type === 'inline_code') {
         token.contentRange.start += distance
         token.contentRange.end += distance
       }
-      if ('children' in token && token.children.length > 0) lists.push(token.children)
+      if ('children' in token) for (const child of token.children) waiting.push(child)
     }
 }

@@ -8,7 +8,7 @@ import { joinTexts } from '../../inline/formats/joinTexts'
 import { MARKERS } from '../../inline/formats/markerPairs'
 import { rangeOf, withMarks } from '../../inline/formats/tokenRanges'
 import type { ImageInfo } from '../../inline/imageInfo'
-import { getTextContent } from '../../inline/pagePosition'
+import { getTextContent, type PagePosition } from '../../inline/pagePosition'
 import { parseInline, profileForBlock } from '../../inline/parseInline'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import { stepToLineEnd } from '../../selection/characterSteps'
@@ -45,6 +45,10 @@ export abstract class Format extends Content {
 
   override getAnchor(): TreeNode | null {
     return this.parent
+  }
+
+  override offsetAt(position: PagePosition): number {
+    return this.kivo.editor.inlineEngine.offsetAt(this, position)
   }
 
   /** The block whose text this is. */
