@@ -76,9 +76,9 @@ export class ColouredCode {
     }
 
     const runs = replaceRuns(
-      lines.slice(first, next).flatMap((line) => line.runs),
+      lines.slice(first, next),
       start - firstOffset,
-      end - firstOffset,
+      nextOffset - end,
       text.slice(start, text.length - tail),
     )
     const added = splitLines(text.slice(firstOffset, text.length - before.length + nextOffset), runs)
@@ -143,10 +143,14 @@ export class ColouredCode {
   }
 }
 
-/** Puts a text into a line in place of another. It takes the colour of what stands before it. */
-function replaceRuns(runs: readonly CodeRun[], start: number, end: number, inserted: string): CodeRun[] {
-  const before = cutRuns(runs, 0, start)
-  const after = cutRuns(runs, end, Number.POSITIVE_INFINITY)
+/**
+ * Puts a text into lines in place of all but `start` characters of the first and `tail` characters of the last one. It takes
+ * the colour of what stands before it.
+ */
+function replaceRuns(lines: readonly CodeLine[], start: number, tail: number, inserted: string): CodeRun[] {
+  const last = lines.at(-1)
+  const before = cutRuns(lines[0]?.runs ?? [], 0, start)
+  const after = last ? cutRuns(last.runs, last.length - tail, last.length) : []
   const classes = inserted.includes('\n') ? '' : ((before.at(-1) ?? after[0])?.classes ?? '')
   return [...before, { length: inserted.length, classes }, ...after]
 }

@@ -269,8 +269,12 @@ export class CodeView implements LineSource {
   }
 }
 
-/** How many lines are near the window when the first of them stands at its top. */
-const linesNearTop = (): number => Math.ceil(((1 + NEAR) * innerHeight) / LINE_HEIGHT)
+/**
+ * How many lines are near the window when the first of them stands at its top. They fill their pieces: one that reaches
+ * further would be drawn, read on for its last colours, and left again.
+ */
+const linesNearTop = (): number =>
+  PIECE_LINES * Math.max(1, Math.floor(((1 + NEAR) * innerHeight) / LINE_HEIGHT / PIECE_LINES))
 
 /** The lines of a long piece that are near the window; all of them where another reason brings it near, as a search does. */
 function linesNearWindow({ element, lines }: CodePiece): Lines {
