@@ -36,6 +36,8 @@ import { SelectionDirection, type SelectionState, type SelectionType } from './t
 /** Keys by which the caret leaves a selection at its start, and at its end. */
 const BACKWARD: ReadonlySet<string> = new Set(['ArrowLeft', 'ArrowUp', 'Home', 'PageUp'])
 const FORWARD: ReadonlySet<string> = new Set(['ArrowRight', 'ArrowDown', 'End', 'PageDown'])
+/** By themselves these neither move the caret nor write. */
+const MODIFIERS: ReadonlySet<string> = new Set(['Shift', 'Control', 'Alt', 'AltGraph', 'Meta'])
 
 /**
  * The one selection of an engine, of whatever kind. It follows the page's own text selection, and keeps the last one
@@ -71,6 +73,7 @@ export class Selection implements SelectionAccess {
       if (!isStepping(event)) this.stepOverMarks()
       this.leaveImage(event)
       this.leaveLongSelection(event)
+      if (MODIFIERS.has(event.key)) return
       // An input method counts the letters that are laid out: more of them would have it write elsewhere.
       if (!event.isComposing && event.keyCode !== 229) this.text.layOutBesideEnds()
       this.text.layOutEnds()

@@ -103,7 +103,10 @@ export class TextSelection {
   /** Prepares the page for a key that moves the caret or deletes. */
   layOutBesideEnds(): void {
     const { at, to } = pageEnds() ?? {}
-    for (const end of [at, to]) if (end) layOutBeside(end)
+    const { anchor, focus } = this.farEnds
+    // No key goes on from a stand-in.
+    if (at && !anchor) layOutBeside(at)
+    if (to && !focus) layOutBeside(to)
   }
 
   private place(anchor: SelectionEndpoint, focus: SelectionEndpoint, standIns: StandIns): void {
