@@ -37,12 +37,10 @@ export class TextSelection {
     const { anchor, focus } = this.standIns
     // The page has left the selection that it had a part of.
     if (!at || !to || isSamePosition(at, to)) return NONE
-    // Rows and items are grouped anew when they come near the window, and the page then has its end beside them.
-    const isGone = ({ node }: StandIn): boolean => !this.isPressed && !node.isConnected
     return {
       // When the page extends a selection, it also writes the place of its other end anew.
       anchor: anchor && (!this.isPressed || at.node === anchor.node) ? anchor : null,
-      focus: focus && (to.node === focus.node || isGone(focus)) ? focus : null,
+      focus: focus && to.node === focus.node ? focus : null,
     }
   }
 
