@@ -122,6 +122,8 @@ export function useWordCount() {
   const counted = new WeakMap<IFileState, { readonly text: DocumentText; readonly count: WordCount }>()
   const countsOfPieces = new Map<string, WordCount>()
   const current = shallowRef<WordCount | null>(null)
+  /** Somebody is typing in a text that takes longer to count than a slice. */
+  let isLong = false
 
   watch(
     [() => editor.currentFile, () => editor.currentFile?.text],
@@ -141,16 +143,19 @@ export function useWordCount() {
       }
       const countWhenIdle = (): void => {
         const countSome = (deadline: IdleDeadline) => {
+          isLong = false
           const time = deadline.didTimeout ? IDLE_SLICE_MS : Math.min(IDLE_SLICE_MS, deadline.timeRemaining())
           const end = performance.now() + time
           if (countWhile(() => performance.now() < end)) return
-          if (time < IDLE_SLICE_MS || pause || current.value === null) countWhenIdle()
+          isLong = time === IDLE_SLICE_MS
+          if (!isLong || pause || current.value === null) countWhenIdle()
           else pause = window.setTimeout(countWhenIdle, PAUSE_MS)
         }
         request = requestIdleCallback(countSome, { timeout: LONGEST_WAIT_MS })
       }
       // A short document appears with its count.
       if (!known && text.markdown.length <= PIECE_LENGTH) countWhile(() => true)
+      else if (known && isLong) pause = window.setTimeout(countWhenIdle, PAUSE_MS)
       else countWhenIdle()
       onWatcherCleanup(() => {
         cancelIdleCallback(request)
