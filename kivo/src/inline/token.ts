@@ -27,6 +27,8 @@ export interface TokenBase {
   raw: string
   /** Counted from the start of the block, for nested tokens too. */
   range: SourceRange
+  /** The list that holds the token, through which its siblings are reached. */
+  parent: InlineToken[]
 }
 
 interface MarkedToken extends TokenBase {
