@@ -89,7 +89,7 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
   // With the key that deletes forwards, the blank behind the word comes next.
   const begun =
     (inputType === 'deleteContentBackward' ? withoutFirstWord(content, range) : null) ??
-    (isAlone ? null : joinedAround(content, range))
+    (isAlone || isBeforeCloser ? null : joinedAround(content, range))
   const left =
     begun ??
     completePair(

@@ -276,6 +276,7 @@ describe('typing', () => {
     ['"\\:$/" Backspace Backspace Backspace', 'a|', 'a\\|'],
     ['Backspace "b" ArrowLeft "\\(" Backspace Backspace', 'ab|c', 'a|bc'],
     ['"*<" Backspace Backspace', '*|*a**', '*|*a**'],
+    ['"(_x" Backspace Backspace Backspace', '_a | b_', '_a | b_'],
     ['"# a" Enter "b"', '|', '# a\n\nb|'],
     ['"#tag"', '|', '#tag|'],
     ['"see ~/notes and $HOME." Enter "b"', '|', 'see ~/notes and $HOME.\n\nb|'],
