@@ -125,7 +125,7 @@ export class InputDispatch {
     if (this.isComposing && !event.isComposing) this.forgetInput()
   }
 
-  /** In a source that is still hidden behind its preview, the browser would put a letter, and the caret somewhere else. */
+  /** While a source is still hidden behind its preview, the browser would lead the caret out of it with the first letter. */
   private showCaretsBlock(): void {
     this.editor.scrollPage?.settleActiveBlocks()
   }
