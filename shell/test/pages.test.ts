@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { Session } from '../src/browser/protocol'
@@ -310,5 +311,14 @@ describe('closing', () => {
       true,
       false,
     ])
+  })
+  test.each([15, 20, 25, 30])('ends a page that began to load anew %i ms ago', async (time) => {
+    const { window, session } = await example.open()
+    const begun = new Promise<unknown>((resolve) => session.once('Page.frameStartedLoading', resolve))
+    window.page.reload()
+    await begun
+    await wait(time)
+    window.destroy()
+    await vi.waitFor(() => expect(session.send('Page.enable')).rejects.toThrow(), 5000)
   })
 })

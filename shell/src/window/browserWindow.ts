@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import { TypedEmitter } from 'primitives'
+import { closeTarget } from '../browser/closeTarget'
 import type { Rectangle, Unsubscribe } from '../desktop'
 import type { Menu } from '../menus/menus'
 import type { DragPhase, Edge, PageSettings } from '../transport/pageReports'
@@ -226,7 +227,7 @@ export class BrowserWindow implements DesktopWindow {
     if (this.#isDestroyed) return
     this.#isDestroyed = true
     clearTimeout(this.#resizeEnd)
-    this.#host.browser.post('Target.closeTarget', { targetId: this.page.target })
+    void closeTarget(this.#host.browser, this.page.target)
     this.#host.closed(this)
     this.#events.emit('closed')
     this.page.destroy()
@@ -282,7 +283,7 @@ export class BrowserWindow implements DesktopWindow {
     const opened = await this.#host.openWindow(address, plan).catch((error) => this.#host.failed(this, error))
     if (!opened) return
     if (this.#isDestroyed) {
-      this.#host.browser.post('Target.closeTarget', { targetId: opened.target })
+      void closeTarget(this.#host.browser, opened.target)
       return
     }
     this.page.attach(opened.session, opened.target, address, this.options.backgroundColor)

@@ -1,6 +1,7 @@
 import type { Protocol } from 'devtools-protocol'
 import { SerialQueue } from 'primitives'
 import type { Browser } from '../browser/browser'
+import { closeTarget } from '../browser/closeTarget'
 import type { Session } from '../browser/protocol'
 import { withinLimit } from '../utils/withinLimit'
 import type { X11Display } from '../x11/display'
@@ -129,7 +130,7 @@ export class WindowOpener {
       this.#expect(page)
       this.#expect = null
     } else if (isOpenedByPage || !(this.#system.isShared || targetInfo.url.startsWith('devtools:'))) {
-      this.#browser.connection.browser.post('Target.closeTarget', { targetId: targetInfo.targetId })
+      void closeTarget(this.#browser.connection.browser, targetInfo.targetId)
     } else {
       session.post('Runtime.runIfWaitingForDebugger')
     }
