@@ -27,10 +27,15 @@ export const INLINE_FORMAT_ROWS = Object.entries(INLINE_FORMATS) as readonly (re
   InlineFormat,
 ])[]
 
-/** What the editor writes before and behind a text to format it. */
-export function writtenMarks(name: InlineFormatName): readonly [string, string] {
-  const { marks, elements, option } = INLINE_FORMATS[name]
-  return option ? [`<${elements[0]}>`, `</${elements[0]}>`] : [marks[0], marks[0]]
+/** What stands before and behind a text to format it. */
+export type MarkPair = readonly [string, string]
+
+/** What the editor can write to format a text, the usual marks first. */
+export function writtenMarks(name: InlineFormatName): readonly [MarkPair, ...MarkPair[]] {
+  const { marks, elements, option }: InlineFormat = INLINE_FORMATS[name]
+  const [usual, ...others] = marks
+  if (option) return [[`<${elements[0]}>`, `</${elements[0]}>`]]
+  return [[usual, usual], ...others.map((mark): MarkPair => [mark, mark])]
 }
 
 export const FORMAT_ELEMENTS = INLINE_FORMAT_ROWS.flatMap(([, { elements }]) => elements)

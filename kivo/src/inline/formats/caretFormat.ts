@@ -56,7 +56,7 @@ function switchEmptyMarks(
   type: Exclude<FormatType, 'clear'>,
 ): Selected | null {
   const { text } = source
-  const [marker, closer] = marksFor(type)
+  const [[marker, closer]] = marksFor(type)
   const mark = text[caret - 1] ?? ''
   let length = 0
   while (text[caret - 1 - length] === mark && text[caret + length] === mark) length++

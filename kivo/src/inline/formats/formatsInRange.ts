@@ -29,7 +29,7 @@ const FORMAT_TAGS: ReadonlySet<string> = new Set(['u', 'sub', 'sup', ...ELEMENTS
 export const isInlineFormat = (token: InlineToken): boolean =>
   isFormatToken(token) ||
   OTHER_FORMATS.has(token.type) ||
-  (token.type === 'html_tag' && FORMAT_TAGS.has(token.tag)) ||
+  (token.type === 'html_tag' && token.closeTag !== undefined && FORMAT_TAGS.has(token.tag)) ||
   colorOfSpan(token) !== null
 
 export const isOfType = (token: InlineToken, type: FormatType): boolean =>

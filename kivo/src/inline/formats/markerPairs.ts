@@ -1,34 +1,38 @@
 import type { FormatType } from '../../config/actions'
-import { PAIRED_MARKS, writtenMarks } from '../../config/inlineFormats'
+import { type MarkPair, PAIRED_MARKS, writtenMarks } from '../../config/inlineFormats'
 import { tokenEvents } from '../projections'
 import type { InlineToken } from '../token'
 
 /** The characters that format a text from both sides. */
 export const MARKERS = `${PAIRED_MARKS}\``
 
-/** What a command writes before and behind a text to format it. */
-export function marksFor(type: Exclude<FormatType, 'clear'>, text = ''): readonly [string, string] {
+/** What a command can write around a part of a text to format it, the usual marks first. */
+export function marksFor(
+  type: Exclude<FormatType, 'clear'>,
+  part = '',
+  text = part,
+): readonly [MarkPair, ...MarkPair[]] {
   switch (type) {
     case 'link':
-      return ['[', ']()']
+      return [['[', ']()']]
     case 'image':
-      return ['![', ']()']
+      return [['![', ']()']]
     case 'u':
     case 'sub':
     case 'sup':
-      return [`<${type}>`, `</${type}>`]
+      return [[`<${type}>`, `</${type}>`]]
     case 'inline_code':
-      return codeMarks(text)
+      return [codeMarks(part, part), codeMarks(part, text)]
     case 'inline_math':
-      return ['$', '$']
+      return [['$', '$']]
     default:
       return writtenMarks(type)
   }
 }
 
-/** A run of backticks that the code does not hold, set off from backticks at its ends. */
-function codeMarks(code: string): readonly [string, string] {
-  const runs = new Set(code.match(/`+/g)?.map(({ length }) => length))
+/** A run of backticks that the text does not hold, set off from backticks at the ends of the code. */
+function codeMarks(code: string, text: string): MarkPair {
+  const runs = new Set(text.match(/`+/g)?.map(({ length }) => length))
   let length = 1
   while (runs.has(length)) length++
   const mark = '`'.repeat(length)
