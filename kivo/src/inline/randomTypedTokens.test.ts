@@ -6,15 +6,19 @@ import { parseInline } from './parseInline'
 import { typedInTokens } from './typedInTokens'
 
 const MARKS =
-  '* ** *** _ __ ~ ~~ == ++ ^ ` `` $ $$ " ( ) [ ] [a] [^ ]( ](u ![ < > <br> <a </a> <!-- {+ +} [- -] \\ \\( \\) & ; : @ . / www. # ： 中 😀'.split(
+  '* ** *** _ __ ~ ~~ == ++ ^ ` `` $ $$ " ( ) [ ] [a] [^ ]( ](u ![ < > <br> <a </a> <!-- {+ +} [- -] \\ \\( \\) & ; : @ . / www. # ： 中 😀 http://x.de/中'.split(
     ' ',
   )
-const WORDS = 'a|1|é|,|bc|d e| | |  |\n| "t" | b="c" |amp|x.de|http|smile|中文|?|!|-|\'|’'.split('|')
+const WORDS =
+  'a|1|é|,|bc|d e| | |  |\n| "t" | b="c" |amp|x.de|http|smile|中文|。|，|\u3000|かな|한글|ไทย|?|!|-|\'|’'.split(
+    '|',
+  )
 /** One word keeps them from being what they look like. */
-const SPOILT = '[a](u "t" b )|<a 1 >|{+ +}|{+ b +}|  b # a|# a # b |$a b$|^a b^|b [a]: u|--b-|www.a b'.split(
-  '|',
-)
-const TYPED = [...'aäz 1,.中*_\n', '  ', 'and ', 'b c']
+const SPOILT =
+  '[a](u "t" b )|<a 1 >|{+ +}|{+ b +}|  b # a|# a # b |$a b$|^a b^|b [a]: u|--b-|www.a b|^中 文^|中：**a**|==http://x.de/中==文**,中 b**'.split(
+    '|',
+  )
+const TYPED = [...'aäz 1,.中。：ไ\u3000*_\n', '  ', 'and ', 'b c']
 
 testRandomly('What is typed in a text is read as in a new one', [1, 2, 3, 4, 5, 6, 7, 8], async (seed) => {
   let state = seed

@@ -11,12 +11,14 @@ interface Change {
   readonly end: number
 }
 
-/** Characters that mean nothing by themselves. */
-const PLAIN = /^[\p{L}\p{M}\p{N},. ]*$/u
+/** Characters that mean nothing by themselves: beyond ASCII, there is no mark. */
+const PLAIN = /^[A-Za-z\d,. \u{80}-\u{d7ff}\u{e000}-\u{10ffff}]*$/u
 /** With marks of formats, for which only the characters right beside them count. */
-const PLAIN_WORD = /^[\p{L}\p{M}\p{N}\p{Pd}\p{Pi}\p{Pf},.;!?'"()*_]*$/u
+const PLAIN_WORD = /^[\w,.;!?'"()*-]*$/
 /** Whether one opens something can be decided by any word behind it. */
 const OPENERS = ['[', '<', '{']
+/** A bare address goes on to the next blank. */
+const ADDRESSES = ['www.', '://']
 /** A longer word is not looked at. */
 const LONGEST_WORD = 100
 
@@ -38,11 +40,11 @@ export function typedInTokens(tokens: InlineToken[], before: string, text: strin
   return isPlain(change) && tokens[0]?.type !== 'header' ? changeIn(tokens, change) : null
 }
 
-/** Whether the change makes words of other words. */
+/** Whether the change makes words of other words. Names, addresses and the like consist of ASCII characters. */
 function isPlain({ before, text, range: { start, end }, end: newEnd }: Change): boolean {
-  const head = text.slice(0, start)
-  const [wordStart = ''] = /\S*$/.exec(head.slice(-LONGEST_WORD)) ?? []
-  const [wordEnd = ''] = /^\S*/.exec(text.slice(newEnd, newEnd + LONGEST_WORD)) ?? []
+  const [head, tail] = [text.slice(0, start), text.slice(newEnd)]
+  const [wordStart = ''] = /[!-~]*$/.exec(head.slice(-LONGEST_WORD)) ?? []
+  const [wordEnd = ''] = /^[!-~]*/.exec(tail.slice(0, LONGEST_WORD)) ?? []
   const [removed, added] = [before.slice(start, end), text.slice(start, newEnd)]
   return (
     PLAIN.test(removed) &&
@@ -51,10 +53,17 @@ function isPlain({ before, text, range: { start, end }, end: newEnd }: Change): 
     PLAIN_WORD.test(wordEnd) &&
     wordStart.length + wordEnd.length < LONGEST_WORD &&
     ![removed, added].some((part) => (wordStart + part + wordEnd).includes('www.')) &&
+    // The mark behind such a colon may close a label.
+    !tail.startsWith('：*') &&
+    !(/\s/.test(removed + added) && endsScript(tail)) &&
     /\S/.test(head) &&
-    !OPENERS.some((opener) => head.includes(opener))
+    !OPENERS.some((opener) => head.includes(opener)) &&
+    !ADDRESSES.some((sign) => head.includes(sign) && !/\s/.test(head.slice(head.lastIndexOf(sign))))
   )
 }
+
+/** Whether the first word of a text may be the end of a superscript or subscript, which holds no blanks. */
+const endsScript = (text: string): boolean => /^[\^~\\]/.test(/[\s^~\\]/.exec(text)?.[0] ?? '')
 
 /** Null when the change is not within one text, or beside a mark that it bears on. */
 function changeIn(tokens: InlineToken[], change: Change): InlineToken[] | null {
