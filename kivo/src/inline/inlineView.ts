@@ -1,4 +1,5 @@
 import { CLASS_NAMES } from '../config/classNames'
+import { hasStackedMarks } from '../utils/stackedMarks'
 import { findCounterparts } from './counterparts'
 import { keepSelection } from './keepSelection'
 import { reconcile } from './reconcile'
@@ -62,6 +63,8 @@ export class InlineView {
     this.pieces = pieces
     this.drawing = drawing
     this.touched.clear()
+    const source = tokens.map(({ raw }) => raw).join('')
+    this.element.classList.toggle('pk-stacked-marks', hasStackedMarks(source))
     keepSelection(this.element, () => this.place(pieces, drawing))
   }
 

@@ -12,7 +12,6 @@ import { getTextContent, type PagePosition } from '../../inline/pagePosition'
 import { parseInline, profileForBlock } from '../../inline/parseInline'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import { stepToLineEnd } from '../../selection/characterSteps'
-import { hasStackedMarks } from '../../utils/stackedMarks'
 import { Block } from '../base/block'
 import { Content } from '../base/content'
 import type { TreeNode } from '../base/treeNode'
@@ -203,7 +202,6 @@ export abstract class Format extends Content {
   }
 
   protected override render(cursor?: BlockCursor | null, highlights?: readonly SearchHighlight[]): void {
-    this.domNode.classList.toggle('pk-stacked-marks', hasStackedMarks(this.text))
     this.kivo.editor.inlineEngine.patch(this, cursor, highlights)
   }
 
