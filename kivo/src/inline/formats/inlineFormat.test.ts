@@ -40,6 +40,8 @@ describe('a format', () => {
     ['inline_code', 'a ` |b| c', 'a ` ``|b|`` c'],
     ['inline_code', '_a_|b|', null],
     ['u', '|<b>|a', null],
+    ['strong', '**|`a`|**`: b`', '|`a|: b`'],
+    ['strong', '**|a|**_b_', '|a|*b*'],
     ['strong', 'a |', 'a **|**'],
     ['strong', '**b|ol|d**', 'b|ol|d'],
     ['strong', '**bold**|', 'bold|'],

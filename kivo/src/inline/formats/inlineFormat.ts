@@ -1,11 +1,13 @@
 import type { FormatType } from '../../config/actions'
+import { tokensToPlainText } from '../projections'
 import type { InlineToken, SourceRange } from '../token'
 import { type Selected, switchedAtCaret } from './caretFormat'
 import type { FormattedText } from './cutFormats'
 import { formatsInRange, isOfType, trimmed } from './formatsInRange'
-import { readablyMarked, withMarks, withoutFormats } from './markedText'
+import { readablyMarked, withMarks } from './markedText'
 import { marksFor } from './markerPairs'
 import { formattablePart, isTouching, overlap, widenToTokens } from './tokenRanges'
+import { withoutFormats } from './unmarkedText'
 
 /** The text with the format switched on or off; null where it can take none. */
 export function toggled(source: FormattedText, selected: SourceRange, type: FormatType): Selected | null {
@@ -53,17 +55,21 @@ function withFormat(
   if (!formattable) return null
 
   const widened = widenToTokens(tokens, formattable)
-  const isReadAnyway = isAddressed || widened.start === widened.end
-  const marked = isReadAnyway
-    ? withMarks(text, widened, marksFor(type)[0])
-    : readablyMarked(source, { text, tokens }, widened, type)
+  if (isAddressed) {
+    const { text: linked, end } = withMarks(text, widened, marksFor(type)[0])
+    // Between the parentheses, where the address goes.
+    return { text: linked, start: end + 2, end: end + 2 }
+  }
+  // Without the marks that go, those of another format can mean something else.
+  const isVerbatim = type === 'inline_code' || type === 'inline_math'
+  const isChanged = removed.length > 0 && tokensToPlainText(tokens) !== tokensToPlainText(source.parse())
+  if (isChanged && !isVerbatim) return null
+  const marked =
+    widened.start < widened.end
+      ? readablyMarked(source, { text, tokens }, widened, type)
+      : withMarks(text, widened, marksFor(type)[0])
   // Blanks, a comma by itself or a letter before a digit can often not be marked.
   if (!marked) return null
-  if (isAddressed) {
-    // Between the parentheses, where the address goes.
-    const address = marked.end + 2
-    return { text: marked.text, start: address, end: address }
-  }
   const shift = marked.start - marked.part.start
   // A caret in code selects nothing: the next letter would replace the code.
   const caret = Math.max(marked.part.start, Math.min(bare.start, marked.part.end))

@@ -1,36 +1,68 @@
-import { type InlineToken, isFormatToken } from '../token'
+import { codePointAfter, codePointBefore } from '../characters'
+import { type InlineToken, isFormatToken, type SourceRange } from '../token'
 import type { FormattedText } from './cutFormats'
-import { contentOf, seenOf } from './tokenRanges'
+import { markersOf, seenOf } from './tokenRanges'
+
+/** A place at which a text meets another one, with the syntax that ends or begins there. */
+interface Edge {
+  readonly text: string
+  readonly place: number
+  readonly token: InlineToken | undefined
+}
+
+/** Where one text ends and the next begins when they meet, and the marks of both that "*" has to replace. */
+interface Joint {
+  readonly end: number
+  readonly start: number
+  readonly starred: readonly [SourceRange[], SourceRange[]]
+}
 
 /**
- * Two texts as one, and where they meet. Formats of a kind that meet there become one, as their marks would run together;
- * and one whose marks would mean nothing within a word gets others.
+ * Formats of a kind that meet become one, as their marks would run together; and one whose marks would mean nothing within
+ * a word gets others.
  */
+export function jointOf(head: Edge, tail: Edge): Joint {
+  let [end, start] = [head.place, tail.place]
+  let [last, first] = [head.token, tail.token]
+  while (last?.range.end === end && first?.range.start === start) {
+    const [before, behind] = [seenOf(last), seenOf(first)]
+    if (!before || !behind || head.text.slice(before.end, end) !== tail.text.slice(start, behind.start)) break
+    ;[end, start] = [before.end, behind.start]
+    last = 'children' in last ? last.children.at(-1) : undefined
+    first = 'children' in first ? first.children[0] : undefined
+  }
+  const isInWord = isWord(codePointBefore(head.text, end)) !== isWord(codePointAfter(tail.text, start))
+  const isAsTheyWere = end === head.place
+  return {
+    end,
+    start,
+    starred: isInWord && isAsTheyWere ? [underscoresOf(last), underscoresOf(first)] : [[], []],
+  }
+}
+
+const isWord = (character: string): boolean => /[\p{L}\p{N}]/u.test(character)
+
+/** The marks around a token that are written with "_". */
+function underscoresOf(token: InlineToken | undefined): SourceRange[] {
+  return token && isFormatToken(token) && token.marker.startsWith('_') ? [...markersOf(token)] : []
+}
+
+/** Two texts as one, and where they meet. */
 export function joinTexts(
   source: FormattedText,
   head: string,
   tail: string,
 ): { readonly text: string; readonly joint: number } {
-  let [end, start] = [head.length, 0]
-  let [last, first] = [source.parse(head).at(-1), source.parse(tail)[0]]
-  while (last?.range.end === end && first?.range.start === start) {
-    const [before, behind] = [seenOf(last), seenOf(first)]
-    if (!before || !behind || head.slice(before.end, end) !== tail.slice(start, behind.start)) break
-    ;[end, start] = [before.end, behind.start]
-    last = 'children' in last ? last.children.at(-1) : undefined
-    first = 'children' in first ? first.children[0] : undefined
-  }
-  if (end < head.length) return { text: head.slice(0, end) + tail.slice(start), joint: end }
-  const isInWord = /[\p{L}\p{N}]$/u.test(head) !== /^[\p{L}\p{N}]/u.test(tail)
-  const text = isInWord ? withStars(head, last) + withStars(tail, first) : head + tail
-  return { text, joint: head.length }
+  const { end, start, starred } = jointOf(
+    { text: head, place: head.length, token: source.parse(head).at(-1) },
+    { text: tail, place: 0, token: source.parse(tail)[0] },
+  )
+  const [before, behind] = [withStars(head, starred[0]), withStars(tail, starred[1])]
+  return { text: before.slice(0, end) + behind.slice(start), joint: end }
 }
 
-/** The text with "*" in the place of "_" around a token. */
-function withStars(text: string, token: InlineToken | undefined): string {
-  if (!token || !isFormatToken(token) || !token.marker.startsWith('_')) return text
-  const { range, marker } = token
-  const { start, end } = contentOf(token)
-  const mark = '*'.repeat(marker.length)
-  return text.slice(0, range.start) + mark + text.slice(start, end) + mark + text.slice(range.end)
-}
+const withStars = (text: string, marks: readonly SourceRange[]): string =>
+  marks.reduce(
+    (starred, { start, end }) => starred.slice(0, start) + '*'.repeat(end - start) + starred.slice(end),
+    text,
+  )

@@ -6,41 +6,8 @@ import type { Selected } from './caretFormat'
 import type { FormattedText } from './cutFormats'
 import { formatsInRange, isOfType } from './formatsInRange'
 import { MARKERS, marksFor } from './markerPairs'
-import { contentOf, widenToTokens } from './tokenRanges'
-
-/** Takes the markers of the tokens out of the text; the selection stays on what it held. */
-export function withoutFormats(
-  text: string,
-  selected: SourceRange,
-  tokens: readonly InlineToken[],
-): Selected {
-  const markers = markersOf(tokens)
-  let rest = ''
-  let position = 0
-  for (const { start, end } of markers) {
-    rest += text.slice(position, start)
-    position = end
-  }
-  return {
-    text: rest + text.slice(position),
-    start: placeWithout(markers, selected.start),
-    end: placeWithout(markers, selected.end),
-  }
-}
-
-const markersOf = (tokens: readonly InlineToken[]): readonly SourceRange[] =>
-  tokens
-    .flatMap((token) => {
-      const content = contentOf(token)
-      return [
-        { start: token.range.start, end: content.start },
-        { start: content.end, end: token.range.end },
-      ]
-    })
-    .sort((a, b) => a.start - b.start)
-
-const placeWithout = (markers: readonly SourceRange[], offset: number): number =>
-  markers.reduce((place, { start, end }) => place - Math.max(0, Math.min(offset, end) - start), offset)
+import { contentOf, markersOf, widenToTokens } from './tokenRanges'
+import { placeWithout, withoutFormats } from './unmarkedText'
 
 /** A text with marks around a part of it, which stands there now. */
 interface Marked extends Selected {
@@ -73,9 +40,12 @@ export function readablyMarked(
   type: Exclude<FormatType, 'clear'>,
 ): Marked | null {
   const { text, tokens } = before
+  const tried = new Set<string>()
   for (const part of partsToMark(text, range)) {
-    const whole = widenToTokens(tokens, part)
-    if (part.start >= part.end || whole.start < part.start || whole.end > part.end) continue
+    const key = `${part.start}-${part.end}`
+    const { start, end } = tried.size > 0 ? widenToTokens(tokens, part) : part
+    if (part.start >= part.end || tried.has(key) || start < part.start || end > part.end) continue
+    tried.add(key)
     const [usual, ...others] = marksFor(type, text.slice(part.start, part.end), text)
     // Others help only where the usual marks meet their like.
     const meetsLike = text.includes(usual[0].charAt(0))
@@ -122,7 +92,7 @@ function isSameSyntax(
   behind: readonly InlineToken[],
   added: readonly InlineToken[],
 ): boolean {
-  const markers = markersOf(added)
+  const markers = added.flatMap(markersOf)
   const rest = behind.filter((token) => !added.includes(token))
   return (
     rest.length === before.length &&

@@ -68,6 +68,15 @@ export function contentOf(token: InlineToken): SourceRange {
   }
 }
 
+/** What stands before and behind the content of a token. */
+export function markersOf(token: InlineToken): readonly [SourceRange, SourceRange] {
+  const { start, end } = contentOf(token)
+  return [
+    { start: token.range.start, end: start },
+    { start: end, end: token.range.end },
+  ]
+}
+
 /** What is seen of a token while its marks are hidden; null for one without marks, and where a picture is drawn instead. */
 export function seenOf(token: InlineToken): SourceRange | null {
   const { start, end } = token.range
