@@ -8,7 +8,9 @@ import {
 } from '../colorStyle'
 import { tokenEvents } from '../projections'
 import type { InlineToken, SourceRange } from '../token'
-import { formattablePart, holderOf, overlap, rangeOf } from './tokenRanges'
+import type { Selected } from './caretFormat'
+import type { FormattedText } from './cutFormats'
+import { formattablePart, holderOf, overlap, rangeOf, readsAlike } from './tokenRanges'
 
 /** The colour of the text, or of what is behind it. */
 export type ColorFormat = 'color' | 'bg_color'
@@ -25,23 +27,27 @@ export const colorOfSpan = (token: InlineToken): ColorStyle | null =>
 
 export function formatColor(content: Format, type: ColorFormat, value: string | null): void {
   const cursor = content.getCursor()
-  const tokens = content.parse()
-  const selected = cursor && formattablePart(tokens, rangeOf(cursor))
+  const selected = cursor && formattablePart(content.parse(), rangeOf(cursor))
   if (!selected || selected.start === selected.end) return
   const property = type === 'color' ? 'color' : 'backgroundColor'
-  const source = { text: content.text, tokens }
-  const { text, start, end } = recolor(source, selected, property, value?.toLowerCase() ?? null)
-  content.text = text
-  content.setCursor(start, end, true)
+  const colored = recolor(content, selected, property, value?.toLowerCase() ?? null)
+  if (!colored) return
+  content.text = colored.text
+  content.setCursor(colored.start, colored.end, true)
 }
 
-/** The text with the selection in that colour; the selection gives up a colour that all of it has already. */
+/**
+ * The text with the selection in that colour; the selection gives up a colour that all of it has already. Null where tags
+ * would be text, as behind a backslash, or change what marks beside them mean.
+ */
 export function recolor(
-  { text, tokens }: { readonly text: string; readonly tokens: readonly InlineToken[] },
+  source: FormattedText,
   selected: SourceRange,
   property: ColorProperty,
   value: string | null,
-): SourceRange & { readonly text: string } {
+): Selected | null {
+  const { text } = source
+  const tokens = source.parse()
   const present = fieldAround(tokens, selected)
   const isTakenAway = [...piecesOf(present, selected)].every(
     ({ style, isSelected }) => !isSelected || (style[property] ?? present.inherited[property]) === value,
@@ -62,7 +68,8 @@ export function recolor(
     if (isSelected) end = recolored.length
     if (!isBare) recolored += COLOR_SPAN_CLOSE_TAG
   }
-  return { text: recolored + text.slice(field.end), start, end }
+  recolored += text.slice(field.end)
+  return readsAlike(source.parse(recolored), tokens) ? { text: recolored, start, end } : null
 }
 
 /** Neighbouring tokens of which some are to change their colour. */

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { FormatType } from '../../config/actions'
 import { parseInline } from '../parseInline'
+import type { SourceRange } from '../token'
 import { recolor } from './colorFormat'
 import { toggled } from './inlineFormat'
 
@@ -84,6 +85,7 @@ describe('a format', () => {
     ['inline_code', 'a ``b`|c``', 'a b`|c'],
     ['link', '|text|', '[text](|)'],
     ['link', 'a [b|c](d)', 'a b|c'],
+    ['link', 'a |b]|', null],
     ['image', '|text|', '![text](|)'],
     ['image', '![a|b](c) d', 'a|b d'],
     ['u', 'a |b| c', 'a <u>|b|</u> c'],
@@ -109,7 +111,7 @@ describe('a colour', () => {
   const yellow = '<span style="background-color:yellow">'
   const both = '<span style="color:red;background-color:yellow">'
 
-  test.each<[string, string | null, string]>([
+  test.each<[string, string | null, string | null]>([
     ['a |b| c', 'red', `a ${red}|b|</span> c`],
     [`${red}|ab|</span>`, 'RED', '|ab|'],
     [`${red}|ab|</span>`, null, '|ab|'],
@@ -122,14 +124,16 @@ describe('a colour', () => {
     ],
     ['a |b **c| d** e', 'red', `a ${red}|b **c d**|</span> e`],
     ['a **b |c| d** e', 'red', `a **b ${red}|c|</span> d** e`],
+    ['|C:\\|', 'red', null],
+    ['/*|* a|', 'red', null],
     [`a |b **${red}c</span> d** e|`, 'blue', 'a <span style="color:blue">|b **c d** e|</span>'],
     [`${red}a **b |c| d** e</span>`, 'red', `${red}a </span>|**b c d**|${red} e</span>`],
     [`${yellow}a **b |c| d** e</span>`, 'red', `${yellow}a **b ${red}|c|</span> d** e</span>`],
   ])('over "%s" set to %s gives "%s"', (before, value, after) => {
-    const change = (source: { text: string; start: number; end: number }) =>
+    const change = ({ text, ...selected }: SourceRange & { text: string }) =>
       recolor(
-        { text: source.text, tokens: parseInline(source.text) },
-        source,
+        { text, parse: (other = text) => parseInline(other) },
+        selected,
         'color',
         value?.toLowerCase() ?? null,
       )

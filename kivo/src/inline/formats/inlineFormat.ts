@@ -1,12 +1,11 @@
 import type { FormatType } from '../../config/actions'
-import { tokensToPlainText } from '../projections'
 import type { InlineToken, SourceRange } from '../token'
 import { type Selected, switchedAtCaret } from './caretFormat'
 import type { FormattedText } from './cutFormats'
 import { formatsInRange, isOfType, trimmed } from './formatsInRange'
-import { readablyMarked, withMarks } from './markedText'
+import { isRead, readablyMarked, withMarks } from './markedText'
 import { marksFor } from './markerPairs'
-import { formattablePart, isTouching, overlap, widenToTokens } from './tokenRanges'
+import { formattablePart, isTouching, overlap, readsAlike, widenToTokens } from './tokenRanges'
 import { withoutFormats } from './unmarkedText'
 
 /** The text with the format switched on or off; null where it can take none. */
@@ -56,13 +55,16 @@ function withFormat(
 
   const widened = widenToTokens(tokens, formattable)
   if (isAddressed) {
-    const { text: linked, end } = withMarks(text, widened, marksFor(type)[0])
+    const linked = withMarks(text, widened, marksFor(type)[0])
+    const isText = widened.start < widened.end
+    if (isText && !isRead(source, { text, tokens }, linked, type)) return null
     // Between the parentheses, where the address goes.
-    return { text: linked, start: end + 2, end: end + 2 }
+    const address = linked.end + 2
+    return { text: linked.text, start: address, end: address }
   }
   // Without the marks that go, those of another format can mean something else.
   const isVerbatim = type === 'inline_code' || type === 'inline_math'
-  const isChanged = removed.length > 0 && tokensToPlainText(tokens) !== tokensToPlainText(source.parse())
+  const isChanged = removed.length > 0 && !readsAlike(tokens, source.parse())
   if (isChanged && !isVerbatim) return null
   const marked =
     widened.start < widened.end

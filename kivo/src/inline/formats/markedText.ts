@@ -58,7 +58,7 @@ export function readablyMarked(
 }
 
 /** Whether marks give their text the format, so that it can be taken back, and change nothing else. */
-function isRead(
+export function isRead(
   source: FormattedText,
   before: ReadText,
   marked: Marked,
@@ -68,8 +68,8 @@ function isRead(
   const { formats, tokens } = formatsInRange(whole, marked)
   const added = formats.filter((token) => isOfType(token, type))
   if (withoutFormats(marked.text, marked, added).text !== before.text) return false
-  // Marks in code and in a formula are a part of it.
-  const isVerbatim = type === 'inline_math' || type === 'inline_code'
+  // Marks in code, a formula or the description of an image are a part of it.
+  const isVerbatim = type === 'inline_math' || type === 'inline_code' || type === 'image'
   if (!isVerbatim && !tokensToPlainText(added)) return false
   const { start, end } = marked.part
   const kept = syntaxOf(before.tokens).filter(

@@ -1,6 +1,6 @@
 import { countBefore } from 'primitives'
 import type { BlockCursor } from '../../engine'
-import { tokenEvents } from '../projections'
+import { tokenEvents, tokensToPlainText } from '../projections'
 import { type ContainerToken, type InlineToken, isFormatToken, type SourceRange } from '../token'
 
 /** Each of these is a text of its own, which a format would destroy. */
@@ -28,6 +28,10 @@ export const touchedBy = (
     countBefore(tokens, ({ range }) => range.end < start),
     countBefore(tokens, ({ range }) => range.start <= end),
   )
+
+/** Whether readers see the same text, however it is formatted. Blanks at its end are not always part of it. */
+export const readsAlike = (tokens: readonly InlineToken[], others: readonly InlineToken[]): boolean =>
+  tokensToPlainText(tokens).trimEnd() === tokensToPlainText(others).trimEnd()
 
 /** What stands between the markers of a token; for tokens without markers the whole. */
 export function contentOf(token: InlineToken): SourceRange {
