@@ -86,6 +86,7 @@ describe('a format', () => {
     ['link', '|text|', '[text](|)'],
     ['link', 'a [b|c](d)', 'a b|c'],
     ['link', 'a |b]|', null],
+    ['link', '|![](p.png)|', '[![](p.png)](|)'],
     ['image', '|text|', '![text](|)'],
     ['image', '![a|b](c) d', 'a|b d'],
     ['u', 'a |b| c', 'a <u>|b|</u> c'],

@@ -70,7 +70,8 @@ export function isRead(
   if (withoutFormats(marked.text, marked, added).text !== before.text) return false
   // Marks in code, a formula or the description of an image are a part of it.
   const isVerbatim = type === 'inline_math' || type === 'inline_code' || type === 'image'
-  if (!isVerbatim && !tokensToPlainText(added)) return false
+  const needsText = !isVerbatim && type !== 'link'
+  if (needsText && !tokensToPlainText(added)) return false
   const { start, end } = marked.part
   const kept = syntaxOf(before.tokens).filter(
     ({ range }) => !isVerbatim || range.start < start || range.end > end,
