@@ -137,8 +137,10 @@ function canBeTyped([head, typed, tail]: Typed['line'], place: string): boolean 
     return read(place.replace('@', () => text)).join('\n') === expected.join('\n')
   }
   const opensBlock = blockOnEnter(line, KIVO_DEFAULT_OPTIONS) !== null
-  // The engine closes doubled marks that the author has left open.
-  const isClosed = ['**', '__', '~~'].every((marks) => line.split(marks).length % 2 === 1)
+  // The engine closes doubled marks that the author has left open. Between blanks they open nothing.
+  const isClosed = ['**', '__', '~~'].every(
+    (marks) => line.replaceAll(` ${marks} `, '').split(marks).length % 2 === 1,
+  )
   // Before a letter with marks of its own, such as those of Hindi, the browser itself mixes up what is typed.
   const isMixedUp = HALVES.test(line) || line.includes('¦') || (tail !== '' && /\p{M}/u.test(line))
   // A blank that is typed at the start of a format goes before its mark.
