@@ -17,6 +17,8 @@ const UNBROKEN = 40_000
 const LONGEST = 10_000
 /** So far around a place a better one is looked for. */
 const NEAR = 1500
+/** From Thai to Khmer, and what Chinese, Japanese and Korean are written in. */
+const WITHOUT_BLANKS = /[\u0e00-\u109f\u1780-\u17ff\u2e80-\ud7ff\uf900-\ufaff\uff00-\uffef]/
 
 /** Parts that the text had before a change, by the places where they start now. */
 type KnownParts = ReadonlyMap<number, { readonly stretch: Stretch }>
@@ -153,9 +155,11 @@ function partOf(token: TextToken, start: number, end: number): TextToken {
   return { ...token, raw: raw.slice(from, to), range: { start, end }, content: content.slice(from, to) }
 }
 
-/** Behind a blank, or anywhere in a text that has none. */
-const isBetweenWords = (text: string, place: number): boolean =>
-  /\s/.test(text.charAt(place - 1)) || !/\s/.test(text.slice(Math.max(0, place - NEAR), place + NEAR))
+/** Behind a blank, beside a character of a script that has none between its words, or anywhere in a text without them. */
+export const isBetweenWords = (text: string, place: number): boolean =>
+  /\s/.test(text.charAt(place - 1)) ||
+  WITHOUT_BLANKS.test(text.slice(place - 1, place + 1)) ||
+  !/\s/.test(text.slice(Math.max(0, place - NEAR), place + NEAR))
 
 /** Where to end a part: behind a sentence before `latest`, else behind a word, else in one that goes on and on. */
 function seamNear(text: string, start: number, latest: number, end: number): number | null {
@@ -164,7 +168,7 @@ function seamNear(text: string, start: number, latest: number, end: number): num
   const [head] = /^[\s\S]*[.!?…]["'”’)]*\s/.exec(before) ?? /^[\s\S]*[\s。！？、，]/.exec(before) ?? []
   if (head) return earliest + head.length
   const behind = text.slice(latest, Math.min(end, latest + NEAR))
-  const [rest] = /^\S*\s/.exec(behind) ?? []
+  const [rest] = /^[^\s。！？、，]*[\s。！？、，]/.exec(behind) ?? []
   if (rest) return latest + rest.length
   if (behind.length < NEAR) return null
   return isHighSurrogate(text.charCodeAt(latest - 1)) ? latest + 1 : latest

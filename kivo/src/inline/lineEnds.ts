@@ -1,3 +1,4 @@
+import { isBetweenWords } from './divideText'
 import { getNodeAndOffset, getTextContent } from './pagePosition'
 
 /** How many characters at the end of a passage may hold its last lines. */
@@ -17,16 +18,14 @@ export function lineToMove(
   const source = getTextContent(passage)
   const from = Math.max(0, source.length - LAST_LINES)
   const lastLine = lineOf(rectsIn(passage, from, source.length), 'last')
-  const [word = ''] = /^\S*\s?/.exec(getTextContent(next).slice(0, WORD)) ?? []
-  const firstWord = lineOf(rectsIn(next, 0, word.length), 'first')
+  const firstWord = lineOf(rectsIn(next, 0, firstWordEnd(getTextContent(next))), 'first')
   const room = passage.getBoundingClientRect().width
   if (!lastLine || !firstWord || lastLine.width + firstWord.width > room) return null
 
-  const hasBlanks = /\s\S/.test(source.slice(from))
   let { top } = lastLine
   let wordStart = source.length
-  for (let place = source.length - 2; place > from; place--) {
-    if (hasBlanks && !(/\s/.test(source.charAt(place - 1)) && /\S/.test(source.charAt(place)))) continue
+  for (let place = source.length - 1; place > from; place--) {
+    if (!isBetweenWords(source, place) || /\s/.test(source.charAt(place))) continue
     const start = lineOf(rectsIn(passage, place, wordStart), 'first')
     if (start && start.bottom <= top + 1) {
       if (canBeMoved(wordStart)) return wordStart
@@ -35,6 +34,12 @@ export function lineToMove(
     wordStart = place
   }
   return null
+}
+
+function firstWordEnd(text: string): number {
+  let end = Math.min(1, text.length)
+  while (end < Math.min(text.length, WORD) && !isBetweenWords(text, end)) end++
+  return end
 }
 
 function rectsIn(element: HTMLElement, start: number, end: number): DOMRect[] {

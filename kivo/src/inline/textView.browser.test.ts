@@ -110,40 +110,49 @@ test('a passage that comes near with its first composed letter leaves it to the 
   expect(content.getCursor()?.focus.offset).toBe(place + 1)
 })
 
-test('a passage in the window ends where a line of the whole text does, also when its lines have changed', async () => {
-  const { content } = openLong(repeat(30_000, (index) => `${(index * 7919) % 1000} `).trimEnd())
-  const { domNode } = content
-  const [first, second] = domNode.querySelectorAll('.pk-passage')
-  /** How far from the edge the second passage would begin if the text were not divided. */
-  const indent = (): number => {
-    const undivided = document.createElement('span')
-    undivided.className = domNode.className
-    undivided.textContent = content.text
-    undivided.style.cssText = `position: absolute; top: 0; width: ${domNode.getBoundingClientRect().width}px`
-    domNode.after(undivided)
-    const range = document.createRange()
-    const start = first?.textContent.length ?? 0
-    range.setStart(undivided.firstChild ?? undivided, start)
-    range.setEnd(undivided.firstChild ?? undivided, start + 1)
-    const { left = Number.NaN } = [...range.getClientRects()].at(-1) ?? {}
-    const distance = left - undivided.getBoundingClientRect().left
-    undivided.remove()
-    return Math.round(distance)
-  }
-  /** Until it has been laid out, the browser guesses where it is. */
-  const indentInWindow = async (): Promise<number> => {
-    second?.scrollIntoView()
-    await frames()
-    return indent()
-  }
-  await expect.poll(indentInWindow).toBe(0)
-  const place = (first?.textContent.length ?? 0) - 100
-  content.setCursor(place, place, true)
-  for (const word of ['12', '3', '45678', '9']) {
-    await page.press(`"${word}"`)
-    await expect.poll(indent).toBe(0)
-  }
-})
+test.each([
+  ['words', repeat(30_000, (index) => `${(index * 7919) % 1000} `)],
+  [
+    'Chinese with a few blanks',
+    repeat(1000, (index) => `有${'字'.repeat(index % 7)} ab${'，这也是一段'.repeat(9)}。`),
+  ],
+])(
+  'a passage of %s in the window ends where a line of the whole text does, also when its lines have changed',
+  async (_, text) => {
+    const { content } = openLong(text.trimEnd())
+    const { domNode } = content
+    const [first, second] = domNode.querySelectorAll('.pk-passage')
+    /** How far from the edge the second passage would begin if the text were not divided. */
+    const indent = (): number => {
+      const undivided = document.createElement('span')
+      undivided.className = domNode.className
+      undivided.textContent = content.text
+      undivided.style.cssText = `position: absolute; top: 0; width: ${domNode.getBoundingClientRect().width}px`
+      domNode.after(undivided)
+      const range = document.createRange()
+      const start = first?.textContent.length ?? 0
+      range.setStart(undivided.firstChild ?? undivided, start)
+      range.setEnd(undivided.firstChild ?? undivided, start + 1)
+      const { left = Number.NaN } = [...range.getClientRects()].at(-1) ?? {}
+      const distance = left - undivided.getBoundingClientRect().left
+      undivided.remove()
+      return Math.round(distance)
+    }
+    /** Until it has been laid out, the browser guesses where it is. */
+    const indentInWindow = async (): Promise<number> => {
+      second?.scrollIntoView()
+      await frames()
+      return indent()
+    }
+    await expect.poll(indentInWindow).toBe(0)
+    const place = (first?.textContent.length ?? 0) - 100
+    content.setCursor(place, place, true)
+    for (const word of ['12', '3', '45678', '9']) {
+      await page.press(`"${word}"`)
+      await expect.poll(indent).toBe(0)
+    }
+  },
+)
 
 test('the caret stays at its letter when lines before it move from one passage to the next', async () => {
   const { content, seams } = openLong(repeat(30_000, (index) => `${(index * 7919) % 1000} `).trimEnd())
