@@ -14,7 +14,7 @@ const LONG = 30_000
 const FULL = 8000
 /** One without a line break ends at a blank, also when it has so many characters. */
 const UNBROKEN = 40_000
-const LONGEST = 10_000
+const LONGEST = 4000
 /** So far around a place a better one is looked for. */
 const NEAR = 1500
 /** From Thai to Khmer, and what Chinese, Japanese and Korean are written in. */
