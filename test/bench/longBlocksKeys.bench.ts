@@ -21,6 +21,7 @@ const BLOCKS = {
   'a quote': quote(12_000),
   'a poem': poem(25_000),
   'a paragraph without a break': words(160_000, (index) => `word${index % 90}`),
+  'a paragraph in Chinese': `${'这是一段没有空格的长文字，写着各种事情。'.repeat(25_000)}\n`,
   'a paragraph of formats': words(100_000, (index) => `**${index}**`),
 }
 
