@@ -92,11 +92,16 @@ test.each([
   expect(await placesOnTheWay('{ArrowLeft}', places.length - 1)).toEqual(places.toReversed())
 })
 
-test.each(['P a', 'PP a', 'P'])('the End key leads from the start of %j to its end', async (marked) => {
-  await select(withPictures(marked), 0)
-  await userEvent.keyboard('{End}x')
-  expect(textWithCaret(kivo)).toBe(`${withPictures(marked)}x|`)
-})
+test.each(['P a', 'PP a', 'P', 'a P', 'a<br>bPP', 'a\n'])(
+  'Home and End lead to the edges of the last line of %j',
+  async (marked) => {
+    const text = withPictures(marked)
+    const start = /(?:.*(?:<br>|\n))?/s.exec(text)?.[0].length
+    await select(text, text.length)
+    expect(await placesOnTheWay('{Home}', 1)).toEqual([text.length, start])
+    expect(await placesOnTheWay('{End}', 1)).toEqual([start, text.length])
+  },
+)
 
 test('they go the other way in a document that reads from the right', async () => {
   kivo.domNode.dir = 'rtl'

@@ -1,4 +1,5 @@
 import type { Content } from '../block/base/content'
+import { CLASS_NAMES } from '../config/classNames'
 import { partsMark } from '../inline/formats/wholeMarks'
 import { parentElementOf } from '../inline/pagePosition'
 import { isCaretPlace } from '../inline/renderer/caretPlace'
@@ -36,22 +37,24 @@ const isInMark = (content: Content, offset: number): boolean =>
   content.kivo.editor.closers.isInMark(content, offset)
 
 /**
- * Moves the caret or, with Shift, the end of the selection to the end of its line. The page would put it behind the source of
- * the line break, where a letter begins the next line. True when it took the key.
+ * Moves the caret or, with Shift, the end of the selection to the start or end of its line. The page would put it behind the
+ * source of the line break, where a letter begins the next line. True when it took the key.
  */
-export function stepToLineEnd(content: Content, event: KeyboardEvent): boolean {
+export function stepToLineEdge(content: Content, event: KeyboardEvent): boolean {
   const { key, shiftKey, ctrlKey, altKey, metaKey } = event
   const selection = document.getSelection()
-  const isPlain = key === 'End' && !ctrlKey && !altKey && !metaKey
+  const isPlain = (key === 'Home' || key === 'End') && !ctrlKey && !altKey && !metaKey
   if (!isPlain || !selection || content.domNode.getElementsByTagName('br').length === 0) return false
   event.preventDefault()
   const alter = shiftKey ? 'extend' : 'move'
-  // Before a picture the caret can stand in a box of its own, which would be the line.
-  for (let box = null; box !== selection.focusNode && isBeforePicture(selection.focusNode); ) {
+  const direction = key === 'Home' ? 'backward' : 'forward'
+  // Beside a picture the caret can stand in a box of its own, which would be the line.
+  for (let box = null; box !== selection.focusNode && isBesidePicture(selection.focusNode, direction); ) {
     box = selection.focusNode
-    selection.modify(alter, 'forward', 'character')
+    selection.modify(alter, direction, 'character')
   }
-  selection.modify(alter, 'forward', 'lineboundary')
+  selection.modify(alter, direction, 'lineboundary')
+  if (key === 'Home') return true
   const { focusNode: node, focusOffset } = selection
   const cursor = content.getCursor()
   const isBehindSource =
@@ -62,7 +65,9 @@ export function stepToLineEnd(content: Content, event: KeyboardEvent): boolean {
   return true
 }
 
-function isBeforePicture(node: Node | null): boolean {
+function isBesidePicture(node: Node | null, direction: 'backward' | 'forward'): boolean {
   const box = parentElementOf(node)
-  return box !== null && isCaretPlace(box) && box.nextElementSibling !== null
+  if (!box || !isCaretPlace(box)) return false
+  const neighbor = direction === 'forward' ? box.nextElementSibling : box.previousElementSibling
+  return neighbor?.matches(`.${CLASS_NAMES.PK_INLINE_IMAGE}`) === true
 }

@@ -11,7 +11,7 @@ import type { ImageInfo } from '../../inline/imageInfo'
 import { getTextContent, type PagePosition } from '../../inline/pagePosition'
 import { parseInline, profileForBlock } from '../../inline/parseInline'
 import type { InlineToken, SourceRange } from '../../inline/token'
-import { stepToLineEnd } from '../../selection/characterSteps'
+import { stepToLineEdge } from '../../selection/characterSteps'
 import { Block } from '../base/block'
 import { Content } from '../base/content'
 import type { TreeNode } from '../base/treeNode'
@@ -206,7 +206,7 @@ export abstract class Format extends Content {
   }
 
   protected override beforeKeydown(event: KeyboardEvent): boolean {
-    return stepToLineEnd(this, event) || joinDividedText(this, event)
+    return stepToLineEdge(this, event) || joinDividedText(this, event)
   }
 
   protected override enterHandler(event: KeyboardEvent): void {
