@@ -41,6 +41,7 @@ describe('a format', () => {
     ['inline_code', 'a ` |b| c', 'a ` ``|b|`` c'],
     ['inline_code', '_a_|b|', null],
     ['u', '|<b>|a', null],
+    ['strong', '|</details>|', null],
     ['strong', '**|`a`|**`: b`', '|`a|: b`'],
     ['strong', '**|a|**_b_', '|a|*b*'],
     ['strong', 'a |', 'a **|**'],

@@ -107,8 +107,11 @@ function isSameSyntax(
 }
 
 const HEADING_MARK = /^(?: {0,3}#{1,6} +)?$/
-/** Beside marks an underscore, a backslash and what it escapes can mean something else, as can "[^" at the start of a text. */
-const UNSURE_ENDS = /^(?:\[\^|[_\s])|(?:[_\s]|\\.?)$/
+/**
+ * Beside marks an underscore, a backslash and what it escapes can mean something else, as can "[^" at the start of a text. One
+ * that begins with a tag may hold nothing else.
+ */
+const UNSURE_ENDS = /^(?:\[\^|[<_\s])|(?:[_\s]|\\.?)$/
 
 /** Whether marks around all of a text are read for sure: then it need not be read again with them. */
 const isSureWhole = (text: string, { start, end }: SourceRange, type: FormatType): boolean =>
