@@ -258,7 +258,8 @@ export abstract class Format extends Content {
     // A closer that the engine has added ends nothing before its author types it.
     const isBeforeCloser = this.kivo.editor.closers.of(this).some(({ close }) => close.start === caret)
     // A mark that has just been typed may be meant as text.
-    const isTyped = place < caret && place >= (typedBefore(this, caret)?.start ?? caret)
+    const typed = typedBefore(this, caret)
+    const isTyped = typed !== null && place >= typed.start
     if (place === caret || isTyped || isBeforeCloser) return null
     if (shown !== text.slice(0, caret) + data + text.slice(caret)) return null
     const head = text.slice(0, place) + data

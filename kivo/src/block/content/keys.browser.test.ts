@@ -322,6 +322,7 @@ describe('typing', () => {
     ['"x" Shift+Enter "y" Backspace Backspace "z"', 'a|', 'axz|'],
     ['"*"', 'a |b| c', 'a *|b|* c'],
     ['"* "', 'a |b* c', 'a * |b* c'],
+    ['"`/a"', '``, not |`', '``, not `/a|`'],
     ['"*"', 'a |b\\|\nc', 'a *|b|*\\\nc'],
     ['"xy" Control+z', 'a |b **c| d** e', 'a |b **c| d** e'],
     ['"x"', 'a |b **c| d** e', 'a x| **d** e'],
