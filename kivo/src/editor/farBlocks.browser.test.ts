@@ -55,6 +55,18 @@ test('the page keys take the caret along past pictures and formulas, to both end
   expect(selection.getTextSelection()?.anchor.block.text).toBe('first')
 })
 
+test('the page keys lead to a line of code that is seen, and come back to a caret out of sight', async () => {
+  const text = 'text\n\n'
+  const view = await open(`${text.repeat(9)}|${text.repeat(5)}\`\`\`\n${'code\n'.repeat(100)}\`\`\``)
+  await page.press('PageDown')
+  const { shown } = page
+  expect(shown).toMatch(/code\n\|code/)
+  expect(getCursorCoords()?.top).toBeGreaterThan(view.getBoundingClientRect().top)
+  view.scrollTop = view.scrollHeight
+  await page.press('PageUp')
+  expect(page.shown).toBe(shown)
+})
+
 test('of what a command changes, texts far from the window are drawn when they come near', async () => {
   const view = await open(`|a${MANY}far|`)
   const far = textWith(page.kivo, 'far').domNode

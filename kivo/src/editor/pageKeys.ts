@@ -50,9 +50,12 @@ export function moveByPage(kivo: Engine, event: KeyboardEvent, selection: Resolv
   const { scrollTop } = scroller
   const distance = direction * PAGE * view.height
   scroller.scrollBy({ top: distance, behavior: 'instant' })
+  const height = middleOf(caret) - (scroller.scrollTop - scrollTop)
   // At an end of the document the caret goes the rest of the way.
-  const y = middleOf(caret) + distance - (scroller.scrollTop - scrollTop)
+  const y = height + distance
   scrollPage.showWindowNow()
+  // After a scroll without the caret, the view has to come back to it first.
+  if (direction > 0 ? height > view.bottom : height < view.top) return true
 
   // A long line of code may reach out of the view.
   const x = Math.max(view.left, Math.min(scrollPage.caretColumn.keep(caret.x), view.right - 1))

@@ -1,5 +1,8 @@
 let pinnedInFrame = 0
 
+export const isSkippable = (node: Node | null | undefined): node is HTMLElement =>
+  node instanceof HTMLElement && node.style.contentVisibility === 'auto'
+
 /** Until the next frame the browser may leave an element out of the layout that the user types in already. */
 export function keepLaidOut({ style }: HTMLElement): void {
   style.contentVisibility = 'visible'

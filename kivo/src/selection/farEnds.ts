@@ -2,7 +2,7 @@ import { countBefore } from 'primitives'
 import type { SelectionEndpoint } from '../engine'
 import { findContentDOM, getNodeAndOffset, type PagePosition, parentElementOf } from '../inline/pagePosition'
 import { groupsInWindow, NEAR, openBundle } from '../page/groupBundles'
-import { keepLaidOut } from '../page/keepLaidOut'
+import { isSkippable, keepLaidOut } from '../page/keepLaidOut'
 import { caretRects } from './cursorCoords'
 
 /**
@@ -111,9 +111,6 @@ export function layOutBeside(end: PagePosition): void {
       for (const part of [element.previousElementSibling, element, element.nextElementSibling])
         if (isSkippable(part)) keepLaidOut(part)
 }
-
-const isSkippable = (element: Element | null): element is HTMLElement =>
-  element instanceof HTMLElement && element.style.contentVisibility === 'auto'
 
 function isCaretInWindow({ node, offset }: PagePosition): boolean {
   if (!parentElementOf(node)?.checkVisibility({ contentVisibilityAuto: true })) return false

@@ -1,6 +1,6 @@
 import type { SelectionEndpoint } from '../../engine'
-import { getNodeAndOffset } from '../../inline/pagePosition'
-import { keepLaidOut } from '../../page/keepLaidOut'
+import { caretAt, getNodeAndOffset } from '../../inline/pagePosition'
+import { isSkippable, keepLaidOut } from '../../page/keepLaidOut'
 import { caretRects, isBelow, middleOf, seenCaret, showAtLineEnd } from '../../selection/cursorCoords'
 import { placeAtPoint, resolveEndpoint } from '../../selection/dom'
 import { caretBesideMarks } from '../../selection/hiddenMarks'
@@ -88,7 +88,7 @@ export function enterLine(content: Content, edge: 'first' | 'last', x: number, s
   scrollPage?.showForCaretIn(content)
   // The lines of a source would be laid out with the next frame only.
   const lines = edge === 'first' ? domNode.firstElementChild : domNode.lastElementChild
-  if (lines instanceof HTMLElement && lines.style.contentVisibility === 'auto') keepLaidOut(lines)
+  if (isSkippable(lines)) keepLaidOut(lines)
   const height = Number.parseFloat(getComputedStyle(domNode).lineHeight)
   const { top, bottom } = domNode.getBoundingClientRect()
   scrollToSee(domNode, edge === 'first' ? { top, bottom: top + height } : { top: bottom - height, bottom })
@@ -103,7 +103,11 @@ export function enterLine(content: Content, edge: 'first' | 'last', x: number, s
 /** The place in a line of a text that is nearest to the column `x`. */
 export function offsetInColumn(content: Content, x: number, y: number): number | null {
   const { left, right } = content.domNode.getBoundingClientRect()
-  const place = placeAtPoint(document, Math.max(left + 1, Math.min(x, right - 1)), y)
+  const column = Math.max(left + 1, Math.min(x, right - 1))
+  // Where a scroll has just led, the browser has lines with the next frame only, and names the element that will hold them.
+  const lines = caretAt(document, column, y)?.node
+  if (isSkippable(lines)) keepLaidOut(lines)
+  const place = placeAtPoint(document, column, y)
   return place?.block === content ? caretBesideMarks(content, place.offset) : null
 }
 
