@@ -169,6 +169,14 @@ test.each([
   }
 })
 
+test('the caret goes down past an indent that the next word has wrapped behind', async () => {
+  const word = 'x'.repeat(20)
+  await select(`a\n    ${word}\nb`, 0)
+  const text = kivo.editor.activeContentBlock?.domNode
+  Object.assign(text?.style ?? {}, { width: '22ch', fontFamily: 'monospace' })
+  expect(await placesOnTheWay('{ArrowDown}', 3)).toEqual([0, 6, 6, 27])
+})
+
 test('a composition over the last mark of a formula, beside the result that floats there, takes its place', async () => {
   await select('a $x$', 5)
   await userEvent.keyboard('{Shift>}{ArrowLeft}{/Shift}')

@@ -45,6 +45,14 @@ export function showAtLineEnd(selection: Selection): boolean {
   return true
 }
 
+/** The page itself leaves the caret at the end of a line that it has wrapped behind an indent. */
+export function showAtLineStart(selection: Selection): void {
+  const caret = selection.getRangeAt(0)
+  const [end, start] = caretRects(caret)
+  const next = textBehind(caret)
+  if (next && end && start && isBelow(start, end) && seenCaret()?.top === end.top) selection.collapse(next, 0)
+}
+
 export const middleOf = ({ top, bottom }: DOMRect): number => (top + bottom) / 2
 
 /** Whether a place is on a later line than another. */

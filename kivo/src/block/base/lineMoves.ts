@@ -1,7 +1,14 @@
 import type { SelectionEndpoint } from '../../engine'
 import { caretAt, getNodeAndOffset } from '../../inline/pagePosition'
 import { isSkippable, keepLaidOut } from '../../page/keepLaidOut'
-import { caretRects, isBelow, middleOf, seenCaret, showAtLineEnd } from '../../selection/cursorCoords'
+import {
+  caretRects,
+  isBelow,
+  middleOf,
+  seenCaret,
+  showAtLineEnd,
+  showAtLineStart,
+} from '../../selection/cursorCoords'
 import { placeAtPoint, resolveEndpoint } from '../../selection/dom'
 import { caretBesideMarks } from '../../selection/hiddenMarks'
 import { scrollToSee, showCaret } from '../../selection/showCaret'
@@ -111,15 +118,16 @@ export function offsetInColumn(content: Content, x: number, y: number): number |
   return place?.block === content ? caretBesideMarks(content, place.offset) : null
 }
 
-/** Where a line wraps, the page would show the caret at the start of the next line, not at the end of the one that was meant. */
+/** Where a line wraps, the page shows the caret at one of two places, which may not be the one that was meant. */
 export function setCursorOnLine(content: Content, offset: number, y: number): void {
   const [end, start] = caretRects(rangeAt(content, offset))
   content.setCursor(offset, offset, true)
-  if (!end || !start || !isBelow(start, end) || y > end.bottom) return
   const selection = document.getSelection()
-  const isAtEnd = selection !== null && showAtLineEnd(selection)
+  if (!selection || !end || !start || !isBelow(start, end)) return
+  if (y > end.bottom) showAtLineStart(selection)
   // With the marks around the caret, the line may wrap elsewhere.
-  if (!isAtEnd || content.getCursor()?.start.offset !== offset) setCursorBefore(content, offset)
+  else if (!showAtLineEnd(selection) || content.getCursor()?.start.offset !== offset)
+    setCursorBefore(content, offset)
 }
 
 /** Before the last character of a line, which may be an emoji. */
