@@ -31,8 +31,11 @@ export async function walk(kivo: Kivo, view: HTMLElement, keys: () => WalkingKey
     const direction = key.endsWith('Down') ? 1 : -1
     const isPage = key.startsWith('Page')
     press(kivo, key)
-    // A key that is held gives a page some frames to be drawn in.
-    if (isPage || presses % 5 === 0) await frames(1)
+    // A key that is held gives a page some frames to be drawn in, and comes between two, never while one is being made.
+    if (isPage || presses % 5 === 0) {
+      await frames(1)
+      await new Promise((resolve) => setTimeout(resolve))
+    }
     const next = stopIn(kivo, view)
     const moved = distance(here, next) || (isPage ? fall(here.scrolled, next.scrolled) : 0)
     if (moved * direction <= 0) {
