@@ -132,9 +132,10 @@ testRandomly(
           if (keys.startsWith('<') && !isInOneText) continue
           pressed.push(keys)
           // In the place of what a format has just lost, a letter has that format. One that loses all its text goes with it.
+          // Behind a box that Tab has set apart, it makes a task of the item.
           const isPlain =
             !pressed.slice(-3, -1).some((key) => /Backspace|Delete/.test(key)) &&
-            !/\|[^|]*[`$*<>[\]][^|]*\|/.test(textWithCaret(kivo))
+            !/\|[^|]*[`$*<>[\]][^|]*\||^\[[ x]\]\s+\|/.test(textWithCaret(kivo))
           const typed =
             keys === '"a"' && isInOneText && isPlain
               ? textWithCaret(kivo).replace(/\|([^|]*\|)?/, 'a|')
