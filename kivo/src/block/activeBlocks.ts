@@ -26,6 +26,17 @@ export class ActiveBlocks {
     this.schedule()
   }
 
+  /**
+   * Marks those that the caret has come into at once. The others wait for the frame: an input method knows the caret's place
+   * by how much text is seen before it, which must not change under it.
+   */
+  enter(): void {
+    if (!this.frame) return
+    const entered = this.focused?.getAncestors() ?? []
+    for (const block of entered) block.active = true
+    this.marked = [...this.marked, ...entered]
+  }
+
   /** What waits for the frame is marked at once. */
   settle(): void {
     if (this.frame) this.apply()

@@ -138,6 +138,11 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
     this.activeBlocks.focusNow(content)
   }
 
+  /** Shows the source that the caret stands in, without waiting for the next frame. */
+  showCaretsSource(): void {
+    this.activeBlocks.enter()
+  }
+
   /** Shows sources and previews as the caret wants them now, without waiting for the next frame. */
   settleActiveBlocks(): void {
     this.activeBlocks.settle()

@@ -55,13 +55,17 @@ describe('a click elsewhere while an input method composes', () => {
   })
 })
 
-test('what is typed before the next frame goes into the hidden source that has the caret', async () => {
+test('what is typed before the next frame goes where the caret has come, into a hidden source and out of it', async () => {
   for (const letter of 'éàüñø') {
     const page = new TestPage('<p>\na {} b</p>\n\n¦end')
     await new Promise(requestAnimationFrame)
     page.kivo.editor.scrollPage?.firstContentInDescendant()?.setCursor(7, 7)
     await userEvent.keyboard(letter)
     expect(page.shown).toBe(`<p>\na {${letter}¦} b</p>\n\nend`)
+    await new Promise(requestAnimationFrame)
+    page.kivo.editor.scrollPage?.lastContentInDescendant()?.setCursor(2, 2)
+    await userEvent.keyboard(letter)
+    expect(page.shown).toBe(`<p>\na {${letter}} b</p>\n\nen${letter}¦d`)
     page.close()
   }
 })

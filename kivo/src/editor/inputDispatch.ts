@@ -127,7 +127,7 @@ export class InputDispatch {
 
   /** While a source is still hidden behind its preview, the browser would lead the caret out of it with the first letter. */
   private showCaretsBlock(): void {
-    this.editor.scrollPage?.settleActiveBlocks()
+    this.editor.scrollPage?.showCaretsSource()
   }
 
   private command(event: KeyboardEvent): void {
