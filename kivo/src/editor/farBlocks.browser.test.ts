@@ -1,7 +1,7 @@
 import '../assets/style.css'
 import { afterEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { getCursorCoords } from '../selection/cursorCoords'
+import { getCursorCoords, getSelectionStart } from '../selection/cursorCoords'
 import { frames, textWith } from '../testing/mouse'
 import { TestPage } from '../testing/press'
 import { loadLanguage } from '../utils/highlight/loadLanguage'
@@ -62,6 +62,8 @@ test('the page keys lead to a line of code that is seen, and come back to a care
   const { shown } = page
   expect(shown).toMatch(/code\n\|code/)
   expect(getCursorCoords()?.top).toBeGreaterThan(view.getBoundingClientRect().top)
+  // Code that counts as far from the window has no lines to colour.
+  expect(getSelectionStart()?.closest('.pk-code-line')).not.toBe(null)
   view.scrollTop = view.scrollHeight
   await page.press('PageUp')
   expect(page.shown).toBe(shown)

@@ -23,3 +23,14 @@ function pinSelection(): void {
   const selection = document.getSelection()
   if (selection?.rangeCount) selection.getRangeAt(0)
 }
+
+/**
+ * Lays out lines that the browser may leave out until the next frame. As it would not report them any more, whoever draws
+ * what comes near the window is told here.
+ */
+export function layOutLines(lines: Node | null | undefined): void {
+  if (!isSkippable(lines)) return
+  keepLaidOut(lines)
+  const report = { skipped: false, bubbles: true }
+  lines.dispatchEvent(new ContentVisibilityAutoStateChangeEvent('contentvisibilityautostatechange', report))
+}

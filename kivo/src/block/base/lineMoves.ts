@@ -1,6 +1,6 @@
 import type { SelectionEndpoint } from '../../engine'
 import { caretAt, getNodeAndOffset } from '../../inline/pagePosition'
-import { isSkippable, keepLaidOut } from '../../page/keepLaidOut'
+import { layOutLines } from '../../page/keepLaidOut'
 import {
   caretRects,
   isBelow,
@@ -93,9 +93,7 @@ function isAgainstLine({ domNode, text }: Content, offset: number): boolean {
 export function enterLine(content: Content, edge: 'first' | 'last', x: number, start = 0): boolean {
   const { domNode, scrollPage } = content
   scrollPage?.showForCaretIn(content)
-  // The lines of a source would be laid out with the next frame only.
-  const lines = edge === 'first' ? domNode.firstElementChild : domNode.lastElementChild
-  if (isSkippable(lines)) keepLaidOut(lines)
+  layOutLines(edge === 'first' ? domNode.firstElementChild : domNode.lastElementChild)
   const height = Number.parseFloat(getComputedStyle(domNode).lineHeight)
   const { top, bottom } = domNode.getBoundingClientRect()
   scrollToSee(domNode, edge === 'first' ? { top, bottom: top + height } : { top: bottom - height, bottom })
@@ -111,9 +109,8 @@ export function enterLine(content: Content, edge: 'first' | 'last', x: number, s
 export function offsetInColumn(content: Content, x: number, y: number): number | null {
   const { left, right } = content.domNode.getBoundingClientRect()
   const column = Math.max(left + 1, Math.min(x, right - 1))
-  // Where a scroll has just led, the browser has lines with the next frame only, and names the element that will hold them.
-  const lines = caretAt(document, column, y)?.node
-  if (isSkippable(lines)) keepLaidOut(lines)
+  // Of lines that a scroll has just brought into the window, the browser knows only the element that holds them.
+  layOutLines(caretAt(document, column, y)?.node)
   const place = placeAtPoint(document, column, y)
   return place?.block === content ? caretBesideMarks(content, place.offset) : null
 }
