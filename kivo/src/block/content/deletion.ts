@@ -87,9 +87,10 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
   const isAlone = typed !== null && typed.start <= start
   const range = isBeforeCloser || isAlone ? { start, end } : content.rangeToCut({ start, end })
   // With the key that deletes forwards, the blank behind the word comes next.
-  const begun =
-    (inputType === 'deleteContentBackward' ? withoutFirstWord(content, range) : null) ??
-    (isAlone || isBeforeCloser ? null : joinedAround(content, range))
+  const begun = isAlone
+    ? null
+    : ((inputType === 'deleteContentBackward' ? withoutFirstWord(content, range) : null) ??
+      (isBeforeCloser ? null : joinedAround(content, range)))
   const left =
     begun ??
     completePair(

@@ -262,6 +262,7 @@ describe('typing', () => {
     ['Enter Enter Backspace', '1. a|\n2. b', '1. a|\n2. b'],
     ['"***a***"', '|', '***a***|'],
     ['"ab" Backspace Backspace', 'a/*|*', 'a/*|*'],
+    ['")" Backspace', '/**| a. */ {/** b', '/**| a. */ {/** b'],
     ['")x" Backspace Backspace', '![a](b|c)', '![a](b|c)'],
     ['"\\_" Backspace', 'a|b', 'a\\|b'],
     ['Shift+Enter Backspace', 'a\n|b', 'a\n|b'],
