@@ -119,6 +119,11 @@ const ACTS: readonly Act[] = [
     text: `Text\n\n${table(3000)}\nText\n`,
     act: press('Control+Home', 'Control+Shift+End'),
   },
+  {
+    what: 'all of a table of 25,000 rows (1 MB) selected with Shift',
+    text: `Text\n\n${table(25_000)}\nText\n`,
+    act: press('Control+Home', 'Control+Shift+End'),
+  },
   { what: 'a key in a poem of 4,000 lines', text: poem(4000), act: press('x') },
   { what: 'a key far down in a poem of 1 MB', text: poem(25_000), act: press('x'), isFarDown: true },
   { what: 'Enter far down in a poem of 1 MB', text: poem(25_000), act: press('Enter'), isFarDown: true },
