@@ -321,6 +321,8 @@ describe('typing', () => {
     ['Backspace "b"', '#| a', 'b| a'],
     ['"a" Shift+Enter "> b"', '|', 'a\n\n> b|'],
     ['"x" Shift+Enter "y" Backspace Backspace "z"', 'a|', 'axz|'],
+    ['Shift+ArrowLeft "x"', '| a   |\n| --- |\n\n$$\n¦b\n$$', '| a   |\n| --- |\n\n$$\nx¦b\n$$'],
+    ['Shift+ArrowRight "x"', '$$\nb¦\n$$\n\n| a   |\n| --- |', '$$\nbx¦\n$$\n\n| a   |\n| --- |'],
     ['"*"', 'a |b| c', 'a *|b|* c'],
     ['"* "', 'a |b* c', 'a * |b* c'],
     ['"`/a"', '``, not |`', '``, not `/a|`'],
