@@ -79,16 +79,16 @@ function compareTabs(before: KilledApplication, after: Sight): readonly string[]
   return problems
 }
 
-/** A tab must be as it was at one of the moments when it was `seen`, or as the last keys made it. */
+/** A tab must be as it was at one of the moments when it was `seen`, or as the keys made it that were pressed since. */
 function compareTab(
-  { number, pressed, unseen }: KilledApplication,
+  { number, pressed, typed }: KilledApplication,
   { id, text, folds, caret }: SeenTab,
   seen: readonly SeenTab[],
 ): readonly string[] {
   const same = seen.filter((tab) => tab.text === text)
   if (same.length === 0) {
-    const isLast = seen.some((tab) => isTypedOn(tab.text, text, unseen))
-    return isLast ? [] : [`Tab ${id} has "${text}" in place of "${seen.at(-1)?.text}"`]
+    const isLater = seen.some((tab) => isTypedOn(tab.text, text, typed))
+    return isLater ? [] : [`Tab ${id} has "${text}" in place of "${seen.at(-1)?.text}"`]
   }
   const problems: string[] = []
   if (folds !== String(number) && !same.some((tab) => tab.folds === folds)) {
@@ -103,11 +103,11 @@ function compareTab(
 }
 
 /**
- * Whether `later` is all of `text`, with nothing added but `unseen` inputs. These may stand inside one another, and behind
- * the line ends that `text` is seen without.
+ * Whether `later` is all of `text`, with nothing added but `inputs`. These may stand inside one another, and
+ * behind the line ends that `text` is seen without.
  */
-function isTypedOn(text: string, later: string, unseen: readonly string[]): boolean {
-  const typed = [...unseen.join('')]
+function isTypedOn(text: string, later: string, inputs: readonly string[]): boolean {
+  const typed = [...inputs.join('')]
   let kept = 0
   for (const character of later) {
     if (character === text[kept]) kept += 1
@@ -128,7 +128,7 @@ function compareFiles(before: KilledApplication, files: ReadonlyMap<string, stri
     const texts = seen.slice(Math.max(saved, 0)).flatMap((tabs) => tabs.map(({ text }) => text))
     // A file that was not there at the start may be another one under a new name.
     if (saved < 0) texts.push(...(files.has(path) ? [files.get(path) ?? ''] : ['', ...files.values()]))
-    const isWhole = texts.some((text) => isTypedOn(text, content, before.unseen))
+    const isWhole = texts.some((text) => isTypedOn(text, content, before.typed))
     return isWhole ? [] : [`${path} holds "${content}"`]
   })
 }

@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { setTimeout as wait } from 'node:timers/promises'
+import { isDeepStrictEqual } from 'node:util'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { TreeNode } from '../../kivo/src/block/base/treeNode'
@@ -64,9 +65,9 @@ export class KilledApplication {
   readonly closing = new Set<string>()
   /** A number is in one text only. */
   number = 0
-  /** What was typed and has not been seen since. It may wait behind a command, and arrive just before the end. */
-  unseen: readonly string[] = []
-  /** The key that was pressed last, until its effect has been seen. */
+  /** All that was typed. It may wait behind a command, and arrive between two looks or just before the end. */
+  readonly typed: string[] = []
+  /** The key that was pressed last, until something has changed since. It may wait as well. */
   pressed = ''
   killedAt = 0
   #hasAskedToClose = false
@@ -123,11 +124,10 @@ export class KilledApplication {
     if (!page) throw new Error('There is no window')
     await page.waitForSelector('[contenteditable=true]:focus')
     await this.#type(page)
-    const findUnseen = async () => {
-      await this.look()
-      return this.unseen
-    }
-    await expect.poll(findUnseen, { message: 'What was typed does not appear', timeout: 15_000 }).toEqual([])
+    const findTexts = async () => (await this.look()).flat().map(({ text }) => text)
+    const first = expect.stringContaining(this.typed.join())
+    const message = 'What was typed does not appear'
+    await expect.poll(findTexts, { message, timeout: 15_000 }).toContainEqual(first)
   }
 
   async look(): Promise<Sight> {
@@ -140,7 +140,6 @@ export class KilledApplication {
     if (this.killedAt !== 0) return sight
     this.#noteClosedTabs(sight)
     this.sights.push({ at: performance.now(), sight })
-    this.unseen = this.unseen.filter((typed) => !sight.flat().some(({ text }) => text.includes(typed)))
     return sight
   }
 
@@ -178,15 +177,15 @@ export class KilledApplication {
 
   async #press(page: Page, key: string): Promise<void> {
     this.pressed = key
+    const before = this.sights.at(-1)?.sight
     await page.keyboard.press(key)
-    await this.look()
-    this.pressed = ''
+    if (!isDeepStrictEqual(await this.look(), before)) this.pressed = ''
   }
 
   async #type(page: Page): Promise<void> {
     this.number += 1
     const text = `,${this.number}`
-    this.unseen = [...this.unseen, text]
+    this.typed.push(text)
     await page.keyboard.insertText(text)
     await this.look()
   }
@@ -245,7 +244,7 @@ export class KilledApplication {
 
   /** The question may have gone meanwhile: then it begins a paragraph. */
   async #pressEnter(page: Page): Promise<void> {
-    this.unseen = [...this.unseen, '\n\n']
+    this.typed.push('\n\n')
     await page.keyboard.press('Enter')
   }
 }
