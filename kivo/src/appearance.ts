@@ -36,6 +36,7 @@ export function applyAppearance(element: HTMLElement, options: Partial<KivoOptio
     CLASS_NAMES.PK_SHOW_QUICK_INSERT_HINT,
     options.hideQuickInsertHint === undefined ? undefined : !options.hideQuickInsertHint,
   )
-  if (options.spellcheckEnabled !== undefined)
-    element.setAttribute('spellcheck', String(options.spellcheckEnabled))
+  // The browser checks by default, unless the host has a checker of its own: "true" would have it do so there too.
+  if (options.spellcheckEnabled) element.removeAttribute('spellcheck')
+  else if (options.spellcheckEnabled === false) element.setAttribute('spellcheck', 'false')
 }

@@ -62,6 +62,8 @@ const SWITCHES = [
   ...SILENT_SWITCHES,
   '--disable-quic',
   '--disable-pinch',
+  // With spelling switched off in its profile, the browser still reads all that can be edited after a key.
+  '--blink-settings=spellCheckEnabledByDefault=false',
   // Edits are committed on animation frames, whatever covers the window.
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',

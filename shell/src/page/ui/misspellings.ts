@@ -264,7 +264,14 @@ function treeOf(element: Element): ShadowRoot | null {
 
 /** Text that has been locked since cannot be corrected, and is not underlined. */
 function isChecked(host: HTMLElement): boolean {
-  return host.spellcheck && host.contentEditable !== 'false'
+  return isSpellingWanted(host) && host.contentEditable !== 'false'
+}
+
+/** What the attribute says. The property `spellcheck` tells about the browser's own spelling, which is off by default. */
+function isSpellingWanted(element: Element): boolean {
+  const field = treeOf(element)?.host
+  const deciding = element.closest('[spellcheck]')
+  return !deciding && field ? isSpellingWanted(field) : deciding?.getAttribute('spellcheck') !== 'false'
 }
 
 function editableAround(target: EventTarget | null): HTMLElement | null {
