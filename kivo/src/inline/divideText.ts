@@ -1,3 +1,4 @@
+import { countBefore } from 'primitives'
 import { commonEnd, commonStart, isHighSurrogate } from '../utils/textDiff'
 import { type InlineToken, isBreakTag, isImageToken, type SourceRange, type TextToken } from './token'
 
@@ -13,7 +14,7 @@ const LONG = 30_000
 /** A part that costs this much ends with its line. */
 const FULL = 8000
 /** One without a line break ends at a blank, also when it has so many characters. */
-const UNBROKEN = 40_000
+const UNBROKEN = 12_000
 const LONGEST = 4000
 /** So far around a place a better one is looked for. */
 const NEAR = 1500
@@ -39,6 +40,17 @@ export function divideText(
     index += kept || 1
   }
   return division.finish()
+}
+
+/** The part between two places that are not within a token other than text. */
+export function partBetween(tokens: readonly InlineToken[], start: number, end: number): Stretch {
+  const first = countBefore(tokens, ({ range }) => range.end <= start)
+  const behind = countBefore(tokens, ({ range }) => range.start < end)
+  const cut = (token: InlineToken): InlineToken =>
+    token.type === 'text'
+      ? partOf(token, Math.max(start, token.range.start), Math.min(token.range.end, end))
+      : token
+  return { start, end, tokens: tokens.slice(first, behind).map(cut) }
 }
 
 /** Tells where a place is after a text has changed; null for one that is gone. */

@@ -13,11 +13,18 @@ export function drawMany(draw: () => void): void {
   }
 }
 
-/** Changes how an element shows its text; the page's selection stays at the same characters. */
-export function keepSelection(element: Element, change: () => void): void {
+/**
+ * Changes how an element, or some parts of it, show their text; the page's selection stays at the same characters of the
+ * element.
+ */
+export function keepSelection(
+  element: Element,
+  change: () => void,
+  parts: readonly Element[] = [element],
+): void {
   const selection = isNothingSelected ? null : document.getSelection()
   const before = selection && endsOf(selection)
-  if (!selection || !before?.some(({ node }) => element.contains(node))) {
+  if (!selection || !before?.some(({ node }) => parts.some((part) => part.contains(node)))) {
     change()
     return
   }

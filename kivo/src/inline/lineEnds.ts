@@ -1,14 +1,16 @@
 import { isBetweenWords } from './divideText'
 import { getNodeAndOffset, getTextContent } from './pagePosition'
 
-/** How many characters at the end of a passage may hold its last lines. */
+/** How many characters at the end of a passage may hold its last line, or that and some before it. */
+const LAST_LINE = 200
 const LAST_LINES = 1000
 /** How long a word may be that is tried in the line before. */
 const WORD = 200
 
 /**
  * Where the next passage has to begin instead when its first word would still fit into the last line of this one: that
- * would end for no reason that the reader can see. It is the start of the last line that can be moved, if there is one.
+ * would end for no reason that the reader can see. It is the start of the last line that can be moved, which may be the
+ * start of the passage.
  */
 export function lineToMove(
   passage: HTMLElement,
@@ -17,7 +19,7 @@ export function lineToMove(
 ): number | null {
   const source = getTextContent(passage)
   const from = Math.max(0, source.length - LAST_LINES)
-  const lastLine = lineOf(rectsIn(passage, from, source.length), 'last')
+  const lastLine = lastLineOf(passage, source.length)
   const firstWord = lineOf(rectsIn(next, 0, firstWordEnd(getTextContent(next))), 'first')
   const room = passage.getBoundingClientRect().width
   if (!lastLine || !firstWord || lastLine.width + firstWord.width > room) return null
@@ -33,7 +35,15 @@ export function lineToMove(
     }
     wordStart = place
   }
-  return null
+  return from === 0 ? 0 : null
+}
+
+/** The browser takes its time over each format that it is asked about. */
+function lastLineOf(passage: HTMLElement, end: number): DOMRect | null {
+  const rects = rectsIn(passage, Math.max(0, end - LAST_LINE), end)
+  const line = lineOf(rects, 'last')
+  const isWhole = line && rects.some(({ bottom }) => bottom <= line.top + 1)
+  return isWhole ? line : lineOf(rectsIn(passage, Math.max(0, end - LAST_LINES), end), 'last')
 }
 
 function firstWordEnd(text: string): number {

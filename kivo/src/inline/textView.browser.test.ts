@@ -178,3 +178,35 @@ test('the passages behind a key stay as they are', async () => {
   await page.press('"x"')
   expect([...content.domNode.children].every((passage, index) => passage === before[index])).toBe(true)
 })
+
+/** How far from the edge each passage in the window would begin if they all stood in one run of lines. */
+function indentsOf({ domNode }: Content): number[] {
+  const undivided = document.createElement('span')
+  undivided.className = domNode.className
+  undivided.style.cssText = `position: absolute; top: 0; width: ${domNode.getBoundingClientRect().width}px`
+  const passages = [...domNode.children].filter((one) => one.getBoundingClientRect().top < innerHeight)
+  const copies = passages.map((passage) => {
+    const copy = passage.cloneNode(true)
+    if (!(copy instanceof HTMLElement)) throw new Error('A passage is an element')
+    for (const part of [copy, ...copy.querySelectorAll<HTMLElement>('.pk-hidden-end')])
+      part.style.cssText = 'display: inline'
+    return copy
+  })
+  undivided.append(...copies)
+  domNode.after(undivided)
+  const { left } = undivided.getBoundingClientRect()
+  const indents = copies.map((copy) => Math.round((copy.getClientRects()[0]?.left ?? Number.NaN) - left))
+  undivided.remove()
+  return indents
+}
+
+test('passages of formats meet without a trace, however often the window has become wider or narrower', async () => {
+  const { content } = openLong(repeat(1000, (index) => `**${(index * 7919) % 1000}** `).trimEnd())
+  await frames()
+  for (let change = 0; change < 20; change++) {
+    content.domNode.style.width = `${400 + ((change * 7) % 20) * 20}px`
+    await frames()
+  }
+  await frames()
+  expect(new Set(indentsOf(content))).toEqual(new Set([0]))
+})

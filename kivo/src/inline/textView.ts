@@ -1,5 +1,6 @@
+import { countBefore } from 'primitives'
 import type { TextBlock } from '../engine'
-import { divideText, followPlaces, type Stretch } from './divideText'
+import { divideText, followPlaces, partBetween, type Stretch } from './divideText'
 import { InlineView } from './inlineView'
 import { keepSelection } from './keepSelection'
 import { lineToMove } from './lineEnds'
@@ -8,8 +9,8 @@ import { Passage } from './passage'
 import { Drawing, type DrawingSettings } from './renderer/drawing'
 import { type InlineToken, isBreakTag } from './token'
 
-/** So many passages at the start may be in the window before the browser tells what is near. */
-const FIRST = 2
+/** So many characters from the start on may be in the window before the browser tells what is near. */
+const FIRST = 8000
 /** Where passages have to meet without a trace. */
 const AROUND_WINDOW = { rootMargin: '50% 0px', scrollMargin: '50% 0px' }
 
@@ -121,11 +122,14 @@ export class TextView {
     this.whole = null
     this.watch()
     // So may those beside what stands there already, where a text has come in.
-    const mayBeNear = (index: number): boolean =>
-      index < FIRST || stretches.slice(index - FIRST, index + FIRST + 1).some(({ start }) => known.has(start))
-    const passages = stretches.map((stretch, index) => {
+    const places = [0, ...known.keys()]
+    const mayBeNear = ({ start }: Stretch): boolean => {
+      const place = places[countBefore(places, (one) => one < start - FIRST)]
+      return place !== undefined && place < start + FIRST
+    }
+    const passages = stretches.map((stretch) => {
       const passage =
-        known.get(stretch.start) ?? new Passage(stretch, mayBeNear(index), drawing.settings.text)
+        known.get(stretch.start) ?? new Passage(stretch, mayBeNear(stretch), drawing.settings.text)
       passage.stretch = stretch
       return passage
     })
@@ -212,9 +216,22 @@ export class TextView {
         isBetweenTokens(passage.stretch, start + place),
       )
       if (line === null) continue
-      next.stretch = { ...next.stretch, start: start + line }
       unfit.add(next)
-      keepSelection(this.element, () => this.drawAll(this.tokens, drawing))
+      const seam = start + line
+      next.stretch = partBetween(this.tokens, seam, next.stretch.end)
+      if (line === 0) {
+        // Nothing is left of the passage: what begins there now is the next one, unless that has become too long.
+        const { length } = this.passages
+        keepSelection(this.element, () => this.drawAll(this.tokens, drawing))
+        if (this.passages.length < length) index--
+        continue
+      }
+      passage.stretch = partBetween(this.tokens, start, seam)
+      const draw = (): void => {
+        passage.draw(drawing)
+        next.draw(drawing)
+      }
+      keepSelection(this.element, draw, [passage.element, next.element])
     }
     this.unfit.clear()
   }
