@@ -269,12 +269,13 @@ test.each([
   expect(piecesWith('new').filter((piece) => !before.includes(piece))).toHaveLength(1)
 })
 
-test('a long code is written as it was read, as a piece of its own', () => {
+test('a long code and a long paragraph are written as they were read, as pieces of their own', () => {
   const code = '~~~\n`a`\n'.repeat(2000)
-  const source = `text\n\n~~~~js\n${code}~~~~\n\n- item\n`
+  const paragraph = '**a** '.repeat(2000).trimEnd()
+  const source = `text\n\n~~~~js\n${code}~~~~\n\n${paragraph}\n\n- item\n`
   const pieces = new ExportMarkdown().generatePieces(new MarkdownToState().generate(source))
   expect(pieces.join('')).toBe(source)
-  expect(pieces).toContain(code.slice(0, -1))
+  expect(pieces).toEqual(expect.arrayContaining([code.slice(0, -1), paragraph]))
 })
 
 test.each([

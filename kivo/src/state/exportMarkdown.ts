@@ -40,8 +40,8 @@ const log = namespace('export markdown: ')
 const PLAIN_START = /^[^ \t[*-]/
 const RULE = /^(?:(?:-[ \t]*){3,}|(?:\*[ \t]*){3,})$/
 const FOOTNOTE_INDENT = '    '
-/** In characters. Joined with what stands around it, a longer code would be copied after every key. */
-const LONG_CODE = 10_000
+/** In characters. Joined with what stands around it, a longer text would be copied after every key. */
+const LONG_TEXT = 10_000
 
 export type ExportOptions = Partial<Pick<KivoOptions, 'listIndentation' | 'fancyLists'>>
 
@@ -199,8 +199,12 @@ export class ExportMarkdown {
         return this.table(state, margin)
       case 'code-block': {
         const [above, text, below] = fencedCode(state)
-        const isApart = !margin.text && above && text.length > LONG_CODE
+        const isApart = !margin.text && above && text.length > LONG_TEXT
         return isApart ? [above, text, `${below}\n`] : [margin.lines(above + text + below)]
+      }
+      case 'paragraph': {
+        const text = paragraphToMarkdown(state)
+        return !margin.text && text.length > LONG_TEXT ? ['', text, '\n'] : [margin.textLines(text)]
       }
       default:
         return [this.leaf(state, margin)]
@@ -211,8 +215,6 @@ export class ExportMarkdown {
     switch (state.name) {
       case 'frontmatter':
         return `${frontMatterToMarkdown(state)}\n`
-      case 'paragraph':
-        return margin.textLines(paragraphToMarkdown(state))
       case 'atx-heading':
       case 'thematic-break':
         return margin.lines(state.text)

@@ -127,7 +127,7 @@ function writeSegment(
       continue
     }
     endPiece()
-    for (const piece of written) pieces.push(piece)
+    for (const piece of written) if (piece) pieces.push(piece)
   }
   endPiece()
   return { states, previous, place, last, pieces }

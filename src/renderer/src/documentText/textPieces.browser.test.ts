@@ -49,6 +49,9 @@ test.each([
   [['a\n', '\nb\n\n'], 0, ['a\n', '\nb']],
   [['a\n', '\nb\n\n'], 1, ['a\n', '\nb\n']],
   [['a\n', '\n'], 0, ['a']],
+  [['a', '\n'], 0, ['a']],
+  [['a', '\n'], 1, ['a', '\n']],
+  [['a\n', '\n'], 1, ['a\n']],
 ] as const)('the end of %j is adjusted in mode %i', (pieces, mode, adjusted) => {
   expect(adjustEnd(documentText(pieces), mode).pieces).toEqual(adjusted)
 })

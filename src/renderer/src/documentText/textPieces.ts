@@ -38,13 +38,18 @@ export function isSameText(a: DocumentText, b: DocumentText): boolean {
   return a.pieces[index]?.length !== b.pieces[index]?.length && a.markdown === b.markdown
 }
 
-/** `adjustTrailingNewlines`, with a look at the last piece only. */
+/** `adjustTrailingNewlines`, with a look at the last pieces only. */
 export function adjustEnd(text: DocumentText, mode: SaveFormat['trimTrailingNewline']): DocumentText {
-  const { markdown, pieces } = text
-  const last = pieces.at(-1) ?? ''
-  if (pieces.length > 1 && last.trim() === '') return documentText([adjustTrailingNewlines(markdown, mode)])
-  const adjusted = adjustTrailingNewlines(last, mode)
-  return adjusted === last ? text : documentText(pieces.with(-1, adjusted))
+  const { pieces } = text
+  const last = Math.max(
+    0,
+    pieces.findLastIndex((piece) => /[^\r\n]/.test(piece)),
+  )
+  const [kept = '', ...lineEnds] = pieces.slice(last)
+  const end = kept.slice(-2) + lineEnds.join('')
+  if (adjustTrailingNewlines(end, mode) === end) return text
+  const adjusted = adjustTrailingNewlines(mode === 0 ? kept : `${kept}\n`, mode)
+  return documentText([...pieces.slice(0, last), adjusted])
 }
 
 /** The edits that were asked for last: the main process gets them, and the worker that hashes the text. */
