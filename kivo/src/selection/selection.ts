@@ -51,6 +51,8 @@ export class Selection implements SelectionAccess {
   private frame = 0
   private windowFrame = 0
   private docChanged = false
+  /** The page's selection may have come by the mouse, which can select in a preview to copy from it. */
+  private isClicked = false
   /** The signature of the selection in the last "selection-change". */
   private published = ''
 
@@ -64,12 +66,14 @@ export class Selection implements SelectionAccess {
     eventCenter.attachDOMEvent(document, 'selectionchange', () => this.followPage())
     eventCenter.attachDOMEvent(document, 'mouseup', () => this.release())
     eventCenter.attachDOMEvent(domNode, 'mousedown', (event: MouseEvent) => {
+      this.isClicked = true
       if (event.button === 0) this.text.press(event)
     })
     const listenFirst = <Name extends keyof PageEvents>(name: Name, listener: PageListener<Name>): void => {
       eventCenter.attachDOMEvent(domNode, name, listener, true)
     }
     listenFirst('keydown', (event) => {
+      this.returnToText()
       if (!isStepping(event)) this.stepOverMarks()
       this.leaveImage(event)
       this.leaveLongSelection(event)
@@ -78,7 +82,10 @@ export class Selection implements SelectionAccess {
       if (!event.isComposing && event.keyCode !== 229) this.text.layOutBesideEnds()
       this.text.layOutEnds()
     })
-    listenFirst('keyup', (event) => isStepping(event) || this.stepOverMarks())
+    listenFirst('keyup', (event) => {
+      this.returnToText()
+      if (!isStepping(event)) this.stepOverMarks()
+    })
     // A click into a selection puts the caret there only after the button is up.
     listenFirst('click', () => {
       this.stepOverMarks()
@@ -362,6 +369,18 @@ export class Selection implements SelectionAccess {
     this.stepOverMarks()
     const shown = this.kivo.isReadOnly ? null : this.readPage()
     if (shown) this.kivo.editor.activeContentBlock = shown.isSelectionInSameBlock ? shown.anchor.block : null
+  }
+
+  /**
+   * A key can lead the page's selection out of all texts, such as between code and a table. What is typed next would be
+   * lost there, or take the table with it.
+   */
+  private returnToText(): void {
+    const { state, kivo } = this
+    if (state?.kind !== 'text' || kivo.isReadOnly || kivo.editor.isComposing) return
+    if (document.activeElement !== kivo.domNode) return
+    if (!this.text.isOutside) this.isClicked = false
+    else if (!this.isClicked) this.apply(state)
   }
 
   /** Takes the ends of the page's selection out of the marks that are not seen. */

@@ -1,5 +1,11 @@
 import type { Engine, ResolvedTextSelection, SelectionEndpoint } from '../engine'
-import { canHoldCaret, caretAt, getNodeAndOffset, type PagePosition } from '../inline/pagePosition'
+import {
+  canHoldCaret,
+  caretAt,
+  findContentDOM,
+  getNodeAndOffset,
+  type PagePosition,
+} from '../inline/pagePosition'
 import { resolveEndpoint } from './dom'
 import { layOutAround, layOutBeside, positionOf, type StandIn, type StandIns, standInsFor } from './farEnds'
 import { relate } from './resolved'
@@ -30,6 +36,14 @@ export class TextSelection {
   /** Whether the selection ends, where it is extended, somewhere else than on the page. */
   get isFocusFar(): boolean {
     return this.farEnds.focus !== null
+  }
+
+  /** Whether the page's selection begins or ends outside of all texts. */
+  get isOutside(): boolean {
+    const { at, to } = pageEnds() ?? {}
+    const { anchor, focus } = this.farEnds
+    const isInText = (end: PagePosition | undefined): boolean => Boolean(end && findContentDOM(end.node))
+    return !(anchor || isInText(at)) || !(focus || isInText(to))
   }
 
   private get farEnds(): StandIns {
@@ -88,7 +102,7 @@ export class TextSelection {
     const point = shiftKey ? caretAt(document, clientX, clientY) : null
     const place = point && resolveEndpoint(point.node, point.offset)
     if (anchor && place) this.place(anchor, place, standInsFor(anchor, place, 'focus'))
-    else if (anchor && focus && !isCollapsed && this.isPartial) this.place(anchor, focus, this.standIns)
+    else if (anchor && focus && !isCollapsed && this.standIns.focus) this.place(anchor, focus, this.standIns)
     this.isPressed = !shiftKey
   }
 

@@ -23,11 +23,6 @@ export function arrowHandler(content: Content, event: KeyboardEvent): void {
   const direction = directionOf(content, event.key)
   if (event.shiftKey) revealNeighbour(content, cursor, direction)
   const isVertical = event.key === EVENT_KEYS.ArrowUp || event.key === EVENT_KEYS.ArrowDown
-  const isByLetter = !isVertical && !event.ctrlKey && !event.altKey && !event.metaKey
-  if (event.shiftKey && isByLetter && isBesideTable(content, cursor, direction)) {
-    event.preventDefault()
-    return
-  }
   if (!isVertical && stepPastMarks(content, event, cursor, direction)) return
   if (event.shiftKey && !isVertical) stepByCharacter(content, event, cursor.focus.offset)
   if (event.shiftKey || !cursor.isCollapsed) return
@@ -133,14 +128,6 @@ function revealNeighbour(content: Content, cursor: ContentCursor, direction: Dir
   const neighbour =
     direction === 'backward' ? content.previousContentInContext() : content.nextContentInContext()
   neighbour?.reveal()
-}
-
-/** A selection does not grow into a table by letters. From code the page would lead it out of all texts, and letters get lost. */
-function isBesideTable(content: Content, { focus }: ContentCursor, direction: Direction): boolean {
-  if (!isAtEdge(content, focus.offset, direction) || content.closestBlock('table')) return false
-  const neighbour =
-    direction === 'backward' ? content.previousContentInContext() : content.nextContentInContext()
-  return Boolean(neighbour?.closestBlock('table'))
 }
 
 /** Where the caret lands when an arrow key moves it into `block`: downwards into a heading, behind its "#" marker. */

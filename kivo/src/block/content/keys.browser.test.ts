@@ -323,6 +323,16 @@ describe('typing', () => {
     ['"x" Shift+Enter "y" Backspace Backspace "z"', 'a|', 'axz|'],
     ['Shift+ArrowLeft "x"', '| a   |\n| --- |\n\n$$\n¦b\n$$', '| a   |\n| --- |\n\n$$\nx¦b\n$$'],
     ['Shift+ArrowRight "x"', '$$\nb¦\n$$\n\n| a   |\n| --- |', '$$\nbx¦\n$$\n\n| a   |\n| --- |'],
+    [
+      'Control+Shift+ArrowLeft "x"',
+      '| a   |\n| --- |\n\n```sequence\n¦b\n```',
+      '| a   |\n| --- |\n\n```sequence\nx¦b\n```',
+    ],
+    [
+      'Control+Shift+ArrowLeft <n に>',
+      '| a   |\n| --- |\n\n```sequence\n¦b\n```',
+      '| a   |\n| --- |\n\n```sequence\nに¦b\n```',
+    ],
     ['"*"', 'a |b| c', 'a *|b|* c'],
     ['"* "', 'a |b* c', 'a * |b* c'],
     ['"`/a"', '``, not |`', '``, not `/a|`'],
