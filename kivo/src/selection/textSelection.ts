@@ -90,10 +90,13 @@ export class TextSelection {
       this.place(anchor, focus, next)
   }
 
-  /** Shows the part around the focus, from where the page can extend the selection. */
+  /**
+   * Shows the part around the focus, from where the page can extend the selection. The other end must not stay in a preview:
+   * the page would extend nothing from there.
+   */
   showFocus(): void {
     const { anchor, focus } = this.read() ?? {}
-    if (anchor && focus && this.standIns.focus) this.place(anchor, focus, standInsFor(anchor, focus, 'focus'))
+    if (anchor && focus && this.isPartial) this.place(anchor, focus, standInsFor(anchor, focus, 'focus'))
   }
 
   /** A press begins a new selection, unless it only touches the old one; with Shift the page extends the old one. */
@@ -102,7 +105,7 @@ export class TextSelection {
     const point = shiftKey ? caretAt(document, clientX, clientY) : null
     const place = point && resolveEndpoint(point.node, point.offset)
     if (anchor && place) this.place(anchor, place, standInsFor(anchor, place, 'focus'))
-    else if (anchor && focus && !isCollapsed && this.standIns.focus) this.place(anchor, focus, this.standIns)
+    else if (anchor && focus && !isCollapsed && this.isPartial) this.place(anchor, focus, this.standIns)
     this.isPressed = !shiftKey
   }
 

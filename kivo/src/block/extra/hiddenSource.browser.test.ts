@@ -24,3 +24,15 @@ test('up and down keep their column on the way through a source that shows itsel
   }
   kivo.destroy()
 })
+
+test('a selection grows line by line from a source that hides itself meanwhile', async () => {
+  const kivo = openEditor('one\n\ntwo\n\nthree\n\n```sequence\na->b: four\n```')
+  const source = kivo.editor.scrollPage?.lastChild?.content
+  source?.setCursor(2, 2)
+  for (const expected of [2, 1, 0]) {
+    await userEvent.keyboard('{Shift>}{ArrowUp}{/Shift}')
+    const { anchor, focus } = kivo.editor.selection.getTextSelection() ?? {}
+    expect([focus?.path[0], anchor?.block, anchor?.offset]).toEqual([expected, source, 2])
+  }
+  kivo.destroy()
+})
