@@ -2,7 +2,7 @@ import type { Content } from '../block/base/content'
 import { CLASS_NAMES } from '../config/classNames'
 import type { EditorCore, Engine } from '../engine'
 import type { PageEvents } from '../event/engineEvents'
-import { findContentDOM } from '../inline/pagePosition'
+import { findContentDOM, getNodeAndOffset } from '../inline/pagePosition'
 import { getBlock } from '../page/getBlock'
 import { showCaret } from '../selection/showCaret'
 import { createTextSelectionState } from '../selection/state'
@@ -49,6 +49,7 @@ const RENDERED_SYNTAX = `.${CLASS_NAMES.PK_MATH_RENDER}, .${CLASS_NAMES.PK_RUBY_
 export class InputDispatch {
   /** The text in which an input method composes. */
   private composed: Content | null = null
+  private composedFrom = 0
   /** An input method goes on behind the text of a selected cell. So much of it goes when the composition has ended. */
   private replacedLength = 0
   /** The selection from before the running input: when the page reports the input, it has moved. */
@@ -147,8 +148,10 @@ export class InputDispatch {
       const { start, end } = this.editor.selection.table.enterText()
       this.replacedLength = end - start
       this.composed = this.editor.selection.getTextSelection()?.anchor.block ?? null
+      this.composedFrom = this.composed?.getCursor()?.start.offset ?? 0
       this.lines.startComposition(this.composed)
     }
+    if (event instanceof InputEvent && this.isComposing) this.keepCaretInComposition(event)
     const endsInput = event.type === 'input' || event.type === 'compositionend'
     try {
       if (!this.takesLines(event))
@@ -171,6 +174,18 @@ export class InputDispatch {
     const { activeContentBlock } = this.editor
     const isAnswered = isKeyboardEvent(event) && event.type === 'keydown' && event.defaultPrevented
     if (isAnswered && activeContentBlock && !isPageMove(event)) showCaret(activeContentBlock)
+  }
+
+  /**
+   * The page counts from where the selection began before there was room for the composition. That can be in the block
+   * above, such as a rule, and the next letter would go there.
+   */
+  private keepCaretInComposition({ data }: InputEvent): void {
+    const caret = document.getSelection()
+    const { domNode } = this.composed ?? {}
+    if (!domNode || !caret?.anchorNode || findContentDOM(caret.anchorNode) === domNode) return
+    const { node, offset } = getNodeAndOffset(domNode, this.composedFrom + (data?.length ?? 0))
+    caret.collapse(node, offset)
   }
 
   private replaceCell({ data }: CompositionEvent): void {

@@ -365,6 +365,7 @@ describe('an input method writes', () => {
     ['behind a format', '<n に>', '**a**|', '**a**に|'],
     ['over a selection', '<n に>', 'a |**b**| c', 'a に| c'],
     ['over the last line', '<n に>', 'a\n|b|', 'a\nに|'],
+    ['over a selection that begins in a rule', 'Shift+ArrowUp <n に>', '---\n\nabc|', '---\n\nに|'],
     ['over the text behind a line break', '<n に>', 'a<br>|b|', 'a<br>に|'],
     ['on an empty last line', 'Shift+Enter <n に> <g ご>', 'a|', 'a\nにご|'],
     ['in a formula', '<n に>', '$a|$', '$aに|$'],
