@@ -132,8 +132,11 @@ testRandomly(
           if (keys.startsWith('<') && !isInOneText) continue
           pressed.push(keys)
           // In the place of what a format has just lost, a letter has that format. One that loses all its text goes with it.
-          // Behind a box that Tab has set apart, it makes a task of the item.
+          // Behind a box that Tab has set apart, it makes a task of the item. Before a heading's marks, it goes into the title.
+          const caret = content?.getCursor()
+          const isBeforeTitle = caret?.isCollapsed && caret.start.offset < (content?.firstPlace ?? 0)
           const isPlain =
+            !isBeforeTitle &&
             !pressed.slice(-3, -1).some((key) => /Backspace|Delete/.test(key)) &&
             !/\|[^|]*[`$*<>[\]][^|]*\||^\[[ x]\]\s+\|/.test(textWithCaret(kivo))
           const typed =
