@@ -128,7 +128,8 @@ export class TestPage {
         .map(({ domNode }) => {
           const element = domNode.cloneNode()
           if (element instanceof HTMLElement) {
-            element.classList.remove(CLASS_NAMES.PK_ACTIVE)
+            // A table stays laid out for as many rows as it was first shown with.
+            element.classList.remove(CLASS_NAMES.PK_ACTIVE, 'pk-long-table')
             // Until the next frame, new elements may be laid out in any case. Items of long lists get their numbers soon,
             // and the columns of a long table keep the room that they once needed.
             for (const name of ['content-visibility', 'grid-template-columns', 'width'])
