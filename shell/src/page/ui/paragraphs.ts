@@ -28,7 +28,8 @@ export function readParagraph(element: Element, margin = Number.POSITIVE_INFINIT
   const pieces: Piece[] = []
   let text = ''
   const read = (parent: Element) => {
-    for (const child of nodesNear(parent, margin)) {
+    const [first, behind] = nodesNear(parent, margin)
+    for (let child = first; child && child !== behind; child = child.nextSibling) {
       if (child instanceof Text) {
         const [from, to] = partNear(child, margin)
         pieces.push({ node: child, from, at: text.length })
@@ -92,15 +93,13 @@ export function paragraphsNear(element: Element, margin: number): Element[] {
   return found
 }
 
-function nodesNear(parent: Element, margin: number): ChildNode[] {
-  const { children, childNodes } = parent
-  if (margin === Number.POSITIVE_INFINITY || children.length < MANY) return [...childNodes]
+/** The first of an element's nodes near the window, and the one behind the last. */
+function nodesNear(parent: Element, margin: number): [first: ChildNode | null, behind: ChildNode | null] {
+  const { children, firstChild } = parent
+  if (margin === Number.POSITIVE_INFINITY || children.length < MANY) return [firstChild, null]
   const first = firstBelow(children, -margin)
-  const behind = children[countBefore(children, (child) => !isBelow(child.getBoundingClientRect(), margin))]
-  const nodes: ChildNode[] = []
-  let node = children[first - 1]?.nextSibling ?? parent.firstChild
-  for (; node && node !== behind; node = node.nextSibling) nodes.push(node)
-  return nodes
+  const behind = countBefore(children, (child) => !isBelow(child.getBoundingClientRect(), margin))
+  return [children[first - 1]?.nextSibling ?? firstChild, children[behind] ?? null]
 }
 
 /** Where the part of a text node near the window begins and ends. */
