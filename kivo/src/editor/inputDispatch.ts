@@ -4,6 +4,8 @@ import type { EditorCore, Engine } from '../engine'
 import type { PageEvents } from '../event/engineEvents'
 import { findContentDOM, getNodeAndOffset } from '../inline/pagePosition'
 import { getBlock } from '../page/getBlock'
+import { resolveEndpoint } from '../selection/dom'
+import { layOutAround } from '../selection/farEnds'
 import { showCaret } from '../selection/showCaret'
 import { createTextSelectionState } from '../selection/state'
 import type { SelectionState } from '../selection/types'
@@ -49,6 +51,7 @@ const RENDERED_SYNTAX = `.${CLASS_NAMES.PK_MATH_RENDER}, .${CLASS_NAMES.PK_RUBY_
 export class InputDispatch {
   /** The text in which an input method composes. */
   private composed: Content | null = null
+  /** Where in that text the composition begins. */
   private composedFrom = 0
   /** An input method goes on behind the text of a selected cell. So much of it goes when the composition has ended. */
   private replacedLength = 0
@@ -150,6 +153,9 @@ export class InputDispatch {
       this.composed = this.editor.selection.getTextSelection()?.anchor.block ?? null
       this.composedFrom = this.composed?.getCursor()?.start.offset ?? 0
       this.lines.startComposition(this.composed)
+      // A source that the caret has only now come into may not be laid out yet.
+      const { anchorNode } = document.getSelection() ?? {}
+      if (anchorNode) layOutAround(anchorNode)
     }
     if (event instanceof InputEvent && this.isComposing) this.keepCaretInComposition(event)
     const endsInput = event.type === 'input' || event.type === 'compositionend'
@@ -177,14 +183,17 @@ export class InputDispatch {
   }
 
   /**
-   * The page counts from where the selection began before there was room for the composition. That can be in the block
-   * above, such as a rule, and the next letter would go there.
+   * The page counts the letters from where the selection began before there was room for the composition, and by what it
+   * showed then. So the caret can land in the block above, such as a rule, and the next letter would go there.
    */
   private keepCaretInComposition({ data }: InputEvent): void {
+    const { composed, composedFrom: start } = this
     const caret = document.getSelection()
-    const { domNode } = this.composed ?? {}
-    if (!domNode || !caret?.anchorNode || findContentDOM(caret.anchorNode) === domNode) return
-    const { node, offset } = getNodeAndOffset(domNode, this.composedFrom + (data?.length ?? 0))
+    if (!composed || !caret?.anchorNode) return
+    const end = start + (data?.length ?? 0)
+    const place = resolveEndpoint(caret.anchorNode, caret.anchorOffset)
+    if (place?.block === composed && start <= place.offset && place.offset <= end) return
+    const { node, offset } = getNodeAndOffset(composed.domNode, end)
     caret.collapse(node, offset)
   }
 

@@ -94,8 +94,8 @@ function innermostAt(part: Element, y: number): Element {
 
 /** Far from the window the browser has no lines and letters to move the caret by, and drops what is typed. */
 export function layOutAround(node: Node): void {
-  let element: HTMLElement | null = findContentDOM(node)
-  if (!element || isSeen(element)) return
+  let element = parentElementOf(node)
+  if (!element || !findContentDOM(element) || isSeen(element)) return
   openBundle(element.closest<HTMLElement>('.pk-bundle'))
   for (; element; element = element.parentElement) if (isSkippable(element)) keepLaidOut(element)
 }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import '../../assets/style.css'
 import { openEditor } from '../../testing/editor'
+import { press } from '../../testing/press'
 
 test('up and down keep their column on the way through a source that shows itself only then', async () => {
   const kivo = openEditor('abcdefgh\n\n$$\nabcdefgh\nabcdefgh\n$$\n\nabcdefgh')
@@ -35,4 +36,9 @@ test('a selection grows line by line from a source that hides itself meanwhile',
     expect([focus?.path[0], anchor?.block, anchor?.offset]).toEqual([expected, source, 2])
   }
   kivo.destroy()
+})
+
+test('an input method writes over a selection that begins in a hidden source', async () => {
+  expect(await press('Shift+ArrowDown <n に>', '$$\nab|c\n$$\n\nd')).toBe('$$\nabに|\n$$')
+  expect(await press('Shift+ArrowDown <n に>', '```sequence\na|b\n```\n\nc')).toBe('```sequence\naに|\n```')
 })
