@@ -7,7 +7,6 @@ import type { Kivo } from '../kivo'
 import { resolveEndpoint } from '../selection/dom'
 import { isLegalOffset } from '../selection/state'
 import { openEditor, seededRandom } from '../testing/editor'
-import { frames } from '../testing/mouse'
 import { loadTypesetter } from '../utils/typesetter'
 import { getNodeAndOffset, getTextContent } from './pagePosition'
 
@@ -209,11 +208,11 @@ test('random text, drawn step by step, looks as if it had been drawn at once', (
 
 test('a key press changes only what stands around the caret', async () => {
   await loadTypesetter()
-  const content = openText('word **bold** `code` [link](http://a.b) $x$ ![p](x.png)\n'.repeat(50))
+  const content = openText('word **bold** `code` [link](http://a.b) $x$ ![p](x.png)\n'.repeat(40))
+  content.update()
+  const before = [...content.domNode.querySelectorAll('*')]
   const caret = content.text.indexOf('bold', 1000)
   content.setCursor(caret, caret, true)
-  await frames()
-  const before = [...content.domNode.querySelectorAll('*')]
   await userEvent.keyboard('x*')
   const changed = before.filter((element) => !element.isConnected)
   expect(content.text.slice(caret, caret + 6)).toBe('x*bold')

@@ -10,7 +10,7 @@ import { Drawing, type DrawingSettings } from './renderer/drawing'
 import { type InlineToken, isBreakTag } from './token'
 
 /** So many characters from the start on may be in the window before the browser tells what is near. */
-const FIRST = 8000
+const FIRST = 6000
 /** Where passages have to meet without a trace. */
 const AROUND_WINDOW = { rootMargin: '50% 0px', scrollMargin: '50% 0px' }
 
@@ -42,9 +42,14 @@ export class TextView {
   notice(edit: MutationRecord): void {
     this.whole?.notice(edit)
     if (edit.target === this.element) this.isRearranged = true
-    let node: Node | null = this.passages.length > 0 ? edit.target : null
+    this.passages[this.indexOfPassage(edit.target)]?.notice(edit)
+  }
+
+  /** The place of the passage that holds a node, or -1. */
+  private indexOfPassage(inner: Node): number {
+    let node: Node | null = this.passages.length > 0 ? inner : null
     while (node && node.parentNode !== this.element) node = node.parentNode
-    if (node) this.passages.find(({ element }) => element === node)?.notice(edit)
+    return node ? this.passages.findIndex(({ element }) => element === node) : -1
   }
 
   /** The text as it stands in the page, which may have written there. Reading all of a long one takes milliseconds. */
@@ -65,7 +70,7 @@ export class TextView {
   /** The offset that a position stands for. What comes before its passage need not be looked at. */
   offsetAt(position: PagePosition): number {
     const { passages, element } = this
-    const index = this.isRearranged ? -1 : passages.findIndex((one) => one.element.contains(position.node))
+    const index = this.isRearranged ? -1 : this.indexOfPassage(position.node)
     const passage = passages[index]
     if (!passage || passages.slice(0, index).some(({ isChanged }) => isChanged))
       return offsetAt(element, position)
