@@ -153,9 +153,7 @@ export class InputDispatch {
       this.composed = this.editor.selection.getTextSelection()?.anchor.block ?? null
       this.composedFrom = this.composed?.getCursor()?.start.offset ?? 0
       this.lines.startComposition(this.composed)
-      // A source that the caret has only now come into may not be laid out yet.
-      const { anchorNode } = document.getSelection() ?? {}
-      if (anchorNode) layOutAround(anchorNode)
+      this.prepareCaret()
     }
     if (event instanceof InputEvent && this.isComposing) this.keepCaretInComposition(event)
     const endsInput = event.type === 'input' || event.type === 'compositionend'
@@ -180,6 +178,16 @@ export class InputDispatch {
     const { activeContentBlock } = this.editor
     const isAnswered = isKeyboardEvent(event) && event.type === 'keydown' && event.defaultPrevented
     if (isAnswered && activeContentBlock && !isPageMove(event)) showCaret(activeContentBlock)
+  }
+
+  /** The page would not compose in a source that it has not laid out yet, nor beside its letters. */
+  private prepareCaret(): void {
+    const caret = document.getSelection()
+    if (!this.composed || !caret?.anchorNode) return
+    layOutAround(caret.anchorNode)
+    if (!caret.isCollapsed || caret.anchorNode instanceof Text) return
+    const { node, offset } = getNodeAndOffset(this.composed.domNode, this.composedFrom)
+    if (node instanceof Text) caret.collapse(node, offset)
   }
 
   /**

@@ -38,6 +38,13 @@ test('a selection grows line by line from a source that hides itself meanwhile',
   kivo.destroy()
 })
 
+test('an input method writes where a selection has shrunk to a caret in a hidden source', async () => {
+  const keys = 'Shift+End Alt+Shift+PageDown Shift+ArrowUp Shift+ArrowDown <n に>'
+  expect(await press(keys, '```js\nab\ncd\n```\n\n$$\nef|\n$$\n\ng')).toBe(
+    '```js\nab\ncd\n```\n\n$$\nに|ef\n$$\n\ng',
+  )
+})
+
 test('an input method writes over a selection that begins in a hidden source', async () => {
   expect(await press('Shift+ArrowDown <n に>', '$$\nab|c\n$$\n\nd')).toBe('$$\nabに|\n$$')
   expect(await press('Shift+ArrowDown <n に>', '```sequence\na|b\n```\n\nc')).toBe('```sequence\naに|\n```')
