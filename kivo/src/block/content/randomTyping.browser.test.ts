@@ -150,7 +150,8 @@ function canBeTyped([head, typed, tail]: Typed['line'], place: string): boolean 
 }
 
 async function typeText(text: string, isComposed = false): Promise<void> {
-  const parts = isComposed ? text.split(/([\p{L}\p{N}]+)/u) : [text]
+  // An input method writes whole words, with the marks on their letters: between these the browser itself mixes them up.
+  const parts = isComposed ? text.split(/([\p{L}\p{N}\p{M}]+)/u) : [text]
   for (const [index, part] of parts.entries())
     if (index % 2 === 1) await compose([part.slice(0, 1), part])
     else if (part) await userEvent.keyboard(part.replace(/[{[]/g, '$&$&'))
