@@ -53,6 +53,14 @@ export function partBetween(tokens: readonly InlineToken[], start: number, end: 
   return { start, end, tokens: tokens.slice(first, behind).map(cut) }
 }
 
+/** Whether a part may end at a place between two words of it. Ending anywhere else, it would be divided anew at the next key. */
+export function canEndAt({ tokens }: Stretch, place: number, text: string): boolean {
+  const index = countBefore(tokens, ({ range }) => range.end < place)
+  const token = tokens[index]
+  if (!token || token.type === 'text') return token !== undefined
+  return token.range.end === place && endsLine(token, tokens[index - 1]) && text[place] !== '\n'
+}
+
 /** Tells where a place is after a text has changed; null for one that is gone. */
 export function followPlaces(before: string, after: string): (place: number) => number | null {
   const shorter = Math.min(before.length, after.length)

@@ -10,8 +10,8 @@ import { hideEnd } from './renderer/hiddenEnd'
 const LINE = 90
 
 /**
- * A part of a long text in an element that the browser skips while it is out of sight. It is drawn near the window only;
- * elsewhere its source stands there plain.
+ * A part of a long text in an element that the browser skips while it is out of sight. It is drawn when the window comes
+ * near, and until the browser skips it; elsewhere its source stands there plain.
  */
 export class Passage {
   readonly element = element('span', 'pk-passage')
@@ -21,8 +21,8 @@ export class Passage {
   /** The source that stands there plain; null when it is drawn, or the page has changed it. */
   private plain: string | null = null
 
-  /** Or right beside it. The browser may not report that it lays out one that it has skipped for less than a frame. */
-  isInWindow = false
+  /** Or right beside it. What the browser lays out reaches much further, and each format there costs time at each key. */
+  isInWindow: boolean
 
   /** `isNear` tells whether the browser lays it out. */
   constructor(
@@ -30,6 +30,7 @@ export class Passage {
     public isNear: boolean,
     text: string,
   ) {
+    this.isInWindow = isNear
     // Once it has been laid out, the browser knows better.
     const lines = linesOf(text.slice(stretch.start, stretch.end))
     this.element.style.containIntrinsicSize = `auto none auto ${lines}lh`
@@ -56,7 +57,7 @@ export class Passage {
     const { text } = drawing.settings
     const isLast = end === text.length
     const isPointed = isPointedAt(this.stretch, drawing)
-    if (this.isNear || this.isInWindow || isPointed) {
+    if (this.isInWindow || isPointed || (this.isNear && this.view)) {
       const isPlain = !isPointed && drawing.matchesIn(this.stretch).length === 0
       if (isPlain && this.view?.shows(tokens, drawing, !isLast)) return false
       this.view ??= new InlineView(this.element)

@@ -1,6 +1,6 @@
 import { countBefore } from 'primitives'
 import type { TextBlock } from '../engine'
-import { divideText, followPlaces, partBetween, type Stretch } from './divideText'
+import { canEndAt, divideText, followPlaces, partBetween, type Stretch } from './divideText'
 import { InlineView } from './inlineView'
 import { keepSelection } from './keepSelection'
 import { lineToMove } from './lineEnds'
@@ -11,8 +11,8 @@ import { type InlineToken, isBreakTag } from './token'
 
 /** So many characters from the start on may be in the window before the browser tells what is near. */
 const FIRST = 6000
-/** Where passages have to meet without a trace. */
-const AROUND_WINDOW = { rootMargin: '50% 0px', scrollMargin: '50% 0px' }
+/** Where passages are drawn and have to meet without a trace: nearly as far as a page key leads. */
+const AROUND_WINDOW = { rootMargin: '75% 0px', scrollMargin: '75% 0px' }
 
 /**
  * The inline view of a text. A long one stands in passages, since the browser lays out and walks through all of a block at
@@ -218,7 +218,7 @@ export class TextView {
       if (!(unfit.has(passage) || unfit.has(next)) || endsLine(passage.stretch, drawing)) continue
       const { start } = passage.stretch
       const line = lineToMove(passage.element, next.element, (place) =>
-        isBetweenTokens(passage.stretch, start + place),
+        canEndAt(passage.stretch, start + place, drawing.settings.text),
       )
       if (line === null) continue
       unfit.add(next)
@@ -248,6 +248,3 @@ function endsLine({ tokens }: Stretch, { settings }: Drawing): boolean {
   if (last?.type === 'soft_line_break') return !settings.softNewlineAsSpace
   return last?.type === 'hard_line_break' || (last !== undefined && isBreakTag(last))
 }
-
-const isBetweenTokens = ({ tokens }: Stretch, place: number): boolean =>
-  tokens.every(({ type, range }) => type === 'text' || place <= range.start || range.end <= place)
