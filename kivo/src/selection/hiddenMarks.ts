@@ -1,8 +1,8 @@
 import type { Content } from '../block/base/content'
 import type { ResolvedTextSelection } from '../engine'
-import { overlap, seenOf, touchedBy } from '../inline/formats/tokenRanges'
+import { contentOf, overlap, seenOf, touchedBy } from '../inline/formats/tokenRanges'
 import { tokenEvents } from '../inline/projections'
-import type { SourceRange } from '../inline/token'
+import type { InlineToken, SourceRange } from '../inline/token'
 import type { TextSpan } from './dom'
 import { SelectionDirection } from './types'
 
@@ -91,15 +91,12 @@ export function wordBesideMarks({ block, start, end }: TextSpan): TextSpan {
   return { block, ...word }
 }
 
-/** The syntax at the ends of a range, and what stands right beside it. */
+/** The syntax at the ends of a range whose marks are out of sight. */
 function markedAround(block: Content, { start, end }: SourceRange): Marked[] {
   const { inlineEngine } = block.kivo.editor
   const tokens = inlineEngine.drawnTokensOf(block)
-  const atEnds = [start, end].flatMap((offset) => touchedBy(tokens, { start: offset, end: offset }))
-  const near = new Set(atEnds.flatMap(({ range }) => touchedBy(tokens, range)))
   const marked: Marked[] = []
-  for (const { token, exiting } of tokenEvents([...near])) {
-    if (exiting) continue
+  for (const token of new Set([start, end].flatMap((offset) => syntaxAt(tokens, offset)))) {
     const seen = seenOf(token)
     // A backslash is the mark of the character behind it.
     const range = token.type === 'backlash' ? { ...token.range, end: token.range.end + 1 } : token.range
@@ -107,6 +104,17 @@ function markedAround(block: Content, { start, end }: SourceRange): Marked[] {
     marked.push({ range, seen, isWhole: token.type === 'inline_math' || token.type === 'backlash' })
   }
   return marked
+}
+
+/** The syntax at an offset, and what stands right beside it. One format may hold tens of thousands of others. */
+function syntaxAt(tokens: readonly InlineToken[], offset: number): InlineToken[] {
+  const touched = touchedBy(tokens, { start: offset, end: offset })
+  const near = new Set(touched.flatMap(({ range }) => touchedBy(tokens, range)))
+  return [...near].flatMap((token) => {
+    const { start, end } = contentOf(token)
+    const inside = Math.min(Math.max(start, offset), end)
+    return 'children' in token ? [token, ...syntaxAt(token.children, inside)] : [token]
+  })
 }
 
 const marksOf = (marked: readonly Marked[]): SourceRange[] =>
