@@ -1,5 +1,6 @@
 import { countBefore } from 'primitives'
 import { commonEnd, commonStart, isHighSurrogate } from '../utils/textDiff'
+import { tokenEvents } from './projections'
 import { type InlineToken, isBreakTag, isImageToken, type SourceRange, type TextToken } from './token'
 
 /** A part of a long text. */
@@ -18,6 +19,8 @@ const UNBROKEN = 12_000
 const LONGEST = 4000
 /** So far around a place a better one is looked for. */
 const NEAR = 1500
+/** A format that holds so many others would take the browser seconds: its source is shown in its place. */
+const OVERFULL = 1000
 /** From Thai to Khmer, and what Chinese, Japanese and Korean are written in. */
 const WITHOUT_BLANKS = /[\u0e00-\u109f\u1780-\u17ff\u2e80-\ud7ff\uf900-\ufaff\uff00-\uffef]/
 
@@ -36,7 +39,7 @@ export function divideText(
   for (let index = 0; index < tokens.length; ) {
     const kept = division.keep(tokens, index)
     const token = tokens[index]
-    if (!kept && token) division.add(token)
+    if (!kept && token) division.add(shownAs(token))
     index += kept || 1
   }
   return division.finish()
@@ -50,7 +53,7 @@ export function partBetween(tokens: readonly InlineToken[], start: number, end: 
     token.type === 'text'
       ? partOf(token, Math.max(start, token.range.start), Math.min(token.range.end, end))
       : token
-  return { start, end, tokens: tokens.slice(first, behind).map(cut) }
+  return { start, end, tokens: tokens.slice(first, behind).map(shownAs).map(cut) }
 }
 
 /** Whether a part may end at a place between two words of it. Ending anywhere else, it would be divided anew at the next key. */
@@ -167,6 +170,17 @@ const endsLine = (token: InlineToken, last: InlineToken | undefined): boolean =>
   isBreakTag(token) ||
   ((token.type === 'hard_line_break' || token.type === 'soft_line_break') &&
     !(last && (isBreakTag(last) || isImageToken(last))))
+
+function shownAs(token: InlineToken): InlineToken {
+  const { raw, range, parent } = token
+  if (raw.length < OVERFULL || !('children' in token)) return token
+  let count = 0
+  for (const { exiting } of tokenEvents(token.children)) {
+    if (!exiting) count++
+    if (count > OVERFULL) return { type: 'text', raw, content: raw, range, parent }
+  }
+  return token
+}
 
 function partOf(token: TextToken, start: number, end: number): TextToken {
   const { raw, range, content } = token

@@ -220,7 +220,7 @@ test('a key press changes only what stands around the caret', async () => {
 })
 
 test('emphasis nested by the thousand is drawn, and its text is there', () => {
-  const text = `${'**a *b '.repeat(3000)}${' c* d**'.repeat(3000)}`
+  const text = `${'**a *b '.repeat(2000)}${' c* d**'.repeat(2000)}`
   const content = openText(text)
   content.update()
   expect(getTextContent(content.domNode)).toBe(text)

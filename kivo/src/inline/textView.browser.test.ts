@@ -33,6 +33,7 @@ test.each([
   ['a paragraph with tags of line breaks', 'word<br>'.repeat(2000)],
   ['a paragraph without line breaks', 'some words and others. '.repeat(6000).trimEnd()],
   ['the address of a picture that it holds', `[s]: data:image/png;base64,${'iVBORw0K'.repeat(5000)}`],
+  ['a format around thousands of others', `*${repeat(5000, (index) => `**${index}** `)}a*`],
   ['a text without blanks', '長い文章。'.repeat(20_000)],
 ])('of %s, only what is near the window is drawn, and places map at its seams', (_, text) => {
   const { content, seams } = openLong(text)
