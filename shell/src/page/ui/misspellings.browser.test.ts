@@ -41,6 +41,13 @@ describe('misspelt words', () => {
     expect(editor.innerHTML).toBe(html)
   })
 
+  test('are looked for in each part of a text that stands in lines of its own', async () => {
+    const part = (html: string) => `<span style="display: block">${html}</span>`
+    const parts = part('a speling of te') + part('h <b>wro</b>ld')
+    edit(`<p><span>a ${part('splitt')}</span></p><p>${part(parts)}</p>`)
+    await expectUnderlined('splitt', 'speling', 'wrold')
+  })
+
   test('are left alone while they are typed, and marked once the caret has left them', async () => {
     edit('<p>good</p>')
     await userEvent.keyboard('{End} teh')

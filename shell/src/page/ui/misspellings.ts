@@ -1,11 +1,4 @@
-import {
-  offsetIn,
-  type ParagraphText,
-  paragraphOf,
-  paragraphsNear,
-  rangeOf,
-  readParagraph,
-} from './paragraphs'
+import { offsetIn, type ParagraphText, paragraphsNear, rangeOf, readParagraph } from './paragraphs'
 import { isTextField, type OpenField, textElementIn } from './textFields'
 import { wordsIn } from './textWords'
 
@@ -143,13 +136,17 @@ export class Misspellings {
     if (changes.length > MANY_CHANGES) return
     const changed = new Set<Element>()
     for (const { target } of changes) {
-      for (const host of this.#hosts) {
-        const paragraph = isChecked(host) && host.contains(target) ? paragraphOf(target, host) : null
-        const marks = paragraph && this.#marks.get(paragraph)
-        if (marks && (marks.length > 0 || !this.#isInWord)) changed.add(paragraph)
-      }
+      const paragraph = this.#markedAround(target)
+      if (paragraph && (this.#marks.get(paragraph)?.length || !this.#isInWord)) changed.add(paragraph)
     }
     for (const paragraph of changed) this.#mark(paragraph)
+  }
+
+  /** The paragraph that holds a node, if it has been checked. */
+  #markedAround(node: Node): Element | null {
+    let element = node instanceof Element ? node : node.parentElement
+    while (element && !this.#marks.has(element)) element = element.parentElement
+    return element?.isConnected ? element : null
   }
 
   #type({ data }: InputEvent): void {

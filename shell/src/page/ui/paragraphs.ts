@@ -35,7 +35,9 @@ export function readParagraph(element: Element, margin = Number.POSITIVE_INFINIT
         pieces.push({ node: child, from, at: text.length })
         text += child.data.slice(from, to)
       } else if (child instanceof Element) {
-        if (isInline(child) && !isExempt(child)) read(child)
+        // What stands within a format belongs to its text, as it is laid out.
+        const isOfText = parent === element ? isInline(child) : INLINE.has(child.nodeName)
+        if (isOfText && !isExempt(child)) read(child)
         else text += '\n'
       }
     }
@@ -60,13 +62,6 @@ export function rangeOf({ pieces }: ParagraphText, start: number, end: number): 
 export function offsetIn({ pieces }: ParagraphText, node: Node | null, offset: number): number {
   const piece = pieces.find((candidate) => candidate.node === node)
   return piece ? piece.at + offset - piece.from : -1
-}
-
-/** The paragraph that a node of an editable element stands in. */
-export function paragraphOf(node: Node, host: Element): Element | null {
-  let element = node instanceof Element ? node : node.parentElement
-  while (element && element !== host && isInline(element)) element = element.parentElement
-  return element && host.contains(element) && !isExemptWithin(element, host) ? element : null
 }
 
 /** The paragraphs below an element that are in the window or up to `margin` pixels from it. */
@@ -95,8 +90,10 @@ export function paragraphsNear(element: Element, margin: number): Element[] {
 
 /** The first of an element's nodes near the window, and the one behind the last. */
 function nodesNear(parent: Element, margin: number): [first: ChildNode | null, behind: ChildNode | null] {
-  const { children, firstChild } = parent
-  if (margin === Number.POSITIVE_INFINITY || children.length < MANY) return [firstChild, null]
+  const { firstChild } = parent
+  // Counting them takes less than making a list for each small element.
+  if (margin === Number.POSITIVE_INFINITY || parent.childElementCount < MANY) return [firstChild, null]
+  const { children } = parent
   const first = firstBelow(children, -margin)
   const behind = countBefore(children, (child) => !isBelow(child.getBoundingClientRect(), margin))
   return [children[first - 1]?.nextSibling ?? firstChild, children[behind] ?? null]
@@ -125,17 +122,16 @@ function firstBelow(children: HTMLCollection, top: number): number {
   return countBefore(children, (child) => child.getBoundingClientRect().bottom < top)
 }
 
+/**
+ * A span can stand in lines of its own too: one that holds the whole text of a paragraph, or a part of a long text, which
+ * has a style of its own. The browser takes too long to be asked about all others at each key.
+ */
 function isInline(element: Element): boolean {
-  return INLINE.has(element.nodeName)
+  if (!INLINE.has(element.nodeName)) return false
+  const canBeBlock = element.hasAttribute('style') || !INLINE.has(element.parentElement?.nodeName ?? '')
+  return !canBeBlock || getComputedStyle(element).display !== 'block'
 }
 
 function isExempt(element: Element): boolean {
   return element.getAttribute('spellcheck') === 'false' || element.getAttribute('contenteditable') === 'false'
-}
-
-function isExemptWithin(element: Element, host: Element): boolean {
-  for (let current: Element | null = element; current && current !== host; current = current.parentElement) {
-    if (isExempt(current)) return true
-  }
-  return false
 }
