@@ -1,5 +1,6 @@
-import { caretAt, findContentDOM, getNodeAndOffset, offsetAt } from '../inline/pagePosition'
+import { caretAt, getNodeAndOffset } from '../inline/pagePosition'
 import { caretRects } from './cursorCoords'
+import { resolveEndpoint } from './dom'
 
 /** What a reader sees first of a block that fills the view: a letter of its text, or an element of what that shows. */
 export type PlaceWithin = { readonly offset: number } | { readonly steps: readonly number[] }
@@ -10,8 +11,8 @@ export function placeWithin(block: Element, y: number): PlaceWithin | null {
   if (preview) return { steps: stepsTo(preview, y) }
   const { left, width } = block.getBoundingClientRect()
   const caret = caretAt(document, left + width / 2, y)
-  const content = caret && findContentDOM(caret.node)
-  return content && block.contains(content) ? { offset: offsetAt(content, caret) } : null
+  const place = caret && resolveEndpoint(caret.node, caret.offset)
+  return place && block.contains(place.block.domNode) ? { offset: place.offset } : null
 }
 
 /** Where that begins now. Of a preview that is still being drawn, the part that will hold it. */
