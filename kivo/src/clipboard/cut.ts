@@ -62,13 +62,16 @@ function joinAtCaret(block: Format): void {
   block.setCursor(joint, joint, true)
 }
 
+/** In characters. The page takes the formats of a longer part out one by one, which can last for seconds. */
+const LONG = 5000
+
 /** Whether the page itself cannot replace what is selected: it knows neither blocks nor formats. */
 export function isBeyondPage({ editor: { selection } }: Engine): boolean {
   const ends = selection.getTextSelection()
   if (selection.image || ends?.isSelectionInSameBlock === false) return true
   if (!ends || ends.isCollapsed) return false
   const [{ block, offset: start }, { offset: end }] = inOrder(ends)
-  return block instanceof Format && cutsFormats(block.parse(), { start, end })
+  return block instanceof Format && (end - start > LONG || cutsFormats(block.parse(), { start, end }))
 }
 
 /** Puts a text in the place of another, and the caret behind it. */
