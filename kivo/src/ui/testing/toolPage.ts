@@ -9,6 +9,9 @@ import * as tools from '../tools'
 
 for (const Tool of Object.values(tools)) Kivo.use(Tool)
 
+/** In milliseconds. The first use of a tool loads what it shows, which takes its time on a busy machine. */
+const PATIENCE = 30_000
+
 /** An editor with all floating tools, used with the real mouse and keys. It closes with the test. */
 export class ToolPage extends TestPage {
   private pointer: Point = [0, 0]
@@ -38,7 +41,7 @@ export class ToolPage extends TestPage {
         if (!found) throw new Error(`${selector} is not shown`)
         return found
       },
-      { timeout: 10_000, interval: 10 },
+      { timeout: PATIENCE, interval: 10 },
     )
   }
 
@@ -67,7 +70,7 @@ export class ToolPage extends TestPage {
         await mouse('mouseMoved', ...goal)
         expect(document.querySelector(sign)).not.toBeNull()
       },
-      { timeout: 10_000 },
+      { timeout: PATIENCE },
     )
     await mouse('mouseReleased', ...goal)
   }
