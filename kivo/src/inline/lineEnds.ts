@@ -4,8 +4,16 @@ import { getNodeAndOffset, getTextContent } from './pagePosition'
 /** How many characters at the end of a passage may hold its last line, or that and some before it. */
 const LAST_LINE = 200
 const LAST_LINES = 1000
+/** How many characters at the end hold something that is seen. */
+const LAST_WORD = 20
 /** How long a word may be that is tried in the line before. */
 const WORD = 200
+
+/**
+ * The last lines that had no room for the next word, by where they end. As long as they end there, they need not be measured:
+ * that takes longer than all else that a key does in a line of many formats.
+ */
+const fullLines = new WeakMap<HTMLElement, string>()
 
 /**
  * Where the next passage has to begin instead when its first word would still fit into the last line of this one: that
@@ -19,10 +27,17 @@ export function lineToMove(
 ): number | null {
   const source = getTextContent(passage)
   const from = Math.max(0, source.length - LAST_LINES)
-  const lastLine = lastLineOf(passage, source.length)
   const firstWord = lineOf(rectsIn(next, 0, firstWordEnd(getTextContent(next))), 'first')
-  const room = passage.getBoundingClientRect().width
-  if (!lastLine || !firstWord || lastLine.width + firstWord.width > room) return null
+  const end = rectsIn(passage, Math.max(0, source.length - LAST_WORD), source.length).at(-1)
+  if (!end || !firstWord) return null
+  const { width: room, left, bottom } = passage.getBoundingClientRect()
+  const shown = [end.left - left, end.right - left, bottom - end.bottom, firstWord.width, room].join()
+  if (fullLines.get(passage) === shown) return null
+  const lastLine = lastLineOf(passage, source.length)
+  if (!lastLine || lastLine.width + firstWord.width > room) {
+    fullLines.set(passage, shown)
+    return null
+  }
 
   let { top } = lastLine
   let wordStart = source.length

@@ -21,6 +21,9 @@ export class Passage {
   /** The source that stands there plain; null when it is drawn, or the page has changed it. */
   private plain: string | null = null
 
+  /** How many it will take, roughly. */
+  readonly lines: number
+
   /** Or right beside it. What the browser lays out reaches much further, and each format there costs time at each key. */
   isInWindow: boolean
 
@@ -31,9 +34,8 @@ export class Passage {
     text: string,
   ) {
     this.isInWindow = isNear
-    // Once it has been laid out, the browser knows better.
-    const lines = linesOf(text.slice(stretch.start, stretch.end))
-    this.element.style.containIntrinsicSize = `auto none auto ${lines}lh`
+    this.lines = linesOf(text.slice(stretch.start, stretch.end))
+    reserveLines(this.element, this.lines)
     if (isNear) keepLaidOut(this.element)
     else this.element.style.contentVisibility = 'auto'
   }
@@ -77,6 +79,11 @@ export class Passage {
     })
     return false
   }
+}
+
+/** The height of an element until it has been laid out: from then on, the browser knows better. */
+export function reserveLines({ style }: HTMLElement, lines: number): void {
+  style.containIntrinsicSize = `auto none auto ${lines}lh`
 }
 
 const linesOf = (source: string): number =>

@@ -38,7 +38,7 @@ test.each([
 ])('of %s, only what is near the window is drawn, and places map at its seams', (_, text) => {
   const { content, seams } = openLong(text)
   expect(seams.length).toBeGreaterThan(1)
-  expect(content.domNode.lastElementChild?.childElementCount).toBe(0)
+  expect([...content.domNode.querySelectorAll('.pk-passage')].at(-1)?.childElementCount).toBe(0)
   const offsets = seams.flatMap((seam) => [seam - 1, seam, seam + 1])
   const returned = (): unknown[] =>
     offsets.map((offset) => {
@@ -67,7 +67,7 @@ test('the caret crosses a seam as it does any line, and what is typed there stan
 test('of a text that is joined to a long one, only the start is drawn', () => {
   const { content } = openLong(POEM)
   content.replaceText(`${POEM}\n${POEM}`)
-  expect(content.domNode.lastElementChild?.childElementCount).toBe(0)
+  expect([...content.domNode.querySelectorAll('.pk-passage')].at(-1)?.childElementCount).toBe(0)
 })
 
 test('empty paragraphs come and go above a long text without drawing it anew', async () => {
@@ -175,9 +175,9 @@ test('the caret stays at its letter when lines before it move from one passage t
 test('the passages behind a key stay as they are', async () => {
   const { content } = openLong(POEM)
   content.setCursor(5, 5, true)
-  const before = [...content.domNode.children]
+  const before = [...content.domNode.querySelectorAll('.pk-passage')]
   await page.press('"x"')
-  expect([...content.domNode.children].every((passage, index) => passage === before[index])).toBe(true)
+  expect([...content.domNode.querySelectorAll('.pk-passage')]).toEqual(before)
 })
 
 /** How far from the edge each passage in the window would begin if they all stood in one run of lines. */
@@ -185,7 +185,9 @@ function indentsOf({ domNode }: Content): number[] {
   const undivided = document.createElement('span')
   undivided.className = domNode.className
   undivided.style.cssText = `position: absolute; top: 0; width: ${domNode.getBoundingClientRect().width}px`
-  const passages = [...domNode.children].filter((one) => one.getBoundingClientRect().top < innerHeight)
+  const passages = [...domNode.querySelectorAll('.pk-passage')].filter(
+    (one) => one.getBoundingClientRect().top < innerHeight,
+  )
   const copies = passages.map((passage) => {
     const copy = passage.cloneNode(true)
     if (!(copy instanceof HTMLElement)) throw new Error('A passage is an element')

@@ -6,6 +6,7 @@ import { keepSelection } from './keepSelection'
 import { lineToMove } from './lineEnds'
 import { getTextContent, offsetAt, type PagePosition } from './pagePosition'
 import { Passage } from './passage'
+import { arrangePassages, isBundle } from './passageBundles'
 import { Drawing, type DrawingSettings } from './renderer/drawing'
 import { type InlineToken, isBreakTag } from './token'
 
@@ -41,14 +42,14 @@ export class TextView {
   /** Records a change that the page has made. */
   notice(edit: MutationRecord): void {
     this.whole?.notice(edit)
-    if (edit.target === this.element) this.isRearranged = true
+    if (edit.target === this.element || isBundle(edit.target)) this.isRearranged = true
     this.passages[this.indexOfPassage(edit.target)]?.notice(edit)
   }
 
   /** The place of the passage that holds a node, or -1. */
   private indexOfPassage(inner: Node): number {
     let node: Node | null = this.passages.length > 0 ? inner : null
-    while (node && node.parentNode !== this.element) node = node.parentNode
+    while (node && !isBundle(node.parentNode)) node = node.parentNode
     return node ? this.passages.findIndex(({ element }) => element === node) : -1
   }
 
@@ -113,7 +114,7 @@ export class TextView {
     if (passages.length === 0) return known
     const placeAfter = followPlaces(drawing?.settings.text ?? '', text)
     for (const passage of passages) {
-      const start = passage.element.parentNode === element ? placeAfter(passage.stretch.start) : null
+      const start = element.contains(passage.element) ? placeAfter(passage.stretch.start) : null
       if (start !== null) known.set(start, passage)
     }
     return known
@@ -141,28 +142,18 @@ export class TextView {
     const [before, now] = [new Set(this.passages), new Set(passages)]
     for (const passage of before) if (!now.has(passage)) this.inWindow?.unobserve(passage.element)
     for (const passage of now) if (!before.has(passage)) this.inWindow?.observe(passage.element)
+    const areInPlace =
+      !this.isRearranged &&
+      passages.length === this.passages.length &&
+      passages.every((passage, index) => passage === this.passages[index])
     this.passages = passages
     this.isRearranged = false
-    const { childNodes } = this.element
-    const areInPlace =
-      childNodes.length === passages.length &&
-      passages.every((passage, index) => passage.element === childNodes[index])
     const draw = (): void => {
       this.drawParts(drawing)
-      if (!areInPlace) this.arrange()
+      if (!areInPlace) arrangePassages(this.element, passages)
     }
     if (areInPlace) draw()
     else keepSelection(this.element, draw)
-  }
-
-  /** Puts the passages into the element. The page drops a selection whose element is moved: those that stand there stay. */
-  private arrange(): void {
-    const wanted = new Set<Node>(this.passages.map((passage) => passage.element))
-    for (const node of [...this.element.childNodes]) if (!wanted.has(node)) node.remove()
-    let next = this.element.firstChild
-    for (const node of wanted)
-      if (node === next) next = node.nextSibling
-      else this.element.insertBefore(node, next)
   }
 
   private drawParts(drawing: Drawing): void {

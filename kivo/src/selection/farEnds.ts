@@ -26,8 +26,10 @@ export const positionOf = ({ node, edge }: Pick<StandIn, 'node' | 'edge'>): Page
   offset: edge === 'start' ? 0 : node.childNodes.length,
 })
 
+/** These hold nothing but parts. */
+const BUNDLE = '.pk-bundle, .pk-passages'
 /** What the browser can skip by itself: groups of blocks, and the items, rows and lines of a long one. */
-const PART = '[style*="content-visibility"]:not(.pk-bundle), .pk-code-piece, .pk-passage, .pk-html-part'
+const PART = `[style*="content-visibility"]:not(${BUNDLE}), .pk-code-piece, .pk-passage, .pk-html-part`
 /** Among so few elements some may be out of sight, or not stand one below the other. */
 const FEW = 20
 
@@ -48,13 +50,20 @@ export function standInsFor(
   const [first, last] = isForward ? [from, to] : [to, from]
   const near = around === 'window' ? partsInWindow(root) : null
   const isNear = near && !isBefore(near.bottom, first) && !isBefore(last, near.top)
-  const beside = (isForward ? part.previousElementSibling : part.nextElementSibling) ?? part
+  const beside = partBeside(part, isForward ? 'previousElementSibling' : 'nextElementSibling') ?? part
   const [top, bottom] = isNear ? [near.top, near.bottom] : isForward ? [beside, part] : [part, beside]
 
   const [startsAt, endsAt] = isForward ? [anchor, focus] : [focus, anchor]
   const start: StandIn | null = isBefore(first, top) ? { node: top, edge: 'start', end: startsAt } : null
   const end: StandIn | null = isBefore(bottom, last) ? { node: bottom, edge: 'end', end: endsAt } : null
   return isForward ? { anchor: start, focus: end } : { anchor: end, focus: start }
+}
+
+/** The part before or behind another one, which may stand in the next bundle. */
+function partBeside(part: Element, side: 'previousElementSibling' | 'nextElementSibling'): Element | null {
+  if (part[side]) return part[side]
+  const bundle = part.parentElement?.matches(BUNDLE) ? part.parentElement[side] : null
+  return (side === 'nextElementSibling' ? bundle?.firstElementChild : bundle?.lastElementChild) ?? null
 }
 
 /** The text that holds an end of the selection; of a long one, some of its lines. */
@@ -108,8 +117,12 @@ export function layOutBeside(end: PagePosition): void {
   if (isCaretInWindow(end)) return
   for (let element = parentElementOf(end.node); element; element = element.parentElement)
     if (isSkippable(element))
-      for (const part of [element.previousElementSibling, element, element.nextElementSibling])
-        if (isSkippable(part)) keepLaidOut(part)
+      for (const part of [
+        partBeside(element, 'previousElementSibling'),
+        element,
+        partBeside(element, 'nextElementSibling'),
+      ])
+        for (const skipped of [part?.parentElement, part]) if (isSkippable(skipped)) keepLaidOut(skipped)
 }
 
 function isCaretInWindow({ node, offset }: PagePosition): boolean {
