@@ -67,7 +67,7 @@ function partBeside(part: Element, side: 'previousElementSibling' | 'nextElement
 }
 
 /** The text that holds an end of the selection; of a long one, some of its lines. */
-function linesAt({ block, offset }: SelectionEndpoint): Element {
+export function linesAt({ block, offset }: SelectionEndpoint): Element {
   const { node } = getNodeAndOffset(block.domNode, offset)
   return parentElementOf(node)?.closest('.pk-code-piece, .pk-passage') ?? block.domNode
 }

@@ -339,7 +339,9 @@ export class Selection implements SelectionAccess {
   private followPage(): void {
     const shown = this.readPage()
     if (!shown) return
-    if (!shown.isCollapsed) this.text.followWindow()
+    this.text.holdStart(shown.anchor)
+    if (shown.isCollapsed) this.text.joinEnds()
+    else this.text.followWindow()
     // After a typed letter the change has been published already, and a frame of its own would paint much again.
     if (!this.frame && signatureOf(this.getSelection()) !== this.published)
       this.frame = requestAnimationFrame(() => this.flush())

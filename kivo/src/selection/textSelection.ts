@@ -7,11 +7,21 @@ import {
   type PagePosition,
 } from '../inline/pagePosition'
 import { resolveEndpoint } from './dom'
-import { layOutAround, layOutBeside, positionOf, type StandIn, type StandIns, standInsFor } from './farEnds'
+import {
+  layOutAround,
+  layOutBeside,
+  linesAt,
+  positionOf,
+  type StandIn,
+  type StandIns,
+  standInsFor,
+} from './farEnds'
 import { relate } from './resolved'
 import { contentPath } from './state'
 
 const NONE: StandIns = { anchor: null, focus: null }
+const PREVIEWED = '.pk-html-block, .pk-math-block, .pk-diagram-block'
+const HOLDS_START = 'pk-holds-start'
 
 /** The page's own text selection, as far as it lies in the engine's text. */
 export class TextSelection {
@@ -22,6 +32,8 @@ export class TextSelection {
   recorded: Pick<ResolvedTextSelection, 'anchor' | 'focus'> | null = null
 
   private standIns: StandIns = NONE
+  /** Those of a source with a preview. */
+  private startingLines: Element | null = null
   /** The page may begin another selection, which could have an end near a stand-in. */
   private isPressed = false
 
@@ -111,8 +123,27 @@ export class TextSelection {
 
   /** Prepares the page for a key: the user may have scrolled away from the selection. */
   layOutEnds(): void {
+    this.joinEnds()
     const { anchorNode, focusNode } = document.getSelection() ?? {}
     for (const node of [anchorNode, focusNode]) if (node) layOutAround(node)
+  }
+
+  /** The page can have extended its part of a selection to where the whole of it begins: what is left is a caret. */
+  joinEnds(): void {
+    const shown = this.isPartial ? this.read() : null
+    if (shown?.isCollapsed) this.place(shown.anchor, shown.focus, NONE)
+  }
+
+  /**
+   * A source behind its preview takes no room, so the browser skips it as if it were far away, and takes a selection that
+   * begins there for one from its edge. So the lines that hold the start stay laid out.
+   */
+  holdStart(start: SelectionEndpoint): void {
+    const lines = start.block.domNode.closest(PREVIEWED) ? linesAt(start) : null
+    if (lines === this.startingLines) return
+    this.startingLines?.classList.remove(HOLDS_START)
+    this.startingLines = lines
+    lines?.classList.add(HOLDS_START)
   }
 
   /** Prepares the page for a key that moves the caret or deletes. */
@@ -127,6 +158,7 @@ export class TextSelection {
   private place(anchor: SelectionEndpoint, focus: SelectionEndpoint, standIns: StandIns): void {
     this.standIns = standIns
     this.isPressed = false
+    this.holdStart(anchor)
     const placeOf = (standIn: StandIn | null, { block, offset }: SelectionEndpoint): PagePosition =>
       standIn ? positionOf(standIn) : getNodeAndOffset(block.domNode, offset)
     const from = placeOf(standIns.anchor, anchor)

@@ -1,8 +1,8 @@
-import { expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import '../../assets/style.css'
 import { openEditor } from '../../testing/editor'
-import { press } from '../../testing/press'
+import { press, TestPage } from '../../testing/press'
 
 test('up and down keep their column on the way through a source that shows itself only then', async () => {
   const kivo = openEditor('abcdefgh\n\n$$\nabcdefgh\nabcdefgh\n$$\n\nabcdefgh')
@@ -38,11 +38,34 @@ test('a selection grows line by line from a source that hides itself meanwhile',
   kivo.destroy()
 })
 
-test('an input method writes where a selection has shrunk to a caret in a hidden source', async () => {
-  const keys = 'Shift+End Alt+Shift+PageDown Shift+ArrowUp Shift+ArrowDown <n に>'
-  expect(await press(keys, '```js\nab\ncd\n```\n\n$$\nef|\n$$\n\ng')).toBe(
-    '```js\nab\ncd\n```\n\n$$\nに|ef\n$$\n\ng',
-  )
+describe('a selection that begins in a hidden source shrinks to a caret there', () => {
+  test.each([
+    [
+      'Shift+ArrowUp Shift+ArrowDown',
+      '```js\nab\ncd\n```\n\n$$\nef¦\n$$\n\ng',
+      '```js\nab\ncd\n```\n\n$$\nefに¦\n$$\n\ng',
+    ],
+    ['Shift+ArrowDown Shift+ArrowUp', '<p>\n¦ef</p>\n\ng', '<p>\nに¦ef</p>\n\ng'],
+    [
+      'Shift+ArrowDown Shift+ArrowUp',
+      '```sequence\na->b: c\n¦b->a: d\n```\n\ng',
+      '```sequence\na->b: c\nに¦b->a: d\n```\n\ng',
+    ],
+    [
+      'Shift+ArrowUp Shift+ArrowDown',
+      '```js\na->b: c\n```\n\n```sequence\na->b: c¦\n```',
+      '```js\na->b: c\n```\n\n```sequence\na->b: cに¦\n```',
+    ],
+  ])('%s in %j', async (keys, before, after) => {
+    const page = new TestPage(before)
+    for (const key of [...keys.split(' '), '<n に>']) {
+      // The page is drawn between the keys, as it is for everybody who types.
+      await new Promise((resolve) => setTimeout(resolve, 100))
+      await page.press(key)
+    }
+    expect(page.shown).toBe(after)
+    page.close()
+  })
 })
 
 test('an input method writes over a selection that begins in a hidden source', async () => {
