@@ -38,7 +38,7 @@ test('a selection grows line by line from a source that hides itself meanwhile',
   kivo.destroy()
 })
 
-describe('a selection that begins in a hidden source shrinks to a caret there', () => {
+describe('a selection shrinks to a caret where it began, in a hidden source and beside one', () => {
   test.each([
     [
       'Shift+ArrowUp Shift+ArrowDown',
@@ -55,6 +55,12 @@ describe('a selection that begins in a hidden source shrinks to a caret there', 
       'Shift+ArrowUp Shift+ArrowDown',
       '```js\na->b: c\n```\n\n```sequence\na->b: c¦\n```',
       '```js\na->b: c\n```\n\n```sequence\na->b: cに¦\n```',
+    ],
+    ['Shift+ArrowLeft Shift+ArrowRight', 'a\n\n$$\nef\n$$\n\n¦g', 'a\n\n$$\nef\n$$\n\nに¦g'],
+    [
+      'Shift+ArrowRight Shift+ArrowRight Shift+ArrowLeft Shift+ArrowLeft',
+      'a¦\n\n<p>\nef</p>\n\ng',
+      'aに¦\n\n<p>\nef</p>\n\ng',
     ],
   ])('%s in %j', async (keys, before, after) => {
     const page = new TestPage(before)
