@@ -15,6 +15,15 @@ export function keepLaidOut({ style }: HTMLElement): void {
   })
 }
 
+/** Until the next frame the browser leaves an element out of the layout, also one that is selected. */
+export function keepSkipped({ style }: HTMLElement): void {
+  style.contentVisibility = 'hidden'
+  requestAnimationFrame(() => {
+    pinSelection()
+    style.contentVisibility = ''
+  })
+}
+
 /**
  * The browser works out where a key has moved the selection when it is first asked, from the layout, and keeps that. Asked
  * just after an element may be skipped again, it would report the edge of that element.

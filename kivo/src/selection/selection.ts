@@ -10,6 +10,7 @@ import { offsetsBesideMarks } from './hiddenMarks'
 import { ImageSelection } from './imageSelection'
 import { keepAimOfClicks } from './multiClick'
 import { keepOutsideFocus } from './outsideFocus'
+import { passSources } from './passSources'
 import {
   type ImageSelectionContext,
   type ResolvedImageSelection,
@@ -62,6 +63,7 @@ export class Selection implements SelectionAccess {
     this.table = new TableRectSelection(kivo, this)
     keepDragFromMarks(kivo)
     keepAimOfClicks(kivo)
+    passSources(kivo)
     const { eventCenter, domNode } = kivo
     eventCenter.attachDOMEvent(document, 'selectionchange', () => this.followPage())
     eventCenter.attachDOMEvent(document, 'mouseup', () => this.release())
@@ -75,7 +77,6 @@ export class Selection implements SelectionAccess {
     listenFirst('keydown', (event) => {
       this.returnToText()
       if (!isStepping(event)) this.stepOverMarks()
-      if (event.shiftKey) this.stepOverSource(event)
       this.leaveImage(event)
       this.leaveLongSelection(event)
       if (MODIFIERS.has(event.key)) return
@@ -86,7 +87,6 @@ export class Selection implements SelectionAccess {
     listenFirst('keyup', (event) => {
       this.returnToText()
       if (!isStepping(event)) this.stepOverMarks()
-      this.stepOverSource(event)
     })
     // A click into a selection puts the caret there only after the button is up.
     listenFirst('click', () => {
@@ -399,21 +399,6 @@ export class Selection implements SelectionAccess {
     else this.selectText(anchor.block, from, focus.block, to)
   }
 
-  /**
-   * Nobody sees where in a hidden source a selection ends. So one that is extended sideways takes it in as a whole, and the
-   * next key leads out of it.
-   */
-  private stepOverSource({ type, key }: KeyboardEvent): void {
-    const isSideways = key === 'ArrowLeft' || key === 'ArrowRight'
-    const shown =
-      isSideways && !this.kivo.isReadOnly && !this.kivo.editor.isComposing ? this.readPage() : null
-    if (!shown || shown.isSelectionInSameBlock || !isBehindPreview(shown.focus.block)) return
-    const { anchor, focus, direction } = shown
-    const isForward = type === 'keydown' ? FORWARD.has(key) : direction === SelectionDirection.FORWARD
-    const offset = isForward ? focus.block.text.length : 0
-    if (offset !== focus.offset) this.selectText(anchor.block, anchor.offset, focus.block, offset)
-  }
-
   /** Above a heading or left of it, a click leaves the caret before hidden marks, where a letter would undo the heading. */
   private stepIntoTitle(): void {
     const shown = this.kivo.isReadOnly ? null : this.readPage()
@@ -478,10 +463,6 @@ export class Selection implements SelectionAccess {
 /** A selection that is extended letter by letter must be able to enter the marks. */
 const isStepping = ({ key, shiftKey }: KeyboardEvent): boolean =>
   shiftKey && (key === 'ArrowLeft' || key === 'ArrowRight')
-
-/** Whether the text is a source that is seen only while the caret is in it. */
-const isBehindPreview = ({ domNode }: Content): boolean =>
-  domNode.closest('.pk-html-block:not(.pk-disable-html-render), .pk-math-block, .pk-diagram-block') !== null
 
 /** Scrolling moves a selection, but does not make it another one. */
 function signatureOf(selection: ResolvedSelection | null): string {

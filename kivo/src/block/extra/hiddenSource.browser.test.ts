@@ -56,6 +56,7 @@ describe('a selection shrinks to a caret where it began, in a hidden source and 
       '```js\na->b: c\n```\n\n```sequence\na->b: c¦\n```',
       '```js\na->b: c\n```\n\n```sequence\na->b: cに¦\n```',
     ],
+    ['Shift+ArrowDown Shift+ArrowUp', 'a¦\n\n$$\nef\n$$\n\ng', 'aに¦\n\n$$\nef\n$$\n\ng'],
     ['Shift+ArrowLeft Shift+ArrowRight', 'a\n\n$$\nef\n$$\n\n¦g', 'a\n\n$$\nef\n$$\n\nに¦g'],
     [
       'Shift+ArrowRight Shift+ArrowRight Shift+ArrowLeft Shift+ArrowLeft',

@@ -1,0 +1,64 @@
+import type { Content } from '../block/base/content'
+import type { Engine, ResolvedTextSelection } from '../engine'
+import { keepSkipped } from '../page/keepLaidOut'
+import { createTextSelectionState } from './state'
+import { SelectionDirection } from './types'
+
+/**
+ * Nobody sees where in a source behind its preview a selection ends. So keys that extend one never leave it between the
+ * letters there: sideways it takes in the source as a whole, by lines it goes on behind it. It has to listen before those who
+ * prepare the page for a key.
+ */
+export function passSources(kivo: Engine): void {
+  const { eventCenter, domNode } = kivo
+  const read = ({ key }: KeyboardEvent): ResolvedTextSelection | null =>
+    key.startsWith('Arrow') && !kivo.isReadOnly && !kivo.editor.isComposing
+      ? kivo.editor.selection.getTextSelection()
+      : null
+
+  eventCenter.attachDOMEvent(
+    domNode,
+    'keydown',
+    (event: KeyboardEvent) => {
+      const selection = event.shiftKey ? read(event) : null
+      if (!selection) return
+      const isForward = event.key === 'ArrowRight' || event.key === 'ArrowDown'
+      if (isSideways(event)) endAtEdge(kivo, selection, isForward)
+      else skipSources(selection, isForward)
+    },
+    true,
+  )
+  eventCenter.attachDOMEvent(
+    domNode,
+    'keyup',
+    (event: KeyboardEvent) => {
+      const selection = isSideways(event) ? read(event) : null
+      if (selection) endAtEdge(kivo, selection, selection.direction === SelectionDirection.FORWARD)
+    },
+    true,
+  )
+}
+
+const isSideways = ({ key }: KeyboardEvent): boolean => key === 'ArrowLeft' || key === 'ArrowRight'
+
+const isBehindPreview = ({ domNode }: Content): boolean =>
+  domNode.closest('.pk-html-block:not(.pk-disable-html-render), .pk-math-block, .pk-diagram-block') !== null
+
+/** Of a selection that ends in another source than it begins in. */
+function endAtEdge({ editor }: Engine, selection: ResolvedTextSelection, isForward: boolean): void {
+  const { anchor, focus, isSelectionInSameBlock } = selection
+  if (isSelectionInSameBlock || !isBehindPreview(focus.block)) return
+  const offset = isForward ? focus.block.text.length : 0
+  if (offset !== focus.offset)
+    editor.selection.setSelection(createTextSelectionState(anchor, { block: focus.block, offset }))
+}
+
+/** The browser goes past a source that it skips, but on the way back it would enter one that is selected. */
+function skipSources({ anchor, focus }: ResolvedTextSelection, isForward: boolean): void {
+  const beside = (text: Content): Content | null =>
+    isForward ? text.nextContentInContext() : text.previousContentInContext()
+  const passed: Content[] = []
+  let next = beside(focus.block)
+  for (; next && next !== anchor.block && isBehindPreview(next); next = beside(next)) passed.push(next)
+  if (next) for (const { parent } of passed) if (parent) keepSkipped(parent.domNode)
+}
