@@ -1,8 +1,9 @@
 import type { BlockCursor, Engine, InlineRendering, SearchHighlight, TextBlock } from '../engine'
 import { hasEmojiNames } from '../utils/emoji'
 import { ImageResources } from './imageResources'
+import { joinedTokens, type ReadText } from './joinedTokens'
 import { findContentDOM, getTextContent, offsetAt, type PagePosition } from './pagePosition'
-import { parseInline, profileForBlock } from './parseInline'
+import { type BlockProfile, parseInline, profileForBlock } from './parseInline'
 import { prepareReadingLinks } from './readingLinks'
 import { type ReadingSpan, readingSpans } from './readingSpans'
 import { ReferenceDefinitionIndex } from './references'
@@ -14,14 +15,16 @@ import { typedInTokens } from './typedInTokens'
 
 /** A shorter text is read anew in less than a millisecond. */
 const LONG = 20_000
+/** A text that ends with so many characters of another one has probably come from there. */
+const SAME_END = 1000
 
 /** The tokens of a text, with what they depend on. */
-interface ParsedText {
-  readonly text: string
+interface ParsedText extends ReadText {
   readonly labels: InlineLabels
   readonly view: number | undefined
-  readonly tokens: InlineToken[]
 }
+
+const nothing = (): ReadText => ({ text: '', tokens: [] })
 
 /** Shows the inline Markdown of texts as what it means, and knows what their references and images stand for. */
 export class InlineEngine implements InlineRendering {
@@ -29,6 +32,8 @@ export class InlineEngine implements InlineRendering {
   labels: InlineLabels = new Map()
   private readonly definitions = new ReferenceDefinitionIndex()
   private readonly parsed = new WeakMap<TextBlock, ParsedText>()
+  /** The blocks whose long texts were read last. */
+  private longBlocks: readonly WeakRef<TextBlock>[] = []
   private views = new WeakMap<Element, TextView>()
   /** While the user types, the page edits the drawn texts by itself. */
   private readonly pageEdits = new MutationObserver((edits) => this.noticePageEdits(edits))
@@ -50,7 +55,7 @@ export class InlineEngine implements InlineRendering {
     if (!domNode || content.isComposed) return
     const { options, isReadOnly, i18n, editor } = this.kivo
     const references = this.collectReferenceDefinitions()
-    this.followTyping(content)
+    this.followChange(content)
     const tokens = this.tokensOf(content)
 
     this.draw(domNode, () =>
@@ -86,26 +91,59 @@ export class InlineEngine implements InlineRendering {
 
   /** The inline Markdown of a text. It is shared, so never write to it, and good until the text changes. */
   tokensOf(content: TextBlock): readonly InlineToken[] {
-    const { text, blockName } = content
-    const { labels } = this
-    const view = this.kivo.editor.scrollPage?.viewRevision
-    const known = this.parsed.get(content)
-    if (known?.text === text && known.labels === labels && known.view === view) return known.tokens
-    const tokens = parseInline(text, {
-      profile: profileForBlock(blockName),
-      labels,
-      options: this.kivo.options,
-    })
-    this.parsed.set(content, { text, labels, view, tokens })
+    const known = this.knownOf(content)
+    if (known?.text === content.text) return known.tokens
+    const tokens = this.read(content.text, profileForBlock(content.blockName))
+    this.remember(content, tokens)
     return tokens
   }
 
-  /** Brings the tokens of a long text in line with what was typed, if that is sure to change nothing else. */
-  private followTyping(content: TextBlock): void {
+  /** Brings the tokens of a long text in line with what has changed, if that is sure to change nothing else. */
+  private followChange(content: TextBlock): void {
     const { text } = content
-    const known = text.length < LONG ? undefined : this.parsed.get(content)
-    const tokens = known && known.text !== text ? typedInTokens(known.tokens, known.text, text) : null
-    if (known && tokens) this.parsed.set(content, { ...known, text, tokens })
+    const known = this.knownOf(content)
+    if (text.length < LONG || known?.text === text) return
+    const typed = known && typedInTokens(known.tokens, known.text, text)
+    const source = typed ? undefined : this.sourceOfEnd(content)
+    const tail = source && this.knownOf(source)
+    const read = (part: string): InlineToken[] => this.read(part, 'inline')
+    const tokens = typed ?? joinedTokens(text, known ?? nothing(), tail ?? nothing(), read)
+    if (!tokens) return
+    this.remember(content, tokens)
+    if (source && tail) this.remember(source, tail.tokens, tail.text.slice(0, tail.tokens.at(-1)?.range.end))
+  }
+
+  /** A block that has lost the end of its text to another one: when a text is split, or joined to the one before it. */
+  private sourceOfEnd(content: TextBlock): TextBlock | undefined {
+    const end = content.text.slice(-SAME_END)
+    return this.longBlocks
+      .map((block) => block.deref())
+      .find((block) => {
+        const known = block && this.knownOf(block)
+        const isFree = block !== content && (known?.text !== block?.text || !block?.outMostBlock)
+        return isFree && known?.text.endsWith(end)
+      })
+  }
+
+  private read(text: string, profile: BlockProfile): InlineToken[] {
+    return parseInline(text, { profile, labels: this.labels, options: this.kivo.options })
+  }
+
+  private remember(content: TextBlock, tokens: InlineToken[], text = content.text): void {
+    this.parsed.set(content, { text, labels: this.labels, view: this.view, tokens })
+    if (text.length < LONG) return
+    const others = this.longBlocks.filter((block) => block.deref() !== content)
+    this.longBlocks = [new WeakRef(content), ...others].slice(0, 3)
+  }
+
+  /** What was read of a block last, if it would still be read in the same way. */
+  private knownOf(content: TextBlock): ParsedText | undefined {
+    const known = this.parsed.get(content)
+    return known?.labels === this.labels && known.view === this.view ? known : undefined
+  }
+
+  private get view(): number | undefined {
+    return this.kivo.editor.scrollPage?.viewRevision
   }
 
   drawnTokensOf(content: TextBlock): readonly InlineToken[] {

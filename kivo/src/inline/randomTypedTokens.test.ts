@@ -2,6 +2,7 @@ import { expect } from 'vitest'
 import { DEFAULT_FEATURES } from '../config/options'
 import { foreignProse } from '../testing/foreignText'
 import { testRandomly } from '../testing/randomTest'
+import { joinedTokens } from './joinedTokens'
 import { parseInline } from './parseInline'
 import { typedInTokens } from './typedInTokens'
 
@@ -18,9 +19,15 @@ const SPOILT =
   '[a](u "t" b )|<a 1 >|{+ +}|{+ b +}|  b # a|# a # b |$a b$|^a b^|b [a]: u|--b-|www.a b|^中 文^|中：**a**|==http://x.de/中==文**,中 b**'.split(
     '|',
   )
+/** Between them, a text can be parted. */
+const PARTS =
+  '**a**|**b**|*c*|_d_|**e *f* g**|~~h~~|i| |\n|  \n|\\\n|`j`|[k](l)|[a]|m, n|$o$|:smile:|&amp;|<br>|x@y.de|http://x.de/p|<http://q>|中：|**中：**'.split(
+    '|',
+  )
 const TYPED = [...'aäz 1,.中。：ไ\u3000*_\n', '  ', 'and ', 'b c']
 
-testRandomly('What is typed in a text is read as in a new one', [1, 2, 3, 4, 5, 6, 7, 8], async (seed) => {
+/** What a seed chooses: the syntax that is on, and texts. */
+async function choicesOf(seed: number) {
   let state = seed
   const random = (): number => {
     state = (state * 48271) % 0x7fffffff
@@ -37,9 +44,15 @@ testRandomly('What is typed in a text is read as in a new one', [1, 2, 3, 4, 5, 
   const foreign = (): string => one(lines)
   const made = (): string =>
     Array.from({ length: below(15) }, () => one(random() < 0.4 ? MARKS : WORDS)).join('')
+  const text = (): string =>
+    one([foreign, made, () => one(SPOILT), () => `${made()} ${one(SPOILT)}${made()}`])()
+  return { random, below, one, settings, text }
+}
 
+testRandomly('What is typed in a text is read as in a new one', [1, 2, 3, 4, 5, 6, 7, 8], async (seed) => {
+  const { random, below, one, settings, text: anyText } = await choicesOf(seed)
   for (let count = 0; count < 100; count++) {
-    let text = one([foreign, made, () => one(SPOILT), () => `${made()} ${one(SPOILT)}${made()}`])()
+    let text = anyText()
     let tokens = parseInline(text, settings)
     for (let step = 0; step < 10; step++) {
       const start = below(text.length + 1)
@@ -54,3 +67,36 @@ testRandomly('What is typed in a text is read as in a new one', [1, 2, 3, 4, 5, 
     }
   }
 })
+
+testRandomly(
+  'Texts that are split or joined are read as new ones',
+  [1, 2, 3, 4, 5, 6, 7, 8],
+  async (seed) => {
+    const { random, below, one, settings, text } = await choicesOf(seed)
+    const read = (source: string) => ({ text: source, tokens: source ? parseInline(source, settings) : [] })
+    const part = (source: string) => parseInline(source, { ...settings, profile: 'inline' })
+    const withFormats = (): string =>
+      Array.from({ length: 1 + below(20) }, () => (random() < 0.04 ? text() : one(PARTS))).join(
+        one([' ', ' ', ' ', '']),
+      )
+
+    for (let count = 0; count < 100; count++) {
+      const [first, second] = [withFormats(), withFormats()]
+      const whole = first + one(['', '', ' ', 'a', '**']) + second
+      const place = below(whole.length + 1)
+      const marks = one(['', '', '**', '*'])
+      for (const [joined, head, tail] of [
+        [whole, read(first), read(second)],
+        [whole.slice(0, place) + marks, read(whole), read('')],
+        [marks + whole.slice(place), read(''), read(whole)],
+      ] as const) {
+        const tokens = joinedTokens(joined, head, tail, part)
+        const message = JSON.stringify({ joined, head: head.text, tail: tail.text })
+        if (!tokens) continue
+        expect(tokens, message).toEqual(parseInline(joined, settings))
+        const left = read(tail.text.slice(0, tail.tokens.at(-1)?.range.end ?? 0))
+        expect(tail.tokens, message).toEqual(left.tokens)
+      }
+    }
+  },
+)

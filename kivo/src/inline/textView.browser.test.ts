@@ -5,6 +5,7 @@ import { resolveEndpoint } from '../selection/dom'
 import { frames } from '../testing/mouse'
 import { TestPage } from '../testing/press'
 import { getNodeAndOffset } from './pagePosition'
+import { parseInline } from './parseInline'
 
 let page: TestPage
 afterEach(() => page.close())
@@ -61,6 +62,21 @@ test('the caret crosses a seam as it does any line, and what is typed there stan
   expect(caret()).toBe(seam + 1)
   await page.press('Backspace "y" Shift+Enter')
   expect(content.text).toBe(`${POEM.slice(0, seam - 1)}xy\n${POEM.slice(seam)}`)
+  page.expectAllCanBeUndone()
+})
+
+test.each([
+  ['in a format', 22_504],
+  ['behind a format', 22_508],
+])('a long text that is split %s, typed in and joined is read as a new one', async (_, place) => {
+  const { content } = openLong(repeat(5000, (index) => `**${index + 1000}** `).trimEnd())
+  const { editor } = page.kivo
+  content.setCursor(place, place, true)
+  for (const keys of ['Enter', '"x y" ArrowUp "z"', 'ArrowDown Home Backspace', '"a" Enter', 'Backspace']) {
+    await page.press(keys)
+    for (let text = editor.scrollPage?.firstContentInDescendant(); text; text = text.nextContentInContext())
+      expect(editor.inlineEngine.tokensOf(text), keys).toEqual(parseInline(text.text))
+  }
   page.expectAllCanBeUndone()
 })
 

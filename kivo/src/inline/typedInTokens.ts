@@ -84,7 +84,7 @@ function changeIn(tokens: InlineToken[], change: Change): InlineToken[] | null {
     if (!children || !isFormatToken(token)) return null
     typed = { ...token, raw, range: changed, children }
   }
-  move(tokens, index + 1, distance)
+  moveTokens(tokens, index + 1, distance)
   tokens[index] = typed
   return tokens
 }
@@ -102,7 +102,7 @@ function isAmidText({ range: whole }: TextToken, { before, text, range, end }: C
 }
 
 /** Moves the tokens from one on, with all that they hold. */
-function move(tokens: readonly InlineToken[], first: number, distance: number): void {
+export function moveTokens(tokens: readonly InlineToken[], first: number, distance: number): void {
   const waiting: InlineToken[] = []
   for (let index = first; index < tokens.length; index++)
     for (let token = tokens[index]; token; token = waiting.pop()) {

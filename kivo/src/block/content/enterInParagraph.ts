@@ -71,7 +71,6 @@ function splitItem(content: ParagraphContent, item: Block): void {
   const { head, tail } = content.textAround(rangeOf(cursor))
   rememberSplit(content, head, tail)
   content.text = head
-  content.update()
   const next = item.parent?.insertAfter(newItem(item, [{ ...emptyStates.paragraph, text: tail }]), item)
   const below = next?.firstContentInDescendant()
   below?.setCursor(0, 0, true)

@@ -188,7 +188,9 @@ export abstract class Format extends Content {
       this.forgetComposition()
       this.text = getTextContent(this.domNode)
     }
-    this.update()
+    // One that has left the document is drawn when it comes back.
+    if (this.outMostBlock) this.update()
+    else this.showPlain()
   }
 
   /** Wherever the caret is put, the syntax around it is shown. */

@@ -22,7 +22,6 @@ export function splitToParagraph(
   content.text = head
   const paragraph = createBlock(kivo, { ...emptyStates.paragraph, text: tail })
   block.parent?.insertAfter(paragraph, block)
-  content.update()
   paragraph.content?.setCursor(0, 0, true)
   return paragraph.content
 }

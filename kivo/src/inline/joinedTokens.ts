@@ -1,0 +1,104 @@
+import { countBefore } from 'primitives'
+import { markCharacters } from '../config/inlineFormats'
+import { commonEnd, commonStart } from '../utils/textDiff'
+import { type InlineToken, isBreakTag, isFormatToken } from './token'
+import { moveTokens } from './typedInTokens'
+
+/** A text with its tokens. */
+export interface ReadText {
+  readonly text: string
+  readonly tokens: InlineToken[]
+}
+
+/** No heading, definition or the like starts so. */
+const PLAIN_START = /^ ?\*{0,2}[\p{L}\d]/u
+/** What is text because it has found no end, and may find one in what comes behind it. */
+const OPENER = new RegExp(`[\\\\\`<[{$^${markCharacters()}]`)
+/** These are read in one go, up to their end. */
+const WHOLE: ReadonlySet<InlineToken['type']> = new Set([
+  'inline_code',
+  'inline_math',
+  'emoji',
+  'auto_link',
+  'html_escape',
+  'soft_line_break',
+  'hard_line_break',
+])
+
+/**
+ * The tokens of a text that starts as `head` does and ends as `tail` does, as after a long one was split or two were joined:
+ * only what stands between is read. The parts meet behind a format and before a blank, with nothing left open, so that each
+ * means by itself what it means in the text. Null when that is not sure. Otherwise the tokens that the text shares with the
+ * other two are theirs no longer: `tail` keeps those before them, and `head` none.
+ */
+export function joinedTokens(
+  text: string,
+  head: ReadText,
+  tail: ReadText,
+  read: (part: string) => InlineToken[],
+): InlineToken[] | null {
+  const kept = countAtStart(head, text)
+  const start = head.tokens[kept - 1]?.range.end ?? 0
+  const left = countBeforeEnd(tail, text, text.length - start)
+  const distance = text.length - tail.text.length
+  const end = (tail.tokens[left]?.range.start ?? tail.text.length) + distance
+  const isSure =
+    end - start < text.length / 2 &&
+    PLAIN_START.test(text) &&
+    tail.tokens[0]?.type !== 'header' &&
+    !isOpen(head.tokens, kept) &&
+    !isOpen(tail.tokens, left)
+  if (!isSure) return null
+
+  const between = read(text.slice(start, end))
+  const lastBetween = between.at(-1)
+  const isLastPart = left >= tail.tokens.length
+  if (!isLastPart && (isOpen(between) || (lastBetween && !isFormatToken(lastBetween)))) return null
+  const { tokens } = head
+  tokens.length = kept
+  for (const [part, moved] of [
+    [between, start],
+    [tail.tokens.splice(left), distance],
+  ] as const) {
+    moveTokens(part, 0, moved)
+    for (const token of part) {
+      token.parent = tokens
+      tokens.push(token)
+    }
+  }
+  return tokens
+}
+
+/** How many tokens a text has up to the last place where it can be parted, as far as another one starts in the same way. */
+function countAtStart({ text, tokens }: ReadText, other: string): number {
+  const common = commonStart(text, other, Math.min(text.length, other.length))
+  let count = countBefore(tokens, ({ range }) => range.end < common)
+  while (count > 0 && !endsPart(text, tokens[count - 1])) count--
+  return count
+}
+
+/** How many it has up to the first such place, as far as the other one ends in the same way, in `room` characters at most. */
+function countBeforeEnd({ text, tokens }: ReadText, other: string, room: number): number {
+  const common = text.length - commonEnd(text, other, Math.min(text.length, room))
+  let count = countBefore(tokens, ({ range }) => range.start < common) + 1
+  while (count < tokens.length && !endsPart(text, tokens[count - 1])) count++
+  return count
+}
+
+const endsPart = (text: string, token: InlineToken | undefined): boolean =>
+  token !== undefined && isFormatToken(token) && text[token.range.end] === ' '
+
+/** Whether something that begins in the first `count` tokens may end behind them. */
+function isOpen(tokens: readonly InlineToken[], count = tokens.length): boolean {
+  for (let index = 0; index < count; index++) {
+    const token = tokens[index]
+    if (token && mayGoOn(token)) return true
+  }
+  return false
+}
+
+function mayGoOn(token: InlineToken): boolean {
+  if (token.type === 'text' || token.type === 'auto_link_extension') return OPENER.test(token.raw)
+  if (isFormatToken(token) || token.type === 'link') return isOpen(token.children)
+  return !WHOLE.has(token.type) && !isBreakTag(token)
+}
