@@ -184,6 +184,8 @@ export interface InlineRendering {
   readonly labels: InlineLabels
   readonly images: ImageUploads
   patch(content: TextBlock, cursor?: BlockCursor | null, highlights?: readonly SearchHighlight[]): void
+  /** Draws what the window shows of a long text after a jump. */
+  showWindow(content: TextBlock): void
   collectReferenceDefinitions(): InlineLabels
   /** The text of a block as it stands in the page, with what that has written there by itself. */
   shownTextOf(content: TextBlock): string

@@ -76,6 +76,11 @@ export class InlineEngine implements InlineRendering {
     )
   }
 
+  /** Draws what the window shows of a long text after a jump. */
+  showWindow({ domNode }: TextBlock): void {
+    if (domNode) this.views.get(domNode)?.showWindow()
+  }
+
   /** The text of a block as it stands in the page, with what that has written there by itself. */
   shownTextOf({ domNode }: TextBlock): string {
     this.noticePageEdits(this.pageEdits.takeRecords())

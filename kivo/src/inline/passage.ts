@@ -27,6 +27,9 @@ export class Passage {
   /** Or right beside it. What the browser lays out reaches much further, and each format there costs time at each key. */
   isInWindow: boolean
 
+  /** It is not drawn although it is in the window or beside it. */
+  private isSpared = false
+
   /** `isNear` tells whether the browser lays it out. */
   constructor(
     public stretch: Stretch,
@@ -53,16 +56,41 @@ export class Passage {
     if (!isPointedAt(this.stretch, drawing)) this.draw(drawing)
   }
 
+  get isDrawn(): boolean {
+    return this.view !== null
+  }
+
+  /** While the user types beside it, the browser gets less of it to walk through: its source, in the height that it has. */
+  spare(height: number): void {
+    this.isSpared = true
+    this.view = null
+    this.setHeight(`${height}px`)
+  }
+
+  endSparing(): void {
+    this.isSpared = false
+  }
+
+  /** An empty one is that of what stands there. */
+  setHeight(height: string): void {
+    const { style } = this.element
+    if (style.height === height) return
+    style.height = height
+    style.overflowClipMargin = height && '0px'
+  }
+
   /** Returns whether its lines may have changed. */
   draw(drawing: Drawing): boolean {
     const { start, end, tokens } = this.stretch
     const { text } = drawing.settings
     const isLast = end === text.length
     const isPointed = isPointedAt(this.stretch, drawing)
-    if (this.isInWindow || isPointed || (this.isNear && this.view)) {
+    if (isPointed) this.isSpared = false
+    if (isPointed || (!this.isSpared && (this.isInWindow || (this.isNear && this.view)))) {
       const isPlain = !isPointed && drawing.matchesIn(this.stretch).length === 0
       if (isPlain && this.view?.shows(tokens, drawing, !isLast)) return false
       this.view ??= new InlineView(this.element)
+      this.setHeight('')
       this.plain = null
       this.isChanged = false
       this.view.draw(tokens, drawing, !isLast)
@@ -70,6 +98,7 @@ export class Passage {
     }
     const source = text.slice(start, end)
     if (this.plain === source) return false
+    if (this.plain !== null) this.setHeight('')
     this.view = null
     this.plain = source
     this.isChanged = false
@@ -90,6 +119,6 @@ const linesOf = (source: string): number =>
   source.split(/\n|<br/).reduce((sum, { length }) => sum + Math.max(1, Math.ceil(length / LINE)), 0)
 
 /** Whether the caret, or the search match to which the page is scrolled, stands in a stretch of the text. */
-const isPointedAt = ({ start, end }: Stretch, { settings }: Drawing): boolean =>
+export const isPointedAt = ({ start, end }: Stretch, { settings }: Drawing): boolean =>
   settings.caret.some((offset) => start <= offset && offset <= end) ||
   settings.highlights.some((match) => match.active && match.start < end && start < match.end)

@@ -229,3 +229,18 @@ test('passages of formats meet without a trace, however often the window has bec
   await frames()
   expect(new Set(indentsOf(content))).toEqual(new Set([0]))
 })
+
+test('while the user types, formats beside the window are not drawn, and nothing moves for it', async () => {
+  const { content } = openLong(repeat(5000, (index) => `**${(index * 7919) % 1000}** `).trimEnd())
+  const { domNode } = content
+  const areDrawn = (): boolean[] =>
+    [...domNode.querySelectorAll('.pk-passage')].map((passage) => passage.querySelector('strong') !== null)
+  for (const _ of [1, 2, 3]) await frames()
+  const [drawn, { height }] = [areDrawn(), domNode.getBoundingClientRect()]
+  await page.press('"x"')
+  const left = areDrawn()
+  expect(left.filter(Boolean).length).toBeLessThan(drawn.filter(Boolean).length)
+  expect(domNode.getBoundingClientRect().height).toBe(height)
+  domNode.querySelectorAll('.pk-passage')[left.indexOf(false)]?.scrollIntoView()
+  await expect.poll(() => areDrawn()[left.indexOf(false)]).toBe(true)
+})

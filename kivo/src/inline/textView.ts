@@ -5,7 +5,7 @@ import { InlineView } from './inlineView'
 import { keepSelection } from './keepSelection'
 import { lineToMove } from './lineEnds'
 import { getTextContent, offsetAt, type PagePosition } from './pagePosition'
-import { Passage } from './passage'
+import { isPointedAt, Passage } from './passage'
 import { arrangePassages, isBundle } from './passageBundles'
 import { Drawing, type DrawingSettings } from './renderer/drawing'
 import { type InlineToken, isBreakTag } from './token'
@@ -14,6 +14,9 @@ import { type InlineToken, isBreakTag } from './token'
 const FIRST = 6000
 /** Where passages are drawn and have to meet without a trace: nearly as far as a page key leads. */
 const AROUND_WINDOW = { rootMargin: '75% 0px', scrollMargin: '75% 0px' }
+/** While the user types, only what a turn of the wheel can bring into the window has to be drawn, in heights of the window. */
+const WHILE_TYPING = 0.3
+const BESIDE_WINDOW = { rootMargin: '20% 0px', scrollMargin: '20% 0px' }
 
 /**
  * The inline view of a text. A long one stands in passages, since the browser lays out and walks through all of a block at
@@ -29,6 +32,10 @@ export class TextView {
   /** Passages that may no longer end where a line does. */
   private readonly unfit = new Set<Passage>()
   private willFit = false
+  /** Tells when the window comes near one of those that are spared. */
+  private besideWindow: IntersectionObserver | null = null
+  /** More has been drawn than what typing needs. */
+  private canSpare = true
   /** The page has added or removed passages by itself. */
   private isRearranged = false
 
@@ -149,6 +156,7 @@ export class TextView {
     this.passages = passages
     this.isRearranged = false
     const draw = (): void => {
+      if (this.canSpare) this.sparePassages(drawing)
       this.drawParts(drawing)
       if (!areInPlace) arrangePassages(this.element, passages)
     }
@@ -160,6 +168,41 @@ export class TextView {
     for (const passage of this.passages) if (passage.draw(drawing)) this.fitSoon(passage)
   }
 
+  /** Each format near the caret costs the browser time at each key, also those that are out of sight. */
+  private sparePassages(drawing: Drawing): void {
+    this.canSpare = false
+    const spared = this.passages
+      .filter((passage) => passage.isDrawn && !isPointedAt(passage.stretch, drawing))
+      .map((passage) => ({ passage, box: passage.element.getBoundingClientRect() }))
+      .filter(
+        ({ box }) => box.bottom < -WHILE_TYPING * innerHeight || box.top > (1 + WHILE_TYPING) * innerHeight,
+      )
+    if (spared.length === 0) return
+    this.besideWindow ??= new IntersectionObserver((entries) => {
+      if (entries.some(({ isIntersecting }) => isIntersecting)) this.showWindow()
+    }, BESIDE_WINDOW)
+    for (const { passage, box } of spared) {
+      passage.spare(box.height)
+      this.besideWindow.observe(passage.element)
+    }
+  }
+
+  /** Draws what was spared while the user typed, as the window moves. */
+  showWindow(): void {
+    const { drawing, besideWindow } = this
+    if (!besideWindow || !drawing) return
+    besideWindow.disconnect()
+    this.besideWindow = null
+    this.canSpare = true
+    this.drawLate(() => {
+      for (const passage of this.passages) {
+        passage.endSparing()
+        passage.move(drawing)
+      }
+    })
+    for (const passage of this.passages) this.fitSoon(passage)
+  }
+
   private watch(): void {
     if (this.inWindow) return
     const follow = (target: EventTarget | null, change: (passage: Passage) => void): void => {
@@ -167,6 +210,7 @@ export class TextView {
       const { drawing } = this
       if (!passage || !drawing) return
       change(passage)
+      this.canSpare = true
       this.drawLate(() => passage.move(drawing))
       this.fitSoon(passage)
     }
@@ -176,8 +220,15 @@ export class TextView {
           passage.isInWindow = isIntersecting
         })
     }, AROUND_WINDOW)
+    let { clientWidth } = this.element
     new ResizeObserver(() => {
       for (const passage of this.passages) this.fitSoon(passage)
+      if (clientWidth === this.element.clientWidth) return
+      clientWidth = this.element.clientWidth
+      requestAnimationFrame(() => {
+        for (const passage of this.passages) passage.setHeight('')
+        this.showWindow()
+      })
     }).observe(this.element)
     this.element.addEventListener('contentvisibilityautostatechange', (event) => {
       if (event instanceof ContentVisibilityAutoStateChangeEvent)
@@ -206,6 +257,7 @@ export class TextView {
       const [passage, next] = [this.passages[index - 1], this.passages[index]]
       const { drawing } = this
       if (!drawing || !passage?.isInWindow || !next?.isInWindow) continue
+      if (!passage.isDrawn || !next.isDrawn) continue
       if (!(unfit.has(passage) || unfit.has(next)) || endsLine(passage.stretch, drawing)) continue
       const { start } = passage.stretch
       const line = lineToMove(passage.element, next.element, (place) =>

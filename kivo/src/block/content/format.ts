@@ -203,6 +203,10 @@ export abstract class Format extends Content {
     else this.showPlain()
   }
 
+  override showWindow(): void {
+    if (this.hasElement) this.kivo.editor.inlineEngine.showWindow(this)
+  }
+
   protected override render(cursor?: BlockCursor | null, highlights?: readonly SearchHighlight[]): void {
     this.kivo.editor.inlineEngine.patch(this, cursor, highlights)
   }
