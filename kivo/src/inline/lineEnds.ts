@@ -4,8 +4,6 @@ import { getNodeAndOffset, getTextContent } from './pagePosition'
 /** How many characters at the end of a passage may hold its last line, or that and some before it. */
 const LAST_LINE = 200
 const LAST_LINES = 1000
-/** How many characters at the end hold something that is seen. */
-const LAST_WORD = 20
 /** How long a word may be that is tried in the line before. */
 const WORD = 200
 
@@ -28,7 +26,7 @@ export function lineToMove(
   const source = getTextContent(passage)
   const from = Math.max(0, source.length - LAST_LINES)
   const firstWord = lineOf(rectsIn(next, 0, firstWordEnd(getTextContent(next))), 'first')
-  const end = rectsIn(passage, Math.max(0, source.length - LAST_WORD), source.length).at(-1)
+  const end = endOf(passage)
   if (!end || !firstWord) return null
   const { width: room, left, bottom } = passage.getBoundingClientRect()
   const shown = [end.left - left, end.right - left, bottom - end.bottom, firstWord.width, room].join()
@@ -51,6 +49,17 @@ export function lineToMove(
     wordStart = place
   }
   return from === 0 ? 0 : null
+}
+
+/** The last that is seen of a passage. */
+function endOf({ lastChild }: HTMLElement): DOMRect | undefined {
+  const range = document.createRange()
+  for (let node = lastChild; node; node = node.previousSibling) {
+    range.selectNode(node)
+    const seen = [...range.getClientRects()].findLast(({ width }) => width > 0)
+    if (seen) return seen
+  }
+  return undefined
 }
 
 /** The browser takes its time over each format that it is asked about. */
