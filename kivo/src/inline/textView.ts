@@ -220,11 +220,12 @@ export class TextView {
           passage.isInWindow = isIntersecting
         })
     }, AROUND_WINDOW)
-    let { clientWidth } = this.element
-    new ResizeObserver(() => {
+    let width = 0
+    new ResizeObserver(([entry]) => {
       for (const passage of this.passages) this.fitSoon(passage)
-      if (clientWidth === this.element.clientWidth) return
-      clientWidth = this.element.clientWidth
+      const before = width
+      width = entry?.contentRect.width ?? 0
+      if (before === 0 || width === before) return
       requestAnimationFrame(() => {
         for (const passage of this.passages) passage.setHeight('')
         this.showWindow()
