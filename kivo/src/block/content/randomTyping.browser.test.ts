@@ -106,8 +106,10 @@ async function expectStoredAsTyped({ place, line, slip, road, isComposed }: Type
   const page = new TestPage(place.replace('@', () => `${head}¦${tail}`))
   try {
     await typeText(typed.slice(0, slip.at), isComposed)
-    // Between marks that were there, Backspace takes those along, and behind an image it selects that.
-    if (slip.signs && isAtEnd && !typed.includes('![')) {
+    // Between marks that were there, Backspace takes those along, and behind an image it selects that. A mark and a blank
+    // make a list or a quote, and Backspace makes them a paragraph without the mark.
+    const makesBlock = /^(?:[*+>-]|\d+[.)]) /.test(head + typed.slice(0, slip.at) + slip.signs)
+    if (slip.signs && isAtEnd && !typed.includes('![') && !makesBlock) {
       await typeText(slip.signs)
       await userEvent.keyboard('{Backspace}'.repeat(slip.signs.length))
     }
