@@ -9,7 +9,7 @@ import {
   openBundle,
   type SizedGroup,
 } from '../page/groupBundles'
-import { keepLaidOut } from '../page/keepLaidOut'
+import { isLeftOut, keepLaidOut } from '../page/keepLaidOut'
 import type { BlockState } from '../state/blockState'
 import { estimateHeight } from './estimatedHeight'
 
@@ -212,10 +212,6 @@ export class BlockGroups {
     else openBundle(bundle)
   }
 }
-
-/** Whether the browser lays out nothing of a group, be it one that was drawn before it came near. */
-const isLeftOut = ({ firstElementChild }: Element): boolean =>
-  firstElementChild?.checkVisibility({ contentVisibilityAuto: true }) === false
 
 function createGroup(estimatedSize: string): HTMLElement {
   const group = document.createElement('div')

@@ -56,6 +56,14 @@ export class Passage {
     if (!isPointedAt(this.stretch, drawing)) this.draw(drawing)
   }
 
+  /** It is in the window, which the browser has yet to report. */
+  show(drawing: Drawing): void {
+    this.isNear = true
+    this.isInWindow = true
+    this.isSpared = false
+    this.draw(drawing)
+  }
+
   get isDrawn(): boolean {
     return this.view !== null
   }

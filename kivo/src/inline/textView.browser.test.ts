@@ -244,3 +244,22 @@ test('while the user types, formats beside the window are not drawn, and nothing
   domNode.querySelectorAll('.pk-passage')[left.indexOf(false)]?.scrollIntoView()
   await expect.poll(() => areDrawn()[left.indexOf(false)]).toBe(true)
 })
+
+test('after a jump into a long text, no source is seen in the window while the drawn lines take less room', async () => {
+  const link = (index: number): string =>
+    `[**${index}**](https://example.org/an/address/that/is/much/longer/${index}) `
+  const { domNode } = openLong(repeat(6000, link).trimEnd()).content
+  const plainInWindow = (): Element[] =>
+    [...domNode.querySelectorAll('.pk-passage')].filter((passage) => {
+      const { top, bottom } = passage.getBoundingClientRect()
+      return bottom > 0 && top < innerHeight && !passage.querySelector('strong')
+    })
+  for (const part of [0.2, 0.4, 0.6, 0.8]) {
+    scrollTo(0, part * document.documentElement.scrollHeight)
+    await frames(2)
+    for (const _ of [1, 2, 3]) {
+      await frames(1)
+      expect(plainInWindow()).toEqual([])
+    }
+  }
+})

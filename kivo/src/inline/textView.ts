@@ -1,5 +1,7 @@
 import { countBefore } from 'primitives'
 import type { TextBlock } from '../engine'
+import { childrenOf, inWindow } from '../page/groupBundles'
+import { isLeftOut, keepLaidOut } from '../page/keepLaidOut'
 import { canEndAt, divideText, followPlaces, partBetween, type Stretch } from './divideText'
 import { InlineView } from './inlineView'
 import { keepSelection } from './keepSelection'
@@ -187,8 +189,45 @@ export class TextView {
     }
   }
 
-  /** Draws what was spared while the user typed, as the window moves. */
+  /** Draws what the window shows. After a jump the browser reports that some frames too late. */
   showWindow(): void {
+    if (this.passages.length === 0) return
+    this.endSparing()
+    this.drawWindow()
+  }
+
+  /** What is drawn is higher or lower than its source, which may bring more into the window. */
+  private drawWindow(): void {
+    const { drawing } = this
+    if (!drawing) return
+    for (let plain = this.plainInWindow(drawing); plain.length > 0; plain = this.plainInWindow(drawing)) {
+      this.canSpare = true
+      this.drawLate(() => {
+        for (const passage of plain) {
+          keepLaidOut(passage.element)
+          passage.show(drawing)
+        }
+      })
+      for (const passage of plain) {
+        this.fitSoon(passage)
+        // It may be gone again before the browser has seen it there, and is to be reported in any case.
+        this.inWindow?.unobserve(passage.element)
+        this.inWindow?.observe(passage.element)
+      }
+    }
+  }
+
+  private plainInWindow(drawing: Drawing): Passage[] {
+    const bundles = inWindow(childrenOf(this.element), 0)
+    for (const bundle of bundles) if (isLeftOut(bundle)) keepLaidOut(bundle)
+    const seen = new Set(bundles.flatMap((bundle) => inWindow(childrenOf(bundle), 0)))
+    return this.passages.filter(
+      ({ element, isDrawn, stretch }) => !isDrawn && seen.has(element) && !isPointedAt(stretch, drawing),
+    )
+  }
+
+  /** Draws what was spared while the user typed, as the window moves. */
+  private endSparing(): void {
     const { drawing, besideWindow } = this
     if (!besideWindow || !drawing) return
     besideWindow.disconnect()
@@ -219,6 +258,7 @@ export class TextView {
         follow(target, (passage) => {
           passage.isInWindow = isIntersecting
         })
+      if (entries.some(({ isIntersecting }) => isIntersecting)) this.drawWindow()
     }, AROUND_WINDOW)
     let width = 0
     new ResizeObserver(([entry]) => {

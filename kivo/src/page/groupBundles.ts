@@ -99,7 +99,7 @@ export function inWindow(elements: readonly HTMLElement[], margin: number): HTML
   return found
 }
 
-const childrenOf = ({ children }: Element): HTMLElement[] =>
+export const childrenOf = ({ children }: Element): HTMLElement[] =>
   [...children].filter((child) => child instanceof HTMLElement)
 
 const bundlesOf = (root: Element): HTMLElement[] =>

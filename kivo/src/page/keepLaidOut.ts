@@ -3,6 +3,10 @@ let pinnedInFrame = 0
 export const isSkippable = (node: Node | null | undefined): node is HTMLElement =>
   node instanceof HTMLElement && node.style.contentVisibility === 'auto'
 
+/** Whether the browser lays out nothing of what an element holds, be it drawn before it came near. */
+export const isLeftOut = ({ firstElementChild }: Element): boolean =>
+  firstElementChild?.checkVisibility({ contentVisibilityAuto: true }) === false
+
 /** Until the next frame the browser may leave an element out of the layout that the user types in already. */
 export function keepLaidOut({ style }: HTMLElement): void {
   style.contentVisibility = 'visible'
