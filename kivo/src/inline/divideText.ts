@@ -99,7 +99,9 @@ class Division {
     const part = this.tokens.length === 0 ? known.get(start)?.stretch : undefined
     const end = part ? start + part.end - part.start : start
     if (!part || !(known.has(end) || end === text.length)) return 0
-    if (!part.tokens.every((token, place) => token === tokens[index + place])) return 0
+    // At each key nearly all tokens of the text are compared.
+    for (let place = 0; place < part.tokens.length; place++)
+      if (part.tokens[place] !== tokens[index + place]) return 0
     this.stretches.push({ start, end, tokens: part.tokens })
     this.start = end
     return part.tokens.length
