@@ -84,6 +84,8 @@ export class Passage {
     const { style } = this.element
     if (style.height === height) return
     style.height = height
+    // Also in a frame in which the browser may not skip it.
+    style.overflow = height && 'clip'
     style.overflowClipMargin = height && '0px'
   }
 

@@ -245,21 +245,43 @@ test('while the user types, formats beside the window are not drawn, and nothing
   await expect.poll(() => areDrawn()[left.indexOf(false)]).toBe(true)
 })
 
-test('after a jump into a long text, no source is seen in the window while the drawn lines take less room', async () => {
-  const link = (index: number): string =>
-    `[**${index}**](https://example.org/an/address/that/is/much/longer/${index}) `
-  const { domNode } = openLong(repeat(6000, link).trimEnd()).content
-  const plainInWindow = (): Element[] =>
-    [...domNode.querySelectorAll('.pk-passage')].filter((passage) => {
-      const { top, bottom } = passage.getBoundingClientRect()
-      return bottom > 0 && top < innerHeight && !passage.querySelector('strong')
-    })
+/** Drawn, it takes much less room than its source. */
+const LINKS = repeat(
+  6000,
+  (index) => `[**${index}**](https://example.org/an/address/that/is/much/longer/${index}) `,
+).trimEnd()
+
+const plainInWindow = ({ domNode }: Content): Element[] =>
+  [...domNode.querySelectorAll('.pk-passage')].filter((passage) => {
+    const { top, bottom } = passage.getBoundingClientRect()
+    return bottom > 0 && top < innerHeight && !passage.querySelector('strong')
+  })
+
+test('after a jump into a long text, none of its source is seen', async () => {
+  const { content } = openLong(LINKS)
   for (const part of [0.2, 0.4, 0.6, 0.8]) {
     scrollTo(0, part * document.documentElement.scrollHeight)
     await frames(2)
     for (const _ of [1, 2, 3]) {
       await frames(1)
-      expect(plainInWindow()).toEqual([])
+      expect(plainInWindow(content)).toEqual([])
     }
   }
+})
+
+test('nor when a letter brings the window back to the caret', async () => {
+  const { content, seams } = openLong(LINKS)
+  const plain: number[] = []
+  document.addEventListener('input', () =>
+    requestAnimationFrame(() => setTimeout(() => plain.push(plainInWindow(content).length))),
+  )
+  for (const place of seams.slice(20, 24)) {
+    content.setCursor(place + 500, place + 500, true)
+    await frames(4)
+    scrollBy(0, -innerHeight)
+    await frames(4)
+    await page.press('"x"')
+  }
+  await frames()
+  expect(plain).toEqual([0, 0, 0, 0])
 })

@@ -172,13 +172,17 @@ export class TextView {
 
   /** Each format near the caret costs the browser time at each key, also those that are out of sight. */
   private sparePassages(drawing: Drawing): void {
+    const drawn = this.passages
+      .filter(({ isDrawn }) => isDrawn)
+      .map((passage) => ({
+        passage,
+        box: passage.element.getBoundingClientRect(),
+        isPointed: isPointedAt(passage.stretch, drawing),
+      }))
+    // Otherwise the page is about to scroll back to the caret.
+    if (!drawn.some(({ box, isPointed }) => isPointed && !isOutside(box, 0))) return
     this.canSpare = false
-    const spared = this.passages
-      .filter((passage) => passage.isDrawn && !isPointedAt(passage.stretch, drawing))
-      .map((passage) => ({ passage, box: passage.element.getBoundingClientRect() }))
-      .filter(
-        ({ box }) => box.bottom < -WHILE_TYPING * innerHeight || box.top > (1 + WHILE_TYPING) * innerHeight,
-      )
+    const spared = drawn.filter(({ box, isPointed }) => !isPointed && isOutside(box, WHILE_TYPING))
     if (spared.length === 0) return
     this.besideWindow ??= new IntersectionObserver((entries) => {
       if (entries.some(({ isIntersecting }) => isIntersecting)) this.showWindow()
@@ -325,6 +329,10 @@ export class TextView {
     this.unfit.clear()
   }
 }
+
+/** Whether something is further from the window than so many of its heights. */
+const isOutside = ({ top, bottom }: DOMRect, margin: number): boolean =>
+  bottom < -margin * innerHeight || top > (1 + margin) * innerHeight
 
 /** Whether the line ends there in any window. */
 function endsLine({ tokens }: Stretch, { settings }: Drawing): boolean {
