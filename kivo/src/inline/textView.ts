@@ -324,7 +324,10 @@ export class TextView {
         passage.draw(drawing)
         next.draw(drawing)
       }
-      keepSelection(this.element, draw, [passage.element, next.element])
+      // Letters are counted from the start of the element.
+      const { parentElement: bundle } = passage.element
+      const around = bundle?.contains(next.element) ? bundle : this.element
+      keepSelection(around, draw, [passage.element, next.element])
     }
     this.unfit.clear()
   }
