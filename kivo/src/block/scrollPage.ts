@@ -201,7 +201,8 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
   private followJump({ target }: Event): void {
     if (!(target instanceof Node && target.contains(this.domNode))) return
     const { top } = this.domNode.getBoundingClientRect()
-    if (Math.abs(top - this.top) > innerHeight) this.showWindowSoon()
+    // Of a long text less is drawn than what a whole window further may show.
+    if (Math.abs(top - this.top) > innerHeight / 2) this.showWindowSoon()
     this.top = top
   }
 
