@@ -1,7 +1,8 @@
 import { countBefore } from 'primitives'
 import { markCharacters } from '../config/inlineFormats'
 import { commonEnd, commonStart } from '../utils/textDiff'
-import { type InlineToken, isBreakTag, isFormatToken } from './token'
+import { isOpen } from './openTokens'
+import { type InlineToken, isFormatToken } from './token'
 import { moveTokens } from './typedInTokens'
 
 /** A text with its tokens. */
@@ -14,17 +15,6 @@ export interface ReadText {
 const PLAIN_START = /^ ?\*{0,2}[\p{L}\d]/u
 /** What is text because it has found no end, and may find one in what comes behind it. */
 const OPENER = new RegExp(`[\\\\\`<[{$^${markCharacters()}]`)
-/** These are read in one go, up to their end. */
-const WHOLE: ReadonlySet<InlineToken['type']> = new Set([
-  'inline_code',
-  'inline_math',
-  'emoji',
-  'auto_link',
-  'html_escape',
-  'soft_line_break',
-  'hard_line_break',
-])
-
 /**
  * The tokens of a text that starts as `head` does and ends as `tail` does, as after a long one was split or two were joined:
  * only what stands between is read. The parts meet behind a format and before a blank, with nothing left open, so that each
@@ -46,14 +36,14 @@ export function joinedTokens(
     end - start < text.length / 2 &&
     PLAIN_START.test(text) &&
     tail.tokens[0]?.type !== 'header' &&
-    !isOpen(head.tokens, kept) &&
-    !isOpen(tail.tokens, left)
+    !isOpen(head.tokens, OPENER, kept) &&
+    !isOpen(tail.tokens, OPENER, left)
   if (!isSure) return null
 
   const between = read(text.slice(start, end))
   const lastBetween = between.at(-1)
   const isLastPart = left >= tail.tokens.length
-  if (!isLastPart && (isOpen(between) || (lastBetween && !isFormatToken(lastBetween)))) return null
+  if (!isLastPart && (isOpen(between, OPENER) || (lastBetween && !isFormatToken(lastBetween)))) return null
   const { tokens } = head
   tokens.length = kept
   for (const [part, moved] of [
@@ -87,18 +77,3 @@ function countBeforeEnd({ text, tokens }: ReadText, other: string, room: number)
 
 const endsPart = (text: string, token: InlineToken | undefined): boolean =>
   token !== undefined && isFormatToken(token) && text[token.range.end] === ' '
-
-/** Whether something that begins in the first `count` tokens may end behind them. */
-function isOpen(tokens: readonly InlineToken[], count = tokens.length): boolean {
-  for (let index = 0; index < count; index++) {
-    const token = tokens[index]
-    if (token && mayGoOn(token)) return true
-  }
-  return false
-}
-
-function mayGoOn(token: InlineToken): boolean {
-  if (token.type === 'text' || token.type === 'auto_link_extension') return OPENER.test(token.raw)
-  if (isFormatToken(token) || token.type === 'link') return isOpen(token.children)
-  return !WHOLE.has(token.type) && !isBreakTag(token)
-}

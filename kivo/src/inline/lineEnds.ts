@@ -1,5 +1,6 @@
+import { countBefore } from 'primitives'
 import { isBetweenWords } from './divideText'
-import { getNodeAndOffset, getTextContent } from './pagePosition'
+import { caretStops, getNodeAndOffset, getTextContent, type PagePosition } from './pagePosition'
 
 /** How many characters at the end of a passage may hold its last line, or that and some before it. */
 const LAST_LINE = 200
@@ -25,13 +26,17 @@ export function lineToMove(
 ): number | null {
   const source = getTextContent(passage)
   const from = Math.max(0, source.length - LAST_LINES)
-  const firstWord = lineOf(rectsIn(next, 0, firstWordEnd(getTextContent(next))), 'first')
+  const firstWord = lineOf(
+    rectsBetween(getNodeAndOffset(next, 0), getNodeAndOffset(next, firstWordEnd(getTextContent(next)))),
+    'first',
+  )
   const end = endOf(passage)
   if (!end || !firstWord) return null
   const { width: room, left, bottom } = passage.getBoundingClientRect()
   const shown = [end.left - left, end.right - left, bottom - end.bottom, firstWord.width, room].join()
   if (fullLines.get(passage) === shown) return null
-  const lastLine = lastLineOf(passage, source.length)
+  const rectsIn = rectsOf(passage)
+  const lastLine = lastLineOf(rectsIn, source.length)
   if (!lastLine || lastLine.width + firstWord.width > room) {
     fullLines.set(passage, shown)
     return null
@@ -41,7 +46,7 @@ export function lineToMove(
   let wordStart = source.length
   for (let place = source.length - 1; place > from; place--) {
     if (!isBetweenWords(source, place) || /\s/.test(source.charAt(place))) continue
-    const start = lineOf(rectsIn(passage, place, wordStart), 'first')
+    const start = lineOf(rectsIn(place, wordStart), 'first')
     if (start && start.bottom <= top + 1) {
       if (canBeMoved(wordStart)) return wordStart
       top = start.top
@@ -63,11 +68,11 @@ function endOf({ lastChild }: HTMLElement): DOMRect | undefined {
 }
 
 /** The browser takes its time over each format that it is asked about. */
-function lastLineOf(passage: HTMLElement, end: number): DOMRect | null {
-  const rects = rectsIn(passage, Math.max(0, end - LAST_LINE), end)
+function lastLineOf(rectsIn: RectsIn, end: number): DOMRect | null {
+  const rects = rectsIn(Math.max(0, end - LAST_LINE), end)
   const line = lineOf(rects, 'last')
   const isWhole = line && rects.some(({ bottom }) => bottom <= line.top + 1)
-  return isWhole ? line : lineOf(rectsIn(passage, Math.max(0, end - LAST_LINES), end), 'last')
+  return isWhole ? line : lineOf(rectsIn(Math.max(0, end - LAST_LINES), end), 'last')
 }
 
 function firstWordEnd(text: string): number {
@@ -76,9 +81,29 @@ function firstWordEnd(text: string): number {
   return end
 }
 
-function rectsIn(element: HTMLElement, start: number, end: number): DOMRect[] {
+/** Where the characters between two offsets are seen. */
+type RectsIn = (start: number, end: number) => DOMRect[]
+
+/** Knows the texts of a passage, which has a thousand of them: so many places are asked for that each may not walk through all. */
+function rectsOf(passage: HTMLElement): RectsIn {
+  const texts = [...caretStops(passage, passage)].filter((stop) => stop instanceof Text)
+  let length = 0
+  const ends = texts.map((text) => {
+    length += text.length
+    return length
+  })
+  const positionAt = (offset: number): PagePosition => {
+    const index = countBefore(ends, (end) => end < offset)
+    const [node, end] = [texts[index], ends[index]]
+    return node && end !== undefined
+      ? { node, offset: offset - end + node.length }
+      : getNodeAndOffset(passage, offset)
+  }
+  return (start, end) => rectsBetween(positionAt(start), positionAt(end))
+}
+
+function rectsBetween(from: PagePosition, to: PagePosition): DOMRect[] {
   const range = document.createRange()
-  const [from, to] = [getNodeAndOffset(element, start), getNodeAndOffset(element, end)]
   range.setStart(from.node, from.offset)
   range.setEnd(to.node, to.offset)
   return [...range.getClientRects()].filter(({ width }) => width > 0)

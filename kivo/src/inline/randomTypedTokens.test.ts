@@ -46,13 +46,17 @@ async function choicesOf(seed: number) {
     Array.from({ length: below(15) }, () => one(random() < 0.4 ? MARKS : WORDS)).join('')
   const text = (): string =>
     one([foreign, made, () => one(SPOILT), () => `${made()} ${one(SPOILT)}${made()}`])()
-  return { random, below, one, settings, text }
+  const withFormats = (): string =>
+    Array.from({ length: 1 + below(20) }, () => (random() < 0.04 ? text() : one(PARTS))).join(
+      one([' ', ' ', ' ', '']),
+    )
+  return { random, below, one, settings, text, withFormats }
 }
 
 testRandomly('What is typed in a text is read as in a new one', [1, 2, 3, 4, 5, 6, 7, 8], async (seed) => {
-  const { random, below, one, settings, text: anyText } = await choicesOf(seed)
+  const { random, below, one, settings, text: anyText, withFormats } = await choicesOf(seed)
   for (let count = 0; count < 100; count++) {
-    let text = anyText()
+    let text = one([anyText, withFormats])()
     let tokens = parseInline(text, settings)
     for (let step = 0; step < 10; step++) {
       const start = below(text.length + 1)
@@ -72,14 +76,9 @@ testRandomly(
   'Texts that are split or joined are read as new ones',
   [1, 2, 3, 4, 5, 6, 7, 8],
   async (seed) => {
-    const { random, below, one, settings, text } = await choicesOf(seed)
+    const { below, one, settings, withFormats } = await choicesOf(seed)
     const read = (source: string) => ({ text: source, tokens: source ? parseInline(source, settings) : [] })
     const part = (source: string) => parseInline(source, { ...settings, profile: 'inline' })
-    const withFormats = (): string =>
-      Array.from({ length: 1 + below(20) }, () => (random() < 0.04 ? text() : one(PARTS))).join(
-        one([' ', ' ', ' ', '']),
-      )
-
     for (let count = 0; count < 100; count++) {
       const [first, second] = [withFormats(), withFormats()]
       const whole = first + one(['', '', ' ', 'a', '**']) + second

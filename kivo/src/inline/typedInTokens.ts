@@ -1,6 +1,7 @@
 import { countBefore } from 'primitives'
 import { commonEnd, commonStart } from '../utils/textDiff'
 import { trimmedEnd } from './characters'
+import { isOpen } from './openTokens'
 import { type InlineToken, isFormatToken, type SourceRange, type TextToken } from './token'
 
 /** What stands in the place of `range` in a changed text, up to `end`. */
@@ -15,8 +16,8 @@ interface Change {
 const PLAIN = /^[A-Za-z\d,. \u{80}-\u{d7ff}\u{e000}-\u{10ffff}]*$/u
 /** With marks of formats, for which only the characters right beside them count. */
 const PLAIN_WORD = /^[\w,.;!?'"()*-]*$/
-/** Whether one opens something can be decided by any word behind it. */
-const OPENERS = ['[', '<', '{']
+/** Whether one opens something can be decided by any word behind it, as long as it stands in a text. */
+const OPENER = /[[<{]/
 /** A bare address goes on to the next blank. */
 const ADDRESSES = ['www.', '://']
 /** A longer word is not looked at. */
@@ -37,7 +38,9 @@ export function typedInTokens(tokens: InlineToken[], before: string, text: strin
     range: { start, end: before.length - kept },
     end: text.length - kept,
   }
-  return isPlain(change) && tokens[0]?.type !== 'header' ? changeIn(tokens, change) : null
+  if (!isPlain(change) || tokens[0]?.type === 'header') return null
+  const isSure = !OPENER.test(text.slice(0, start)) || !isOpen(tokens, OPENER, indexAt(tokens, change) + 1)
+  return isSure ? changeIn(tokens, change) : null
 }
 
 /** Whether the change makes words of other words. Names, addresses and the like consist of ASCII characters. */
@@ -57,7 +60,6 @@ function isPlain({ before, text, range: { start, end }, end: newEnd }: Change): 
     !tail.startsWith('：*') &&
     !(/\s/.test(removed + added) && endsScript(tail)) &&
     /\S/.test(head) &&
-    !OPENERS.some((opener) => head.includes(opener)) &&
     !ADDRESSES.some((sign) => head.includes(sign) && !/\s/.test(head.slice(head.lastIndexOf(sign))))
   )
 }
@@ -65,10 +67,13 @@ function isPlain({ before, text, range: { start, end }, end: newEnd }: Change): 
 /** Whether the first word of a text may be the end of a superscript or subscript, which holds no blanks. */
 const endsScript = (text: string): boolean => /^[\^~\\]/.test(/[\s^~\\]/.exec(text)?.[0] ?? '')
 
+const indexAt = (tokens: readonly InlineToken[], { range }: Change): number =>
+  countBefore(tokens, (token) => token.range.end < range.end)
+
 /** Null when the change is not within one text, or beside a mark that it bears on. */
 function changeIn(tokens: InlineToken[], change: Change): InlineToken[] | null {
   const { text, range, end } = change
-  const index = countBefore(tokens, (token) => token.range.end < range.end)
+  const index = indexAt(tokens, change)
   const token = tokens[index]
   if (!token || token.range.start > range.start) return null
   const distance = end - range.end
@@ -80,9 +85,11 @@ function changeIn(tokens: InlineToken[], change: Change): InlineToken[] | null {
     const content = changed.end === text.length ? raw.slice(0, trimmedEnd(raw)) : raw
     typed = { ...token, raw, range: changed, content }
   } else {
-    const children = isFormatToken(token) ? changeIn(token.children, change) : null
-    if (!children || !isFormatToken(token)) return null
+    if (token.type !== 'link' && !isFormatToken(token)) return null
+    const children = changeIn(token.children, change)
+    if (!children) return null
     typed = { ...token, raw, range: changed, children }
+    if (typed.type === 'link') typed.anchor = raw.slice(1, 1 + typed.anchor.length + distance)
   }
   moveTokens(tokens, index + 1, distance)
   tokens[index] = typed
