@@ -138,7 +138,9 @@ class Division {
     const latest = start + Math.max(0, room)
     for (let seam = this.seamFrom(start + 1); seam <= Math.min(end, latest); seam = this.seamFrom(seam + 1))
       if (isBetweenWords(text, seam)) return seam
-    return latest < end ? seamNear(text, start, latest, end) : null
+    if (latest >= end) return null
+    // A part that ends with a token is known again by its tokens.
+    return end - start < NEAR && isBetweenWords(text, end) ? end : seamNear(text, start, latest, end)
   }
 
   private take(token: InlineToken): void {
