@@ -23,6 +23,10 @@ const BLOCKS = {
   'a paragraph without a break': words(160_000, (index) => `word${index % 90}`),
   'a paragraph in Chinese': `${'这是一段没有空格的长文字，写着各种事情。'.repeat(25_000)}\n`,
   'a paragraph of formats': words(100_000, (index) => `**${index}**`),
+  'a paragraph of links': words(
+    20_000,
+    (index) => `**${index}** and [a *link* ${index}](https://x.org/${index})`,
+  ),
 }
 
 const TYPED = 'the quick brown fox '
