@@ -15,6 +15,7 @@ export interface ReadText {
 const PLAIN_START = /^ ?\*{0,2}[\p{L}\d]/u
 /** What is text because it has found no end, and may find one in what comes behind it. */
 const OPENER = new RegExp(`[\\\\\`<[{$^${markCharacters()}]`)
+
 /**
  * The tokens of a text that starts as `head` does and ends as `tail` does, as after a long one was split or two were joined:
  * only what stands between is read. The parts meet behind a format and before a blank, with nothing left open, so that each

@@ -24,7 +24,7 @@ export class Passage {
   /** How many it will take, roughly. */
   readonly lines: number
 
-  /** Or right beside it. What the browser lays out reaches much further, and each format there costs time at each key. */
+  /** In the window or right beside it. What the browser lays out reaches much further, and each format there costs time at each key. */
   isInWindow: boolean
 
   /** It is not drawn although it is in the window or beside it. */

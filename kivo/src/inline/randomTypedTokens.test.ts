@@ -53,24 +53,28 @@ async function choicesOf(seed: number) {
   return { random, below, one, settings, text, withFormats }
 }
 
-testRandomly('What is typed in a text is read as in a new one', [1, 2, 3, 4, 5, 6, 7, 8], async (seed) => {
-  const { random, below, one, settings, text: anyText, withFormats } = await choicesOf(seed)
-  for (let count = 0; count < 100; count++) {
-    let text = one([anyText, withFormats])()
-    let tokens = parseInline(text, settings)
-    for (let step = 0; step < 10; step++) {
-      const start = below(text.length + 1)
-      const end = random() < 0.5 ? start : Math.min(text.length, start + 1 + below(4))
-      const typed = random() < 0.4 ? '' : one(random() < 0.1 ? MARKS : TYPED)
-      const before = text
-      text = text.slice(0, start) + typed + text.slice(end)
-      const read = parseInline(text, settings)
-      const followed = typedInTokens(tokens, before, text)
-      if (followed) expect(followed, JSON.stringify({ before, text })).toEqual(read)
-      tokens = followed ?? read
+testRandomly(
+  'What is typed in a text is read as in a new one',
+  [1, 2, 3, 4, 5, 6, 7, 8, 71503110],
+  async (seed) => {
+    const { random, below, one, settings, text: anyText, withFormats } = await choicesOf(seed)
+    for (let count = 0; count < 100; count++) {
+      let text = one([anyText, withFormats])()
+      let tokens = parseInline(text, settings)
+      for (let step = 0; step < 10; step++) {
+        const start = below(text.length + 1)
+        const end = random() < 0.5 ? start : Math.min(text.length, start + 1 + below(4))
+        const typed = random() < 0.4 ? '' : one(random() < 0.1 ? MARKS : TYPED)
+        const before = text
+        text = text.slice(0, start) + typed + text.slice(end)
+        const read = parseInline(text, settings)
+        const followed = typedInTokens(tokens, before, text)
+        if (followed) expect(followed, JSON.stringify({ before, text })).toEqual(read)
+        tokens = followed ?? read
+      }
     }
-  }
-})
+  },
+)
 
 testRandomly(
   'Texts that are split or joined are read as new ones',

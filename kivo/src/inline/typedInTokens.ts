@@ -59,6 +59,8 @@ function isPlain({ before, text, range: { start, end }, end: newEnd }: Change): 
     // The mark behind such a colon may close a label.
     !tail.startsWith('：*') &&
     !(/\s/.test(removed + added) && endsScript(tail)) &&
+    // How many blanks stand before a line break decides what it is.
+    !/^[ \t]+\n/.test(tail) &&
     /\S/.test(head) &&
     !ADDRESSES.some((sign) => head.includes(sign) && !/\s/.test(head.slice(head.lastIndexOf(sign))))
   )
