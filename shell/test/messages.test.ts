@@ -85,6 +85,11 @@ describe('a page and the main side', () => {
     expect(sizes).toEqual([20_000_000, 7, 10_000_000, 'ä\n'])
   })
 
+  test('a long text passes, whatever its parts begin with', async () => {
+    const text = `example.request('echo', '+'.repeat(50_000)).then(([text]) => text.length)`
+    expect(await shown.evaluate(text)).toBe(50_000)
+  })
+
   test('only the page itself can send messages: not its frames, and not its own code without the bridge', async () => {
     const heard = vi.fn()
     messages.on('intruder', heard)

@@ -1,4 +1,4 @@
-import { Channel, type ChannelEnd, GREETING, PIECE, RECEIVER } from '../transport/channel'
+import { Channel, type ChannelEnd, END_OF_PIECES, GREETING, PIECE, RECEIVER } from '../transport/channel'
 import { COMPOSITION_BEGINS, COMPOSITION_ENDS } from '../transport/heldInput'
 import { pageBytes } from './bytes'
 
@@ -64,7 +64,7 @@ class Slice {
   }
 }
 
-/** Sends messages in their order. A long one goes in pieces, and those after it wait for its last. */
+/** Sends messages in their order. A long one goes in pieces, and those after it wait for its end. */
 class Outbox {
   readonly #post: (text: string) => void
   #pieces: string[] = []
@@ -79,13 +79,11 @@ class Outbox {
       this.#post(message)
       return
     }
-    let start = 0
-    while (message.length - start > PIECE_LENGTH) {
-      const end = start + PIECE_LENGTH - (endsInCharacter(message, start + PIECE_LENGTH) ? 1 : 0)
+    for (let start = 0, end = 0; start < message.length; start = end) {
+      end = start + PIECE_LENGTH - (endsInCharacter(message, start + PIECE_LENGTH) ? 1 : 0)
       this.#pieces.push(PIECE + message.slice(start, end))
-      start = end
     }
-    this.#pieces.push(message.slice(start))
+    this.#pieces.push(END_OF_PIECES)
     void this.#send()
   }
 

@@ -15,8 +15,11 @@ export const RECEIVER = '__shellReceiver'
 /** The first message of a page's script: it is listening. */
 export const GREETING = 'here'
 
-/** Begins each piece but the last of a message that the page sends in pieces. */
+/** Begins each piece of a message that the page sends in pieces. */
 export const PIECE = '+'
+
+/** Follows the pieces of a message. It has nothing of the message in it, which could begin like a piece. */
+export const END_OF_PIECES = ''
 
 /** What one end of a channel does with what arrives. */
 export interface ChannelEnd {
