@@ -157,7 +157,7 @@ const holdsFailedPicture = (node: ChildNode): boolean =>
   (node.classList.contains(CLASS_NAMES.PK_IMAGE_FAIL) ||
     node.querySelector(`.${CLASS_NAMES.PK_IMAGE_FAIL}`) !== null)
 
-function draw({ token, placeBefore, placeBehind, endsPassage }: Piece, drawing: Drawing): HTMLElement[] {
+function draw({ token, placeBefore, placeBehind, endsPassage }: Piece, drawing: Drawing): ChildNode[] {
   const drawn = render(token, drawing)
   return [
     ...(placeBefore ? [caretPlace()] : []),

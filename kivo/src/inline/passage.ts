@@ -5,7 +5,9 @@ import { keepSelection } from './keepSelection'
 import type { Drawing } from './renderer/drawing'
 import { element } from './renderer/element'
 import { hideEnd } from './renderer/hiddenEnd'
+import type { SourceRange } from './token'
 
+const WITHOUT_MARKS = 'pk-without-marks'
 /** How many characters a line may have, to guess a height. */
 const LINE = 90
 
@@ -14,7 +16,7 @@ const LINE = 90
  * near, and until the browser skips it; elsewhere its source stands there plain.
  */
 export class Passage {
-  readonly element = element('span', 'pk-passage')
+  readonly element = element('span', `pk-passage ${WITHOUT_MARKS}`)
   /** The page has written there since it was drawn. */
   isChanged = false
   private view: InlineView | null = null
@@ -29,6 +31,8 @@ export class Passage {
 
   /** It is not drawn although it is in the window or beside it. */
   private isSpared = false
+
+  private hasMarks = false
 
   /** `isNear` tells whether the browser lays it out. */
   constructor(
@@ -62,6 +66,16 @@ export class Passage {
     this.isInWindow = true
     this.isSpared = false
     this.draw(drawing)
+  }
+
+  /**
+   * Whether marks that take no room are left out of the layout. At each key the browser walks through those that are not. The
+   * caret needs them where it can get to with one step: what is left out is no place for it.
+   */
+  set leavesOutMarks(leavesOut: boolean) {
+    if (this.hasMarks !== leavesOut) return
+    this.hasMarks = !leavesOut
+    this.element.classList.toggle(WITHOUT_MARKS, leavesOut)
   }
 
   get isDrawn(): boolean {
@@ -129,6 +143,6 @@ const linesOf = (source: string): number =>
   source.split(/\n|<br/).reduce((sum, { length }) => sum + Math.max(1, Math.ceil(length / LINE)), 0)
 
 /** Whether the caret, or the search match to which the page is scrolled, stands in a stretch of the text. */
-export const isPointedAt = ({ start, end }: Stretch, { settings }: Drawing): boolean =>
+export const isPointedAt = ({ start, end }: SourceRange, { settings }: Drawing): boolean =>
   settings.caret.some((offset) => start <= offset && offset <= end) ||
   settings.highlights.some((match) => match.active && match.start < end && start < match.end)

@@ -16,6 +16,8 @@ import { type InlineToken, isBreakTag } from './token'
 const FIRST = 6000
 /** Where passages are drawn and have to meet without a trace: nearly as far as a page key leads. */
 const AROUND_WINDOW = { rootMargin: '75% 0px', scrollMargin: '75% 0px' }
+/** What is drawn at once reaches so many heights of the window beyond it: a change may take some lines away. */
+const BESIDE = 0.1
 /** While the user types, only what a turn of the wheel can bring into the window has to be drawn, in heights of the window. */
 const WHILE_TYPING = 0.3
 const BESIDE_WINDOW = { rootMargin: '20% 0px', scrollMargin: '20% 0px' }
@@ -88,26 +90,25 @@ export class TextView {
   }
 
   draw(tokens: readonly InlineToken[], settings: DrawingSettings): void {
-    const drawing = new Drawing(settings)
     const isSame = tokens === this.tokens && settings.text === this.drawing?.settings.text
     if (isSame && this.passages.length > 0 && !this.isRearranged) {
       // The caret has moved in it.
-      this.drawing = drawing
-      this.drawParts(drawing)
+      this.drawing = new Drawing(settings, true)
+      this.drawParts(this.drawing)
       return
     }
-    this.drawAll(tokens, drawing)
+    this.drawAll(tokens, settings)
   }
 
-  private drawAll(tokens: readonly InlineToken[], drawing: Drawing): void {
-    const { settings } = drawing
+  private drawAll(tokens: readonly InlineToken[], settings: DrawingSettings): void {
     const known = this.passagesIn(settings.text)
-    this.drawing = drawing
     this.tokens = tokens
     // A cell is as wide as what it shows, also where that is out of sight.
     const canBeDivided = this.content.blockName === 'paragraph.content'
     const stretches = canBeDivided ? divideText(settings.text, tokens, known) : []
-    if (stretches.length > 1) {
+    const drawing = new Drawing(settings, stretches.length > 1)
+    this.drawing = drawing
+    if (drawing.isDivided) {
       this.drawPassages(stretches, known, drawing)
     } else {
       this.passages = []
@@ -167,7 +168,15 @@ export class TextView {
   }
 
   private drawParts(drawing: Drawing): void {
-    for (const passage of this.passages) if (passage.draw(drawing)) this.fitSoon(passage)
+    const { passages } = this
+    for (const [index, passage] of passages.entries()) {
+      const around = {
+        start: passages[index - 1]?.stretch.start ?? 0,
+        end: (passages[index + 1] ?? passage).stretch.end,
+      }
+      passage.leavesOutMarks = !isPointedAt(around, drawing)
+      if (passage.draw(drawing)) this.fitSoon(passage)
+    }
   }
 
   /** Each format near the caret costs the browser time at each key, also those that are out of sight. */
@@ -222,9 +231,9 @@ export class TextView {
   }
 
   private plainInWindow(drawing: Drawing): Passage[] {
-    const bundles = inWindow(childrenOf(this.element), 0)
+    const bundles = inWindow(childrenOf(this.element), BESIDE)
     for (const bundle of bundles) if (isLeftOut(bundle)) keepLaidOut(bundle)
-    const seen = new Set(bundles.flatMap((bundle) => inWindow(childrenOf(bundle), 0)))
+    const seen = new Set(bundles.flatMap((bundle) => inWindow(childrenOf(bundle), BESIDE)))
     return this.passages.filter(
       ({ element, isDrawn, stretch }) => !isDrawn && seen.has(element) && !isPointedAt(stretch, drawing),
     )
@@ -315,7 +324,7 @@ export class TextView {
       if (line === 0) {
         // Nothing is left of the passage: what begins there now is the next one, unless that has become too long.
         const { length } = this.passages
-        keepSelection(this.element, () => this.drawAll(this.tokens, drawing))
+        keepSelection(this.element, () => this.drawAll(this.tokens, drawing.settings))
         if (this.passages.length < length) index--
         continue
       }

@@ -37,7 +37,11 @@ const NO_MATCHES: readonly SearchHighlight[] = []
  * once and in order: marks of the syntax are dimmed while the caret touches them and take no room otherwise.
  */
 export class Drawing {
-  constructor(readonly settings: DrawingSettings) {}
+  constructor(
+    readonly settings: DrawingSettings,
+    /** The text is long and stands in passages. */
+    readonly isDivided = false,
+  ) {}
 
   /** The text between two offsets, with the search matches in it marked. */
   source(start: number, end: number): Child[] {

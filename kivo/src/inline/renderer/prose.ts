@@ -6,14 +6,20 @@ import { element, withoutSpellcheck } from './element'
 const ALWAYS_SHOWN = `${CLASS_NAMES.PK_GRAY} ${CLASS_NAMES.PK_REMOVE}`
 
 /** Text as it is read. Blanks that end the block take no room until the caret comes to them. */
-export function text({ range: { start, end }, content }: TextToken, drawing: Drawing): HTMLElement[] {
+export function text({ range: { start, end }, content }: TextToken, drawing: Drawing): ChildNode[] {
   const readEnd = start + content.length
   if (readEnd === end || drawing.isRevealed({ start, end })) return [plainText(drawing, start, end)]
   return [plainText(drawing, start, readEnd), drawing.mark(CLASS_NAMES.PK_HIDE, readEnd, end)]
 }
 
-export const plainText = (drawing: Drawing, start: number, end: number): HTMLElement =>
-  element('span', 'pk-plain-text', drawing.source(start, end))
+/** In a long text, an element that nothing needs would cost time at each key. */
+export function plainText(drawing: Drawing, start: number, end: number): ChildNode {
+  const source = drawing.source(start, end)
+  const [only] = source
+  if (drawing.isDivided && source.length === 1 && typeof only === 'string')
+    return document.createTextNode(only)
+  return element('span', 'pk-plain-text', source)
+}
 
 /** Only the escaping backslash: the character behind it is text. */
 export const backslash = ({ range }: BackslashToken, drawing: Drawing): HTMLElement[] => [
@@ -35,7 +41,7 @@ export function backslashRun(
 }
 
 /** What opens a block. But for a heading's "#" run, it stays in sight: it is all that the block has. */
-export function blockPrefix(token: BlockPrefixToken, drawing: Drawing): HTMLElement[] {
+export function blockPrefix(token: BlockPrefixToken, drawing: Drawing): ChildNode[] {
   const { type, marker, content, range } = token
   const { start, end } = range
   switch (type) {
@@ -63,7 +69,7 @@ function headingPrefix(drawing: Drawing, start: number, markEnd: number, end: nu
   ]
 }
 
-export const headingTail = ({ range }: HeadingTailToken, drawing: Drawing): HTMLElement[] => [
+export const headingTail = ({ range }: HeadingTailToken, drawing: Drawing): ChildNode[] => [
   drawing.settings.isHeading
     ? drawing.mark(drawing.markClass(range), range.start, range.end)
     : plainText(drawing, range.start, range.end),

@@ -18,12 +18,12 @@ const DEEPEST = 100
 
 /** What is drawn so far inside a token that holds others. */
 interface Level {
-  readonly drawn: HTMLElement[]
+  readonly drawn: ChildNode[]
   last?: InlineToken
 }
 
 /** Draws a token with all that it holds. */
-export function render(token: InlineToken, drawing: Drawing): HTMLElement[] {
+export function render(token: InlineToken, drawing: Drawing): ChildNode[] {
   const outermost: Level = { drawn: [] }
   const levels = [outermost]
   const isDrawnInside = (outer: InlineToken): boolean => levels.length <= DEEPEST && !isDrawnFromSource(outer)
@@ -48,7 +48,7 @@ export function render(token: InlineToken, drawing: Drawing): HTMLElement[] {
 const isDrawnFromSource = (token: InlineToken): boolean =>
   token.type === 'html_tag' && (isLiteralHtml(token) || token.tag === 'ruby')
 
-function renderToken(token: InlineToken, drawing: Drawing, children: HTMLElement[]): HTMLElement[] {
+function renderToken(token: InlineToken, drawing: Drawing, children: ChildNode[]): ChildNode[] {
   if (isFormatToken(token)) return formatted(token, drawing, children)
   switch (token.type) {
     case 'text':
