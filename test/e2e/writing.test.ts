@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -118,6 +118,9 @@ test('a file that changes on disk replaces saved text, and asks before it replac
 })
 
 test('input acts in its order, also while the main process stands still', async () => {
+  mkdirSync(join(folder, 'user'))
+  const keys = { 'file.move-file': 'F8', 'file.rename-file': 'F2' }
+  writeFileSync(join(folder, 'user', 'keybindings.json'), JSON.stringify(keys))
   const page = await open(file)
   const session = await page.context().newCDPSession(page)
   const compose = async () => {
@@ -140,6 +143,8 @@ test('input acts in its order, also while the main process stands still', async 
     [['Control+z', 'Control+Shift+z', clickHeading, '!'], 'notes.md', '# Notes!\n\none **xyé**\n\n*a*\n'],
     [['Control+t', 't', 'Control+s', ...saveAs('tab.md'), 'u'], 'tab.md', 'tu\n'],
     [['Control+Shift+s', ...saveAs('copy.md'), 'v'], 'copy.md', 'tuv\n'],
+    [['F8', ...saveAs('moved.md'), 'F2', 'ArrowRight', '2', 'Enter', 'w'], 'moved2.md', 'tuvw\n'],
+    [['F2', ...'new', 'Enter', 'F2', 'ArrowRight', 's', 'Enter', 'x'], 'news.md', 'tuvwx\n'],
     [['Control+n', 'w', 'Control+s', ...saveAs('window.md'), 'x'], 'window.md', 'wx\n'],
   ] as const
   for (const [steps, name, text] of cases) {

@@ -6,6 +6,10 @@ export interface Requests {
   'lv::set-document-read-only'(documentId: string, readOnly: boolean): void
   /** Asks the user where editing could damage the file; false when they want to stay in reading mode. */
   'lv::confirm-editing'(pathname: string): boolean
+  /** Resolves when the document has its new name, or keeps the old one. */
+  'lv::rename'(request: { readonly id: string; readonly newPathname: string }): void
+  /** Asks the user where to. Resolves when the document is there, or stays. */
+  'lv::move-file'(id: string): void
 }
 
 /** Commands of the main process, for the window of the page that sends them. */
@@ -16,8 +20,6 @@ export interface Messages {
   'lv::cmd-new-editor-window'(): void
   'lv::cmd-close-window'(): void
   'lv::cmd-toggle-autosave'(): void
-  'lv::rename'(request: { readonly id: string; readonly newPathname: string }): void
-  'lv::response-file-move-to'(request: { readonly id: string }): void
   'lv::format-link-click'(click: LinkClick): void
   'lv::cmd-import-file'(): void
   /** Files that were dropped on the window, in their order. */

@@ -79,10 +79,8 @@ export function loadFileCommands(
   messages.on('lv::cmd-add-folder', ({ window }) => addFolder(window))
   messages.on('lv::cmd-new-editor-window', newEditorWindow)
   messages.on('lv::cmd-close-window', ({ window }) => closeWindow(window))
-  messages.on('lv::rename', (page, { id, newPathname }: { id: string; newPathname: string }) =>
-    managedActions(page)?.rename(id, newPathname),
-  )
-  messages.on('lv::response-file-move-to', (page, { id }: { id: string }) => managedActions(page)?.move(id))
+  messages.handle('lv::rename', (page, { id, newPathname }) => managedActions(page)?.rename(id, newPathname))
+  messages.handle('lv::move-file', (page, id) => managedActions(page)?.move(id))
 }
 
 /** Opens what the path leads to: a file as a tab of the window, a folder as its project. */

@@ -102,7 +102,8 @@ test('renaming takes a name, and nothing that leaves the folder', async () => {
   useEditorStore().UPDATE_CURRENT_FILE(
     createDocumentState({ pathname: '/notes/a.md', filename: 'a.md' }, 'a'),
   )
-  const renames = () => main.sent.filter(([name]) => name === 'lv::rename')
+  const renames: unknown[] = []
+  main.handlers['lv::rename'] = (request: unknown) => renames.push(request)
   useEditorStore().RESPONSE_FOR_RENAME()
   await isOpen()
   const field = dialog.getByRole('textbox')
@@ -114,9 +115,9 @@ test('renaming takes a name, and nothing that leaves the folder', async () => {
   }
   await field.fill('b')
   field.element().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', isComposing: true }))
-  expect(renames()).toEqual([])
+  expect(renames).toEqual([])
   await userEvent.keyboard('{Enter}')
-  expect(renames()).toEqual([['lv::rename', { id: 'a', newPathname: '/notes/b.md' }]])
+  expect(renames).toEqual([{ id: 'a', newPathname: '/notes/b.md' }])
 })
 
 test("the export dialog begins with the last choices, and offers the user's themes", async () => {

@@ -1,6 +1,7 @@
 import type { ImagePathEntry } from '#common/channels/images'
 import { hasMarkdownExtension } from '#common/filesystem/paths'
 import { emitter, subscribe } from '../../bus'
+import { log } from '../../log'
 import { listen, request, send } from '../../messages'
 import { getUniqueId } from '../../util'
 import type { IFileState } from './documentState'
@@ -21,8 +22,11 @@ export function createFilePaths(
     act(tab)
   }
 
+  /** What is typed next is meant for the file in its new place: a command would still offer the old name. */
+  const follow = (moved: Promise<void>) => desktopBridge.holdKeys(moved.catch(log.error))
+
   const RESPONSE_FOR_RENAME = () => withFile(() => emitter.emit('rename'))
-  const MOVE_FILE_TO = () => withFile(({ id }) => send('lv::response-file-move-to', { id }))
+  const MOVE_FILE_TO = () => withFile(({ id }) => follow(request('lv::move-file', id)))
 
   return {
     RESPONSE_FOR_RENAME,
@@ -37,7 +41,7 @@ export function createFilePaths(
       if (!tab) return
       const name = keepMarkdownExtension(newName, tab.filename)
       if (name === tab.filename) return
-      send('lv::rename', { id: tab.id, newPathname: path.join(path.dirname(tab.pathname), name) })
+      follow(request('lv::rename', { id: tab.id, newPathname: path.join(path.dirname(tab.pathname), name) }))
     },
 
     /** The image that the user chooses, or the empty text. */
