@@ -157,13 +157,15 @@ describe('the tree', () => {
     expect([read('keep (copy).md'), read('second.md')]).toEqual(['outer unsaved\n', 'second\n'])
   })
 
-  test('creates a file, but not on the Enter that ends a composition', async () => {
+  test('creates a file that gets what is typed next, but not on the Enter that ends a composition', async () => {
     await menu('shelf', 'New File')
     const input = page.locator('.name-input:focus')
     await input.fill('half')
     await input.dispatchEvent('keydown', { key: 'Enter', isComposing: true })
     await typeName('whole')
-    await isCurrent('shelf/whole.md')
+    await page.keyboard.type('sentence')
+    await page.keyboard.press('Control+s')
+    await eventually(() => read('shelf/whole.md')).toBe('sentence\n')
     expect(existsSync(at('shelf/half.md'))).toBe(false)
   })
 

@@ -28,8 +28,6 @@ export function createFileActions(activeItem: ShallowRef<ProjectTreeNode | null>
   /** The path whose new name is being typed. */
   const renameCache = ref<string | null>(null)
   const nameInputValue = ref('')
-  /** The file that was just created. It opens when the watcher reports it. */
-  const newFileNameCache = ref('')
   const clipboard = shallowRef<TreeClipboard | null>(null)
   /** The path that a drag is moving. */
   const movingSource = ref<string | null>(null)
@@ -60,11 +58,10 @@ export function createFileActions(activeItem: ShallowRef<ProjectTreeNode | null>
         emitter.emit('SIDEBAR::reveal-path', pathname)
         return
       }
-      // The watcher may be quicker than the reply.
-      newFileNameCache.value = pathname
       await fileUtils.outputFile(pathname, '')
+      editor.SET_OPEN_INTENT(pathname, true)
+      send('lv::open-file', pathname, {})
     } catch (error) {
-      newFileNameCache.value = ''
       reportFailure('sideBar.errors.create', error)
     }
   }
@@ -153,7 +150,6 @@ export function createFileActions(activeItem: ShallowRef<ProjectTreeNode | null>
     createCache,
     renameCache,
     nameInputValue,
-    newFileNameCache,
     clipboard,
     movingSource,
     isEditingName: computed(() => renameCache.value !== null || createCache.value !== null),
@@ -161,14 +157,6 @@ export function createFileActions(activeItem: ShallowRef<ProjectTreeNode | null>
     COMMIT_NAME_INPUT,
     CREATE_FILE_DIRECTORY,
     RENAME_IN_SIDEBAR,
-
-    fileAdded(pathname: string) {
-      if (pathname !== newFileNameCache.value) return
-      newFileNameCache.value = ''
-      // A new file is there to be written in.
-      editor.SET_OPEN_INTENT(pathname, true)
-      send('lv::open-file', pathname, {})
-    },
 
     listenForFileActions: () =>
       together([

@@ -26,7 +26,7 @@ export const useProjectStore = defineStore('project', () => {
   /** The selected root, folder or file. It is known by its path: its node may have left the tree since. */
   const activeItem = shallowRef<ProjectTreeNode | null>(null)
   const { setRoots, updateRoot, ...trees } = createRoots()
-  const { fileAdded, listenForFileActions, ...fileActions } = createFileActions(activeItem)
+  const { listenForFileActions, ...fileActions } = createFileActions(activeItem)
   const { roots, FIND_ROOT } = trees
   let revision = 0
 
@@ -61,10 +61,7 @@ export const useProjectStore = defineStore('project', () => {
 
   function updateTree({ rootKey, watchToken, records }: TreeUpdate): void {
     const root = roots.value.find((entry) => entry.key === rootKey && entry.watchToken === watchToken)
-    if (!root) return
-    updateRoot(root, records)
-    // The tab of a removed file is notified by that file's own watch, which waits for a program that writes it anew.
-    for (const { type, change } of records) if (type === 'add') fileAdded(change.pathname)
+    if (root) updateRoot(root, records)
   }
 
   function SHOW_FILES(schedule = true): void {
