@@ -300,6 +300,17 @@ describe('the end of a document', () => {
     expect(storedRecords()).toMatchObject([{ status: 'dirty', markdown: 'typed' }])
   })
 
+  test('makes no failure of what another program does to its file meanwhile', async () => {
+    const note = fileDocument('note.md', 'saved')
+    const page = await open(note)
+    let observed: Promise<unknown> | undefined
+    atWrite = () => {
+      observed ??= service.observeDisk(page.window.id, note.id, null)
+    }
+    expect(await service.endDocuments(page.window.id, [note], false)).toEqual(persisted)
+    expect(await observed).toEqual(persisted)
+  })
+
   test('takes place even when it cannot be written', async () => {
     const draft = untitledDocument()
     const page = await open(draft)

@@ -253,7 +253,8 @@ export class CheckpointService {
     markdown?: string,
   ): Promise<CheckpointResult> {
     return this.#queue.run(() => {
-      if (!this.#state.listsDocument(windowId, documentId)) return failed('invalid-data')
+      // Its tab may have been closed since the change was noticed.
+      if (!this.#state.listsDocument(windowId, documentId)) return this.#state.persisted(windowId)
       this.#state.documents.observeDisk(documentId, version, markdown)
       return this.#state.persistDocuments(windowId)
     })
