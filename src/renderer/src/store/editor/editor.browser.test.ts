@@ -134,11 +134,14 @@ test.each([
 ])('a file in one old encoding for which another is chosen %s', async (_, isText, expected) => {
   store.LISTEN_FOR_FORMATS()
   tab('b').encoding = { encoding: 'cp1252', isBom: false }
-  const read = vi.fn(() => isText)
+  const read = vi.fn(() => new Promise((resolve) => setTimeout(resolve, 10, isText)))
   main.handlers['lv::read-file-as'] = read
+  const holdKeys = vi.spyOn(desktopBridge, 'holdKeys')
   emitter.emit('lv::set-file-encoding', 'cp1251')
-  await vi.waitFor(() => expect(read).toHaveBeenCalledWith('/b.md', 'cp1251'), 10_000)
-  await vi.waitFor(() => expect(tab('b')).toMatchObject(expected), 10_000)
+  // The next key comes after it.
+  await holdKeys.mock.lastCall?.[0]
+  expect(read).toHaveBeenCalledWith('/b.md', 'cp1251')
+  expect(tab('b')).toMatchObject(expected)
 })
 
 test('how a document is written changes for its own sake, and never while it is only read', () => {

@@ -122,7 +122,10 @@ export function createSaving({ currentFile, findTab, flushActiveEditor }: Tabs) 
 
   function LISTEN_FOR_FORMATS(): void {
     subscribe('lv::set-line-ending', SET_LINE_ENDING)
-    subscribe('lv::set-file-encoding', (encoding) => setEncoding(encoding).catch(log.error))
+    // What is typed next comes after the text that may be read anew.
+    subscribe('lv::set-file-encoding', (encoding) =>
+      desktopBridge.holdKeys(setEncoding(encoding).catch(log.error)),
+    )
     subscribe('lv::set-final-newline', (mode) =>
       changeFormat(
         (tab) => tab.trimTrailingNewline === mode,
