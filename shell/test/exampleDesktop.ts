@@ -75,6 +75,12 @@ export class ExampleWindow {
     return result.value
   }
 
+  async reload(): Promise<void> {
+    const loaded = new Promise<void>((resolve) => this.window.page.once('loaded', resolve))
+    this.window.page.reload()
+    await loaded
+  }
+
   /** Resolves when the page has received every message sent so far. */
   async settle(): Promise<void> {
     const settled = this.evaluate(`new Promise((resolve) => example.on('settle', resolve))`)

@@ -61,6 +61,32 @@ describe('a page and the main side', () => {
     await expect(shown.evaluate(`example.requestBlocking('nobody')`)).rejects.toThrow('No handler')
   })
 
+  test('a reply that cannot be written is a failure too', async () => {
+    const nested = (depth: number) =>
+      Array.from({ length: depth }).reduce<MessageValue>((inner) => [inner], 0)
+    messages.handleBlocking('nested', (_sender, depth: number) => nested(depth))
+    const outcomes = await shown.evaluate<string[]>(`Array.from({ length: 100 }, (_, index) => {
+      try { return typeof example.requestBlocking('nested', index * 100) } catch { return 'failure' }
+    })`)
+    expect(new Set(outcomes)).toEqual(new Set(['number', 'object', 'failure']))
+  })
+
+  test('a late reply to the last document settles no request of the next', async () => {
+    const replies: ((reply: string) => void)[] = []
+    messages.handle('wait', () => new Promise<string>((resolve) => replies.push(resolve)))
+    const other = await example.open()
+    await other.evaluate(`void example.request('wait')`)
+    await vi.waitFor(() => expect(replies).toHaveLength(1))
+    await other.reload()
+    const received = other.evaluate<string[]>(
+      `Promise.all(Array.from({ length: 20 }, () => example.request('wait')))`,
+    )
+    await vi.waitFor(() => expect(replies).toHaveLength(21))
+    for (const [index, reply] of replies.entries()) reply(index === 0 ? 'late' : 'new')
+    expect(new Set(await received)).toEqual(new Set(['new']))
+    other.window.destroy()
+  })
+
   test('order is kept over all kinds', async () => {
     const seen: MessageValue[] = []
     messages.on('order', (_sender, value: MessageValue) => seen.push(value))

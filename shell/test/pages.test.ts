@@ -227,9 +227,7 @@ describe('the one page of a window', () => {
     other.session.post('Page.crash')
     expect(await gone).toMatchObject({ reason: 'crashed' })
     other.window.page.push('lost')
-    const loaded = new Promise<void>((resolve) => other.window.page.once('loaded', resolve))
-    other.window.page.reload()
-    await loaded
+    await other.reload()
     expect(await other.evaluate('typeof example.send')).toBe('function')
     other.window.destroy()
   })

@@ -46,7 +46,8 @@ export class Channel {
   readonly #end: ChannelEnd
   readonly #codec: ValueCodec
   readonly #waiting = new Map<number, Waiting>()
-  #lastId = 0
+  /** Begins anywhere: a late reply to a page's last document must not settle a request of this one. */
+  #lastId = Math.floor(Math.random() * 2 ** 52)
 
   constructor(end: ChannelEnd) {
     this.#end = end
@@ -109,7 +110,7 @@ export class Channel {
   }
 
   #post(message: Message): void {
-    this.#end.post(JSON.stringify(message))
+    this.#end.post(textOf(message))
   }
 
   #valuesOf(packed: unknown): MessageValue[] {
@@ -133,12 +134,17 @@ export class Channel {
   }
 
   #replyAtOnce(id: number, name: string, packed: unknown): void {
-    let message: Message
+    let reply: string
     try {
-      message = ['reply', id, this.#codec.pack(this.#end.onRequest(name, this.#valuesOf(packed), true))]
+      const value = this.#codec.pack(this.#end.onRequest(name, this.#valuesOf(packed), true))
+      reply = textOf(['reply', id, value])
     } catch (error) {
-      message = ['failure', id, errorMessage(error)]
+      reply = textOf(['failure', id, errorMessage(error)])
     }
-    this.#end.release?.(id, JSON.stringify(message))
+    this.#end.release?.(id, reply)
   }
+}
+
+function textOf(message: Message): string {
+  return JSON.stringify(message)
 }
