@@ -1,4 +1,7 @@
+import { mkdirSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { spoolFolder } from '../src/browser/profile'
 import type { MessageValue, Page } from '../src/index'
 import { PageLoader } from '../src/window/pageLoader'
 import { ExampleDesktop, type ExampleWindow } from './exampleDesktop'
@@ -114,6 +117,17 @@ describe('a page and the main side', () => {
   test('a long text passes, whatever its parts begin with', async () => {
     const text = `example.request('echo', '+'.repeat(50_000)).then(([text]) => text.length)`
     expect(await shown.evaluate(text)).toBe(50_000)
+  })
+
+  test('a long message also arrives when no file can be written for it', async () => {
+    const spool = spoolFolder(join(example.desktop.folder('userData'), 'browser'))
+    rmSync(spool, { recursive: true })
+    // Wherever a piece ends, one of the halves has a character there.
+    const half = '😀'.repeat(200_000)
+    messages.handle('long', () => `${half}"${half}`)
+    const isWhole = `example.request('long').then((text) => /^😀{200000}"😀{200000}$/u.test(text))`
+    expect(await shown.evaluate(isWhole)).toBe(true)
+    mkdirSync(spool)
   })
 
   test('only the page itself can send messages: not its frames, and not its own code without the bridge', async () => {

@@ -1,11 +1,13 @@
 import { Channel, type ChannelEnd, END_OF_PIECES, GREETING, PIECE, RECEIVER } from '../transport/channel'
 import { COMPOSITION_BEGINS, COMPOSITION_ENDS } from '../transport/heldInput'
+import { PIECE_LENGTH, piecesOf } from '../transport/pieces'
 import { pageBytes } from './bytes'
 
 /** Messages are handled for this long, in milliseconds, before a waiting key press or click has its turn. */
 const SLICE = 6
-/** The browser copies a piece several times. For one of this length it has memory at hand, which is three times as fast. */
-const PIECE_LENGTH = 20_000
+
+/** A file chosen for the page, or pieces. */
+type LongBatch = HTMLInputElement | string[]
 
 /** Incoming messages wait for a held composition: a command or a dialog would cut it short. */
 let composing: Promise<void> | null = null
@@ -28,9 +30,9 @@ export function openPageChannel(
     onMessage: (name, values) => end.onMessage(name, values),
     onRequest: (name, values, blocks) => end.onRequest(name, values, blocks),
   })
-  const receive = async (batch: string | HTMLInputElement) => {
+  const receive = async (batch: string | LongBatch) => {
     const slice = new Slice()
-    for (const message of JSON.parse(typeof batch === 'string' ? batch : await readChosenFile(batch))) {
+    for (const message of JSON.parse(typeof batch === 'string' ? batch : await textOf(batch))) {
       await slice.yieldAtEnd()
       while (composing) await composing
       channel.dispatch(message)
@@ -79,10 +81,7 @@ class Outbox {
       this.#post(message)
       return
     }
-    for (let start = 0, end = 0; start < message.length; start = end) {
-      end = start + PIECE_LENGTH - (endsInCharacter(message, start + PIECE_LENGTH) ? 1 : 0)
-      this.#pieces.push(PIECE + message.slice(start, end))
-    }
+    for (const piece of piecesOf(message)) this.#pieces.push(PIECE + piece)
     this.#pieces.push(END_OF_PIECES)
     void this.#send()
   }
@@ -104,14 +103,9 @@ class Outbox {
   }
 }
 
-/** A surrogate pair must not be split between two pieces. */
-function endsInCharacter(text: string, end: number): boolean {
-  return /[\ud800-\udbff]/.test(text.charAt(end - 1))
-}
-
-/** A batch that is too long for the debugging protocol comes as a file. */
-async function readChosenFile({ files }: HTMLInputElement): Promise<string> {
-  const file = files?.[0]
+async function textOf(batch: LongBatch): Promise<string> {
+  if (Array.isArray(batch)) return batch.join('')
+  const file = batch.files?.[0]
   if (!file) throw new Error('A message of the application could not be read')
   return file.text()
 }

@@ -5,6 +5,7 @@ import type { Protocol } from 'devtools-protocol'
 import type { Session } from '../browser/protocol'
 import { Channel, type ChannelEnd, GREETING, PIECE, RECEIVER } from '../transport/channel'
 import type { PageServices } from '../transport/pageServices'
+import { piecesOf } from '../transport/pieces'
 import type { BytesAsText } from '../transport/values'
 
 export const nodeBytes: BytesAsText = {
@@ -152,7 +153,7 @@ export class PageLink {
     this.#isSending = true
     while (this.#receiver && this.#outbox.length > 0) {
       const batch = this.#nextBatch()
-      const sent = batch.length < FILE_LENGTH ? this.#hand({ value: batch }) : this.#handFile(batch)
+      const sent = batch.length < FILE_LENGTH ? this.#hand({ value: batch }) : this.#handLong(batch)
       await sent.catch(() => {})
     }
     this.#isSending = false
@@ -170,18 +171,33 @@ export class PageLink {
     })
   }
 
-  /** A page may not request files by their address; it can read one that was chosen for it. */
-  async #handFile(batch: string): Promise<void> {
+  /**
+   * A page may not request files by their address; it can read one that was chosen for it. Where none can be written, as
+   * on a full disk, the batch goes in pieces, which takes twice as long.
+   */
+  async #handLong(batch: string): Promise<void> {
     const file = join(this.#script.spool, randomUUID())
-    const { objectId = '' } = await this.evaluate(FILE_FIELD)
+    const isWritten = await writeFile(file, batch, { mode: 0o600 }).then(
+      () => true,
+      () => false,
+    )
     try {
-      await writeFile(file, batch, { mode: 0o600 })
-      await this.#session.send('DOM.setFileInputFiles', { objectId, files: [file] })
+      const { objectId = '' } = await this.evaluate(isWritten ? FILE_FIELD : '[]')
+      if (isWritten) await this.#session.send('DOM.setFileInputFiles', { objectId, files: [file] })
+      else for (const piece of piecesOf(batch)) this.#addPiece(objectId, piece)
       await this.#hand({ objectId })
-    } finally {
       this.#session.post('Runtime.releaseObject', { objectId })
+    } finally {
       await rm(file, { force: true })
     }
+  }
+
+  #addPiece(objectId: string, piece: string): void {
+    this.#session.post('Runtime.callFunctionOn', {
+      objectId,
+      functionDeclaration: 'function (piece) { this.push(piece) }',
+      arguments: [{ value: piece }],
+    })
   }
 
   #nextBatch(): string {
