@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { spoolFolder } from '../src/browser/profile'
 import type { MessageValue, Page } from '../src/index'
+import { PageLiveness } from '../src/window/pageLiveness'
 import { PageLoader } from '../src/window/pageLoader'
 import { ExampleDesktop, type ExampleWindow } from './exampleDesktop'
 
@@ -117,6 +118,19 @@ describe('a page and the main side', () => {
   test('a long text passes, whatever its parts begin with', async () => {
     const text = `example.request('echo', '+'.repeat(50_000)).then(([text]) => text.length)`
     expect(await shown.evaluate(text)).toBe(50_000)
+  })
+
+  test('what a page has sent arrives before its document goes', async () => {
+    const parting = vi.fn()
+    messages.on('parting', (_sender, text: string) => parting(text.length))
+    const other = await example.open()
+    await other.evaluate(`example.send('parting', '+'.repeat(10_000_000))`)
+    // Looking for a hang would give the page more time.
+    const hang = vi.spyOn(PageLiveness.prototype, 'endHang').mockResolvedValue(false)
+    await other.reload()
+    hang.mockRestore()
+    expect(parting).toHaveBeenCalledExactlyOnceWith(10_000_000)
+    other.window.destroy()
   })
 
   test('a long message also arrives when no file can be written for it', async () => {

@@ -40,6 +40,8 @@ export function openPageChannel(
   }
   Object.defineProperty(globalThis, RECEIVER, { value: receive, configurable: true })
   window.addEventListener(COMPOSITION_BEGINS, pauseForComposition)
+  // Once the page is on its way out, the browser takes no more.
+  window.addEventListener('beforeunload', () => outbox.flush())
   post(GREETING)
   return { channel, flush: () => outbox.flush() }
 }
