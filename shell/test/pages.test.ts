@@ -173,6 +173,23 @@ describe('the one page of a window', () => {
     expect(await shown.evaluate(`example.pathOf(new File([], 'made.md'))`)).toBe('')
   })
 
+  test('files chosen in two fields at once have their own paths', async () => {
+    const paths = ['first.md', 'second.md'].map((name) => join(folder, name))
+    await shown.evaluate(`(() => {
+      window.fields = [0, 1].map(() => Object.assign(document.createElement('input'), { type: 'file' }))
+      window.chosen = []
+      document.body.append(...fields)
+      for (const field of fields) field.onchange = () => chosen.push(example.pathOf(field.files[0]))
+    })()`)
+    const choices = paths.map(async (path, index) => {
+      writeFileSync(path, 'text')
+      const { result } = await shown.session.send('Runtime.evaluate', { expression: `fields[${index}]` })
+      await shown.session.send('DOM.setFileInputFiles', { objectId: result.objectId ?? '', files: [path] })
+    })
+    await Promise.all(choices)
+    await vi.waitFor(async () => expect(await shown.evaluate('chosen')).toEqual(paths), 10_000)
+  })
+
   test('nothing in it leads elsewhere', async () => {
     const address = await shown.evaluate('location.href')
     const elsewhere = JSON.stringify(pathToFileURL(join(folder, 'other.html')).href)

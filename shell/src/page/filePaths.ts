@@ -1,3 +1,4 @@
+import { SerialQueue } from 'primitives'
 import type { Channel } from '../transport/channel'
 import { PATHS_REQUEST, WAITING_FILES } from '../transport/pageReports'
 
@@ -8,6 +9,7 @@ import { PATHS_REQUEST, WAITING_FILES } from '../transport/pageReports'
 export class FilePaths {
   readonly #channel: Channel
   readonly #paths = new WeakMap<File, string>()
+  readonly #questions = new SerialQueue()
 
   constructor(channel: Channel) {
     this.#channel = channel
@@ -21,11 +23,16 @@ export class FilePaths {
   }
 
   async learn(files: readonly File[]): Promise<string[]> {
-    Object.defineProperty(window, WAITING_FILES, { value: files, configurable: true })
-    const paths = await this.#channel.request(PATHS_REQUEST, [files.length]).catch(() => [])
+    const paths = await this.#questions.run(() => this.#ask(files)).catch(() => [])
     const known = files.map((_, index) => String((Array.isArray(paths) && paths[index]) || ''))
     for (const [index, file] of files.entries()) this.#paths.set(file, known[index] ?? '')
     return known
+  }
+
+  /** One question at a time: the files of all lie in the same place. */
+  #ask(files: readonly File[]): Promise<unknown> {
+    Object.defineProperty(window, WAITING_FILES, { value: files, configurable: true })
+    return this.#channel.request(PATHS_REQUEST, [files.length])
   }
 
   async #holdDrop(event: DragEvent): Promise<void> {
