@@ -1,6 +1,7 @@
 import { countBefore } from 'primitives'
-import { isBetweenWords } from './divideText'
-import { caretStops, getNodeAndOffset, getTextContent, type PagePosition } from './pagePosition'
+import { canEndAt, isBetweenWords } from './divideText'
+import { getNodeAndOffset, type PagePosition, textsOf } from './pagePosition'
+import type { Passage } from './passage'
 
 /** How many characters at the end of a passage may hold its last line, or that and some before it. */
 const LAST_LINE = 200
@@ -15,45 +16,44 @@ const WORD = 200
 const fullLines = new WeakMap<HTMLElement, string>()
 
 /**
- * Where the next passage has to begin instead when its first word would still fit into the last line of this one: that
- * would end for no reason that the reader can see. It is the start of the last line that can be moved, which may be the
- * start of the passage.
+ * Where in the text the next passage has to begin instead when its first word would still fit into the last line of this
+ * one: that would end for no reason that the reader can see. It is the start of the last line that can be moved, which may
+ * be the start of the passage.
  */
-export function lineToMove(
-  passage: HTMLElement,
-  next: HTMLElement,
-  canBeMoved: (start: number) => boolean,
-): number | null {
-  const source = getTextContent(passage)
-  const from = Math.max(0, source.length - LAST_LINES)
+export function lineToMove(passage: Passage, next: Passage, text: string): number | null {
+  const { stretch, element } = passage
+  const source = text.slice(stretch.start, stretch.end)
+  const wordEnd = firstWordEnd(text.slice(next.stretch.start, next.stretch.end))
   const firstWord = lineOf(
-    rectsBetween(getNodeAndOffset(next, 0), getNodeAndOffset(next, firstWordEnd(getTextContent(next)))),
+    rectsBetween(getNodeAndOffset(next.element, 0), getNodeAndOffset(next.element, wordEnd)),
     'first',
   )
-  const end = endOf(passage)
+  const end = endOf(element)
   if (!end || !firstWord) return null
-  const { width: room, left, bottom } = passage.getBoundingClientRect()
+  const { width: room, left, bottom } = element.getBoundingClientRect()
   const shown = [end.left - left, end.right - left, bottom - end.bottom, firstWord.width, room].join()
-  if (fullLines.get(passage) === shown) return null
-  const rectsIn = rectsOf(passage)
+  if (fullLines.get(element) === shown) return null
+  const rectsIn = rectsOf(element)
   const lastLine = lastLineOf(rectsIn, source.length)
   if (!lastLine || lastLine.width + firstWord.width > room) {
-    fullLines.set(passage, shown)
+    fullLines.set(element, shown)
     return null
   }
 
+  const from = Math.max(0, source.length - LAST_LINES)
   let { top } = lastLine
   let wordStart = source.length
   for (let place = source.length - 1; place > from; place--) {
     if (!isBetweenWords(source, place) || /\s/.test(source.charAt(place))) continue
     const start = lineOf(rectsIn(place, wordStart), 'first')
     if (start && start.bottom <= top + 1) {
-      if (canBeMoved(wordStart)) return wordStart
+      const seam = stretch.start + wordStart
+      if (canEndAt(stretch, seam, text)) return seam
       top = start.top
     }
     wordStart = place
   }
-  return from === 0 ? 0 : null
+  return from === 0 ? stretch.start : null
 }
 
 /** The last that is seen of a passage. */
@@ -86,12 +86,14 @@ type RectsIn = (start: number, end: number) => DOMRect[]
 
 /** Knows the texts of a passage, which has a thousand of them: so many places are asked for that each may not walk through all. */
 function rectsOf(passage: HTMLElement): RectsIn {
-  const texts = [...caretStops(passage, passage)].filter((stop) => stop instanceof Text)
+  const [texts, ends]: [Text[], number[]] = [[], []]
+  const walker = textsOf(passage)
   let length = 0
-  const ends = texts.map((text) => {
+  for (let text = walker.nextNode(); text instanceof Text; text = walker.nextNode()) {
     length += text.length
-    return length
-  })
+    texts.push(text)
+    ends.push(length)
+  }
   const positionAt = (offset: number): PagePosition => {
     const index = countBefore(ends, (end) => end < offset)
     const [node, end] = [texts[index], ends[index]]

@@ -41,22 +41,18 @@ export function offsetAt(element: Element, { node, offset }: PagePosition): numb
   const next = preview ?? node.childNodes[offset]
   let length = 0
   if (!next) length = node instanceof Element ? getTextContent(node).length : offset
-  const from = next ?? node
-  // Adding up lengths takes a hundredth of the time that a range takes to write out a long text.
-  if (!previewsOf(element)) {
-    for (let inner: Node | null = from; inner && inner !== element; inner = inner.parentNode)
-      for (let before = inner.previousSibling; before; before = before.previousSibling)
-        length += before.textContent?.length ?? 0
-    return length
-  }
-  const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT, isOwnText)
-  texts.currentNode = from
+  const texts = textsOf(element)
+  texts.currentNode = next ?? node
   for (let text = texts.previousNode(); text instanceof Text; text = texts.previousNode())
     length += text.length
   return length
 }
 
-const previewsOf = (element: Element): boolean => element.getElementsByClassName(PREVIEW).length > 0
+/** Walks through the texts of an element that belong to its block. */
+export function textsOf(element: Element): TreeWalker {
+  const hasPreviews = element.getElementsByClassName(PREVIEW).length > 0
+  return document.createTreeWalker(element, NodeFilter.SHOW_TEXT, hasPreviews ? isOwnText : null)
+}
 
 const isOwnText = (text: Node): number =>
   text.parentElement?.closest(`.${PREVIEW}`) ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_ACCEPT
@@ -103,8 +99,7 @@ export function getNodeAndOffset(element: Element, offset: number): PagePosition
 /** The texts that end before the offset: in a long paragraph, nearly all that have to be looked at. */
 function textsBefore(element: Element, offset: number): { last: Node; length: number } {
   const passed: { last: Node; length: number } = { last: element, length: 0 }
-  if (element.getElementsByClassName(PREVIEW).length > 0) return passed
-  const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
+  const texts = textsOf(element)
   for (let text = texts.nextNode(); text instanceof Text; text = texts.nextNode()) {
     if (passed.length + text.length >= offset) break
     passed.length += text.length

@@ -2,7 +2,7 @@ import { countBefore } from 'primitives'
 import type { TextBlock } from '../engine'
 import { childrenOf, inWindow } from '../page/groupBundles'
 import { isLeftOut, keepLaidOut } from '../page/keepLaidOut'
-import { canEndAt, divideText, followPlaces, partBetween, type Stretch } from './divideText'
+import { divideText, followPlaces, partBetween, type Stretch } from './divideText'
 import { InlineView } from './inlineView'
 import { keepSelection } from './keepSelection'
 import { lineToMove } from './lineEnds'
@@ -313,15 +313,12 @@ export class TextView {
       if (!drawing || !passage?.isInWindow || !next?.isInWindow) continue
       if (!passage.isDrawn || !next.isDrawn) continue
       if (!(unfit.has(passage) || unfit.has(next)) || endsLine(passage.stretch, drawing)) continue
-      const { start } = passage.stretch
-      const line = lineToMove(passage.element, next.element, (place) =>
-        canEndAt(passage.stretch, start + place, drawing.settings.text),
-      )
-      if (line === null) continue
+      const seam = lineToMove(passage, next, drawing.settings.text)
+      if (seam === null) continue
       unfit.add(next)
-      const seam = start + line
       next.stretch = partBetween(this.tokens, seam, next.stretch.end)
-      if (line === 0) {
+      const { start } = passage.stretch
+      if (seam === start) {
         // Nothing is left of the passage: what begins there now is the next one, unless that has become too long.
         const { length } = this.passages
         keepSelection(this.element, () => this.drawAll(this.tokens, drawing.settings))
