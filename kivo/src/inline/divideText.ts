@@ -176,12 +176,12 @@ const endsLine = (token: InlineToken, last: InlineToken | undefined): boolean =>
     !(last && (isBreakTag(last) || isImageToken(last))))
 
 function shownAs(token: InlineToken): InlineToken {
-  const { raw, range, parent } = token
+  const { raw, range } = token
   if (raw.length < OVERFULL || !('children' in token)) return token
   let count = 0
   for (const { exiting } of tokenEvents(token.children)) {
     if (!exiting) count++
-    if (count > OVERFULL) return { type: 'text', raw, content: raw, range, parent }
+    if (count > OVERFULL) return { type: 'text', raw, content: raw, range }
   }
   return token
 }

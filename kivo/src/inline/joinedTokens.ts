@@ -20,7 +20,7 @@ const OPENER = new RegExp(`[\\\\\`<[{$^${markCharacters()}]`)
  * The tokens of a text that starts as `head` does and ends as `tail` does, as after a long one was split or two were joined:
  * only what stands between is read. The parts meet behind a format and before a blank, with nothing left open, so that each
  * means by itself what it means in the text. Null when that is not sure. Otherwise the tokens that the text shares with the
- * other two are theirs no longer: `tail` keeps those before them, and `head` none.
+ * other two are theirs no longer: `tail` keeps those before them.
  */
 export function joinedTokens(
   text: string,
@@ -47,17 +47,10 @@ export function joinedTokens(
   if (!isLastPart && (isOpen(between, OPENER) || (lastBetween && !isFormatToken(lastBetween)))) return null
   const { tokens } = head
   tokens.length = kept
-  for (const [part, moved] of [
-    [between, start],
-    [tail.tokens.splice(left), distance],
-  ] as const) {
-    moveTokens(part, 0, moved)
-    for (const token of part) {
-      token.parent = tokens
-      tokens.push(token)
-    }
-  }
-  return tokens
+  const behind = tail.tokens.splice(left)
+  moveTokens(between, 0, start)
+  moveTokens(behind, 0, distance)
+  return tokens.concat(between, behind)
 }
 
 /** How many tokens a text has up to the last place where it can be parted, as far as another one starts in the same way. */

@@ -75,7 +75,7 @@ export class LinkReader {
 }
 
 export function linkToken(
-  { raw, range, parent }: TokenBase,
+  { raw, range }: TokenBase,
   anchor: string,
   target: LinkTarget,
   children: InlineToken[],
@@ -83,14 +83,13 @@ export function linkToken(
   const backlash = { first: '', second: '' }
   if ('label' in target) {
     const { label, isFullLink } = target
-    return { type: 'reference_link', raw, range, parent, anchor, label, isFullLink, backlash, children }
+    return { type: 'reference_link', raw, range, anchor, label, isFullLink, backlash, children }
   }
   const { hrefAndTitle, href, title } = target
   return {
     type: 'link',
     raw,
     range,
-    parent,
     marker: '[',
     anchor,
     hrefAndTitle,
@@ -102,7 +101,7 @@ export function linkToken(
 }
 
 export function imageToken(
-  { raw, range, parent }: TokenBase,
+  { raw, range }: TokenBase,
   description: string,
   target: LinkTarget,
   children: readonly InlineToken[],
@@ -115,7 +114,6 @@ export function imageToken(
       type: 'reference_image',
       raw,
       range,
-      parent,
       alt,
       backlash: { first, second: '' },
       attrs: { alt: plainAlt },
@@ -129,7 +127,6 @@ export function imageToken(
     type: 'image',
     raw,
     range,
-    parent,
     marker: '![',
     alt,
     backlash: { first, second },

@@ -190,9 +190,8 @@ function outline(tokens: readonly InlineToken[]): string {
 function faultIn(tokens: readonly InlineToken[], text: string, start: number, end: number): string | null {
   let position = start
   for (const token of tokens) {
-    const { raw, range, parent } = token
-    const isInPlace =
-      range.start === position && raw === text.slice(range.start, range.end) && parent === tokens
+    const { raw, range } = token
+    const isInPlace = range.start === position && raw === text.slice(range.start, range.end)
     if (!isInPlace) return `${token.type} at ${position}`
     position = range.end
     if (!('children' in token) || token.children.length === 0) continue

@@ -100,14 +100,13 @@ function readPrefix(
     const match = pattern.exec(src)
     if (!match) continue
     const [raw, marker = '', content = ''] = match
-    return { type, raw, range: { start: 0, end: raw.length }, parent: [], marker, content, backlash: '' }
+    return { type, raw, range: { start: 0, end: raw.length }, marker, content, backlash: '' }
   }
   const definition = parseReferenceDefinition(src)
   return (
     definition && {
       type: 'reference_definition',
       range: { start: 0, end: src.length },
-      parent: [],
       ...definition,
     }
   )
@@ -123,7 +122,7 @@ function readHeadingTail(src: string, start: number): HeadingTailToken | null {
   while (tail > start && isWhitespace(src[tail - 1])) tail--
   if (hashes === end || (tail === hashes && tail > start)) return null
   const raw = src.slice(tail, end)
-  return { type: 'tail_header', raw, range: { start: tail, end }, parent: [], marker: raw }
+  return { type: 'tail_header', raw, range: { start: tail, end }, marker: raw }
 }
 
 const isWhitespace = (character = ''): boolean => /\s/.test(character)

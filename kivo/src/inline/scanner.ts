@@ -18,9 +18,6 @@ const IS_MARK = Array.from({ length: 128 }, (_, code) => MARKS.includes(String.f
 
 const REFERENCE = new RegExp(CHARACTER_REFERENCE, 'iy')
 
-/** The list of a token that has not found its place yet. */
-const NOWHERE: InlineToken[] = []
-
 /**
  * Reads a text once, from left to right, and so settles what binds tighter: a code span, a tag or a formula takes
  * everything inside it, brackets pair around these, and emphasis pairs around brackets. What it finds are the tokens
@@ -61,8 +58,8 @@ export class InlineScanner {
     if (leaf) {
       const { type, marker, contentEnd, end } = leaf
       const content = this.text.slice(index + marker.length, contentEnd)
-      const { raw, range, parent } = this.covering(index, end)
-      this.tokens.push({ type, raw, range, parent, marker, content })
+      const { raw, range } = this.covering(index, end)
+      this.tokens.push({ type, raw, range, marker, content })
       return end
     }
     switch (this.text[index]) {
@@ -89,13 +86,13 @@ export class InlineScanner {
 
   /** The caller destructures this: spreading it into the token would take most of the parsing time. */
   private covering(start: number, end: number): TokenBase {
-    return { raw: this.text.slice(start, end), range: { start, end }, parent: NOWHERE }
+    return { raw: this.text.slice(start, end), range: { start, end } }
   }
 
   private readBackslash(index: number): number {
     if (isPunctuationEscape(this.text, index)) {
-      const { raw, range, parent } = this.covering(index, index + 1)
-      this.tokens.push({ type: 'backlash', raw, range, parent, marker: raw, content: '' })
+      const { raw, range } = this.covering(index, index + 1)
+      this.tokens.push({ type: 'backlash', raw, range, marker: raw, content: '' })
       return index + 2
     }
     const breaksLine = this.text[index + 1] === '\n' && this.text[index + 2] !== '\n'
@@ -110,12 +107,11 @@ export class InlineScanner {
 
     const end = closer + markerEnd - index
     const { content, leading, trailing } = codeSpanContent(this.text.slice(markerEnd, closer))
-    const { raw, range, parent } = this.covering(index, end)
+    const { raw, range } = this.covering(index, end)
     this.tokens.push({
       type: 'inline_code',
       raw,
       range,
-      parent,
       marker: this.text.slice(index, markerEnd),
       content,
       contentRange: { start: markerEnd + leading, end: closer - trailing },
@@ -128,16 +124,16 @@ export class InlineScanner {
     const link = readAutoLink(this.text, index)
     if (link) {
       const { end, ...address } = link
-      const { raw, range, parent } = this.covering(index, end)
-      this.tokens.push({ type: 'auto_link', raw, range, parent, marker: '<', ...address })
+      const { raw, range } = this.covering(index, end)
+      this.tokens.push({ type: 'auto_link', raw, range, marker: '<', ...address })
       return end
     }
     const html = readRawHtml(this.text, index, this.source.finder)
     if (!html || html.end > this.end) return index + 1
     const { kind, tag, end } = html
-    const { raw, range, parent } = this.covering(index, end)
+    const { raw, range } = this.covering(index, end)
     const attrs = kind === 'tag' ? getAttributes(raw) : {}
-    this.tokens.push({ type: 'html_tag', raw, range, parent, tag, kind, openTag: raw, attrs, children: [] })
+    this.tokens.push({ type: 'html_tag', raw, range, tag, kind, openTag: raw, attrs, children: [] })
     return end
   }
 
@@ -147,12 +143,11 @@ export class InlineScanner {
     const content = reference && decodeCharacterReference(reference)
     if (!reference || !content || content === reference) return index + 1
     const end = index + reference.length
-    const { raw, range, parent } = this.covering(index, end)
+    const { raw, range } = this.covering(index, end)
     this.tokens.push({
       type: 'html_escape',
       raw,
       range,
-      parent,
       escapeCharacter: reference,
       content,
     })
@@ -170,12 +165,11 @@ export class InlineScanner {
 
     let end = lineEnd + 1
     while (isBlank(text[end])) end++
-    const { raw, range, parent } = this.covering(start, end)
+    const { raw, range } = this.covering(start, end)
     this.tokens.push({
       type: 'soft_line_break',
       raw,
       range,
-      parent,
       lineBreak: '\n',
       isAtEnd: false,
     })
@@ -185,12 +179,11 @@ export class InlineScanner {
   private addHardLineBreak(start: number, lineEnd: number): number {
     let end = lineEnd + 1
     while (this.text[end] === ' ') end++
-    const { raw, range, parent } = this.covering(start, end)
+    const { raw, range } = this.covering(start, end)
     this.tokens.push({
       type: 'hard_line_break',
       raw,
       range,
-      parent,
       marker: this.text.slice(start, lineEnd),
       lineBreak: '\n',
       leadingSpaces: this.text.slice(lineEnd + 1, end),

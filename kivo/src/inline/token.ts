@@ -27,8 +27,6 @@ export interface TokenBase {
   raw: string
   /** Counted from the start of the block, for nested tokens too. */
   range: SourceRange
-  /** The list that holds the token, through which its siblings are reached. */
-  parent: InlineToken[]
 }
 
 interface MarkedToken extends TokenBase {

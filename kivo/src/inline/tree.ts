@@ -128,7 +128,6 @@ class TreeBuilder {
       type: FORMAT_BY_MARK.get(marker) ?? 'em',
       raw: this.text.slice(start, end),
       range: { start, end },
-      parent: this.level.list,
       marker,
       backlash: this.text.slice(innerEnd, closerStart),
       children: [],
@@ -149,12 +148,11 @@ class TreeBuilder {
     this.addText(start)
     const { end, ...address } = link
     const raw = text.slice(start, end)
-    this.add({ type: 'auto_link_extension', raw, range: { start, end }, parent: level.list, ...address })
+    this.add({ type: 'auto_link_extension', raw, range: { start, end }, ...address })
     this.position = end
   }
 
   private add(token: InlineToken): void {
-    token.parent = this.level.list
     this.level.list.push(token)
   }
 
@@ -174,7 +172,7 @@ class TreeBuilder {
 function addText(list: InlineToken[], text: string, start: number, end: number): void {
   const raw = text.slice(start, end)
   const content = end === text.length ? raw.slice(0, trimmedEnd(raw)) : raw
-  list.push({ type: 'text', raw, range: { start, end }, parent: list, content })
+  list.push({ type: 'text', raw, range: { start, end }, content })
 }
 
 function textOnly({ text, start, end }: ScannedText): InlineToken[] {

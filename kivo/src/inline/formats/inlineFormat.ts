@@ -6,12 +6,13 @@ import { formatsInRange, isOfType, trimmed } from './formatsInRange'
 import { isRead, readablyMarked, withMarks } from './markedText'
 import { marksFor } from './markerPairs'
 import { formattablePart, isTouching, overlap, readsAlike, widenToTokens } from './tokenRanges'
-import { withoutFormats } from './unmarkedText'
+import { type ReadText, withoutFormats } from './unmarkedText'
 
 /** The text with the format switched on or off; null where it can take none. */
 export function toggled(source: FormattedText, selected: SourceRange, type: FormatType): Selected | null {
-  const { formats, neighbors } = formatsInRange(source, selected)
-  if (type === 'clear') return withoutFormats(source.text, selected, neighbors)
+  const { formats, neighbors, tokens } = formatsInRange(source, selected)
+  const read = { text: source.text, tokens }
+  if (type === 'clear') return withoutFormats(read, selected, neighbors)
   const { start: caret } = selected
   const switched =
     caret === selected.end && type !== 'link' && type !== 'image'
@@ -19,9 +20,9 @@ export function toggled(source: FormattedText, selected: SourceRange, type: Form
       : null
   if (switched) return switched
   const present = formats.filter((token) => isOfType(token, type))
-  if (present.length > 0) return withoutFormats(source.text, selected, present)
+  if (present.length > 0) return withoutFormats(read, selected, present)
   const ofType = neighbors.filter((token) => isOfType(token, type))
-  return withFormat(source, trimmed(source.text, selected), type, ofType)
+  return withFormat(source, read, trimmed(source.text, selected), type, ofType)
 }
 
 /** A caret overlaps what it touches. */
@@ -34,6 +35,7 @@ const overlaps = (range: SourceRange, selected: SourceRange): boolean =>
  */
 function withFormat(
   source: FormattedText,
+  read: ReadText,
   selected: SourceRange,
   type: Exclude<FormatType, 'clear'>,
   neighbors: readonly InlineToken[],
@@ -47,8 +49,8 @@ function withFormat(
     start: Math.min(selected.start, ...joined.map(({ range }) => range.start)),
     end: Math.max(selected.end, ...joined.map(({ range }) => range.end)),
   }
-  const { text, ...bareJoint } = withoutFormats(source.text, joint, removed)
-  const bare = withoutFormats(source.text, selected, removed)
+  const { text, ...bareJoint } = withoutFormats(read, joint, removed)
+  const bare = withoutFormats(read, selected, removed)
   const tokens = source.parse(text)
   const formattable = formattablePart(tokens, bareJoint)
   if (!formattable) return null
@@ -64,7 +66,7 @@ function withFormat(
   }
   // Without the marks that go, those of another format can mean something else.
   const isVerbatim = type === 'inline_code' || type === 'inline_math'
-  const isChanged = removed.length > 0 && !readsAlike(tokens, source.parse())
+  const isChanged = removed.length > 0 && !readsAlike(tokens, read.tokens)
   if (isChanged && !isVerbatim) return null
   const marked =
     widened.start < widened.end

@@ -7,7 +7,7 @@ import type { FormattedText } from './cutFormats'
 import { formatsInRange, isOfType } from './formatsInRange'
 import { MARKERS, marksFor } from './markerPairs'
 import { contentOf, markersOf, widenToTokens } from './tokenRanges'
-import { placeWithout, withoutFormats } from './unmarkedText'
+import { placeWithout, type ReadText, withoutFormats } from './unmarkedText'
 
 /** A text with marks around a part of it, which stands there now. */
 interface Marked extends Selected {
@@ -24,12 +24,6 @@ export const withMarks = (text: string, part: SourceRange, [open, close]: MarkPa
     end: start + inside.length,
     part,
   }
-}
-
-/** A text as it was read. */
-interface ReadText {
-  readonly text: string
-  readonly tokens: readonly InlineToken[]
 }
 
 /** The text with marks around the first part of a range that gets the format by them; null where they would be text. */
@@ -67,7 +61,7 @@ export function isRead(
   const whole = { text: marked.text, parse: () => source.parse(marked.text) }
   const { formats, tokens } = formatsInRange(whole, marked)
   const added = formats.filter((token) => isOfType(token, type))
-  if (withoutFormats(marked.text, marked, added).text !== before.text) return false
+  if (withoutFormats({ text: marked.text, tokens }, marked, added).text !== before.text) return false
   // Marks in code, a formula or the description of an image are a part of it.
   const isVerbatim = type === 'inline_math' || type === 'inline_code' || type === 'image'
   const needsText = !isVerbatim && type !== 'link'

@@ -10,13 +10,20 @@ interface Change extends SourceRange {
   readonly by: string
 }
 
-/** Takes the markers of the tokens out of the text; the selection stays on what it held. */
+/** A text as it was read. */
+export interface ReadText {
+  readonly text: string
+  readonly tokens: readonly InlineToken[]
+}
+
+/** Takes the markers of some tokens out of their text; the selection stays on what it held. */
 export function withoutFormats(
-  text: string,
+  source: ReadText,
   selected: SourceRange,
-  tokens: readonly InlineToken[],
+  formats: readonly InlineToken[],
 ): Selected {
-  const changes = changesWithout(text, new Set(tokens)).sort((a, b) => a.start - b.start)
+  const { text } = source
+  const changes = changesWithout(source, new Set(formats)).sort((a, b) => a.start - b.start)
   const removed = changes.filter(({ by }) => by === '')
   let rest = ''
   let position = 0
@@ -38,17 +45,17 @@ export const placeWithout = (removed: readonly SourceRange[], offset: number): n
   removed.reduce((place, { start, end }) => place - Math.max(0, Math.min(offset, end) - start), offset)
 
 /** The markers that go, and what becomes of the marks that meet then. */
-function changesWithout(text: string, tokens: ReadonlySet<InlineToken>): Change[] {
+function changesWithout({ text, tokens }: ReadText, formats: ReadonlySet<InlineToken>): Change[] {
   const changes: Change[] = []
-  const staying = (token: InlineToken | undefined) => (token && !tokens.has(token) ? token : undefined)
-  for (const token of tokens)
+  const staying = (token: InlineToken | undefined) => (token && !formats.has(token) ? token : undefined)
+  for (const token of formats)
     for (const marker of markersOf(token)) {
       const { start, end } = marker
       if (!isMark(text[start - 1]) && !isMark(text[end])) {
         changes.push({ start, end, by: '' })
         continue
       }
-      const [last, first] = besideMarker(token, marker)
+      const [last, first] = besideMarker(tokens, token, marker)
       const joint = jointOf(
         { text, place: start, token: staying(last) },
         { text, place: end, token: staying(first) },
@@ -62,15 +69,16 @@ function changesWithout(text: string, tokens: ReadonlySet<InlineToken>): Change[
 
 const isMark = (character = ' '): boolean => MARKERS.includes(character)
 
-/** What stands before and behind a marker of a token. */
+/** What stands before and behind a marker of a token, which is one of `tokens` or within one of them. */
 function besideMarker(
+  tokens: readonly InlineToken[],
   token: InlineToken,
   marker: SourceRange,
 ): readonly [last: InlineToken | undefined, first: InlineToken | undefined] {
-  const { parent, range } = token
+  const { start } = token.range
+  const index = countBefore(tokens, ({ range }) => range.end <= start)
+  const holder = tokens[index]
+  if (holder && holder !== token && 'children' in holder) return besideMarker(holder.children, token, marker)
   const children = 'children' in token ? token.children : []
-  const index = countBefore(parent, (other) => other.range.end <= range.start)
-  return marker.start === range.start
-    ? [parent[index - 1], children[0]]
-    : [children.at(-1), parent[index + 1]]
+  return marker.start === start ? [tokens[index - 1], children[0]] : [children.at(-1), tokens[index + 1]]
 }
