@@ -41,7 +41,8 @@ export function passSources(kivo: Engine): void {
 
 const isSideways = ({ key }: KeyboardEvent): boolean => key === 'ArrowLeft' || key === 'ArrowRight'
 
-const isBehindPreview = ({ domNode }: Content): boolean =>
+/** Whether a text is a source of which its preview is seen, unless the caret stands in it. */
+export const isBehindPreview = ({ domNode }: Content): boolean =>
   domNode.closest('.pk-html-block:not(.pk-disable-html-render), .pk-math-block, .pk-diagram-block') !== null
 
 /** Of a selection that ends in another source than it begins in. */

@@ -16,11 +16,11 @@ import {
   type StandIns,
   standInsFor,
 } from './farEnds'
+import { isBehindPreview } from './passSources'
 import { relate } from './resolved'
 import { contentPath } from './state'
 
 const NONE: StandIns = { anchor: null, focus: null }
-const PREVIEWED = '.pk-html-block, .pk-math-block, .pk-diagram-block'
 const HOLDS_START = 'pk-holds-start'
 
 /** The page's own text selection, as far as it lies in the engine's text. */
@@ -139,7 +139,7 @@ export class TextSelection {
    * begins there for one from its edge. So the lines that hold the start stay laid out.
    */
   holdStart(start: SelectionEndpoint): void {
-    const lines = start.block.domNode.closest(PREVIEWED) ? linesAt(start) : null
+    const lines = isBehindPreview(start.block) ? linesAt(start) : null
     if (lines === this.startingLines) return
     this.startingLines?.classList.remove(HOLDS_START)
     this.startingLines = lines
