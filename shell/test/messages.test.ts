@@ -133,6 +133,16 @@ describe('a page and the main side', () => {
     other.window.destroy()
   })
 
+  test('a page that waits for replies all the time gives way to another document', async () => {
+    const other = await example.open()
+    const askOften = `void setInterval(() => { for (let i = 0; i < 5; i++) example.requestBlocking('echo') })`
+    for (let round = 0; round < 3; round++) {
+      await other.evaluate(askOften)
+      await other.reload()
+    }
+    other.window.destroy()
+  }, 30_000)
+
   test('a long message also arrives when no file can be written for it', async () => {
     const spool = spoolFolder(join(example.desktop.folder('userData'), 'browser'))
     rmSync(spool, { recursive: true })

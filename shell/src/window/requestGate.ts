@@ -7,6 +7,8 @@ import { ShownFiles } from './shownFiles'
 const OWN_HOST = 'https://shell.invalid/'
 /** How long the first reply waits for the proof that the gate sees requests for files, in milliseconds. */
 const PROOF_LIMIT = 200
+/** How long a blocking request of a document that is being replaced waits for its message, in milliseconds. */
+const MESSAGE_LIMIT = 500
 /** As which a page may request files for its document. */
 const SHOWN_TYPES = ['Image', 'Media', 'Font', 'Fetch', 'XHR', 'Other'] as const
 
@@ -23,6 +25,8 @@ export class RequestGate {
   /** The page's document is known to be one whose requests the gate sees. */
   #isProven: boolean
   #endWait = () => {}
+  /** Another document was asked for and has not begun: this one's scripts go on, but not all of its messages arrive. */
+  #isBeingReplaced = false
 
   /**
    * The folder of the application's pages, with all that is theirs, is the one of `address`. The browser begins to load a
@@ -44,8 +48,13 @@ export class RequestGate {
       if (isOwnHost && request.request.method === 'POST') this.#pause(request)
       else if (url === ownFolder + GATE_PROOF) this.#prove(requestId)
       else if (isShownFile) void shownFiles.request(requestId, url)
-      else if (!isOwnHost && frameId === topFrame) session.post('Fetch.continueRequest', { requestId })
-      else session.post('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
+      else if (!isOwnHost && frameId === topFrame) {
+        this.#isBeingReplaced ||= resourceType === 'Document'
+        session.post('Fetch.continueRequest', { requestId })
+      } else session.post('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
+    })
+    session.on('Runtime.executionContextCreated', ({ context }) => {
+      if (context.auxData?.frameId === topFrame && context.auxData.isDefault) this.#isBeingReplaced = false
     })
     session.post('Fetch.enable', {
       patterns: [
@@ -92,6 +101,15 @@ export class RequestGate {
     this.#replies.delete(id)
     if (reply === undefined) this.#paused.set(id, requestId)
     else this.#answer(requestId, reply)
+    if (this.#isBeingReplaced) setTimeout(() => this.#refuseIfLost(id), MESSAGE_LIMIT)
+  }
+
+  /** The next document cannot begin while this one is blocked. */
+  #refuseIfLost(id: number): void {
+    const requestId = this.#paused.get(id)
+    if (!requestId || !this.#isBeingReplaced) return
+    this.#paused.delete(id)
+    this.#answer(requestId, null)
   }
 
   #answer(requestId: string, reply: string | null): void {
