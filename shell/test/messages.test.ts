@@ -120,6 +120,34 @@ describe('a page and the main side', () => {
     expect(await shown.evaluate(text)).toBe(50_000)
   })
 
+  test('texts of every length and kind arrive once, whole and in their order', async () => {
+    messages.on('mirror', (sender, ...values: MessageValue[]) => sender.push('mirror', ...values))
+    const wrong = await shown.evaluate(`(async () => {
+      const parts = ['+', 'here', '["', '\\\\', '\\0', '\\ud800', '😀', 'a😀', '\\u2028', 'ü']
+      const lengths = [200, 20_000, 20_000, 40_000, 200_000, 500_000]
+      let seed = 7
+      const oneOf = (list) => list[(seed = (seed * 48_271) % 2_147_483_647) % list.length]
+      const texts = Array.from({ length: 20 }, (_, index) => {
+        const part = oneOf(parts)
+        return part.repeat(oneOf(lengths) / part.length - (index % 30))
+      })
+      const mirrored = []
+      const end = new Promise((resolve) => {
+        example.on('mirror', (index, text) => mirrored.push([index, text]) === texts.length && resolve())
+      })
+      const kinds = texts.map(async (text, index) => {
+        example.send('mirror', index, text)
+        const [reply] = index % 4 ? await example.request('echo', text) : example.requestBlocking('echo', text)
+        return reply === text
+      })
+      const replies = await Promise.all(kinds)
+      await end
+      return texts.flatMap((text, index) =>
+        replies[index] && mirrored[index][0] === index && mirrored[index][1] === text ? [] : [index])
+    })()`)
+    expect(wrong).toEqual([])
+  })
+
   test('what a page has sent arrives before its document goes', async () => {
     const parting = vi.fn()
     messages.on('parting', (_sender, text: string) => parting(text.length))
