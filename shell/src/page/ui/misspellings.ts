@@ -1,3 +1,4 @@
+import { countBefore } from 'primitives'
 import { offsetIn, type ParagraphText, paragraphsNear, rangeOf, readParagraph } from './paragraphs'
 import { isTextField, type OpenField, textElementIn } from './textFields'
 import { wordsIn } from './textWords'
@@ -196,7 +197,8 @@ export class Misspellings {
     // Each range that is drawn anew costs a key press some time, and each live one more than a static one.
     const shown = this.#marks.get(paragraph) ?? []
     const old = new Set(shown)
-    const kept = new Set(ranges.map((range) => shown.find((other) => coverSame(range, other)) ?? range))
+    const inText = byText(shown)
+    const kept = new Set(ranges.map((range) => sameOf(range, inText.get(range.startContainer)) ?? range))
     for (const range of old) if (!kept.has(range)) this.#highlight.delete(range)
     for (const range of kept) if (!old.has(range)) this.#highlight.add(range)
     this.#marks.set(paragraph, [...kept])
@@ -231,13 +233,25 @@ export class Misspellings {
   }
 }
 
-function coverSame(one: StaticRange, other: StaticRange): boolean {
-  return (
-    one.startContainer === other.startContainer &&
-    one.startOffset === other.startOffset &&
-    one.endContainer === other.endContainer &&
-    one.endOffset === other.endOffset
-  )
+function byText(ranges: readonly StaticRange[]): ReadonlyMap<Node, readonly StaticRange[]> {
+  const found = new Map<Node, StaticRange[]>()
+  for (const range of ranges) {
+    const others = found.get(range.startContainer)
+    if (others) others.push(range)
+    else found.set(range.startContainer, [range])
+  }
+  return found
+}
+
+/** The one that covers the same, of ranges that begin in the same text and in their order: there can be thousands. */
+function sameOf(
+  { startOffset, endContainer, endOffset }: StaticRange,
+  others: readonly StaticRange[] = [],
+): StaticRange | undefined {
+  const other = others[countBefore(others, (range) => range.startOffset < startOffset)]
+  const isSame =
+    other?.startOffset === startOffset && other.endContainer === endContainer && other.endOffset === endOffset
+  return isSame ? other : undefined
 }
 
 function liveRange({ startContainer, startOffset, endContainer, endOffset }: StaticRange): Range {
