@@ -45,16 +45,36 @@ export class InlineView {
     for (const touched of nodes) if (touched) this.touched.add(touched)
   }
 
-  /** Whether the element shows the tokens already, none of which the caret or a search match touches. */
-  shows(tokens: readonly InlineToken[], { settings }: Drawing, endsPassage: boolean): boolean {
+  /** Whether the element shows the tokens already. `isPlain` says that the caret and search matches touch none of them. */
+  shows(
+    tokens: readonly InlineToken[],
+    { settings }: Drawing,
+    { endsPassage, isPlain }: { readonly endsPassage: boolean; readonly isPlain: boolean },
+  ): boolean {
     const { pieces } = this
+    const isUnmoved = this.isUnmoved(settings)
     return (
+      (isPlain || isUnmoved) &&
       this.touched.size === 0 &&
       this.looksAsBefore(settings) &&
       !this.hasFailedPicture &&
       tokens.length === pieces.length &&
       pieces.at(-1)?.endsPassage === endsPassage &&
-      pieces.every(({ token, isTouched }, index) => !isTouched && isSameToken(token, tokens[index]))
+      pieces.every(
+        ({ token, isTouched }, index) => (isUnmoved || !isTouched) && isSameToken(token, tokens[index]),
+      )
+    )
+  }
+
+  /** Whether the caret is where it was, as when a key is released, and nothing else is marked in the text. */
+  private isUnmoved({ text, caret, highlights, selectedImage }: DrawingSettings): boolean {
+    const before = this.drawing?.settings
+    return (
+      before?.text === text &&
+      before.caret.join() === caret.join() &&
+      !before.selectedImage &&
+      !selectedImage &&
+      before.highlights.length + highlights.length === 0
     )
   }
 

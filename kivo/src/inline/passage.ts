@@ -112,7 +112,7 @@ export class Passage {
     if (isPointed) this.isSpared = false
     if (isPointed || (!this.isSpared && (this.isInWindow || (this.isNear && this.view)))) {
       const isPlain = !isPointed && drawing.matchesIn(this.stretch).length === 0
-      if (isPlain && this.view?.shows(tokens, drawing, !isLast)) return false
+      if (this.view?.shows(tokens, drawing, { endsPassage: !isLast, isPlain })) return false
       this.view ??= new InlineView(this.element)
       this.setHeight('')
       this.plain = null
