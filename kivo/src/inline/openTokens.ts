@@ -1,4 +1,4 @@
-import { type InlineToken, isBreakTag, isFormatToken } from './token'
+import { type HtmlTagToken, type InlineToken, isBreakTag, isFormatToken } from './token'
 
 /** These are read in one go, up to their end. */
 const WHOLE: ReadonlySet<InlineToken['type']> = new Set([
@@ -9,6 +9,9 @@ const WHOLE: ReadonlySet<InlineToken['type']> = new Set([
   'html_escape',
   'soft_line_break',
   'hard_line_break',
+  'inline_diff',
+  'super_sub_script',
+  'footnote_identifier',
 ])
 
 /**
@@ -29,6 +32,12 @@ export function isOpen(
 
 function mayGoOn(token: InlineToken, opener: RegExp): boolean {
   if (token.type === 'text' || token.type === 'auto_link_extension') return opener.test(token.raw)
-  if (isFormatToken(token) || token.type === 'link') return isOpen(token.children, opener)
+  if (isFormatToken(token) || token.type === 'link' || isClosedTag(token))
+    return isOpen(token.children, opener)
+  if (token.type === 'image') return opener.test(token.alt)
   return !WHOLE.has(token.type) && !isBreakTag(token)
 }
+
+/** Whether a token is an element with its closing tag. */
+export const isClosedTag = (token: InlineToken): token is HtmlTagToken & { closeTag: string } =>
+  token.type === 'html_tag' && token.closeTag !== undefined

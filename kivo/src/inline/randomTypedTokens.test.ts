@@ -21,7 +21,7 @@ const SPOILT =
   )
 /** Between them, a text can be parted. */
 const PARTS =
-  '**a**|**b**|*c*|_d_|**e *f* g**|~~h~~|i| |\n|  \n|\\\n|`j`|[k](l)|[a]|m, n|$o$|:smile:|&amp;|<br>|x@y.de|http://x.de/p|<http://q>|中：|**中：**'.split(
+  '<kbd>a b</kbd>|<mark>*c* [d](e)</mark>|H~2~O|2^10^|{+a b+}|[^1]|![a b](c)|[b][a]|![a][a]|**a**|**b**|*c*|_d_|**e *f* g**|~~h~~|i| |\n|  \n|\\\n|`j`|[k](l)|[a]|m, n|$o$|:smile:|&amp;|<br>|x@y.de|http://x.de/p|<http://q>|中：|**中：**'.split(
     '|',
   )
 const TYPED = [...'aäz 1,.中。：ไ\u3000*_\n', '  ', 'and ', 'b c']

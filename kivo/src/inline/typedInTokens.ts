@@ -1,7 +1,7 @@
 import { countBefore } from 'primitives'
 import { commonEnd, commonStart } from '../utils/textDiff'
 import { trimmedEnd } from './characters'
-import { isOpen } from './openTokens'
+import { isClosedTag, isOpen } from './openTokens'
 import { type InlineToken, isFormatToken, type SourceRange, type TextToken } from './token'
 
 /** What stands in the place of `range` in a changed text, up to `end`. */
@@ -87,11 +87,12 @@ function changeIn(tokens: InlineToken[], change: Change): InlineToken[] | null {
     const content = changed.end === text.length ? raw.slice(0, trimmedEnd(raw)) : raw
     typed = { ...token, raw, range: changed, content }
   } else {
-    if (token.type !== 'link' && !isFormatToken(token)) return null
+    if (token.type !== 'link' && !isFormatToken(token) && !isClosedTag(token)) return null
     const children = changeIn(token.children, change)
     if (!children) return null
     typed = { ...token, raw, range: changed, children }
     if (typed.type === 'link') typed.anchor = raw.slice(1, 1 + typed.anchor.length + distance)
+    if (isClosedTag(typed)) typed.content = raw.slice(typed.openTag.length, -typed.closeTag.length)
   }
   moveTokens(tokens, index + 1, distance)
   tokens[index] = typed
