@@ -28,6 +28,9 @@ function edit(html: string): HTMLElement {
   return editor
 }
 
+/** A part of a text in lines of its own. */
+const part = (html: string) => `<span style="display: block">${html}</span>`
+
 const expectUnderlined = (...words: string[]) => vi.waitFor(() => expect(underlined()).toEqual(words), 10_000)
 
 afterEach(() => checker.stop())
@@ -42,7 +45,6 @@ describe('misspelt words', () => {
   })
 
   test('are looked for in each part of a text that stands in lines of its own', async () => {
-    const part = (html: string) => `<span style="display: block">${html}</span>`
     const parts = part('a speling of te') + part('h <b>wro</b>ld')
     edit(`<p><span>a ${part('splitt')}</span></p><p>${part(parts)}</p>`)
     await expectUnderlined('splitt', 'speling', 'wrold')
@@ -57,9 +59,11 @@ describe('misspelt words', () => {
     await expectUnderlined('teh')
   })
 
-  test('are looked for near the window only, also after scrolling', async () => {
-    const filler = '<p>some words</p>'.repeat(400)
-    edit(`<p>wrold</p>${filler}<p>speling</p>`)
+  test.each([
+    ['paragraphs', `<p>wrold</p>${'<p>some words</p>'.repeat(400)}<p>speling</p>`],
+    ['parts', `<p>${part(part('wrold') + part('some words').repeat(400))}${part('speling')}</p>`],
+  ])('are looked for in %s near the window only, also after scrolling', async (_, html) => {
+    edit(html)
     await expectUnderlined('wrold')
     document.scrollingElement?.scrollTo(0, 1e6)
     await expectUnderlined('speling')

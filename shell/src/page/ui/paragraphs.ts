@@ -96,7 +96,8 @@ function nodesNear(parent: Element, margin: number): [first: ChildNode | null, b
   const { children } = parent
   const first = firstBelow(children, -margin)
   const behind = countBefore(children, (child) => !isBelow(child.getBoundingClientRect(), margin))
-  return [children[first - 1]?.nextSibling ?? firstChild, children[behind] ?? null]
+  const above = children[first - 1]
+  return [above ? above.nextSibling : firstChild, children[behind] ?? null]
 }
 
 /** Where the part of a text node near the window begins and ends. */
