@@ -58,10 +58,8 @@ export function lineToMove(passage: Passage, next: Passage, text: string): numbe
 
 /** The last that is seen of a passage. */
 function endOf({ lastChild }: HTMLElement): DOMRect | undefined {
-  const range = document.createRange()
   for (let node = lastChild; node; node = node.previousSibling) {
-    range.selectNode(node)
-    const seen = [...range.getClientRects()].findLast(({ width }) => width > 0)
+    const seen = rectsWhen((range) => range.selectNode(node)).at(-1)
     if (seen) return seen
   }
   return undefined
@@ -104,11 +102,22 @@ function rectsOf(passage: HTMLElement): RectsIn {
   return (start, end) => rectsBetween(positionAt(start), positionAt(end))
 }
 
-function rectsBetween(from: PagePosition, to: PagePosition): DOMRect[] {
-  const range = document.createRange()
-  range.setStart(from.node, from.offset)
-  range.setEnd(to.node, to.offset)
-  return [...range.getClientRects()].filter(({ width }) => width > 0)
+const rectsBetween = (from: PagePosition, to: PagePosition): DOMRect[] =>
+  rectsWhen((range) => {
+    range.setStart(from.node, from.offset)
+    range.setEnd(to.node, to.offset)
+  })
+
+let measured: Range | undefined
+
+/** At each change of the page, the browser adapts every range that was ever made and is not yet collected: so there is one. */
+function rectsWhen(select: (range: Range) => void): DOMRect[] {
+  measured ??= document.createRange()
+  select(measured)
+  const rects = [...measured.getClientRects()].filter(({ width }) => width > 0)
+  // It would hold on to a text that is gone.
+  measured.setEnd(document, 0)
+  return rects
 }
 
 /** The rectangle around what stands on the first or the last line of some text. */
