@@ -30,6 +30,7 @@ function edit(html: string): HTMLElement {
 
 /** A part of a text in lines of its own. */
 const part = (html: string) => `<span style="display: block">${html}</span>`
+const LINES = part('some words ').repeat(100)
 
 const expectUnderlined = (...words: string[]) => vi.waitFor(() => expect(underlined()).toEqual(words), 10_000)
 
@@ -61,7 +62,7 @@ describe('misspelt words', () => {
 
   test.each([
     ['paragraphs', `<p>wrold</p>${'<p>some words</p>'.repeat(400)}<p>speling</p>`],
-    ['parts', `<p>${part(part('wrold') + part('some words').repeat(400))}${part('speling')}</p>`],
+    ['parts', `<p><span>${part(part('wrold ') + LINES)}${part(LINES + part('speling'))}</span></p>`],
   ])('are looked for in %s near the window only, also after scrolling', async (_, html) => {
     edit(html)
     await expectUnderlined('wrold')
