@@ -136,9 +136,12 @@ export class Misspellings {
     this.#checkSoon()
     if (changes.length > MANY_CHANGES) return
     const changed = new Set<Element>()
-    for (const { target } of changes) {
-      const paragraph = this.#markedAround(target)
-      if (paragraph && (this.#marks.get(paragraph)?.length || !this.#isInWord)) changed.add(paragraph)
+    for (const change of changes) {
+      const paragraph = this.#markedAround(change.target)
+      if (!paragraph || changed.has(paragraph)) continue
+      // A letter that is typed beside them leaves all underlines where they are.
+      const marks = this.#marks.get(paragraph) ?? []
+      if (!this.#isInWord || marks.some((mark) => concerns(change, mark))) changed.add(paragraph)
     }
     for (const paragraph of changed) this.#mark(paragraph)
   }
@@ -231,6 +234,14 @@ export class Misspellings {
     for (const word of words) verdicts.set(word, misspelled.has(word))
     if (misspelled.size > 0) for (const paragraph of [...this.#marks.keys()]) this.#mark(paragraph)
   }
+}
+
+function concerns(
+  { target, removedNodes }: MutationRecord,
+  { startContainer, endContainer }: StaticRange,
+): boolean {
+  const holdsEnd = (node: Node): boolean => node.contains(startContainer) || node.contains(endContainer)
+  return target instanceof Element ? [...removedNodes].some(holdsEnd) : holdsEnd(target)
 }
 
 function byText(ranges: readonly StaticRange[]): ReadonlyMap<Node, readonly StaticRange[]> {
