@@ -10,6 +10,8 @@ export interface Stretch extends SourceRange {
 
 /** What a token costs the page beside its characters, in characters. */
 const TOKEN_COST = 50
+/** A formula is drawn with dozens of elements. */
+const FORMULA_COST = 1000
 /** From this cost on, a text is long. */
 const LONG = 30_000
 /** A part that costs this much ends with its line. */
@@ -145,7 +147,7 @@ class Division {
 
   private take(token: InlineToken): void {
     this.tokens.push(token)
-    this.cost += token.raw.length + TOKEN_COST
+    this.cost += token.raw.length + (token.type === 'inline_math' ? FORMULA_COST : TOKEN_COST)
   }
 
   private endAt(place: number, limit: number): void {
