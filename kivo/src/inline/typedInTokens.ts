@@ -18,6 +18,10 @@ const PLAIN = /^[A-Za-z\d,. \u{80}-\u{d7ff}\u{e000}-\u{10ffff}]*$/u
 const PLAIN_WORD = /^[\w,.;!?'"()*-]*$/
 /** Whether one opens something can be decided by any word behind it, as long as it stands in a text. */
 const OPENER = /[[<{]/
+/** A word up to a character before which any other word would do: it begins a link or a tag, or ends the text of a link. */
+const WORD = /^[!-~]*?(?=[[\]<]|[^!-~]|$)/
+/** The tokens that begin so. */
+const INDIFFERENT: ReadonlySet<InlineToken['type'] | undefined> = new Set(['link', 'html_tag'])
 /** A bare address goes on to the next blank. */
 const ADDRESSES = ['www.', '://']
 /** A longer word is not looked at. */
@@ -47,7 +51,7 @@ export function typedInTokens(tokens: InlineToken[], before: string, text: strin
 function isPlain({ before, text, range: { start, end }, end: newEnd }: Change): boolean {
   const [head, tail] = [text.slice(0, start), text.slice(newEnd)]
   const [wordStart = ''] = /[!-~]*$/.exec(head.slice(-LONGEST_WORD)) ?? []
-  const [wordEnd = ''] = /^[!-~]*/.exec(tail.slice(0, LONGEST_WORD)) ?? []
+  const [wordEnd = ''] = WORD.exec(tail.slice(0, LONGEST_WORD)) ?? []
   const [removed, added] = [before.slice(start, end), text.slice(start, newEnd)]
   return (
     PLAIN.test(removed) &&
@@ -83,7 +87,7 @@ function changeIn(tokens: InlineToken[], change: Change): InlineToken[] | null {
   const raw = text.slice(changed.start, changed.end)
   let typed: InlineToken
   if (token.type === 'text') {
-    if (!isAmidText(token, change)) return null
+    if (!isAmidText(token, tokens[index + 1], change)) return null
     const content = changed.end === text.length ? raw.slice(0, trimmedEnd(raw)) : raw
     typed = { ...token, raw, range: changed, content }
   } else {
@@ -100,14 +104,21 @@ function changeIn(tokens: InlineToken[], change: Change): InlineToken[] | null {
 }
 
 /** Whether the characters beside the change see the same kind of character there as before. */
-function isAmidText({ range: whole }: TextToken, { before, text, range, end }: Change): boolean {
+function isAmidText(
+  { range: whole }: TextToken,
+  next: InlineToken | undefined,
+  { before, text, range, end }: Change,
+): boolean {
   const hasSame = (place: number, newPlace: number): boolean =>
-    /^[a-z\d]{2}$/i.test(before.charAt(place) + text.charAt(newPlace))
+    /^(?:[a-z\d]{2}| {2})$/i.test(before.charAt(place) + text.charAt(newPlace))
   const isPlainAt = (place: number): boolean =>
     whole.start <= place && place < whole.end && PLAIN.test(before.charAt(place))
   return (
     (isPlainAt(range.start - 1) || hasSame(range.start, range.start)) &&
-    (isPlainAt(range.end) || range.end === before.length || hasSame(range.end - 1, end - 1))
+    (isPlainAt(range.end) ||
+      range.end === before.length ||
+      (range.end === whole.end && INDIFFERENT.has(next?.type)) ||
+      hasSame(range.end - 1, end - 1))
   )
 }
 
