@@ -108,10 +108,10 @@ export class InlineEngine implements InlineRendering {
     const { text } = content
     const known = this.knownOf(content)
     if (text.length < LONG || known?.text === text) return
-    const typed = known && typedInTokens(known.tokens, known.text, text)
+    const read = (part: string): InlineToken[] => this.read(part, 'inline')
+    const typed = known && typedInTokens(known.tokens, known.text, text, read)
     const source = typed ? undefined : this.sourceOfEnd(content)
     const tail = source && this.knownOf(source)
-    const read = (part: string): InlineToken[] => this.read(part, 'inline')
     const tokens = typed ?? joinedTokens(text, known ?? nothing(), tail ?? nothing(), read)
     if (!tokens) return
     this.remember(content, tokens)

@@ -21,7 +21,7 @@ const SPOILT =
   )
 /** Between them, a text can be parted. */
 const PARTS =
-  '<kbd>a b</kbd>|<mark>*c* [d](e)</mark>|H~2~O|2^10^|{+a b+}|[^1]|![a b](c)|[b][a]|![a][a]|**a**|**b**|*c*|_d_|**e *f* g**|~~h~~|i| |\n|  \n|\\\n|`j`|[k](l)|[a]|m, n|$o$|:smile:|&amp;|<br>|x@y.de|http://x.de/p|<http://q>|中：|**中：**'.split(
+  '<kbd>a b</kbd>|<mark>*c* [d](e)</mark>|H~2~O|2^10^|{+a b+}|[^1]|![a b](c)|[b][a]|[b *c* d](e)|[*f*](g)|![a][a]|**a**|**b**|*c*|_d_|**e *f* g**|~~h~~|i| |\n|  \n|\\\n|`j`|[k](l)|[a]|m, n|$o$|:smile:|&amp;|<br>|x@y.de|http://x.de/p|<http://q>|中：|**中：**'.split(
     '|',
   )
 const TYPED = [...'aäz 1,.中。：ไ\u3000*_\n', '  ', 'and ', 'b c']
@@ -58,6 +58,7 @@ testRandomly(
   [1, 2, 3, 4, 5, 6, 7, 8, 71503110],
   async (seed) => {
     const { random, below, one, settings, text: anyText, withFormats } = await choicesOf(seed)
+    const part = (source: string) => parseInline(source, { ...settings, profile: 'inline' })
     for (let count = 0; count < 100; count++) {
       let text = one([anyText, withFormats])()
       let tokens = parseInline(text, settings)
@@ -68,7 +69,7 @@ testRandomly(
         const before = text
         text = text.slice(0, start) + typed + text.slice(end)
         const read = parseInline(text, settings)
-        const followed = typedInTokens(tokens, before, text)
+        const followed = typedInTokens(tokens, before, text, part)
         if (followed) expect(followed, JSON.stringify({ before, text })).toEqual(read)
         tokens = followed ?? read
       }

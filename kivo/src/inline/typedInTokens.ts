@@ -22,6 +22,10 @@ const OPENER = /[[<{]/
 const WORD = /^[!-~]*?(?=[[\]<]|[^!-~]|$)/
 /** The tokens that begin so. */
 const INDIFFERENT: ReadonlySet<InlineToken['type'] | undefined> = new Set(['link', 'html_tag'])
+/** A format that is read in the same way behind any character, unless its marks can end one that has begun before. */
+const STARRED = /^(\*{1,2})[a-z\d](?:[^*]*[a-z\d])?\1$/i
+/** In a link, only formats end with its text: one of these may go on behind it. */
+const LEAVING = /[^\s\w,.;!?'"()*-]/
 /** A bare address goes on to the next blank. */
 const ADDRESSES = ['www.', '://']
 /** A longer word is not looked at. */
@@ -32,7 +36,12 @@ const LONGEST_WORD = 100
  * to be read anew. In a text of 1 MB that takes a tenth of a second. `tokens` are those of `before`: they are changed, not
  * copied, and belong to the new text from now on.
  */
-export function typedInTokens(tokens: InlineToken[], before: string, text: string): InlineToken[] | null {
+export function typedInTokens(
+  tokens: InlineToken[],
+  before: string,
+  text: string,
+  read: (part: string) => InlineToken[],
+): InlineToken[] | null {
   const shorter = Math.min(before.length, text.length)
   const start = commonStart(before, text, shorter)
   const kept = commonEnd(before, text, shorter - start)
@@ -44,7 +53,8 @@ export function typedInTokens(tokens: InlineToken[], before: string, text: strin
   }
   if (!isPlain(change) || tokens[0]?.type === 'header') return null
   const isSure = !OPENER.test(text.slice(0, start)) || !isOpen(tokens, OPENER, indexAt(tokens, change) + 1)
-  return isSure ? changeIn(tokens, change) : null
+  const hasNoStars = (): boolean => !isOpen(tokens, /\*/, indexAt(tokens, change) + 1)
+  return isSure ? (changeIn(tokens, change, hasNoStars) ?? linkReadAgain(tokens, change, read)) : null
 }
 
 /** Whether the change makes words of other words. Names, addresses and the like consist of ASCII characters. */
@@ -76,8 +86,12 @@ const endsScript = (text: string): boolean => /^[\^~\\]/.test(/[\s^~\\]/.exec(te
 const indexAt = (tokens: readonly InlineToken[], { range }: Change): number =>
   countBefore(tokens, (token) => token.range.end < range.end)
 
-/** Null when the change is not within one text, or beside a mark that it bears on. */
-function changeIn(tokens: InlineToken[], change: Change): InlineToken[] | null {
+/** Null when the change is not within one text, or beside a mark that it bears on. `isClosed` tells whether no format is open. */
+function changeIn(
+  tokens: InlineToken[],
+  change: Change,
+  isClosed: () => boolean = () => false,
+): InlineToken[] | null {
   const { text, range, end } = change
   const index = indexAt(tokens, change)
   const token = tokens[index]
@@ -87,7 +101,12 @@ function changeIn(tokens: InlineToken[], change: Change): InlineToken[] | null {
   const raw = text.slice(changed.start, changed.end)
   let typed: InlineToken
   if (token.type === 'text') {
-    if (!isAmidText(token, tokens[index + 1], change)) return null
+    const next = tokens[index + 1]
+    const isBeforeAny =
+      token.range.end === range.end &&
+      (INDIFFERENT.has(next?.type) ||
+        (STARRED.test(next?.raw ?? '') && tokens[index + 2]?.raw[0] !== '*' && isClosed()))
+    if (!isAmidText(token, isBeforeAny, change)) return null
     const content = changed.end === text.length ? raw.slice(0, trimmedEnd(raw)) : raw
     typed = { ...token, raw, range: changed, content }
   } else {
@@ -103,10 +122,30 @@ function changeIn(tokens: InlineToken[], change: Change): InlineToken[] | null {
   return tokens
 }
 
+/** For a change to the marks in a link, which bear on nothing outside of it. */
+function linkReadAgain(
+  tokens: InlineToken[],
+  change: Change,
+  read: (part: string) => InlineToken[],
+): InlineToken[] | null {
+  const { text, range, end } = change
+  const index = indexAt(tokens, change)
+  const link = tokens[index]
+  if (link?.type !== 'link' || link.range.start >= range.start || range.end >= link.range.end) return null
+  const distance = end - range.end
+  const again = read(text.slice(link.range.start, link.range.end + distance))
+  const [token] = again
+  if (again.length !== 1 || token?.type !== 'link' || isOpen(token.children, LEAVING)) return null
+  moveTokens(again, 0, link.range.start)
+  moveTokens(tokens, index + 1, distance)
+  tokens[index] = token
+  return tokens
+}
+
 /** Whether the characters beside the change see the same kind of character there as before. */
 function isAmidText(
   { range: whole }: TextToken,
-  next: InlineToken | undefined,
+  isBeforeAny: boolean,
   { before, text, range, end }: Change,
 ): boolean {
   const hasSame = (place: number, newPlace: number): boolean =>
@@ -115,10 +154,7 @@ function isAmidText(
     whole.start <= place && place < whole.end && PLAIN.test(before.charAt(place))
   return (
     (isPlainAt(range.start - 1) || hasSame(range.start, range.start)) &&
-    (isPlainAt(range.end) ||
-      range.end === before.length ||
-      (range.end === whole.end && INDIFFERENT.has(next?.type)) ||
-      hasSame(range.end - 1, end - 1))
+    (isPlainAt(range.end) || range.end === before.length || isBeforeAny || hasSame(range.end - 1, end - 1))
   )
 }
 
