@@ -9,7 +9,7 @@ export interface Requests {
   /** Resolves when the document has its new name, or keeps the old one. */
   'lv::rename'(request: { readonly id: string; readonly newPathname: string }): void
   /** Asks the user where to. Resolves when the document is there, or stays. */
-  'lv::move-file'(id: string): void
+  'lv::response-file-move-to'(request: { readonly id: string }): void
 }
 
 /** Commands of the main process, for the window of the page that sends them. */

@@ -80,7 +80,7 @@ export function loadFileCommands(
   messages.on('lv::cmd-new-editor-window', newEditorWindow)
   messages.on('lv::cmd-close-window', ({ window }) => closeWindow(window))
   messages.handle('lv::rename', (page, { id, newPathname }) => managedActions(page)?.rename(id, newPathname))
-  messages.handle('lv::move-file', (page, id) => managedActions(page)?.move(id))
+  messages.handle('lv::response-file-move-to', (page, { id }) => managedActions(page)?.move(id))
 }
 
 /** Opens what the path leads to: a file as a tab of the window, a folder as its project. */

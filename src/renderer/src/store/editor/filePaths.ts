@@ -26,7 +26,7 @@ export function createFilePaths(
   const follow = (moved: Promise<void>) => desktopBridge.holdKeys(moved.catch(log.error))
 
   const RESPONSE_FOR_RENAME = () => withFile(() => emitter.emit('rename'))
-  const MOVE_FILE_TO = () => withFile(({ id }) => follow(request('lv::move-file', id)))
+  const MOVE_FILE_TO = () => withFile(({ id }) => follow(request('lv::response-file-move-to', { id })))
 
   return {
     RESPONSE_FOR_RENAME,
