@@ -13,6 +13,7 @@ function keyRules(keys: string, rows: readonly Row[]): void {
 }
 
 keyRules('Enter', [
+  ['between two formats of a kind', '*a* |*b*', '*a* \n\n|*b*'],
   ['address between brackets', 'a <https://b|.cd> e', 'a https://b\n\n|.cd e'],
   ['reference', 'a [b|c]\n\n[bc]: d', 'a [b][bc]\n\n|[c][bc]\n\n[bc]: d'],
   ['ends of links', '<https://a.b|>', '<https://a.b>\n\n|'],

@@ -94,7 +94,8 @@ export function splitText(
 ): { readonly head: string; readonly tail: string } {
   const { text } = source
   const word = text.slice(0, range.start).trimEnd()
-  if (range.start === range.end && word.length < range.start && MARK.test(text.charAt(range.end))) {
+  const isBeforeMark = word.length < range.start && MARK.test(text.charAt(range.end))
+  if (range.start === range.end && isBeforeMark && !beginsFormat(source.parse(), range.end)) {
     // A blank before closing marks undoes them, as while the next word is still to come.
     const written = word + text.slice(range.end)
     const { head, tail } = splitAt(written, source.parse(written), { start: word.length, end: word.length })
@@ -102,6 +103,12 @@ export function splitText(
   }
   const { text: divisible, start, end } = withDivisibleLinks(text, source.parse(), range)
   return splitAt(divisible, source.parse(divisible), { start, end })
+}
+
+function beginsFormat(tokens: readonly InlineToken[], offset: number): boolean {
+  for (const { token } of tokenEvents(touchedBy(tokens, { start: offset, end: offset })))
+    if (isFormatToken(token) && token.range.start === offset) return true
+  return false
 }
 
 /**
