@@ -1,6 +1,6 @@
 import { countBefore } from 'primitives'
 import { canEndAt, isBetweenWords } from './divideText'
-import { getNodeAndOffset, type PagePosition, textsOf } from './pagePosition'
+import { fromRange, getNodeAndOffset, type PagePosition, textsOf } from './pagePosition'
 import type { Passage } from './passage'
 
 /** How many characters at the end of a passage may hold its last line, or that and some before it. */
@@ -108,17 +108,11 @@ const rectsBetween = (from: PagePosition, to: PagePosition): DOMRect[] =>
     range.setEnd(to.node, to.offset)
   })
 
-let measured: Range | undefined
-
-/** At each change of the page, the browser adapts every range that was ever made and is not yet collected: so there is one. */
-function rectsWhen(select: (range: Range) => void): DOMRect[] {
-  measured ??= document.createRange()
-  select(measured)
-  const rects = [...measured.getClientRects()].filter(({ width }) => width > 0)
-  // It would hold on to a text that is gone.
-  measured.setEnd(document, 0)
-  return rects
-}
+const rectsWhen = (select: (range: Range) => void): DOMRect[] =>
+  fromRange((range) => {
+    select(range)
+    return [...range.getClientRects()].filter(({ width }) => width > 0)
+  })
 
 /** The rectangle around what stands on the first or the last line of some text. */
 function lineOf(rects: readonly DOMRect[], which: 'first' | 'last'): DOMRect | null {

@@ -37,6 +37,12 @@ export function getTextContent(element: Element): string {
 
 /** The offset into an element's text that a position inside it stands for. */
 export function offsetAt(element: Element, { node, offset }: PagePosition): number {
+  if (element.getElementsByClassName(PREVIEW).length === 0 && element.contains(node))
+    return fromRange((range) => {
+      range.setStart(element, 0)
+      range.setEnd(node, offset)
+      return range.toString().length
+    })
   const preview = parentElementOf(node)?.closest(`.${PREVIEW}`)
   const next = preview ?? node.childNodes[offset]
   let length = 0
@@ -46,6 +52,17 @@ export function offsetAt(element: Element, { node, offset }: PagePosition): numb
   for (let text = texts.previousNode(); text instanceof Text; text = texts.previousNode())
     length += text.length
   return length
+}
+
+let shared: Range | undefined
+
+/** At each change of the page, the browser adapts every range that was ever made and is not yet collected: so there is one. */
+export function fromRange<T>(read: (range: Range) => T): T {
+  shared ??= document.createRange()
+  const found = read(shared)
+  // It would hold on to a text that is gone.
+  shared.setEnd(document, 0)
+  return found
 }
 
 /** Walks through the texts of an element that belong to its block. */
