@@ -22,8 +22,9 @@ export function isOpen(
   tokens: readonly InlineToken[],
   opener: RegExp,
   count: number = tokens.length,
+  first = 0,
 ): boolean {
-  for (let index = 0; index < count; index++) {
+  for (let index = first; index < count; index++) {
     const token = tokens[index]
     if (token && mayGoOn(token, opener)) return true
   }

@@ -52,9 +52,20 @@ export function typedInTokens(
     end: text.length - kept,
   }
   if (!isPlain(change) || tokens[0]?.type === 'header') return null
-  const isSure = !OPENER.test(text.slice(0, start)) || !isOpen(tokens, OPENER, indexAt(tokens, change) + 1)
+  const isSure = !OPENER.test(text.slice(0, start)) || isClosedUpTo(tokens, indexAt(tokens, change))
   const hasNoStars = (): boolean => !isOpen(tokens, /\*/, indexAt(tokens, change) + 1)
   return isSure ? (changeIn(tokens, change, hasNoStars) ?? linkReadAgain(tokens, change, read)) : null
+}
+
+/** So many tokens of a text are known to leave nothing open. While the user types, only those beside the caret are to be read. */
+const closed = new WeakMap<readonly InlineToken[], number>()
+
+/** Whether nothing that begins in the tokens up to one can end behind it. That one is about to change. */
+function isClosedUpTo(tokens: readonly InlineToken[], index: number): boolean {
+  const known = Math.min(closed.get(tokens) ?? 0, index)
+  if (isOpen(tokens, OPENER, index + 1, known)) return false
+  closed.set(tokens, index)
+  return true
 }
 
 /** Whether the change makes words of other words. Names, addresses and the like consist of ASCII characters. */

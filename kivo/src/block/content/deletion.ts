@@ -140,8 +140,11 @@ export function followTyping(
     closers.some(({ close }) => close.start <= place + index && place + index < close.end)
   const goesOn =
     last &&
-    head.startsWith(last.head) &&
-    tail.endsWith(last.tail) &&
+    last.head.length <= head.length &&
+    last.tail.length <= tail.length &&
+    // Searching a long text for its start takes much longer.
+    commonStart(head, last.head, last.head.length) === last.head.length &&
+    commonEnd(tail, last.tail, last.tail.length) === last.tail.length &&
     tail
       .slice(0, tail.length - last.tail.length)
       .split('')
