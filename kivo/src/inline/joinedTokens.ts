@@ -12,7 +12,7 @@ export interface ReadText {
 }
 
 /** No heading, definition or the like starts so. */
-const PLAIN_START = /^ ?\*{0,2}[\p{L}\d]/u
+const PLAIN_START = /^ ?\*{0,2}(?:[\p{L}\d]|\[[^[\]\\]*\]\()/u
 /** What is text because it has found no end, and may find one in what comes behind it. */
 const OPENER = new RegExp(`[\\\\\`<[{$^${markCharacters()}]`)
 

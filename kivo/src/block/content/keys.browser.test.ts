@@ -25,6 +25,7 @@ keyRules('Enter', [
   ['selection that ends in a format', 'a|b **c|d**', 'a\n\n|**d**'],
   ['behind a blank in a format', '**a |b** c', '**a** \n\n|**b** c'],
   ['behind a blank at the end of a format', '**a |** b', '**a** \n\n| b'],
+  ['behind a blank at the end of a format in a link', '[**a |** b](c)', '[**a**](c) \n\n| [b](c)'],
   ['behind a blank before a format', 'a |**b**', 'a \n\n|**b**'],
   ['middle of a mark', 'a **b*|* c', 'a **b**\n\n| c'],
   ['before what reads as an item', 'a |- b', 'a \n\n- |b'],

@@ -97,13 +97,27 @@ export function splitText(
   const isBeforeMark = word.length < range.start && MARK.test(text.charAt(range.end))
   if (range.start === range.end && isBeforeMark && !beginsFormat(source.parse(), range.end)) {
     // A blank before closing marks undoes them, as while the next word is still to come.
-    const written = word + text.slice(range.end)
-    const { head, tail } = splitAt(written, source.parse(written), { start: word.length, end: word.length })
-    return { head: head + text.slice(word.length, range.start), tail }
+    const { start: from, end: to } = linkAround(source.parse(), { start: word.length, end: range.end }) ?? {
+      start: 0,
+      end: text.length,
+    }
+    const written = text.slice(from, word.length) + text.slice(range.end, to)
+    const place = word.length - from
+    const { head, tail } = splitAt(written, source.parse(written), { start: place, end: place })
+    return {
+      head: text.slice(0, from) + head + text.slice(word.length, range.start),
+      tail: tail + text.slice(to),
+    }
   }
   const { text: divisible, start, end } = withDivisibleLinks(text, source.parse(), range)
   return splitAt(divisible, source.parse(divisible), { start, end })
 }
+
+/** The link that a range lies in: what changes there bears on nothing outside of it. */
+const linkAround = (tokens: readonly InlineToken[], { start, end }: SourceRange): SourceRange | undefined =>
+  touchedBy(tokens, { start, end }).find(
+    ({ type, range }) => type === 'link' && range.start < start && end < range.end,
+  )?.range
 
 function beginsFormat(tokens: readonly InlineToken[], offset: number): boolean {
   for (const { token } of tokenEvents(touchedBy(tokens, { start: offset, end: offset })))
