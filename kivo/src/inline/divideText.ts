@@ -15,9 +15,9 @@ const FORMULA_COST = 1000
 /** From this cost on, a text is long. */
 const LONG = 30_000
 /** A part that costs this much ends with its line. */
-const FULL = 8000
+const FULL = 6000
 /** One without a line break ends at a blank, also when it has so many characters. */
-const UNBROKEN = 12_000
+const UNBROKEN = 8000
 const LONGEST = 4000
 /** So far around a place a better one is looked for. */
 const NEAR = 1500

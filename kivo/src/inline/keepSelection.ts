@@ -15,12 +15,13 @@ export function drawMany(draw: () => void): void {
 
 /**
  * Changes how an element, or some parts of it, show their text; the page's selection stays at the same characters of the
- * element.
+ * element. `stays` may name a part that holds such a character before and after: only from there it has to be counted.
  */
 export function keepSelection(
   element: Element,
   change: () => void,
   parts: readonly Element[] = [element],
+  stays: (end: PagePosition) => Element | null = () => null,
 ): void {
   const selection = isNothingSelected ? null : document.getSelection()
   const before = selection && endsOf(selection)
@@ -29,15 +30,17 @@ export function keepSelection(
     return
   }
   const areEdges = before.map(isEdgeOfLines)
-  const offsets = before.map((end) => (element.contains(end.node) ? offsetAt(element, end) : null))
+  const roots = before.map((end) => (element.contains(end.node) ? (stays(end) ?? element) : null))
+  const offsets = before.map((end, index) => (roots[index] ? offsetAt(roots[index], end) : null))
   change()
   const after = endsOf(selection)
   const [anchor, focus] = before.map((end, index) => {
-    const offset = offsets[index] ?? null
+    const [root, offset] = [roots[index] ?? null, offsets[index] ?? null]
     if (areEdges[index]) return { node: end.node, offset: end.offset && end.node.childNodes.length }
     // The same node can hold other characters now.
-    const hasStayed = isSamePosition(end, after?.[index]) && offsetAt(element, end) === offset
-    return offset === null || hasStayed ? end : getNodeAndOffset(element, offset)
+    if (!root || offset === null) return end
+    const hasStayed = isSamePosition(end, after?.[index]) && offsetAt(root, end) === offset
+    return hasStayed ? end : getNodeAndOffset(root, offset)
   })
   if (!anchor || !focus || (isSamePosition(anchor, after?.[0]) && isSamePosition(focus, after?.[1]))) return
   selection.setBaseAndExtent(anchor.node, anchor.offset, focus.node, focus.offset)

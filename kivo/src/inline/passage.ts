@@ -4,7 +4,7 @@ import { InlineView } from './inlineView'
 import { keepSelection } from './keepSelection'
 import type { Drawing } from './renderer/drawing'
 import { element } from './renderer/element'
-import { hideEnd } from './renderer/hiddenEnd'
+import { withHiddenEnd } from './renderer/hiddenEnd'
 import type { SourceRange } from './token'
 
 const WITHOUT_MARKS = 'pk-without-marks'
@@ -42,9 +42,9 @@ export class Passage {
   ) {
     this.isInWindow = isNear
     this.lines = linesOf(text.slice(stretch.start, stretch.end))
-    reserveLines(this.element, this.lines)
+    // In one go: a long text has hundreds of passages.
+    this.element.style.cssText = `content-visibility: auto; contain-intrinsic-size: ${reserved(this.lines)}`
     if (isNear) keepLaidOut(this.element)
-    else this.element.style.contentVisibility = 'auto'
   }
 
   /** Records a change that the page has made. */
@@ -85,6 +85,7 @@ export class Passage {
   /** While the user types beside it, the browser gets less of it to walk through: its source, in the height that it has. */
   spare(height: number): void {
     this.isSpared = true
+    if (!this.isDrawn) return
     this.view = null
     this.setHeight(`${height}px`)
   }
@@ -126,18 +127,19 @@ export class Passage {
     this.view = null
     this.plain = source
     this.isChanged = false
-    keepSelection(this.element, () => {
-      const shown = document.createTextNode(source)
-      this.element.replaceChildren(shown, ...(isLast ? [] : hideEnd([shown])))
-    })
+    const fill = (): void => this.element.replaceChildren(...(isLast ? [source] : withHiddenEnd(source)))
+    if (this.element.hasChildNodes()) keepSelection(this.element, fill)
+    else fill()
     return false
   }
 }
 
 /** The height of an element until it has been laid out: from then on, the browser knows better. */
 export function reserveLines({ style }: HTMLElement, lines: number): void {
-  style.containIntrinsicSize = `auto none auto ${lines}lh`
+  style.containIntrinsicSize = reserved(lines)
 }
+
+const reserved = (lines: number): string => `auto none auto ${lines}lh`
 
 const linesOf = (source: string): number =>
   source.split(/\n|<br/).reduce((sum, { length }) => sum + Math.max(1, Math.ceil(length / LINE)), 0)

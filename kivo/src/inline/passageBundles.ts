@@ -13,8 +13,9 @@ const BUNDLE_SIZE = 30
 export function arrangePassages(root: HTMLElement, passages: readonly Passage[]): void {
   const wanted = new Set<Node>(passages.map((passage) => passage.element))
   for (const bundle of [...root.childNodes]) {
-    for (const node of [...bundle.childNodes]) if (!wanted.has(node)) node.remove()
-    if (!bundle.hasChildNodes() || !isBundle(bundle)) bundle.remove()
+    const unwanted = [...bundle.childNodes].filter((node) => !wanted.has(node))
+    if (unwanted.length === bundle.childNodes.length || !isBundle(bundle)) bundle.remove()
+    else for (const node of unwanted) node.remove()
   }
   let last: HTMLElement | null = null
   for (const { element, isNear } of passages) {

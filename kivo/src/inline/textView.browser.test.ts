@@ -235,7 +235,10 @@ test('while the user types, formats beside the window are not drawn, and nothing
   const { domNode } = content
   const areDrawn = (): boolean[] =>
     [...domNode.querySelectorAll('.pk-passage')].map((passage) => passage.querySelector('strong') !== null)
-  for (const _ of [1, 2, 3]) await frames()
+  for (const place of [2 * innerHeight, 0]) {
+    scrollTo(0, place)
+    for (const _ of [1, 2, 3]) await frames()
+  }
   const [drawn, { height }] = [areDrawn(), domNode.getBoundingClientRect()]
   await page.press('"x"')
   const left = areDrawn()
@@ -243,6 +246,16 @@ test('while the user types, formats beside the window are not drawn, and nothing
   expect(domNode.getBoundingClientRect().height).toBe(height)
   domNode.querySelectorAll('.pk-passage')[left.indexOf(false)]?.scrollIntoView()
   await expect.poll(() => areDrawn()[left.indexOf(false)]).toBe(true)
+})
+
+test('a long text that has left the page is not drawn any further', async () => {
+  const { domNode } = openLong(repeat(5000, (index) => `**${index}** `).trimEnd()).content
+  await frames()
+  const countDrawn = (): number => domNode.querySelectorAll('strong').length
+  const drawn = countDrawn()
+  domNode.remove()
+  for (const _ of [1, 2, 3]) await frames()
+  expect(countDrawn()).toBeLessThanOrEqual(drawn)
 })
 
 /** Drawn, it takes much less room than its source. */

@@ -12,14 +12,18 @@ import { arrangePassages, isBundle } from './passageBundles'
 import { Drawing, type DrawingSettings } from './renderer/drawing'
 import { type InlineToken, isBreakTag } from './token'
 
-/** So many characters from the start on may be in the window before the browser tells what is near. */
+/** So many characters from the start on may be in the window of a text that is yet to come into the page. */
 const FIRST = 6000
+/** So many are drawn at once of one that stands there, and then what the window shows. */
+const FIRST_SHOWN = 1500
 /** Where passages are drawn and have to meet without a trace: nearly as far as a page key leads. */
 const AROUND_WINDOW = { rootMargin: '75% 0px', scrollMargin: '75% 0px' }
 /** What is drawn at once reaches so many heights of the window beyond it: a change may take some lines away. */
 const BESIDE = 0.1
-/** While the user types, only what a turn of the wheel can bring into the window has to be drawn, in heights of the window. */
-const WHILE_TYPING = 0.3
+/** While the user types, only what a turn of the wheel can bring into the window has to be drawn. */
+const WHILE_TYPING = 0.25
+/** So many milliseconds of a frame may go to the ends of lines: hundreds of formulas are laid out anew for them. */
+const FITTING = 100
 const BESIDE_WINDOW = { rootMargin: '20% 0px', scrollMargin: '20% 0px' }
 
 /**
@@ -40,6 +44,8 @@ export class TextView {
   private besideWindow: IntersectionObserver | null = null
   /** More has been drawn than what typing needs. */
   private canSpare = true
+  /** The window has not moved since the text was changed. */
+  private isWindowStill = false
   /** The page has added or removed passages by itself. */
   private isRearranged = false
 
@@ -139,9 +145,11 @@ export class TextView {
     this.watch()
     // So may those beside what stands there already, where a text has come in.
     const places = [0, ...known.keys()]
+    const isShown = this.element.isConnected
+    const reach = isShown ? FIRST_SHOWN : FIRST
     const mayBeNear = ({ start }: Stretch): boolean => {
-      const place = places[countBefore(places, (one) => one < start - FIRST)]
-      return place !== undefined && place < start + FIRST
+      const place = places[countBefore(places, (one) => one < start - reach)]
+      return place !== undefined && place < start + reach
     }
     const passages = stretches.map((stretch) => {
       const passage =
@@ -163,8 +171,22 @@ export class TextView {
       this.drawParts(drawing)
       if (!areInPlace) arrangePassages(this.element, passages)
     }
-    if (areInPlace) draw()
-    else keepSelection(this.element, draw)
+    this.isWindowStill = true
+    if (areInPlace) {
+      draw()
+      return
+    }
+    keepSelection(this.element, draw, [this.element], (end) => this.passageKeeping(end))
+    if (isShown) this.drawWindow(WHILE_TYPING, (show) => show())
+  }
+
+  /** The element of the passage that holds a position and will go on holding the character there. */
+  private passageKeeping(position: PagePosition): Element | null {
+    const passage = this.passages[this.indexOfPassage(position.node)]
+    if (!passage) return null
+    const { start, end } = passage.stretch
+    const left = end - start - offsetAt(passage.element, position)
+    return left > 0 || (left === 0 && passage === this.passages.at(-1)) ? passage.element : null
   }
 
   private drawParts(drawing: Drawing): void {
@@ -193,13 +215,15 @@ export class TextView {
     this.canSpare = false
     const spared = drawn.filter(({ box, isPointed }) => !isPointed && isOutside(box, WHILE_TYPING))
     if (spared.length === 0) return
+    for (const { passage, box } of spared) this.spare(passage, box)
+  }
+
+  private spare(passage: Passage, { height }: DOMRectReadOnly): void {
+    passage.spare(height)
     this.besideWindow ??= new IntersectionObserver((entries) => {
       if (entries.some(({ isIntersecting }) => isIntersecting)) this.showWindow()
     }, BESIDE_WINDOW)
-    for (const { passage, box } of spared) {
-      passage.spare(box.height)
-      this.besideWindow.observe(passage.element)
-    }
+    this.besideWindow.observe(passage.element)
   }
 
   /** Draws what the window shows. After a jump the browser reports that some frames too late. */
@@ -210,12 +234,14 @@ export class TextView {
   }
 
   /** What is drawn is higher or lower than its source, which may bring more into the window. */
-  private drawWindow(): void {
-    const { drawing } = this
-    if (!drawing) return
-    for (let plain = this.plainInWindow(drawing); plain.length > 0; plain = this.plainInWindow(drawing)) {
+  private drawWindow(margin = BESIDE, drawLate = this.drawLate): void {
+    const { drawing, element } = this
+    // Out of the page, everything has the same place.
+    if (!drawing || !element.isConnected) return
+    const find = (): Passage[] => this.plainInWindow(drawing, margin)
+    for (let plain = find(); plain.length > 0; plain = find()) {
       this.canSpare = true
-      this.drawLate(() => {
+      drawLate(() => {
         for (const passage of plain) {
           keepLaidOut(passage.element)
           passage.show(drawing)
@@ -226,14 +252,15 @@ export class TextView {
         // It may be gone again before the browser has seen it there, and is to be reported in any case.
         this.inWindow?.unobserve(passage.element)
         this.inWindow?.observe(passage.element)
+        this.besideWindow?.unobserve(passage.element)
       }
     }
   }
 
-  private plainInWindow(drawing: Drawing): Passage[] {
-    const bundles = inWindow(childrenOf(this.element), BESIDE)
+  private plainInWindow(drawing: Drawing, margin: number): Passage[] {
+    const bundles = inWindow(childrenOf(this.element), margin)
     for (const bundle of bundles) if (isLeftOut(bundle)) keepLaidOut(bundle)
-    const seen = new Set(bundles.flatMap((bundle) => inWindow(childrenOf(bundle), BESIDE)))
+    const seen = new Set(bundles.flatMap((bundle) => inWindow(childrenOf(bundle), margin)))
     return this.passages.filter(
       ({ element, isDrawn, stretch }) => !isDrawn && seen.has(element) && !isPointedAt(stretch, drawing),
     )
@@ -241,6 +268,7 @@ export class TextView {
 
   /** Draws what was spared while the user typed, as the window moves. */
   private endSparing(): void {
+    this.isWindowStill = false
     const { drawing, besideWindow } = this
     if (!besideWindow || !drawing) return
     besideWindow.disconnect()
@@ -255,6 +283,12 @@ export class TextView {
     for (const passage of this.passages) this.fitSoon(passage)
   }
 
+  /** Whether a passage need not be drawn before the user has done typing. */
+  private canWait({ isDrawn }: Passage, box: DOMRectReadOnly): boolean {
+    const isTypedIn = this.isWindowStill && (this.drawing?.settings.caret.length ?? 0) > 0
+    return isTypedIn && !isDrawn && isOutside(box, WHILE_TYPING)
+  }
+
   private watch(): void {
     if (this.inWindow) return
     const follow = (target: EventTarget | null, change: (passage: Passage) => void): void => {
@@ -267,17 +301,21 @@ export class TextView {
       this.fitSoon(passage)
     }
     this.inWindow = new IntersectionObserver((entries) => {
-      for (const { target, isIntersecting } of entries)
+      for (const { target, isIntersecting, boundingClientRect } of entries)
         follow(target, (passage) => {
           passage.isInWindow = isIntersecting
+          if (isIntersecting && this.canWait(passage, boundingClientRect))
+            this.spare(passage, boundingClientRect)
         })
       if (entries.some(({ isIntersecting }) => isIntersecting)) this.drawWindow()
     }, AROUND_WINDOW)
     let width = 0
     new ResizeObserver(([entry]) => {
-      for (const passage of this.passages) this.fitSoon(passage)
       const before = width
-      width = entry?.contentRect.width ?? 0
+      width = entry?.contentRect.width || before
+      // It is out of the page, or not shown.
+      if (entry?.contentRect.width === 0) return
+      for (const passage of this.passages) this.fitSoon(passage)
       if (before === 0 || width === before) return
       requestAnimationFrame(() => {
         for (const passage of this.passages) passage.setHeight('')
@@ -307,7 +345,12 @@ export class TextView {
   private fitLines(): void {
     const unfit = new Set(this.unfit)
     this.unfit.clear()
+    const end = performance.now() + FITTING
     for (let index = 1; index < this.passages.length; index++) {
+      if (performance.now() > end) {
+        for (const passage of this.passages.slice(index - 1)) if (unfit.has(passage)) this.fitSoon(passage)
+        return
+      }
       const [passage, next] = [this.passages[index - 1], this.passages[index]]
       const { drawing } = this
       if (!drawing || !passage?.isInWindow || !next?.isInWindow) continue
@@ -340,7 +383,7 @@ export class TextView {
 }
 
 /** Whether something is further from the window than so many of its heights. */
-const isOutside = ({ top, bottom }: DOMRect, margin: number): boolean =>
+const isOutside = ({ top, bottom }: DOMRectReadOnly, margin: number): boolean =>
   bottom < -margin * innerHeight || top > (1 + margin) * innerHeight
 
 /** Whether the line ends there in any window. */

@@ -9,10 +9,17 @@ const HIDDEN_END = 'pk-hidden-end'
 export function hideEnd(drawn: readonly Node[]): HTMLElement[] {
   let last = drawn.at(-1)
   while (last?.lastChild) last = last.lastChild
-  if (!(last instanceof Text) || !/\s$/.test(last.data)) return []
-  const end = element('span', HIDDEN_END, [last.data.slice(-1)])
-  last.data = last.data.slice(0, -1)
+  if (!(last instanceof Text)) return []
+  const [text = '', end] = withHiddenEnd(last.data)
+  if (!end) return []
+  last.data = text
   return [end]
+}
+
+/** The same for a text that stands there plain. */
+export function withHiddenEnd(text: string): [string, HTMLElement] | [string] {
+  const end = text.slice(-1)
+  return /\s/.test(end) ? [text.slice(0, -1), element('span', HIDDEN_END, [end])] : [text]
 }
 
 export const isHiddenEnd = ({ parentElement }: Text): boolean => parentElement?.className === HIDDEN_END
