@@ -10,7 +10,7 @@ import { tokenEvents } from '../projections'
 import type { InlineToken, SourceRange } from '../token'
 import type { Selected } from './caretFormat'
 import type { FormattedText } from './cutFormats'
-import { formattablePart, holderOf, overlap, rangeOf, readsAlike } from './tokenRanges'
+import { formattablePart, holderOf, overlap, rangeOf, readsAlike, withOwnMarks } from './tokenRanges'
 
 /** The colour of the text, or of what is behind it. */
 export type ColorFormat = 'color' | 'bg_color'
@@ -42,12 +42,13 @@ export function formatColor(content: Format, type: ColorFormat, value: string | 
  */
 export function recolor(
   source: FormattedText,
-  selected: SourceRange,
+  range: SourceRange,
   property: ColorProperty,
   value: string | null,
 ): Selected | null {
   const { text } = source
   const tokens = source.parse()
+  const selected = withOwnMarks(tokens, range)
   const present = fieldAround(tokens, selected)
   const isTakenAway = [...piecesOf(present, selected)].every(
     ({ style, isSelected }) => !isSelected || (style[property] ?? present.inherited[property]) === value,

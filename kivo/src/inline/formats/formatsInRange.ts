@@ -4,7 +4,8 @@ import { tokenEvents } from '../projections'
 import { type InlineToken, isFormatToken, type SourceRange } from '../token'
 import { colorOfSpan } from './colorFormat'
 import type { FormattedText } from './cutFormats'
-import { contentOf, isTouching, touchedBy } from './tokenRanges'
+import { contentOf, isTouching, touchedBy, withOwnMarks } from './tokenRanges'
+import type { ReadText } from './unmarkedText'
 
 /** The formats at a selection, outer ones before those inside them. */
 export interface FormatsInRange {
@@ -35,10 +36,10 @@ export const isInlineFormat = (token: InlineToken): boolean =>
 export const isOfType = (token: InlineToken, type: FormatType): boolean =>
   token.type === type || (token.type === 'html_tag' && token.tag === type)
 
-/** Blanks at the ends of a selection do not count. */
+/** Blanks at the ends of a selection do not count, nor do marks whose text is not selected. */
 export function formatsInRange(source: FormattedText, selected: SourceRange): FormatsInRange {
   const tokens = source.parse()
-  const selection = trimmed(source.text, selected)
+  const selection = textSelected({ text: source.text, tokens }, selected)
   const neighbors: InlineToken[] = []
   for (const { token, exiting } of tokenEvents(touchedBy(tokens, selection), ({ range }) =>
     isTouching(range, selection),
@@ -60,8 +61,12 @@ function withoutMarks(formats: readonly InlineToken[], { start, end }: SourceRan
   return bare
 }
 
+/** What a range holds, without the blanks at its ends and the marks that do not belong to it. */
+export const textSelected = ({ text, tokens }: ReadText, range: SourceRange): SourceRange =>
+  trimmed(text, withOwnMarks(tokens, trimmed(text, range)))
+
 /** The range without the blanks at its ends, unless it holds nothing else. */
-export function trimmed(text: string, { start, end }: SourceRange): SourceRange {
+function trimmed(text: string, { start, end }: SourceRange): SourceRange {
   const selected = text.slice(start, end)
   if (!selected.trim()) return { start, end }
   return {

@@ -2,7 +2,7 @@ import type { FormatType } from '../../config/actions'
 import type { InlineToken, SourceRange } from '../token'
 import { type Selected, switchedAtCaret } from './caretFormat'
 import type { FormattedText } from './cutFormats'
-import { formatsInRange, isOfType, trimmed } from './formatsInRange'
+import { formatsInRange, isOfType, textSelected } from './formatsInRange'
 import { isRead, readablyMarked, withMarks } from './markedText'
 import { marksFor } from './markerPairs'
 import { formattablePart, isTouching, overlap, readsAlike, widenToTokens } from './tokenRanges'
@@ -22,7 +22,7 @@ export function toggled(source: FormattedText, selected: SourceRange, type: Form
   const present = formats.filter((token) => isOfType(token, type))
   if (present.length > 0) return withoutFormats(read, selected, present)
   const ofType = neighbors.filter((token) => isOfType(token, type))
-  return withFormat(source, read, trimmed(source.text, selected), type, ofType)
+  return withFormat(source, read, textSelected(read, selected), type, ofType)
 }
 
 /** A caret overlaps what it touches. */

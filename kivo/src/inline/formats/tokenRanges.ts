@@ -174,6 +174,19 @@ export function withPairedMarks(tokens: readonly InlineToken[], range: SourceRan
   return { start, end }
 }
 
+/** A range that is selected without the marks at its ends of which the text, or the other one, is outside. */
+export function withOwnMarks(tokens: readonly InlineToken[], range: SourceRange): SourceRange {
+  const touched = touchedBy(tokens, range)
+  let { start, end } = range
+  for (const { token, exiting } of tokenEvents(touched, (holder) => isTouching(holder.range, range))) {
+    const seen = exiting && token.type !== 'backlash' ? seenOf(token) : null
+    if (!seen || seen.start === seen.end) continue
+    if (start === seen.end) start = token.range.end
+    if (end === seen.start) end = token.range.start
+  }
+  return start < end ? withPairedMarks(touched, { start, end }) : range
+}
+
 /** The stretch that cannot be cut: a backslash belongs to the character that it escapes. */
 const unitOf = ({ type, range: { start, end } }: InlineToken): SourceRange =>
   type === 'backlash' ? { start, end: end + 1 } : { start, end }
