@@ -1,4 +1,5 @@
 import type { Content } from '../block/base/content'
+import { takeInput } from '../block/content/deletion'
 import { Format } from '../block/content/format'
 import type { Engine, ResolvedTextSelection } from '../engine'
 import { cutsFormats } from '../inline/formats/cutFormats'
@@ -33,7 +34,7 @@ export function cutSelection(kivo: Engine): void {
 function cutInText(ends: ResolvedTextSelection): void {
   const [{ block, offset }, { offset: end }] = inOrder(ends)
   const { text, start } = block.textWithout({ start: offset, end })
-  block.text = text
+  takeInput(block, { text, start, end: start })
   block.setCursor(start, start, true)
   convertToTyped(block)
 }

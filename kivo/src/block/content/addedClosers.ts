@@ -160,16 +160,22 @@ export class AddedClosers {
       const [start, end] = lineBounds(content.text, close.start)
       return !carets.some((caret) => caret >= start && caret <= end)
     }
-    const passed = this.passed(content, Math.min(...carets))
+    const passed = this.passed(content, carets)
     const left = closers.filter((closer) => isLeft(closer) || passed.includes(closer))
     if (left.length > 0) kivo.editor.transactions.absorb(() => this.drop(content, left))
     if (carets.length === 0) this.set(content, [])
   }
 
-  /** Marks behind which the caret has gone though they do not end a format as they stand: with a blank or nothing before them. */
-  private passed(content: Content, caret: number): Closers {
+  /**
+   * Marks behind which the caret has gone though they do not end a format as they stand: with a blank or nothing before them.
+   * Those of a command are also left at their start.
+   */
+  private passed(content: Content, carets: readonly number[]): Closers {
     const { text } = content
-    const whole = wholeClosers(text, this.closers).filter(({ close }) => close.end <= caret)
+    const [first, last] = [Math.min(...carets), Math.max(...carets)]
+    const whole = wholeClosers(text, this.closers).filter(
+      ({ open, close, isOfCommand }) => close.end <= first || (isOfCommand && open && last <= open.start),
+    )
     if (whole.length === 0 || withoutUnused(content, whole).text === text) return []
     return this.closers.filter(({ close }) =>
       whole.some((marks) => marks.close.start <= close.start && close.end <= marks.close.end),

@@ -113,9 +113,12 @@ function completeInsertion(
   // The character may have replaced what was selected.
   const replaced = { start: place, end: place + before.text.length + 1 - text.length }
   const left = without({ ...before, start: place, end: place }, [replaced]).closers
+  const previous = codePointBefore(before.text, place)
+  // A mark behind a blank ends no format: it begins another one, within that of a command.
+  const isWithin = MARKERS.includes(character) && isBlank(previous)
   // The author has gone on behind the others, and so accepted them.
   const closers = left
-    .filter(({ close }) => close.start >= place)
+    .filter(({ close, isOfCommand }) => close.start >= place && !(isOfCommand && isWithin))
     .map(({ open, close, isOfCommand }) => ({
       open: open && withInsertion(open, place),
       close: withInsertion(close, place),
@@ -123,7 +126,6 @@ function completeInsertion(
     }))
   const typed = { text, start: caret, end: caret, closers }
   const closer = nextCloser(typed, character)
-  const previous = codePointBefore(before.text, place)
   const isBeforeBlank = isBlank(text[caret])
   switch (effectOf({ character, place, previous, isBeforeBlank, closer }, before, options)) {
     case 'brings its closer':

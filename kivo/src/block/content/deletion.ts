@@ -1,4 +1,4 @@
-import { cutText, withoutFirstWord } from '../../inline/formats/cutFormats'
+import { cutText, marksEndingAt, withoutFirstWord } from '../../inline/formats/cutFormats'
 import { joinTexts } from '../../inline/formats/joinTexts'
 import { withPairedMarks } from '../../inline/formats/tokenRanges'
 import { wordAcrossMarks } from '../../inline/formats/wordsAcrossMarks'
@@ -100,7 +100,7 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
       content.kivo.options,
     )
   if (begun || range.end > end) rememberPlace(content, before, { start, end }, left)
-  takeTyped(content, { ...left, end: left.start })
+  takeInput(content, { ...left, end: left.start })
   content.setCursor(left.start, left.start, true)
   offerEmoji(content)
   content.checkInlineUpdate(before)
@@ -166,6 +166,35 @@ export function typedBefore(content: Content, end: number): SourceRange | null {
   const start = place?.head.length ?? end
   const isThere = start < end && place?.head === text.slice(0, start) && place.tail === text.slice(end)
   return isThere ? { start, end } : null
+}
+
+/**
+ * Makes what an input has left of a text the text of its block. A format that ends with a blank now waits for its next word: if
+ * none comes, its marks go before the blank, which would undo them, like those that the engine has added.
+ */
+export function takeInput(content: Content, input: TypedText): void {
+  const waiting = closerBehindBlank(content, input)
+  takeTyped(content, input)
+  const { closers } = content.kivo.editor
+  if (waiting && !closers.of(content).some(({ close }) => close.end > input.start))
+    closers.add(content, waiting)
+}
+
+function closerBehindBlank(content: Content, { text, start: caret }: TypedText): AddedCloser | null {
+  if (!/\s/.test(text.charAt(caret - 1))) return null
+  const { text: before } = content
+  const growth = text.length - before.length
+  const place = caret - growth
+  const marks = marksEndingAt(content.syntaxOf(before) ?? [], place)
+  const typed = typedBefore(content, place)
+  // Marks that have just been typed may be meant as text.
+  if (!marks || (typed && typed.start <= marks.open.start)) return null
+  const { open, close } = marks
+  const isLeft = text.slice(open.end, caret).trim() && text.startsWith(before.slice(0, open.end))
+  // Both marks belong to the text between them, like those of a command.
+  return isLeft && text.endsWith(before.slice(close.start))
+    ? { open, close: { start: caret, end: close.end + growth }, isOfCommand: true }
+    : null
 }
 
 /** Texts in which a format has just lost its last letter, with its marks, or its first word, with its place. */

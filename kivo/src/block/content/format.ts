@@ -15,13 +15,14 @@ import { stepToLineEdge } from '../../selection/characterSteps'
 import { Block } from '../base/block'
 import { Content } from '../base/content'
 import type { TreeNode } from '../base/treeNode'
-import { completeTyping, type TypedText, takeTyped } from './autoPair'
+import { completeTyping, type TypedText } from './autoPair'
 import { convertIfNeeded, convertToParagraph } from './blockShortcuts'
 import {
   deleteBackward,
   deleteForward,
   followTyping,
   refillFormat,
+  takeInput,
   typedBefore,
   withoutLostMarks,
 } from './deletion'
@@ -164,7 +165,7 @@ export abstract class Format extends Content {
     this.kivo.editor.history.markInputBoundary(inputType, event.data)
     if (inputType === 'insertText' && event.data)
       followTyping(this, before, typed.start - event.data.length, this.kivo.editor.closers.of(this))
-    takeTyped(this, typed)
+    takeInput(this, typed)
     this.setCursor(typed.start, typed.end, true)
     if (inputType !== 'insertFromPaste' && inputType !== 'deleteByCut') offerEmoji(this)
     this.checkInlineUpdate(before)

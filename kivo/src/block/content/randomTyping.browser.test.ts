@@ -145,10 +145,11 @@ function canBeTyped([head, typed, tail]: Typed['line'], place: string): boolean 
   )
   // Before a letter with marks of its own, such as those of Hindi, the browser itself mixes up what is typed.
   const isMixedUp = HALVES.test(line) || line.includes('¦') || (tail !== '' && /\p{M}/u.test(line))
-  // A blank that is typed at the start of a format goes before its mark.
+  // A blank that is typed at the start of a format goes before its mark, and one that is left at the end behind it.
   const isAtStart = typed.startsWith(' ') && tail.includes(/[*_~=]$/.exec(head)?.[0] ?? '\n')
+  const isAtEnd = typed.endsWith(' ') && /^[*_~=]/.test(tail)
   const canStand = isText(line) && isText(head + tail)
-  return typed !== '' && !opensBlock && isClosed && !isMixedUp && !isAtStart && canStand
+  return typed !== '' && !opensBlock && isClosed && !isMixedUp && !isAtStart && !isAtEnd && canStand
 }
 
 async function typeText(text: string, isComposed = false): Promise<void> {

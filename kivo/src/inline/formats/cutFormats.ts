@@ -237,6 +237,23 @@ export function placeForTyped(tokens: readonly InlineToken[], offset: number, ty
   return begun.at(-1)?.range.start ?? offset
 }
 
+/** The marks of the emphasis whose text ends at a place; null where some of it has begun before the rest. */
+export function marksEndingAt(
+  tokens: readonly InlineToken[],
+  place: number,
+): { readonly open: SourceRange; readonly close: SourceRange } | null {
+  let end = place
+  const ended = formatsAround(tokens, place).filter(({ type, range, seen }) => {
+    const isEnd = type in INLINE_FORMATS && seen.end === end
+    if (isEnd) end = range.end
+    return isEnd
+  })
+  const [inner, outer] = [ended[0], ended.at(-1)]
+  if (!inner || !outer) return null
+  const open = { start: outer.range.start, end: inner.seen.start }
+  return open.end - open.start === end - place ? { open, close: { start: place, end } } : null
+}
+
 /** The place outside the formats at whose edge an offset stands: a line break there would undo them. */
 export function besideFormats(tokens: readonly InlineToken[], offset: number): number {
   let place = besideMark(tokens, offset)
