@@ -86,10 +86,11 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
   // Without what was typed last, the text is what it was before: the marks around it were there.
   const isAlone = typed !== null && typed.start <= start
   const range = isBeforeCloser || isAlone ? { start, end } : content.rangeToCut({ start, end })
-  // With the key that deletes forwards, the blank behind the word comes next.
+  // With the key that deletes forwards, the blank behind the word comes next. Behind a star it would begin a list.
+  const takesBlank = inputType === 'deleteContentBackward' || /(?:^|\n) *\*$/.test(before.slice(0, start))
   const begun = isAlone
     ? null
-    : ((inputType === 'deleteContentBackward' ? withoutFirstWord(content, range) : null) ??
+    : ((takesBlank ? withoutFirstWord(content, range) : null) ??
       (isBeforeCloser ? null : joinedAround(content, range)))
   const left =
     begun ??

@@ -120,6 +120,7 @@ keyRules('Delete', [
   ['selection between formats', '**a**| |**b**', '**a|b**'],
   ['text', 'a|bc', 'a|c'],
   ['start of a format', '|**a**', '|*a**'],
+  ['first letter, which is a word', '*|a b* c', '| *b* c'],
   ['line break in a cell', '| a¦<br/>b |\n| --- |', '| a¦b |\n| --- |'],
   ['end of the document', 'a|', 'a|'],
   ['paragraph above another', 'a|\n\nb', 'a|b'],
