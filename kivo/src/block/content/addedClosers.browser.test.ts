@@ -72,6 +72,7 @@ test('a word that is corrected leaves the marks behind it to be typed over', asy
 test.each([
   ['strong', '"b" Enter', '**b**'],
   ['strong', '"b**" ArrowUp', '**b**'],
+  ['em', '" b" ArrowUp', ' *b*'],
   ['strong', 'Enter', ''],
   ['u', 'ArrowUp', ''],
   ['inline_code', '"b" ArrowUp', '`b`'],

@@ -86,6 +86,15 @@ export class AddedClosers {
       .some(({ start, end }) => start < offset && offset < end)
   }
 
+  /** Where the marks begin that commands have written right before a place. A blank behind them would undo them. */
+  startOfMarks(content: Content, place: number): number {
+    const pair = this.of(content).find(({ open, isOfCommand }) => isOfCommand && open?.end === place)
+    const start = pair?.open?.start ?? place
+    return start < place && /[*_~]/.test(content.text.charAt(start))
+      ? this.startOfMarks(content, start)
+      : place
+  }
+
   /** For the history: undoing an input brings back what could be typed over before it. */
   get state(): AddedClosersState | null {
     return this.content && { path: contentPath(this.content), closers: this.closers }

@@ -261,14 +261,18 @@ export abstract class Format extends Content {
     const { text } = this
     if (!data || MARKERS.includes(data)) return null
     const caret = end - data.length
+    const { closers } = this.kivo.editor
+    const isInserted = (): boolean => shown === text.slice(0, caret) + data + text.slice(caret)
+    const start = data === ' ' ? closers.startOfMarks(this, caret) : caret
+    if (start < caret && isInserted())
+      return { text: text.slice(0, start) + data + text.slice(start), start: end, end }
     const place = placeForTyped(this.parse(), caret, data)
     // A closer that the engine has added ends nothing before its author types it.
-    const isBeforeCloser = this.kivo.editor.closers.of(this).some(({ close }) => close.start === caret)
+    const isBeforeCloser = closers.of(this).some(({ close }) => close.start === caret)
     // A mark that has just been typed may be meant as text.
     const typed = typedBefore(this, caret)
     const isTyped = typed !== null && place >= typed.start
-    if (place === caret || isTyped || isBeforeCloser) return null
-    if (shown !== text.slice(0, caret) + data + text.slice(caret)) return null
+    if (place === caret || isTyped || isBeforeCloser || !isInserted()) return null
     const head = text.slice(0, place) + data
     return { text: head + text.slice(place), start: head.length, end: head.length }
   }
