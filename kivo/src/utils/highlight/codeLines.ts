@@ -110,7 +110,9 @@ class LineWriter {
       const length = end - start
       const last = this.runs.at(-1)
       if (last?.classes === classes) last.length += length
-      else this.runs.push({ length, classes })
+      else if (last) this.runs.push({ length, classes })
+      // An array that grows takes room for many more runs than one, and long code is mostly lines of one run.
+      else this.runs = [{ length, classes }]
       this.lineLength += length
       this.position += length
       if (text[end - 1] === '\n') this.endLine()

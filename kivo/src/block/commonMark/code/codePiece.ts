@@ -59,8 +59,9 @@ export class CodePiece {
       element.replaceChildren(this.drawLines(first, lines))
     } else {
       const text = source.textOfLines(first, lines)
-      element.textContent = text
-      hideLastFeed(element, text)
+      const endsWithFeed = text.endsWith('\n')
+      element.textContent = endsWithFeed ? text.slice(0, -1) : text
+      if (endsWithFeed) element.append(...hiddenFeed(text))
     }
   }
 
@@ -97,7 +98,7 @@ export class CodePiece {
     const drawn = this.source.drawLines(first, count)
     numberLines(drawn.children, first)
     const last = drawn.lastElementChild
-    if (last && first + count === this.end) hideLastFeed(last, last.textContent)
+    if (last && first + count === this.end) hideLastFeed(last)
     return drawn
   }
 }
@@ -114,14 +115,21 @@ export function numberLines(lines: Iterable<Element>, before: number): void {
   }
 }
 
-/** Moving up, the page cannot find the last line of a block that ends with a line feed, so that one is out of its sight. */
-function hideLastFeed(lines: Element, text: string): void {
-  let last: Node = lines
+function hideLastFeed(line: Element): void {
+  const text = line.textContent
+  let last: Node = line
   while (last.lastChild) last = last.lastChild
   if (!text.endsWith('\n') || !(last instanceof Text)) return
   last.deleteData(last.length - 1, 1)
-  if (text === '\n' || text.endsWith('\n\n')) lines.append(caretPlace())
+  line.append(...hiddenFeed(text))
+}
+
+/**
+ * What ends a text in place of its last line feed. Moving up, the page cannot find the last line of a block that ends with a
+ * line feed, so that one is out of its sight.
+ */
+function hiddenFeed(text: string): HTMLElement[] {
   const feed = element('span', '', ['\n'])
   feed.style.display = 'none'
-  lines.append(feed)
+  return text === '\n' || text.endsWith('\n\n') ? [caretPlace(), feed] : [feed]
 }
