@@ -97,7 +97,9 @@ export class Selection implements SelectionAccess {
     // The key may have taken the caret elsewhere by now.
     listenFirst('beforeinput', () => this.text.layOutEnds())
     listenFirst('compositionstart', () => this.text.layOutEnds())
-    eventCenter.attachDOMEvent(domNode, 'contentvisibilityautostatechange', () => this.followWindowSoon())
+    eventCenter.attachDOMEvent(domNode, 'contentvisibilityautostatechange', ({ skipped }) => {
+      if (!skipped) this.followWindowSoon()
+    })
   }
 
   get type(): SelectionType | null {
@@ -349,7 +351,7 @@ export class Selection implements SelectionAccess {
       this.frame = requestAnimationFrame(() => this.flush())
   }
 
-  /** Each group that is new on the page reports whether it is near: there may be thousands at once. */
+  /** Many groups can come near at once. */
   private followWindowSoon(): void {
     this.windowFrame ||= requestAnimationFrame(() => {
       this.windowFrame = 0

@@ -52,9 +52,18 @@ export class ParagraphFrontButton implements FloatingTool {
     this.block = block
     this.floatBox.inert = false
     this.render(block)
-    this.stopFollowing = autoUpdate(block.domNode, this.floatBox, () => this.place(block), {
+    const place = () => this.place(block)
+    // The library would measure the handle too, which takes two more frames whenever the block grows.
+    const sizes = new ResizeObserver(place)
+    sizes.observe(block.domNode)
+    const stop = autoUpdate(block.domNode, this.floatBox, place, {
       ancestorScroll: false,
+      elementResize: false,
     })
+    this.stopFollowing = () => {
+      sizes.disconnect()
+      stop()
+    }
     this.kivo.eventCenter.emit('kivo-float-button', this, true)
   }
 
