@@ -8,8 +8,21 @@ export function getCursorCoords(preferEnd = false): DOMRect | null {
   const selection = document.getSelection()
   if (!selection?.rangeCount) return null
   const range = selection.getRangeAt(0)
-  const rects = range.collapsed ? caretRects(range) : rectsOf(range)
-  return (range.collapsed || preferEnd ? rects.at(-1) : rects[0]) ?? null
+  if (range.collapsed) return caretRects(range).at(-1) ?? null
+  const atEdge = [...(textAtEdge(range, preferEnd)?.getClientRects() ?? [])]
+  const rects = atEdge.length > 0 ? atEdge : rectsOf(range)
+  return (preferEnd ? rects.at(-1) : rects[0]) ?? null
+}
+
+/** What a range holds of the text in which it starts or ends, if it goes on beyond that: all of it takes long to measure. */
+function textAtEdge(range: Range, isEnd: boolean): Range | null {
+  const { startContainer, endContainer } = range
+  const text = isEnd ? endContainer : startContainer
+  if (startContainer === endContainer || !(text instanceof Text)) return null
+  const edge = range.cloneRange()
+  if (isEnd) edge.setStart(text, 0)
+  else edge.setEnd(text, text.length)
+  return edge.collapsed ? null : edge
 }
 
 /**
