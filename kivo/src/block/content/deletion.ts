@@ -87,7 +87,8 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
   const isAlone = typed !== null && typed.start <= start
   const range = isBeforeCloser || isAlone ? { start, end } : content.rangeToCut({ start, end })
   // With the key that deletes forwards, the blank behind the word comes next. Behind a star it would begin a list.
-  const takesBlank = inputType === 'deleteContentBackward' || /(?:^|\n) *\*$/.test(before.slice(0, start))
+  const line = before.slice(before.lastIndexOf('\n', start - 1) + 1, start)
+  const takesBlank = inputType === 'deleteContentBackward' || /^ *\*$/.test(line)
   const begun = isAlone
     ? null
     : ((takesBlank ? withoutFirstWord(content, range) : null) ??
