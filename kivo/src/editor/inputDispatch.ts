@@ -247,6 +247,7 @@ export class InputDispatch {
       deliver(content)
       return
     }
+    if (event.type === 'input') editor.activeContentBlock?.returnToBlock()
     const selection = editor.selection.getTextSelection()
     if (isKeyboardEvent(event) && selection && !this.isComposing)
       if (SELECTION_KEYS.some((handle) => handle(kivo, event, selection))) return

@@ -292,6 +292,18 @@ export abstract class Content extends TreeNode implements TextBlock {
     selection?.collapse(place, 0)
   }
 
+  /**
+   * With a link, the page also deletes the elements that this leaves empty, up to the block. What is typed there would be
+   * seen, but not stored.
+   */
+  returnToBlock(): void {
+    const { domNode, parent } = this
+    if (domNode.parentNode || !parent) return
+    parent.domNode.querySelector(':scope > br')?.remove()
+    parent.domNode.prepend(domNode)
+    document.getSelection()?.collapse(domNode, 0)
+  }
+
   /** What the page has written is of no use, and is gone when the text is drawn next. */
   discardPageEdits(): void {
     for (const text of this.domNode.closest('.pk-group')?.querySelectorAll('.pk-content') ?? []) {

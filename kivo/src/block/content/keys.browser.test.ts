@@ -161,6 +161,11 @@ keyRules('Control+Delete', [
 
 keyRules('Control+Backspace Control+z', [['format', 'one **two** |three', 'one **two** |three']])
 
+keyRules('Delete "x"', [
+  ['address', '|https://a.bc|', 'x|'],
+  ['item that ends with an address', '- |see www.a.bc|', '- x|'],
+])
+
 keyRules('Control+Shift+ArrowLeft Delete', [['format', 'one **two** |three', 'one |three']])
 
 keyRules('Control+Shift+ArrowLeft "x"', [
