@@ -133,7 +133,9 @@ testRandomly('a gesture and its opposite leave what others wrote', [1, 2, 3, 4],
           0,
           ...Array.from(CHARACTERS.segment(content.text), ({ index, segment }) => index + segment.length),
         ]
-        const [start = 0, end = 0] = [pick(places), pick(places)].sort((a, b) => a - b)
+        // People often take all of a text, which chance seldom does.
+        const ends = random() < 0.1 ? [0, content.text.length] : [pick(places), pick(places)]
+        const [start = 0, end = 0] = ends.sort((a, b) => a - b)
         const place = { page, content, start, end: random() < 0.5 ? start : end }
         content.setCursor(place.start, place.end, true)
         const step = pick(GESTURES)(place, pick)
