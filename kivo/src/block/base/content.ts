@@ -293,8 +293,8 @@ export abstract class Content extends TreeNode implements TextBlock {
   }
 
   /**
-   * With a link, the page also deletes the elements that this leaves empty, up to the block. What is typed there would be
-   * seen, but not stored.
+   * Puts the element back into its block. With a link, the page also deletes the elements that this leaves empty, and what is
+   * typed there next would be seen, but not stored.
    */
   returnToBlock(): void {
     const { domNode, parent } = this

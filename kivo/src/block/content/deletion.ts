@@ -192,6 +192,9 @@ function closerBehindBlank(content: Content, { text, start: caret }: TypedText):
   // Marks that have just been typed may be meant as text.
   if (!marks || (typed && typed.start <= marks.open.start)) return null
   const { open, close } = marks
+  // Beside another mark of its kind, it may be a part of a longer one that the author is still writing.
+  const isPart = before[open.start - 1] === before[open.start] || before[close.end] === before[close.end - 1]
+  if (isPart) return null
   const isLeft = text.slice(open.end, caret).trim() && text.startsWith(before.slice(0, open.end))
   // Both marks belong to the text between them, like those of a command.
   return isLeft && text.endsWith(before.slice(close.start))

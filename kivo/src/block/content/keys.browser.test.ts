@@ -313,6 +313,8 @@ describe('typing', () => {
     ['Control+Backspace Home', '**b cd|** e', '|**b**  e'],
     ['Backspace ArrowDown', '***b |cd|*** e\n\nf', '***b***  e\n\nf|'],
     ['" " End', 'a *b|* c', 'a *b*  c|'],
+    ['" c*"', '**b|*', '**b c*|*'],
+    ['" c*"', '*b|*', '*b c*|'],
     ['" *c* " End', 'a **b|** d', 'a **b *c***  d|'],
     ['Control+Delete "x"', '*|**ab c***', '***x| c***'],
     ['Backspace "x"', '# |a| b', '# x| b'],

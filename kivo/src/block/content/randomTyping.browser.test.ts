@@ -46,7 +46,7 @@ interface Typed {
   readonly isComposed: boolean
 }
 
-testRandomly('a line is stored as it is typed', [1, 2, 3, 4], async (seed) => {
+testRandomly('a line is stored as it is typed', [1, 2, 3, 4, 1050195731], async (seed) => {
   const random = seededRandom(seed)
   const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
   for (let count = 0; count < 4; ) {
