@@ -2,7 +2,8 @@ import { afterEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { Kivo } from '../kivo'
 import type { BlockState } from '../state/blockState'
-import { openEditor, seededRandom, textWithCaret, treeState } from '../testing/editor'
+import { openEditor, textWithCaret, treeState } from '../testing/editor'
+import { seededRandom } from '../testing/seededRandom'
 import { createBlock } from './base/blockTypes'
 
 let kivo: Kivo

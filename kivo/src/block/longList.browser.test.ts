@@ -1,7 +1,8 @@
 import { afterEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { Kivo } from '../kivo'
-import { openEditor, seededRandom, textWithCaret, treeState } from '../testing/editor'
+import { openEditor, textWithCaret, treeState } from '../testing/editor'
+import { seededRandom } from '../testing/seededRandom'
 import { createBlock } from './base/blockTypes'
 import { OrderList } from './commonMark/orderList'
 

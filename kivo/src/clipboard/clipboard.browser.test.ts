@@ -7,9 +7,10 @@ import type { Content } from '../block/base/content'
 import type { KivoOptions } from '../config/options'
 import type { SelectionEndpoint } from '../engine'
 import { contentOf } from '../inline/formats/tokenRanges'
-import { seededRandom, textWithCaret } from '../testing/editor'
+import { textWithCaret } from '../testing/editor'
 import { click, dragSelection, frames, type Point, textsOf } from '../testing/mouse'
 import { TestPage } from '../testing/press'
+import { seededRandom } from '../testing/seededRandom'
 import { CopyType } from './types'
 
 let page: TestPage

@@ -1,10 +1,10 @@
 import { expect } from 'vitest'
 import type { Content } from '../block/base/content'
 import { createTextSelectionState } from '../selection/state'
-import { seededRandom } from '../testing/editor'
 import { offer } from '../testing/paste'
 import { TestPage } from '../testing/press'
 import { testRandomly } from '../testing/randomTest'
+import { seededRandom } from '../testing/seededRandom'
 
 const START = `---
 title: a

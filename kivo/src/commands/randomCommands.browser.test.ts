@@ -2,9 +2,9 @@ import { unfoldAllSections } from '../block/folding'
 import { Table } from '../block/gfm/table/table'
 import type { ParagraphAction } from '../config/actions'
 import type { Kivo } from '../kivo'
-import { seededRandom } from '../testing/editor'
 import { TestPage } from '../testing/press'
 import { testRandomly } from '../testing/randomTest'
+import { seededRandom } from '../testing/seededRandom'
 
 const START = `intro
 

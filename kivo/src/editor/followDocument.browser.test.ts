@@ -5,7 +5,8 @@ import type { Path } from '../engine'
 import type { Kivo } from '../kivo'
 import { applyOperation } from '../state/applyOperation'
 import { type BlockState, childrenOf } from '../state/blockState'
-import { openEditor, seededRandom, treeState } from '../testing/editor'
+import { openEditor, treeState } from '../testing/editor'
+import { seededRandom } from '../testing/seededRandom'
 import { namespace } from '../utils/logger'
 
 let kivo: Kivo

@@ -3,8 +3,9 @@ import { userEvent } from 'vitest/browser'
 import type { Block } from '../block/base/block'
 import { createBlock } from '../block/base/blockTypes'
 import type { Kivo } from '../kivo'
-import { openEditor, seededRandom, treeState } from '../testing/editor'
+import { openEditor, treeState } from '../testing/editor'
 import { testRandomly } from '../testing/randomTest'
+import { seededRandom } from '../testing/seededRandom'
 
 const TEXT = `one **two** three
 

@@ -1,9 +1,9 @@
 import { page } from 'vitest/browser'
 import '../assets/style.css'
 import { Kivo } from '../kivo'
-import { seededRandom } from '../testing/editor'
 import { frames } from '../testing/mouse'
 import { testRandomly } from '../testing/randomTest'
+import { seededRandom } from '../testing/seededRandom'
 import { type WalkingKey, walk } from '../testing/walk'
 
 /** What other people write: the installed packages bring hundreds of documents. */

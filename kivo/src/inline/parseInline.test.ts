@@ -2,6 +2,7 @@ import { HtmlRenderer, Parser } from 'commonmark'
 import { tests as commonMarkExamples } from 'commonmark-spec'
 import { describe, expect, test } from 'vitest'
 import type { KivoOptions } from '../config/options'
+import { seededNumbers } from '../testing/seededRandom'
 import { escapeHTML } from '../utils/escape'
 import { parseInline } from './parseInline'
 import { getReferenceDefinition, normalizeReferenceLabel } from './references'
@@ -162,11 +163,7 @@ test('no text takes more than linear time', () => {
 
 /** Texts made of the given pieces, the same ones in every run. */
 function* randomTexts(pieces: readonly string[], count: number): Generator<string> {
-  let seed = 1
-  const random = (limit: number) => {
-    seed = (seed * 48271) % 0x7fffffff
-    return seed % limit
-  }
+  const random = seededNumbers(1)
   for (let made = 0; made < count; made++) {
     yield Array.from({ length: 1 + random(14) }, () => pieces[random(pieces.length)]).join('')
   }

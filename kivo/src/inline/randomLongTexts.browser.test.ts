@@ -1,8 +1,8 @@
 import { expect } from 'vitest'
-import { seededRandom } from '../testing/editor'
 import { textsOf } from '../testing/mouse'
 import { TestPage } from '../testing/press'
 import { testRandomly } from '../testing/randomTest'
+import { seededRandom } from '../testing/seededRandom'
 import { parseInline } from './parseInline'
 
 /** Few of them make a text that is too long to be read anew at each key. */

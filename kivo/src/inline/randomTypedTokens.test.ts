@@ -2,6 +2,7 @@ import { expect } from 'vitest'
 import { DEFAULT_FEATURES } from '../config/options'
 import { foreignProse } from '../testing/foreignText'
 import { testRandomly } from '../testing/randomTest'
+import { seededRandom } from '../testing/seededRandom'
 import { joinedTokens } from './joinedTokens'
 import { parseInline } from './parseInline'
 import { typedInTokens } from './typedInTokens'
@@ -28,11 +29,7 @@ const TYPED = [...'aäz 1,.中。：ไ\u3000*_\n', '  ', 'and ', 'b c']
 
 /** What a seed chooses: the syntax that is on, and texts. */
 async function choicesOf(seed: number) {
-  let state = seed
-  const random = (): number => {
-    state = (state * 48271) % 0x7fffffff
-    return state / 0x7fffffff
-  }
+  const random = seededRandom(seed)
   const below = (count: number): number => Math.floor(random() * count)
   const one = <Item>(items: readonly Item[]): Item => items[below(items.length)] as Item
   const settings = {

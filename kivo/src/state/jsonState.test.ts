@@ -2,6 +2,7 @@ import { editOp, type JSONOp, type } from 'ot-json1'
 import { describe, expect, test } from 'vitest'
 import { ChangeSource } from '../config/constants'
 import { KIVO_DEFAULT_OPTIONS } from '../config/options'
+import { seededNumbers } from '../testing/seededRandom'
 import { diffText, diffToTextOp } from '../utils/textDiff'
 import { applyOperation } from './applyOperation'
 import type { BlockState } from './blockState'
@@ -67,11 +68,7 @@ test('a change shares everything else with the document before it', () => {
 })
 
 test('random changes, taken back and made again, give the same documents', () => {
-  let seed = 7
-  const random = (limit: number) => {
-    seed = (seed * 48271) % 0x7fffffff
-    return seed % limit
-  }
+  const random = seededNumbers(7)
   const characters = ['a', 'b', ' ', '😀', 'é', '\n']
   const randomText = () => Array.from({ length: random(6) }, () => characters[random(6)]).join('')
   const randomChange = (records: readonly BlockState[]): JSONOp => {

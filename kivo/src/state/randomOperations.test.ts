@@ -2,6 +2,7 @@ import { editOp, type JSONOp, type } from 'ot-json1'
 import { expect } from 'vitest'
 import type { Path } from '../engine'
 import { testRandomly } from '../testing/randomTest'
+import { seededNumbers } from '../testing/seededRandom'
 import { diffText, diffToTextOp } from '../utils/textDiff'
 import { applyOperation } from './applyOperation'
 import { type BlockState, childrenOf } from './blockState'
@@ -40,11 +41,7 @@ const allRecords = (records: Records): BlockState[] =>
   records.flatMap((record) => [record, ...allRecords(childrenOf(record))])
 
 testRandomly('an operation makes of a document what the library makes of it', [1, 2, 3, 4], (seed) => {
-  let state = seed
-  const random: Random = (limit) => {
-    state = (state * 48271) % 0x7fffffff
-    return state % limit
-  }
+  const random: Random = seededNumbers(seed)
   let before: Records = many(6, () => randomBlock(random, 0))
   for (let round = 0; round < 500; round++) {
     let [after, operation]: [Records, JSONOp] = [before, null]

@@ -28,15 +28,6 @@ export function openEditor(markdown: string, options: Partial<KivoOptions> = {})
 export const treeState = (kivo: Kivo): BlockState[] =>
   kivo.editor.scrollPage?.map((block) => block.getState()) ?? []
 
-/** Numbers from 0 to 1, the same in every run. */
-export function seededRandom(seed: number): () => number {
-  let state = seed
-  return () => {
-    state = (state * 48271) % 2147483647
-    return state / 2147483647
-  }
-}
-
 /** The text of the block that holds the selection, with "|" at its ends. */
 export function textWithCaret(kivo: Kivo): string {
   const selection = kivo.editor.selection.getTextSelection()

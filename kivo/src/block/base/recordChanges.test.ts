@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { BlockState } from '../../state/blockState'
+import { seededRandom } from '../../testing/seededRandom'
 import { recordChanges } from './recordChanges'
 
 const records = 'abcdefghijklmnopqrstuvwxyz'
@@ -22,11 +23,7 @@ function applyChanges(before: readonly BlockState[], after: readonly BlockState[
 }
 
 test('changes applied one after the other lead from any list to any other', () => {
-  let seed = 1
-  const random = () => {
-    seed = (seed * 48271) % 2147483647
-    return seed / 2147483647
-  }
+  const random = seededRandom(1)
   for (let round = 0; round < 5000; round++) {
     const before = randomList(random)
     const after = randomList(random)

@@ -1,9 +1,10 @@
 import { expect } from 'vitest'
 import '../../assets/style.css'
 import type { FormatType } from '../../config/actions'
-import { seededRandom, textWithCaret } from '../../testing/editor'
+import { textWithCaret } from '../../testing/editor'
 import { TestPage } from '../../testing/press'
 import { testRandomly } from '../../testing/randomTest'
+import { seededRandom } from '../../testing/seededRandom'
 import { Format } from './format'
 
 const TEXTS = `one **two** three\\

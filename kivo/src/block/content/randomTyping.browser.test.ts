@@ -4,11 +4,11 @@ import '../../assets/style.css'
 import { KIVO_DEFAULT_OPTIONS } from '../../config/options'
 import type { BlockState } from '../../state/blockState'
 import { MarkdownToState } from '../../state/markdownToState'
-import { seededRandom } from '../../testing/editor'
 import { foreignCode, foreignProse } from '../../testing/foreignText'
 import { click, textsOf } from '../../testing/mouse'
 import { compose, TestPage } from '../../testing/press'
 import { testRandomly } from '../../testing/randomTest'
+import { seededRandom } from '../../testing/seededRandom'
 import { blockOnEnter } from './blockOnEnter'
 
 /** Documents in which a line is typed in the place of "@". */

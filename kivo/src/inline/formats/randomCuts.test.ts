@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
 import { testRandomly } from '../../testing/randomTest'
+import { seededNumbers } from '../../testing/seededRandom'
 import { parseInline } from '../parseInline'
 import { tokensToPlainText } from '../projections'
 import { cutText, splitText, takeText } from './cutFormats'
@@ -14,11 +15,7 @@ testRandomly(
   'Text that is split, cut or taken shows the same letters, and no marks',
   [1, 2, 3, 4],
   (seed) => {
-    let state = seed
-    const below = (count: number): number => {
-      state = (state * 48271) % 0x7fffffff
-      return state % count
-    }
+    const below = seededNumbers(seed)
     const read = (text: string) =>
       parseInline(text, { profile: 'inline', options: { highlightSyntax: true, superSubScript: true } })
     const shown = (text: string): string => tokensToPlainText(read(text)).replace(/[\s,.()]/g, '')

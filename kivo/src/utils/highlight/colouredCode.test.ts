@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { beforeAll, describe, expect, test } from 'vitest'
+import { seededNumbers } from '../../testing/seededRandom'
 import { plainLines, readLines } from './codeLines'
 import { ColouredCode } from './colouredCode'
 import { loadHighlighter } from './highlighter'
@@ -28,11 +29,7 @@ describe('colours', () => {
     const code = new ColouredCode(source)
     colourAll(code)
     const before = withoutState(code.lines)
-    let seed = 7
-    const random = (below: number): number => {
-      seed = (seed * 48271) % 2147483647
-      return seed % below
-    }
+    const random = seededNumbers(7)
     for (let round = 0; round < 60; round++) {
       const start = random(code.text.length)
       const removed = random(4) ? random(3) : random(3000)

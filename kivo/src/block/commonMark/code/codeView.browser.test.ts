@@ -1,8 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { Kivo } from '../../../kivo'
-import { openEditor, seededRandom, textWithCaret } from '../../../testing/editor'
+import { openEditor, textWithCaret } from '../../../testing/editor'
 import { TestPage } from '../../../testing/press'
+import { seededRandom } from '../../../testing/seededRandom'
 
 const eventually = (check: () => void): Promise<void> => vi.waitFor(check, 10_000)
 
