@@ -29,12 +29,20 @@ test('a command that never ends lets the keys go', async () => {
   expect([typed, held.isHolding]).toEqual(['a', false])
 })
 
-test('a main process that hangs frees the keyboard, and gets what waited when it is back', async () => {
+test('however long the main process hangs, what waits comes before what is typed next', async () => {
   mainReplies = new Promise((reply) => setTimeout(reply, 3 * LONGEST_HOLD))
   await vi.advanceTimersByTimeAsync(2 * LONGEST_HOLD)
-  expect([typed, held.isHolding]).toEqual(['', false])
+  expect([typed, held.isHolding]).toEqual(['', true])
+  held.add({ type: 'text', text: 'b' })
   await vi.advanceTimersByTimeAsync(LONGEST_HOLD)
-  expect(typed).toBe('a')
+  expect([typed, held.isHolding]).toEqual(['ab', false])
+})
+
+test('a main process that hangs frees the keyboard while nothing is waiting', async () => {
+  held.takeTyped()
+  mainReplies = new Promise(() => {})
+  await vi.advanceTimersByTimeAsync(2 * LONGEST_HOLD)
+  expect(held.isHolding).toBe(false)
 })
 
 test("a command's dialog gets the keys, however long it is open; those after it wait again", async () => {

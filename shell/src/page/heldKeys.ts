@@ -31,9 +31,9 @@ export class HeldKeys {
     this.#main = main
   }
 
-  /** True while new input has to wait. If the main process hangs, new input passes; what is waiting already is kept. */
+  /** True while new input has to wait. If the main process hangs, it passes only when nothing is waiting before it. */
   get isHolding(): boolean {
-    if (this.composition) return true
+    if (this.composition || this.#waiting.length > 0 || this.#repeating) return true
     if (this.#isReleasing) return performance.now() - this.#askedAt < LONGEST_HOLD
     return this.#main !== null && this.#countingHolds().length > 0
   }
