@@ -71,6 +71,24 @@ function bringCaretOut(kivo: Engine): void {
 export const sectionOf = (heading: AtxHeading): readonly TreeNode[] =>
   (heading.parent && foldedIn.get(heading.parent)?.sections.get(heading)) ?? []
 
+/** What follows a block on the screen: a folded heading hides its section, where a block would vanish. */
+export const shownBelow = (block: TreeNode): TreeNode | null =>
+  ((isAtxHeading(block) && sectionOf(block).at(-1)) || block).next
+
+/** Remembers which of these neighbours are folded, and folds others, such as their copies, in the same way. */
+export function foldsAmong(neighbours: readonly TreeNode[]): (others: readonly TreeNode[]) => void {
+  const folds = neighbours.flatMap((heading, start) =>
+    isAtxHeading(heading) && heading.folded ? { start, end: start + sectionOf(heading).length } : [],
+  )
+  return (others) =>
+    fold(
+      folds.flatMap(({ start, end }) => {
+        const heading = others[start] ?? null
+        return isAtxHeading(heading) ? { heading, last: others[end] } : []
+      }),
+    )
+}
+
 function blocksBelow(heading: AtxHeading, parent: Parent, last?: TreeNode | null): TreeNode[] {
   const start = parent.offset(heading) + 1
   const blocks = parent.children.slice(start, last ? parent.offset(last) + 1 : start)

@@ -1,6 +1,7 @@
-import type { Block } from '../block/base/block'
+import { Block } from '../block/base/block'
 import { createBlock } from '../block/base/blockTypes'
-import { removeBetweenLists } from '../block/content/blockMoves'
+import { moveBlocks, removeBetweenLists } from '../block/content/blockMoves'
+import { foldsAmong, isAtxHeading, sectionOf, shownBelow } from '../block/folding'
 import type { Engine } from '../engine'
 import { emptyStates } from '../state/blockState'
 import { blockAtCaret, topBlockAtCaret } from './caretBlocks'
@@ -12,9 +13,32 @@ export function duplicate(kivo: Engine): void {
 }
 
 export function duplicateBlock(block: Block): void {
-  if (!block.kivo.canMutate || !block.parent || block.blockName === 'frontmatter') return
-  block.parent.insertAfter(block.clone(), block).lastContentInDescendant()?.setCursor(0, 0, true)
+  const { kivo, parent } = block
+  if (!kivo.canMutate || !parent || block.blockName === 'frontmatter') return
+  const originals = withSection(block)
+  const copies = originals.map((original) => original.clone())
+  const below = shownBelow(block)
+  for (const copy of copies) parent.insertBefore(copy, below)
+  foldsAmong(originals)(copies)
+  copies[0]?.lastContentInDescendant()?.setCursor(0, 0, true)
 }
+
+/** Moves a top-level block above or below another one. */
+export function moveBlock(block: Block, position: 'up' | 'down', target: Block): void {
+  const { parent } = block
+  const reference = position === 'up' ? target : shownBelow(target)
+  if (!parent || reference === block || reference === shownBelow(block)) return
+  const blocks = withSection(block)
+  const foldAgain = foldsAmong(blocks)
+  moveBlocks(blocks, parent, reference)
+  foldAgain(blocks)
+}
+
+/** A block with what it hides while it is folded: on the screen they are one. */
+const withSection = (block: Block): readonly Block[] => [
+  block,
+  ...(isAtxHeading(block) ? sectionOf(block) : []).filter((hidden) => hidden instanceof Block),
+]
 
 /** Adds a paragraph beside the block at the caret, or with `outMost` beside the top-level block that holds it. */
 export function insertParagraph(

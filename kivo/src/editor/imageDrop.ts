@@ -1,5 +1,6 @@
 import { createBlock } from '../block/base/blockTypes'
 import type { Parent } from '../block/base/parent'
+import { shownBelow } from '../block/folding'
 import { readDataUrl } from '../clipboard/pasteImage'
 import type { StoredImages } from '../clipboard/storedImages'
 import { IMAGE_EXT_REG, URL_REG } from '../config/constants'
@@ -149,7 +150,7 @@ const canInsert = (kivo: Engine, { anchor }: ImageDropTarget): boolean =>
 
 function insertParagraph(kivo: Engine, text: string, { anchor, position }: ImageDropTarget): void {
   const paragraph = createBlock(kivo, { name: 'paragraph', text })
-  anchor.parent?.insertBefore(paragraph, position === 'up' ? anchor : anchor.next)
+  anchor.parent?.insertBefore(paragraph, position === 'up' ? anchor : shownBelow(anchor))
   paragraph.content?.setCursor(0, 0, true)
 }
 

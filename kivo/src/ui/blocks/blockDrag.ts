@@ -1,7 +1,6 @@
 import { Block } from '../../block/base/block'
-import type { TreeNode } from '../../block/base/treeNode'
-import { isAtxHeading, sectionOf } from '../../block/folding'
 import { keepingSelection } from '../../commands/keepSelection'
+import { moveBlock } from '../../commands/wholeBlocks'
 import type { BlockNode } from '../../engine'
 import { element } from '../../inline/renderer/element'
 import { isRightToLeft } from '../../utils/dom'
@@ -51,12 +50,11 @@ export class BlockDrag implements Drag {
     event.preventDefault()
     event.stopPropagation()
     const { block } = this
-    const { kivo, parent } = block
+    const { kivo } = block
     const place = this.dropPlaceAt(new PointerPlace(kivo, event))
     this.cancel()
-    if (!place || !parent) return
-    const { target, position } = place
-    const move = (): void => block.insertInto(parent, position === 'up' ? target : shownBelow(target))
+    if (!place) return
+    const move = (): void => moveBlock(block, place.position, place.target)
     const holdsCaret = kivo.editor.selection.getTextSelection()?.anchor.block.outMostBlock === block
     kivo.transact(() => (holdsCaret ? keepingSelection(kivo, move) : move()))
   }
@@ -88,10 +86,6 @@ export class BlockDrag implements Drag {
     document.body.append(this.ghostLine)
   }
 }
-
-/** What follows a block on the screen: a folded heading hides its section, where a block would vanish. */
-const shownBelow = (block: Block): TreeNode | null =>
-  ((isAtxHeading(block) && sectionOf(block).at(-1)) || block).next
 
 /** The copy stands outside the editor, so it brings the editor's class and fonts along. */
 function shadowOf({ domNode, kivo }: Block): HTMLElement {

@@ -26,6 +26,17 @@ describe('the menu of a block', () => {
     await page.expectStep(after, before.replace('|', ''))
   })
 
+  test('duplicates a folded heading with what it hides', async () => {
+    const page = await ToolPage.open('# a|\n\nb\n\n# c')
+    page.kivo.setHeadingFoldState([{ path: [0], end: 1 }])
+    await openMenu(page)
+    await page.click('.pk-front-menu .duplicate')
+    await expect
+      .poll(() => page.kivo.getHeadingFoldState())
+      .toEqual([0, 2].map((offset) => ({ path: [offset], end: offset + 1 })))
+    await page.expectStep('# a\n\nb\n\n|# a\n\nb\n\n# c', '# a\n\nb\n\n# c')
+  })
+
   test('of front matter only adds a paragraph or deletes it', async () => {
     const page = await ToolPage.open('---\na: 1\n---\n\nb|')
     await openMenu(page)
@@ -63,6 +74,20 @@ describe('dragging a block', () => {
     await page.drag('.pk-front-button', await page.pointAt('.pk-atx-heading', { y: 0.8 }), '.pk-line-ghost')
     expect(page.kivo.domNode.querySelectorAll('.pk-folded-content')).toHaveLength(1)
     await page.expectStep('# a\n\nb\n\nd|\n\n# c', '# a\n\nb\n\n# c\n\nd')
+  })
+
+  test('takes what a folded heading hides along, folded as it was', async () => {
+    const before = '# a\n\nb\n\n## c\n\nd\n\n# e|\n\nf'
+    const page = await ToolPage.open(before)
+    page.kivo.setHeadingFoldState([0, 2].map((offset) => ({ path: [offset], end: 3 })))
+    await page.hover('.pk-atx-heading')
+    await page.drag(
+      '.pk-front-button',
+      await page.pointAt('.pk-paragraph', { index: 2, y: 0.8 }),
+      '.pk-line-ghost',
+    )
+    expect(page.kivo.getHeadingFoldState()).toEqual([2, 4].map((offset) => ({ path: [offset], end: 5 })))
+    await page.expectStep('# e|\n\nf\n\n# a\n\nb\n\n## c\n\nd', before.replace('|', ''))
   })
 
   test('copies no more of a long list than is seen', async () => {
