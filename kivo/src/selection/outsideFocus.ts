@@ -1,3 +1,5 @@
+import type { Engine } from '../engine'
+
 /**
  * Changes what is selected in the editor while somebody types in a field beside it: the field keeps the focus and its
  * caret.
@@ -26,4 +28,21 @@ export function keepOutsideFocus(editor: HTMLElement, change: () => void): void 
         field?.setSelectionRange(selectionStart, selectionEnd, selectionDirection ?? undefined)
     }
   }
+}
+
+/**
+ * Leads back by Tab to what was selected last. The browser would put the caret at the start of the document after a field,
+ * and scroll there.
+ */
+export function returnByTab(kivo: Engine): void {
+  const { domNode, eventCenter } = kivo
+  let isTab = false
+  const followKey = ({ type, key }: KeyboardEvent): void => {
+    isTab = type === 'keydown' && key === 'Tab'
+  }
+  eventCenter.attachDOMEvent(document, 'keydown', followKey, true)
+  eventCenter.attachDOMEvent(document, 'keyup', followKey, true)
+  eventCenter.attachDOMEvent(document, 'focusout', ({ relatedTarget }) => {
+    if (isTab && relatedTarget === domNode) kivo.editor.focus()
+  })
 }

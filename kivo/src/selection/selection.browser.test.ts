@@ -120,6 +120,30 @@ test('the last selection stays while the page selects elsewhere', async () => {
   expect(kivo.getMarkdown()).toMatch(/^first/)
 })
 
+test.each([
+  ['input', 'Tab'],
+  ['input', 'Shift+Tab'],
+  ['button', 'Tab'],
+])('from an element <%s> beside the text, %s leads back to what was selected', async (tag, key) => {
+  const isBefore = key === 'Tab'
+  const beside = document.createElement(tag)
+  kivo.domNode.insertAdjacentElement(isBefore ? 'beforebegin' : 'afterend', beside)
+  kivo.setContent(Array.from({ length: 200 }, (_, line) => `line ${line}`).join('\n\n'))
+  kivo.domNode.style.cssText = 'height: 300px; overflow: auto'
+  textAt(100).setCursor(4, 4, true)
+  textAt(100).domNode.scrollIntoView({ block: 'center' })
+  await userEvent.keyboard('{ArrowRight}{Shift>}{End}{/Shift}')
+  const { top } = textAt(100).domNode.getBoundingClientRect()
+  beside.focus()
+  await nextFrame()
+  await userEvent.keyboard(isBefore ? '{Tab}' : '{Shift>}{Tab}{/Shift}')
+  await nextFrame()
+  expect(textWithCaret(kivo)).toBe('line |100|')
+  expect(textAt(100).domNode.getBoundingClientRect().top).toBeCloseTo(top, 0)
+  await userEvent.keyboard('x')
+  expect(textAt(100).text).toBe('line x')
+})
+
 test('an editor leaves the selection of another one alone', () => {
   const other = openEditor('other')
   kivo.setSelection(textState([1, 2], [1, 4]))

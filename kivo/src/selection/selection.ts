@@ -9,7 +9,7 @@ import { textSelectionOf } from './followSelection'
 import { offsetsBesideMarks } from './hiddenMarks'
 import { ImageSelection } from './imageSelection'
 import { keepAimOfClicks } from './multiClick'
-import { keepOutsideFocus } from './outsideFocus'
+import { keepOutsideFocus, returnByTab } from './outsideFocus'
 import { passSources } from './passSources'
 import {
   type ImageSelectionContext,
@@ -64,6 +64,7 @@ export class Selection implements SelectionAccess {
     keepDragFromMarks(kivo)
     keepAimOfClicks(kivo)
     passSources(kivo)
+    returnByTab(kivo)
     const { eventCenter, domNode } = kivo
     eventCenter.attachDOMEvent(document, 'selectionchange', () => this.followPage())
     eventCenter.attachDOMEvent(document, 'mouseup', () => this.release())
