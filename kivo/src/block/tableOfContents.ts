@@ -2,7 +2,7 @@ import type { HeadingLevel } from '../config/blockKinds'
 import { DEFAULT_FEATURES } from '../config/options'
 import type { BlockNode, Engine } from '../engine'
 import { parseInline } from '../inline/parseInline'
-import { tokensToInlineHtml, tokensToPlainText } from '../inline/projections'
+import { tokensToInlineHtml, tokensToLabel } from '../inline/projections'
 import type { InlineLabels } from '../inline/token'
 import {
   type AtxHeadingState,
@@ -93,7 +93,7 @@ export function readHeading(
   labels: InlineLabels,
 ): TocItem {
   const tokens = parseInline(state.text, { profile: state.name, labels, options })
-  const content = tokensToPlainText(tokens).trim()
+  const content = tokensToLabel(tokens).trim()
   return {
     content,
     contentHtml: tokensToInlineHtml(tokens).trim(),

@@ -14,10 +14,11 @@ import type {
 } from '../utils/markdown/tokens'
 import { decodeMarkdownString } from '../utils/markdownEscape'
 import { footnoteMark } from './inlineHtml'
+import { OpenElements } from './openElements'
 
 export interface BlockHtmlSettings {
-  /** The HTML of a block's text. */
-  readonly inline: (text: string, profile?: BlockProfile) => string
+  /** The HTML of a block's text. `endsElement` says whether an end tag in it is that of an element around the block. */
+  readonly inline: (text: string, profile?: BlockProfile, endsElement?: (name: string) => boolean) => string
   /** Whether all ordered lists carry the style of their numbers, also those that look as usual. */
   readonly hasListStyles: boolean
   /** Whether the line breaks and blanks of a text are shown. Those of the author's own HTML never are. */
@@ -37,26 +38,41 @@ export const blocksToHtml = (tokens: readonly BlockToken[], settings: BlockHtmlS
 class BlockHtml {
   /** Line feeds stand in the outermost lists only. */
   private listDepth = 0
+  /** Those of the author's HTML around the block that is written. */
+  private elements = new OpenElements()
 
   constructor(private readonly settings: BlockHtmlSettings) {}
 
   of(tokens: readonly BlockToken[]): string {
-    return tokens.map((token) => this.block(token)).join('')
+    const outside = this.elements
+    const elements = new OpenElements()
+    this.elements = elements
+    const blocks = tokens.map((token, index) => {
+      elements.enter(index)
+      if (token.type === 'html') elements.follow(token.text)
+      return this.block(token)
+    })
+    this.elements = outside
+    return blocks.map((html, index) => html + elements.missingEnds(index)).join('')
+  }
+
+  private text(text: string, profile?: BlockProfile): string {
+    return this.settings.inline(text, profile, (name) => this.elements.end(name))
   }
 
   private block(token: BlockToken): string {
-    const { inline, typeset } = this.settings
+    const { typeset } = this.settings
     switch (token.type) {
       case 'frontmatter': {
         const { style, lang, text } = token
         return `<pre class="front-matter" data-style="${style}" data-lang="${lang}">\n${escapeHTML(text)}</pre>\n`
       }
       case 'paragraph': {
-        const html = inline(token.text)
+        const html = this.text(token.text)
         return `<p${this.spacing(html)}>${html}</p>\n`
       }
       case 'text': {
-        const html = inline(token.text)
+        const html = this.text(token.text)
         const spacing = this.spacing(html)
         return spacing ? `<span${spacing}>${html}</span>` : html
       }
@@ -65,7 +81,7 @@ class BlockHtml {
       case 'heading': {
         const isAtx = token.headingStyle === 'atx'
         const text = isAtx ? token.text : token.text.slice(0, token.text.lastIndexOf('\n'))
-        const html = inline(text.trim(), isAtx ? 'atx-heading' : 'inline')
+        const html = this.text(text.trim(), isAtx ? 'atx-heading' : 'inline')
         return `<h${token.depth}${this.spacing(html)}>${html}</h${token.depth}>\n`
       }
       case 'hr':

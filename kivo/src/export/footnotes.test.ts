@@ -41,7 +41,7 @@ test.each([
   [
     'a division that is never closed does not take the rest of the document along',
     'x[^a]\n\n[^a]: <div>A\n\ny',
-    `<p>x${reference(1, 'fnref-1')}</p>\n<p>y</p>${section(`<li id="fn-1"><div>A${back('fnref-1', '↩')}</li>`)}`,
+    `<p>x${reference(1, 'fnref-1')}</p>\n<p>y</p>${section(`<li id="fn-1"><div>A</div>${back('fnref-1', '↩')}</li>`)}`,
   ],
 ])('%s', (_, markdown, html) => {
   expect(exported(markdown)).toBe(html)

@@ -67,9 +67,14 @@ test.each<[string, string, string, Partial<SyntaxOptions>?]>([
     '<p>a<br><a href="http://b.cd/e_f">http://b.cd/e_f</a>_</p>\n',
   ],
   [
-    'tags that would take in all that follows',
-    'a <textarea> b <svg> c <b>d</b>\n\ne',
-    '<p>a &lt;textarea&gt; b &lt;svg&gt; c <b>d</b></p>\n<p>e</p>\n',
+    'words in angle brackets',
+    'Dear <name>, a <b> is </i> a <svg> <!-- or not --> and <b>this</b>',
+    '<p>Dear &lt;name&gt;, a &lt;b&gt; is &lt;/i&gt; a &lt;svg&gt; <!-- or not --> and <b>this</b></p>\n',
+  ],
+  [
+    'HTML around Markdown, and none that goes on for ever',
+    '<details>\n\na</details>\n\n<div><b>\n\nc\n\n</div>\n\n<i>',
+    '<details><p>a</details></p>\n<div><b></b><p>c</p>\n</div><i></i>',
   ],
   ['tabs in nested code', '- ```\n  \ta\n  ```', '<ul>\n<li><pre><code>\ta\n</code></pre>\n</li>\n</ul>\n'],
 ])('the clipboard holds %s', (_, markdown, html, options) => {

@@ -50,8 +50,11 @@ function toHtml(src: string, options: Options, reader: Reader, known?: InlineLab
     ...means,
   }
   return blocksToHtml(tokens, {
-    inline: (text: string, profile: BlockProfile = 'inline') =>
-      inlineHtml(parseInline(text, { profile, labels, options: syntax, linksAfterBreaks: true }), settings),
+    inline: (text: string, profile: BlockProfile = 'inline', endsElement?: (name: string) => boolean) =>
+      inlineHtml(parseInline(text, { profile, labels, options: syntax, linksAfterBreaks: true }), {
+        ...settings,
+        endsElement,
+      }),
     hasListStyles: syntax.fancyLists,
     keepsSpaces: reader !== 'editor',
     ...means,

@@ -1,6 +1,6 @@
-import { isLiteralInPage } from '../inline/literalHtml'
+import { isTextOfDocument } from '../inline/literalHtml'
 import { formatTags, inlineDiffHtml, tokenEvents } from '../inline/projections'
-import type { ContainerToken, InlineToken, LeafToken, ReferenceInfo } from '../inline/token'
+import type { ContainerToken, HtmlTagToken, InlineToken, LeafToken, ReferenceInfo } from '../inline/token'
 import { emojiDisplayText } from '../utils/emoji'
 import { escapeHTML } from '../utils/escape'
 
@@ -14,7 +14,12 @@ interface InlineHtmlSettings {
    * their names.
    */
   readonly typeset?: (formula: string, displayMode: boolean) => string
+  /** Whether an end tag that stands alone is that of an element around the text. */
+  readonly endsElement?: ((name: string) => boolean) | undefined
 }
+
+/** Stands around a tag that is text, which is no part of a heading's name. */
+export const TEXT_TAG_CLASS = 'tag-in-text'
 
 const CLOSING_MARKERS: Readonly<Record<string, string>> = {
   '$`': '`$',
@@ -42,22 +47,32 @@ export function inlineHtml(tokens: readonly InlineToken[], settings: InlineHtmlS
   return html
 }
 
-function tagsAround(token: ContainerToken, { resolve }: InlineHtmlSettings): readonly [string, string] {
+function tagsAround(token: ContainerToken, settings: InlineHtmlSettings): readonly [string, string] {
+  const { resolve } = settings
   switch (token.type) {
     case 'link':
       return linkTags(token)
     case 'reference_link':
       return linkTags(resolve(token.label))
-    case 'html_tag': {
-      const { openTag, closeTag = '' } = token
-      return isLiteralInPage(token) ? [escapeHTML(openTag), escapeHTML(closeTag)] : [openTag, closeTag]
-    }
+    case 'html_tag':
+      return htmlTags(token, settings)
     default: {
       const [opening, closing] = formatTags(token)
       // Backslashes before the closing marker escape each other.
       return [opening, token.backlash.slice(token.backlash.length / 2) + closing]
     }
   }
+}
+
+function htmlTags(
+  token: HtmlTagToken,
+  { endsElement, typeset }: InlineHtmlSettings,
+): readonly [string, string] {
+  const { kind, tag, openTag, closeTag = '' } = token
+  if (!isTextOfDocument(token) || (kind === 'closing-tag' && endsElement?.(tag))) return [openTag, closeTag]
+  const asText = (source: string) =>
+    typeset && source ? `<span class="${TEXT_TAG_CLASS}">${escapeHTML(source)}</span>` : escapeHTML(source)
+  return [asText(openTag), asText(closeTag)]
 }
 
 function leafHtml(

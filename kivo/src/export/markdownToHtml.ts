@@ -12,6 +12,7 @@ import { SOFT_NEWLINE_AS_SPACE_OVERRIDE } from './exportStyle'
 import { fitToWidth } from './fitToWidth'
 import { transformFootnotes } from './footnotes'
 import { getHighlightHtml, getSourceHtml } from './html'
+import { TEXT_TAG_CLASS } from './inlineHtml'
 import { keepInPlace } from './keepInPlace'
 import { sanitizeExportHtml } from './sanitizeExport'
 
@@ -170,10 +171,13 @@ function nameHeadings(article: HTMLElement): ExportHeading[] {
   }))
 }
 
-/** The text that the editor makes a heading's anchor from: formulas as they are written, and no marks of footnotes. */
+/**
+ * The text that the editor makes a heading's anchor from: formulas as they are written, and neither marks of footnotes nor
+ * tags.
+ */
 function nameOf(heading: Element): string {
   const copy = heading.ownerDocument.importNode(heading, true)
   for (const formula of copy.querySelectorAll('.katex')) formula.replaceWith(formula.ariaLabel ?? '')
-  for (const mark of copy.querySelectorAll('.footnote-ref')) mark.remove()
+  for (const nameless of copy.querySelectorAll(`.footnote-ref, .${TEXT_TAG_CLASS}`)) nameless.remove()
   return copy.textContent
 }

@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from 'vitest'
 import { loadEmojiNames } from '../utils/emoji'
 import { colorSpanOpenTag, parseColorStyle } from './colorStyle'
 import { parseInline } from './parseInline'
-import { tokenEvents, tokensToInlineHtml, tokensToPlainText } from './projections'
+import { tokenEvents, tokensToInlineHtml, tokensToLabel, tokensToPlainText } from './projections'
 
 beforeAll(loadEmojiNames)
 
@@ -11,6 +11,7 @@ const SOURCE = '**a & `b`**  \n[c *d*](e) x^2^ ![f](g) :smile: :none: &lt;\\* <h
 test('the text that a reader sees', () => {
   expect(tokensToPlainText(parseInline(SOURCE))).toBe('a & b c d x2 f 😄 :none: <* h@i.jk')
   expect(tokensToPlainText(parseInline('a\\\nb'), '\n')).toBe('a\nb')
+  expect(tokensToLabel(parseInline('a <b> <u>c</u> <!-- d -->'))).toBe('a <b> c ')
 })
 
 test('a label as HTML keeps its emphasis and escapes its text', () => {

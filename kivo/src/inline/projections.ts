@@ -1,6 +1,7 @@
 import { INLINE_FORMATS } from '../config/inlineFormats'
 import { emojiDisplayText } from '../utils/emoji'
 import { escapeHTML } from '../utils/escape'
+import { isTextOfDocument } from './literalHtml'
 import { type FormatToken, type InlineToken, isFormatToken, type LeafToken } from './token'
 
 /** A step of a walk through a tree: each token is entered once and left once, its children in between. */
@@ -65,6 +66,12 @@ function leafTokenToPlainText(token: LeafToken): string {
   }
 }
 
+/** A tag that is text, as far as it stands on this side of what it holds. */
+const tagText = ({ token, exiting }: TokenEvent): string =>
+  token.type === 'html_tag' && isTextOfDocument(token)
+    ? ((exiting ? token.closeTag : token.openTag) ?? '')
+    : ''
+
 const isLineBreak = ({ type }: InlineToken): boolean =>
   type === 'soft_line_break' || type === 'hard_line_break'
 
@@ -75,6 +82,16 @@ export function tokensToPlainText(tokens: readonly InlineToken[], lineBreak = ' 
     text += isLineBreak(token) ? lineBreak : leafTokenToPlainText(token)
   }
   return text
+}
+
+/** The same as a label, with the tags that are text. */
+export function tokensToLabel(tokens: readonly InlineToken[]): string {
+  let label = ''
+  for (const event of tokenEvents(tokens)) {
+    if ('children' in event.token) label += tagText(event)
+    else if (!event.exiting) label += leafTokenToPlainText(event.token)
+  }
+  return label
 }
 
 /** Pictures and marks of footnotes are no part of a heading's name. */
@@ -105,12 +122,14 @@ export function formatTags({ type }: FormatToken): readonly [string, string] {
   return [`<${element}>`, `</${element}>`]
 }
 
-/** A label that keeps its emphasis; links and tags contribute their text only. */
+/** A label that keeps its emphasis; links and the tags of elements contribute their text only. */
 export function tokensToInlineHtml(tokens: readonly InlineToken[]): string {
   let html = ''
-  for (const { token, exiting } of tokenEvents(tokens)) {
+  for (const event of tokenEvents(tokens)) {
+    const { token, exiting } = event
     if (isFormatToken(token)) html += formatTags(token)[exiting ? 1 : 0]
-    else if (!exiting && !('children' in token)) html += leafHtml(token)
+    else if ('children' in token) html += escapeHTML(tagText(event))
+    else if (!exiting) html += leafHtml(token)
   }
   return html
 }

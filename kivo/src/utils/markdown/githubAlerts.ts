@@ -1,17 +1,13 @@
-import { VOID_HTML_TAGS } from '../../config/htmlTags'
 import { matchGithubAlertMarker } from '../githubAlert'
 import { trimBlankStart } from './blanks'
+import { pairedTags } from './htmlTags'
 import { labelOfDefinition } from './referenceDefinition'
 import type { BlockToken, GithubAlertToken, QuoteToken } from './tokens'
 
-const HTML_TAG = /<!--[\s\S]*?(?:-->|$)|<(\/?)([a-z][\w:-]*)((?:[^"'<>]|"[^"]*"|'[^']*')*)>/gi
-
 /** Follows a stretch of HTML in the list of elements that are open. */
 function trackHtmlParents(html: string, parents: string[]): void {
-  for (const [, slash, tag = '', attributes = ''] of html.matchAll(HTML_TAG)) {
-    const name = tag.toLowerCase()
-    if (!name || VOID_HTML_TAGS.has(name) || attributes.endsWith('/')) continue
-    if (!slash) parents.push(name)
+  for (const { name, isEnd } of pairedTags(html)) {
+    if (!isEnd) parents.push(name)
     else if (parents.includes(name)) parents.length = parents.lastIndexOf(name)
   }
 }
