@@ -56,7 +56,9 @@ async function measureWatching(folder: string) {
 
 function watchOnce(root: string): Promise<void> {
   const defaults = preferenceDefaults()
-  const watcher = new Watcher({ getItem: (key) => defaults[key], getPreferredEol: () => 'lf' })
+  const preferences = { getItem: <Key extends keyof typeof defaults>(key: Key) => defaults[key] }
+  const listeners = { onFileChange() {}, onNotice() {} }
+  const watcher = new Watcher({ ...preferences, getPreferredEol: () => 'lf' }, listeners)
   let reported = 0
   // What a message costs is mostly its way through JSON.
   const push = (_: string, update: TreeUpdate) => {

@@ -53,6 +53,10 @@ export class Accessor {
       const editor = this.windowManager.getEditor(windowId)
       if (editor) reportFailure(this, editor.sessionStateId, (session, id) => session.observeFile(id, change))
     })
+    this.windowManager.on('notice', (windowId, notice) => {
+      const editor = this.windowManager.getEditor(windowId)
+      if (editor) this.sessionHost.notifyWindow(editor.sessionStateId, notice)
+    })
   }
 }
 

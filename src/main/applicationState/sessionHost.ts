@@ -183,6 +183,13 @@ export class SessionHost {
     window?.editor.bringToFront()
   }
 
+  /** Shows a notice in its window, as soon as the page can. */
+  notifyWindow(windowId: string, notice: SessionNotification): void {
+    const window = this.#shared.windows.get(windowId)
+    if (window?.isInitialized) window.push('lv::show-notification', notice)
+    else if (window) window.notices = [...window.notices, notice]
+  }
+
   report(error: unknown, windowId?: string): void {
     this.#shared.report(error, windowId)
   }
@@ -210,7 +217,7 @@ export class SessionHost {
     const window = host.window(editor.sessionStateId)
     const snapshot = { ...prepared.snapshot, id: window.id }
     if (!host.service.getWindow(window.id)) await host.service.attachWindow(snapshot, prepared.contents)
-    window.notices = prepared.notices
+    window.notices = [...prepared.notices, ...window.notices]
 
     if (prepared.restoreGeometry) restoreGeometry(host, window, snapshot.geometry)
     const roots = snapshot.workspace?.roots ?? []

@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { type Stats, watch } from 'node:fs'
+import { type FSWatcher, type Stats, watch } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { promisify } from 'node:util'
@@ -15,20 +15,27 @@ const without = new Map<string, number>()
 export async function copyAttributes(path: string, old: Stats, copy: string): Promise<boolean> {
   if (process.platform !== 'linux' || without.get(path) === old.ctimeMs) return false
   let hasChanged = false
+  const watcher = tryToWatch(copy, () => (hasChanged = true))
   try {
-    const watcher = watch(copy, () => (hasChanged = true))
-    try {
-      await promisify(execFile)('cp', ['--attributes-only', '--preserve=xattr', '--', path, copy])
-      // What has happened to the file is reported in the turn after the end of the process, if not before.
-      await nextTurn()
-      await nextTurn()
-    } finally {
-      watcher.close()
-    }
-    return hasChanged
+    await promisify(execFile)('cp', ['--attributes-only', '--preserve=xattr', '--', path, copy])
+    // What has happened to the file is reported in the turn after the end of the process, if not before.
+    await nextTurn()
+    await nextTurn()
+    return hasChanged || !watcher
   } catch (error) {
     log.warn('Extended attributes were not copied', error)
     return true
+  } finally {
+    watcher?.close()
+  }
+}
+
+/** Null when the system has no watches left. */
+function tryToWatch(path: string, onChange: () => void): FSWatcher | null {
+  try {
+    return watch(path, onChange)
+  } catch {
+    return null
   }
 }
 

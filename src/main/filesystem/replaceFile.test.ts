@@ -8,13 +8,16 @@ import {
   rmSync,
   statSync,
   symlinkSync,
+  watch,
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { replaceFileSync } from './replaceFile'
 import { writeFile } from './writeFile'
+
+vi.mock('node:fs', { spy: true })
 
 const hasAttributes = process.platform === 'linux' && spawnSync('setfattr', ['--version']).status === 0
 
@@ -48,7 +51,11 @@ describe('writing a file', () => {
     await writeFile(path, 'untagged')
     await writeFile(path, 'still untagged')
     tag('work')
-    for (const text of ['new', 'newer']) {
+    for (const text of ['new', 'newer', 'without watches']) {
+      if (text === 'without watches')
+        vi.mocked(watch).mockImplementationOnce(() => {
+          throw new Error('no watches left')
+        })
       await writeFile(path, text)
       expect([readFileSync(path, 'utf8'), tagOf()]).toEqual([text, 'work'])
     }

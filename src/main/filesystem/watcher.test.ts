@@ -1,5 +1,14 @@
 import { execFileSync, spawnSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, realpathSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  mkdirSync,
+  mkdtempSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  watch,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -11,10 +20,13 @@ import { contentSha256 } from './contentHash'
 import * as markdown from './markdown'
 import { isUncPath, Watcher } from './watcher'
 
+vi.mock('node:fs', { spy: true })
+
 let root: string
 let watcher: Watcher
 let settings: ReturnType<typeof preferenceDefaults>
 const observed: string[] = []
+const notices: string[] = []
 beforeEach(() => {
   root = realpathSync(mkdtempSync(join(tmpdir(), 'quirelle-test-')))
   settings = { ...preferenceDefaults(), treePathExcludePatterns: ['drafts'] }
@@ -23,9 +35,11 @@ beforeEach(() => {
     getPreferredEol: () => 'lf' as const,
   }
   observed.length = 0
-  watcher = new Watcher(preferences, (_, { type, change }) =>
-    observed.push(`${type} ${basename(change.pathname)}`),
-  )
+  notices.length = 0
+  watcher = new Watcher(preferences, {
+    onFileChange: (_, { type, change }) => observed.push(`${type} ${basename(change.pathname)}`),
+    onNotice: (_, { title }) => notices.push(title),
+  })
 })
 afterEach(() => {
   watcher.close()
@@ -36,19 +50,16 @@ afterEach(() => {
 function openWindow(id = 1) {
   const files: string[] = []
   const tree: string[] = []
-  const notices: string[] = []
-  const push = (_: string, value: FileRecord | TreeUpdate | { title: string }) => {
+  const push = (_: string, value: FileRecord | TreeUpdate) => {
     if ('records' in value) {
       tree.push(...value.records.map(({ type, change }) => `${type} ${basename(change.pathname)}`))
-    } else if ('title' in value) {
-      notices.push(value.title)
     } else {
       const text = 'data' in value.change ? `: ${value.change.data.markdown}` : ''
       files.push(`${value.type} ${basename(value.change.pathname)}${text}`)
     }
   }
   const window = { id, isDestroyed: false, page: { push } } as unknown as DesktopWindow
-  return { window, files, tree, notices }
+  return { window, files, tree }
 }
 
 async function watchRoot(window: DesktopWindow) {
@@ -117,13 +128,28 @@ describe.each([false, true])('a project folder, polling: %s', (polling) => {
   })
 })
 
+test('without watches everything that is there is shown, and the user is told once', async () => {
+  const limit = Object.assign(new Error('no watches left'), { code: 'ENOSPC' })
+  vi.mocked(watch).mockImplementation(() => {
+    throw limit
+  })
+  onTestFinished(() => void vi.mocked(watch).mockReset())
+  mkdirSync(path('notes'))
+  writeFileSync(path('notes', 'a.md'), 'a')
+  const { window, tree } = openWindow()
+  watcher.watch(window, path('notes', 'a.md'), 'file')
+  expect(await watchRoot(window)).toHaveBeenCalledWith('ready')
+  expect(tree.sort()).toEqual(['add a.md', 'addDir notes'])
+  expect(notices).toEqual(['inotify limit reached'])
+})
+
 test.runIf(process.platform === 'linux')(
   'files whose names are not UTF-8 are missed aloud, once',
   async () => {
     for (const name of ['caf\xe9.md', 'th\xe9.md', 'caf\xe9.png']) {
       writeFileSync(Buffer.concat([Buffer.from(`${root}/`), Buffer.from(name, 'latin1')]), 'text')
     }
-    const { window, notices } = openWindow()
+    const { window } = openWindow()
     await watchRoot(window)
     expect(notices).toEqual([expect.stringMatching(/^Unable to open "(caf|th)\uFFFD.md"$/)])
   },
@@ -306,7 +332,7 @@ describe('an open document', () => {
 
   test('an unreadable change is reported to the user, as text', async () => {
     writeFileSync(path('a.md'), '')
-    const { window, files, notices } = openWindow()
+    const { window, files } = openWindow()
     watcher.watch(window, path('a.md'), 'file')
     await wait(100)
     vi.spyOn(markdown, 'loadMarkdownFile').mockRejectedValueOnce(new Error('EIO <b>'))

@@ -3,6 +3,7 @@ import { stat } from 'node:fs/promises'
 import * as paths from 'node:path'
 import { basename, relative } from 'node:path'
 import type { DesktopWindow } from 'shell'
+import type { SessionNotification } from '#common/applicationState/protocol'
 import type { LoadedMarkdownFile } from '#common/filesystem/markdownFile'
 import { containsPath, hasMarkdownExtension } from '#common/filesystem/paths'
 import type {
@@ -28,7 +29,17 @@ import { pathExcluder } from './paths'
 const TOO_MANY_WATCHES =
   'Cannot watch all files and file changes because too many file descriptors are opened.'
 
+/** The user's share of watches is used up, or that of open files. */
+const isLimit = (error: unknown) => ['ENOSPC', 'EMFILE', 'ENFILE'].includes(errorCode(error) ?? '')
+
 type WatchKind = 'file' | 'dir'
+
+/** Who is told of what happens to a window's files. */
+interface WatchListeners {
+  onFileChange(window: DesktopWindow, record: FileRecord): void
+  /** Something that the user has to know; the window's page may not be there yet. */
+  onNotice(window: DesktopWindow, notice: SessionNotification): void
+}
 
 interface WatchEntry {
   readonly window: DesktopWindow
@@ -47,7 +58,7 @@ export function isUncPath(path: string): boolean {
  */
 export class Watcher {
   readonly #preferences: Pick<Preference, 'getItem' | 'getPreferredEol'>
-  readonly #onFileChange: (window: DesktopWindow, record: FileRecord) => void
+  readonly #listeners: WatchListeners
   readonly #entries = new Set<WatchEntry>()
   readonly #ownSaves = new OwnSaves()
   /** By window and path, the number of the latest reading: an earlier one that ends later is dropped. */
@@ -56,12 +67,9 @@ export class Watcher {
   readonly #warned = new WeakSet<DesktopWindow>()
   #isExcluded: (pathname: string) => boolean
 
-  constructor(
-    preferences: Pick<Preference, 'getItem' | 'getPreferredEol'>,
-    onFileChange: (window: DesktopWindow, record: FileRecord) => void = () => {},
-  ) {
+  constructor(preferences: Pick<Preference, 'getItem' | 'getPreferredEol'>, listeners: WatchListeners) {
     this.#preferences = preferences
-    this.#onFileChange = onFileChange
+    this.#listeners = listeners
     this.#isExcluded = pathExcluder(preferences.getItem('treePathExcludePatterns'))
     mainEvents.on('broadcast-preferences-changed', ({ treePathExcludePatterns: patterns }) => {
       if (patterns) this.#isExcluded = pathExcluder(patterns)
@@ -100,7 +108,7 @@ export class Watcher {
     if (data.isLossy || window.isDestroyed) return false
     const { mtimeMs } = await stat(pathname)
     const record = { type: 'change', change: { pathname, data, mtimeMs } } as const
-    this.#onFileChange(window, record)
+    this.#listeners.onFileChange(window, record)
     window.page.push('lv::update-file', record)
     return true
   }
@@ -172,7 +180,7 @@ export class Watcher {
     const isLatest = this.#startReading(window, pathname)
     const deliver = (record: FileRecord) => {
       if (watch.isClosed || window.isDestroyed || !isLatest()) return
-      this.#onFileChange(window, record)
+      this.#listeners.onFileChange(window, record)
       window.page.push('lv::update-file', record)
     }
     if (type === 'unlink') {
@@ -185,7 +193,7 @@ export class Watcher {
       (error) => {
         // That the file has vanished is reported by itself.
         if (!isMissing(error) && isLatest())
-          notify(window, 'error', 'Watcher I/O error', failureInWords(error))
+          this.#notify(window, { type: 'error', title: 'Watcher I/O error', message: failureInWords(error) })
       },
     )
   }
@@ -249,41 +257,40 @@ export class Watcher {
         window.page.push('lv::update-object-tree', update)
       },
       onLostName: (path) => {
-        if (hasLostName || window.isDestroyed) return
         // An old archive has many of them.
+        if (!hasLostName) this.#notify(window, refusalOf(path))
         hasLostName = true
-        const { title, type, message } = refusalOf(path)
-        window.page.push('lv::show-notification', { title, type, message })
       },
       onReady: () => {
         if (!hasFailed) root?.onStatus('ready')
       },
       onRootRemoved: () => fail(),
       onError: (error) => {
-        fail(errorCode(error) === 'ENOSPC' ? TOO_MANY_WATCHES : failureInWords(error))
+        // What is there has been read all the same; only changes will not be noticed.
+        if (!isLimit(error)) fail(failureInWords(error))
         this.#reportError(window, error)
       },
     })
   }
 
   #reportError(window: DesktopWindow, error: unknown): void {
-    if (errorCode(error) !== 'ENOSPC') {
+    if (!isLimit(error)) {
       log.error('Error while watching files:', error)
       return
     }
     if (this.#warned.has(window)) return
     this.#warned.add(window)
     log.warn('inotify limit reached: Too many file descriptors are opened.')
-    notify(window, 'warning', 'inotify limit reached', TOO_MANY_WATCHES)
+    this.#notify(window, { type: 'warning', title: 'inotify limit reached', message: TOO_MANY_WATCHES })
+  }
+
+  #notify(window: DesktopWindow, notice: SessionNotification): void {
+    if (!window.isDestroyed) this.#listeners.onNotice(window, notice)
   }
 }
 
 function trace(...values: readonly string[]): void {
   if (QUIRELLE_DEBUG_VERBOSE >= 3) console.log('watcher:', ...values)
-}
-
-function notify(window: DesktopWindow, type: 'warning' | 'error', title: string, message: string): void {
-  if (!window.isDestroyed) window.page.push('lv::show-notification', { title, type, message })
 }
 
 function treeRecord(event: FolderEvent): TreeRecord {

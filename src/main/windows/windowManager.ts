@@ -1,6 +1,6 @@
 import { TypedEmitter } from 'primitives'
 import type { Desktop, DesktopWindow, Page } from 'shell'
-import type { OpenFileOptions } from '#common/applicationState/protocol'
+import type { OpenFileOptions, SessionNotification } from '#common/applicationState/protocol'
 import type { Push } from '#common/channels'
 import type { FileRecord } from '#common/filesystem/watchRecords'
 import type { OptionsByPath } from '../applicationState/startup/pathRequest'
@@ -20,6 +20,7 @@ type AnyWindow = EditorWindow | SettingWindow
 
 interface WindowManagerEvents {
   fileChanged: [windowId: number, change: FileRecord]
+  notice: [windowId: number, notice: SessionNotification]
 }
 
 /** The open windows by the ids of their native windows, which of them is in use, and what is watched for them. */
@@ -35,7 +36,10 @@ export class WindowManager extends TypedEmitter<WindowManagerEvents> {
     super()
     this.#desktop = desktop
     this.#menu = menu
-    this.watcher = new Watcher(preferences, (window, change) => this.emit('fileChanged', window.id, change))
+    this.watcher = new Watcher(preferences, {
+      onFileChange: (window, change) => this.emit('fileChanged', window.id, change),
+      onNotice: (window, notice) => this.emit('notice', window.id, notice),
+    })
     registerWindowRequests(desktop.messages, this)
     registerWindowEvents(this)
   }
