@@ -1,12 +1,22 @@
 import { execFileSync } from 'node:child_process'
-import { copyFileSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import {
+  copyFileSync,
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ENDLESS_DRAWING, HOSTILE_DOCUMENTS } from './hostileDocuments'
-import { saveDialogField } from './shellControls'
+import { choose, saveDialogField } from './shellControls'
 import { Application, removeFolder } from './startApplication'
 
 const root = mkdtempSync(join(tmpdir(), 'quirelle-hostile-'))
@@ -104,6 +114,23 @@ test('markup that got past the sanitiser runs no script and reads no file', asyn
   expect(outcome).toEqual({ hasRead: false, hasActed: false })
 })
 
+test('an export never goes through a link that it finds', async () => {
+  for (const target of ['profile', 'thesis']) symlinkSync(join(root, target), join(folder, `${target}.html`))
+  writeFileSync(join(root, 'thesis'), 'mine')
+  for (const target of ['profile', 'thesis']) {
+    const name = `${target}.html`
+    await exportHtml(name, async () => {
+      expect(lstatSync(join(folder, name)).isSymbolicLink()).toBe(true)
+      await choose(page, 'button', 'Replace')
+    })
+    expect(lstatSync(join(folder, name)).isFile()).toBe(true)
+  }
+  expect([existsSync(join(root, 'profile')), readFileSync(join(root, 'thesis'), 'utf8')]).toEqual([
+    false,
+    'mine',
+  ])
+})
+
 test('only a picture that was copied in a window takes its file along', async () => {
   const secret = join(root, 'secret.png')
   copyFileSync(join(folder, 'cat.png'), secret)
@@ -137,7 +164,7 @@ function pasteMadeUpPicture(src: string): void {
   document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
 }
 
-async function exportHtml(name: string): Promise<string> {
+async function exportHtml(name: string, answer = async () => {}): Promise<string> {
   await page.keyboard.press('Control+Shift+p')
   await page.keyboard.type('Export File')
   await page.keyboard.press('Enter')
@@ -146,6 +173,7 @@ async function exportHtml(name: string): Promise<string> {
   const field = await saveDialogField(page)
   await field.fill(name)
   await field.press('Enter')
+  await answer()
   await page.getByText(`Exported "${name}"`).waitFor()
   // The next document is looked at without notices above it.
   await page.evaluate(() => {

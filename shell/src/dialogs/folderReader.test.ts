@@ -59,7 +59,9 @@ describe('a typed path', () => {
     ['../x/./new .md ', (at: string) => `${at}/../x/./new .md `, 'missing', false],
     ['a.md', (at: string) => `${at}/a.md`, 'file', true],
     ['~', () => homedir(), 'folder', true],
+    ['broken.md', (at: string) => `${at}/broken.md`, 'broken link', true],
   ])('%j stays as it was typed', async (typed, path, kind, folderExists) => {
+    symlinkSync(join(folder, 'nowhere'), join(folder, 'broken.md'))
     expect(await interpretPath(typed, folder)).toEqual({ path: path(folder), kind, folderExists })
   })
 

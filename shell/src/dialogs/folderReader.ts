@@ -1,5 +1,5 @@
 import type { Dir, Dirent } from 'node:fs'
-import { mkdir, opendir, readdir, stat } from 'node:fs/promises'
+import { lstat, mkdir, opendir, readdir, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, dirname, isAbsolute, join, parse, resolve, sep } from 'node:path'
 import type { FileDetails, FolderEntry, FolderPart, OpenedFolder, Start, TypedPath } from '../overlay/drawn'
@@ -74,9 +74,18 @@ export async function createFolder(parent: string, name: string): Promise<string
 /** Resolves a path that is typed while `folder` is shown. */
 export async function interpretPath(typed: string, folder: string): Promise<TypedPath> {
   const path = withFolder(typed, folder)
-  const found = await stat(path).catch(() => null)
-  const kind = found ? (found.isDirectory() ? 'folder' : 'file') : 'missing'
-  return { path, kind, folderExists: await isFolder(path.endsWith(sep) ? path : dirname(path)) }
+  return {
+    path,
+    kind: await kindOf(path),
+    folderExists: await isFolder(path.endsWith(sep) ? path : dirname(path)),
+  }
+}
+
+async function kindOf(path: string): Promise<TypedPath['kind']> {
+  const found = (await stat(path).catch(() => null)) ?? (await lstat(path).catch(() => null))
+  if (!found) return 'missing'
+  if (found.isSymbolicLink()) return 'broken link'
+  return found.isDirectory() ? 'folder' : 'file'
 }
 
 /** The folders, and with `withFiles` the files, that the typed path could become. */

@@ -83,6 +83,6 @@ export type FileDetails = { readonly size: number; readonly modified: number } |
 export type TypedPath = {
   /** As it was typed; a name alone is put into the folder that is shown. */
   readonly path: string
-  readonly kind: 'folder' | 'file' | 'missing'
+  readonly kind: 'folder' | 'file' | 'broken link' | 'missing'
   readonly folderExists: boolean
 }

@@ -164,8 +164,8 @@ export interface FileUtils {
   outputFile(path: string, data: string | Uint8Array): Promise<void>
   copy(source: string, destination: string): Promise<void>
   move(source: string, destination: string): Promise<void>
-  /** The path of the copy, which is named by its content. */
-  copyWithContentHash(source: string, outputFolder: string): Promise<string>
+  /** Copies a file, or puts one there. Resolves to its path; the name is made of the content. */
+  copyWithContentHash(source: string | NamedBytes, outputFolder: string): Promise<string>
   ensureDir(path: string): Promise<void>
   emptyDir(path: string): Promise<void>
   unlink(path: string): Promise<void>
@@ -174,6 +174,12 @@ export interface FileUtils {
   /** Asks the main process only where two paths differ in nothing but capitals. */
   isSamePathSync(pathA: string, pathB: string, isNormalized?: boolean): boolean
   readonly MARKDOWN_INCLUSIONS: readonly string[]
+}
+
+/** A file that has no path. */
+export interface NamedBytes {
+  readonly data: Uint8Array
+  readonly name: string
 }
 
 export interface FileStatus {
@@ -200,7 +206,7 @@ export interface FolderSearch {
 export interface UploadRequest {
   /** The document's own path; empty for an unsaved one. */
   readonly pathname: string
-  /** A path, or the bytes with the name under which the page got them. */
-  readonly image: string | { readonly data: Uint8Array; readonly name: string }
+  /** A path, or what the page got without one. */
+  readonly image: string | NamedBytes
   readonly isPath: boolean
 }

@@ -1,4 +1,4 @@
-import type { FileStatus } from '../bridge/pageGlobals'
+import type { FileStatus, NamedBytes } from '../bridge/pageGlobals'
 
 // What stands behind the bridge's `fileUtils`.
 
@@ -17,7 +17,7 @@ export interface Requests {
   'lv::fs::empty-dir'(path: string): void
   'lv::fs::unlink'(path: string): void
   'lv::fs::copy'(source: string, destination: string): void
-  'lv::fs::copy-with-content-hash'(source: string, folder: string): string
+  'lv::fs::copy-with-content-hash'(source: string | NamedBytes, folder: string): string
   'lv::fs::move'(source: string, destination: string): void
   /** Asks the user first; false when they declined. */
   'lv::fs-trash-item'(path: string): boolean

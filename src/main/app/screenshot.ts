@@ -30,7 +30,7 @@ async function saveClipboardImage({ dataCenter, desktop }: Accessor): Promise<st
   const folder = dataCenter.getItem('screenshotFolderPath')
   await mkdir(folder, { recursive: true })
   const path = join(folder, getScreenshotFileName(new Date()))
-  await writeFile(path, image)
+  await writeFile(path, image, { flag: 'wx' })
   return path
 }
 

@@ -253,6 +253,19 @@ describe('saving', () => {
     expect(['one', 'two']).toContain(read('a.md'))
   })
 
+  test.each(['thesis.md', 'not-there.md'])('to a link leaves %s alone, where it led', async (target) => {
+    note('thesis.md', 'mine')
+    const link = pathOf('link.md')
+    symlinkSync(target, link)
+    const { page } = await start(note('a.md', 'a'))
+    user.answers = [link]
+    await page.save(firstTab(page).id, 'save-as')
+    await type(page, 'typed')
+    await page.save(firstTab(page).id)
+    expect([read('link.md'), read('thesis.md')]).toEqual(['typed', 'mine'])
+    expect(readdirSync(pathOf('.'))).toEqual(['a.md', 'link.md', 'thesis.md'])
+  })
+
   test.each(['Save As', 'Rename'])('%s refuses the path of another tab', async (action) => {
     const { app, page } = await start(note('a.md', 'a'), note('b.md', 'b'))
     const { id } = firstTab(page)

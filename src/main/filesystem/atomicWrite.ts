@@ -13,6 +13,8 @@ interface AtomicWriteOptions {
   readonly permissions?: number
   /** Awaited while the new file is still empty. Its failure is the write's. */
   readonly prepare?: (descriptor: number) => Promise<void>
+  /** Gives the complete file its name, in place of a renaming that replaces whatever has the name. */
+  readonly arrive?: (temporary: string, path: string) => Promise<void>
 }
 
 /** What Windows returns while another program, or our own watcher, has the file open for a moment. */
@@ -86,7 +88,7 @@ function* replacement(
   calls: Calls,
   path: string,
   pieces: readonly Uint8Array[],
-  { temporary = temporaryName(dirname(path)), permissions = 0o600, prepare }: AtomicWriteOptions,
+  { temporary = temporaryName(dirname(path)), permissions = 0o600, prepare, arrive }: AtomicWriteOptions,
 ): Steps {
   try {
     yield calls.rm(temporary, { force: true })
@@ -98,7 +100,7 @@ function* replacement(
     } finally {
       yield calls.close(file)
     }
-    yield calls.rename(temporary, path)
+    yield (arrive ?? calls.rename)(temporary, path)
   } catch (error) {
     try {
       yield calls.rm(temporary, { force: true })

@@ -1,4 +1,13 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -26,6 +35,19 @@ test('copies are named by their bytes', async () => {
   await copyFileWithContentHash(join(folder, 'a.png'), images)
   expect(readdirSync(images)).toHaveLength(2)
   expect(readFileSync(copy, 'utf8')).toBe('shot')
+})
+
+test('a copy neither trusts nor replaces what has its name', async () => {
+  const name = '8faccbbfbfdbc1c6d9469046f154150d10625304'
+  writeFileSync(join(folder, 'thesis'), 'mine')
+  symlinkSync(join(folder, 'thesis'), join(images, `${name}.png`))
+  symlinkSync(join(folder, 'profile'), join(images, `${name}-1.png`))
+  writeFileSync(join(images, `${name}-2.png`), 'painted over')
+  const shot = { data: Buffer.from('shot'), name: 'a.png' }
+  for (const _ of ['first', 'again'])
+    expect(await copyFileWithContentHash(shot, images)).toBe(join(images, `${name}-3.png`))
+  expect(readFileSync(join(folder, 'thesis'), 'utf8')).toBe('mine')
+  expect(readdirSync(folder).sort()).toEqual(['images', 'thesis'])
 })
 
 test('a failed copy leaves nothing', async () => {

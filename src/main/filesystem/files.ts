@@ -1,5 +1,5 @@
 import { accessSync, constants, lstatSync, readlinkSync, type Stats, statSync } from 'node:fs'
-import { access } from 'node:fs/promises'
+import { access, lstat } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 import { hasImageExtension, hasMarkdownExtension } from '#common/filesystem/paths'
 
@@ -10,6 +10,14 @@ const MOST_LINKS = 40
 
 export async function exists(path: string): Promise<boolean> {
   return access(path).then(
+    () => true,
+    () => false,
+  )
+}
+
+/** Whether a new file could not have this path: also a link that leads nowhere has it. */
+export async function isTaken(path: string): Promise<boolean> {
+  return lstat(path).then(
     () => true,
     () => false,
   )

@@ -1,10 +1,12 @@
 import { execFileSync, spawnSync } from 'node:child_process'
 import {
   chmodSync,
+  existsSync,
   lstatSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
+  realpathSync,
   rmSync,
   statSync,
   symlinkSync,
@@ -66,15 +68,20 @@ describe('writing a file', () => {
     expect(readFileSync(join(folder, 'a', 'b', 'page.pdf'))).toEqual(Buffer.from([0, 255]))
   })
 
-  test('follows a link, also to a file that is not there yet', async () => {
-    for (const target of ['there.md', 'new.md']) {
-      const link = join(folder, `link-to-${target}`)
-      if (target === 'there.md') writeFileSync(join(folder, target), 'old')
-      symlinkSync(target, link)
-      await writeFile(link, target)
-      expect(lstatSync(link).isSymbolicLink()).toBe(true)
-      expect(readFileSync(join(folder, target), 'utf8')).toBe(target)
-    }
+  test.each([
+    ['the file that was opened through it', 'a.md', 'a.md', 'new'],
+    ['that file, also when it has gone', 'gone.md', 'gone.md', 'new'],
+    ['no other file', 'a.md', undefined, 'old'],
+    ['no file that it leads to now', 'a.md', 'gone.md', 'old'],
+    ['nothing that is not there', 'gone.md', undefined, null],
+  ])('through a link reaches %s', async (_, target, opened, expected) => {
+    const [link, file] = [join(folder, 'link.md'), join(folder, target)]
+    writeFileSync(join(folder, 'a.md'), 'old')
+    symlinkSync(target, link)
+    await writeFile(link, 'new', { openedFile: opened && join(realpathSync(folder), opened) })
+    expect(existsSync(file) ? readFileSync(file, 'utf8') : null).toBe(expected)
+    expect(readFileSync(link, 'utf8')).toBe('new')
+    expect(lstatSync(link).isSymbolicLink()).toBe(expected === 'new')
   })
 
   test('takes a name as long as the system allows', async () => {

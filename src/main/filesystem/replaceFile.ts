@@ -1,14 +1,17 @@
 import { execFile } from 'node:child_process'
 import { existsSync, fchmod, fchown, fstat, realpathSync, type Stats } from 'node:fs'
-import { type FileHandle, open, readlink, realpath, stat } from 'node:fs/promises'
+import { type FileHandle, link, lstat, open, readlink, realpath, rename, rm } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 import { promisify } from 'node:util'
 import { writeAtomically, writeAtomicallySync } from './atomicWrite'
 import { codedError, errorCode } from './errors'
 import { copyAttributes, rememberWithout } from './extendedAttributes'
 import { underTemporaryName } from './temporary'
+import { requireFree } from './transfer'
 
 export interface ReplaceOptions {
+  /** Where the path led when its document was opened: the only file that is written through a link. */
+  readonly openedFile?: string | undefined
   /**
    * Awaited before the file is written in place, which a kill can leave half done: the time to make the content safe
    * elsewhere. When it fails, the file is not touched.
@@ -23,22 +26,24 @@ class OtherAccessError extends Error {}
 const IRREPLACEABLE_CODES = process.platform === 'win32' ? [] : ['EACCES', 'EPERM', 'EROFS', 'EBUSY', 'EXDEV']
 
 /**
- * Gives a file of the user a new content; links are followed. A new file takes its place, so that the path holds the old
- * content or the new one whatever happens. Where that would change who may read the file or which names it has, or is
- * impossible, it is written in place.
+ * Gives a file of the user a new content. A new file takes its place, so that the path holds the old content or the new
+ * one whatever happens. Where that would change who may read the file or which names it has, or is impossible, it is
+ * written in place. A link is replaced itself: in a folder that others have made, it could lead to any file of the user.
  */
 export async function replaceFile(
   path: string,
   content: string | Uint8Array,
-  { beforeOverwrite }: ReplaceOptions = {},
+  { openedFile, beforeOverwrite }: ReplaceOptions = {},
 ): Promise<void> {
-  const target = await followLinks(resolve(path))
+  const target = await writtenPath(path, openedFile)
   const bytes = typeof content === 'string' ? Buffer.from(content) : content
-  const old = await stat(target).catch(nullWhenMissing)
+  const found = await lstat(target).catch(nullWhenMissing)
+  const old = found?.isSymbolicLink() ? null : found
   if (old) await requireWritable(target, old)
   const isReplaced = await underTemporaryName(dirname(target), async (temporary) => {
     if (old) return old.nlink <= 1 && tryToReplace(target, bytes, temporary, old)
-    await writeAtomically(target, [bytes], { temporary, permissions: 0o666 })
+    const arrive = found ? rename : takeFreeName
+    await writeAtomically(target, [bytes], { temporary, permissions: 0o666, arrive })
     return true
   })
   if (isReplaced) return
@@ -51,6 +56,12 @@ export function replaceFileSync(path: string, content: string): void {
   writeAtomicallySync(existsSync(path) ? realpathSync(path) : resolve(path), [Buffer.from(content)])
 }
 
+/** The path whose file `replaceFile` writes. */
+export async function writtenPath(path: string, openedFile?: string): Promise<string> {
+  const absolute = resolve(path)
+  return openedFile !== undefined && (await followLinks(absolute)) === openedFile ? openedFile : absolute
+}
+
 async function followLinks(path: string): Promise<string> {
   try {
     return await realpath(path)
@@ -60,6 +71,18 @@ async function followLinks(path: string): Promise<string> {
     const link = await readlink(path).catch(() => null)
     return link === null ? path : followLinks(resolve(await realpath(dirname(path)), link))
   }
+}
+
+/** Whatever has appeared at the path meanwhile stays: then this fails with the code EEXIST. */
+async function takeFreeName(temporary: string, path: string): Promise<void> {
+  try {
+    await link(temporary, path)
+  } catch {
+    // Some file systems have no second names.
+    await requireFree(path)
+    return rename(temporary, path)
+  }
+  await rm(temporary)
 }
 
 function nullWhenMissing(error: unknown): null {

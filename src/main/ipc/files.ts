@@ -1,12 +1,12 @@
 import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Messages, Page } from 'shell'
-import type { FileStatus } from '#common/bridge/pageGlobals'
+import type { FileStatus, NamedBytes } from '#common/bridge/pageGlobals'
 import type { SidebarMove, SidebarMoveResult } from '#common/channels/project'
 import { decode } from '../filesystem/codec'
 import { copyFileWithContentHash } from '../filesystem/contentHash'
 import { failingInWords } from '../filesystem/failureWords'
-import { exists, isDirectory, isExecutableFile, isFile, isImageFile } from '../filesystem/files'
+import { isDirectory, isExecutableFile, isFile, isImageFile, isTaken } from '../filesystem/files'
 import type { FolderTraps } from '../filesystem/folderWatch'
 import { isSamePathSync } from '../filesystem/paths'
 import { replaceFile } from '../filesystem/replaceFile'
@@ -28,7 +28,7 @@ export function registerFsHandlers(messages: Messages, operations: FileOperation
   messages.handle('lv::fs::is-file', (_, path: string) => isFile(path))
   messages.handle('lv::fs::is-directory', (_, path: string) => isDirectory(path))
   messages.handle('lv::fs::is-executable', (_, path: string) => isExecutableFile(path))
-  messages.handle('lv::fs::path-exists', (_, path: string) => exists(path))
+  messages.handle('lv::fs::path-exists', (_, path: string) => isTaken(path))
   messages.handle('lv::fs::stat', (_, path: string) => readStatus(path))
   messages.handle('lv::fs::readdir', (_, path: string) => readdir(path))
   messages.handle('lv::fs::read-file', async (_, path: string, encoding?: string) => {
@@ -49,7 +49,7 @@ export function registerFsHandlers(messages: Messages, operations: FileOperation
   messages.handle('lv::fs::copy', (_, source: string, destination: string) =>
     failingInWords(copyWithoutReplacing(source, destination)),
   )
-  messages.handle('lv::fs::copy-with-content-hash', (_, source: string, folder: string) =>
+  messages.handle('lv::fs::copy-with-content-hash', (_, source: string | NamedBytes, folder: string) =>
     failingInWords(copyFileWithContentHash(source, folder)),
   )
   messages.handle('lv::fs::move', (sender, source: string, destination: string) =>

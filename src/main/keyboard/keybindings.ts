@@ -1,4 +1,5 @@
 import { copyFileSync, existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { realpath } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Desktop, DesktopWindow } from 'shell'
 import type { KeybindingMap } from '#common/channels/keyboard'
@@ -160,7 +161,11 @@ export class Keybindings {
       if (this.#isFileRefused && existsSync(this.#configPath)) {
         copyFileSync(this.#configPath, `${this.#configPath}.old`)
       }
-      await replaceFile(this.#configPath, JSON.stringify(Object.fromEntries(keybindings), null, 2))
+      // People keep their settings elsewhere and link to them.
+      const openedFile = await realpath(this.#configPath).catch(() => undefined)
+      await replaceFile(this.#configPath, JSON.stringify(Object.fromEntries(keybindings), null, 2), {
+        openedFile,
+      })
       this.#isFileRefused = false
       return true
     } catch (error) {

@@ -6,15 +6,16 @@ import type { DocumentSnapshot } from '#common/applicationState/records'
 import { mainEvents } from '../../events'
 import { contentSha256 } from '../../filesystem/contentHash'
 import { errorCode } from '../../filesystem/errors'
-import { exists } from '../../filesystem/files'
+import { exists, isTaken } from '../../filesystem/files'
 import { encodeMarkdown } from '../../filesystem/markdown'
+import { writtenPath } from '../../filesystem/replaceFile'
 import { writeFile } from '../../filesystem/writeFile'
 import { t } from '../../i18n'
 import type { WrittenDocument } from '../checkpoints/checkpointService'
 import type { SaveCapture } from '../checkpoints/documentRegistry'
 import { isNew } from '../checkpoints/openDocument'
 import type { HostContext } from '../hostContext'
-import { createFileLocation } from '../records/identity'
+import { createEntryLocation, createFileLocation } from '../records/identity'
 import type { ManagedWindow } from '../windows/managedWindow'
 import { documentWrites } from './writeCoordinator'
 
@@ -37,8 +38,9 @@ export class DocumentFileWriter {
     const isChosen = kind === 'save-as' || !own
     const path = isChosen ? await this.#choosePath(window, snapshot) : own.path
     if (!path) return null
-    const location = createFileLocation(path)
-    if (isChosen) this.host.claimPath(snapshot.id, location.key)
+    const openedFile = path === own?.path ? own.canonicalPath : undefined
+    const claimed = openedFile ? createFileLocation(path) : createEntryLocation(path)
+    if (isChosen) this.host.claimPath(snapshot.id, claimed.key)
     const known = baseline?.exists && own ? versionOf(baseline.rawSha256, own.key) : null
     const beforeOverwrite = async () => {
       const isSafe = await this.host.service.beginOverwrite(window.id, snapshot.id)
@@ -53,7 +55,7 @@ export class DocumentFileWriter {
       const isWritten = await documentWrites.write(owner, snapshot.id, epoch, async () => {
         // Announced before the write: on a slow disk the watcher sees the new text long before it is flushed.
         mainEvents.emit('window-saves-file', owner, path, rawSha256)
-        await writeFile(path, bytes, { beforeOverwrite })
+        await writeFile(path, bytes, { openedFile, beforeOverwrite })
         mainEvents.emit('window-file-saved', owner, path)
         return true
       })
@@ -62,7 +64,8 @@ export class DocumentFileWriter {
     // The dialog has asked about what is there already.
     const mayReplace = () =>
       kind === 'auto-save' ? showChange(window, path) : askToReplace(this.host, window, path)
-    const isDone = await this.#replace(path, isChosen ? await versionAt(path) : known, write, mayReplace)
+    const version = () => versionAt(path, openedFile)
+    const isDone = await this.#replace(path, isChosen ? await version() : known, version, write, mayReplace)
     if (!isDone || isGone) return null
 
     const { mtimeMs } = await stat(path)
@@ -70,7 +73,7 @@ export class DocumentFileWriter {
       snapshot: {
         ...snapshot,
         title: basename(path),
-        resource: { kind: 'file', location, pendingCreation: false },
+        resource: { kind: 'file', location: createFileLocation(path), pendingCreation: false },
         content: {
           kind: 'disk',
           // The version of what was written; the file may have been changed by another program since.
@@ -92,6 +95,7 @@ export class DocumentFileWriter {
   async #replace(
     path: string,
     known: string | null,
+    version: () => Promise<string | null>,
     write: () => Promise<void>,
     mayReplace: () => Promise<boolean>,
   ): Promise<boolean> {
@@ -99,13 +103,13 @@ export class DocumentFileWriter {
     const queue = this.#files.get(key) ?? new SerialQueue()
     this.#files.set(key, queue)
     const other = await queue.run(async () => {
-      const present = await versionAt(path)
+      const present = await version()
       if (present !== null && present !== known) return present
       await write()
       return null
     })
     if (other === null) return true
-    return (await mayReplace()) && this.#replace(path, other, write, mayReplace)
+    return (await mayReplace()) && this.#replace(path, other, version, write, mayReplace)
   }
 }
 
@@ -136,11 +140,13 @@ function versionOf(rawSha256: string, locationKey: string): string {
   return `${rawSha256} ${locationKey}`
 }
 
-async function versionAt(path: string): Promise<string | null> {
+/** Null when a document can be written there without losing anything. */
+async function versionAt(path: string, openedFile?: string): Promise<string | null> {
   try {
     return versionOf(contentSha256(await readFile(path)), createFileLocation(path).key)
   } catch (error) {
-    if (errorCode(error) === 'ENOENT') return null
-    throw error
+    if (errorCode(error) !== 'ENOENT') throw error
+    const isLink = await isTaken(await writtenPath(path, openedFile))
+    return isLink ? versionOf('', createFileLocation(path).key) : null
   }
 }

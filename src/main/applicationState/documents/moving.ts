@@ -5,13 +5,13 @@ import type { SidebarMove, SidebarMoveResult } from '#common/channels/project'
 import { containsPath } from '#common/filesystem/paths'
 import type { FileRecord } from '#common/filesystem/watchRecords'
 import { errorCode } from '../../filesystem/errors'
-import { exists } from '../../filesystem/files'
+import { exists, isTaken } from '../../filesystem/files'
 import { isSameFile, isSamePathSync } from '../../filesystem/paths'
 import { confirmAndMoveSidebarItem } from '../../filesystem/sidebarMove'
 import { underTemporaryName } from '../../filesystem/temporary'
 import { t } from '../../i18n'
 import type { HostContext } from '../hostContext'
-import { createFileLocation } from '../records/identity'
+import { createEntryLocation, createFileLocation } from '../records/identity'
 import { storageFailure, withFailureTitle } from '../sessionFailure'
 import type { MoveJournal } from '../storage/moveJournal'
 import type { ManagedWindow } from '../windows/managedWindow'
@@ -36,7 +36,8 @@ export class DocumentMoves {
     destination: string,
     move: () => Promise<void>,
   ): Promise<void> {
-    const relocation = { source: locationOfEntry(source), destination: createFileLocation(destination) }
+    // What a link leads to does not move with it.
+    const relocation = { source: createEntryLocation(source), destination: createFileLocation(destination) }
     return window.operations.run(() =>
       this.#move(window, relocation, () => {
         this.#requireNotOpenElsewhere(window, relocation)
@@ -161,10 +162,10 @@ export class DocumentMoves {
         const { key } = createFileLocation(target)
         this.host.claimPath(documentId, key)
         // The same file in another letter case is not replaced.
-        const isTaken = (await exists(target)) && !isSamePathSync(source, target)
+        const mustReplace = (await isTaken(target)) && !isSamePathSync(source, target)
         // A link that replaced the file it leads to would leave no text at all.
-        if (isTaken && isSameFile(source, target)) throw new Error(t('sideBar.move.conflict'))
-        if (isTaken && !(await mayReplace(target))) return
+        if (mustReplace && isSameFile(source, target)) throw new Error(t('sideBar.move.conflict'))
+        if (mustReplace && !(await mayReplace(target))) return
         await this.moveResource(window, source, target, async () => {
           // A file may have been opened there since.
           this.host.claimPath(documentId, key)
@@ -226,13 +227,6 @@ export class DocumentMoves {
 interface OpenFileDocument {
   readonly id: string
   readonly location: FileLocation
-}
-
-/** Of a link, the link itself: what it leads to does not move with it. */
-function locationOfEntry(pathname: string): FileLocation {
-  const location = createFileLocation(pathname)
-  const folder = createFileLocation(dirname(location.path)).canonicalPath
-  return { ...location, canonicalPath: path.join(folder, basename(location.path)) }
 }
 
 /** The open files at or below what is moved. */

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { realpathSync } from 'node:fs'
-import { dirname, join, resolve } from 'node:path'
+import { basename, dirname, join, resolve } from 'node:path'
 import type { FileLocation, WorkspaceDescriptor } from '#common/applicationState/records'
 import { contentSha256 } from '../../filesystem/contentHash'
 
@@ -30,6 +30,13 @@ export function createFileLocation(pathname: string): FileLocation {
   if (pathname === '') throw new Error('Resource path must not be empty')
   const path = resolve(pathname)
   const canonicalPath = resolveCanonicalPath(path)
+  return { path, canonicalPath, key: contentSha256(canonicalPath) }
+}
+
+/** Of a link, the link itself instead of what it leads to. */
+export function createEntryLocation(pathname: string): FileLocation {
+  const path = resolve(pathname)
+  const canonicalPath = join(resolveCanonicalPath(dirname(path)), basename(path))
   return { path, canonicalPath, key: contentSha256(canonicalPath) }
 }
 

@@ -32,25 +32,16 @@ export function delay(time: number): Promise<void> & { cancel(): void } {
   return Object.assign(waiting, { cancel })
 }
 
-const DIGESTS = { sha1: 'SHA-1', sha256: 'SHA-256', sha512: 'SHA-512' }
-
-/** The digest of bytes, or of a text's UTF-8 bytes, in lower-case hex. */
-export function getHash(
-  content: string | Uint8Array<ArrayBuffer>,
-  type: keyof typeof DIGESTS = 'sha256',
-): Promise<string> {
-  return hash(typeof content === 'string' ? utf8(content) : content, type)
+/** The SHA-256 of a text's UTF-8 bytes, in lower-case hex. */
+export async function getHash(text: string): Promise<string> {
+  const digest = await crypto.subtle.digest('SHA-256', utf8(text))
+  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
 }
 
 function utf8(text: string): Uint8Array<ArrayBuffer> {
   // Into an array that is there, a long text is written in a third of the time.
   const bytes = new Uint8Array(3 * text.length)
   return bytes.subarray(0, new TextEncoder().encodeInto(text, bytes).written)
-}
-
-async function hash(bytes: Uint8Array<ArrayBuffer>, type: keyof typeof DIGESTS): Promise<string> {
-  const digest = await crypto.subtle.digest(DIGESTS[type], bytes)
-  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
 }
 
 /** Combines several undo functions into one. */

@@ -1,6 +1,7 @@
 // biome-ignore-all lint/suspicious/noTemplateCurlyInString: this is how the user writes the placeholder
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
+import type { NamedBytes } from '#common/bridge/pageGlobals'
 import { createDocumentState, useEditorStore } from '../../store/editor'
 import { usePreferencesStore } from '../../store/preferences'
 import { useProjectStore } from '../../store/project'
@@ -9,9 +10,7 @@ import { beginPage, main } from '../../testing/fakeMain'
 import { imageAction } from './imageActions'
 import { beforeImageDrop } from './imageDrop'
 
-/** The bytes of "abc", and their SHA-1. */
 const PASTED = 'data:image/jpeg;base64,YWJj'
-const PASTED_NAME = 'a9993e364706816aba3e25717850c26c9cd0d89d.jpg'
 
 type Preferences = Partial<ReturnType<typeof usePreferencesStore>['$state']>
 
@@ -27,9 +26,8 @@ beforeEach(() => {
     isImageFile: async (file: string) => file.endsWith('.png') && !file.includes('http'),
     isChildOfDirectory: (folder: string, file: string) => file.startsWith(`${folder}/`),
     ensureDir: async () => {},
-    outputFile: async (file: string) => written.push(file),
-    async copyWithContentHash(_: string, folder: string) {
-      written.push(path.join(folder, 'hash.png'))
+    async copyWithContentHash(source: string | NamedBytes, folder: string) {
+      written.push(path.join(folder, typeof source === 'string' ? 'hash.png' : 'hash.jpg'))
       return written.at(-1)
     },
   })
@@ -48,7 +46,7 @@ function open(pathname: string, preferences: Preferences): void {
 
 test.each<[string, Preferences, string, string, string?]>([
   ['/root/d/a.$&.md', FOLDER, '/tmp/p.png', '/pictures/a.$&/hash.png', '/pictures/a.$&/hash.png'],
-  ['', RELATIVE, PASTED, `/pictures/${PASTED_NAME}`, `/pictures/${PASTED_NAME}`],
+  ['', RELATIVE, PASTED, `/pictures/hash.jpg`, `/pictures/hash.jpg`],
   ['/root/d/a.md', RELATIVE, '/tmp/p.png', 'assets/hash.png', '/root/d/assets/hash.png'],
   ['/root/d/a.md', RELATIVE, 'assets/p.png', 'assets/p.png'],
   ['/root/d/a.md', RELATIVE, 'https://host/p.png', 'https://host/p.png'],
@@ -67,8 +65,8 @@ test.each<[string, Preferences, string, string, string?]>([
     '/root/d/a.md',
     { ...RELATIVE, imageInsertAction: 'path' },
     PASTED,
-    `assets/${PASTED_NAME}`,
-    `/root/d/assets/${PASTED_NAME}`,
+    `assets/hash.jpg`,
+    `/root/d/assets/hash.jpg`,
   ],
   ['/root/d/a.md', { imageInsertAction: 'upload' }, '/tmp/p.png', 'https://host/a.png'],
 ])('in %j with %j, %s becomes %s', async (pathname, preferences, src, expected, file) => {
@@ -79,7 +77,7 @@ test.each<[string, Preferences, string, string, string?]>([
 
 test('an image that cannot be uploaded is kept in the global folder, with a warning', async () => {
   open('/a.md', { imageInsertAction: 'upload' })
-  expect(await imageAction({ src: PASTED })).toBe(`/pictures/a/${PASTED_NAME}`)
+  expect(await imageAction({ src: PASTED })).toBe(`/pictures/a/hash.jpg`)
   await expect.element(page.getByText('No uploader')).toBeVisible()
 })
 

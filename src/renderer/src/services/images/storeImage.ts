@@ -1,4 +1,4 @@
-import { getHash } from '../../util'
+import type { NamedBytes } from '#common/bridge/pageGlobals'
 
 /** A path or an address, or the picture itself. */
 export type ImageInput = string | File
@@ -17,7 +17,7 @@ export async function moveImageToFolder(
   const stored =
     typeof image === 'string'
       ? await copyImage(path.resolve(documentFolder, image), folder)
-      : await writeImage(image, folder)
+      : await storeCopy(await namedBytes(image), folder)
   if (stored === null) return String(image)
   return inText(
     isRelative && documentPath ? path.relative(documentFolder, stored).replaceAll(path.sep, '/') : stored,
@@ -37,22 +37,23 @@ async function copyImage(source: string, folder: string): Promise<string | null>
   if (!(await fileUtils.isImageFile(source))) return null
   const inPlace = path.join(folder, path.basename(source))
   if (fileUtils.isSamePathSync(inPlace, source)) return inPlace
-  await fileUtils.ensureDir(folder)
-  return fileUtils.copyWithContentHash(source, folder)
+  return storeCopy(source, folder)
 }
 
-async function writeImage(image: File, folder: string): Promise<string> {
-  const bytes = new Uint8Array(await image.arrayBuffer())
-  const file = path.join(folder, `${await getHash(bytes, 'sha1')}${path.extname(image.name)}`)
-  await fileUtils.outputFile(file, bytes)
-  return file
+async function storeCopy(image: string | NamedBytes, folder: string): Promise<string> {
+  await fileUtils.ensureDir(folder)
+  return fileUtils.copyWithContentHash(image, folder)
 }
+
+const namedBytes = async (image: File): Promise<NamedBytes> => ({
+  data: new Uint8Array(await image.arrayBuffer()),
+  name: image.name,
+})
 
 /** Returns the image's new address. The main process knows which uploader the user has chosen. */
 export async function uploadImage(pathname: string, image: ImageInput): Promise<string> {
   if (typeof image === 'string') return uploader.uploadImage({ pathname, image, isPath: true })
-  const data = new Uint8Array(await image.arrayBuffer())
-  return uploader.uploadImage({ pathname, image: { data, name: image.name }, isPath: false })
+  return uploader.uploadImage({ pathname, image: await namedBytes(image), isPath: false })
 }
 
 export const isFileExecutable = (file: string): Promise<boolean> => fileUtils.isExecutable(file)
