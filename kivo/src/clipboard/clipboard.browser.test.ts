@@ -139,6 +139,8 @@ describe('a copy', () => {
     cells(1, 0)
     await userEvent.keyboard('{Control>}c{/Control}')
     expect(await clipboard()).toEqual({ 'text/plain': 'b' })
+    // The desktop's menu asks the browser, which would know only of selected text.
+    expect(['copy', 'cut'].map((command) => document.queryCommandEnabled(command))).toEqual([true, true])
     cells(1, 1)
     expect((await copyAs('copyAsHtml'))['text/plain']).toContain('<td>d</td>')
     await userEvent.keyboard('{Control>}x{/Control}')

@@ -59,6 +59,8 @@ export class Clipboard {
     const { eventCenter, domNode } = kivo
     eventCenter.attachDOMEvent(document, 'copy', (event: ClipboardEvent) => this.onCopyOrCut(event))
     eventCenter.attachDOMEvent(document, 'cut', (event: ClipboardEvent) => this.onCopyOrCut(event))
+    for (const event of ['beforecopy', 'beforecut'] as const)
+      eventCenter.attachDOMEvent(document, event, (question: ClipboardEvent) => this.offerCopy(question))
     eventCenter.attachDOMEvent(document, 'paste', (event: ClipboardEvent) => this.onPaste(event))
     eventCenter.attachDOMEvent(document, 'keydown', (event: KeyboardEvent) => this.press(event))
     eventCenter.attachDOMEvent(document, 'beforeinput', (event: InputEvent) => this.replace(event))
@@ -166,6 +168,12 @@ export class Clipboard {
     const isInField =
       focused instanceof HTMLElement && focused.matches('input, textarea, [contenteditable="true"]')
     return kivo.isReadOnly && !isInField && kivo.domNode.contains(document.getSelection()?.anchorNode ?? null)
+  }
+
+  /** The browser asks whether something can be copied or cut; by itself it knows only of selected text. */
+  private offerCopy(event: Event): void {
+    const { selection } = this.kivo.editor
+    if ((selection.tableContext || selection.image) && this.isAddressed) event.preventDefault()
   }
 
   private onPaste(event: ClipboardEvent): void {

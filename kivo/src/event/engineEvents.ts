@@ -123,6 +123,8 @@ export type EngineListener<Name extends EngineEvent> = (...values: EngineEvents[
 export type PageEvents = HTMLElementEventMap &
   Omit<DocumentEventMap, keyof HTMLElementEventMap> &
   Omit<WindowEventMap, keyof HTMLElementEventMap | keyof DocumentEventMap> & {
+    beforecopy: ClipboardEvent
+    beforecut: ClipboardEvent
     contentvisibilityautostatechange: ContentVisibilityAutoStateChangeEvent
   }
 

@@ -33,10 +33,11 @@ test.each([{ inputFieldType: 'text' }, { hasImage: true }, { isEditable: false }
   },
 )
 
-test('blanks alone cannot be copied', () => {
+test('text and cells can be copied, blanks alone cannot', () => {
   const disabled = (selectedText: string) =>
     labels(menuFor({ selectedText }).filter(({ enabled }) => enabled === false))
-  expect([disabled(' '), disabled('word')]).toEqual(['Cut, Copy, Copy As Rich Text, Copy As HTML', ''])
+  expect(disabled(' ')).toBe('Cut, Copy, Copy As Rich Text, Copy As HTML')
+  expect([disabled('word'), disabled('')]).toEqual(['', ''])
 })
 
 test.each([

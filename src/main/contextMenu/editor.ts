@@ -22,7 +22,9 @@ export function showEditorContextMenu(
 }
 
 function editingItems({ selectedText, canCut, canCopy }: ContextMenuRequest): MenuItem[] {
-  const enabled = selectedText.trim() !== '' && canCut && canCopy
+  // Cells can be copied although they are no selected text.
+  const isBlank = selectedText !== '' && selectedText.trim() === ''
+  const enabled = canCut && canCopy && !isBlank
   const item = (name: KeyIn<'contextMenu'>, rest: MenuItem) => ({
     id: `${name}MenuItem`,
     label: t(`contextMenu.${name}`),
