@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { nextTick } from 'vue'
 import { emitter } from '../../bus'
+import { useLayoutStore } from '../../store/layout'
 import { type EditorArea, mountEditorArea } from '../editorWithTabs/testing/editorArea'
 
 let area: EditorArea
@@ -37,6 +38,24 @@ test('goes round the matches, and Escape leaves the caret on the last one', asyn
   expect(area.text()).toBe('a.b apple\n\napple pie, pear\n')
   await ask('findNext')
   await counts('1 / 2')
+})
+
+test.each([
+  ['left', 320],
+  ['left', 480],
+  ['right', 480],
+  ['right', 1000],
+])('lies above the button of an outline on the %s, %i pixels wide', async (side, width) => {
+  await page.viewport(width, 500)
+  const layout = useLayoutStore()
+  Object.assign(layout, { outlinePosition: side, showToc: false, showSideBar: false })
+  await ask('find')
+  const isHit = (element: Element) => {
+    const { x, y, width, height } = element.getBoundingClientRect()
+    return element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+  }
+  const controls = [...document.querySelectorAll('.search-bar :is(button, input)')]
+  expect(controls.filter((control) => !isHit(control))).toEqual([])
 })
 
 test('replaces one and all, and keeps the focus', async () => {
