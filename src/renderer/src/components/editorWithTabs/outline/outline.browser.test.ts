@@ -1,11 +1,13 @@
+import type {} from '@vitest/browser-playwright'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { page, userEvent } from 'vitest/browser'
+import { cdp, page, userEvent } from 'vitest/browser'
 import { nextTick } from 'vue'
 import { emitter, subscribe } from '../../../bus'
 import { createDocumentState, useEditorStore } from '../../../store/editor'
 import { useLayoutStore } from '../../../store/layout'
 import { beginPage } from '../../../testing/fakeMain'
 import { mount } from '../../../testing/mount'
+import '../../../assets/styles/index.css'
 import Outline from './index.vue'
 
 let editor: ReturnType<typeof useEditorStore>
@@ -46,6 +48,18 @@ test('a fold belongs to its heading and tab, and shows where the caret is', asyn
   expect(find('.current .label').dataset.tocKey).toBe('["Intro",1]')
   editor.UPDATE_CURRENT_FILE(createDocumentState())
   await shown().toHaveLength(5)
+})
+
+test('with forced colours, the current heading has an edge', async () => {
+  list(['# a', '# b'])
+  editor.SET_ACTIVE_HEADING('1')
+  await shown('.current').toEqual(['b'])
+  const forceColors = (value: string) =>
+    cdp().send('Emulation.setEmulatedMedia', { features: [{ name: 'forced-colors', value }] })
+  onTestFinished(async () => void (await forceColors('none')))
+  await forceColors('active')
+  const edges = [...host.querySelectorAll('.toc-entry')].map((entry) => getComputedStyle(entry).outlineStyle)
+  expect(edges).toEqual(['none', 'solid'])
 })
 
 test('a heading keeps its emphasis and nothing else', async () => {
