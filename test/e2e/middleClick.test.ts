@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { connectToDisplay } from '../../shell/src/x11/display'
 import { canShowWindows, TestDisplay } from '../../shell/test/testDisplay'
 import { Application, removeFolder } from './startApplication'
 
@@ -20,7 +21,9 @@ test.runIf(canShowWindows)('a middle click pastes what was selected as a copy wo
   const display = await TestDisplay.open()
   const { DISPLAY } = process.env
   const application = await Application.start(join(folder, 'user'), [long, empty], { DISPLAY })
+  const otherProgram = (await connectToDisplay(DISPLAY ?? '')) ?? expect.fail('There is no display')
   onTestFinished(async () => {
+    otherProgram.close()
     await application.end()
     display.close()
     await removeFolder(folder)
@@ -35,6 +38,7 @@ test.runIf(canShowWindows)('a middle click pastes what was selected as a copy wo
   }
 
   await page.waitForSelector('.pk-content')
+  otherProgram.selectedText.offer('selected earlier')
   await clickText('1')
   display.run('xdotool', 'key', '--delay', '60', 'ctrl+a', 'ctrl+a')
   await wait(1500)

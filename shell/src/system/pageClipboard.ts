@@ -41,7 +41,7 @@ export class PageClipboard implements Clipboard {
   }
 
   async offerSelectedText(text: string): Promise<void> {
-    await this.#display()?.selectedText.offer(text)
+    this.#display()?.selectedText.offer(text)
   }
 
   async files(): Promise<readonly string[]> {

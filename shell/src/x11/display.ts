@@ -61,15 +61,11 @@ export class X11Display {
   /** A window that is never on the screen, which hides the windows put into it. */
   readonly #hiddenParent: number
   readonly #listeners = new Map<number, (event: XEvent) => void>()
-  /** The part of a window's id that is the same in all of its program. */
-  readonly #programMask: number
-  #browserWindow = 0
 
   constructor(display: XDisplay, root: number, atoms: Record<AtomName, number>) {
     this.client = display.client
     this.root = root
     this.atoms = atoms
-    this.#programMask = ~display.resource_mask
     this.#hiddenParent = this.createUnseenWindow()
     this.client.on('event', (event) => {
       if (event.name === CLICK) void this.#passClick(event)
@@ -119,7 +115,6 @@ export class X11Display {
       const look = async (window: number) => {
         if (!(await this.property(window, 'WM_CLASS')).includes(mark) || !candidates.delete(window)) return
         this.conceal(window)
-        this.#browserWindow = window
         this.#listeners.delete(this.root)
         for (const other of candidates) this.ignore(other)
         candidates.clear()
@@ -138,15 +133,6 @@ export class X11Display {
   /** Out of sight, a mapped window's page runs and paints as if it were shown. It is seen when it is back on the root. */
   conceal(window: number): void {
     this.client.ReparentWindow(window, this.#hiddenParent, 0, 0)
-  }
-
-  isOfBrowser(window: number): boolean {
-    return ((window ^ this.#browserWindow) & this.#programMask) === 0
-  }
-
-  /** The window whose program offers a selection; 0 when none does. */
-  selectionOwner(name: AtomName): Promise<number> {
-    return this.#ask(0, (reply) => this.client.GetSelectionOwner(this.atoms[name], reply))
   }
 
   /** False for a window that has gone. */

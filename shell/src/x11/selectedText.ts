@@ -33,12 +33,9 @@ export class SelectedText {
     })
   }
 
-  /** Has no effect when another program's text was selected last. */
-  async offer(text: string): Promise<void> {
+  /** The browser offers nothing that a command has selected, so another program's text may be offered until now. */
+  offer(text: string): void {
     const { client, atoms } = this.#display
-    const owner = await this.#display.selectionOwner('PRIMARY')
-    // The browser does not count what a command has selected, so there may be no owner yet.
-    if (owner !== 0 && owner !== this.#window && !this.#display.isOfBrowser(owner)) return
     this.#text = text
     client.SetSelectionOwner(this.#window, atoms.PRIMARY, 0)
   }

@@ -111,7 +111,6 @@ declare module 'x11' {
       data: readonly number[],
     ): void
     SetSelectionOwner(window: number, selection: number, time: 0): void
-    GetSelectionOwner(selection: number, reply: Reply<number>): void
     SendEvent(destination: number, propagate: 0, mask: number, event: object): void
     terminate(): void
   }
@@ -119,7 +118,6 @@ declare module 'x11' {
   export interface XDisplay {
     readonly screen: readonly { readonly root: number }[]
     readonly client: XClient
-    readonly resource_mask: number
   }
 
   const x11: {

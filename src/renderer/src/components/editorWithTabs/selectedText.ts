@@ -13,53 +13,76 @@ const SETTLED = 200
 const LONG = 50_000
 
 /**
- * Other programs get by middle click what a copy would give them. The page by itself would offer only what it holds of
- * a long selection, with labels of code and pieces of formulas.
+ * Offers a selected text to other programs for their middle click. The page by itself would offer only what it holds of
+ * a long selection, with labels of code and pieces of formulas, and nothing that a command has selected.
  */
-export function offerSelectedText(editor: RenderedEditor): () => void {
-  if (!isLinux) return () => {}
-  const { engine } = editor
-  const { clipboard, selection } = engine.editor
-  /** What was selected when the document was shown must not replace what was selected elsewhere since. */
-  let restored: string | null = null
-  let timer = 0
-  const selected = () => JSON.stringify(engine.getSelectionState())
-  const cancel = () => window.clearTimeout(timer)
-  const offer = () => {
-    const isTextSelected = selection.type === 'table' || selection.getTextSelection()?.isCollapsed === false
-    if (!isTextSelected || editor.isHidden || !clipboard.isAddressed) return
-    const { text } = clipboard.getClipboardData()
-    if (text) offerText(text, text.length > LONG)
+export class SelectionOffer {
+  readonly #selectedText: () => string
+  #timer = 0
+
+  constructor(selectedText: () => string) {
+    this.#selectedText = selectedText
   }
+
+  /** To be called when the selection has changed. What changes behind another program's window, nobody has selected. */
+  renew(): void {
+    if (!isLinux || !document.hasFocus()) return
+    this.cancel()
+    this.#timer = window.setTimeout(() => {
+      const text = this.#selectedText()
+      if (text) this.#offer(text, text.length > LONG)
+    }, SETTLED)
+  }
+
+  cancel(): void {
+    window.clearTimeout(this.#timer)
+  }
+
   /** The main process holds a text that has just changed after the next checkpoint: only then its place will do. */
-  const offerText = (text: string, waits: boolean) => {
+  #offer(text: string, waits: boolean): void {
     const { currentFile } = useEditorStore()
     const held =
       text.length > LONG && currentFile ? getSessionActions()?.findHeld(currentFile.id, text) : null
     if (held) send('lv::state::offer-selected-part', held)
-    else if (waits) timer = window.setTimeout(offerText, LONGEST_CHECKPOINT_DELAY_MS, text, false)
+    else if (waits)
+      this.#timer = window.setTimeout(() => this.#offer(text, false), LONGEST_CHECKPOINT_DELAY_MS)
     else send('lv::clipboard::offer-selected-text', text)
   }
-  const offerSoon = () => {
-    cancel()
+}
+
+/** Other programs get by middle click what a copy of the rendered text would give them. */
+export function offerSelectedText(editor: RenderedEditor): () => void {
+  const { engine } = editor
+  const { clipboard, selection } = engine.editor
+  const offer = new SelectionOffer(() => {
+    const isTextSelected = selection.type === 'table' || selection.getTextSelection()?.isCollapsed === false
+    return isTextSelected && !editor.isHidden && clipboard.isAddressed
+      ? clipboard.getClipboardData().text
+      : ''
+  })
+  /** What was selected when the document was shown must not replace what was selected elsewhere since. */
+  let restored: string | null = null
+  const selected = () => JSON.stringify(engine.getSelectionState())
+  const renew = () => {
+    offer.cancel()
     if (restored !== null && restored === selected()) return
     restored = null
-    timer = window.setTimeout(offer, SETTLED)
+    offer.renew()
   }
   const beginDocument = () => {
-    cancel()
+    offer.cancel()
     restored = selected()
   }
 
   beginDocument()
   // At a copy the page offers its own text once more.
-  engine.domNode.addEventListener('copy', offerSoon, true)
+  engine.domNode.addEventListener('copy', renew, true)
   return together([
-    engine.on('selection-change', offerSoon),
+    engine.on('selection-change', renew),
     subscribe('file-changed', beginDocument),
     () => {
-      engine.domNode.removeEventListener('copy', offerSoon, true)
-      cancel()
+      engine.domNode.removeEventListener('copy', renew, true)
+      offer.cancel()
     },
   ])
 }

@@ -32,6 +32,7 @@ import { together } from '../../util'
 import { focusedTextField } from '../../util/textFields'
 import { drawnOptions } from './engineOptions'
 import { SCROLL_PROBE } from './findActiveHeading'
+import { SelectionOffer } from './selectedText'
 import { isSameSelection } from './sourceCaret'
 import { SourceOutline } from './sourceOutline'
 
@@ -54,6 +55,10 @@ export class SourceEditor {
   readonly #store = useEditorStore()
   readonly #preferences = usePreferencesStore()
   readonly #outline = new SourceOutline(() => this.#markdown())
+  readonly #offer = new SelectionOffer(() => {
+    const { from, to } = this.view.state.selection.main
+    return this.view.hasFocus ? this.view.state.sliceDoc(from, to) : ''
+  })
   readonly #stop: () => void
   /** Images that were stored while this view was on. Their placeholders may stand in any tab. */
   readonly #storedImages: ImagePlaceholder[] = []
@@ -86,6 +91,7 @@ export class SourceEditor {
 
   destroy(): void {
     this.#leave()
+    this.#offer.cancel()
     this.#stop()
     this.#outline.stop()
     registerSourceView(null)
@@ -172,6 +178,7 @@ export class SourceEditor {
     if (edits.length === 0 && !transactions.some(({ selection }) => selection)) return
     this.#isMoved = true
     this.#moved()
+    this.#offer.renew()
   }
 
   #moved(): void {
@@ -212,6 +219,7 @@ export class SourceEditor {
 
   #switchTo(tab: IFileState): void {
     this.#leave()
+    this.#offer.cancel()
     this.#tab = tab
     const { markdown } = tab
     const before = leftSourceText(tab.id) ?? markdown
