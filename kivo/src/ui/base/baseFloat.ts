@@ -102,7 +102,7 @@ export abstract class BaseFloat implements FloatingTool {
   protected options: Required<FloatToolOptions>
   private readonly scrollWatch: ScrollWatch
   private stopFollowing: (() => void) | null = null
-  private keyListenerId = ''
+  private keyListenerIds: readonly string[] = []
 
   constructor(
     protected readonly kivo: Kivo,
@@ -134,7 +134,11 @@ export abstract class BaseFloat implements FloatingTool {
     this.status = true
     this.floatBox.inert = false
     const { eventCenter, domNode } = this.kivo
-    this.keyListenerId ||= eventCenter.attachDOMEvent(domNode, 'keydown', (event) => this.pressInText(event))
+    if (this.keyListenerIds.length === 0)
+      this.keyListenerIds = [
+        eventCenter.attachDOMEvent(domNode, 'keydown', (event) => this.pressInText(event)),
+        eventCenter.attachDOMEvent(document, 'keydown', (event) => this.pressElsewhere(event), true),
+      ]
     this.scrollWatch.start({ isTyped: this.opensByTyping })
     this.follow(reference)
     this.report()
@@ -145,8 +149,8 @@ export abstract class BaseFloat implements FloatingTool {
     this.status = false
     this.stopFollowing?.()
     this.scrollWatch.stop()
-    this.kivo.eventCenter.detachDOMEvent(this.keyListenerId)
-    this.keyListenerId = ''
+    for (const id of this.keyListenerIds) this.kivo.eventCenter.detachDOMEvent(id)
+    this.keyListenerIds = []
     // Whoever hides the tool may be in the middle of changing the document.
     if (this.floatBox.contains(document.activeElement)) queueMicrotask(() => this.giveFocusBack())
     this.park()
@@ -176,6 +180,12 @@ export abstract class BaseFloat implements FloatingTool {
   /** Looks up a text of the tool. */
   protected t(key: InterfaceText): string {
     return this.kivo.i18n.t(key)
+  }
+
+  /** A click on a tool leaves the focus where it is, such as in a list beside the document. */
+  private pressElsewhere(event: KeyboardEvent): void {
+    const isHere = [this.kivo.domNode, this.floatBox].some((place) => event.composedPath().includes(place))
+    if (!isHere) this.hideAtEscape(event)
   }
 
   private hideAtEscape(event: KeyboardEvent): void {

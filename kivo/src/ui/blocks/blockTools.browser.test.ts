@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { ToolPage } from '../testing/toolPage'
 
 const TOP_BLOCK = '.pk-group > *'
@@ -52,6 +52,18 @@ describe('the menu of a block', () => {
     expect(page.shown).toMatch(/^a\n\nb?x\|b?$/)
     expect(page.tools).toEqual([])
   })
+})
+
+test('Escape closes a menu also while the focus is outside the text', async () => {
+  const page = await ToolPage.open('a|')
+  const button = document.body.appendChild(document.createElement('button'))
+  onTestFinished(() => button.remove())
+  button.focus()
+  await openMenu(page)
+  await page.find('.pk-front-menu [role="menuitem"]')
+  expect(document.activeElement).toBe(button)
+  await page.press('Escape')
+  expect(page.tools).toEqual([])
 })
 
 describe('dragging a block', () => {
