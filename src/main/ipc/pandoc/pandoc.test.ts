@@ -362,13 +362,22 @@ describe('an export with pandoc', () => {
       '你**好**！ `a=b`\n\n|a|\n|-|\n|`b\\|c`|',
       '你\u200b*好*\u200b！ ~a=b~\n\n| a         |\n|-----------|\n| b\\vert{}c |\n',
     ],
-    ['org', 'a_b', '#+options: ^:{}\na_b\n'],
+    ['org', 'a_b', '#+options: ^:{} -:nil\na_b\n'],
     ['textile', '你**好**！', '你[*好*]！\n'],
     ['textile', '[a](b)、c **[d](e)**。', '["a":b]、c [*["d":e]*]。\n'],
     ['textile', '*(a)b* [[c] d](e) f', '_&#40;a)b_ "&#91;c] d":e f\n'],
     ['rst', '<h1>a<br><br>b</h1>', 'a b\n===\n'],
     ['rst', '$$a$$\n\n> b', '\n..\n\n   b'],
     ['mediawiki', '\\# a', '<nowiki/># a\n'],
+    ['rst', 'C:\\Users\\anna *~~a~~*', 'C:\\\\Users\\\\anna \\ :strike:`a`'],
+    ['rst', '1. a\n   ```\n   b\n   ```\n\n   ---\n\n   c', '1. a\n\n   ::\n\n      b\n\n   c\n'],
+    ['rst', '- # a\n  > b', 'rubric:: a\n      :name: a\n\n   ..\n\n      b'],
+    ['textile', '1. a\n   ```\n   b\n   ```', '<li><p>a</p>\n\nbc. b\n\n'],
+    ['textile', '```\na\n\n<b>\n```', '<pre><code>a\n&#10;&#60;b&#62;</code></pre>'],
+    ['textile', 'a\\\n\\# b[1] `c|d`', '\u200b# b&#91;1] <notextile><code>c&#124;d</code></notextile>\n'],
+    ['org', 'In /usr/bin/ or {{{a}}}…', 'In /\u200busr/bin/ or {\u200b{{a}}}…'],
+    ['org', '> > a\n>\n> - # b', '\n  a\n\n  - <<b>>*b*\n#+end_quote\n'],
+    ['mediawiki', "\\[[a]] ''b''", "[<nowiki/>[a]] '<nowiki/>'b'<nowiki/>'\n"],
   ])('to %s keeps the meaning of %j', async (target, source, text) => {
     await exportAs(target, 'n.txt', { source })
     expect(readFileSync(join(folder, 'n.txt'), 'utf8')).toMatch(text)

@@ -1,6 +1,6 @@
 import { apartFromBlanks, type Element, type TableContent } from '#common/pandocTree'
 import { withoutSpans } from './olderTree'
-import { type DocumentTree, mapLists, plainText } from './tree'
+import { type DocumentTree, findAll, mapLists, plainText } from './tree'
 
 const LINE_LENGTH = 72
 const WIDEST_COLUMN = 4000
@@ -9,8 +9,11 @@ const MARKS = 10
 /** At the beginning of a block: a directive, a list, a field, an option, a rule. */
 const BLOCK_START =
   /^(?:\.\.|[-+•‣⁃](?:\s|$)|[-/]\w|--|:[^:]|>>>|\(?(?:\d+|[a-z]|[ivxlcdm]+|#)[.)](?:\s|$)|([^\w\s\\*`|])\1{3,}\s*$)/i
+/** Where a word has to be cut: pandoc takes the meaning only from the first character, as of the "\" in "C:\notes". */
+const MARK_IN_WORD = /(?=[\\*`|]|_(?!\w))/
 /** Takes its meaning from what follows. */
 const ESCAPE: Element = { t: 'RawInline', c: ['rst', '\\'] }
+const STRUCK_ROLE: Element = { t: 'RawBlock', c: ['rst', '.. role:: strike\n'] }
 /** Pandoc sets a quote apart from this, but not from a paragraph. */
 const NOTHING: Element = { t: 'RawBlock', c: ['rst', ''] }
 
@@ -23,11 +26,23 @@ const isFormat = (element: Element): element is Format =>
  * paragraphs only. Pandoc would lose blanks and breaks there, and cut the words of wide tables.
  */
 export function forRestructuredText(document: DocumentTree): DocumentTree {
-  return mapLists(document, (list) =>
+  const isStruck = findAll(document.blocks, 'Strikeout').length > 0
+  const blocks = [...(isStruck ? [STRUCK_ROLE] : []), ...withLoneRules(document.blocks)]
+  return mapLists({ ...document, blocks }, (list) =>
     list.flatMap((element, index) =>
       element.t === 'BlockQuote' && endsInDirective(list[index - 1]) ? [NOTHING, element] : plainer(element),
     ),
   )
+}
+
+/** A rule stands between two texts there: at the ends, below a title and behind another one it is an error. */
+function withLoneRules(blocks: readonly Element[]): readonly Element[] {
+  const isText = (block: Element | undefined) => block !== undefined && block.t !== 'HorizontalRule'
+  const end = blocks.findLastIndex(isText)
+  return blocks.filter((block, index) => {
+    const before = blocks[index - 1]
+    return isText(block) || (index < end && isText(before) && before?.t !== 'Header')
+  })
 }
 
 /** Pictures and formulas are directives there, and take an indented text behind them for their own. */
@@ -36,12 +51,20 @@ function endsInDirective(block: Element | undefined): boolean {
   return last?.t === 'Image' || (last?.t === 'Math' && last.c[0].t === 'DisplayMath')
 }
 
+/** Pandoc would write a word of its own for the mark. */
+const struck = (words: readonly Element[]): Element => ({
+  t: 'RawInline',
+  c: ['rst', `\\ :strike:\`${plainText(words).replace(/[\\`*|_]/g, '\\$&')}\`\\ `],
+})
+
 function plainer(element: Element): Element | readonly Element[] {
   if (isFormat(element)) {
     const text = element.c.flatMap((inner) => (isFormat(inner) ? inner.c : inner))
-    return aroundText(text, (c) => ({ t: element.t, c }))
+    return aroundText(text, (c) => (element.t === 'Strikeout' ? struck(c) : { t: element.t, c }))
   }
   switch (element.t) {
+    case 'Str':
+      return element.c.split(MARK_IN_WORD).map((part) => ({ t: 'Str', c: part }))
     case 'Superscript':
     case 'Subscript':
       return { t: element.t, c: [{ t: 'Str', c: plainText(element.c) }] }
@@ -167,6 +190,8 @@ function writtenElement(element: Element): string {
       return element.c.replace(/[*_`|\\]/g, '\\$&')
     case 'LineBreak':
       return '\n'
+    case 'RawInline':
+      return element.c[1].replace(/\s/g, '_')
     case 'Code':
     case 'Math':
       return `:math:\`${element.c[1].replace(/\s/g, '_')}\``

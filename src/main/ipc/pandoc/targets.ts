@@ -1,5 +1,7 @@
 import type { Element } from '#common/pandocTree'
 import { withRewritten } from './archive'
+import { withReadableNesting } from './nestedBlocks'
+import { withPlainWords } from './plainWords'
 import { forRestructuredText } from './restructuredText'
 import { type DocumentTree, mapLists } from './tree'
 import { withWikiMarks } from './wikiMarks'
@@ -13,14 +15,15 @@ const ONE_LINE_HEADINGS = ['rst', 'org', 'mediawiki', 'textile']
 
 /** A document as pandoc can write it in a format. What pandoc cannot, `finished` does afterwards. */
 export function forTarget(written: DocumentTree, target: string, isRightToLeft: boolean): DocumentTree {
+  const nested = withReadableNesting(written, target)
   const document = ONE_LINE_HEADINGS.includes(target)
-    ? mapLists(written, (list) => list.map(withOneLine))
-    : written
+    ? mapLists(nested, (list) => list.map(withOneLine))
+    : nested
   if (target === 'rst') return forRestructuredText(document)
   const marked =
     target === 'docx'
       ? mapLists(document, (list) => list.map(withMarkStyle))
-      : withWikiMarks(document, target)
+      : withPlainWords(withWikiMarks(document, target), target)
   if (!isRightToLeft || !(target in FINISHING)) return marked
   const { meta, ...directed } = mapLists(marked, (list) =>
     list.flatMap((element) => withDirection(element, target)),

@@ -27,6 +27,12 @@ export function mapLists(tree: unknown, rewrite: Rewrite): unknown {
   return mapped(tree, rewrite)
 }
 
+/** The same for what stands inside of an element. */
+export const mapInside = (element: Element, rewrite: Rewrite): Element => {
+  const result = mapped(element, rewrite)
+  return isElement(result) ? result : element
+}
+
 function mapped(node: unknown, rewrite: Rewrite): unknown {
   if (Array.isArray(node)) {
     const list: unknown[] = node.map((item) => mapped(item, rewrite))

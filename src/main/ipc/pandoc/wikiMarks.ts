@@ -8,13 +8,13 @@ const CLOSING = /^[-–.,;:!?'")}]/
 
 const raw = (format: string, text: string): Element => ({ t: 'RawInline', c: [format, text] })
 
-/** Or the end of "file_name" would be a subscript. */
-const ORG_OPTIONS: Element = { t: 'RawBlock', c: ['org', '#+options: ^:{}'] }
+/** Or the end of "file_name" would be a subscript, and two hyphens a dash. */
+const ORG_OPTIONS: Element = { t: 'RawBlock', c: ['org', '#+options: ^:{} -:nil'] }
 
 const APART: Element = { t: 'Str', c: '\u200b' }
 
 interface Wiki {
-  /** A first word that begins something else than a paragraph, and what takes this meaning from it. */
+  /** A word that begins something else than a line of text, and what takes this meaning from it. */
   readonly start: RegExp
   readonly plain: Element
   /** Stand around a mark within a word, as in Chinese, which would be text there. */
@@ -38,9 +38,11 @@ export function withWikiMarks(document: DocumentTree, target: string): DocumentT
   const { blocks, ...rest } = mapLists(document, (list) =>
     list.flatMap((element, index) => {
       if (element.t === 'Para' || element.t === 'Plain') {
-        const [first] = element.c
-        const isOther = first?.t === 'Str' && wiki.start.test(first.c)
-        return isOther ? { t: element.t, c: [wiki.plain, ...element.c] } : element
+        const text = element.c.flatMap((item, place, { [place - 1]: before }) => {
+          const beginsLine = before === undefined || before.t === 'LineBreak'
+          return beginsLine && item.t === 'Str' && wiki.start.test(item.c) ? [wiki.plain, item] : item
+        })
+        return { t: element.t, c: text }
       }
       const marked = target === 'textile' ? withPlainStart(element) : element
       if (target === 'textile' && marked.t === 'Link') return withLinkEnd(marked, list[index + 1])
@@ -97,7 +99,8 @@ const withFreeMark = (element: Element): Element =>
 
 /** A row there ends with its line, and a cell at every bar, also in code. */
 function inOrgTable(element: Element): Element | readonly Element[] {
-  if (element.t === 'LineBreak') return { t: 'Space' }
+  // Pandoc would break the line at a blank that is no text.
+  if (element.t === 'LineBreak' || element.t === 'Space') return { t: 'Str', c: ' ' }
   const text = element.t === 'Str' ? element.c : element.t === 'Code' ? element.c[1] : ''
   if (!text.includes('|')) return element
   return text.split(/(\|)/).flatMap((part): readonly Element[] => {
