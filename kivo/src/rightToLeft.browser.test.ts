@@ -75,3 +75,23 @@ test('a column and a row land where they are dropped', async () => {
   await page.drag('.pk-table-drag-bar', await page.pointAt('.pk-table-cell', { index: 2 }), '.pk-drag-cell')
   await expect.poll(() => page.shown.split('\n')[2]?.replaceAll(' ', '')).toBe('|b|a|c|')
 })
+
+test.each(['ArrowLeft', 'ArrowRight', 'Control+ArrowLeft', 'Shift+ArrowLeft', 'Shift+ArrowRight'])(
+  '%s leads through code to the end of the document, and never back',
+  async (key) => {
+    const markdown = 'אב גד\n\n```js\nab\ncd\n```\n\nהו\n\n- ז\n- ח'
+    const page = await openFromRight(key.endsWith('Left') ? `¦${markdown}` : `${markdown}¦`)
+    const texts = new Set<unknown>()
+    const places: string[] = []
+    for (;;) {
+      const { focus } = page.kivo.editor.selection.getTextSelection() ?? expect.fail()
+      const place = `${focus.path.join('.')} ${focus.offset}`
+      if (place === places.at(-1)) break
+      expect(places).not.toContain(place)
+      places.push(place)
+      texts.add(focus.block)
+      await page.press(key)
+    }
+    expect(texts.size).toBeGreaterThanOrEqual(6)
+  },
+)

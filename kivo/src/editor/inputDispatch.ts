@@ -4,6 +4,7 @@ import type { EditorCore, Engine } from '../engine'
 import type { PageEvents } from '../event/engineEvents'
 import { findContentDOM, getNodeAndOffset } from '../inline/pagePosition'
 import { getBlock } from '../page/getBlock'
+import { extendAsBegun } from '../selection/characterSteps'
 import { resolveEndpoint } from '../selection/dom'
 import { layOutAround } from '../selection/farEnds'
 import { showCaret } from '../selection/showCaret'
@@ -17,7 +18,7 @@ import { InsertedLines } from './insertedLines'
 import { isPageMove, moveByPage } from './pageKeys'
 
 /** Keys that act on the selection, in whichever blocks it is. Each returns whether the key was its own. */
-const SELECTION_KEYS = [moveToDocumentEdge, moveByPage, handleIndentation]
+const SELECTION_KEYS = [moveToDocumentEdge, moveByPage, handleIndentation, extendAsBegun]
 
 const PAGE_STRUCTURE = /^(format|history|insert(Paragraph|OrderedList|UnorderedList|HorizontalRule|Link)$)/
 

@@ -1,9 +1,12 @@
 import type { Content } from '../block/base/content'
 import { CLASS_NAMES } from '../config/classNames'
+import type { Engine, ResolvedTextSelection } from '../engine'
 import { partsMark } from '../inline/formats/wholeMarks'
 import { parentElementOf } from '../inline/pagePosition'
 import { isCaretPlace } from '../inline/renderer/caretPlace'
 import { PREVIEW } from '../inline/renderer/preview'
+import { isRightToLeft } from '../utils/dom'
+import { isOsx } from '../utils/platform'
 import { resolveEndpoint } from './dom'
 
 /**
@@ -30,6 +33,26 @@ export function stepByCharacter(content: Content, event: KeyboardEvent, offset: 
     isOnTheWay =
       !isStopped && place?.block === content && (place.offset === offset || isInMark(content, place.offset))
   }
+}
+
+/**
+ * Extends a selection on in the direction of the text where it began. Left to itself, the page would turn back in code, which
+ * reads from the left in every document. True when it took the key.
+ */
+export function extendAsBegun(
+  _kivo: Engine,
+  event: KeyboardEvent,
+  { anchor, focus }: ResolvedTextSelection,
+): boolean {
+  const { type, key, shiftKey, ctrlKey, altKey } = event
+  const isSideways = key === 'ArrowLeft' || key === 'ArrowRight'
+  if (type !== 'keydown' || !shiftKey || !isSideways || anchor.block === focus.block) return false
+  const beganAtRight = isRightToLeft(anchor.block.domNode)
+  if (beganAtRight === isRightToLeft(focus.block.domNode)) return false
+  event.preventDefault()
+  const direction = (key === 'ArrowLeft') === beganAtRight ? 'forward' : 'backward'
+  document.getSelection()?.modify('extend', direction, (isOsx ? altKey : ctrlKey) ? 'word' : 'character')
+  return true
 }
 
 const isInMark = (content: Content, offset: number): boolean =>

@@ -20,7 +20,7 @@ type Direction = 'backward' | 'forward'
 export function arrowHandler(content: Content, event: KeyboardEvent): void {
   const cursor = content.getCursor()
   if (!cursor) return
-  const direction = directionOf(content, event.key)
+  const direction = directionOf(content.domNode, event.key)
   if (event.shiftKey) revealNeighbour(content, cursor, direction)
   const isVertical = event.key === EVENT_KEYS.ArrowUp || event.key === EVENT_KEYS.ArrowDown
   if (!isVertical && stepPastMarks(content, event, cursor, direction)) return
@@ -37,8 +37,9 @@ export function arrowHandler(content: Content, event: KeyboardEvent): void {
   event.stopPropagation()
   const x = isVertical ? keptColumn(content) : undefined
   if (x !== undefined && moveByLine(content, direction, x)) return
-  if (direction === 'backward') moveToPrevious(content, offset, x)
-  else moveToNext(content, event, x)
+  // Code reads from the left also in a document that does not, whose order the blocks keep.
+  if (directionOf(content.kivo.domNode, event.key) === 'forward') moveToNext(content, event, x)
+  else moveToPrevious(content, event, offset, x)
 }
 
 /** Goes on by a word, or past a line break, where the page would stop at marks; true when it did. */
@@ -80,22 +81,22 @@ function pastBreakTag(tokens: readonly InlineToken[], offset: number, isBackward
   return null
 }
 
-function directionOf(content: Content, key: string): Direction {
+function directionOf(element: Element, key: string): Direction {
   if (key === EVENT_KEYS.ArrowUp) return 'backward'
   if (key === EVENT_KEYS.ArrowDown) return 'forward'
-  return (key === EVENT_KEYS.ArrowLeft) === isRightToLeft(content.domNode) ? 'forward' : 'backward'
+  return (key === EVENT_KEYS.ArrowLeft) === isRightToLeft(element) ? 'forward' : 'backward'
 }
 
 function isAtEdge(content: Content, offset: number, direction: Direction): boolean {
   return offset === (direction === 'backward' ? 0 : content.text.length)
 }
 
-function moveToPrevious(content: Content, offset: number, x: number | undefined): void {
+function moveToPrevious(content: Content, event: KeyboardEvent, offset: number, x: number | undefined): void {
   const target = content.previousContentInContext(true)
   if (target) {
+    const end = entryOffset(target, event)
     content.update()
-    if (x === undefined || !enterLine(target, 'last', x))
-      target.setCursor(target.text.length, target.text.length, true)
+    if (x === undefined || !enterLine(target, 'last', x)) target.setCursor(end, end, true)
     showCaret(target)
   } else if (x !== undefined && offset !== 0) content.setCursor(0, 0, true)
 }
@@ -132,5 +133,6 @@ function revealNeighbour(content: Content, cursor: ContentCursor, direction: Dir
 
 /** Where the caret lands when an arrow key moves it into `block`: downwards into a heading, behind its "#" marker. */
 export function entryOffset(block: Content, { key }: KeyboardEvent): number {
-  return key === EVENT_KEYS.ArrowDown ? block.firstPlace : 0
+  if (key === EVENT_KEYS.ArrowDown) return block.firstPlace
+  return directionOf(block.domNode, key) === 'forward' ? 0 : block.text.length
 }
