@@ -53,3 +53,33 @@ test.each<[tool: string, before: string, open: (page: ToolPage) => Promise<void>
     })
     .toBe(true)
 })
+
+test.each<[tool: string, before: string, open: (page: ToolPage) => Promise<void>]>([
+  ['.pk-front-button', `a|\n\n${TALL}`, (page) => page.hover('.pk-paragraph', { index: 1, y: 0.7 })],
+  ['.pk-image-toolbar', `a|\n\n${TALL}`, (page) => page.click('.pk-image-container img', { y: 0.7 })],
+  [
+    '.pk-preview-tools',
+    `a|\n\n<div style="height: 900px">b</div>`,
+    (page) => page.hover('.pk-html-block', { y: 0.7 }),
+  ],
+  [
+    '.pk-format-picker',
+    `|${'word '.repeat(5000)}`,
+    async (page) => {
+      page.kivo.selectAll()
+      page.kivo.domNode.scrollTop = 400
+    },
+  ],
+])(
+  '%s stays clear of what is above the document when its place has left the view',
+  async (tool, before, open) => {
+    const page = await ToolPage.open(before)
+    await expect.poll(() => page.kivo.domNode.scrollHeight).toBeGreaterThan(1000)
+    page.kivo.domNode.scrollTop = 400
+    await open(page)
+    const { top } = page.kivo.domNode.getBoundingClientRect()
+    await expect
+      .poll(async () => (await page.find(tool)).getBoundingClientRect().top)
+      .toBeGreaterThanOrEqual(top)
+  },
+)

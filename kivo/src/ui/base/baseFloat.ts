@@ -6,6 +6,7 @@ import {
   offset,
   type Placement,
   platform,
+  type Rect,
   type ReferenceElement,
   shift,
 } from '@floating-ui/dom'
@@ -55,6 +56,12 @@ export function keepInWindow(panel: HTMLElement): void {
   panel.style.transform = `translate(${x}px, ${y}px)`
 }
 
+/** The part of the window that shows the document, in all its width: a toolbar can be wider than a narrow document. */
+export function heightInView({ domNode }: Kivo): Rect {
+  const { top, height } = findScrollContainer(domNode).getBoundingClientRect()
+  return { x: 0, y: top, width: innerWidth, height }
+}
+
 /** Reports when the document has scrolled away from where a tool was shown. */
 export class ScrollWatch {
   private baseline: number | null = null
@@ -97,6 +104,8 @@ export abstract class BaseFloat implements FloatingTool {
   readonly floatBox: HTMLElement
   readonly container: HTMLElement
   protected readonly opensByTyping: boolean = false
+  /** For a tool that shows unasked: it keeps clear of the tabs and the title. A menu may need all of the window. */
+  protected readonly staysInDocument: boolean = false
   /** For a menu of the pointer, which has no keys of its own: whoever goes on with the keyboard is back in the text. */
   protected readonly closesAtKeys: boolean = false
   protected options: Required<FloatToolOptions>
@@ -174,7 +183,12 @@ export abstract class BaseFloat implements FloatingTool {
   }
 
   protected getPositionMiddleware(): Middleware[] {
-    return [offset(this.options.offsetOptions), flip(), shift({ padding: EDGE_PADDING, crossAxis: true })]
+    const boundary = this.staysInDocument ? heightInView(this.kivo) : 'clippingAncestors'
+    return [
+      offset(this.options.offsetOptions),
+      flip({ boundary }),
+      shift({ boundary, padding: EDGE_PADDING, crossAxis: true }),
+    ]
   }
 
   /** Looks up a text of the tool. */

@@ -1,10 +1,11 @@
-import { autoUpdate, computePosition, flip, offset } from '@floating-ui/dom'
+import { autoUpdate, computePosition, flip, offset, shift } from '@floating-ui/dom'
 import type { Block } from '../../block/base/block'
 import { isListBlock } from '../../block/base/listBlock'
 import { element } from '../../inline/renderer/element'
 import type { Kivo } from '../../kivo'
 import { referenceTo } from '../../selection/cursorCoords'
 import { isRightToLeft } from '../../utils/dom'
+import { heightInView } from '../base/baseFloat'
 import { group } from '../base/controls'
 import { renderIcon } from '../base/icons'
 import { type Drag, HOVER_INTERVAL, HoldGesture, onHover, type PointerPlace, paced } from '../base/pointer'
@@ -105,7 +106,12 @@ export class ParagraphFrontButton implements FloatingTool {
     const isLoose = isListBlock(block) && block.meta.loose && block.blockName !== 'task-list'
     const { x, y } = await computePosition(block.domNode, this.floatBox, {
       placement: isRightToLeft(block.domNode) ? 'right-start' : 'left-start',
-      middleware: [offset(FRONT_BUTTON_GAP + (isLoose ? 2 : 1) * padding), flip({ crossAxis: false })],
+      middleware: [
+        offset(FRONT_BUTTON_GAP + (isLoose ? 2 : 1) * padding),
+        flip({ crossAxis: false }),
+        // The block may begin above the view.
+        shift({ boundary: heightInView(this.kivo) }),
+      ],
     })
     if (block !== this.block) return
     if (block.outMostBlock)

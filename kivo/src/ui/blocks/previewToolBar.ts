@@ -18,6 +18,8 @@ const isPreviewed = (block: BlockNode): block is PreviewedBlock => block instanc
 export class PreviewToolBar extends BaseFloat {
   static readonly pluginName = 'previewTools'
 
+  protected override readonly staysInDocument = true
+
   constructor(kivo: Kivo) {
     super(kivo, 'pk-preview-tools', { placement: 'right-start' })
     this.floatBox.classList.add('pk-preview-tools-container')

@@ -19,6 +19,8 @@ const ALIGNMENTS = [
 export class ImageToolBar extends BaseFloat {
   static readonly pluginName = 'imageToolbar'
 
+  protected override readonly staysInDocument = true
+
   constructor(kivo: Kivo, options: FloatToolOptions = {}) {
     super(kivo, 'pk-image-toolbar', { placement: 'top', ...options })
     this.floatBox.classList.add('pk-image-toolbar-container')

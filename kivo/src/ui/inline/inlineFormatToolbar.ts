@@ -53,6 +53,7 @@ const NON_EDITING_KEYS: ReadonlySet<string> = new Set(['Shift', 'Control', 'Meta
 export class InlineFormatToolbar extends BaseFloat {
   static readonly pluginName = 'formatPicker'
 
+  protected override readonly staysInDocument = true
   private readonly colorPanel: ColorPanel
   private block: Format | null = null
   private place: DOMRect | null = null

@@ -23,6 +23,7 @@ function visibleRect({ domNode, table }: TableBodyCell): DOMRect {
 export class TableDragBar extends BaseFloat {
   static readonly pluginName = 'tableDragBar'
 
+  protected override readonly staysInDocument = true
   private readonly gesture: HoldGesture
   private served: { readonly cell: TableBodyCell; readonly barType: BarType } | null = null
   private drag: TableDrag | null = null
