@@ -138,8 +138,10 @@ export interface Command {
   }[keyof Messages]
   /** It changes the document, the way in which it is edited, or how it is saved: reading mode refuses it. */
   readonly edits?: true
-  /** It begins with a dialog, which would lead to nothing without one. */
+  /** Without one it would do nothing. */
   readonly needsDocument?: true
+  /** Only the rendered view of a document carries it out: in the source view it would do nothing. */
+  readonly needsRendering?: true
   /** When the palette runs it: after so many milliseconds, or with the caret back in the document. */
   readonly palette?: 'at once' | 50 | 150 | 'in document'
 }
@@ -148,14 +150,18 @@ const edit = (action: EditAction, rest: Command = {}): Command => ({
   push: ['lv::editor-edit-action', action],
   ...rest,
 })
+const editRendered = (action: EditAction, rest: Command = {}): Command =>
+  edit(action, { needsRendering: true, ...rest })
 const paragraph = (type: ParagraphAction): Command => ({
   push: ['lv::editor-paragraph-action', { type }],
   edits: true,
+  needsRendering: true,
   palette: 'in document',
 })
 const format = (type: FormatType): Command => ({
   push: ['lv::editor-format-action', { type }],
   edits: true,
+  needsRendering: true,
   palette: 'in document',
 })
 const viewMode = (mode: ViewMode, palette: Command['palette']): Command => ({
@@ -183,15 +189,20 @@ export const COMMAND_TABLE: Readonly<Record<PaletteId, Command>> = {
   'file.add-folder': { send: ['lv::cmd-add-folder'], palette: 'at once' },
   'file.quick-open': ofPalette('file.quick-open'),
   'file.quick-open-recent': ofPalette('file.quick-open-recent'),
-  'file.save': { push: ['lv::editor-ask-file-save'], edits: true, palette: 'at once' },
-  'file.save-as': { push: ['lv::editor-ask-file-save-as'], edits: true, palette: 'at once' },
+  'file.save': { push: ['lv::editor-ask-file-save'], edits: true, needsDocument: true, palette: 'at once' },
+  'file.save-as': {
+    push: ['lv::editor-ask-file-save-as'],
+    edits: true,
+    needsDocument: true,
+    palette: 'at once',
+  },
   'file.toggle-auto-save': { send: ['lv::cmd-toggle-autosave'], palette: 'at once' },
-  'file.move-file': { push: ['lv::editor-move-file'], palette: 'at once' },
-  'file.rename-file': { push: ['lv::editor-rename-file'], palette: 50 },
-  'file.reveal-in-sidebar': {},
-  'file.change-encoding': { edits: true },
-  'file.line-ending': { edits: true },
-  'file.trailing-newline': { edits: true },
+  'file.move-file': { push: ['lv::editor-move-file'], needsDocument: true, palette: 'at once' },
+  'file.rename-file': { push: ['lv::editor-rename-file'], needsDocument: true, palette: 50 },
+  'file.reveal-in-sidebar': { needsDocument: true },
+  'file.change-encoding': { edits: true, needsDocument: true },
+  'file.line-ending': { edits: true, needsDocument: true },
+  'file.trailing-newline': { edits: true, needsDocument: true },
   'file.import-file': { send: ['lv::cmd-import-file'], palette: 'at once' },
   'file.export-file': { needsDocument: true },
   'file.export-file.pdf': { push: ['lv::show-export-dialog', 'pdf'], needsDocument: true },
@@ -208,17 +219,23 @@ export const COMMAND_TABLE: Readonly<Record<PaletteId, Command>> = {
   'edit.cut': { edits: true },
   'edit.copy': {},
   'edit.paste': { edits: true },
-  'edit.copy-as-rich': edit('copyAsRich'),
-  'edit.copy-as-html': edit('copyAsHtml'),
+  'edit.copy-as-rich': editRendered('copyAsRich'),
+  'edit.copy-as-html': editRendered('copyAsHtml'),
   'edit.paste-as-plaintext': edit('pasteAsPlainText', { edits: true }),
   'edit.select-all': edit('selectAll'),
-  'edit.duplicate': edit('duplicate', { edits: true, palette: 'in document' }),
-  'edit.create-paragraph': edit('createParagraph', { edits: true, palette: 'in document' }),
-  'edit.delete-paragraph': edit('deleteParagraph', { edits: true, palette: 'in document' }),
-  'edit.find': edit('find', { palette: 150 }),
-  'edit.find-next': edit('findNext'),
-  'edit.find-previous': edit('findPrev'),
-  'edit.replace': edit('replace', { edits: true, palette: 150 }),
+  'edit.duplicate': editRendered('duplicate', { edits: true, palette: 'in document' }),
+  'edit.create-paragraph': editRendered('createParagraph', {
+    edits: true,
+    palette: 'in document',
+  }),
+  'edit.delete-paragraph': editRendered('deleteParagraph', {
+    edits: true,
+    palette: 'in document',
+  }),
+  'edit.find': editRendered('find', { palette: 150 }),
+  'edit.find-next': editRendered('findNext'),
+  'edit.find-previous': editRendered('findPrev'),
+  'edit.replace': editRendered('replace', { edits: true, palette: 150 }),
   'edit.find-in-folder': edit('findInFolder', { palette: 150 }),
   'edit.screenshot': { send: ['lv::make-screenshot'], edits: true, palette: 'at once' },
 
@@ -266,7 +283,7 @@ export const COMMAND_TABLE: Readonly<Record<PaletteId, Command>> = {
   'window.change-theme': {},
 
   'view.command-palette': { push: ['lv::show-command-palette'] },
-  'view.read-only-mode': { push: ['lv::toggle-read-only'], palette: 'at once' },
+  'view.read-only-mode': { push: ['lv::toggle-read-only'], needsDocument: true, palette: 'at once' },
   'view.source-code-mode': viewMode('sourceCode', 'at once'),
   'view.typewriter-mode': viewMode('typewriter', 'in document'),
   'view.focus-mode': viewMode('focus', 'in document'),
@@ -302,13 +319,16 @@ export const COMMAND_TABLE: Readonly<Record<PaletteId, Command>> = {
   'lv.hide-others': {},
 }
 
-const idsWith = (trait: 'edits' | 'needsDocument'): readonly string[] =>
+const idsWith = (trait: 'edits' | 'needsDocument' | 'needsRendering'): readonly string[] =>
   Object.entries(COMMAND_TABLE).flatMap(([id, command]) => (command[trait] ? [id] : []))
 
 const editingCommands = idsWith('edits')
-const documentCommands = idsWith('needsDocument')
+const renderedCommands = idsWith('needsRendering')
+const documentCommands = [...renderedCommands, ...idsWith('needsDocument')]
 
 export const needsDocument = (id: string): boolean => documentCommands.includes(id)
+
+export const needsRendering = (id: string): boolean => renderedCommands.includes(id)
 
 /** Whether a command, or a choice inside one, may run while the current document is in reading mode. */
 export function isReadingCommandAllowed(id: string): boolean {

@@ -104,8 +104,11 @@ test('an alert is checked in place of its quote', async () => {
   expect(labelsIn(['Paragraph', 'GitHub Alerts'], enabled)).toBe('')
 })
 
-test('the source view takes no paragraph and format commands', () => {
+test('the source view takes no commands of the rendered one', () => {
   report('lv::set-editor-format-menus-enabled', -1, false)
+  expect(labelsIn(['Edit'], disabled)).toBe(
+    'Copy As Rich Text, Copy As HTML, Duplicate, Create Paragraph, Delete Paragraph, Find, Find Next, Find Previous, Replace',
+  )
   expect(labelsIn(['Paragraph'], enabled) + labelsIn(['Format'], enabled)).toBe('')
   select({ affiliation: { ul: true } })
   expect(labelsIn(['Paragraph'], disabled) + labelsIn(['Format'], disabled)).toBe('')
@@ -123,10 +126,21 @@ test('reading mode lies over what the page reports, in its own window only', () 
   expect(labelsIn(['Paragraph'], enabled) + labelsIn(['Format'], enabled)).toBe('')
   expect(other.menu?.item('sourceCodeModeMenuItem')).toMatchObject({ enabled: true, checked: false })
 
-  report('lv::update-document-mode', false, false)
+  report('lv::update-document-mode', false)
   expect(labelsIn(['Paragraph'], disabled)).toBe('Loose List Item')
-  expect(labelsIn(['View'], disabled)).toBe('Reading Mode, Typewriter Mode, Focus Mode')
-  expect(labelsIn(['File'], disabled)).toBe('Export, Convert with Pandoc, Print')
+  expect(labelsIn(['View'], disabled)).toBe('Typewriter Mode, Focus Mode')
+})
+
+test('a window without a document offers nothing that would need one', () => {
+  report('lv::update-document-mode', false, false)
+  expect(labelsIn(['Edit'], enabled)).toBe(
+    'Undo, Redo, Cut, Copy, Paste, Paste as Plain Text, Select All, Find in Folder, Line Ending',
+  )
+  expect(labelsIn(['Edit', 'Line Ending'], enabled) + labelsIn(['Format'], enabled)).toBe('')
+  expect(labelsIn(['View'], disabled)).toBe('Reading Mode')
+  expect(labelsIn(['File'], disabled)).toBe(
+    'Save, Save As..., Move To, Rename, Export, Convert with Pandoc, Print',
+  )
 })
 
 test('a rebuilt menu keeps what was reported, and takes back a check mark that nothing confirmed', async () => {

@@ -1,6 +1,6 @@
 import type { LiveMenuItem, Menu } from 'shell'
 import type { ApplicationMenuState, SelectionFormatState, ViewState } from '#common/channels/menus'
-import { isReadingCommandAllowed, needsDocument } from '#common/commands'
+import { isReadingCommandAllowed, needsDocument, needsRendering } from '#common/commands'
 import { COMMAND_ITEMS, isMenuItemId, type MenuItemId } from './itemIds'
 
 /** What is known of a window, most of it from its page. The flags of its menu follow from this and nothing else. */
@@ -10,7 +10,7 @@ export interface MenuState {
   /** Null until the page has reported one. */
   readonly selection: ApplicationMenuState | null
   readonly formats: SelectionFormatState
-  /** False in the source view, where paragraph and format commands do nothing. */
+  /** False in the source view, where the commands of the rendered view do nothing. */
   readonly formatMenusEnabled: boolean
   readonly view: ViewState
   readonly lineEnding: 'lf' | 'crlf' | null
@@ -72,30 +72,24 @@ const CROSS_BLOCK_ENABLED_PARAGRAPH: readonly (MenuItemId | null)[] = [
   'taskListMenuItem',
 ]
 
-const itemsOf = (isMeant: (command: string) => boolean): MenuItemId[] =>
-  Object.entries(COMMAND_ITEMS).flatMap(([command, id]) => (isMeant(command) ? [id] : []))
-
-/** Of no use in a window without a document. */
-const DOCUMENT_ITEMS: readonly MenuItemId[] = ['convertWithPandocMenuItem', ...itemsOf(needsDocument)]
-
-/** What reading mode disables. */
-const BLOCKED_ITEMS: readonly MenuItemId[] = [
+/** What reading mode disables beside the items of commands that edit. */
+const EDITING_ENTRIES = [
   'paragraphMenuEntry',
   'formatMenuItem',
   'crlfLineEndingMenuEntry',
   'lfLineEndingMenuEntry',
-  ...itemsOf((command) => !isReadingCommandAllowed(command)),
-]
+] as const
 
 /** Checks and enables the items of an editor's menu. An item that the preferences leave out is skipped. */
 export function showMenuState(menu: Menu, state: MenuState): void {
-  const { readOnly, view, lineEnding } = state
+  const { readOnly, hasDocument, view, lineEnding } = state
   const set = (id: MenuItemId, flags: Partial<Pick<LiveMenuItem, 'checked' | 'enabled'>>) =>
     Object.assign(menu.item(id) ?? {}, flags)
   const isRenderedEditing = !readOnly && !view.sourceCode
-  for (const id of DOCUMENT_ITEMS) set(id, { enabled: state.hasDocument })
-  for (const id of BLOCKED_ITEMS) set(id, { enabled: !readOnly })
-  set('readOnlyModeMenuItem', { checked: readOnly, enabled: state.hasDocument })
+  for (const [command, id] of Object.entries(COMMAND_ITEMS)) set(id, { enabled: isUseful(command, state) })
+  for (const id of EDITING_ENTRIES) set(id, { enabled: !readOnly && hasDocument })
+  set('convertWithPandocMenuItem', { enabled: hasDocument })
+  set('readOnlyModeMenuItem', { checked: readOnly })
   set('sourceCodeModeMenuItem', { checked: Boolean(view.sourceCode) })
   set('typewriterModeMenuItem', { checked: Boolean(view.typewriter), enabled: isRenderedEditing })
   set('focusModeMenuItem', { checked: Boolean(view.focus), enabled: isRenderedEditing })
@@ -108,8 +102,14 @@ export function showMenuState(menu: Menu, state: MenuState): void {
   showSelection(menu, state)
 }
 
-function showSelection(menu: Menu, { readOnly, formatMenusEnabled, selection, formats }: MenuState): void {
-  const canEdit = formatMenusEnabled && !readOnly
+const isUseful = (command: string, { readOnly, hasDocument, formatMenusEnabled }: MenuState): boolean =>
+  (!readOnly || isReadingCommandAllowed(command)) &&
+  (hasDocument || !needsDocument(command)) &&
+  (formatMenusEnabled || !needsRendering(command))
+
+function showSelection(menu: Menu, state: MenuState): void {
+  const { readOnly, hasDocument, formatMenusEnabled, selection, formats } = state
+  const canEdit = formatMenusEnabled && hasDocument && !readOnly
   for (const [id, item] of itemsIn(menu, 'paragraphMenuEntry')) {
     item.checked = selection !== null && isParagraphChecked(id, selection)
     item.enabled = canEdit && (!selection || isParagraphEnabled(id, selection))

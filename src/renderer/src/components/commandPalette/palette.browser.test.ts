@@ -10,6 +10,8 @@ import { setLanguage } from '../../i18n'
 import { FileSearcher } from '../../node/ripgrepSearcher'
 import { notification } from '../../notification'
 import { createDocumentState, type IFileState, useEditorStore } from '../../store/editor'
+import { loadSourceView } from '../../store/editor/sourceView'
+import { usePreferencesStore } from '../../store/preferences'
 import { beginPage, main } from '../../testing/fakeMain'
 import { mount } from '../../testing/mount'
 import Palette from './index.vue'
@@ -109,6 +111,16 @@ describe('the root', () => {
     await open()
     await userEvent.keyboard('bold{Enter}')
     expect(rows()).toEqual(['Bold · Unavailable in Reading Mode'])
+  })
+
+  test('leaves out what does nothing in the source view', async () => {
+    await loadSourceView()
+    usePreferencesStore().SET_MODE({ type: 'sourceCode', checked: true })
+    await open()
+    await userEvent.keyboard('mode')
+    expect(rows()).toContain('Source Code Mode')
+    await userEvent.keyboard('{Control>}a{/Control}heading')
+    expect(rows()).toEqual([])
   })
 })
 

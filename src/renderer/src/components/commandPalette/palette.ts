@@ -1,5 +1,5 @@
 import { computed, nextTick, shallowRef } from 'vue'
-import { isReadingCommandAllowed, needsDocument } from '#common/commands'
+import { isReadingCommandAllowed, needsDocument, needsRendering } from '#common/commands'
 import type { PaletteCommand } from '../../commands/paletteCommand'
 import { t } from '../../i18n'
 import { log } from '../../log'
@@ -32,7 +32,9 @@ export function usePalette() {
   }
 
   function list(rows: readonly PaletteCommand[], index = rows.length > 0 ? 0 : -1): void {
-    entries.value = editor.currentFile ? rows : rows.filter(({ id }) => !needsDocument(id))
+    entries.value = rows.filter(
+      ({ id }) => (editor.currentFile || !needsDocument(id)) && !(editor.isSourceMode && needsRendering(id)),
+    )
     selectedIndex.value = index
     isBusy.value = false
   }
