@@ -42,12 +42,12 @@ export type ListNumbers = readonly [
   delimiter: Choice<'Period' | 'OneParen' | 'TwoParens'>,
 ]
 
-/** The elements of pandoc's document tree that an export makes. An import can have others. */
+/** The elements of pandoc's document tree that an export makes or an import rewrites. An import can have others. */
 export type Element =
   | { readonly t: 'Space' | 'SoftBreak' | 'LineBreak' | 'HorizontalRule' }
   | Named<'Str', string>
   | Named<'Para' | 'Plain' | 'BlockQuote' | 'Note', readonly Element[]>
-  | Named<FormatName, readonly Element[]>
+  | Named<FormatName | 'SmallCaps', readonly Element[]>
   | Named<'Quoted', readonly [Choice<'DoubleQuote'>, readonly Element[]]>
   | Named<'BulletList', readonly (readonly Element[])[]>
   | Named<'OrderedList', readonly [ListNumbers, readonly (readonly Element[])[]]>
@@ -55,6 +55,7 @@ export type Element =
   | Named<'Div' | 'Span', readonly [Attributes, readonly Element[]]>
   | Named<'Code' | 'CodeBlock', readonly [Attributes, string]>
   | Named<'Table', TableContent>
+  | Named<'Figure', readonly [Attributes, caption: readonly [null, readonly Element[]], readonly Element[]]>
   | Named<'Math', readonly [Choice<'InlineMath' | 'DisplayMath'>, tex: string]>
   | Named<'RawInline' | 'RawBlock', readonly [format: string, text: string]>
   | Named<

@@ -10,15 +10,23 @@ import { fromTree, listExtensions, toTree } from '.'
 import { withRewritten } from './archive'
 import { withPicturesBeside, withUnpackedPictures } from './importedPictures'
 import { withReadableParts } from './readableParts'
-import { unwrappedOpenDocument, unwrappedWord } from './unwrapped'
+import { unwrappedOpenDocument, unwrappedPage, unwrappedWord } from './unwrapped'
 import { summarizePandocWarnings } from './warnings'
+import { withoutWrappers } from './withoutWrappers'
 
-/** Pandoc knows only the other extension of reStructuredText. */
-const FORMATS: Readonly<Record<string, string>> = { '.docx': 'docx', '.odt': 'odt', '.rest': 'rst' }
-/** Archives with their text in a file that pandoc does not read whole. */
+/** Pandoc knows only the other extension of reStructuredText, and no extension of a text that it is given. */
+const FORMATS: Readonly<Record<string, string>> = {
+  '.docx': 'docx',
+  '.odt': 'odt',
+  '.epub': 'epub',
+  '.html': 'html',
+  '.rest': 'rst',
+}
+/** Archives with their text in files that pandoc does not read whole. */
 const UNWRAPPED: Readonly<Record<string, readonly [path: RegExp, unwrap: (xml: string) => string]>> = {
   '.docx': [/^word\/document\d*\.xml$/, unwrappedWord],
   '.odt': [/^content\.xml$/, unwrappedOpenDocument],
+  '.epub': [/\.x?html?$/i, unwrappedPage],
 }
 
 /** More would keep the application busy; pandoc reads it as it is. */
@@ -38,18 +46,20 @@ export async function openPandocFile(
   try {
     const extension = extname(path).toLowerCase()
     const format = FORMATS[extension]
-    const parameters = format ? ['-f', format] : []
-    const archive = extension === '.epub' || extension in UNWRAPPED ? await readFile(path) : null
-    const unwrapped = archive && UNWRAPPED[extension]
-    // Pandoc opens the files that a document names, except for these two.
-    const { document, complaint } = unwrapped
-      ? await toTree(parameters, { text: withRewritten(archive, ...unwrapped, LONGEST_TEXT) })
-      : await toTree(['--sandbox', ...parameters, path])
+    // Pandoc would open the files that a document names.
+    const parameters = ['--sandbox', ...(format ? ['-f', format] : [])]
+    const unwrapped = UNWRAPPED[extension]
+    const archive = unwrapped ? await readFile(path) : null
+    const text =
+      unwrapped && archive ? withRewritten(archive, ...unwrapped, LONGEST_TEXT) : await pageText(path)
+    const { document, complaint } = await (text === null
+      ? toTree([...parameters, path])
+      : toTree(parameters, { text }))
     const whole = archive
       ? await withUnpackedPictures(document, archive, imageFolder)
       : { document: withPicturesBeside(document, path), refused: [] }
     const writer = ['-t', await markdownWriter(), '--wrap=none']
-    const { output } = await fromTree(withReadableParts(whole.document), writer)
+    const { output } = await fromTree(withReadableParts(withoutWrappers(whole.document)), writer)
     mainEvents.emit('app-open-markdown-by-id', window.id, output)
     const refused = whole.refused.map((name) => t('dialog.exportNotLoaded', { name }))
     const warnings = summarizePandocWarnings([...refused, complaint].join('\n'))
@@ -58,6 +68,13 @@ export async function openPandocFile(
     log.error('Error while converting file:', error)
     notify('error', failureInWords(error))
   }
+}
+
+/** A web page, whatever its encoding is; null for a file that is none, or too long. */
+async function pageText(path: string): Promise<Buffer | null> {
+  if (!/\.html$/i.test(path)) return null
+  const page = await readFile(path)
+  return page.length > LONGEST_TEXT ? null : Buffer.from(unwrappedPage(page.toString('latin1')), 'latin1')
 }
 
 /** Writes tables, lists and formulas that the editor can show; pandoc's own Markdown has other ones. */

@@ -131,6 +131,41 @@ describe('the installed pandoc', () => {
     expect(await importFile(path)).toEqual({ markdown, warning: '' })
   })
 
+  test.each([
+    [
+      'every cell of a table',
+      '<table><tr><td><code>a|b</code></td><td>c</td></tr><tr><td>d<br>e</td><td>f</td></tr></table>',
+      /<td><code>a&#124;b<\/code><\/td>\n<td>c<\/td>/,
+    ],
+    [
+      'the text of wrappers',
+      '<div id="a"><div>b</div><div class="c">d <span id="e"></span><span class="f">g</span> <kbd>h</kbd></div></div>',
+      /^b\n\nd g <kbd>h<\/kbd>\n$/,
+    ],
+    [
+      'every picture of a figure and its caption once',
+      '<figure><img src="a.png" alt="b"><img src="c.png" alt="d"><figcaption>e</figcaption></figure><div><img src="f.png" alt="g h"><p>g h</p></div>',
+      /^!\[b]\(a.png\)!\[d]\(c.png\)\n\ne\n\n!\[]\(f.png\)\n\ng h\n$/,
+    ],
+  ])('brings %s from a page', async (_, html, markdown) => {
+    const path = join(folder, 'a.html')
+    writeFileSync(path, html)
+    expect(await importFile(path)).toEqual({ markdown: expect.stringMatching(markdown), warning: '' })
+  })
+
+  test('brings title pages and all notes from a book', async () => {
+    const path = join(folder, 'a.epub')
+    await fromTree((await read('Start')).document, ['-t', 'epub3', '--metadata=title:T', '-o', path])
+    const mark = (id: string) => `<a epub:type="noteref" href="#${id}">${id}</a>`
+    const page = `<section epub:type="titlepage"><p>Title</p></section><p>a${mark('b')} c${mark('d')}</p><aside epub:type="footnote" id="b"><p>e</p></aside><ol><li epub:type="footnote" id="d">f</li></ol><aside epub:type="footnote" id="g"><p>h</p></aside>`
+    const book = withRewritten(readFileSync(path), /ch001\.xhtml$/, (text) =>
+      text.replace('</body>', `${page}$&`),
+    )
+    writeFileSync(path, book)
+    const { markdown } = await importFile(path)
+    expect(markdown).toMatch(/\nStart\n\nTitle\n\na\[\^1] c\[d]\(.*\)\n\n1\. +f\n\nh\n\n\[\^1]: e\n$/)
+  })
+
   test('unpacks no picture twice, and not more than the disk can take', async () => {
     const picture = (end: string) =>
       Buffer.concat([Buffer.from('GIF89a\x01\0\x01\0\0\0\0'), Buffer.alloc(4e7), Buffer.from(end)])

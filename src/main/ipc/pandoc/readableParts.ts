@@ -1,5 +1,5 @@
-import { apartFromBlanks, type Element } from '#common/pandocTree'
-import { type DocumentTree, mapLists } from './tree'
+import { apartFromBlanks, type Element, type TableContent } from '#common/pandocTree'
+import { type DocumentTree, findAll, mapLists } from './tree'
 
 /**
  * Pandoc writes addresses, code, formulas and formats into Markdown as they are. There an address ends at a blank, a mark
@@ -9,13 +9,32 @@ export function withReadableParts(document: DocumentTree): DocumentTree {
   return mapLists(document, (list) =>
     list.flatMap((element) =>
       element.t === 'Table'
-        ? mapLists([element], (inner) => inner.map(withoutBars))
+        ? mapLists([element], (inner) => inner.map(isPlain(element.c) ? withoutBars : withoutBarsInHtml))
         : isFormat(element)
           ? withBlanksOutside(element)
           : withEncodedAddress(element, /\s/g),
     ),
   )
 }
+
+/** Whether pandoc surely writes a table as such. One with more than lines of text becomes HTML, which has no Markdown in it. */
+function isPlain([, , , head, bodies, foot]: TableContent): boolean {
+  const rows = [...head[1], ...bodies.flatMap(([, , ...sections]) => sections.flat()), ...foot[1]]
+  return rows.every(([, cells]) =>
+    cells.every(([, , height, width, [text, ...more]]) => {
+      const isLine = text === undefined || text.t === 'Plain' || text.t === 'Para'
+      return height * width === 1 && isLine && more.length === 0 && findAll(text, 'LineBreak').length === 0
+    }),
+  )
+}
+
+/** The same for a table that may become HTML. */
+const withoutBarsInHtml = (element: Element): Element =>
+  element.t === 'Code' && element.c[1].includes('|')
+    ? { t: 'RawInline', c: ['html', `<code>${element.c[1].replace(/[&<>|]/g, reference)}</code>`] }
+    : withoutBars(element)
+
+const reference = (character: string): string => `&#${character.charCodeAt(0)};`
 
 type Format = Extract<Element, { t: 'Strong' | 'Emph' | 'Strikeout' }>
 

@@ -101,3 +101,36 @@ export function unwrappedWord(xml: string): string {
   }
   return text + xml.slice(end)
 }
+
+const PAGE_TAG = /<(\/?)([a-z][\w:-]*)((?:[^<>"']|"[^"]*"|'[^']*')*)>/gi
+const ATTRIBUTES = {
+  type: /\sepub:type\s*=\s*["']([^"']*)/i,
+  id: /\sid\s*=\s*["']([^"']*)/i,
+  target: /\shref\s*=\s*["']#([^"']*)/i,
+}
+/** Pandoc reads a note in these only. */
+const NOTES = ['aside', 'div', 'p', 'section']
+
+/**
+ * A page of the web or of a book without what would make pandoc leave out texts: figures, title pages, and marks and notes
+ * that do not find one another in the same page.
+ */
+export function unwrappedPage(page: string): string {
+  const read = (attributes: string, name: keyof typeof ATTRIBUTES) =>
+    ATTRIBUTES[name].exec(attributes)?.[1] ?? ''
+  const notes = new Set<string>()
+  const marked = new Set<string>()
+  for (const [, , name = '', attributes = ''] of page.matchAll(PAGE_TAG)) {
+    const type = read(attributes, 'type')
+    if (/\bnoteref\b/.test(type)) marked.add(read(attributes, 'target'))
+    else if (/\b(?:foot|rear)note\b/.test(type) && NOTES.includes(name.toLowerCase()))
+      notes.add(read(attributes, 'id'))
+  }
+  return page.replace(PAGE_TAG, (tag: string, slash: string, name: string, attributes: string) => {
+    if (/^fig(?:ure|caption)$/i.test(name)) return `<${slash}div>`
+    const type = read(attributes, 'type')
+    const id = read(attributes, /\bnoteref\b/.test(type) ? 'target' : 'id')
+    const isKept = !type || /\btoc\b/.test(type) || (id !== '' && notes.has(id) && marked.has(id))
+    return isKept ? tag : tag.replace(/(?<=\s)epub:type/i, 'data-type')
+  })
+}
