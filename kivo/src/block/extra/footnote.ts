@@ -2,6 +2,7 @@ import { CLASS_NAMES } from '../../config/classNames'
 import type { Engine } from '../../engine'
 import { element } from '../../inline/renderer/element'
 import type { FootnoteState } from '../../state/blockState'
+import { shortScroll } from '../../utils/dom'
 import { Block } from '../base/block'
 
 /** Back to the reference: an arrow, in the form that is text and not an emoji. */
@@ -52,7 +53,7 @@ export class Footnote extends Block<Block> {
       // A long smooth way would miss it: the heights of the blocks in between are only estimated.
       reference.scrollIntoView({
         block: 'center',
-        behavior: node.isNear ? 'smooth' : 'instant',
+        behavior: node.isNear ? shortScroll() : 'instant',
       })
       return
     }

@@ -1,6 +1,7 @@
 import type { Content } from '../../block/base/content'
 import { type Child, element } from '../../inline/renderer/element'
 import type { Kivo } from '../../kivo'
+import { shortScroll } from '../../utils/dom'
 import { getUniqueId } from '../../utils/uniqueId'
 import { BaseFloat, type FloatToolOptions, isComposingKey } from './baseFloat'
 
@@ -62,7 +63,7 @@ export abstract class BaseScrollFloat<Item> extends BaseFloat {
     const item = direction === 'next' ? (items[index + 1] ?? items[0]) : (items[index - 1] ?? items.at(-1))
     if (item === undefined) return
     this.activate(item)
-    this.scrollToActive('smooth')
+    this.scrollToActive(shortScroll())
   }
 
   /** The list hides at once: the next key, however soon it comes, is the text's again. */

@@ -3,6 +3,7 @@ import { createBlock } from '../../block/base/blockTypes'
 import { element } from '../../inline/renderer/element'
 import type { Kivo } from '../../kivo'
 import { emptyStates } from '../../state/blockState'
+import { shortScroll } from '../../utils/dom'
 import { BaseFloat, type FloatToolOptions } from '../base/baseFloat'
 import { group, textButton } from '../base/controls'
 
@@ -53,7 +54,7 @@ export class FootnoteTool extends BaseFloat {
     definition.firstContentInDescendant()?.setCursor(0, 0, true)
     // On a long way the blocks that pass get their real heights, and a smooth scroll would end beside its aim.
     const isNear = Math.abs(domNode.getBoundingClientRect().top) < 2 * window.innerHeight
-    domNode.scrollIntoView({ block: 'center', behavior: isNear ? 'smooth' : 'instant' })
+    domNode.scrollIntoView({ block: 'center', behavior: isNear ? shortScroll() : 'instant' })
   }
 }
 

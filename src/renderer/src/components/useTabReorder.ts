@@ -1,5 +1,6 @@
 import { type Ref, watch } from 'vue'
 import { useEditorStore } from '../store/editor'
+import { avoidsMotion } from '../util'
 
 type Direction = 'horizontal' | 'vertical'
 type ElementRef = Readonly<Ref<HTMLElement | null | undefined>>
@@ -132,7 +133,7 @@ class RowDrag {
       const box = row.getBoundingClientRect()
       return { row, start: box[this.#axis.start] + scrolled, end: box[this.#axis.end] + scrolled }
     })
-    const slides = !matchMedia('(prefers-reduced-motion: reduce)').matches
+    const slides = !avoidsMotion()
     for (const { row } of this.#places)
       row.style.transition = slides && row !== this.row ? `translate ${SLIDE_MS}ms ease-out` : 'none'
     this.#copy = floatingCopy(this.row)

@@ -1,6 +1,7 @@
 import { nextTick, watch } from 'vue'
 import { type Router, useRoute } from 'vue-router'
 import { type CategoryId, categoryPath } from '../router'
+import { avoidsMotion } from '../util'
 import { preferenceDefinitions } from './registry'
 
 const HIGHLIGHT_CLASS = 'is-search-target'
@@ -65,7 +66,7 @@ function highlight(target: HTMLElement): void {
   for (let element: HTMLElement | null = target; element; element = element.parentElement) {
     if (element instanceof HTMLDetailsElement) element.open = true
   }
-  target.scrollIntoView({ block: 'center', behavior: 'smooth' })
+  target.scrollIntoView({ block: 'center', behavior: avoidsMotion() ? 'instant' : 'smooth' })
   target.tabIndex = -1
   target.focus({ preventScroll: true })
   target.classList.remove(HIGHLIGHT_CLASS)

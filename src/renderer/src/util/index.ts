@@ -19,6 +19,9 @@ export const isMac = platform === 'darwin'
 export const isWindows = platform === 'win32'
 export const isLinux = platform === 'linux'
 
+/** Whether the user wants things to move at once. */
+export const avoidsMotion = (): boolean => matchMedia('(prefers-reduced-motion: reduce)').matches
+
 /** Resolves after `time` milliseconds, unless it is cancelled: then it rejects without a reason. */
 export function delay(time: number): Promise<void> & { cancel(): void } {
   let cancel = () => {}

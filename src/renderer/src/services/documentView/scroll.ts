@@ -1,3 +1,5 @@
+import { avoidsMotion } from '../../util'
+
 /** In pixels: a distance this short is jumped, not animated. */
 const SHORT_DISTANCE = 6
 
@@ -25,7 +27,7 @@ export function animatedScrollTo(
     element.scrollTop = Math.floor(from + (to - from) * ease(elapsed / duration))
     running.set(element, requestAnimationFrame(step))
   }
-  if (duration === 0 || Math.abs(to - from) <= SHORT_DISTANCE) end()
+  if (duration === 0 || Math.abs(to - from) <= SHORT_DISTANCE || avoidsMotion()) end()
   else running.set(element, requestAnimationFrame(step))
 }
 
