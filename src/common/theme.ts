@@ -42,34 +42,13 @@ export const DARK_THEMES: ThemeList = [
   ['tokyoNightStorm', 'tokyo-night-storm'],
 ]
 
-/** Dark themes whose source code is shown in the colours "railscasts". */
-export const railscastsThemes: readonly string[] = Object.freeze([
-  'dark',
-  'material-dark',
-  'dracula',
-  'nord',
-  'catppuccin-mocha',
-  'gruvbox-dark',
-  'tokyo-night',
-  'tokyo-night-storm',
-  'solarized-dark',
-  'ayu-dark',
-  'ayu-mirage',
-  'everforest-dark',
-  'rose-pine',
-  'rose-pine-moon',
-  'monokai-pro',
-  'synthwave-84',
-  'horizon-dark',
-  'palenight',
-  'oxocarbon-dark',
-  'kanagawa',
-  'nightfox',
-  'cyberdream',
-])
-
 /** Dark themes whose source code is shown in the colours "one-dark". */
 export const oneDarkThemes: readonly string[] = Object.freeze(['one-dark'])
+
+/** All others: their source code is shown in the colours "railscasts". */
+export const railscastsThemes: readonly string[] = Object.freeze(
+  DARK_THEMES.map(([, id]) => id).filter((id) => !oneDarkThemes.includes(id)),
+)
 
 /** The editor background of each theme, painted before its page is there. */
 const themeBackgroundColors: Readonly<Record<string, string>> = {
@@ -111,7 +90,7 @@ const LIGHT_FALLBACK_BACKGROUND = '#ffffff'
 
 /** False for light themes and for whatever names no theme. */
 export function isDarkThemeId(theme: unknown): boolean {
-  return typeof theme === 'string' && (railscastsThemes.includes(theme) || oneDarkThemes.includes(theme))
+  return DARK_THEMES.some(([, id]) => id === theme)
 }
 
 export function getThemeBackgroundColor(theme: unknown): string {
