@@ -12,8 +12,8 @@ const TEX_WITH_FILES = new RegExp(
   String.raw`\\(?:begin\s*\{)?[a-z@]*(?:${TEX_COMMANDS.replaceAll(' ', '|')})|\\begin(?!\s*\{[a-z]+\*?\})|\^\^|^\s*#`,
   'im',
 )
-/** Ends a block of code in Org, unless a comma stands before it. */
-const ORG_CODE_END = /^([ \t]*)(?=#\+end)/gim
+/** Lines that mean something in the code of Org too, unless a comma stands before them. */
+const ORG_LINE = /^([ \t]*)(?=,*(?:\*|#\+))/gm
 /** Where a text could begin to run code or to take in a page, in the middle of a line and even in code. */
 const ORDERS: Readonly<Record<string, RegExp>> = {
   org: /@(?=@)|\b(?:elisp|shell)(?=[:+])|\b(?:src|call)(?=_\w+[[({])|%%(?=\()/gi,
@@ -72,7 +72,7 @@ function harmlessElement(element: Element, target: string): Element | readonly E
       const code = withPlainLines(element.c[1])
       return {
         t: 'CodeBlock',
-        c: [attributes(element.c[0], target), target === 'org' ? code.replace(ORG_CODE_END, '$1,') : code],
+        c: [attributes(element.c[0], target), target === 'org' ? code.replace(ORG_LINE, '$1,') : code],
       }
     }
     case 'Header':

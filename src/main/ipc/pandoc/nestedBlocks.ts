@@ -1,4 +1,5 @@
 import type { Element } from '#common/pandocTree'
+import { withTablesApart } from './tablesApart'
 import { type DocumentTree, mapInside, mapLists } from './tree'
 
 type Rewrite = (list: readonly Element[]) => readonly Element[]
@@ -6,7 +7,7 @@ type Rewrite = (list: readonly Element[]) => readonly Element[]
 const inside = (blocks: readonly Element[], rewrite: Rewrite): readonly Element[] =>
   blocks.map((block) => mapInside(block, rewrite))
 
-/** Some text formats know fewer blocks inside of others than at the top: how a document is rewritten for them. */
+/** Some formats know fewer blocks inside of others than at the top: how a document is rewritten for them. */
 const REWRITES: Readonly<Record<string, Rewrite>> = {
   // Directly below a line, a block would be text, and a rule between sections makes the file unreadable.
   rst: (blocks) =>
@@ -23,6 +24,7 @@ const REWRITES: Readonly<Record<string, Rewrite>> = {
       inside(blocks, (list) => list.map(asBoldLine)),
       (list) => list.map(withoutInnerQuotes),
     ),
+  odt: withTablesApart,
   // There the items are HTML, and marks mean something only behind an empty line.
   textile: (blocks) =>
     inside(blocks, (list) =>

@@ -22,6 +22,7 @@ import { getPandocLanguage, handlePandocExport } from '../exports/pandocExport'
 import { fromTree, resolvePandocCommand, toTree } from '.'
 import { withRewritten } from './archive'
 import { openPandocFile } from './import'
+import { findAll } from './tree'
 import { summarizePandocWarnings } from './warnings'
 
 vi.mock('../../i18n', () => ({
@@ -412,10 +413,27 @@ describe('an export with pandoc', () => {
     ['textile', 'a\\\n\\# b[1] `c|d`', '\u200b# b&#91;1] <notextile><code>c&#124;d</code></notextile>\n'],
     ['org', 'In /usr/bin/ or {{{a}}}…', 'In /\u200busr/bin/ or {\u200b{{a}}}…'],
     ['org', '> > a\n>\n> - # b', '\n  a\n\n  - <<b>>*b*\n#+end_quote\n'],
+    ['org', '```\n* a\n```', '#+begin_example\n,* a\n#+end_example\n'],
     ['mediawiki', "\\[[a]] ''b''", "[<nowiki/>[a]] '<nowiki/>'b'<nowiki/>'\n"],
   ])('to %s keeps the meaning of %j', async (target, source, text) => {
     await exportAs(target, 'n.txt', { source })
     expect(readFileSync(join(folder, 'n.txt'), 'utf8')).toMatch(text)
+  })
+
+  test('to odt leaves no table where Writer shows none', async () => {
+    const table = (name: string) => `<table><tr><td>${name}</td></tr></table>`
+    const source = `<ol start="4"><li>a<ul><li>b${table('c')}d</li><li>e</li></ul></li><li><blockquote>f${table('g')}</blockquote></li><li>h</li></ol>`
+    await exportAs('odt', 'n.odt', { source })
+    const { document } = await toTree(['-f', 'odt', join(folder, 'n.odt')])
+    const lists = ['BulletList', 'OrderedList']
+    expect(
+      findAll(
+        document.blocks.filter(({ t }) => lists.includes(t)),
+        'Table',
+      ),
+    ).toEqual([])
+    expect(findAll(document, 'Str').map(({ c }) => c)).toEqual([...'abcdefgh'])
+    expect(findAll(document, 'OrderedList').map(({ c: [[start]] }) => start)).toEqual([4, 5, 6])
   })
 
   test.for<[target: string, blocks: PandocExportRequest['blocks'], directive: RegExp]>([

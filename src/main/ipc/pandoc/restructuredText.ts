@@ -13,7 +13,7 @@ const BLOCK_START =
 const MARK_IN_WORD = /(?=[\\*`|]|_(?!\w))/
 /** Takes its meaning from what follows. */
 const ESCAPE: Element = { t: 'RawInline', c: ['rst', '\\'] }
-const STRUCK_ROLE: Element = { t: 'RawBlock', c: ['rst', '.. role:: strike\n'] }
+const STRUCK_ROLE: Element = { t: 'RawBlock', c: ['rst', '.. role:: strike\n\n'] }
 /** Pandoc sets a quote apart from this, but not from a paragraph. */
 const NOTHING: Element = { t: 'RawBlock', c: ['rst', ''] }
 
