@@ -4,6 +4,7 @@ import { TAB_STOP } from '../utils/indentation'
 import { namespace } from '../utils/logger'
 import { trimBlankEnd, trimBlankStart } from '../utils/markdown/blanks'
 import { getFrontMatterInfo } from '../utils/markdown/frontMatter'
+import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import {
   BlockBoundaryResolver,
   isBlankParagraph,
@@ -32,6 +33,7 @@ import {
 } from './leafMarkdown'
 import { Margin } from './margin'
 import { TableWriter } from './tableToMarkdown'
+import { asText } from './textLines'
 import { type Pieces, WrittenSegments, writtenBehind } from './writtenSegments'
 
 const log = namespace('export markdown: ')
@@ -58,12 +60,19 @@ interface Place {
 const beginsWithDelimiter = (state: BlockState) =>
   state.name !== 'frontmatter' && 'text' in state && /^(?:---|\+\+\+|;;;|\{)(?:\n|$)/.test(state.text)
 
+/** What makes a task of an item that has it as its text, or before that. */
+const BOX = /^\[[ x]\](?=[ \t\n]|$)/i
+
 /** What an item holds besides empty lines. A task's box is text, on a line of its own where no other text follows it. */
 function blocksOf(item: AnyListItemState): readonly BlockState[] {
   const blocks = item.children.filter((child) => !isBlankParagraph(child))
-  if (item.name !== 'task-list-item') return blocks
-  const box = item.meta.checked ? '[x] ' : '[ ] '
   const [first, ...others] = blocks
+  if (item.name !== 'task-list-item') {
+    const hasBox = first?.name === 'paragraph' && BOX.test(first.text)
+    const isOnOwnLine = hasBox && first.text.length === 3 && others.length > 0
+    return hasBox && !isOnOwnLine ? [{ ...first, text: `\\${first.text}` }, ...others] : blocks
+  }
+  const box = item.meta.checked ? '[x] ' : '[ ] '
   return first?.name === 'paragraph'
     ? [{ ...first, text: box + trimBlankStart(first.text) }, ...others]
     : [{ name: 'paragraph', text: box }, ...blocks]
@@ -234,16 +243,27 @@ export class ExportMarkdown {
 
   private alert({ meta, children }: GithubAlertState, inside: Margin): Pieces {
     const marker = githubAlertMarker(meta)
-    const body = this.sequence(children, unindented(inside))
-    const first = children.find((child) => !isBlankParagraph(child))
+    const place = unindented(inside)
     // The empty line distinguishes it from a quote that holds nothing but the marker's text.
+    const first = children.find((child) => !isBlankParagraph(child))
     if (!first) return [inside.lines(`${marker}\n`)]
     const isSeparate =
       meta.blankLineAfterMarker ||
       (first.name !== 'paragraph' &&
         this.separator({ name: 'paragraph', text: marker }, first, { margin: inside, isTight: true }))
-    const above = isSeparate ? `${inside.lines(marker.trimEnd())}${inside.text}\n` : inside.lines(marker)
-    return writtenBehind(above, body)
+    if (isSeparate)
+      return writtenBehind(
+        `${inside.lines(marker.trimEnd())}${inside.text}\n`,
+        this.sequence(children, place),
+      )
+    if (first.name !== 'paragraph' || isReferenceDefinition(first.text))
+      return writtenBehind(inside.lines(marker), this.sequence(children, place))
+    // What stands right below the marker is read as a line of the same text.
+    const text = `${marker}\n${trimBlankStart(first.text)}`
+    return this.sequence(
+      children.map((child) => (child === first ? { ...first, text } : child)),
+      place,
+    )
   }
 
   private footnote({ meta, children }: FootnoteState, margin: Margin): Pieces {
@@ -310,7 +330,7 @@ export class ExportMarkdown {
     // Nearly all items of a long list hold one line, and one more item above gives all of them other numbers.
     const only = item?.name === 'list-item' && item.children.length === 1 ? item.children[0] : undefined
     if (only?.name === 'paragraph' && PLAIN_START.test(only.text) && !only.text.includes('\n'))
-      return [`${margin.text}${marker.text}${' '.repeat(marker.gapBefore(only))}${only.text}\n`]
+      return [`${margin.text}${marker.text}${' '.repeat(marker.gapBefore(only))}${asText(only.text)}\n`]
 
     const blocks = item ? blocksOf(item) : []
     const [first] = blocks

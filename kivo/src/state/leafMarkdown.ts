@@ -10,6 +10,7 @@ import type {
   ParagraphState,
   SetextHeadingState,
 } from './blockState'
+import { asText } from './textLines'
 
 /** The text without the blank lines below it. */
 function withoutBlankLines(text: string): string {
@@ -19,7 +20,7 @@ function withoutBlankLines(text: string): string {
 
 /** Blanks before the text would make code of it, or move the list item that it begins. A definition keeps its own. */
 export const paragraphToMarkdown = ({ text }: ParagraphState): string =>
-  withoutBlankLines(isReferenceDefinition(text) ? text : trimBlankStart(text))
+  isReferenceDefinition(text) ? withoutBlankLines(text) : asText(withoutBlankLines(trimBlankStart(text)))
 
 /**
  * A blank line would part the heading from its underline, and much indentation make code of it. Without any text, only the
@@ -28,7 +29,8 @@ export const paragraphToMarkdown = ({ text }: ParagraphState): string =>
 export function setextHeadingToMarkdown({ text, meta, syntax }: SetextHeadingState): string {
   const lines = text.split('\n').filter((line) => /[^ \t]/.test(line))
   if (lines.length === 0) return `${'#'.repeat(meta.level)} `
-  return [...lines, syntax.underline].join('\n').replace(/^(?: {4}| {0,3}\t)[ \t]*/, '')
+  const title = lines.join('\n').replace(/^(?: {4}| {0,3}\t)[ \t]*/, '')
+  return `${asText(title)}\n${syntax.underline}`
 }
 
 const SHORTEST_FENCE = 3

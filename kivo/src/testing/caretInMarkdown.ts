@@ -28,16 +28,19 @@ export function readWithCaret(markdown: string, sign: string, options: Partial<K
     }
     return text
   })
-  return ruleWithCaret(reader.generate(markdown.replaceAll(sign, '')), markdown, sign) ?? { records, points }
+  // A mark before a heading, or in a rule, would make text of it.
+  const plain = reader.generate(markdown.replaceAll(sign, ''))
+  return { records: textsOf(plain).join('\n') === textsOf(records).join('\n') ? plain : records, points }
 }
 
-/** A mark in a rule such as "---" would make text of it. */
-function ruleWithCaret(records: Records, markdown: string, sign: string): MarkedDocument | null {
-  const line = markdown.split('\n').find((text) => text.includes(sign)) ?? ''
-  const index = records.findIndex(
-    (state) => state.name === 'thematic-break' && state.text === line.replace(sign, ''),
-  )
-  return index < 0 ? null : { records, points: [{ path: [index, 'text'], offset: line.indexOf(sign) }] }
+/** All texts with their paths. */
+function textsOf(records: Records): string[] {
+  const texts: string[] = []
+  withTexts(records, (text, path) => {
+    texts.push(`${path.join()} ${text}`)
+    return text
+  })
+  return texts
 }
 
 /** The Markdown of a document with `sign` at the ends of its selection. */

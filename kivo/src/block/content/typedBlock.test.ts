@@ -32,7 +32,7 @@ test.each([
   ['12. ', 'order-list: 12.'],
   ['3) a', 'order-list: 3) a'],
   ['-', 'paragraph'],
-  ['- - -', 'bullet-list: -\n  - -'],
+  ['- - -', 'bullet-list: - \\- -'],
   ['---', 'thematic-break: ---'],
   ['_ _ _', 'thematic-break: _ _ _'],
   ['***-', 'paragraph'],

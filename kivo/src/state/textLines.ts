@@ -1,0 +1,34 @@
+import { isConflictMark } from '../utils/markdown/conflictMarks'
+import { lexBlock } from '../utils/markdown/lexBlock'
+
+/**
+ * What a line begins with, or consists of, that could be read as a block or as a part of one: the marks of headings, quotes,
+ * items, fences and formulas, and lines of nothing but marks.
+ */
+const MARK =
+  /^ {0,3}(?:(?:#{1,6}|[-+*]|\d{1,9}[.)])(?=[ \t]|$)|>|`{3}|~{3}|\${1,2}[ \t]*$|[-*_=|:][-*_=|: \t]*$)/m
+
+/** A line of text wherever it stands. */
+const PLAIN = 'x'
+
+/**
+ * The text as its lines are read as text. One that would begin a block, or make a heading or a table of the line above it,
+ * gets a backslash. The marks of a merge conflict stay as git wrote them: as a set, they are read as text.
+ */
+export function asText(text: string): string {
+  if (!MARK.test(text) || isText(text)) return text
+  const written: string[] = []
+  for (const line of text.split('\n')) {
+    const above = written.at(-1)
+    const context = above === undefined ? [] : [PLAIN, isConflictMark(above) ? PLAIN : above]
+    const isPlain = !MARK.test(line) || isConflictMark(line) || isText([...context, line].join('\n'))
+    written.push(isPlain ? line : line.replace(/^[ \t]*\d*/, '$&\\'))
+  }
+  return written.join('\n')
+}
+
+/** Whether a text is read as one paragraph, perhaps below the definitions of links. */
+const isText = (text: string): boolean =>
+  lexBlock(text, { frontMatter: false }).every(
+    ({ type }, index, { length }) => type === 'def' || (type === 'paragraph' && index === length - 1),
+  )
