@@ -1,11 +1,15 @@
 /** Painting more than this takes the browser many seconds. */
 const MOST_SHAPES = 1_000_000
 const LONGEST_SELECTOR = 1000
+/** Nobody draws with so many parts within one another. Further down the stack would end. */
+const MOST_LEVELS = 1000
 
 const TAG = /<(\/?)([^\s<>"'/=!?]+)((?:\s+[^\s=<>"'/]+\s*=\s*(?:"[^"<]*"|'[^'<]*'))*)\s*(\/?)>/y
 const REFERENCE = /#([^"')\s;]+)/g
 const ID = /\sid\s*=\s*(?:"([^"]*)"|'([^']*)')/
 const CLASS = /\sclass\s*=\s*(?:"([^"]*)"|'([^']*)')/
+/** Takes whatever follows, so that a text full of them is read once. */
+const ENTITY = /<!ENTITY\s[^"'>]*(?:"([^"]*)|'([^']*))?/gi
 /** What may stand between the tags, with its end. */
 const OTHER_PARTS = [
   ['<!--', '-->'],
@@ -25,7 +29,8 @@ interface Part {
  */
 export function isEndlessDrawing(markup: string): boolean {
   // Such texts can hold parts of the drawing themselves.
-  if (/<!ENTITY\s[^>]*["'](?:[^"'>]*[<&]|#|url)/i.test(markup)) return true
+  for (const [, doubleQuoted, quoted = ''] of markup.matchAll(ENTITY))
+    if (/[<&]|^(?:#|url)/i.test(doubleQuoted ?? quoted)) return true
   const parts = new Map<string, Part>()
   const styles = referencesInStyles(markup)
   const root: Part = { content: [], size: null }
@@ -60,21 +65,22 @@ export function isEndlessDrawing(markup: string): boolean {
 }
 
 /** A part that is drawn within itself is drawn no second time there. */
-function sizeOf(part: Part, parts: ReadonlyMap<string, Part>): number {
+function sizeOf(part: Part, parts: ReadonlyMap<string, Part>, level = 0): number {
   if (part.size !== null) return part.size
+  if (level > MOST_LEVELS) return Number.POSITIVE_INFINITY
   part.size = 0
   let size = 1
   for (const inner of part.content) {
     const drawn = typeof inner === 'string' ? parts.get(inner) : inner
-    if (drawn) size += sizeOf(drawn, parts)
+    if (drawn) size += sizeOf(drawn, parts, level + 1)
   }
   part.size = size
   return size
 }
 
 /** What the rules of its style sheets draw, by the names, classes and ids in their selectors. */
-function referencesInStyles(markup: string): Map<string, string[]> {
-  const styles = new Map<string, string[]>()
+function referencesInStyles(markup: string): ReadonlyMap<string, Part> {
+  const styles = new Map<string, Part>()
   const start = markup.search(/<style[\s>]/i)
   const end = markup.lastIndexOf('</style')
   if (start < 0) return styles
@@ -84,7 +90,11 @@ function referencesInStyles(markup: string): Map<string, string[]> {
     const selector = rule.slice(Math.max(0, opening - LONGEST_SELECTOR), opening)
     const references = Array.from(rule.slice(opening).matchAll(REFERENCE), ([, id = '']) => id)
     const words = /[*[:]/.test(selector) ? ['*'] : (selector.match(/[\w-]+/g) ?? [])
-    for (const word of words) styles.set(word, [...(styles.get(word) ?? []), ...references])
+    for (const word of words) {
+      const drawn = styles.get(word) ?? { content: [], size: null }
+      for (const reference of references) drawn.content.push(reference)
+      styles.set(word, drawn)
+    }
   }
   return styles
 }

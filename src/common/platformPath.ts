@@ -128,8 +128,10 @@ export function createPlatformPath(isWindows: boolean, currentFolder = ''): Plat
   /** Everything before the last segment, as it is written. */
   const folderOf = (path: string) => {
     const { length } = readRoot(path)
-    const rest = path.slice(length).replace(isWindows ? /[^\\/]*[\\/]*$/ : /[^/]*\/*$/, '')
-    return path.slice(0, length) + rest.replace(isWindows ? /[\\/]+$/ : /\/+$/, '')
+    const separatorsAtEnd = isWindows ? /(?<![\\/])[\\/]+$/ : /(?<!\/)\/+$/
+    const nameAtEnd = isWindows ? /(?<![^\\/])[^\\/]+$/ : /(?<![^/])[^/]+$/
+    const rest = path.slice(length).replace(separatorsAtEnd, '').replace(nameAtEnd, '')
+    return path.slice(0, length) + rest.replace(separatorsAtEnd, '')
   }
 
   return {

@@ -41,7 +41,7 @@ function markSoftBreaks(root: HTMLElement): void {
   const texts: Text[] = []
   const walker = page.createTreeWalker(root, NodeFilter.SHOW_TEXT)
   for (let text = walker.nextNode(); text instanceof Text; text = walker.nextNode())
-    if (/\S\s*\n\s*\S/.test(text.data) && !text.parentElement?.closest('pre, code')) texts.push(text)
+    if (/\S[^\S\n]*\n\s*\S/.test(text.data) && !text.parentElement?.closest('pre, code')) texts.push(text)
   for (const text of texts) {
     const lines = text.data.split(/(?<=\S)[^\S\n]*\n\s*(?=\S)/)
     const mark = page.createElement('span')
@@ -92,7 +92,7 @@ function addRules(service: TurndownService): void {
       const marker = `${numberOf(item) ?? bulletListMarker} `
       const text = content
         .replace(/^\n+/, '')
-        .replace(/\n+$/, '\n')
+        .replace(/(?<!\n)\n+$/, '\n')
         .replace(/^(\[[ x]\])\s+/i, '$1 ')
         .replace(/\n(?!$)/g, `\n${' '.repeat(marker.length)}`)
       if (!item.nextElementSibling) return marker + text
@@ -121,7 +121,7 @@ function addRules(service: TurndownService): void {
   })
 }
 
-const inOneLine = (content: string): string => content.trim().replace(/\s*\n\s*/g, ' ')
+const inOneLine = (content: string): string => content.trim().replace(/(?<!\s)[^\S\n]*\n\s*/g, ' ')
 
 /** The numbers of the items that have been written. */
 const numbers = new WeakMap<Element, number>()

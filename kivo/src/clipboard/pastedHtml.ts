@@ -58,7 +58,7 @@ function restoreCode(element: HTMLElement): void {
     element.closest('pre, table')
   )
     return
-  const text = linesOf(element).replace(/\n+$/, '')
+  const text = linesOf(element).replace(/(?<!\n)\n+$/, '')
   if (!text.trim().includes('\n')) return
   const code = element.ownerDocument.createElement('pre')
   code.textContent = text.replaceAll('\u00a0', ' ')
@@ -71,7 +71,10 @@ function linesOf(element: Element): string {
     if (!(node instanceof Element)) text += node instanceof Text ? node.data : ''
     else if (node.localName === 'br') text += '\n'
     else if (!node.matches('div, p')) text += linesOf(node)
-    else text = `${text.replace(/[^\n]$/, '$&\n')}${linesOf(node).replace(/\n$/, '')}\n`
+    else {
+      if (text && !text.endsWith('\n')) text += '\n'
+      text += `${linesOf(node).replace(/\n$/, '')}\n`
+    }
   }
   return text
 }
@@ -79,13 +82,14 @@ function linesOf(element: Element): string {
 /** Line feeds in HTML are mostly source formatting. Only those that the plain text has too were visible. */
 function joinWrappedLines(body: Element, text: string): void {
   const seen = new Set<string>()
-  for (const [, before, after] of text.matchAll(/(\S+)[^\S\n]*\n\s*(?=(\S+))/g))
+  for (const [, before, after] of text.matchAll(/(?<!\S)(\S+)[^\S\n]*\n\s*(?=(\S+))/g))
     seen.add(`${before}\n${after}`)
   const texts = body.ownerDocument.createTreeWalker(body, NodeFilter.SHOW_TEXT)
   for (let node = texts.nextNode(); node instanceof Text; node = texts.nextNode()) {
     if (!node.data.includes('\n') || node.parentElement?.closest('pre, code')) continue
-    node.data = node.data.replace(/(\S*)\s*\n\s*(?=(\S*))/g, (gap, before: string, after: string) =>
-      seen.has(`${before}\n${after}`) ? gap : `${before} `,
+    node.data = node.data.replace(
+      /(?:^|(?<!\S)(?=\S))(\S*)[^\S\n]*\n\s*(?=(\S*))/g,
+      (gap, before: string, after: string) => (seen.has(`${before}\n${after}`) ? gap : `${before} `),
     )
   }
 }

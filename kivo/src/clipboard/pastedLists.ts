@@ -14,7 +14,9 @@ export function restoreLists(body: Element, isFromOffice: boolean): void {
 
 /** Office programs write an item as a paragraph, with its level in the style and its mark in the text. */
 function restoreItem(paragraph: Element, restored: Set<Element>): void {
-  const level = Number(/mso-list:[^;]*\blevel(\d)/.exec(paragraph.getAttribute('style') ?? '')?.[1])
+  const level = Number(
+    /mso-list:(?:(?!mso-list:)[^;])*\blevel(\d)/.exec(paragraph.getAttribute('style') ?? '')?.[1],
+  )
   const mark = paragraph.querySelector('[style*="mso-list:Ignore"]')
   if (!level || !mark) return
   const number = /^\(?([\da-z]+)[.)]/i.exec(mark.textContent.trim())?.[1]

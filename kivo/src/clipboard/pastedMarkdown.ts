@@ -71,7 +71,7 @@ export function pastedMarkdown(data: PasteData, { bulletListMarker }: KivoOption
 /** Browsers write the blanks at the ends of a copied text as non-breaking ones, and the conversion drops some. */
 function withBlanksOf(text: string, markdown: string): string {
   if (!text.trim() || markdown.includes('\n')) return markdown
-  const [[before], [after]] = [/^[ \t]*/.exec(text) ?? [''], /[ \t]*$/.exec(text) ?? ['']]
+  const [[before], [after]] = [/^[ \t]*/.exec(text) ?? [''], /(?<![ \t])[ \t]*$/.exec(text) ?? ['']]
   return before + markdown.trim() + after
 }
 

@@ -49,7 +49,7 @@ function wrapperState(name: WrapperName, states: readonly BlockState[], options:
     case 'code-block':
       return {
         ...emptyStates[name],
-        text: new ExportMarkdown(options).generate(states).replace(/\n+$/, ''),
+        text: new ExportMarkdown(options).generate(states).replace(/(?<!\n)\n+$/, ''),
       }
     case 'block-quote':
       return { name, children: states.map(nested) }

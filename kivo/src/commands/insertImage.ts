@@ -7,7 +7,7 @@ import { isFormattable } from './format'
 const WEB_ADDRESS = /^https?:\/\/[^/]+\/./i
 
 /** What stands before the extension. */
-const FILE_NAME = /([^./\\]+)\.[a-z]+$/i
+const FILE_NAME = /(?<![^./\\])([^./\\]+)\.[a-z]+$/i
 
 /** Puts an image in the place of the selected text, which describes it, and selects the description. */
 export function insertImage(kivo: Engine, { src = '', alt = '' }: { src?: string; alt?: string }): void {

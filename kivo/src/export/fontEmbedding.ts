@@ -51,14 +51,14 @@ const FONTS: Readonly<Record<string, string>> = {
 }
 
 /** The style sheet with the fonts in it that it names, so that a page needs no files beside it. */
-export const embedExportFonts = (css: string): string => css.replace(/@font-face\s*\{[^}]*\}/g, embedFont)
+export const embedExportFonts = (css: string): string => css.replace(/@font-face\s*\{[^{}]*\}/g, embedFont)
 
 function embedFont(face: string): string {
   const family = descriptor(face, 'font-family', '')
   const weight = descriptor(face, 'font-weight', 'normal').toLowerCase().replace('400', 'normal')
   const style = descriptor(face, 'font-style', 'normal').toLowerCase()
   const data = FONTS[`${family}|${weight}|${style}`]
-  return data ? face.replace(/src:[^;]*;/, () => `src: url(${data}) format("woff2");`) : face
+  return data ? face.replace(/src:(?:(?!src:)[^;])*;/, () => `src: url(${data}) format("woff2");`) : face
 }
 
 function descriptor(face: string, name: string, fallback: string): string {

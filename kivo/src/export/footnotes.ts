@@ -2,7 +2,7 @@ const DEFINITION = /<div class="footnote-block" data-identifier="([^"]*)">/g
 const REFERENCE = /<span class="footnote-ref" data-identifier="([^"]*)"><\/span>/g
 
 /** Comments, and tags with their attributes: what looks like a tag inside of them is none. */
-const MARKUP = /<!--[\s\S]*?-->|<(\/?)([a-z][^\s/>]*)(?:"[^"]*"|'[^']*'|[^'"<>])*>/gi
+const MARKUP = /<!--[\s\S]*?-->|<(\/?)([a-z][^\s/<>'"]*)(?![^\s/<>'"])(?:"[^"]*"|'[^']*'|[^'"<>])*>/gi
 
 /**
  * Numbers the footnotes of an exported document in the order in which the text refers to them, and gathers them at its

@@ -146,7 +146,7 @@ const styleElement = (css: string): string => `<style>${css.replaceAll('</', '<\
 
 /** Code is coloured only in languages that are there. */
 async function loadLanguages(markdown: string): Promise<void> {
-  const fences = markdown.matchAll(/(?:`{3,}|~{3,})[ \t]*([^\s`~]+)/g)
+  const fences = markdown.matchAll(/(?<![`~])[`~]{3,}[ \t]*([^\s`~]+)/g)
   const languages = new Set(Array.from(fences, ([, language = '']) => language))
   const loads = await Promise.allSettled([...languages].map((language) => loadLanguage(language)))
   for (const load of loads)

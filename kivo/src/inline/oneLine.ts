@@ -19,6 +19,6 @@ export function onOneLine(text: string, joint: string): string {
 
 /** A line that no other follows any more, without the backslash that made its end a line break. */
 export function withoutBreakMark(line: string): string {
-  const backslashes = /\\*$/.exec(line)?.[0].length ?? 0
+  const backslashes = /(?<!\\)\\*$/.exec(line)?.[0].length ?? 0
   return backslashes % 2 === 1 ? line.slice(0, -1) : line
 }

@@ -71,7 +71,7 @@ function isClosedUpTo(tokens: readonly InlineToken[], index: number): boolean {
 /** Whether the change makes words of other words. Names, addresses and the like consist of ASCII characters. */
 function isPlain({ before, text, range: { start, end }, end: newEnd }: Change): boolean {
   const [head, tail] = [text.slice(0, start), text.slice(newEnd)]
-  const [wordStart = ''] = /[!-~]*$/.exec(head.slice(-LONGEST_WORD)) ?? []
+  const [wordStart = ''] = /(?<![!-~])[!-~]*$/.exec(head.slice(-LONGEST_WORD)) ?? []
   const [wordEnd = ''] = WORD.exec(tail.slice(0, LONGEST_WORD)) ?? []
   const [removed, added] = [before.slice(start, end), text.slice(start, newEnd)]
   return (

@@ -31,7 +31,7 @@ const REACH = 3
 const OPENING_MARKS = /^(?:\s|>|\||(?:[-+*]|\(?[\da-z]{1,9}[.)]|\[[ x]\]|\[\^[^\]]*\]:)(?=\s))*/i
 
 /** What closes a line behind its text. */
-const CLOSING_MARKS = /[\s|]*$/
+const CLOSING_MARKS = /(?<![\s|])[\s|]*$/
 
 /**
  * The place in the records for one in the Markdown that they are read from. Where no text stands, as on a blank line or in

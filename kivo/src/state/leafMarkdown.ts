@@ -37,8 +37,8 @@ const SHORTEST_FENCE = 3
 
 /** Lines that would close a fence of their length. How far a tab indents them depends on where the code stands. */
 const CLOSING_LINES = {
-  '`': /^(?: {0,3}|[ \t]*\t[ \t]*)`{3,}[ \t]*$/gm,
-  '~': /^(?: {0,3}|[ \t]*\t[ \t]*)~{3,}[ \t]*$/gm,
+  '`': /^(?: {0,3}| *\t[ \t]*)`{3,}[ \t]*$/gm,
+  '~': /^(?: {0,3}| *\t[ \t]*)~{3,}[ \t]*$/gm,
 } as const
 
 /** A fence that no line of `text` closes. */

@@ -113,7 +113,7 @@ export class MarkdownToState {
 
   private codeState(token: CodeToken): CodeBlockState | DiagramState {
     const text = this.options.trimUnnecessaryCodeBlockEmptyLines
-      ? token.text.replace(/^\n+|\n+$/g, '')
+      ? token.text.replace(/^\n+|(?<!\n)\n+$/g, '')
       : token.text
     if (token.codeBlockStyle === 'indented')
       return { name: 'code-block', text, meta: { type: 'indented', lang: '' } }

@@ -16,7 +16,7 @@ const ALIGNMENT_MARKS: Readonly<Record<CellAlignment, readonly [string, string]>
 
 /** A pipe that nothing escapes would end the cell, and a line feed the row. */
 export const cellText = ({ text }: Pick<TableCellState, 'text'>) =>
-  onOneLine(trimBlanks(text), BREAK_TAG).replace(/(\\*)\|/g, (pipe, escapes: string) =>
+  onOneLine(trimBlanks(text), BREAK_TAG).replace(/(?<!\\)(\\*)\|/g, (pipe, escapes: string) =>
     escapes.length % 2 ? pipe : `${escapes}\\|`,
   )
 

@@ -10,7 +10,7 @@ export function installedRelease(program: string | null): string {
       stdio: ['ignore', 'pipe', 'ignore'],
       timeout: 5000,
     })
-    return /\d+(?:\.\d+)+/.exec(output)?.[0] ?? ''
+    return /(?<!\d)\d+(?:\.\d+)+/.exec(output)?.[0] ?? ''
   } catch {
     return ''
   }

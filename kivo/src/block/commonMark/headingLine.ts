@@ -9,7 +9,7 @@ interface SplitHeading {
 }
 
 const OPENING = /^ {0,3}#{1,6}(?:\s+|$)/
-const CLOSING = /(?:^|[ \t]+)#+$/
+const CLOSING = /(?:^|(?<![ \t])[ \t]+)#+$/
 
 /** The length of the "#" run with the blanks on both sides; 0 for a text that is no heading line. */
 export const atxHeadingPrefixLength = (line: string): number => OPENING.exec(line)?.[0].length ?? 0

@@ -197,7 +197,7 @@ function effectOf(typed: TypedCharacter, before: TextBefore, options: PairOption
 
 /** Whether a word goes on at `place`, also behind the marks of its format: "**Eva**'s". */
 function isInWord(text: string, place: number): boolean {
-  const word = text.slice(Math.max(0, place - 20), place).replace(/[*_~`$]+$/, '')
+  const word = text.slice(Math.max(0, place - 20), place).replace(/(?<![*_~`$])[*_~`$]+$/, '')
   return /[)\]]$/.test(word) || isWordCharacter(codePointBefore(word, word.length))
 }
 

@@ -66,7 +66,7 @@ function heightAtWidth(
 const isAloneOnFirstLine = (text: string, { start, end }: SourceRange): boolean =>
   !text.slice(0, start).trim() && /^[ \t]*\n/.test(text.slice(end))
 
-const ATTRIBUTE = /(\s*)([^\s"'=<>/`]+)(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'=<>`]+))?/g
+const ATTRIBUTE = /((?<!\s)\s*)([^\s"'=<>/`]+)(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'=<>`]+))?/g
 
 /** Sets attributes of a tag, and takes away those without a value; all others stay as they are written. */
 export function withAttributes(
@@ -88,7 +88,8 @@ export function withAttributes(
   })
   const added = [...written.values()].map((attribute) => attribute && ` ${attribute}`).join('')
   return (
-    opening + (added ? present.replace(/\s*(\/?)>$/, (_, slash) => `${added}${slash && ' /'}>`) : present)
+    opening +
+    (added ? present.replace(/(?<!\s)\s*(\/?)>$/, (_, slash) => `${added}${slash && ' /'}>`) : present)
   )
 }
 

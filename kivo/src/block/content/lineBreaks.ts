@@ -58,6 +58,6 @@ export function dropSoftBreak(content: Format): boolean {
 
 /** A line without the blanks, or the single backslash, that would keep its end as a line break. */
 function withoutHardBreak(line: string): string {
-  const trimmed = line.replace(/[ \t]+$/, '')
+  const trimmed = line.replace(/(?<![ \t])[ \t]+$/, '')
   return trimmed === line ? withoutBreakMark(line) : trimmed
 }

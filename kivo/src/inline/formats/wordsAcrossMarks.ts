@@ -85,7 +85,7 @@ function startOfWord(seen: string, caret: number): number {
   while (/[^\S\n]|\u2060/.test(seen.charAt(end - 1))) end -= 1
   if (end === 0) return caret
   const head = seen.slice(0, end)
-  const run = /(?:\n|(?:[^\P{P}_]\u2060*)+)$/u.exec(head)
+  const run = /(?:\n|(?=[^\P{P}_])(?<![^\P{P}_]\u2060*)(?:[^\P{P}_]\u2060*)+)$/u.exec(head)
   return run?.index ?? WORDS.segment(seen).containing(head.length - 1)?.index ?? caret
 }
 

@@ -13,7 +13,7 @@ function trackHtmlParents(html: string, parents: string[]): void {
 }
 
 /** Marker lines with an empty one below them, both quoted. */
-const SEPARATE_MARKER = /^(?: {0,3}>[ \t]*\n)*.*\[.*\n {0,3}>[ \t]*(?:\n|$)/
+const SEPARATE_MARKER = /^(?: {0,3}>[ \t]*\n)*[^[\r\n]*\[.*\n {0,3}>[ \t]*(?:\n|$)/
 
 /**
  * Turns the quotes of a document that begin with a marker into alerts. Quotes inside other blocks or HTML stay. `parents`

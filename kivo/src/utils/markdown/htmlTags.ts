@@ -1,6 +1,6 @@
 import { VOID_HTML_TAGS } from '../../config/htmlTags'
 
-const HTML_TAG = /<!--[\s\S]*?(?:-->|$)|<(\/?)([a-z][\w:-]*)((?:[^"'<>]|"[^"]*"|'[^']*')*)>/gi
+const HTML_TAG = /<!--[\s\S]*?(?:-->|$)|<(\/?)([a-z][\w:-]*)(?![\w:-])((?:[^"'<>]|"[^"]*"|'[^']*')*)>/gi
 
 interface PairedTag {
   /** The element's, in lower case. */

@@ -3,7 +3,7 @@ import { isBlank, trimBlanks } from './blanks'
 import type { TableCellToken } from './tokens'
 
 /** With a limit on its columns, for which the pattern needs room. */
-const DELIMITER_ROW = /^(?:\|[ \t]*)?:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*){0,9999}\|?[ \t]*$/
+const DELIMITER_ROW = /^(?:\|[ \t]*)?:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*){0,9999}(?:\|[ \t]*)?$/
 
 /** What stands between the pipes of a row. A pipe behind a backslash is text, one at either end of the row holds no cell. */
 function cellsIn(row: string): string[] {

@@ -39,5 +39,5 @@ export function buildPlantumlUrl(
 }
 
 function trimAddress(address: string): string {
-  return address.trim().replace(/\/+$/, '')
+  return address.trim().replace(/(?<!\/)\/+$/, '')
 }

@@ -30,7 +30,8 @@ export async function fetchLinkHtml(address: string, fetch: Fetch): Promise<stri
 /** The server's header wins over the page's own declaration. */
 function decodeHtml(bytes: Buffer, contentType: string): string {
   const start = bytes.toString('latin1', 0, DECLARATION_BYTES)
-  const declared = charsetIn(contentType) ?? charsetIn(start.match(/<meta\b[^>]*charset[^>]*>/i)?.[0] ?? '')
+  const own = start.match(/<meta\b[^<>]*>/gi)?.find((tag) => /charset/i.test(tag))
+  const declared = charsetIn(contentType) ?? charsetIn(own ?? '')
   return decoderFor(declared ?? 'utf-8').decode(bytes)
 }
 

@@ -9,7 +9,7 @@ const TEX_COMMANDS =
   'input include openin openout read write filecontents special pdf directlua latelua ' +
   'csname catcode makeatletter scantokens explsyntaxon'
 const TEX_WITH_FILES = new RegExp(
-  String.raw`\\(?:begin\s*\{)?[a-z@]*(?:${TEX_COMMANDS.replaceAll(' ', '|')})|\\begin(?!\s*\{[a-z]+\*?\})|\^\^|^\s*#`,
+  String.raw`\\(?:begin\s*\{)?[a-z@]*(?:${TEX_COMMANDS.replaceAll(' ', '|')})|\\begin(?!\s*\{[a-z]+\*?\})|\^\^|^[^\S\r\n\u2028\u2029]*#`,
   'im',
 )
 /** Lines that mean something in the code of Org too, unless a comma stands before them. */

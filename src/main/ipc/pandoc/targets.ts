@@ -79,10 +79,10 @@ function finishedWord(text: string, isRightToLeft: boolean): string {
     .replaceAll(`<w:rStyle w:val="${MARK}" />`, '<w:highlight w:val="yellow" />')
     // A tab is an element there.
     .replace(
-      /(<w:t [^>]*>)([^<]+)/g,
+      /(<w:t [^<>]*>)([^<]+)/g,
       (_, tag: string, words: string) => tag + words.replace(/\t|&#9;/g, `</w:t><w:tab />${tag}`),
     )
-  return isRightToLeft ? marked.replace(/<w:tblStyle [^>]*>/g, '$&<w:bidiVisual />') : marked
+  return isRightToLeft ? marked.replace(/<w:tblStyle [^<>]*>/g, '$&<w:bidiVisual />') : marked
 }
 
 /** Pages set the direction of all that has none of its own, but not the side where lines begin. */
@@ -93,8 +93,8 @@ const turnedStyles = (text: string): string =>
       /<style:default-style style:family="paragraph">\s*<style:paragraph-properties /,
       '$&fo:text-align="right" ',
     )
-    .replace(/(?<=<style:page-layout-properties [^>]*style:writing-mode=")[^"]*/g, 'rl-tb')
+    .replace(/(?<=<style:page-layout-properties [^<>]*style:writing-mode=")[^"]*/g, 'rl-tb')
     .replace(
-      /<style:style [^>]*style:name="Preformatted_20_Text"[^>]*>\s*<style:paragraph-properties /,
+      /<style:style [^<>]*style:name="Preformatted_20_Text"[^<>]*>\s*<style:paragraph-properties /,
       '$&style:writing-mode="lr-tb" fo:text-align="left" ',
     )

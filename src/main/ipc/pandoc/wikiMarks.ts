@@ -95,7 +95,9 @@ function withEdges(
 
 /** Org has two marks for code. Pandoc uses one, also around code that holds it. */
 const withFreeMark = (element: Element): Element =>
-  element.t === 'Code' && /^[^~|]*=[^~|]*$/.test(element.c[1]) ? raw('org', `~${element.c[1]}~`) : element
+  element.t === 'Code' && element.c[1].includes('=') && !/[~|]/.test(element.c[1])
+    ? raw('org', `~${element.c[1]}~`)
+    : element
 
 /** A row there ends with its line, and a cell at every bar, also in code. */
 function inOrgTable(element: Element): Element | readonly Element[] {

@@ -18,7 +18,7 @@ export function parsePicgoOutput(output: string): string | null {
 export const withoutColors = (output: string): string => output.replace(/\x1b\[[\d;]*m/g, '')
 
 function addressAfterSuccess(line: string): string | null {
-  return line.match(/(?:success|succeeded|uploaded)\s*:?\s*(https?:\/\/\S+)/i)?.[1] ?? null
+  return line.match(/(?:success|succeeded|uploaded)(?:\s*:)?\s*(https?:\/\/\S+)/i)?.[1] ?? null
 }
 
 function addressInJson(line: string): string | null {

@@ -32,7 +32,7 @@ export interface SequenceDiagram {
 
 const NAME = String.raw`("[^"]+"|[^\s"#:,>-](?:[^":,>-]*[^\s":,>-])?)`
 const TITLE = /^title\s*:\s*(.*)$/i
-const PARTICIPANT = /^participant\s+(.+?)(?:\s+as\s+(\S+))?$/i
+const PARTICIPANT = /^participant\s+(\S.*?)(?:(?<!\s)\s+as\s+(\S+))?$/i
 const NOTE = new RegExp(
   String.raw`^note\s+(left\s+of|right\s+of|over)\s+${NAME}(?:\s*,\s*${NAME})?\s*:\s*(.*)$`,
   'i',

@@ -2,9 +2,13 @@ import type { SourcePosition, SourceSelection } from '#common/applicationState/r
 
 type GetLine = (line: number) => string | undefined
 
-const TABLE_ROW = /\|[^|]+\|.+\|\s*$/
 const LIST_MARKER = /^\s*[*+-]\s(?=.)/
 const DELIMITER_ROW = /^\s*\|\s*:?-+:?\s*\|[:\-\s|]*\|\s*$/
+
+const isTableRow = (line: string): boolean => {
+  const row = line.trimEnd()
+  return row.endsWith('|') && /\|[^|]+\|./.test(row.slice(0, -1))
+}
 
 const isUsable = (text: string | undefined): text is string => text !== undefined && /\S/.test(text)
 
@@ -49,7 +53,7 @@ export function adjustCursor(
   }
 
   let adjusted = cursor
-  if (TABLE_ROW.test(line)) {
+  if (isTableRow(line)) {
     if (DELIMITER_ROW.test(line)) {
       if (isUsable(nextline)) adjusted = { line: cursor.line + 1, ch: nextline.indexOf('|') + 1 }
     } else if (cursor.ch <= line.indexOf('|')) {

@@ -165,7 +165,7 @@ function inlineComputedStyles(live: SVGElement, copy: SVGElement): void {
     // A shape that others use takes its colours from them.
     if (original.matches('defs > :not(marker)')) continue
     const computed = getComputedStyle(original)
-    const own = original.getAttribute('style')?.replace(/;?\s*$/, '')
+    const own = original.getAttribute('style')?.trimEnd().replace(/;$/, '')
     const declarations = INLINED_PROPERTIES.map((name) => {
       const value = computed.getPropertyValue(name)
       return value && `${name}:${value}`

@@ -1,0 +1,46 @@
+/** What Markdown, HTML, TeX and the other formats give a meaning to, and a letter, a digit and the blanks. */
+const CHARACTERS = [...' \t\n\r\u00a0aA0-_=+*~`^$#%&@!?.,:;|\\/<>()[]{}"\'']
+const IN_PAIRS = [...' \n\ta0-*`|\\<>[("&']
+
+/** Single characters and pairs of them: what breaks a reader stands in runs, of a damaged file or of one made for it. */
+const RUNS = [
+  ...CHARACTERS,
+  ...IN_PAIRS.flatMap((first) =>
+    IN_PAIRS.filter((second) => second !== first).map((second) => first + second),
+  ),
+]
+
+const LONG = 32_000
+const TIMES = 8
+/** In milliseconds. What takes less on the long text does not grow with the square. */
+const QUICK = 60
+/** A cost that grows with the length is 8 times as high, one that grows with its square 64 times. */
+const MOST_GROWTH = 24
+const ATTEMPTS = 3
+
+/**
+ * The runs on which `work` costs more and more for each character. Both lengths are measured in one go, and more than once,
+ * so that a busy machine makes no difference.
+ */
+export async function findGrowth(
+  work: (text: string) => unknown,
+  runs: readonly string[] = RUNS,
+): Promise<readonly string[]> {
+  const cost = async (run: string, length: number) => {
+    const text = run.repeat(length / run.length)
+    const start = performance.now()
+    await work(text)
+    return performance.now() - start
+  }
+  const found: string[] = []
+  for (const run of runs) {
+    let growth = Number.POSITIVE_INFINITY
+    for (let attempt = 0; attempt < ATTEMPTS && growth > MOST_GROWTH; attempt++) {
+      const long = await cost(run, LONG)
+      if (long < QUICK) growth = 0
+      else growth = Math.min(growth, long / (await cost(run, LONG / TIMES)))
+    }
+    if (growth > MOST_GROWTH) found.push(run)
+  }
+  return found
+}
