@@ -24,7 +24,8 @@ export const useListenForMainStore = defineStore('listenForMain', () => {
   const layout = useLayoutStore()
   const history = new FieldHistory()
   const ignore = () => {}
-  const fieldActions: Partial<Record<EditAction, (field: TextField) => void>> = {
+  /** What an action does in a text field; null for one that does the same wherever the user types. */
+  const fieldActions: Record<EditAction, ((field: TextField) => void) | null> = {
     undo: (field) => history.undo(field),
     redo: (field) => history.redo(field),
     selectAll: (field) => field.select(),
@@ -32,6 +33,13 @@ export const useListenForMainStore = defineStore('listenForMain', () => {
     duplicate: ignore,
     createParagraph: ignore,
     deleteParagraph: ignore,
+    copyAsRich: null,
+    copyAsHtml: null,
+    find: null,
+    findNext: null,
+    findPrev: null,
+    replace: null,
+    findInFolder: null,
   }
   let stopEditing = () => {}
 
