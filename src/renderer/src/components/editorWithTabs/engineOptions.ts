@@ -27,7 +27,7 @@ const PLAIN = [
   'hideLinkPopup',
   'autoCheck',
   'codeFontSize',
-] as const
+] as const satisfies readonly (keyof KivoOptions)[]
 
 /** The same, but the document has to be drawn anew. */
 const DRAWN = [
@@ -48,7 +48,7 @@ const DRAWN = [
   'inlineDiff',
   'githubAlerts',
   'multilineBlockquote',
-] as const
+] as const satisfies readonly (keyof KivoOptions)[]
 
 type Preferences = ReturnType<typeof usePreferencesStore>
 
