@@ -30,6 +30,8 @@ describe('pasted text', () => {
     ['a word with its blank', { html: '<b>x</b><span>&nbsp;</span>', text: 'x ' }, 'a |b', 'a **x** |b'],
     ['a word with the blank before', { html: '<span>&nbsp;</span>x', text: ' x' }, 'a| b', 'a x| b'],
     ['a word of code into a line', { html: '<pre>x y</pre>', text: 'x y' }, 'a |b', 'a `x y`|b'],
+    ['an item into a line', { html: '<ul><li>x <b>y</b></li></ul>', text: 'x y' }, 'a |b', 'a x **y**|b'],
+    ['items into a line', { html: '<ul><li>x<li>y</ul>', text: 'x\ny' }, 'a|b', 'a\n\n- x\n- y|b'],
     ['HTML over a list', { html: '<ol><li>x<li>y</ol>', text: 'x\ny' }, '- |a\n- b|', '1. x\n2. y|'],
     [
       'code from an editor',

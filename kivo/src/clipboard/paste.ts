@@ -117,8 +117,8 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
   const around = { head: block.text.slice(block.firstPlace, start), tail: block.text.slice(end) }
   const read = withEdges(markdown, around, (source) => pastedBlocks(source, data, options))
   const isInLine = around.head !== '' || around.tail !== '' || block instanceof TableCellContent
-  const code = data.html && isInLine ? asInlineCode(read) : null
-  const blocks = code ? [paragraph(code)] : read
+  const words = data.html && isInLine ? asWords(read) : null
+  const blocks = words ? [paragraph(words)] : read
   const [first] = blocks
   if (!(block instanceof TableCellContent)) {
     const fitted = withWholeFormats(range, blocks)
@@ -130,15 +130,20 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
   } else if (blocks.length === 1 && first?.name === 'table') {
     pasteCells(block, first)
   } else {
-    insertText(range, code ?? markdown.replace(/^\s*\n|(?<=(?:^|\S)[^\S\n]*)\n\s*$/g, ''))
+    insertText(range, words ?? markdown.replace(/^\s*\n|(?<=(?:^|\S)[^\S\n]*)\n\s*$/g, ''))
   }
 }
 
-/** A word that is copied out of code comes as a block of code, which would tear a line apart. */
-function asInlineCode([code, ...others]: Records): string | null {
-  const isWord =
-    code?.name === 'code-block' && others.length === 0 && /^[^`\n]*[^`\s][^`\n]*$/.test(code.text)
-  return isWord ? `\`${code.text.trim()}\`` : null
+/** A word that is copied out of code or of a list comes as a block, which would tear a line apart. */
+function asWords([block, ...others]: Records): string | null {
+  if (!block || others.length > 0) return null
+  if (block.name === 'code-block')
+    return /^[^`\n]*[^`\s][^`\n]*$/.test(block.text) ? `\`${block.text.trim()}\`` : null
+  const [item, ...moreItems] =
+    block.name === 'bullet-list' || block.name === 'order-list' ? block.children : []
+  const [text, ...moreBlocks] = item?.children ?? []
+  const isLine = text?.name === 'paragraph' && moreItems.length + moreBlocks.length === 0
+  return isLine ? text.text : null
 }
 
 /** A text and the blocks that are pasted into it, such that every part of the text has the marks that it needs. */

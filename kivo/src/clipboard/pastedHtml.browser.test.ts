@@ -48,6 +48,19 @@ aria-level="2"><p><span>two</span></p></li></ul></ul></b><br class="Apple-interc
       '- one\n  - two\n- three',
     ],
     [
+      'lists that end at every level',
+      `<html><head><meta name="generator" content="LibreOffice 7.4 (Linux)"/></head><body><ul><li><p>one</p></ul>
+<ul>
+	<ul>
+		<li><p>two</p>
+	</ul>
+</ul>
+<ul><ul><ul><li><p>three</p></ul></ul></ul>
+<ul><li><p>four</p></ul><ol><li><p>five</p></ol><ul><ul><li><p>six</p></ul></ul></body></html>`,
+      '',
+      '- one\n  - two\n    - three\n- four\n\n1. five\n   - six',
+    ],
+    [
       'a spreadsheet',
       `<html><body link=blue><table border=0 width=192 style='border-collapse:collapse'><!--StartFragment--><col width=64 span=3>
 <tr height=20><td colspan=2 class=xl65>Sales</td><td align=right>Sum</td></tr>

@@ -2,6 +2,7 @@
 export function restoreLists(body: Element, isFromOffice: boolean): void {
   const restored = new Set<Element>()
   for (const paragraph of body.querySelectorAll('p[style*="mso-list:"]')) restoreItem(paragraph, restored)
+  for (const list of body.querySelectorAll('ul, ol')) joinParts(list, isFromOffice)
   for (const list of body.querySelectorAll('ul > ul, ul > ol, ol > ul, ol > ol')) {
     const owner = list.previousElementSibling
     if (owner?.localName === 'li') owner.append(list)
@@ -10,6 +11,19 @@ export function restoreLists(body: Element, isFromOffice: boolean): void {
   const texts = isFromOffice ? 'li > p' : ':is(li[aria-level] > p, li > p[style])'
   for (const paragraph of body.querySelectorAll(`${texts}:first-child:not(:has(~ p))`))
     paragraph.replaceWith(...paragraph.childNodes)
+}
+
+/** Office programs end a list where another level begins, and go on with a new one, in as many lists as it is deep. */
+function joinParts(list: Element, isFromOffice: boolean): void {
+  const isSame = (next: Element) => isFromOffice && next.localName === 'ul' && list.localName === 'ul'
+  for (;;) {
+    const next = list.nextElementSibling
+    if (!next?.matches('ul, ol') || !(next.firstElementChild?.matches('ul, ol') || isSame(next))) return
+    for (let between = list.nextSibling; between !== next; between = between?.nextSibling ?? next)
+      if (between?.textContent?.trim()) return
+    list.append(...next.children)
+    next.remove()
+  }
 }
 
 /** Office programs write an item as a paragraph, with its level in the style and its mark in the text. */
