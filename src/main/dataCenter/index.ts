@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { EnvPaths } from '#common/envPaths'
-import { accepts, isPlainObject, type Rule } from '#common/preferences/schema'
+import { accepts, isPlainObject, type Rule } from '#common/rules'
 import type { UserData } from '#common/types/userData'
 import { mainEvents } from '../events'
 import { replaceFileSync } from '../filesystem/replaceFile'

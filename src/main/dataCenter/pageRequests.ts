@@ -1,6 +1,6 @@
 import type { Desktop } from 'shell'
 import { IMAGE_EXTENSIONS } from '#common/filesystem/paths'
-import { isPlainObject } from '#common/preferences/schema'
+import { isPlainObject } from '#common/rules'
 import { reportRefusal } from '../preferences/pageRequests'
 import type { WindowManager } from '../windows/windowManager'
 import type { DataCenter } from '.'

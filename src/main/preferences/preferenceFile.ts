@@ -2,12 +2,12 @@ import { existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import {
   isCompletePreferences,
-  isPlainObject,
   isPreference,
   isPreferencePatch,
   type Preferences,
   preferenceRules,
 } from '#common/preferences/schema'
+import { isPlainObject } from '#common/rules'
 import { type PreferenceUpdateResult, RECOVERY_DEFAULTS } from '#common/types/preferences'
 import shippedDefaults from '../../../static/preference.json'
 import { errorCode } from '../filesystem/errors'

@@ -1,4 +1,4 @@
-import { isPlainObject } from '#common/preferences/schema'
+import { isPlainObject } from '#common/rules'
 
 const SUCCESS_MARKER = '[PicGo SUCCESS]:'
 
