@@ -1,6 +1,6 @@
 import 'kivo/style.css'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { emitter } from '../../bus'
 import { caretPlace } from '../../services/documentView/caret'
 import { createDocumentState, useEditorStore } from '../../store/editor'
@@ -55,6 +55,18 @@ test('in typewriter mode the line that is written stands on its line, also at th
   await vi.waitFor(() => expect(top()).toBeCloseTo(HEIGHT / 2, -1), 10_000)
   await userEvent.keyboard('{Enter}more{Enter}')
   await vi.waitFor(() => expect(top()).toBeCloseTo(HEIGHT / 2, -1), 10_000)
+})
+
+test('a window that gets narrower and lower keeps the place', async () => {
+  await page.viewport(900, 700)
+  editor.engine.setContent(`${'many words '.repeat(60)}\n\n`.repeat(40))
+  await expect.poll(() => lines().length).toBe(40)
+  lines()[20]?.scrollIntoView()
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  const place = top(20) ?? expect.fail()
+  await page.viewport(500, 400)
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(top(20)).toBeCloseTo(place, -1)
 })
 
 test('what is pointed at stays under the pointer until the next key', async () => {
