@@ -261,27 +261,12 @@ export class Kivo implements Engine {
     return this.editor.jsonState.getMarkdownFromState(this.editor.storedState)
   }
 
-  /** The same text in pieces, of which an edit changes few: for hosts that must not read a whole book after each. */
-  getMarkdownPieces(): readonly string[] {
-    return new ExportMarkdown(this.options).generatePieces(this.editor.storedState)
-  }
-
-  /** The Markdown in which all that was not edited stands as its author wrote it; also of a document that was left. */
-  getSource(
-    { records, readings }: Pick<ShelvedDocument, 'records' | 'readings'> = this.editor.currentDocument,
-  ): string {
-    return this.editor.jsonState.getSource(records, readings)
-  }
-
-  /** How the engine writes the text that it read last, in such pieces. */
-  getReadMarkdownPieces(): readonly string[] {
-    return new ExportMarkdown(this.options).generatePieces(this.editor.jsonState.readings[0] ?? [])
-  }
-
-  /** How the engine writes a text: two that are written alike are the same document. */
-  rewrite(markdown: string): string {
-    const { jsonState } = this.editor
-    return jsonState.getMarkdownFromState(jsonState.markdownToState(markdown))
+  /**
+   * The text that the host stores: what was not edited stands there as its author wrote it. It comes in pieces, of which an
+   * edit changes few: for hosts that must not read a whole book after each.
+   */
+  getSourcePieces(): readonly string[] {
+    return this.editor.jsonState.getSourcePieces(this.editor.storedState)
   }
 
   getState(): BlockState[] {

@@ -4,7 +4,6 @@ import { escapeHTML } from '../utils/escape'
 import { HeadingAnchors } from '../utils/headingAnchors'
 import { loadLanguage } from '../utils/highlight/loadLanguage'
 import { namespace } from '../utils/logger'
-import { withSeparateFrontMatter } from '../utils/markdown/frontMatter'
 import { sanitizer } from '../utils/sanitize'
 import { loadTypesetter } from '../utils/typesetter'
 import { drawDiagrams } from './diagrams'
@@ -89,7 +88,7 @@ export class MarkdownToHtml {
   /** In a document of its own nothing loads, is laid out or restyles the page. */
   private makeArticle(toHtml: typeof getHighlightHtml, folder = this.folder): HTMLElement {
     const { markdown, options } = this
-    const html = toHtml(withSeparateFrontMatter(markdown), { ...options, frontMatter: true })
+    const html = toHtml(markdown, { ...options, frontMatter: true })
     const article = document.implementation.createHTMLDocument().createElement('article')
     article.className = 'markdown-body'
     article.innerHTML = sanitizeExportHtml(options.footnote ? transformFootnotes(html) : html, folder)

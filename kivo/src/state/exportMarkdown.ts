@@ -56,12 +56,19 @@ interface Place {
   readonly listIndent: number
 }
 
-/** Whether a block, first in the document, could be taken for the start of front matter; a blank before it prevents that. */
 const beginsWithDelimiter = (state: BlockState) =>
   state.name !== 'frontmatter' && 'text' in state && /^(?:---|\+\+\+|;;;|\{)(?:\n|$)/.test(state.text)
 
 /** What makes a task of an item that has it as its text, or before that. */
 const BOX = /^\[[ x]\](?=[ \t\n]|$)/i
+
+/** The first block of a document could be taken for the start of front matter: a blank before it prevents that. */
+export function withoutNewFrontMatter(states: readonly BlockState[], pieces: Pieces): Pieces {
+  const first = states.find((state) => !isBlankParagraph(state))
+  return first && beginsWithDelimiter(first) && getFrontMatterInfo(pieces.join('')).token
+    ? [' ', ...pieces]
+    : pieces
+}
 
 /** What an item holds besides empty lines. A task's box is text, on a line of its own where no other text follows it. */
 function blocksOf(item: AnyListItemState): readonly BlockState[] {
@@ -121,15 +128,17 @@ export class ExportMarkdown {
 
   /** The same text in pieces. Those that an edit has left alone are the same strings as before. */
   generatePieces(states: readonly BlockState[]): Pieces {
+    const pieces = this.partOfDocument(states)
+    if (pieces.length === 0) return states.length > 0 ? ['\n'] : []
+    return withoutNewFrontMatter(states, pieces)
+  }
+
+  /** Neighbouring blocks from anywhere in a document. */
+  partOfDocument(states: readonly BlockState[]): Pieces {
     this.boundaries.reset()
     const place = unindented(new Margin(this.indentation === 'tab'))
     const joined = this.withJointLists(states, place.margin)
-    const pieces = this.segments.piecesOf(joined, (state, previous) => this.next(previous, state, place))
-    if (pieces.length === 0) return states.length > 0 ? ['\n'] : []
-    const first = states.find((state) => !isBlankParagraph(state))
-    return first && beginsWithDelimiter(first) && getFrontMatterInfo(pieces.join('')).token
-      ? [' ', ...pieces]
-      : pieces
+    return this.segments.piecesOf(joined, (state, previous) => this.next(previous, state, place))
   }
 
   private sequence(states: readonly BlockState[], place: Place): Pieces {

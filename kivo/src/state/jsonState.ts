@@ -2,16 +2,18 @@ import { type JSONOp, type } from 'ot-json1'
 import type { DocumentState, Engine } from '../engine'
 import { deepClone } from '../utils/clone'
 import { applyOperation } from './applyOperation'
+import { AuthorMarkdown } from './authorMarkdown'
 import type { BlockState } from './blockState'
 import { ExportMarkdown } from './exportMarkdown'
 import { MarkdownToState } from './markdownToState'
 import { replacementOf } from './operations'
-import { sourceOf, takeSource } from './sourceOfRecords'
+import { followSource, takeSource } from './sourceOfRecords'
+import type { Pieces } from './writtenSegments'
 
 type Records = readonly BlockState[]
 
-/** This many texts of a document are remembered. */
-const READINGS = 4
+/** This many blocks that were read or removed are remembered. */
+const MOST_REMEMBERED = 200_000
 
 /**
  * The document of one editor. It changes by operations only, and every version is immutable: a change makes new records
@@ -24,9 +26,10 @@ export class JSONState implements DocumentState {
 
   /** Rises with every change, so that work that had to wait can tell whether its document is still the same. */
   revision = 0
-  /** What was read from Markdown lately, latest first. */
+  /** Blocks that may come back: what was read from Markdown or removed lately, latest first. */
   readings: readonly Records[] = []
   private state: Records = []
+  private author: AuthorMarkdown
   private lastPreview: {
     readonly before: Records
     readonly operation: JSONOp
@@ -37,6 +40,7 @@ export class JSONState implements DocumentState {
     private readonly kivo: Pick<Engine, 'options'>,
     content: string | Records,
   ) {
+    this.author = new AuthorMarkdown(kivo.options)
     this.setContent(content)
   }
 
@@ -46,11 +50,12 @@ export class JSONState implements DocumentState {
   }
 
   setContent(content: string | Records): void {
-    this.load(this.read(content))
+    this.load(this.parse(content))
   }
 
   /** Takes the records of a document as they are. */
   load(records: Records, readings: readonly Records[] = [records]): void {
+    this.author.keepWritten(this.state)
     this.state = records
     this.readings = readings
     this.lastPreview = null
@@ -73,18 +78,23 @@ export class JSONState implements DocumentState {
 
   apply(operation: JSONOp): void {
     if (!operation) return
+    this.followStyle()
+    const before = this.state
     this.state = this.preview(operation)
+    this.remember(followSource(before, this.state, this.readings))
     this.lastPreview = null
     this.revision++
   }
 
   /** The operation that replaces the document by `content`; null when that changes nothing. */
   buildReplaceOp(content: string | Records): JSONOp {
-    const records = this.read(content)
+    const records = this.parse(content)
     const operation = replacementOf(this.state, records)
     if (typeof content !== 'string') return operation
     takeSource(this.preview(operation), records)
-    if (operation) this.readings = [records, ...this.readings].slice(0, READINGS)
+    // What was written of the records that stay was another text.
+    this.author = new AuthorMarkdown(this.kivo.options)
+    if (operation) this.remember(records)
     return operation
   }
 
@@ -97,9 +107,18 @@ export class JSONState implements DocumentState {
     return this.getMarkdownFromState(this.state)
   }
 
-  /** The Markdown in which all that was not edited stands as its author wrote it. */
+  /**
+   * The Markdown in which all that was not edited stands as its author wrote it, in pieces. An edit leaves most of them the
+   * same strings.
+   */
+  getSourcePieces(states = this.state, readings = this.readings): Pieces {
+    followSource(this.state, states, readings)
+    this.followStyle()
+    return this.author.piecesOf(states, readings)
+  }
+
   getSource(states = this.state, readings = this.readings): string {
-    return sourceOf(states, readings, (records) => this.getMarkdownFromState(records))
+    return this.getSourcePieces(states, readings).reduce((markdown, piece) => markdown + piece, '')
   }
 
   getMarkdownFromState(states: Records): string {
@@ -107,7 +126,22 @@ export class JSONState implements DocumentState {
     return new ExportMarkdown({ listIndentation, fancyLists }).generate(states)
   }
 
-  private read(content: string | Records): Records {
+  private followStyle(): void {
+    if (!this.author.isOutdated) return
+    this.author.keepWritten(this.state)
+    this.author = new AuthorMarkdown(this.kivo.options)
+  }
+
+  private remember(records: Records): void {
+    if (records.length === 0) return
+    let count = 0
+    this.readings = [records, ...this.readings].filter(({ length }, index) => {
+      count += length
+      return index === 0 || count < MOST_REMEMBERED
+    })
+  }
+
+  private parse(content: string | Records): Records {
     return typeof content === 'string' ? this.markdownToState(content) : deepClone(content)
   }
 }

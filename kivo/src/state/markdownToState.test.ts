@@ -106,6 +106,17 @@ describe('blocks are told apart', () => {
       '---\na: |\n  ---\n\n  b\n---\n# c',
       'frontmatter "a: |\\n  ---\\n\\n  b"\natx-heading "# c"',
     ],
+    [
+      'front matter whose first key holds a blank',
+      '---  \ndate created: Monday\n---\nc',
+      'frontmatter "date created: Monday"\nparagraph "c"',
+    ],
+    [
+      'a text between rules from front matter',
+      '---\nNot a key\n---\nc',
+      'thematic-break "---"\nsetext-heading "Not a key"\nparagraph "c"',
+    ],
+    ['front matter in TOML', '+++\na = 1\n+++\nc', 'frontmatter "a = 1"\nparagraph "c"'],
     ['front matter that ends in dots', '---\na: b\n...\n\nc', 'frontmatter "a: b"\nparagraph "c"'],
     [
       'pipes in the last column of a table from further columns',

@@ -2,7 +2,6 @@ import { frontMatterMeta, HEADING_LEVELS, type HeadingLevel } from '../config/bl
 import type { KivoOptions } from '../config/options'
 import type { SyntaxOptions } from '../config/syntaxOptions'
 import { trimBlankEnd } from '../utils/markdown/blanks'
-import { withSeparateFrontMatter } from '../utils/markdown/frontMatter'
 import { lexBlock } from '../utils/markdown/lexBlock'
 import type {
   BlockToken,
@@ -41,11 +40,11 @@ export class MarkdownToState {
   /** For a part of a text, `htmlParents` has the HTML elements that are open before it, and then those behind it. */
   generate(markdown: string, htmlParents: string[] = []): BlockState[] {
     const text = toLines(markdown)
-    const source = this.options.frontMatter === false ? text : withSeparateFrontMatter(text)
-    const tokens = lexBlock(source, this.options, htmlParents)
-    const states = this.states(tokens)
-    rememberSource(source, tokens, states)
-    return orEmptyParagraph(states)
+    const tokens = lexBlock(text, this.options, htmlParents)
+    const states = orEmptyParagraph(this.states(tokens))
+    // A line that ends in a carriage return alone is as long in both.
+    rememberSource(markdown.length === text.length ? markdown : text, tokens, states)
+    return states
   }
 
   private readonly states = (tokens: readonly BlockToken[]): BlockState[] => {

@@ -7,9 +7,11 @@ type Records = readonly BlockState[]
 /** Each change of a single block copies the list of blocks. This limits the entries copied in all. */
 const MAX_COPIED_ENTRIES = 1_000_000
 
-function isEqualJson(a: unknown, b: unknown): boolean {
+export function isEqualJson(a: unknown, b: unknown): boolean {
   if (a === b) return true
   if (typeof a !== 'object' || typeof b !== 'object' || a === null || b === null) return false
+  if (Array.isArray(a) && Array.isArray(b))
+    return a.length === b.length && a.every((value, index) => isEqualJson(value, b[index]))
   const entries = Object.entries(a)
   return (
     entries.length === Object.keys(b).length &&

@@ -1,103 +1,170 @@
+import { blankEnd } from '../utils/markdown/blanks'
 import type { BlockToken } from '../utils/markdown/tokens'
-import { isBlankParagraph, writtenBelow } from './blockBoundaries'
-import type { BlockState, BlockStateName } from './blockState'
+import type { BlockState } from './blockState'
+import { isEqualJson } from './operations'
 
 type Records = readonly BlockState[]
 
 /** What stands between blank lines in the text that a document was read from, and the top-level blocks that it made. */
-interface Stretch {
-  readonly text: string
+export interface Stretch {
   readonly records: Records
-  /** At the end of a text, a block may lack what closes it. */
-  readonly isLast: boolean
+  /** Its lines, of which the last one has no end. */
+  readonly text: string
+  /** Blank lines at the start of the document. */
+  readonly above: string
+  /** What follows down to the next stretch: the end of the last line, and blank lines. */
+  readonly below: string
+  readonly next: Stretch | null
 }
 
-/** By the first of their blocks. */
-const stretches = new WeakMap<BlockState, Stretch>()
+/** A block as it was read. */
+interface Origin {
+  readonly stretch: Stretch
+  /** Its index in there. */
+  readonly place: number
+}
 
-const OPEN_AT_THE_END: ReadonlySet<BlockStateName | undefined> = new Set([
-  'code-block',
-  'html-block',
-  'diagram',
-])
+/** What the blocks of documents were: one that was edited has one origin, one that was joined has several. */
+const origins = new WeakMap<BlockState, readonly Origin[]>()
+
+/** A block that takes the place of more blocks than these is another text. */
+const MOST_REPLACED = 50
+
+const originsOf = (record: BlockState | undefined): readonly Origin[] => (record && origins.get(record)) ?? []
+
+export const firstOrigin = (record: BlockState | undefined): Stretch | undefined =>
+  originsOf(record)[0]?.stretch
+
+export const lastOrigin = (record: BlockState | undefined): Stretch | undefined =>
+  originsOf(record).at(-1)?.stretch
+
+/** The stretches that neighbouring blocks come from. Those of a block and its copy are two. */
+export function stretchesOf(records: Records): Stretch[] {
+  const stretches: Stretch[] = []
+  let last: Origin | undefined
+  for (const origin of records.flatMap(originsOf)) {
+    if (origin.stretch !== last?.stretch || origin.place <= last.place) stretches.push(origin.stretch)
+    last = origin
+  }
+  return stretches
+}
+
+/** Whether two blocks stood one below the other without a blank line between them. A block and its copy did not. */
+export function wereTogether(record: BlockState, next: BlockState): boolean {
+  const [above, below] = [originsOf(record).at(-1), originsOf(next)[0]]
+  return above !== undefined && above.stretch === below?.stretch && above.place < below.place
+}
 
 /** Remembers what the blocks of a document were read from. */
 export function rememberSource(source: string, tokens: readonly BlockToken[], records: Records): void {
-  let start = 0
-  for (let first = 0; first < tokens.length; ) {
+  let next: Stretch | null = null
+  let [behind, end] = [records.length, source.length]
+  for (let first = Math.max(0, tokens.length - 1); first >= 0; first--) {
     const { charsToEnd } = tokens[first] ?? {}
-    let next = first + 1
-    while (next < tokens.length && (tokens[next]?.charsToEnd ?? charsToEnd) === charsToEnd) next++
-    const end = source.length - (tokens[next]?.charsToEnd ?? 0)
-    const made = records.slice(first, next)
-    const stretch = { text: source.slice(start, end), records: made, isLast: next === tokens.length }
-    if (made[0]) stretches.set(made[0], stretch)
-    first = next
-    start = end
+    const isBelowBlank = charsToEnd !== undefined && charsToEnd !== tokens[first - 1]?.charsToEnd
+    if (first > 0 && !isBelowBlank) continue
+    const start = charsToEnd === undefined ? 0 : source.length - charsToEnd
+    const lineEnd = source.indexOf('\n', Math.max(start, blankEnd(source, end)))
+    const textEnd = lineEnd < 0 || lineEnd > end ? end : lineEnd
+    next = {
+      records: records.slice(first, behind),
+      text: source.slice(start, textEnd),
+      above: first === 0 ? source.slice(0, start) : '',
+      below: source.slice(textEnd, end),
+      next,
+    }
+    for (const [place, record] of next.records.entries()) origins.set(record, [{ stretch: next, place }])
+    ;[behind, end] = [first, start]
   }
+}
+
+/** The same for new blocks, which the engine has written. */
+export function rememberWritten(records: Records, text: string): void {
+  if (records.some((record) => originsOf(record).length > 0)) return
+  const written = { records, text, above: '', below: '\n', next: null }
+  for (const [place, record] of records.entries()) origins.set(record, [{ stretch: written, place }])
 }
 
 /** For records that stay because another text makes the same ones. */
 export function takeSource(kept: Records, read: Records): void {
   for (const [index, record] of kept.entries()) {
-    const stretch = read[index] && stretches.get(read[index])
-    if (stretch) stretches.set(record, stretch)
-    else stretches.delete(record)
+    const same = read[index]
+    if (same) origins.set(record, originsOf(same))
   }
 }
 
 /**
- * The Markdown of a document, in which all that was not edited stands as its author wrote it. Only such a text means the
- * same under another syntax. `readings` are what was read, latest first: what was edited and undone is found there.
+ * Notes what the blocks that an edit has made were before. `known` has blocks that may come back. Returns those that the
+ * edit has taken away.
  */
-export function sourceOf(
-  records: Records,
-  readings: readonly Records[],
-  write: (records: Records) => string,
-): string {
-  let known: ReadonlyMap<string, Stretch> | undefined
-  const stretchAt = (index: number, first: BlockState): Stretch | undefined => {
-    const own = stretches.get(first)
-    if (own && isAt(own, records, index)) return own
-    known ??= byContent(readings)
-    const same = known.get(JSON.stringify(first))
-    return same && isAt(same, records, index) ? same : undefined
-  }
+export function followSource(before: Records, after: Records, known: readonly Records[]): Records {
+  if (before === after) return []
+  const shorter = Math.min(before.length, after.length)
+  let start = 0
+  while (start < shorter && before[start] === after[start]) start++
+  let tail = 0
+  while (tail < shorter - start && before.at(-1 - tail) === after.at(-1 - tail)) tail++
+  const removed = before.slice(start, before.length - tail)
+  const added = after.slice(start, after.length - tail)
+  if (added.length === 0) return removed
 
-  const parts: string[] = []
-  let previous: BlockState | undefined
-  for (let index = 0; index < records.length; ) {
-    const record = records[index]
-    if (!record || isBlankParagraph(record)) {
-      index++
-      continue
-    }
-    // Where it was moved to, a block may have to be written in another way.
-    const placed = previous ? writtenBelow(previous, record) : record
-    const stretch = placed === record ? stretchAt(index, record) : undefined
-    const above = parts.at(-1)
-    if (above && !/\n[ \t]*\n$/.test(above)) parts.push(above.endsWith('\n') ? '\n' : '\n\n')
-    parts.push(stretch?.text ?? write([placed]))
-    index += stretch?.records.length ?? 1
-    previous = records[index - 1]
+  const [kept, gone] = [new Set(added), new Set(removed)]
+  const replaced = removed.filter((record) => !kept.has(record))
+  const made = added.filter((record) => !gone.has(record))
+  const isOneByOne = replaced.length === made.length
+  const all = replaced.length > MOST_REPLACED ? [] : [...new Set(replaced.flatMap(originsOf))]
+  for (const [index, record] of made.entries()) {
+    if (origins.has(record)) continue
+    const kept = isOneByOne ? originsOf(replaced[index]) : all
+    // Undoing may lead back to what another text had here.
+    const mayComeBack = !isAsRead(record, kept) && (replaced.length === 0 || known.length > 1)
+    const above = index === 0 ? before[start - 1] : made[index - 1]
+    origins.set(record, (mayComeBack && originOfEqual(record, above, known)) || kept)
   }
-  return parts.join('')
+  return made.length < replaced.length ? replaced : []
 }
 
-function byContent(readings: readonly Records[]): ReadonlyMap<string, Stretch> {
-  const known = new Map<string, Stretch>()
-  for (const record of readings.toReversed().flat()) {
-    const stretch = stretches.get(record)
-    if (stretch) known.set(JSON.stringify(record), stretch)
-  }
-  return known
+const isAsRead = (record: BlockState, [origin, ...others]: readonly Origin[]): boolean =>
+  others.length === 0 && isEqualJson(record, origin?.stretch.records[origin.place])
+
+/** A block that comes back, or is there once more, is known by what it holds, and by the block above it. */
+function originOfEqual(
+  record: BlockState,
+  above: BlockState | undefined,
+  known: readonly Records[],
+): readonly Origin[] | undefined {
+  const own = lastOrigin(above)
+  if (above && own && isEqualJson(record, above)) return originsOf(above)
+  const key = keyOf(record)
+  const equal = known.flatMap((records) =>
+    (indexOf(records).get(key) ?? []).filter(
+      (other) => originsOf(other).length > 0 && isEqualJson(record, other),
+    ),
+  )
+  const stretches = [own, own?.next]
+  const near = equal.find((other) => own && stretches.includes(firstOrigin(other)))
+  return (near ?? equal[0]) && originsOf(near ?? equal[0])
 }
 
-function isAt({ records, isLast }: Stretch, document: Records, index: number): boolean {
-  const end = index + records.length
-  if (isLast && end < document.length && OPEN_AT_THE_END.has(records.at(-1)?.name)) return false
-  return records.every((record, place) => {
-    const other = document[index + place]
-    return record === other || JSON.stringify(record) === JSON.stringify(other)
-  })
+/** Lists of blocks by what their first text begins with. */
+const indexes = new WeakMap<Records, ReadonlyMap<string, Records>>()
+
+function indexOf(records: Records): ReadonlyMap<string, Records> {
+  const known = indexes.get(records)
+  if (known) return known
+  const index = new Map<string, BlockState[]>()
+  for (const record of records) {
+    const key = keyOf(record)
+    const others = index.get(key)
+    if (others) others.push(record)
+    else index.set(key, [record])
+  }
+  indexes.set(records, index)
+  return index
+}
+
+function keyOf(record: BlockState): string {
+  if ('text' in record) return `${record.name} ${record.text.length} ${record.text.slice(0, 40)}`
+  const [first] = record.children
+  return `${record.name} ${record.children.length} ${first ? keyOf(first) : ''}`
 }

@@ -38,6 +38,9 @@ export function writtenBehind(start: string, pieces: Pieces): Pieces {
 export class WrittenSegments {
   private readonly byFirstState = new WeakMap<BlockState, Segment>()
 
+  /** `areJoint` says whether how a block is written depends on the one below it: the two stand in one segment then. */
+  constructor(private readonly areJoint: (state: BlockState, next: BlockState) => boolean = () => false) {}
+
   /**
    * The Markdown of a sequence of blocks, without pieces that are empty. `placeAt` names all that decides how the blocks
    * from an index on are written, apart from the blocks themselves.
@@ -77,21 +80,26 @@ export class WrittenSegments {
     if (
       known?.previous === previous &&
       known?.place === place &&
-      known.states.every((state, index) => state === states[start + index])
+      known.states.every((state, index) => state === states[start + index]) &&
+      !this.isJointBelow(states, start + known.states.length)
     )
       return known
 
     const longest = start + (known ? 2 * SEGMENT_LENGTH : SEGMENT_LENGTH)
     let end = start + 1
     while (
-      end < Math.min(longest, states.length) &&
-      !isLong(states[end - 1]) &&
-      !this.beginsSegment(states[end])
+      this.isJointBelow(states, end) ||
+      (end < Math.min(longest, states.length) && !isLong(states[end - 1]) && !this.beginsSegment(states[end]))
     )
       end++
     const segment = writeSegment(states.slice(start, end), start, previous, write, place)
     if (first) this.byFirstState.set(first, segment)
     return segment
+  }
+
+  private isJointBelow(states: readonly BlockState[], index: number): boolean {
+    const [above, state] = [states[index - 1], states[index]]
+    return above !== undefined && state !== undefined && this.areJoint(above, state)
   }
 
   private readonly beginsSegment = (state: BlockState | undefined) =>

@@ -3,26 +3,24 @@ import type { SyntaxOptions } from '../../config/syntaxOptions'
 import { toLines } from '../range'
 import type { FrontMatterToken } from './tokens'
 
-const FRONT_MATTER =
-  /^(?:---\n([\s\S]*?\n)---|\+\+\+\n([\s\S]*?\n)\+\+\+|;;;\n([\s\S]*?\n);;;|\{\n([\s\S]*?\n)\})(?:\n{2,}|\n$)/
+const KEY = String.raw`["']?[\p{L}\w$@][\p{L}\w$@ ./-]*["']?:(?=\s|$)`
+
+/** With a key right below the first delimiter, or nothing between the two, text may follow without a blank line. */
+const WITH_KEY = new RegExp(
+  String.raw`^(?:---[ \t]*\n((?:(?:#.*\n)*${KEY}[\s\S]*?\n)?)(?:---|\.{3})|` +
+    String.raw`\+{3}[ \t]*\n((?:#.*\n)*(?:["'\w.-]+[ \t]*=|\[)[\s\S]*?\n)\+{3})[ \t]*(?:\n+|$)`,
+  'u',
+)
+
+const SET_APART =
+  /^(?:---[ \t]*\n([\s\S]*?\n)---|\+\+\+\n([\s\S]*?\n)\+\+\+|;;;\n([\s\S]*?\n);;;|\{\n([\s\S]*?\n)\})(?:\n{2,}|\n$)/
 
 /** A blank line below the first delimiter and then no key: the document begins with a rule. */
-const PROSE_BELOW_A_RULE = /^[ \t]*\n\s*(?!["']?[\w-]+["']?:(?:\s|$)|\s|$)/
-
-/** A key right below the first delimiter, or nothing at all between the two. */
-const CLOSED_YAML =
-  /^---\r?\n((?:(?:#.*\r?\n)*["']?[\p{L}\w-]+["']?:(?=\s)[\s\S]*?\n)?)(?:---|\.{3})[ \t]*(?:\r?\n|$)/u
-
-/**
- * Sets the front matter of a document off from its text. Many people write one right below the other, or end the front
- * matter with dots.
- */
-export const withSeparateFrontMatter = (markdown: string): string =>
-  markdown.replace(CLOSED_YAML, (_, yaml: string) => `---\n${yaml || '\n'}---\n\n`)
+const PROSE_BELOW_A_RULE = new RegExp(String.raw`^[ \t]*\n\s*(?!${KEY}|\s|$)`, 'u')
 
 /** Takes the front matter from the start of a document. `src` is what follows it. */
 export function getFrontMatterInfo(text: string): { token: FrontMatterToken | null; src: string } {
-  const match = FRONT_MATTER.exec(text)
+  const match = WITH_KEY.exec(text) ?? SET_APART.exec(text)
   if (!match) return { token: null, src: text }
   const [raw, yaml, toml, json, braces] = match
   if (yaml !== undefined && PROSE_BELOW_A_RULE.test(yaml)) return { token: null, src: text }

@@ -150,8 +150,8 @@ const frontMatter: BlockParser = {
   name: 'FrontMatter',
   before: 'HorizontalRule',
   parse(context, line) {
-    if (context.lineStart > 0 || line.text !== '---' || !/^["']?[\p{L}\w-]+["']?:/u.test(context.peekLine()))
-      return false
+    if (context.lineStart > 0 || !/^---[ \t]*$/.test(line.text)) return false
+    if (!/^["']?[\p{L}\w$@][\p{L}\w$@ ./-]*["']?:(?:\s|$)/u.test(context.peekLine())) return false
     let isOpen = true
     while (context.nextLine() && isOpen) isOpen = !/^(?:---|\.{3})\s*$/.test(line.text)
     context.addElement(context.elt('FrontMatter', 0, context.prevLineEnd()))

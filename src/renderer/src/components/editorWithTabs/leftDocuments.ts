@@ -1,10 +1,16 @@
 import type { DocumentHistory, Kivo, PausedTyping, SelectionState, ShelvedDocument } from 'kivo'
 import type { BlockPlace } from '#common/applicationState/records'
-import type { AuthorText } from './authorText'
+
+/** A document's text as the store has it. */
+export interface ShownText {
+  markdown: string
+  /** The document has been edited since. */
+  isOutdated: boolean
+}
 
 /** How a document was left when another one took its place. It is restored that way while its text is the same. */
 export interface LeftDocument {
-  readonly text: AuthorText
+  readonly text: ShownText
   /** Missing while nothing was ever changed. */
   readonly history?: DocumentHistory | undefined
   /** By which its blocks were read. */
@@ -38,10 +44,6 @@ export class LeftDocuments {
 
   delete(id: string | null): void {
     this.#documents.delete(id ?? '')
-  }
-
-  entries(): readonly [string, LeftDocument][] {
-    return [...this.#documents]
   }
 
   shelve(left: LeftDocument, document: ShelvedDocument): void {

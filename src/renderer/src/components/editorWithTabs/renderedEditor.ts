@@ -9,8 +9,7 @@ import { keepAtEnd, keepPlace, returnToBlock, topBlockOf } from '../../services/
 import { useEditorStore } from '../../store/editor'
 import { pruneSourceHistory, registerDocumentView } from '../../store/editor/documentMode'
 import { whenIdle } from '../../util/idle'
-import { AuthorText } from './authorText'
-import { type LeftDocument, LeftDocuments } from './leftDocuments'
+import { type LeftDocument, LeftDocuments, type ShownText } from './leftDocuments'
 import { adjustSelection, isSameSelection } from './sourceCaret'
 
 /** Where somebody was writing. */
@@ -40,8 +39,7 @@ export class RenderedEditor {
   readonly #left = new LeftDocuments()
   readonly #stops: (() => void)[]
   #documentId: string | null
-  /** As the store has it. */
-  #text: AuthorText
+  #text: ShownText
   /** What the engine changes now was not edited here. */
   #isLoading = false
   #hidden: Hidden | null = null
@@ -54,7 +52,7 @@ export class RenderedEditor {
     this.#documentId = currentFile?.id ?? null
     const markdown = currentFile?.markdown ?? ''
     this.engine = new Kivo(element, { ...options, markdown })
-    this.#text = new AuthorText(this.engine, markdown)
+    this.#text = { markdown, isOutdated: false }
     this.engine.init({ focus: this.#store.TAKE_OPEN_INTENT(currentFile?.pathname ?? '') !== false })
     this.engine.on('json-change', () => this.#changed())
     this.engine.on('document-opened', () => this.#refreshOutlineWhenIdle())
@@ -111,7 +109,7 @@ export class RenderedEditor {
     const [id, text] = [this.#documentId, this.#text]
     if (!text.isOutdated || this.#hidden || id === null) return
     text.isOutdated = false
-    text.markdown = this.#report(id, text.read())
+    text.markdown = this.#report(id, documentText(this.engine.getSourcePieces()))
     this.#store.REFRESH_TOC(this.engine.getTOC())
   }
 
@@ -129,32 +127,10 @@ export class RenderedEditor {
     this.flush()
     this.#left.clearShelf()
     keepOutsideFocus(this.container, () => keepPlace(this.engine, () => this.#load(change)))
-    if (!isSameSyntax(syntax, this.engine.syntax)) {
-      this.#followSyntax()
-      if (!this.#hidden) this.#correctLeftTexts()
-    }
+    // The blocks are others than before, and what was selected is not in them.
+    if (this.#hidden && !isSameSyntax(syntax, this.engine.syntax))
+      this.#hidden = { selection: null, typing: null, cursor: null }
     this.#refreshOutlineWhenIdle()
-  }
-
-  /** The blocks are others than before. */
-  #followSyntax(): void {
-    const corrected = this.#text.correction()
-    if (corrected !== null)
-      this.#text.markdown =
-        this.#hidden || !this.#documentId
-          ? corrected
-          : this.#report(this.#documentId, documentText([corrected]))
-    // The selection was one in the blocks before.
-    if (this.#hidden) this.#hidden = { selection: null, typing: null, cursor: null }
-  }
-
-  /** Documents that were edited and are not shown may be saved before they are shown again. */
-  #correctLeftTexts(): void {
-    for (const [id, { text, history }] of this.#left.entries()) {
-      const isCurrent = id !== this.#documentId && this.#store.findTab(id)?.markdown === text.markdown
-      const corrected = history && isCurrent ? text.correctionFor(history.document) : null
-      if (corrected !== null) text.markdown = this.#report(id, documentText([corrected]))
-    }
   }
 
   /** Gives the store a text, and returns it as the store keeps it. */
@@ -220,7 +196,7 @@ export class RenderedEditor {
     if (id === this.#documentId || this.#left.get(id)) return
     const { syntax } = this.engine
     const atStart = { selection: null, typing: null, scrollTop: 0, topBlock: null, caretPlace: null }
-    this.#left.set(id, { text: new AuthorText(this.engine, markdown), syntax, folds: [], ...atStart })
+    this.#left.set(id, { text: { markdown, isOutdated: false }, syntax, folds: [], ...atStart })
   }
 
   #takeBack(markdown: string, cursor: SourceSelection | null, hidden: Hidden): void {
@@ -259,8 +235,10 @@ export class RenderedEditor {
   #replace(markdown: string, undoSelection?: SelectionState | null): void {
     const { container, engine } = this
     const place = caretPlace(container)
-    const replace = () =>
-      this.#text.replace(markdown, () => this.#load(() => engine.replaceContent(markdown, undoSelection)))
+    const replace = () => {
+      this.#load(() => engine.replaceContent(markdown, undoSelection))
+      Object.assign(this.#text, { markdown, isOutdated: false })
+    }
     keepOutsideFocus(container, () => {
       if (place === null || place < 0 || place > container.clientHeight) return keepPlace(engine, replace)
       replace()
@@ -305,7 +283,7 @@ export class RenderedEditor {
     if (isBehind) this.engine.setOptions(known.syntax)
     this.#documentId = id
     this.#interrupted = null
-    this.#text = known?.text ?? new AuthorText(this.engine, markdown)
+    this.#text = known?.text ?? { markdown, isOutdated: false }
     this.engine.hideAllFloatTools()
     this.engine.setReadOnly(this.#store.currentFile?.readOnly ?? false)
     const shelved = known && this.#left.takeFromShelf(known)
@@ -322,7 +300,6 @@ export class RenderedEditor {
     else if (known?.topBlock) returnToBlock(this.engine, known.topBlock)
     if (isBehind) {
       keepPlace(this.engine, () => this.#load(() => this.engine.setOptions(syntax, true)))
-      this.#followSyntax()
     }
     // A long one is still being read.
     this.#store.UPDATE_TOC(this.engine.editor.isOpening ? null : this.engine.getTOC())
@@ -375,7 +352,7 @@ export class RenderedEditor {
       // Asking would read the rest of a long document in one task; "document-opened" leads here again.
       if (this.#hidden || this.engine.editor.isOpening) return
       this.#store.REFRESH_TOC(this.engine.getTOC())
-      this.#text.remember()
+      this.engine.getSourcePieces()
     })
   }
 }

@@ -1,0 +1,111 @@
+import { type Doc, editOp, insertOp, type JSONOp, removeOp, replaceOp } from 'ot-json1'
+import { describe, expect, test } from 'vitest'
+import { KIVO_DEFAULT_OPTIONS } from '../config/options'
+import type { Path } from '../engine'
+import { JSONState } from './jsonState'
+
+const options = { ...KIVO_DEFAULT_OPTIONS }
+const open = (markdown: string) => new JSONState({ options }, markdown)
+const type = (path: Path, offset: number, text: string): JSONOp =>
+  editOp([...path, 'text'], 'text-unicode', [offset, text])
+const itemText = (...items: number[]): Path => [
+  0,
+  ...items.flatMap((item) => ['children', item]),
+  'children',
+  0,
+]
+
+test.each([
+  ['a short code', '{{< img\n  src="sea.jpg"\n>}}'],
+  ['code between tags', '{% highlight python %}\n   def f():\n     pass\n\n   f()\n{% endhighlight %}'],
+  ['a definition', 'Term\n:   one\n    two\n\n    three'],
+  ['formulas with names', '$$\ny = a\n$$ {#eq-one}\n\ntext\n\n$$\ny = b\n$$ {#eq-two}'],
+  ['attributes below a list and a quote', '* a\n{:toc}\n\n> b\n{: .note}'],
+  ['a container', '::: tip\n- a\n:::'],
+  ['a table of dashes', '  One   Two\n-----   ---\n    1     2'],
+  ['a list by four columns', '-   a\n    -   b\n\n        c'],
+  ['a wide table and trailing blanks', '|a|b|\n|-|:-:|\n|1|2|  \n\n\n***'],
+  ['an open fence at the end', '~~~ js\nlet a'],
+])('a word typed above leaves %s as it is', (_, markdown) => {
+  const document = open(`above\n\n${markdown}`)
+  document.apply(type([0], 5, ' it'))
+  expect(document.getSource()).toBe(`above it\n\n${markdown}`)
+})
+
+describe('of an edited block, only the lines of the edit change:', () => {
+  test.each<[string, string, JSONOp, string, string]>([
+    ['a word in an item', '*   a\n    *   b\n*   c', type(itemText(1), 1, 'x'), '*   c', '*   cx'],
+    ['a cell', '|a|b|\n|-|-|\n|1|2|', type([0, 'children', 1, 'children', 0], 1, '34'), '|1|', '|134|'],
+    ['a padded cell', '| a    |\n|------|\n| b    |', type(itemText(1), 1, 'cd'), '| b    |', '| bcd  |'],
+    [
+      'a task',
+      '-   [ ] a\n-   [ ] b',
+      replaceOp([0, 'children', 1, 'meta', 'checked'], false, true),
+      '[ ] b',
+      '[x] b',
+    ],
+    [
+      'a new item',
+      '-   a\n    -   b\n',
+      insertOp([0, 'children', 0, 'children', 1, 'children', 1], {
+        name: 'list-item',
+        children: [{ name: 'paragraph', text: 'c' }],
+      }),
+      '    -   b\n',
+      '    -   b\n    -   c\n',
+    ],
+    ['the second line of a text', '   a\nb  \nc', type([0], 3, 'x'), 'b', 'bx'],
+    ['one of blocks without blank lines', '# a\nb\n- c', type([1], 1, 'x'), 'b', 'bx'],
+  ])('%s', (_, markdown, operation, before, after) => {
+    const document = open(markdown)
+    document.apply(operation)
+    expect(document.getSource()).toBe(markdown.replace(before, after))
+  })
+})
+
+test.each([
+  ['code below a list', '- a\n\ntext\n\n    code\n', 1, '- a\n\n```\ncode\n```\n'],
+  ['an indented text below a list', '- a\n\n# b\n\n  text\n', 1, '- a\n\ntext\n'],
+  ['a list that goes on', '* a\n\ntext\n\n* b\n', 1, '* a\n* b\n'],
+])('blocks that come together stay apart, or are one: %s', (_, markdown, index, expected) => {
+  const document = open(markdown)
+  document.apply(removeOp([index], true))
+  expect(document.getSource()).toBe(expected)
+})
+
+test('another setting on how lists are written changes none that are there', () => {
+  const own = { ...KIVO_DEFAULT_OPTIONS }
+  const document = new JSONState({ options: own }, 'a\n')
+  const list = (...children: Doc[]): Doc => ({
+    name: 'bullet-list',
+    meta: { marker: '-', loose: false },
+    children: [{ name: 'list-item', children }],
+  })
+  const nested = (text: string): Doc => list({ name: 'paragraph', text }, list({ name: 'paragraph', text }))
+  document.apply(insertOp([1], nested('one')))
+  expect(document.getSource()).toBe('a\n\n- one\n  - one\n')
+  own.listIndentation = 4
+  document.apply(insertOp([0], nested('two')))
+  document.apply(type([2, 'children', 0, 'children', 0], 3, '!'))
+  expect(document.getSource()).toBe('- two\n     - two\n\na\n\n- one!\n  - one\n')
+})
+
+test('in a long list or table, an edit costs one of its parts', () => {
+  const rows = Array.from({ length: 400 }, (_, index) => `|row ${index}|b|`)
+  const items = Array.from({ length: 400 }, (_, index) => `*   item ${index}`)
+  for (const [lines, index] of [
+    [['|a|b|', '|-|-|', ...rows], 202],
+    [items, 201],
+  ] as const) {
+    const document = open(`${lines.join('\n')}\n`)
+    const path = lines === items ? itemText(index) : [...itemText(index - 1)]
+    document.apply(type(path, 1, 'x'))
+    const before = document.getSourcePieces()
+    document.apply(type(path, 1, 'y'))
+    const after = document.getSourcePieces()
+    expect(after.filter((piece) => !before.includes(piece))).toHaveLength(1)
+    expect(after.join('')).toBe(
+      `${lines.with(index, (lines[index] ?? '').replace(/(?<=[ |])([ir])/, '$1yx')).join('\n')}\n`,
+    )
+  }
+})

@@ -1,0 +1,219 @@
+import type { KivoOptions } from '../config/options'
+import { withEditedLines } from './authorLines'
+import { isBlankParagraph, isIndentedCode, wouldMergeAdjacentLists, writtenBelow } from './blockBoundaries'
+import { type BlockState, type BlockStateName, isAnyListState } from './blockState'
+import { ExportMarkdown, withoutNewFrontMatter } from './exportMarkdown'
+import { currentMeta } from './itemMarkers'
+import { LongSource, partOf } from './longSource'
+import { MarkdownToState } from './markdownToState'
+import { isEqualJson } from './operations'
+import {
+  firstOrigin,
+  lastOrigin,
+  rememberWritten,
+  type Stretch,
+  stretchesOf,
+  wereTogether,
+} from './sourceOfRecords'
+import { type Pieces, WrittenSegments, writtenBehind } from './writtenSegments'
+
+type Records = readonly BlockState[]
+
+/** In characters. Comparing more of them after each key would be felt: such a block is written in the engine's way. */
+const MOST_COMPARED = 100_000
+
+const MAY_BE_OPEN: ReadonlySet<BlockStateName> = new Set(['code-block', 'html-block', 'diagram'])
+
+/** Neighbouring blocks that are written together. */
+interface Run {
+  readonly records: Records
+  /** Without the end of the last line. */
+  readonly text: Pieces
+}
+
+/**
+ * Writes a document as its author did: what was not edited stands there to the character, and of a block that was edited
+ * the lines that the edit did not touch.
+ */
+export class AuthorMarkdown {
+  private readonly segments = new WrittenSegments((state, next) => this.areJoint(state, next))
+  /** By the first of their blocks. */
+  private readonly runs = new WeakMap<BlockState, Run>()
+  private readonly ownStyles = new WeakMap<Stretch, boolean>()
+  private readonly openStretches = new WeakMap<Stretch, boolean>()
+  private readonly style: string
+
+  constructor(private readonly options: KivoOptions) {
+    this.style = styleOf(options)
+  }
+
+  /** Whether Markdown is to be written in another way than when this was made. */
+  get isOutdated(): boolean {
+    return this.style !== styleOf(this.options)
+  }
+
+  /** The text in pieces: those that an edit has left alone are the same strings as before. `readings` are those before. */
+  piecesOf(records: Records, readings: readonly Records[]): Pieces {
+    const pieces = this.segments.piecesOf(records, (_, previous, index) =>
+      this.next(records, index, previous),
+    )
+    const end = [records, ...readings].map(endOf).find((text) => text !== undefined) ?? '\n'
+    return withoutNewFrontMatter(records, end ? [...pieces, end] : pieces)
+  }
+
+  /** From now on, new blocks stay as they were written, too: settings are for what is written later. */
+  keepWritten(records: Records): void {
+    for (const record of records) {
+      const run = this.runs.get(record)
+      if (run) rememberWritten(run.records, run.text.join(''))
+    }
+  }
+
+  /** The run that begins with a block, with what sets it off from the block above. */
+  private next(records: Records, index: number, previous: BlockState | undefined): Pieces {
+    const state = records[index]
+    if (!state || (previous && this.areJoint(previous, state))) return []
+    const run = this.runAt(records, index)
+    if (!previous) return writtenBehind(firstOrigin(state)?.above ?? '', run.text)
+    const isAsRead = isReadBelow(previous, state)
+    const { below = '' } = lastOrigin(previous) ?? {}
+    const isSeparate = previous.name === 'frontmatter' || /\n[ \t]*\n/.test(below)
+    const separator = isSeparate && below ? below : '\n\n'
+    const text = isAsRead || this.canStandBelow(previous, run) ? run.text : this.rewrittenBelow(previous, run)
+    return writtenBehind(separator, text)
+  }
+
+  private runAt(states: Records, index: number): Run {
+    const records: BlockState[] = []
+    for (let place = index; place < states.length; place++) {
+      const state = states[place]
+      if (!state || isBlankParagraph(state)) continue
+      const last = records.at(-1)
+      if (last && !this.areJoint(last, state)) break
+      records.push(state)
+    }
+    const [first] = records
+    const known = first && this.runs.get(first)
+    if (known && isSame(known.records, records)) return known
+    const run = { records, text: this.textOf(records) }
+    if (first) this.runs.set(first, run)
+    return run
+  }
+
+  private textOf(records: Records): Pieces {
+    const stretches = stretchesOf(records)
+    const [stretch, ...others] = stretches
+    if (!stretch) return this.write(records)
+    if (others.length === 0) {
+      if (isSame(stretch.records, records)) return [stretch.text]
+      if (this.isOwnStyle(stretch)) return this.write(records)
+      const parts = records.length === 1 && LongSource.of(stretch)?.edit(records[0], this.editedPart)
+      if (parts) return parts
+    }
+    const source = stretches.flatMap((origin) => origin.records)
+    const texts = stretches.map(({ text }) => text)
+    // Tight lists that are one now have no blank line between them.
+    const edited =
+      this.edited(texts.join('\n\n'), source, records) ?? this.edited(texts.join('\n'), source, records)
+    return edited === null ? this.write(records) : [edited]
+  }
+
+  /** Whether the engine would write the same. Not so tables: an edited row must not change the padding of the others. */
+  private isOwnStyle(stretch: Stretch): boolean {
+    const known = this.ownStyles.get(stretch)
+    if (known !== undefined) return known
+    const hasTable = stretch.records.some(({ name }) => name === 'table')
+    const isOwn = !hasTable && this.write(stretch.records).join('') === stretch.text
+    this.ownStyles.set(stretch, isOwn)
+    return isOwn
+  }
+
+  /** The author's text of `source` with what was edited in it; null if it does not read as the edited blocks. */
+  private edited(text: string, source: Records, records: Records): string | null {
+    if (text.length > MOST_COMPARED) return null
+    const [before = '', after = ''] = [source, records].map((blocks) => this.write(blocks).join(''))
+    const edited = withEditedLines(text, before, after)
+    return this.isReadAs(edited, records) ? edited : null
+  }
+
+  private readonly editedPart = (text: string, source: BlockState, edited: BlockState): string | null =>
+    this.edited(text, [source], [edited])
+
+  private read(markdown: string, hasFrontMatter = false): Records {
+    return new MarkdownToState({ ...this.options, frontMatter: hasFrontMatter }).generate(markdown)
+  }
+
+  /** In the engine's way, without the end of the last line. */
+  private write(records: Records): Pieces {
+    const pieces = new ExportMarkdown(this.options).partOfDocument(records)
+    const last = pieces.findLastIndex((piece) => /[^\n]/.test(piece))
+    const text = pieces[last] ?? ''
+    let end = text.length
+    while (text[end - 1] === '\n') end--
+    return [...pieces.slice(0, Math.max(0, last)), text.slice(0, end)]
+  }
+
+  private isReadAs(text: string, records: Records): boolean {
+    const read = this.read(text, records[0]?.name === 'frontmatter')
+    return this.write(read).join('') === this.write(records).join('')
+  }
+
+  /** Whether two blocks are written together: they come from the same lines, or would be read as one list. */
+  private areJoint(state: BlockState, next: BlockState): boolean {
+    if (isBlankParagraph(state) || isBlankParagraph(next)) return true
+    if (wereTogether(state, next) || this.isOpen(state)) return true
+    return (
+      isAnyListState(state) &&
+      isAnyListState(next) &&
+      wouldMergeAdjacentLists(currentMeta(state), currentMeta(next))
+    )
+  }
+
+  /** Whether a block lacks what closes it. That is so at the end of a text only, where nothing followed. */
+  private isOpen(state: BlockState): boolean {
+    const stretch = lastOrigin(state)
+    if (!stretch || stretch.next || !MAY_BE_OPEN.has(state.name)) return false
+    const known = this.openStretches.get(stretch)
+    if (known !== undefined) return known
+    const last = this.read(`${stretch.text}\n\nx`).at(-1)
+    const isOpen = last?.name !== 'paragraph'
+    this.openStretches.set(stretch, isOpen)
+    return isOpen
+  }
+
+  /** Whether the blocks of a run do not become a part of the one above, which takes in what is indented. */
+  private canStandBelow(previous: BlockState, { records, text }: Run): boolean {
+    if (!takesIndented(previous) || !/^[ \t]/.test(text[0] ?? '')) return true
+    const end = withLastItem(previous)
+    return this.isReadAs([...this.write([end]), '\n\n', ...text].join(''), [end, ...records])
+  }
+
+  private rewrittenBelow(previous: BlockState, { records: [first, ...others] }: Run): Pieces {
+    return first ? this.write([writtenBelow(previous, first), ...others]) : []
+  }
+}
+
+const styleOf = ({ listIndentation, fancyLists }: KivoOptions): string => `${listIndentation} ${fancyLists}`
+
+/** What the last line of a document ends with; undefined when it is none of those that were read. */
+function endOf(records: Records): string | undefined {
+  const last = records.findLast((record) => !isBlankParagraph(record)) ?? records[0]
+  const origin = lastOrigin(last)
+  return origin?.next === null && (origin.text || isBlankParagraph(last)) ? origin.below : undefined
+}
+
+/** Whether two neighbours were so in the text that they were read from. */
+function isReadBelow(previous: BlockState, state: BlockState): boolean {
+  const own = lastOrigin(previous)
+  return own?.records.at(-1) === previous && own.next !== null && own.next === firstOrigin(state)
+}
+
+const takesIndented = (state: BlockState): boolean =>
+  isAnyListState(state) || state.name === 'footnote' || isIndentedCode(state)
+
+/** A long list takes in no more than its last item does. */
+const withLastItem = (state: BlockState): BlockState =>
+  isAnyListState(state) ? partOf(state, state.children.length - 1, state.children.length) : state
+
+const isSame = (a: Records, b: Records): boolean =>
+  a.length === b.length && a.every((record, index) => record === b[index] || isEqualJson(record, b[index]))
