@@ -2,6 +2,8 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync }
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { preferenceRules } from '#common/preferences/schema'
+import shippedDefaults from '../../../static/preference.json'
 import { PreferenceFile } from './preferenceFile'
 
 let folder: string
@@ -22,6 +24,20 @@ test('a new installation has the defaults and no file until something changes', 
   expect(new PreferenceFile(folder).get()).toEqual(file.get())
   expect(Object.keys(stored()).slice(-2)).toEqual(['defaultDirectoryToOpen', 'language'])
   if (process.platform !== 'win32') expect(statSync(path).mode & 0o777).toBe(0o600)
+})
+
+test('the shipped file differs from the defaults of the rules only on purpose', () => {
+  const differing = Object.entries(shippedDefaults).filter(
+    ([key, value]) => JSON.stringify(value) !== JSON.stringify(preferenceRules[key]?.default),
+  )
+  expect(Object.fromEntries(differing)).toEqual({
+    fileSortBy: 'created',
+    wrapCodeBlocks: false,
+    codeBlockLineNumbers: false,
+    followSystemTheme: true,
+    defaultDirectoryToOpen: '',
+    language: 'en',
+  })
 })
 
 test('only the bad value is dropped, and unknown members stay', () => {
