@@ -52,9 +52,6 @@ export function closeFarBundles(root: Element): void {
   for (const { bundle, box } of far) close(bundle, box.height)
 }
 
-/** All groups of the document, in order. */
-export const groupsOf = (root: Element): Element[] => bundlesOf(root).flatMap(childrenOf)
-
 export function lastGroupOf(root: Element): Element | null {
   return bundlesOf(root).at(-1)?.lastElementChild ?? null
 }
