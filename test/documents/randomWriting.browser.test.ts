@@ -1,0 +1,94 @@
+import { expect } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import type { Kivo } from '../../kivo/src/kivo'
+import { openEditor } from '../../kivo/src/testing/editor'
+import { foreignProse } from '../../kivo/src/testing/foreignText'
+import { testRandomly } from '../../kivo/src/testing/randomTest'
+import { seededNumbers, seededRandom } from '../../kivo/src/testing/seededRandom'
+import { DIALECTS } from './dialects'
+
+const KEYS = [
+  ...['word', ' and more', '{Enter}', '{Backspace}', '{Delete}', '{Enter}new{Enter}{Enter}text'],
+  ...['{Home}{Backspace}', '{End}{Delete}', '{End}{Enter}x', '{Tab}', '{Shift>}{Tab}{/Shift}'],
+]
+const EDITS = 8
+const LONGEST = 200
+
+testRandomly(
+  'whatever is written in a foreign document changes its own blocks only, and undoing all of it nothing',
+  [1, 2],
+  async (seed) => {
+    const draw = seededNumbers(seed)
+    const names = Object.keys(DIALECTS)
+    const name = names[draw(names.length + 3)]
+    const lines = (await foreignProse(seededRandom(seed))).slice(0, LONGEST)
+    const markdown = name ? (DIALECTS[name] ?? '') : lines.join('\n')
+    const kivo = openEditor(markdown)
+    try {
+      await write(kivo, draw)
+      while (kivo.editor.history.canUndo()) kivo.undo()
+      expect(sourceOf(kivo)).toBe(markdown)
+    } finally {
+      kivo.destroy()
+    }
+  },
+)
+
+function sourceOf(kivo: Kivo): string {
+  kivo.flush()
+  return kivo.getSourcePieces().join('')
+}
+
+async function write(kivo: Kivo, draw: (limit: number) => number): Promise<void> {
+  const { jsonState } = kivo.editor
+  for (let count = 0; count < EDITS; count++) {
+    const index = goSomewhere(kivo, draw)
+    const before = sourceOf(kivo)
+    const near = jsonState.getSource(jsonState.rawState.slice(Math.max(0, index - 1), index + 2)).split('\n')
+    const edit = draw(KEYS.length + 3)
+    const keys = KEYS[edit]
+    if (keys) await userEvent.keyboard(keys)
+    else if (edit === KEYS.length) kivo.duplicate()
+    else if (edit === KEYS.length + 1) kivo.deleteParagraph()
+    else kivo.insertParagraph('after', 'inserted')
+    const after = sourceOf(kivo)
+    const { removed, added } = changedLines(before, after)
+    const told = `${keys ?? edit} in block ${index}:\n- ${removed.join('\n- ')}\n+ ${added.join('\n+ ')}\n\n${before}`
+    for (const line of removed) expect(near, told).toContain(line)
+    expect(meaningOf(kivo, after), told).toBe(meaningOf(kivo, kivo.getMarkdown()))
+  }
+}
+
+/** Puts the caret into a text, and returns the place of its outermost block. */
+function goSomewhere(kivo: Kivo, draw: (limit: number) => number): number {
+  const texts: [(string | number)[], string][] = []
+  const collect = (records: readonly unknown[], path: (string | number)[]) => {
+    for (const [place, record] of records.entries()) {
+      if (typeof record !== 'object' || record === null) continue
+      const own = [...path, place]
+      if ('children' in record && Array.isArray(record.children)) collect(record.children, [...own, 'children'])
+      else if ('text' in record && typeof record.text === 'string') texts.push([[...own, 'text'], record.text])
+    }
+  }
+  collect(kivo.getState(), [])
+  const [path, text] = texts[draw(texts.length)] ?? [[0, 'text'], '']
+  const words = [...text.matchAll(/[a-z]{3}/gi)]
+  const point = { path, offset: (words[draw(words.length || 1)]?.index ?? -1) + 1 }
+  kivo.setSelection({ kind: 'text', anchor: point, focus: point })
+  return Number(path[0])
+}
+
+function changedLines(before: string, after: string) {
+  const [old, now] = [before.split('\n'), after.split('\n')]
+  const shorter = Math.min(old.length, now.length)
+  let start = 0
+  while (start < shorter && old[start] === now[start]) start++
+  let tail = 0
+  while (tail < shorter - start && old.at(-1 - tail) === now.at(-1 - tail)) tail++
+  return { removed: old.slice(start, old.length - tail), added: now.slice(start, now.length - tail) }
+}
+
+function meaningOf({ editor: { jsonState } }: Kivo, markdown: string): string {
+  const records = jsonState.markdownToState(markdown)
+  return jsonState.getMarkdownFromState(records).replace(/\n\n(?= {0,3}\[)/g, '\n')
+}
