@@ -1,7 +1,7 @@
 import type { CommandId } from '#common/commands'
 
-/** The items that stand for commands, where anything but their key changes. */
-export const COMMAND_ITEMS = {
+/** The items of commands that have a name of their own. */
+const COMMAND_ITEMS = {
   'file.save': 'fileSaveMenuItem',
   'file.save-as': 'fileSaveAsMenuItem',
   'file.move-file': 'moveFileMenuItem',
@@ -81,3 +81,8 @@ const known: ReadonlySet<string | undefined> = new Set([...Object.values(COMMAND
 export function isMenuItemId(id: string | undefined): id is MenuItemId {
   return known.has(id)
 }
+
+const named: { readonly [Id in CommandId]?: MenuItemId } = COMMAND_ITEMS
+
+/** The id of the item that stands for a command. */
+export const itemIdOf = (command: CommandId): string => named[command] ?? command

@@ -1,7 +1,7 @@
 import type { LiveMenuItem, Menu } from 'shell'
 import type { ApplicationMenuState, SelectionFormatState, ViewState } from '#common/channels/menus'
-import { isReadingCommandAllowed, needsDocument, needsRendering } from '#common/commands'
-import { COMMAND_ITEMS, isMenuItemId, type MenuItemId } from './itemIds'
+import { COMMANDS, isReadingCommandAllowed, needsDocument, needsRendering } from '#common/commands'
+import { isMenuItemId, itemIdOf, type MenuItemId } from './itemIds'
 
 /** What is known of a window, most of it from its page. The flags of its menu follow from this and nothing else. */
 export interface MenuState {
@@ -80,13 +80,18 @@ const EDITING_ENTRIES = [
   'lfLineEndingMenuEntry',
 ] as const
 
+/** Those that are of no use at times. */
+const CONDITIONAL_COMMANDS = Object.values(COMMANDS).filter(
+  (command) => needsDocument(command) || !isReadingCommandAllowed(command),
+)
+
 /** Checks and enables the items of an editor's menu. An item that the preferences leave out is skipped. */
 export function showMenuState(menu: Menu, state: MenuState): void {
   const { readOnly, hasDocument, view, lineEnding } = state
-  const set = (id: MenuItemId, flags: Partial<Pick<LiveMenuItem, 'checked' | 'enabled'>>) =>
+  const set = (id: string, flags: Partial<Pick<LiveMenuItem, 'checked' | 'enabled'>>) =>
     Object.assign(menu.item(id) ?? {}, flags)
   const isRenderedEditing = !readOnly && !view.sourceCode
-  for (const [command, id] of Object.entries(COMMAND_ITEMS)) set(id, { enabled: isUseful(command, state) })
+  for (const command of CONDITIONAL_COMMANDS) set(itemIdOf(command), { enabled: isUseful(command, state) })
   for (const id of EDITING_ENTRIES) set(id, { enabled: !readOnly && hasDocument })
   set('convertWithPandocMenuItem', { enabled: hasDocument })
   set('readOnlyModeMenuItem', { checked: readOnly })

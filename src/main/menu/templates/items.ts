@@ -7,7 +7,7 @@ import type { CommandManager } from '../../commands/commandManager'
 import { t } from '../../i18n'
 import type { Keybindings } from '../../keyboard/keybindings'
 import type { Preference } from '../../preferences'
-import { COMMAND_ITEMS, type MenuItemId } from '../itemIds'
+import { itemIdOf } from '../itemIds'
 
 /** What menus show, and what their items act on. */
 export interface MenuSources {
@@ -16,8 +16,6 @@ export interface MenuSources {
   readonly keybindings: Pick<Keybindings, 'getAccelerator'>
   readonly preferences: Pick<Preference, 'getItem'>
 }
-
-const itemIds: { readonly [Id in CommandId]?: MenuItemId } = COMMAND_ITEMS
 
 export const SEPARATOR: MenuItem = { type: 'separator' }
 
@@ -63,7 +61,7 @@ export class MenuItems {
 
   #shown(labelKey: MessageKey, command: CommandId): MenuItem {
     return {
-      id: itemIds[command],
+      id: itemIdOf(command),
       label: t(labelKey),
       accelerator: this.sources.keybindings.getAccelerator(command) ?? '',
     }
