@@ -217,7 +217,9 @@ else {
       if (command[0] === 'Runtime.callFunctionOn') await wait(800)
       return send.apply(this, command)
     })
-    const { window } = await example.open({ x: 300, y: 200, width: 500, height: 300, frame: false })
+    const { window, evaluate } = bound(
+      await example.open({ x: 300, y: 200, width: 500, height: 300, frame: false }),
+    )
     await eventually(() => expect(window.isFocused).toBe(true))
     const drag = (x: number, y: number, toX: number, toY: number) => {
       const half = [`${(x + toX) / 2}`, `${(y + toY) / 2}`]
@@ -229,6 +231,12 @@ else {
     await eventually(() => expect(window.bounds).toEqual({ x: 360, y: 240, width: 500, height: 300 }))
     await drag(859, 400, 901, 400)
     await eventually(() => expect(window.bounds).toEqual({ x: 360, y: 240, width: 542, height: 300 }))
+    await evaluate(`document.body.insertAdjacentHTML('beforeend',
+      '<div id="list" style="position: fixed; inset: 40px 0 0 auto; width: 60px; margin: 0; overflow: auto"><p style="height: 900px">')`)
+    // What lies at the edge is first of all a scroll bar.
+    await drag(899, 300, 899, 360)
+    expect(await evaluate('document.querySelector("#list").scrollTop')).toBeGreaterThan(50)
+    expect(window.bounds).toEqual({ x: 360, y: 240, width: 542, height: 300 })
     // The window manager carries the drag on, and does not let the title bar leave the screen.
     await drag(600, 250, 600, 2)
     await eventually(() => expect(window.bounds).toEqual({ x: 360, y: 0, width: 542, height: 300 }))

@@ -3,6 +3,8 @@ import type { Report } from './index'
 
 /** How near to an edge, in pixels, the pointer takes hold of it. */
 const REACH = 4
+/** A scroll bar that lies at the edge keeps all but this much of its width, in pixels. */
+const REACH_OVER_SCROLL_BAR = 1
 /** A corner is easier to hit. */
 const CORNER = 12
 /** The pointer may move this far, in pixels, during a click. */
@@ -133,10 +135,20 @@ function edgeAt(x: number, y: number): Edge | null {
   const right = innerWidth - 1 - x
   const bottom = innerHeight - 1 - y
   if (Math.min(x, y, right, bottom) >= REACH) return null
+  const isBeside = Math.min(y, bottom) >= REACH
+  if (isBeside && Math.min(x, right) >= REACH_OVER_SCROLL_BAR && isOverScrollBar(x, y)) return null
   const vertical = y < CORNER ? 'n' : bottom < CORNER ? 's' : ''
   const horizontal = x < CORNER ? 'w' : right < CORNER ? 'e' : ''
   if (vertical && horizontal) return `${vertical}${horizontal}`
   return vertical || horizontal || null
+}
+
+function isOverScrollBar(x: number, y: number): boolean {
+  // The rim belongs to the root.
+  const [element] = document.elementsFromPoint(x, y).filter((each) => each !== document.documentElement)
+  if (!element || element.scrollHeight <= element.clientHeight) return false
+  const start = element.getBoundingClientRect().left + element.clientLeft
+  return x < start || x >= start + element.clientWidth
 }
 
 /** The nearest element that says whether it moves the window decides. */
