@@ -4,6 +4,7 @@ import type { BlockName } from './block/base/blockName'
 import type { Content } from './block/base/content'
 import type { Parent } from './block/base/parent'
 import type { AddedClosers } from './block/content/addedClosers'
+import type { UndecidedText } from './block/content/undecidedText'
 import type { ScrollPage } from './block/scrollPage'
 import type { ChangeSource } from './config/constants'
 import type { InterfaceText } from './config/locale'
@@ -60,6 +61,7 @@ export interface EditorCore {
   readonly inlineEngine: InlineRendering
   readonly selection: SelectionAccess
   readonly closers: AddedClosers
+  readonly undecidedText: UndecidedText
   readonly clipboard: { copy(type: 'copyCodeContent', text: string): void }
   readonly searchModule: { renderedHighlights(content: TextBlock): readonly SearchHighlight[] }
   /** The root of the block tree; null before `init`. */

@@ -1,5 +1,5 @@
 import type { Content } from '../block/base/content'
-import { takeInput } from '../block/content/deletion'
+import { takeInput, withoutRange } from '../block/content/deletion'
 import { Format } from '../block/content/format'
 import type { Engine, ResolvedTextSelection } from '../engine'
 import { cutsFormats } from '../inline/formats/cutFormats'
@@ -33,10 +33,10 @@ export function cutSelection(kivo: Engine): void {
 
 function cutInText(ends: ResolvedTextSelection): void {
   const [{ block, offset }, { offset: end }] = inOrder(ends)
-  const { text, start } = block.textWithout({ start: offset, end })
+  const range = { start: offset, end }
+  const { text, start } = block instanceof Format ? withoutRange(block, range) : block.textWithout(range)
   takeInput(block, { text, start, end: start })
   block.setCursor(start, start, true)
-  convertToTyped(block)
 }
 
 function cutAcrossBlocks(kivo: Engine, ends: ResolvedTextSelection): void {
@@ -50,7 +50,6 @@ function cutAcrossBlocks(kivo: Engine, ends: ResolvedTextSelection): void {
   })
   const { activeContentBlock: block } = kivo.editor
   if (block instanceof Format) joinAtCaret(block)
-  convertToTyped(block)
 }
 
 /** The text behind the caret has come from another block. */
@@ -81,12 +80,5 @@ export function putText({ block, start, end }: TextRange, text: string): void {
   block.setCursor(start + text.length, start + text.length, true)
 }
 
-/** The same for text that is typed or deleted: the block becomes what it reads as now. */
-export function typeText(range: TextRange, text: string): void {
-  putText(range, range.block.fitText(text))
-  convertToTyped(range.block)
-}
-
-const convertToTyped = (block: Content | null): void => {
-  if (block instanceof Format) block.checkInlineUpdate()
-}
+/** The same for text that is typed, in the form that the block can hold. */
+export const typeText = (range: TextRange, text: string): void => putText(range, range.block.fitText(text))

@@ -1,6 +1,6 @@
 import { Block } from '../block/base/block'
 import { createBlock } from '../block/base/blockTypes'
-import { moveBlocks, removeBetweenLists } from '../block/content/blockMoves'
+import { moveBlocks } from '../block/content/blockMoves'
 import { foldsAmong, isAtxHeading, sectionOf, shownBelow } from '../block/folding'
 import type { Engine } from '../engine'
 import { emptyStates } from '../state/blockState'
@@ -74,6 +74,6 @@ export function removeBlock(block: Block): void {
   if (block.isOnlyChild()) page.insertBefore(createBlock(kivo, emptyStates.paragraph))
   const above = block.prev?.isParent() ? block.prev.lastContentInDescendant() : null
   const below = block.next?.isParent() ? block.next.firstContentInDescendant() : null
-  removeBetweenLists(block)
+  block.remove()
   ;(above ?? below)?.setCursor(0, 0, true)
 }

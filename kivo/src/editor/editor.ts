@@ -2,6 +2,7 @@ import type { JSONOp } from 'ot-json1'
 import { followRecords } from '../block/base/block'
 import type { Content } from '../block/base/content'
 import { AddedClosers, type PausedTyping } from '../block/content/addedClosers'
+import { UndecidedText } from '../block/content/undecidedText'
 import { registerBlocks } from '../block/registry'
 import { ScrollPage, type SpareBlocks } from '../block/scrollPage'
 import { Clipboard } from '../clipboard/clipboard'
@@ -29,6 +30,7 @@ import { attachLinkMouseHandlers } from './linkMouseEvents'
 import { MarkdownParts } from './markdownParts'
 import { Opening } from './opening'
 import { ReferenceUpdates } from './referenceUpdates'
+import { settleLists, settleTexts } from './settledBlocks'
 import { TextDrag } from './textDrag'
 import { type ApplyOptions, EditTransactions, type Transaction, type TransactionHost } from './transactions'
 
@@ -64,6 +66,7 @@ export class Editor implements EditorCore, TransactionHost {
   readonly clipboard: Clipboard
   readonly history: History
   readonly closers: AddedClosers
+  readonly undecidedText: UndecidedText
   scrollPage: ScrollPage | null = null
   textDrag: TextDrag | null = null
   isUpdating = false
@@ -83,6 +86,7 @@ export class Editor implements EditorCore, TransactionHost {
     this.clipboard = new Clipboard(kivo)
     this.history = new History(kivo)
     this.closers = new AddedClosers(kivo)
+    this.undecidedText = new UndecidedText(kivo)
     this.input = new InputDispatch(kivo)
     this.references = new ReferenceUpdates(kivo)
   }
@@ -324,6 +328,13 @@ export class Editor implements EditorCore, TransactionHost {
       if (history === 'isolated') this.history.cutoff()
       this.selection.notify({ docChanged: operation !== null })
     }
+  }
+
+  settle(after: () => readonly BlockState[]): void {
+    const { scrollPage, committedState: before } = this
+    if (!scrollPage || !this.kivo.canMutate) return
+    settleTexts(scrollPage, before, after())
+    settleLists(scrollPage, before, after())
   }
 
   show(shown: readonly BlockState[], next: readonly BlockState[], selection?: SelectionState | null): void {

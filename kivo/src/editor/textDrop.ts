@@ -1,7 +1,6 @@
 import type { BlockName } from '../block/base/blockName'
 import type { Content } from '../block/base/content'
 import { atxHeadingBodyRange } from '../block/commonMark/headingLine'
-import { Format } from '../block/content/format'
 import type { Engine } from '../engine'
 import { onOneLine } from '../inline/oneLine'
 import { isLegalOffset } from '../selection/state'
@@ -57,10 +56,10 @@ export function canDropText(
 /** Moves or copies a text, as a step of the history of its own, and selects it where it is now. */
 export function dropText(kivo: Engine, source: TextDragSource, place: TextDropPlace, isCopy: boolean): void {
   if (!canDropText(kivo, source, place, isCopy)) return
-  kivo.editor.transact(() => moveText(kivo, source, place, isCopy), true, source.selection)
+  kivo.editor.transact(() => moveText(source, place, isCopy), true, source.selection)
 }
 
-function moveText(kivo: Engine, source: TextDragSource, place: TextDropPlace, isCopy: boolean): void {
+function moveText(source: TextDragSource, place: TextDropPlace, isCopy: boolean): void {
   const { block, start, end, original } = source
   const isOneLine = ['atxheading.content', 'table.cell.content'].includes(place.block.blockName)
   const moved = block.partOf({ start, end })
@@ -72,16 +71,7 @@ function moveText(kivo: Engine, source: TextDragSource, place: TextDropPlace, is
   }
   const isBehind = !isCopy && place.block === block && place.offset > end
   const offset = isBehind ? place.offset + block.text.length - original.length : place.offset
-  const { text: before } = place.block
   const dropped = place.block.textWith({ start: offset, end: offset }, text)
   place.block.text = dropped.text
   place.block.setCursor(dropped.start, dropped.end, true)
-  if (place.block instanceof Format) place.block.checkInlineUpdate(before)
-  if (isCopy || place.block === block || !(block instanceof Format)) return
-
-  // What is left may read as another block now; the selection stays with the text that was dropped.
-  const selected = kivo.editor.selection.getTextSelection()
-  block.checkInlineUpdate(original)
-  if (!selected?.anchor.block.outMostBlock) throw new Error('The place of the dropped text is gone')
-  selected.anchor.block.setCursor(selected.anchor.offset, selected.focus.offset, true)
 }

@@ -40,6 +40,8 @@ export interface TransactionHost {
   preview(operation: JSONOp): readonly BlockState[]
   getSelectionState(): SelectionState | null
   commit(transaction: Transaction): void
+  /** Lets the tree correct what the edit, now at its end, has left. `after` are the records as they are by now. */
+  settle(after: () => readonly BlockState[]): void
   /** Brings the tree in line with a change that is still open. */
   show(shown: readonly BlockState[], next: readonly BlockState[], selection?: SelectionState | null): void
   /** Makes the tree show the committed document again, with the selection from before the change. */
@@ -187,6 +189,7 @@ export class EditTransactions implements Transactions {
     const history = isAbsorbed ? 'absorbed' : isIsolated ? 'isolated' : 'merge'
     let transaction: Transaction
     try {
+      this.settle()
       const candidate = this.queuedState
       const queued = this.pending.compose()
       const operation = this.correct(queued, candidate)
@@ -230,6 +233,16 @@ export class EditTransactions implements Transactions {
     this.cancel()
     this.host.rollBack(recordSelection)
     throw failure.error
+  }
+
+  /** What is corrected joins the edit. */
+  private settle(): void {
+    this.depth++
+    try {
+      this.host.settle(() => this.queuedState)
+    } finally {
+      this.depth--
+    }
   }
 
   /** The operation with what has to change along with it. */

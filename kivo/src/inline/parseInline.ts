@@ -84,7 +84,7 @@ function resolveInlineFeatures(options: Partial<InlineFeatures>): InlineFeatures
 
 /** What opens a block, in marker and content. But for a heading's, it is the whole text. */
 const PREFIXES = [
-  ['header', /^( {0,3}#{1,6}(?:(\s+)|$))/],
+  ['header', /^( {0,3}#{1,6}(?:([ \t]+)|$))/],
   ['hr', /^(\*{3,}|-{3,}|_{3,})$/],
   ['code_fence', /^(`{3,})([^`]*)$/],
   ['code_fence', /^(~{3,})([^\n]*)$/],

@@ -44,8 +44,6 @@ export function replaceMatches(
         focus: { ...state.focus, offset: moved(ends.focus) },
       })
     }
-    // The syntax at the start of a text may have become that of another block.
-    for (const [block, text] of before) if (block instanceof Format) block.checkInlineUpdate(text)
   })
 }
 

@@ -256,6 +256,7 @@ export class Selection implements SelectionAccess {
     cancelAnimationFrame(this.frame)
     this.frame = 0
     this.kivo.editor.closers.followCaret()
+    this.kivo.editor.undecidedText.followCaret()
     let selection = this.getSelection()
     // The text or the image that was selected is gone.
     if (!selection && this.state) {

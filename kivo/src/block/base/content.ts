@@ -129,6 +129,9 @@ export abstract class Content extends TreeNode implements TextBlock {
   /** Turns the block into the one whose syntax its text holds now. */
   checkInlineUpdate(_before?: string): void {}
 
+  /** Decides what a line is that was left to its author while the caret was in it. */
+  leaveLine(_line: number): void {}
+
   /** The block that floating tools for this text are attached to. */
   getAnchor(): TreeNode | null {
     return null

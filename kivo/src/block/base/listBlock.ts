@@ -34,8 +34,15 @@ export abstract class ListBlock<
     this.numberChildren()
   }
 
+  /** To be called while the list is in no tree yet. */
   setLoose(loose: boolean): void {
     this.meta = { ...this.meta, loose }
+  }
+
+  changeLoose(loose: boolean): void {
+    if (this.meta.loose === loose) return
+    this.setLoose(loose)
+    this.transactions.replaceOperation([...this.path, 'meta', 'loose'], !loose, loose)
   }
 
   protected override get isLong(): boolean {

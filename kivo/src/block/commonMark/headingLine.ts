@@ -8,7 +8,7 @@ interface SplitHeading {
   readonly suffix: string
 }
 
-const OPENING = /^ {0,3}#{1,6}(?:\s+|$)/
+const OPENING = /^ {0,3}#{1,6}(?:[ \t]+|$)/
 const CLOSING = /(?:^|(?<![ \t])[ \t]+)#+$/
 
 /** The length of the "#" run with the blanks on both sides; 0 for a text that is no heading line. */

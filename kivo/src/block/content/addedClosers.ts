@@ -1,4 +1,5 @@
 import { editOp } from 'ot-json1'
+import { markCharacters } from '../../config/inlineFormats'
 import type { Engine } from '../../engine'
 import type { SourceRange } from '../../inline/token'
 import { contentPath, resolveContent } from '../../selection/state'
@@ -9,6 +10,7 @@ import { textEdit } from '../../state/textEdits'
 import { lineBounds } from '../../utils/range'
 import { commonEnd, commonStart } from '../../utils/textDiff'
 import type { Content } from '../base/content'
+import { closersBefore } from './autoPair'
 import { isSetApart, wholeClosers, withoutUnused } from './unusedClosers'
 
 type Closers = readonly AddedCloser[]
@@ -90,9 +92,15 @@ export class AddedClosers {
   startOfMarks(content: Content, place: number): number {
     const pair = this.of(content).find(({ open, isOfCommand }) => isOfCommand && open?.end === place)
     const start = pair?.open?.start ?? place
-    return start < place && /[*_~]/.test(content.text.charAt(start))
+    return start < place && markCharacters().includes(content.text.charAt(start))
       ? this.startOfMarks(content, start)
       : place
+  }
+
+  /** All marks around a place that commands have written, and that hold nothing yet; null where there are none. */
+  begunAt(content: Content, place: number): SourceRange | null {
+    const { open, close } = emptyPairsAt(this.of(content), place).at(-1) ?? {}
+    return open && close ? { start: open.start, end: close.end } : null
   }
 
   /** For the history: undoing an input brings back what could be typed over before it. */
@@ -107,14 +115,15 @@ export class AddedClosers {
   }
 
   /**
-   * The text is left, or taken apart, at the caret. What stands before that was accepted by going on behind it; but a
+   * The text is left, or taken apart, at the caret. What stands right before that is accepted by going on behind it; but a
    * command's marks without a text are of no use anywhere.
    */
   leave(): void {
     const { content, closers } = this
     if (!content) return
     const caret = content.getCursor()?.start.offset ?? 0
-    this.closers = closers.filter(({ close, isOfCommand }) => isOfCommand || close.end > caret)
+    const accepted = closersBefore(closers, caret)
+    this.closers = closers.filter((closer) => closer.isOfCommand || !accepted.includes(closer))
     this.drop(content, this.closers)
   }
 
@@ -226,6 +235,14 @@ export class AddedClosers {
     )
     if (text !== before) content.checkInlineUpdate(before)
   }
+}
+
+/** The marks of commands on both sides of a place between which nothing else stands, from the inside out. */
+export function emptyPairsAt(closers: Closers, start: number, end = start): Closers {
+  const pair = closers.find(
+    ({ open, close, isOfCommand }) => isOfCommand && open?.end === start && close.start === end,
+  )
+  return pair?.open ? [pair, ...emptyPairsAt(closers, pair.open.start, pair.close.end)] : []
 }
 
 const shifted = ({ start, end }: SourceRange, by: number): SourceRange => ({

@@ -93,8 +93,6 @@ export class AtxHeadingContent extends HeadingContent {
       const { suffix } = splitAtxHeading(text, cursor.start.offset, cursor.end.offset)
       if (heading.folded) this.continueBelowSection(event, head + suffix, tail)
       else this.splitToParagraph(event, head + suffix, tail.slice(0, tail.length - suffix.length))
-      // The selection may have taken the marks along.
-      if (head.length < titleStart) this.checkInlineUpdate()
     }
   }
 
@@ -114,7 +112,6 @@ export class AtxHeadingContent extends HeadingContent {
     takeKey(event)
     this.kivo.editor.history.cutoff()
     this.text = atxHeadingBody(this.text)
-    this.checkInlineUpdate()
   }
 
   /** Below a folded heading goes another one: a paragraph would belong to what is hidden. */

@@ -1,10 +1,12 @@
 import { BRACKET_HASH } from '../../config/constants'
+import { markCharacters } from '../../config/inlineFormats'
 import type { KivoOptions } from '../../config/options'
 import { codePointBefore } from '../../inline/characters'
 import { closesMarker, isInVerbatim, isWordCharacter, MARKERS } from '../../inline/formats/markerPairs'
 import { withoutBreakMark } from '../../inline/oneLine'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
+import { lineBounds } from '../../utils/range'
 import type { Content } from '../base/content'
 
 /** What an element holds after an input, and the selection in it. */
@@ -32,6 +34,9 @@ const OPENING_BRACKETS = '{[('
 const CLOSING_BRACKETS = '}])'
 const QUOTES = '\'"'
 
+/** Behind a word, the marks of its format. */
+const CLOSING_MARKS = new RegExp(`[${markCharacters()}\`$]+$`)
+
 const isBlank = (character = ''): boolean => /^\s*$/.test(character)
 
 /**
@@ -56,7 +61,9 @@ export function takeTyped(content: Content, { text, start, closers }: TypedText)
     // Nothing is seen of it, so that it is no step by itself.
     editor.history.continueStep()
     content.retype(start - 1)
-  } else content.text = text
+  } else if (closers || text.length >= content.text.length) content.text = text
+  // Among equal marks, only the caret tells which of them were deleted.
+  else editor.closers.changeAt(content, start, text)
   if (closers) editor.closers.set(content, closers)
 }
 
@@ -116,9 +123,12 @@ function completeInsertion(
   const previous = codePointBefore(before.text, place)
   // A mark behind a blank ends no format: it begins another one, within that of a command.
   const isWithin = MARKERS.includes(character) && isBlank(previous)
-  // The author has gone on behind the others, and so accepted them.
+  const accepted = closersBefore(left, place)
   const closers = left
-    .filter(({ close, isOfCommand }) => close.start >= place && !(isOfCommand && isWithin))
+    .filter(
+      (closer) =>
+        !accepted.includes(closer) && !(closer.isOfCommand && isWithin && closer.close.start >= place),
+    )
     .map(({ open, close, isOfCommand }) => ({
       open: open && withInsertion(open, place),
       close: withInsertion(close, place),
@@ -142,11 +152,19 @@ function completeInsertion(
   }
 }
 
+/** Those that end at a place, one right before the other. Whoever goes on there has accepted them. */
+export function closersBefore(closers: readonly AddedCloser[], place: number): readonly AddedCloser[] {
+  const closer = closers.find(({ close }) => close.end === place)
+  return closer ? [closer, ...closersBefore(closers, closer.close.start)] : []
+}
+
 /** The nearest added closer of a kind; one further down only when nothing else stands before it. */
 function nextCloser({ text, start: caret, closers }: Typing, character: string): AddedCloser | undefined {
   const isReached = ({ close }: AddedCloser): boolean => {
     const between = text.slice(caret, close.start)
-    return text[close.start] === character && (!between.includes('\n') || isBlank(between))
+    return (
+      close.start >= caret && text[close.start] === character && (!between.includes('\n') || isBlank(between))
+    )
   }
   return closers.toSorted((a, b) => a.close.start - b.close.start).find(isReached)
 }
@@ -184,10 +202,12 @@ function effectOf(typed: TypedCharacter, before: TextBefore, options: PairOption
   if (OPENING_BRACKETS.includes(character))
     return options.autoPairBracket && isBeforeBlank ? 'brings its closer' : null
   if (QUOTES.includes(character)) {
-    const isApostrophe = character === "'" && isInWord(before.text, place)
+    const isBehindWord = isInWord(before.text, place)
     const isNext = closer?.close.start === place + 1
+    const isApostrophe = character === "'" && isBehindWord
     if (isNext || (closer && !isApostrophe && !isBlank(previous))) return 'replaces the closer'
-    return options.autoPairQuote && isBeforeBlank && !isApostrophe ? 'brings its closer' : null
+    // Behind a word it ends a quotation, or stands for inches.
+    return options.autoPairQuote && isBeforeBlank && !isBehindWord ? 'brings its closer' : null
   }
   if (!before.tokens) return null
   return MARKERS.includes(character)
@@ -197,7 +217,7 @@ function effectOf(typed: TypedCharacter, before: TextBefore, options: PairOption
 
 /** Whether a word goes on at `place`, also behind the marks of its format: "**Eva**'s". */
 function isInWord(text: string, place: number): boolean {
-  const word = text.slice(Math.max(0, place - 20), place).replace(/(?<![*_~`$])[*_~`$]+$/, '')
+  const word = text.slice(Math.max(0, place - 20), place).replace(CLOSING_MARKS, '')
   return /[)\]]$/.test(word) || isWordCharacter(codePointBefore(word, word.length))
 }
 
@@ -212,7 +232,7 @@ function effectOfMarker(
   const isClosing = isNext || !isBlank(previous)
   if (closer && (isPairEmpty ? character === '$' : isClosing)) return 'replaces the closer'
   // Three of them may begin a rule.
-  if (isPairEmpty && /^\n?(?:\*\*|__|~~)$/.test(text.slice(Math.max(0, place - 3), place)))
+  if (isPairEmpty && text.slice(lineBounds(text, place)[0], place) === character.repeat(2))
     return 'takes the closers away'
   const isOpener =
     isPairEmpty ||
@@ -251,11 +271,9 @@ function withCloser({ text, start, closers }: Typing, closer: string): Typing {
   }
 }
 
-/** A range as it is after a character was inserted before it or in it. */
-const withInsertion = ({ start, end }: SourceRange, place: number): SourceRange => ({
-  start: start < place ? start : start + 1,
-  end: end <= place ? end : end + 1,
-})
+/** A mark as it is after a character was inserted. Where that has parted it, what stands before the character is left. */
+const withInsertion = ({ start, end }: SourceRange, place: number): SourceRange =>
+  start < place ? { start, end: Math.min(end, place) } : { start: start + 1, end: end + 1 }
 
 function without({ text, start: caret, closers }: Typing, parts: readonly SourceRange[]): Typing {
   const moved = (offset: number): number =>

@@ -1,8 +1,9 @@
 import { Block } from '../base/block'
+import type { Content } from '../base/content'
+import { isListBlock } from '../base/listBlock'
 import { convertGithubAlert } from '../gfm/githubAlertConversion'
-import { blocksOf, isListItem, moveBlocks, removeWithEmptied } from './blockMoves'
+import { blocksOf, isListItem, joinParagraph, moveBlocks, removeWithEmptied } from './blockMoves'
 import { removeEmptyAbove } from './emptyAbove'
-import { Format } from './format'
 import { areHalves } from './movedText'
 import type { ParagraphContent } from './paragraphContent'
 
@@ -16,7 +17,7 @@ export function backspaceAtStart(content: ParagraphContent, event: KeyboardEvent
   kivo.editor.history.cutoff()
   const previous = content.previousContentInContext()
   const isHalf = isListItem(holder) && block.isOnlyChild() && previous && areHalves(previous, content.text)
-  if (!(holder instanceof Block) || !block.isFirstChild() || isHalf) {
+  if (!(holder instanceof Block) || !block.isFirstChild() || isHalf || isBelowTightText(holder, previous)) {
     joinPreviousText(content)
     return
   }
@@ -29,6 +30,13 @@ export function backspaceAtStart(content: ParagraphContent, event: KeyboardEvent
   else if (holder.blockName === 'footnote') moveOut(blocksOf(holder), holder)
   else moveOut([block], holder)
   content.setCursor(0, 0, true)
+}
+
+/** In a list without blank lines, a second paragraph would part all items of the list. */
+function isBelowTightText(holder: Block, previous: Content | null): boolean {
+  const list = holder.parent
+  const isTight = isListItem(holder) && isListItem(holder.prev) && isListBlock(list) && !list.meta.loose
+  return isTight && previous?.blockName === 'paragraph.content'
 }
 
 /** The blocks of an item go to the item above it, or out of the list. */
@@ -57,9 +65,5 @@ function joinPreviousText(content: ParagraphContent): void {
     return
   }
   if (removeEmptyAbove(content, previous)) return
-  const { text: before } = previous
-  const joint = previous.append(text)
-  removeWithEmptied(block)
-  previous.setCursor(joint, joint, true)
-  if (previous instanceof Format) previous.checkInlineUpdate(before)
+  joinParagraph(previous, block)
 }

@@ -2,10 +2,10 @@ import type { Path } from '../../engine'
 import { type BlockState, childrenOf } from '../../state/blockState'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
-import { isListBlock, type ListBlock } from '../base/listBlock'
+import type { Content } from '../base/content'
+import type { ListBlock } from '../base/listBlock'
 import type { Parent } from '../base/parent'
 import type { TreeNode } from '../base/treeNode'
-import { markerOf } from '../commonMark/listRecords'
 
 /** From this many blocks on, copying their list for each of them causes a noticeable pause. */
 const MANY = 50
@@ -81,21 +81,26 @@ export function removeWithEmptied(block: Block): void {
   let emptied = block
   for (let { parent } = block; parent instanceof Block && parent.length() === 1; { parent } = parent)
     emptied = parent
-  removeBetweenLists(emptied)
+  emptied.remove()
 }
 
-/** Removes a block. Lists that it kept apart go on as one, as they will when the saved document is read. */
-export function removeBetweenLists(block: Block): void {
-  const { prev, next } = block
-  block.remove()
-  if (!block.kivo.canMutate || !isListBlock(prev) || !isListBlock(next)) return
-  if (prev.blockName !== next.blockName || markerOf(prev) !== markerOf(next)) return
-  takeItems(prev, next)
+/** Joins a paragraph to a text above it. The rest of an item that loses its text goes along. */
+export function joinParagraph(above: Content, paragraph: Block): void {
+  const joint = above.append(paragraph.content?.text ?? '')
+  const { parent: item } = paragraph
+  const anchor = above.getAnchor()
+  if (isListItem(item) && paragraph.isFirstChild() && anchor?.parent && item !== anchor.parent)
+    moveBlocks(followers(paragraph), anchor.parent, anchor.next)
+  removeWithEmptied(paragraph)
+  above.setCursor(joint, joint, true)
 }
 
 /** Moves the items of a list, which may be many, to the end of the one above it. */
-function takeItems(list: ListBlock, next: ListBlock): void {
+export function joinLists(list: ListBlock, next: ListBlock): void {
   const { transactions, childrenPath } = list
+  // A single item has no blank line between itself and others.
+  const isLoose =
+    list.length() === 1 ? next.meta.loose : list.meta.loose || (next.length() > 1 && next.meta.loose)
   const records = recordsAt(transactions.candidateState, childrenPath)
   const added = recordsAt(transactions.candidateState, next.childrenPath)
   const items = blocksOf(next)
@@ -103,4 +108,5 @@ function takeItems(list: ListBlock, next: ListBlock): void {
   next.detachAll(0, next.length())
   list.append(...items)
   transactions.replaceRecordsOperation(childrenPath, records, [...records, ...added])
+  list.changeLoose(isLoose)
 }

@@ -1,44 +1,114 @@
 import { type BlockState, emptyStates } from '../../state/blockState'
+import { MarkdownToState } from '../../state/markdownToState'
+import { lineBounds } from '../../utils/range'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
-import { isListItem } from './blockMoves'
+import { isListItem, replaceNeighbours } from './blockMoves'
 import { moveTyping } from './deletion'
 import { rememberDivided } from './dividedText'
 import type { Format } from './format'
 import { convertToTask } from './taskShortcut'
-import { typedBlock } from './typedBlock'
+import { isMarkerChanged, type TypedBlock, typedBlock } from './typedBlock'
+
+type Typed = ReturnType<typeof typedBlock>
+type Context = Pick<Parameters<typeof typedBlock>[0], 'host' | 'isInListItem'>
 
 /** Turns the block of a text into the one whose syntax the text holds. */
-export function convertIfNeeded(content: Format, before?: string): void {
+export function convertIfNeeded(content: Format, before?: string, isLeft = false): void {
   const { block, text, kivo } = content
   const context = { host: block.getState(), isInListItem: isListItem(block.parent) }
   const typed = typedBlock({ text, before, ...context }, kivo.options)
-  if (typed === 'task') convertToTask(content)
-  else if (typed === 'paragraph') convertToParagraph(content)
-  else if (typed) {
-    // Syntax that a paragraph held before is text: that of the task "- [ ] # a", for one.
-    const wasText = before !== undefined && context.host.name === 'paragraph'
-    if (wasText && typeof typedBlock({ text: before, ...context }, kivo.options) === 'object') return
-    const caret = content.getCursor()?.end.offset
-    const made = replaceBlock(content, typed.state, typed.start, typed)
-    const first = made.content ?? made.firstContentInDescendant()
-    const blocks = [typed.before ? made.prev : null, made, typed.after ? made.next : null].filter(isBlock)
-    const { host } = context
-    // A line directly below a link definition would move away from it.
-    const isMore = host.name === 'setext-heading' || (host.name === 'paragraph' && host.meta)
-    const isDivided = blocks.length > 1 || typed.state.name === 'setext-heading' || isMore
-    if (first && isDivided && before !== undefined && caret !== undefined && 'text' in host)
-      rememberDivided(first, blocks, { ...host, text: before }, caret - (text.length - before.length))
-    // "- [ ] " typed at once, or put before a text that was a task already.
-    if (first?.blockName === 'paragraph.content') convertToTask(first)
+  if (isUnfinished(content, typed)) return
+  const isOpened = typed !== null && typed !== 'paragraph' && block.blockName !== 'atx-heading'
+  if (isOpened && before !== undefined && !isMarkerChanged({ text, before, ...context })) {
+    // A break before a marker leaves it the text that it was.
+    if (text.length >= before.length) return
+    // Where something was deleted before it, a word may follow.
+    if (content.getCursor()) {
+      kivo.editor.undecidedText.wait(content)
+      return
+    }
   }
+  if (before !== undefined && (isInGap(content) || mayBeOther(content)))
+    kivo.editor.undecidedText.wait(content)
+  if (typed === 'task') convertToTask(content)
+  else if (typed === 'paragraph') loseSyntax(content, context.host, before)
+  else if (typed) convert(content, typed, context, isLeft ? undefined : before)
 }
 
+/** A letter before the marks of a heading or a rule makes text of it; taking it back gives back the block. */
+function loseSyntax(content: Format, host: BlockState, before?: string): void {
+  const caret = content.getCursor()?.end.offset
+  const made = convertToParagraph(content)
+  if (made?.content && before?.length === content.text.length - 1 && caret !== undefined && 'text' in host)
+    rememberDivided(made.content, [made], { ...host, text: before }, caret - 1)
+}
+
+function convert(content: Format, typed: TypedBlock, context: Context, before?: string): void {
+  const { text, kivo } = content
+  const { host } = context
+  // Syntax that a paragraph held before is text: that of the task "- [ ] # a", for one.
+  const wasText = before !== undefined && host.name === 'paragraph'
+  if (wasText && typeof typedBlock({ text: before, ...context }, kivo.options) === 'object') return
+  const caret = content.getCursor()?.end.offset
+  const made = replaceBlock(content, typed.state, typed.start, typed)
+  const first = made.content ?? made.firstContentInDescendant()
+  const blocks = [typed.before ? made.prev : null, made, typed.after ? made.next : null].filter(isBlock)
+  // A line directly below a link definition would move away from it.
+  const isMore = host.name === 'setext-heading' || (host.name === 'paragraph' && host.meta)
+  const isDivided = blocks.length > 1 || typed.state.name === 'setext-heading' || isMore
+  if (first && isDivided && before !== undefined && caret !== undefined && 'text' in host)
+    rememberDivided(first, blocks, { ...host, text: before }, caret - (text.length - before.length))
+  // "- [ ] " typed at once, or put before a text that was a task already.
+  if (first?.blockName === 'paragraph.content') convertToTask(first)
+}
+
+/** Whether the caret is in an empty line with others above and below it. */
+function isInGap(content: Format): boolean {
+  const { text } = content
+  const [start, end] = lineBounds(text, content.getCursor()?.end.offset ?? 0)
+  return start > 0 && end < text.length && !text.slice(start, end).trim()
+}
+
+/** Tags and the marks of footnotes are text while somebody writes in them. */
+const mayBeOther = ({ block, text }: Format): boolean =>
+  block.blockName === 'paragraph' && /^ {0,3}(?:<|\[\^[^\]]+\]:)/m.test(text)
+
+/** Makes a text the blocks of HTML, and the footnote, that it is read as. */
+export function readAnew(content: Format): void {
+  const { block, text, kivo } = content
+  if (!mayBeOther(content)) return
+  const states = new MarkdownToState({ ...kivo.options, frontMatter: false, githubAlerts: false }).generate(
+    text,
+  )
+  if (states.some(({ name }) => name !== 'paragraph'))
+    replaceNeighbours(
+      [block],
+      states.map((state) => createBlock(kivo, state)),
+    )
+}
+
+/** A line in the middle of a text that its author has left empty parts it, as it does when it is read. */
+export function divideAtGap(content: Format): void {
+  const { block, text } = content
+  const gap = /\S([ \t]*\n[ \t]*\n\s*)(?=\S)/.exec(text)
+  if (block.blockName !== 'paragraph' || !gap) return
+  const start = gap.index + 1
+  const below = text.slice(start + (gap[1]?.length ?? 0))
+  replaceBlock(content, { ...emptyStates.paragraph, text: text.slice(0, start) }, 0, { after: below })
+}
+
+/** Format marks that wait for their text are no rule yet. */
+const isUnfinished = (content: Format, typed: Typed): boolean =>
+  typeof typed === 'object' &&
+  typed?.state.name === 'thematic-break' &&
+  content.kivo.editor.closers.of(content).length > 0
+
 /** Unless forced, a setext heading stays what it is: its text holds no syntax that could be broken. */
-export function convertToParagraph(content: Format, force = false): void {
+export function convertToParagraph(content: Format, force = false): Block | null {
   const { block } = content
-  if (!force && (block.blockName === 'paragraph' || block.blockName === 'setext-heading')) return
-  replaceBlock(content, { ...emptyStates.paragraph, text: content.text }, 0)
+  if (!force && (block.blockName === 'paragraph' || block.blockName === 'setext-heading')) return null
+  return replaceBlock(content, { ...emptyStates.paragraph, text: content.text }, 0)
 }
 
 /**
@@ -54,15 +124,25 @@ function replaceBlock(
   const { kivo, block } = content
   const cursor = content.getCursor()
   const paragraph = (text: string): Block => createBlock(kivo, { name: 'paragraph', text })
-  if (before) block.parent?.insertBefore(paragraph(before), block)
+  const above = before ? block.parent?.insertBefore(paragraph(before), block) : null
   const made = block.replaceWith(createBlock(kivo, state))
-  if (after) made.parent?.insertAfter(paragraph(after), made)
+  const below = after ? made.parent?.insertAfter(paragraph(after), made) : null
   const text = made.content ?? made.firstContentInDescendant()
   if (text) {
     kivo.editor.closers.moveTo(text, content, start)
     moveTyping(text, content, start)
   }
-  if (cursor) text?.setCursor(cursor.anchor.offset - start, cursor.focus.offset - start, true)
+  if (!cursor) return made
+  const { anchor, focus } = cursor
+  const belowStart = content.text.length - (after?.length ?? 0)
+  // The caret may have gone to another line before its block was decided.
+  const [holder, from] =
+    above && before && focus.offset <= before.length
+      ? [above.content, 0]
+      : below && focus.offset >= belowStart
+        ? [below.content, belowStart]
+        : [text, start]
+  holder?.setCursor(anchor.offset - from, focus.offset - from, true)
   return made
 }
 

@@ -1,7 +1,16 @@
-import { cutText, marksEndingAt, withoutFirstWord } from '../../inline/formats/cutFormats'
+import {
+  cutText,
+  type FormattedText,
+  firstPlaceIn,
+  lastPlaceIn,
+  marksEndingAt,
+  textOfEmptied,
+  withoutFirstWord,
+  withText,
+} from '../../inline/formats/cutFormats'
 import { joinTexts } from '../../inline/formats/joinTexts'
 import { withPairedMarks } from '../../inline/formats/tokenRanges'
-import { wordAcrossMarks } from '../../inline/formats/wordsAcrossMarks'
+import { wordAcrossMarks, wordBeside } from '../../inline/formats/wordsAcrossMarks'
 import { tokenEvents } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import { isBreakTag, isImageToken } from '../../inline/token'
@@ -11,7 +20,7 @@ import { commonEnd, commonStart } from '../../utils/textDiff'
 import { Block } from '../base/block'
 import type { Content } from '../base/content'
 import { completePair, type TypedText, takeTyped } from './autoPair'
-import { followers, isListItem, moveBlocks, removeWithEmptied } from './blockMoves'
+import { joinParagraph } from './blockMoves'
 import { offerEmoji } from './emoji'
 import type { Format } from './format'
 import { takeBreakBack } from './takenBreak'
@@ -30,8 +39,10 @@ export function deleteBackward(content: Format, event: KeyboardEvent): void {
   const isOlder = (start: number): boolean => typed !== null && start < typed.start
   const token = wholeToken(content, ({ start, end }) => end === caret && !isOlder(start))
   if (selectImage(content, event, token)) return
-  const length = token?.raw.length ?? lastGraphemeLength(content.text.slice(0, caret))
-  deleteCharacter(content, caret - length, caret, 'deleteContentBackward')
+  // Half a mark would be left of a format that ends there. One that has just been typed goes as it came.
+  const end = token || typed ? caret : lastPlaceIn(content.parse(), caret)
+  const length = token?.raw.length ?? lastGraphemeLength(content.text.slice(0, end))
+  deleteCharacter(content, end - length, end, 'deleteContentBackward')
 }
 
 /** Deletes the character after the caret, or joins the next paragraph to this text. */
@@ -48,8 +59,9 @@ export function deleteForward(content: Format, event: KeyboardEvent): void {
   event.preventDefault()
   const token = wholeToken(content, ({ start }) => start === caret)
   if (selectImage(content, event, token)) return
-  const length = token?.raw.length ?? firstGraphemeLength(content.text.slice(caret))
-  deleteCharacter(content, caret, caret + length, 'deleteContentForward')
+  const start = token ? caret : firstPlaceIn(content.parse(), caret)
+  const length = token?.raw.length ?? firstGraphemeLength(content.text.slice(start))
+  deleteCharacter(content, start, start + length, 'deleteContentForward')
 }
 
 /** The picture or the line break at a place: a part of its source would be text. */
@@ -105,7 +117,6 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
   takeInput(content, { ...left, end: left.start })
   content.setCursor(left.start, left.start, true)
   offerEmoji(content)
-  content.checkInlineUpdate(before)
 }
 
 /** Where the marks of two formats would run together, the formats become one. Null anywhere else. */
@@ -230,7 +241,7 @@ export function refillFormat(
   placesInFormats.delete(content)
   if (
     !data ||
-    !/^[\p{L}\p{N}]$/u.test(data) ||
+    !/^[\p{L}\p{N}]/u.test(data) ||
     place?.text !== content.text ||
     shown.end !== place.end + data.length
   )
@@ -245,13 +256,39 @@ export function withoutLostMarks(content: Format, shown: TypedText, inputType: s
   const tokens = content.parse()
   const deleted = deletedRange(text, shown)
   if (!deleted) return shown
-  const word = inputType.startsWith('deleteWord')
-    ? wordAcrossMarks(text, tokens, deleted, inputType === 'deleteWordBackward')
+  const isBackward = inputType === 'deleteWordBackward'
+  const isWord = isBackward || inputType === 'deleteWordForward'
+  const begun = isWord
+    ? content.kivo.editor.closers.begunAt(content, isBackward ? deleted.end : deleted.start)
     : null
-  const range = word ?? deleted
-  const left = cutText(content, range)
-  if (withoutFirstWord(content, range)) rememberPlace(content, text, withPairedMarks(tokens, range), left)
+  if (begun) {
+    // Marks that a command has just written there are no word.
+    const source = withText(content, text.slice(0, begun.start) + text.slice(begun.end))
+    const left = withoutRange(
+      content,
+      wordBeside(source.text, source.parse(), begun.start, isBackward),
+      source,
+    )
+    return { ...left, end: left.start }
+  }
+  const word = isWord ? wordAcrossMarks(text, tokens, deleted, isBackward) : null
+  const left = withoutRange(content, word ?? deleted)
   return left.text === shown.text ? shown : { ...left, end: left.start }
+}
+
+/** The text without a part of it. A letter that is typed there next has the format that has lost its text, or its first word. */
+export function withoutRange(
+  content: Format,
+  range: SourceRange,
+  source: FormattedText = content,
+): { readonly text: string; readonly start: number } {
+  const { text } = source
+  const tokens = source.parse()
+  const left = cutText(source, range)
+  const emptied = textOfEmptied(tokens, range)
+  if (emptied) rememberPlace(content, text, emptied, left)
+  else if (withoutFirstWord(source, range)) rememberPlace(content, text, withPairedMarks(tokens, range), left)
+  return left
 }
 
 /** Where the deleted text stood: between equal letters only the caret tells. Null when the page did more than delete. */
@@ -266,16 +303,7 @@ function deletedRange(text: string, shown: TypedText): SourceRange | null {
 
 function joinNextParagraph(content: Format): void {
   const next = content.nextContentInContext()
-  const anchor = content.getAnchor()
-  const paragraph = next?.parent
-  if (next?.blockName !== 'paragraph.content' || !(paragraph instanceof Block) || !anchor?.parent) return
+  if (next?.blockName !== 'paragraph.content' || !(next.parent instanceof Block)) return
   content.kivo.editor.history.cutoff()
-  const { text: before } = content
-  const joint = content.append(next.text)
-  const item = paragraph.parent
-  // The rest of an item that loses its text goes along with it.
-  if (isListItem(item) && item !== anchor.parent) moveBlocks(followers(paragraph), anchor.parent, anchor.next)
-  removeWithEmptied(paragraph)
-  content.setCursor(joint, joint, true)
-  content.checkInlineUpdate(before)
+  joinParagraph(content, next.parent)
 }

@@ -29,7 +29,6 @@ export function removeEmptyAbove(content: Format, above: TreeNode | null): boole
   const place = rejoin(above, text, content) ?? 0
   above.block.remove()
   content.setCursor(place, place, true)
-  content.checkInlineUpdate('')
   return true
 }
 

@@ -67,7 +67,6 @@ function openBlock(content: ParagraphContent, event: KeyboardEvent): boolean {
 function splitItem(content: ParagraphContent, item: Block): void {
   const cursor = content.getCursor()
   if (!cursor) return
-  const { text } = content
   const { head, tail } = content.textAround(rangeOf(cursor))
   rememberSplit(content, head, tail)
   content.text = head
@@ -77,7 +76,6 @@ function splitItem(content: ParagraphContent, item: Block): void {
   // Behind the box of a task everything is text.
   if (item.blockName === 'task-list-item') return
   if (below instanceof Format) convertMovedText(below)
-  content.checkInlineUpdate(text)
 }
 
 /** An empty paragraph begins the next item, together with what stands below it. */

@@ -1,4 +1,5 @@
 import type { FormatType } from '../../config/actions'
+import { EVENT_KEYS } from '../../config/constants'
 import type { BlockCursor, SearchHighlight } from '../../engine'
 import { type ColorFormat, formatColor } from '../../inline/formats/colorFormat'
 import { cutText, placeForTyped, splitText, takeText } from '../../inline/formats/cutFormats'
@@ -16,7 +17,7 @@ import { Block } from '../base/block'
 import { Content } from '../base/content'
 import type { TreeNode } from '../base/treeNode'
 import { completeTyping, type TypedText } from './autoPair'
-import { convertIfNeeded, convertToParagraph } from './blockShortcuts'
+import { convertIfNeeded, convertToParagraph, divideAtGap, readAnew } from './blockShortcuts'
 import {
   deleteBackward,
   deleteForward,
@@ -142,6 +143,14 @@ export abstract class Format extends Content {
     convertIfNeeded(this, before)
   }
 
+  override leaveLine(line: number): void {
+    const lines = this.text.split('\n')
+    // Whatever begins the other lines has been text before.
+    convertIfNeeded(this, lines.with(line, 'x').join('\n'), true)
+    if (this.outMostBlock && !lines[line]?.trim()) divideAtGap(this)
+    if (this.outMostBlock && !this.getCursor()) readAnew(this)
+  }
+
   /** Makes the block a paragraph again. Unless forced, a setext heading stays what it is. */
   convertToParagraph(force = false): void {
     convertToParagraph(this, force)
@@ -168,7 +177,6 @@ export abstract class Format extends Content {
     takeInput(this, typed)
     this.setCursor(typed.start, typed.end, true)
     if (inputType !== 'insertFromPaste' && inputType !== 'deleteByCut') offerEmoji(this)
-    this.checkInlineUpdate(before)
   }
 
   override keyupHandler(_event: KeyboardEvent): void {
@@ -213,7 +221,15 @@ export abstract class Format extends Content {
   }
 
   protected override beforeKeydown(event: KeyboardEvent): boolean {
-    return stepToLineEdge(this, event) || joinDividedText(this, event)
+    return stepToLineEdge(this, event) || joinDividedText(this, event) || this.decideLine(event)
+  }
+
+  /** Enter leaves a line, which may be an item by now: then it makes the next one. */
+  private decideLine(event: KeyboardEvent): boolean {
+    const { editor } = this.kivo
+    if (event.key !== EVENT_KEYS.Enter || !editor.undecidedText.decide(this)) return false
+    editor.activeContentBlock?.keydownHandler(event)
+    return true
   }
 
   protected override enterHandler(event: KeyboardEvent): void {

@@ -49,11 +49,7 @@ export function rejoin(content: Content, below: string, joined = content): numbe
   const split = splitTexts.get(content)
   if (!split || !areHalves(content, below)) return null
   joined.text = split.text
-  for (const list of split.tightLists) {
-    if (!list.parent || !list.meta.loose) continue
-    list.setLoose(false)
-    content.transactions.replaceOperation([...list.path, 'meta', 'loose'], true, false)
-  }
+  for (const list of split.tightLists) if (list.parent) list.changeLoose(false)
   return split.place
 }
 

@@ -31,10 +31,7 @@ export class ParagraphContent extends Format {
   /** Leaves the text before the selection here and starts a new paragraph with what follows it. */
   split(event: KeyboardEvent): void {
     if (insertEmptyAbove(this, event)) return
-    const { text } = this
     super.enterHandler(event)
-    // Above a text, "---" becomes a rule only when that leaves its line.
-    this.checkInlineUpdate(text)
   }
 
   protected override backspaceHandler(event: KeyboardEvent): void {

@@ -3,9 +3,10 @@ import type { KivoOptions } from '../../config/options'
 import { onOneLine, withoutBreakMark } from '../../inline/oneLine'
 import type { BlockState, ListItemState } from '../../state/blockState'
 import { minSpacesAfterMarker, parseListMarker, toListDelimiter } from '../../utils/listMarker'
+import { commonEnd, commonStart } from '../../utils/textDiff'
 
 /** A block made of a text that holds its syntax. */
-interface TypedBlock {
+export interface TypedBlock {
   readonly state: BlockState
   /** The lines above and below the block, where there are any. */
   readonly before?: string
@@ -35,7 +36,7 @@ const SYNTAX: readonly (readonly [Kind, RegExp])[] = [
   ['bullet', /^ {0,3}([*+-]) {1,4}/],
   ['task', TASK_MARKER],
   ['ordered', /^ {0,3}(\d{1,9})([.)]) {1,4}/],
-  ['heading', /^ {0,3}(#{1,6})(?=\s|$)/],
+  ['heading', /^ {0,3}(#{1,6})(?=[ \t]|$)/],
   ['underline', /(?<!^)\n {0,3}(?:={3,}|-{3,})(?: *$| +(?=\n))/],
   ['quote', /^ {0,3}>(?=.) */],
   ['code', /^ {4}/],
@@ -111,6 +112,19 @@ function findOpening(changed: ChangedText): Opening | null {
     }
   }
   return null
+}
+
+/** Whether what a text opens a block with has come, or become another, since it was `before`. */
+export function isMarkerChanged(changed: ChangedText & { readonly before: string }): boolean {
+  const { text, before } = changed
+  const opening = findOpening(changed)
+  const source = opening?.marker[0] ?? FANCY_MARKER.exec(text)?.[0] ?? ''
+  const end = (opening ? opening.start + opening.marker.index : 0) + source.length
+  // Of code, the blanks are all of it.
+  const start = end - (source.trimStart() || source).length
+  const first = commonStart(before, text, Math.min(before.length, text.length))
+  const last = text.length - commonEnd(before, text, Math.min(before.length, text.length) - first)
+  return first < end && last > start
 }
 
 /** Where the first line begins, and those further down that begin like a block. */

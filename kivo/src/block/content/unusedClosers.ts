@@ -1,8 +1,13 @@
+import { markCharacters } from '../../config/inlineFormats'
 import { contentOf } from '../../inline/formats/tokenRanges'
 import { tokenEvents } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
 import type { Content } from '../base/content'
+
+const DOUBLED_MARK = new RegExp(`^[${markCharacters()}]{2}`)
+/** Blanks before these would undo them. */
+const BESIDE_TEXT = new RegExp(`^[${markCharacters()}$]`)
 
 type Closers = readonly AddedCloser[]
 
@@ -28,7 +33,7 @@ export function withoutUnused(
     text,
     closers.filter((closer) => !isSetApart(text, closer)),
   )
-  for (let kept = unused.filter((closer) => isMeant(text, closer)); ; ) {
+  for (let kept = unused.filter((closer) => isMeant(text, closer) || canEndLink(text, closer)); ; ) {
     const edits = editsFor(text, unused, kept)
     const left = edited(text, edits)
     const tokens = kept.length > 0 ? content.syntaxOf(left) : []
@@ -65,7 +70,9 @@ function sideBySide(text: string, closers: Closers): Closers {
 
 /** A single mark may be a pattern, a path or a note. */
 const isMeant = (text: string, { close, isOfCommand }: AddedCloser): boolean =>
-  isOfCommand || /^[*_~]{2}/.test(text.slice(close.start, close.end))
+  isOfCommand || DOUBLED_MARK.test(text.slice(close.start, close.end))
+
+const canEndLink = (text: string, { close }: AddedCloser): boolean => /[)\]]/.test(text.charAt(close.start))
 
 /** What turns a text into the one that keeps only the given closers. */
 function editsFor(text: string, closers: Closers, kept: Closers): readonly Edit[] {
@@ -74,8 +81,7 @@ function editsFor(text: string, closers: Closers, kept: Closers): readonly Edit[
     .flatMap(({ open, close, isOfCommand }) => (isOfCommand && open ? [open, close] : [close]))
   const moves = kept.map(({ close }): Edit => {
     const marks = text.slice(close.start, close.end)
-    // Blanks before such marks would undo them.
-    const canFollowBlank = !/^[*_~$=]/.test(marks)
+    const canFollowBlank = !BESIDE_TEXT.test(marks)
     let { start } = close
     let blanks = ''
     for (; start > 0; start--) {

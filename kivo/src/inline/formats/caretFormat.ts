@@ -19,7 +19,7 @@ export const switchedAtCaret = (
 ): Selected | null => leaveFormat(source, caret, type) ?? switchEmptyMarks(source, caret, type)
 
 /** The caret leaves the format that it has written in. Blanks behind the last word go along: marks behind them mean nothing. */
-function leaveFormat(
+export function leaveFormat(
   source: FormattedText,
   caret: number,
   type: Exclude<FormatType, 'clear'>,

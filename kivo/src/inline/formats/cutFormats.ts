@@ -12,6 +12,12 @@ export interface FormattedText {
   parse(text?: string): readonly InlineToken[]
 }
 
+/** The same source with another text. */
+export const withText = (source: FormattedText, text: string): FormattedText => ({
+  text,
+  parse: (written = text) => source.parse(written),
+})
+
 /** A format, and what is seen of it. */
 interface Cut {
   readonly type: InlineToken['type']
@@ -252,6 +258,49 @@ export function marksEndingAt(
   if (!inner || !outer) return null
   const open = { start: outer.range.start, end: inner.seen.start }
   return open.end - open.start === end - place ? { open, close: { start: place, end } } : null
+}
+
+/** Where the text ends of the formats that end, marks and all, at a place; the place itself where none does. */
+export function lastPlaceIn(tokens: readonly InlineToken[], place: number): number {
+  let end = place
+  for (const { range, text } of formatsBeside(tokens, place)) if (range.end === end) end = text.end
+  return end
+}
+
+/** The same for formats that begin there. */
+export function firstPlaceIn(tokens: readonly InlineToken[], place: number): number {
+  let start = place
+  for (const { range, text } of formatsBeside(tokens, place)) if (range.start === start) start = text.start
+  return start
+}
+
+/** The formats at whose edges, or in which, a place is, from the outside in. */
+function* formatsBeside(
+  tokens: readonly InlineToken[],
+  place: number,
+): Generator<{ readonly range: SourceRange; readonly text: SourceRange }> {
+  const beside = { start: place, end: place }
+  for (const { token, exiting } of tokenEvents(touchedBy(tokens, beside), ({ range }) =>
+    isTouching(range, beside),
+  )) {
+    const text = !exiting && isFormatToken(token) ? seenOf(token) : null
+    if (text && text.start < text.end) yield { range: token.range, text }
+  }
+}
+
+/** The text of the formats and links of which a range holds all text, but nothing more; null where there are none. */
+export function textOfEmptied(tokens: readonly InlineToken[], range: SourceRange): SourceRange | null {
+  const whole = withMarks(tokens, range)
+  let emptied: SourceRange | null = null
+  for (const { token, exiting } of tokenEvents(touchedBy(tokens, range), (holder) =>
+    isTouching(holder.range, range),
+  )) {
+    const { start, end } = emptied ?? whole
+    const seen = exiting || token.type === 'backlash' ? null : seenOf(token)
+    if (seen && token.range.start === start && token.range.end === end && seen.start < seen.end)
+      emptied = seen
+  }
+  return emptied
 }
 
 /** The place outside the formats at whose edge an offset stands: a line break there would undo them. */

@@ -30,9 +30,21 @@ export function wordAcrossMarks(
 ): SourceRange | null {
   const { start, end } = deleted
   const seen = asSeen(text, tokens, isBackward ? end : start)
-  if (seen.slice(start, end) === text.slice(start, end)) return null
-  return isBackward ? { start: startOfWord(seen, end), end } : { start, end: endOfWord(seen, start) }
+  return seen.slice(start, end) === text.slice(start, end)
+    ? null
+    : wordIn(seen, isBackward ? end : start, isBackward)
 }
+
+/** The word before a caret, or the one behind it. */
+export const wordBeside = (
+  text: string,
+  tokens: readonly InlineToken[],
+  caret: number,
+  isBackward: boolean,
+): SourceRange => wordIn(asSeen(text, tokens, caret), caret, isBackward)
+
+const wordIn = (seen: string, caret: number, isBackward: boolean): SourceRange =>
+  isBackward ? { start: startOfWord(seen, caret), end: caret } : { start: caret, end: endOfWord(seen, caret) }
 
 /** Where a key leads that goes on by a word, in the format of that word; null where the page meets no marks on its way. */
 export function nextWord(
@@ -43,6 +55,9 @@ export function nextWord(
 ): number | null {
   const seen = asSeen(text, tokens, caret)
   let place = isBackward ? startOfWord(seen, caret) : endOfWord(seen, caret)
+  // Behind the last word, the page would stop within the marks that end its format.
+  if (!isBackward && place === caret && new RegExp(`^${JOINER}+$`).test(seen.slice(caret)))
+    place = seen.length
   for (const { token, exiting } of isBackward ? [] : tokenEvents(tokens)) {
     const inside = exiting || OBJECTS.has(token.type) || token.type === 'backlash' ? null : seenOf(token)
     if (inside && token.range.end === place && inside.end > caret) place = inside.end

@@ -1,0 +1,205 @@
+import { userEvent } from 'vitest/browser'
+import '../../assets/style.css'
+import { keepingSelection } from '../../commands/keepSelection'
+import type { FormatType, ParagraphAction } from '../../config/actions'
+import { foreignProse } from '../../testing/foreignText'
+import { textsOf } from '../../testing/mouse'
+import { offer } from '../../testing/paste'
+import { TestPage } from '../../testing/press'
+import { testRandomly } from '../../testing/randomTest'
+import { expectReadAsShown } from '../../testing/readAsShown'
+import { seededRandom } from '../../testing/seededRandom'
+import type { Content } from '../base/content'
+import { LangInputContent } from './langInputContent'
+
+/** What people write besides words: beginnings of blocks and formats, arithmetic, names of files, faces. */
+const PHRASES = [
+  ...['- ', '+ ', '1. ', '2) ', '# ', '> ', '[ ] ', '---', '- red', '3 + 4 = 7', '3. Mai', '2024. A year'],
+  ...[
+    '*.log',
+    '_tmp',
+    '27" wide',
+    "'90s",
+    ':(',
+    '(see',
+    '[a](b',
+    '**bold**',
+    '*i*',
+    '~/x',
+    '$5',
+    '`c`',
+    '1 * 2',
+  ],
+]
+const FORMATS: readonly FormatType[] = ['strong', 'em', 'del', 'u', 'inline_code', 'mark', 'link', 'clear']
+const BLOCKS: readonly ParagraphAction[] = [
+  ...(['paragraph', 'heading 2', 'blockquote', 'ul-bullet', 'ol-order', 'ul-task', 'hr', 'pre'] as const),
+  ...(['upgrade heading', 'loose-list-item', 'reset-to-paragraph'] as const),
+]
+const CORRECTIONS = [
+  ...[
+    'Backspace',
+    'Backspace',
+    'Backspace',
+    'Delete',
+    'Control+Backspace',
+    'Control+Backspace',
+    'Control+Delete',
+  ],
+]
+const MOVES = [
+  'End',
+  'End',
+  'Home',
+  'ArrowLeft',
+  'ArrowRight',
+  'Control+ArrowLeft',
+  'Control+ArrowRight',
+  'ArrowDown',
+]
+const LINES = ['Enter', 'Enter', 'Shift+Enter', 'Tab', 'Shift+Tab', 'Control+a', 'Shift+Home', 'Control+z']
+
+const LETTERS = /[\p{L}\p{N}]/gu
+
+testRandomly('what is written is shown and read alike', [1, 2, 3, 4], async (seed) => {
+  const random = seededRandom(seed)
+  const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
+  const paragraphs = (await foreignProse(random)).join('\n').split(/\n{2,}/)
+  const isPlain = (text: string): boolean => text.trim() !== '' && text.length < 300 && !/[¦<&]/.test(text)
+  const parts = paragraphs.filter(isPlain)
+  if (parts.length === 0) return
+  const first = Math.floor(random() * parts.length)
+  const page = new TestPage(`¦${parts.slice(first, first + 4).join('\n\n')}`)
+  const { kivo } = page
+  const done: string[] = []
+  let word = 0
+
+  const gestures: Record<string, () => Promise<unknown> | unknown> = {
+    async write() {
+      const letters = `w${word++}`
+      const wanted = isWrittenAsIs(page) ? lettersAround(page).join(letters) : null
+      done.push(letters)
+      await userEvent.keyboard(letters)
+      if (wanted !== null && lettersAround(page).join('') !== wanted)
+        throw new Error(`${letters} is not there once: ${page.shown}`)
+    },
+    async phrase() {
+      const phrase = pick([...PHRASES, pick(pick(parts).split('\n')).slice(0, 30)]).replace(
+        /[\ud800-\udfff]/g,
+        '',
+      )
+      done.push(JSON.stringify(phrase))
+      if (phrase) await userEvent.keyboard(phrase.replace(/[{[]/g, '$&$&'))
+    },
+    correct: () => press(pick(CORRECTIONS), Math.ceil(random() * 5)),
+    move: () => press(pick(MOVES)),
+    line: () => press(pick(LINES)),
+    format() {
+      const type = pick(FORMATS)
+      done.push(type)
+      kivo.format(type)
+    },
+    place() {
+      const content = pick(textsOf(kivo).filter((text) => !(text instanceof LangInputContent)))
+      const offset = pick([0, content.text.length, ...wordEnds(content)])
+      done.push('click')
+      content.setCursor(offset, offset, true)
+    },
+    paste() {
+      const text = pick([
+        'word',
+        'two words',
+        '[ ] milk',
+        '- x\n- y',
+        '1. x\n2. y',
+        '# title',
+        'a\n\nb',
+        'http://a.b',
+      ])
+      done.push(`paste ${JSON.stringify(text)}`)
+      offer({ text })
+    },
+    convert() {
+      const type = pick(BLOCKS)
+      done.push(type)
+      kivo.updateParagraph(type)
+    },
+    arrange() {
+      const blocks = kivo.editor.scrollPage?.children ?? []
+      const [block, target] = [pick(blocks), pick(blocks)]
+      const choice = Math.floor(random() * 3)
+      done.push(['duplicate', 'delete', 'drag'][choice] ?? '')
+      if (choice === 0) kivo.duplicate()
+      else if (choice === 1) kivo.deleteParagraph()
+      else kivo.transact(() => keepingSelection(kivo, () => block.insertInto(block.parent ?? target, target)))
+    },
+  }
+  async function press(key: string, times = 1): Promise<void> {
+    done.push(times > 1 ? `${times} ${key}` : key)
+    for (let count = 0; count < times; count++) await page.press(key)
+  }
+
+  const names = [
+    'write',
+    'write',
+    'write',
+    'phrase',
+    'phrase',
+    'correct',
+    'correct',
+    'move',
+    'move',
+    'line',
+    'format',
+  ]
+  let before = page.shown
+  try {
+    for (let round = 0; round < 40; round++) {
+      done.push('|')
+      const name = random() < 0.85 ? pick(names) : pick(['place', 'place', 'paste', 'convert', 'arrange'])
+      await gestures[name]?.()
+      page.expectTreeShowsDocument()
+      if (!isInGap(page)) expectReadAsShown(kivo)
+      before = page.shown
+    }
+    page.expectAllCanBeUndone()
+  } catch (error) {
+    throw new Error(`${done.slice(-20).join(' ')} in ${JSON.stringify(before)}: ${error}`, { cause: error })
+  } finally {
+    page.close()
+  }
+})
+
+/** An empty line in the middle of a text waits for what is written there. */
+function isInGap({ kivo }: TestPage): boolean {
+  const { focus } = kivo.editor.selection.getTextSelection() ?? {}
+  const isBetween = focus && /\n[ \t]*$/.test(focus.block.text.slice(0, focus.offset))
+  return isBetween === true && /^[ \t]*\n/.test(focus.block.text.slice(focus.offset))
+}
+
+/** Letters and digits of the document before and behind the caret. */
+function lettersAround({ kivo }: TestPage): [string, string] {
+  kivo.flush()
+  const texts = textsOf(kivo)
+  const { anchor } = kivo.editor.selection.getTextSelection() ?? {}
+  const index = texts.findIndex(({ path }) => path.join() === anchor?.path.join())
+  // What a format has lost comes back with its marks, which can be tags.
+  const lettersOf = (text: string): string =>
+    text
+      .replace(/<\/?\w+>/g, '')
+      .match(LETTERS)
+      ?.join('') ?? ''
+  const all = texts.map(({ text }) => text)
+  const [caret, text] = [anchor?.offset ?? 0, all[index] ?? '']
+  return [
+    lettersOf(all.slice(0, index).join('') + text.slice(0, caret)),
+    lettersOf(text.slice(caret) + all.slice(index + 1).join('')),
+  ]
+}
+
+/** Whether a letter that is typed changes nothing but its text: what is selected would go. */
+const isWrittenAsIs = ({ kivo }: TestPage): boolean =>
+  kivo.editor.selection.getTextSelection()?.isCollapsed === true
+
+const wordEnds = ({ text }: Content): number[] =>
+  Array.from(text.matchAll(/(?<=[\p{L}\p{N}])(?=[^\p{L}\p{N}])/gu), ({ index }) => index)

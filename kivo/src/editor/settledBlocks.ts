@@ -1,0 +1,71 @@
+import { isListBlock, type ListBlock } from '../block/base/listBlock'
+import type { Parent } from '../block/base/parent'
+import { recordChanges } from '../block/base/recordChanges'
+import { markerOf } from '../block/commonMark/listRecords'
+import { joinLists } from '../block/content/blockMoves'
+import { keepingSelection } from '../commands/keepSelection'
+import type { Path } from '../engine'
+import { type BlockState, childrenOf, isAnyListState, markdownListMarker } from '../state/blockState'
+
+type Records = readonly BlockState[]
+
+/**
+ * At the end of an edit, each text that it has changed makes its block the one that this is read as, whoever changed it.
+ * `before` are the records from before the edit.
+ */
+export function settleTexts(root: Parent, before: Records, after: Records): void {
+  const texts = changedTexts(before, after, []).map(({ path, text }) => ({
+    node: root.queryBlock(path),
+    text,
+  }))
+  for (const { node, text } of texts)
+    if (node?.isContent() && node.outMostBlock && !node.isComposed) node.checkInlineUpdate(text)
+}
+
+/** Lists of one kind that have come to stand together go on as one, as they will when the saved document is read. */
+export function settleLists(root: Parent, before: Records, after: Records): void {
+  const lists = listsBesideChanges(before, after, []).map((path) => root.queryBlock(path))
+  for (const list of lists.filter(isListBlock)) {
+    const { prev } = list
+    if (isListBlock(prev) && areOneList(prev, list)) keepingSelection(list.kivo, () => joinLists(prev, list))
+  }
+}
+
+interface ChangedText {
+  readonly path: Path
+  /** What it was. */
+  readonly text: string
+}
+
+function changedTexts(before: Records, after: Records, path: Path): ChangedText[] {
+  return [...recordChanges(before, after)].flatMap(({ position, before: old, after: state }) => {
+    if (!old || old.name !== state?.name) return []
+    if (!('text' in old) || !('text' in state))
+      return changedTexts(childrenOf(old), childrenOf(state), [...path, position, 'children'])
+    return old.text === state.text ? [] : [{ path: [...path, position, 'text'], text: old.text }]
+  })
+}
+
+/** The lists that have another block above them now, or have become lists of another kind. */
+function listsBesideChanges(before: Records, after: Records, path: Path): Path[] {
+  return [...recordChanges(before, after)].flatMap(({ position, before: old, after: state }) => {
+    const inside =
+      old && state
+        ? listsBesideChanges(childrenOf(old), childrenOf(state), [...path, position, 'children'])
+        : []
+    if (old && state && kindOf(old) === kindOf(state)) return inside
+    const beside = [position, position + 1].filter((index) => isList(after[index]))
+    return [...inside, ...beside.map((index) => [...path, index])]
+  })
+}
+
+/** Documents with fancy lists keep numbered ones apart. */
+const areOneList = (list: ListBlock, next: ListBlock): boolean =>
+  list.blockName === next.blockName &&
+  markerOf(list) === markerOf(next) &&
+  !(list.kivo.options.fancyLists && 'delimiter' in list.meta)
+
+const isList = (state: BlockState | undefined): boolean => state !== undefined && isAnyListState(state)
+
+const kindOf = (state: BlockState): string =>
+  isAnyListState(state) ? `${state.name} ${markdownListMarker(state)}` : ''

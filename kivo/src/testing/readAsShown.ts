@@ -1,0 +1,39 @@
+import { expect } from 'vitest'
+import type { Kivo } from '../kivo'
+import { isBlankParagraph } from '../state/blockBoundaries'
+import { type BlockState, isAnyListState } from '../state/blockState'
+import { ExportMarkdown } from '../state/exportMarkdown'
+import { MarkdownToState } from '../state/markdownToState'
+
+/** Reading what is stored gives the blocks, numbers and formats that the window shows. */
+export function expectReadAsShown(kivo: Kivo): void {
+  const markdown = new ExportMarkdown(kivo.options).generate(kivo.editor.storedState)
+  const read = new MarkdownToState(kivo.options).generate(markdown)
+  expect(seenIn(read), JSON.stringify(markdown)).toEqual(seenIn(kivo.editor.storedState))
+}
+
+/** What a reader sees of blocks. Markdown holds no empty paragraphs. */
+function seenIn(records: readonly BlockState[]): unknown[] {
+  return records.filter((record) => !isBlankParagraph(record)).map(seen)
+}
+
+function seen(record: BlockState): unknown {
+  const { name } = record
+  if (isAnyListState(record)) {
+    const { meta } = record
+    const kind = 'start' in meta ? [meta.start, meta.delimiter, meta.style] : [meta.marker]
+    return [name, ...kind, ...record.children.map(seen)]
+  }
+  if ('children' in record) return [name, ...seenIn(record.children)]
+  if (name === 'atx-heading' || name === 'setext-heading')
+    return [name, record.meta.level, plain(record.text)]
+  return [name, plain(record.text)]
+}
+
+/** The text without blanks around its lines, and without the backslashes that keep these from beginning blocks. */
+const plain = (text: string): string =>
+  text
+    .split('\n')
+    .map((line) => line.trim().replace(/^([\da-z]*)\\(?=[!-/:-@[-`{-~])/i, '$1'))
+    .join('\n')
+    .trim()
