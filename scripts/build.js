@@ -14,14 +14,22 @@ const NOT_BUNDLED = ['@vscode/ripgrep', 'font-list', 'trash', 'open', 'hunspell-
 
 /** @type {Record<string, (folder: string) => Promise<unknown>>} */
 const TARGETS = {
-  main: (folder) =>
-    bundle({
+  main: async (folder) => {
+    await bundle({
       input: { index: join(root, 'src/main/index.ts') },
       platform: 'node',
       external: NOT_BUNDLED,
       logLevel: 'warn',
       output: { dir: folder, format: 'esm', chunkFileNames: '[name]-[hash].js' },
-    }),
+    })
+    await bundle({
+      input: join(root, 'src/main/filesystem/index.ts'),
+      platform: 'node',
+      external: NOT_BUNDLED,
+      logLevel: 'warn',
+      output: { file: join(folder, 'disk.js'), format: 'esm', codeSplitting: false },
+    })
+  },
   bridge: (folder) => bundleForPages(join(root, 'src/bridge/index.ts'), join(folder, 'index.js')),
   shell: async (folder) => {
     await bundleForPages(join(root, 'shell/src/page/index.ts'), join(folder, 'page.js'))

@@ -1,5 +1,6 @@
 import type { Clipboard } from './clipboard'
 import type { Dialogs } from './dialogs/dialogs'
+import type { DiskTasks } from './diskTasks'
 import type { Menu, MenuItem } from './menus/menus'
 import type { Messages } from './messages'
 import type { Fetch } from './network'
@@ -26,6 +27,8 @@ export interface DesktopOptions {
   readonly argv: readonly string[]
   /** The browser's program; without it an installed one is searched for. */
   readonly browser?: string
+  /** Carries out what dialogs and pages do with the user's disks, which may never respond. */
+  readonly diskTasks?: DiskTasks
 }
 
 export interface LaunchRequest {

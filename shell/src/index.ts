@@ -1,4 +1,5 @@
 import type { Desktop, DesktopOptions } from './desktop'
+import { carryOutDiskTasksWith } from './diskTasks'
 import { ShellDesktop } from './shellDesktop'
 
 export * from './clipboard'
@@ -14,5 +15,6 @@ export * from './windows'
 
 /** Makes the desktop of this process. It starts nothing by itself. */
 export function createDesktop(options: DesktopOptions): Desktop {
+  if (options.diskTasks) carryOutDiskTasksWith(options.diskTasks)
   return new ShellDesktop(options)
 }

@@ -10,6 +10,8 @@ export interface RootWatch {
   readonly rootKey: string
   readonly watchToken: string
   readonly onStatus: (status: 'ready' | 'unavailable', error?: string) => void
+  /** A folder that was gone is there again: to be watched anew. */
+  readonly onReturn?: () => void
 }
 
 /**

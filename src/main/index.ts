@@ -1,5 +1,6 @@
 import { createDesktop, DesktopError } from 'shell'
 import { cli } from './cli'
+import { disk, startDisk } from './disk'
 import { t } from './i18n'
 import { bridgeFile, shellResources } from './places'
 import { Preference } from './preferences'
@@ -20,6 +21,7 @@ const desktop = createDesktop({
   resources: shellResources,
   bridgeFile,
   argv: process.argv,
+  diskTasks: disk,
 })
 const errorHandler = new ErrorHandler(desktop)
 desktop.on('startFailed', endStart)
@@ -49,6 +51,7 @@ async function start(): Promise<void> {
   // While the desktop starts, which takes longest, everything else is loaded and built.
   log.verbose('Starting the desktop')
   const starting = desktop.start()
+  startDisk(env.paths.userDataPath, env.paths.logPath)
   const loading = import('./app').then(({ buildApplication }) =>
     buildApplication(desktop, env, preferences, args),
   )

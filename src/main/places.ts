@@ -7,3 +7,5 @@ export const guideFolder = join(applicationFolder, 'docs', 'guide')
 export const bridgeFile = join(import.meta.dirname, '..', 'bridge', 'index.js')
 export const pageFile = join(import.meta.dirname, '..', 'pages', 'index.html')
 export const shellResources = join(import.meta.dirname, '..', 'shell')
+/** The process that touches disks: see `filesystem/index.ts`. */
+export const diskProgram = join(applicationFolder, 'build', 'main', 'disk.js')

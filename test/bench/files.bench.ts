@@ -5,8 +5,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { DesktopWindow } from 'shell'
 import type { TreeUpdate } from '#common/filesystem/watchRecords'
+import { Watcher } from '../../src/main/disk/watcher'
 import { encodeMarkdown, loadMarkdownFile } from '../../src/main/filesystem/markdown'
-import { Watcher } from '../../src/main/filesystem/watcher'
 import { writeFile as saveFile } from '../../src/main/filesystem/writeFile'
 import { textSearchArguments } from '../../src/main/ipc/search/arguments'
 import { resolveRgPath } from '../../src/main/ipc/search/program'
@@ -109,7 +109,7 @@ async function measureFile(folder: string) {
   })
   const writing = await best(() => saveFile(path, encodeMarkdown(text, format)))
   const plainReading = await best(() => readFile(path))
-  const reading = await best(() => loadMarkdownFile(path, 'lf'))
+  const reading = await best(() => loadMarkdownFile(path, { lineEnding: 'lf' }))
   const reference = 'plain, and one decoding'
   return [
     { what: 'read 10 MB', value: reading, unit: 'ms', reference, referenceValue: plainReading + decoding },

@@ -1,6 +1,7 @@
 import { once } from 'node:events'
 import { TypedEmitter } from 'primitives'
 import type { Unsubscribe } from '../desktop'
+import { onDisk } from '../diskTasks'
 import type { DrawnChooser, DrawnMessage, MessageAnswer } from '../overlay/drawn'
 import type { Overlay, OverlayHost } from '../overlay/overlay'
 import { throwLater } from '../utils/events'
@@ -8,7 +9,6 @@ import type { DesktopWindow, WindowOptions } from '../windows'
 import { type Words, wordsFor } from '../words/words'
 import type { Dialogs, MessageBox, OpenBox, SaveBox } from './dialogs'
 import { explainFailure } from './fileFailures'
-import { completePath, createFolder, FolderReader, interpretPath, readDetails, startAt } from './folderReader'
 import { findPlaces } from './places'
 import { showSystemError, writeError } from './systemErrorBox'
 
@@ -92,7 +92,7 @@ export class DialogPresenter implements Dialogs {
     const words = this.#words
     const { desktop } = this.host
     const preparing = Promise.all([
-      startAt(box.defaultPath, this.#lastFolder ?? desktop.folder('documents')),
+      onDisk().startAt(box.defaultPath, this.#lastFolder ?? desktop.folder('documents')),
       findPlaces(desktop, words),
     ])
     // What is typed right after the shortcut is meant for the chooser, not for the document.
@@ -205,22 +205,23 @@ function describeMessage(box: MessageBox, words: Words): Omit<DrawnMessage, 'isA
 
 /** Lets one chooser read folders, until it has closed. Failures are reported in plain words. */
 function serveFiles(overlay: Overlay, channel: string, words: Words): () => void {
-  const reader = new FolderReader()
   const fail = (error: NodeJS.ErrnoException) => {
     throw new Error(explainFailure(error, words))
   }
   const handlers = [
-    overlay.handle(`${channel}.open`, (path: string) => reader.open(path).catch(fail)),
-    overlay.handle(`${channel}.next`, () => reader.next().catch(fail)),
-    overlay.handle(`${channel}.details`, readDetails),
-    overlay.handle(`${channel}.interpret`, interpretPath),
-    overlay.handle(`${channel}.complete`, completePath),
+    overlay.handle(`${channel}.open`, (path: string) => onDisk().openFolder(channel, path).catch(fail)),
+    overlay.handle(`${channel}.next`, () => onDisk().nextPart(channel).catch(fail)),
+    overlay.handle(`${channel}.details`, onDisk().readDetails),
+    overlay.handle(`${channel}.interpret`, onDisk().interpretPath),
+    overlay.handle(`${channel}.complete`, onDisk().completePath),
     overlay.handle(`${channel}.createFolder`, (parent: string, name: string) =>
-      createFolder(parent, name).catch(fail),
+      onDisk().createFolder(parent, name).catch(fail),
     ),
   ]
   return () => {
     for (const stop of handlers) stop()
-    reader.close()
+    onDisk()
+      .closeFolder(channel)
+      .catch(() => {})
   }
 }

@@ -11,6 +11,7 @@ const REASONS: Readonly<Record<string, keyof Words>> = {
   ENOSPC: 'diskFull',
   ENAMETOOLONG: 'nameTooLong',
   EINVAL: 'unusableName',
+  ESILENT: 'diskSilent',
 }
 
 /** Describes a file system error in plain words. */

@@ -1,9 +1,13 @@
-import { readdir, stat } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import { userInfo } from 'node:os'
 import { basename, join, parse } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Desktop } from '../desktop'
+import { onDisk } from '../diskTasks'
 import type { Place } from '../overlay/drawn'
 import type { Words } from '../words/words'
+
+const PATIENCE_MS = 1000
 
 /** The folders and disks that a chooser offers at its side. What does not exist is left out. */
 export async function findPlaces(desktop: Desktop, words: Words): Promise<Place[]> {
@@ -16,11 +20,18 @@ export async function findPlaces(desktop: Desktop, words: Words): Promise<Place[
     place('pictures', desktop.folder('pictures')),
     ...(await findDisks(home, words)),
   ]
-  const exist = await Promise.all(candidates.map(({ path }) => stat(path).catch(() => null)))
+  const exist = await Promise.all(candidates.map(({ path }) => isThere(path)))
   return candidates.filter(
-    ({ path }, index) =>
-      exist[index]?.isDirectory() && candidates.findIndex((other) => other.path === path) === index,
+    ({ path }, index) => exist[index] && candidates.findIndex((other) => other.path === path) === index,
   )
+}
+
+/** A disk that does not respond is not offered. */
+function isThere(path: string): Promise<boolean> {
+  const found = onDisk()
+    .isFolder(path)
+    .catch(() => false)
+  return Promise.race([found, wait(PATIENCE_MS, false, { ref: false })])
 }
 
 /** The system names its folders in the user's language. */

@@ -1,12 +1,10 @@
-import { readFile, stat } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
-import { fileURLToPath } from 'node:url'
-import { isEndlessDrawing, SerialQueue } from 'primitives'
+import { SerialQueue } from 'primitives'
 import type { Session } from '../browser/protocol'
+import { onDisk } from '../diskTasks'
 
 /** So many bytes may be on their way to a page before it is asked whether it still answers. */
 const BYTES_AT_ONCE = 1_000_000
-const LARGEST_DRAWING = 20_000_000
 /** In milliseconds. */
 const LONGEST_WAIT = 3000
 
@@ -25,7 +23,9 @@ export class ShownFiles {
 
   async request(requestId: string, address: string): Promise<void> {
     await this.#turns.run(async () => {
-      const size = await shownSize(address)
+      const size = await onDisk()
+        .shownSize(address)
+        .catch(() => 0)
       if (size === 0) {
         this.#session.post('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
         return
@@ -37,22 +37,5 @@ export class ShownFiles {
       const answer = this.#session.send('Runtime.evaluate', { expression: '0' }).catch(() => {})
       await Promise.race([answer, wait(LONGEST_WAIT, undefined, { ref: false })])
     })
-  }
-}
-
-/**
- * 0 for what must not be shown: what is no file, and drawings that would stop the window. Files of the system itself count
- * as empty too, and some of them have no end.
- */
-async function shownSize(address: string): Promise<number> {
-  try {
-    const path = fileURLToPath(address)
-    const stats = await stat(path)
-    const { size } = stats
-    if (!stats.isFile()) return 0
-    const isDrawing = /\.svg$/i.test(path)
-    return isDrawing && (size > LARGEST_DRAWING || isEndlessDrawing(await readFile(path, 'utf8'))) ? 0 : size
-  } catch {
-    return 0
   }
 }

@@ -1,6 +1,7 @@
 import { mkdirSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { locationOf } from '../applicationState/records/identity'
 import { parseArgs } from '../cli'
 import { mainEvents } from '../events'
 import { log } from '../utils/logger'
@@ -15,7 +16,7 @@ let folder: string
 /** What the session was asked to open, by window. */
 let opened: string[]
 
-beforeEach(() => {
+beforeEach(async () => {
   const fake = createFakeAccessor()
   ;({ desktop, accessor } = fake)
   folder = realpathSync(fake.userDataPath)
@@ -25,7 +26,7 @@ beforeEach(() => {
   const { sessionHost } = accessor
   sessionHost.openFile = async (editor, path, options) => {
     opened.push(`${editor.id} ${path.slice(folder.length + 1)}${options.readOnly ? ' read-only' : ''}`)
-    editor.addToOpenedFiles(path)
+    editor.addToOpenedFiles(locationOf(path))
   }
   fake.session.prepareNewWindow = async (root, files) => {
     const paths = [...(root ? [root] : []), ...files]
@@ -34,10 +35,10 @@ beforeEach(() => {
   }
   sessionHost.changeFolder = async (editor, path) => {
     opened.push(`${editor.id} ${path.slice(folder.length + 1)}`)
-    editor.projectRoots.add(path)
+    await editor.projectRoots.add(path)
   }
   app = new App(accessor, parseArgs([]))
-  void app.ready()
+  await app.ready()
 })
 afterEach(() => {
   accessor.windowManager.closeWatcher()
@@ -66,8 +67,8 @@ describe('a second start', () => {
 
   test('shows what is open already, also when it wants a new window', async () => {
     await launchAgain('-n', 'three.md')
-    accessor.windowManager.editors[1]?.addToOpenedFiles(join(folder, 'three.md'))
-    accessor.windowManager.editors[1]?.projectRoots.add(join(folder, 'a'))
+    accessor.windowManager.editors[1]?.addToOpenedFiles(locationOf(join(folder, 'three.md')))
+    await accessor.windowManager.editors[1]?.projectRoots.add(join(folder, 'a'))
     const raised = desktop.windows[1]?.raised ?? 0
     opened = []
     await launchAgain('three.md')
@@ -81,12 +82,12 @@ describe('a second start', () => {
 
 test('a file that a page opens is shown in the window that has it', async () => {
   await launchAgain('-n', 'three.md')
-  accessor.windowManager.editors[1]?.addToOpenedFiles(join(folder, 'three.md'))
+  accessor.windowManager.editors[1]?.addToOpenedFiles(locationOf(join(folder, 'three.md')))
   opened = []
   const [first] = desktop.windows as [FakeWindow]
   desktop.receive(first, 'lv::open-file', join(folder, 'three.md'), { preview: true, requestId: 7 })
   desktop.receive(first, 'lv::open-file-by-window-id', 2, join(folder, 'a/one.md'))
-  expect(opened).toEqual(['2 three.md', '1 a/one.md'])
+  await vi.waitFor(() => expect([...opened].sort()).toEqual(['1 a/one.md', '2 three.md']))
   expect(first.page.pushed).toContainEqual(['lv::file-shown-elsewhere', 7])
 })
 

@@ -4,8 +4,9 @@ import type { LaunchRequest } from 'shell'
 import type { PathRequest } from '../applicationState/startup/pathRequest'
 import type { PreparedWindow } from '../applicationState/startup/windowPreparation'
 import type { CommandLine } from '../cli'
+import { disk } from '../disk'
+import { refusalOf } from '../disk/refusal'
 import { mainEvents } from '../events'
-import { normalizeMarkdownPath, refusalOf } from '../filesystem/markdownPath'
 import { guideFolder } from '../places'
 import { EditorWindow, type WindowContent } from '../windows/editorWindow'
 import { SettingWindow } from '../windows/settingWindow'
@@ -46,7 +47,7 @@ export class App {
     mainEvents.on('app-create-settings-window', (category) => this.openSettingsWindow(category))
     mainEvents.on('app-open-guide', (page) => {
       const path = join(guideFolder, `${page}.md`)
-      openPaths(accessor, this.createEditorWindow, [{ path, isDir: false, readOnly: true }])
+      void openPaths(accessor, this.createEditorWindow, [{ path, isDir: false, readOnly: true }])
     })
     mainEvents.on('screen-capture', (window) => captureScreen(accessor, window))
     const { desktop, windowManager } = accessor
@@ -64,7 +65,10 @@ export class App {
     const { desktop, preferences, sessionHost } = this.#accessor
     initializeLanguage(desktop, preferences)
     followTheme(desktop, preferences)
-    const paths = [...this.#takePathsToOpen(), ...requestedPaths(this.#args, process.cwd(), this.#refuse)]
+    const paths = [
+      ...this.#takePathsToOpen(),
+      ...(await requestedPaths(this.#args, process.cwd(), this.#refuse)),
+    ]
     const createWindow = (prepared: PreparedWindow) => this.createEditorWindow(undefined, prepared)
     await sessionHost
       .start(paths, createWindow, Boolean(this.#args['--new-window']))
@@ -74,24 +78,24 @@ export class App {
 
   /** Somebody started Quirelle again: that start has ended, and what it was to open is opened here. */
   async launchedAgain(request: LaunchRequest): Promise<void> {
-    const { paths, inNewWindow } = readLaunch(request, this.#refuse)
+    const { paths, inNewWindow } = await readLaunch(request, this.#refuse)
     await this.#started
     if (inNewWindow || paths.length > 0) {
-      openPaths(this.#accessor, this.createEditorWindow, paths, inNewWindow)
+      await openPaths(this.#accessor, this.createEditorWindow, paths, inNewWindow)
     } else {
       this.#accessor.windowManager.getActiveWindow()?.bringToFront()
     }
   }
 
   /** The system wants a file or folder opened. What comes before `ready` is opened with the first windows. */
-  openFromSystem(path: string): void {
-    const found = normalizeMarkdownPath(path)
+  async openFromSystem(path: string): Promise<void> {
+    const found = await disk.normalizeMarkdownPath(path).catch(() => null)
     if (found) this.#pathsToOpen = [...this.#pathsToOpen, found]
     else this.#refuse(path)
     clearTimeout(this.#openTimer)
     this.#openTimer = setTimeout(async () => {
       await this.#started
-      openPaths(this.#accessor, this.createEditorWindow, this.#takePathsToOpen())
+      await openPaths(this.#accessor, this.createEditorWindow, this.#takePathsToOpen())
     }, OPEN_FILES_DELAY_MS)
   }
 
@@ -123,7 +127,8 @@ export class App {
     windowManager.add(settings)
   }
 
-  readonly #refuse = (path: string): void => this.#accessor.sessionHost.notify(refusalOf(path))
+  readonly #refuse = async (path: string): Promise<void> =>
+    this.#accessor.sessionHost.notify(await refusalOf(path))
 
   #takePathsToOpen(): readonly PathRequest[] {
     const paths = this.#pathsToOpen

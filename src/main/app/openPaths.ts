@@ -2,8 +2,8 @@ import path from 'node:path'
 import type { OpenFileOptions } from '#common/applicationState/protocol'
 import { containsPath, isChildOfDirectory } from '#common/filesystem/paths'
 import type { OptionsByPath, PathRequest } from '../applicationState/startup/pathRequest'
+import { locateAtOnce } from '../disk'
 import type { EditorWindow, WindowContent } from '../windows/editorWindow'
-import { resolveExistingPath } from '../windows/rootPaths'
 import type { WindowManager } from '../windows/windowManager'
 import type { Accessor } from './accessor'
 
@@ -14,14 +14,14 @@ export type CreateEditorWindow = (content?: WindowContent) => EditorWindow
  * goes into one window of its own with `inNewWindow`; else each folder gets a window with the files that lie in it, and
  * the other files the windows that suit them best.
  */
-export function openPaths(
+export async function openPaths(
   { preferences, windowManager }: Pick<Accessor, 'preferences' | 'windowManager'>,
   createWindow: CreateEditorWindow,
   requests: readonly PathRequest[],
   inNewWindow = false,
-): void {
+): Promise<void> {
   const fileOptions = optionsByPath(requests)
-  const files = windowManager.showOpenFiles(pathsOf(requests, 'file'), fileOptions)
+  const files = await windowManager.showOpenFiles(pathsOf(requests, 'file'), fileOptions)
   const folders = pathsOf(requests, 'folder')
   if (inNewWindow) {
     if (requests.length === 0 || files.length + folders.length > 0) {
@@ -29,7 +29,7 @@ export function openPaths(
     }
     return
   }
-  const newFolders = showOpenFolders(windowManager, folders)
+  const newFolders = await showOpenFolders(windowManager, folders)
   if (preferences.getItem('openFilesInNewWindow')) {
     for (const file of files) createWindow({ files: [file], fileOptions })
     for (const folder of newFolders) createWindow({ rootDirectory: folder })
@@ -37,7 +37,7 @@ export function openPaths(
   }
   const isFirstWindow = !windowManager.getActiveEditor()
   const { byFolder, others } = groupByFolder(newFolders, files, isFirstWindow)
-  for (const { windowId, fileList } of windowManager.findBestWindowToOpenIn(others)) {
+  for (const { windowId, fileList } of await windowManager.findBestWindowToOpenIn(others)) {
     const editor = windowManager.getEditor(windowId)
     editor?.openTabsFromPaths(fileList, fileOptions)
     editor?.bringToFront()
@@ -62,9 +62,10 @@ function optionsByPath(requests: readonly PathRequest[]): OptionsByPath {
 }
 
 /** Brings the windows forward that show one of the folders, and returns the folders that no window shows. */
-function showOpenFolders(windowManager: WindowManager, folders: readonly string[]): string[] {
-  return folders.filter((folder) => {
-    const key = resolveExistingPath(folder)
+async function showOpenFolders(windowManager: WindowManager, folders: readonly string[]): Promise<string[]> {
+  const locations = await Promise.all(folders.map(locateAtOnce))
+  return folders.filter((_, index) => {
+    const key = locations[index]?.canonicalPath
     const showing = windowManager.editors.find(({ projectRoots }) =>
       projectRoots.roots.some((root) => root.key === key),
     )

@@ -1,7 +1,7 @@
 import type { OptionsByPath } from '../applicationState/startup/pathRequest'
+import { disk, locateAtOnce } from '../disk'
+import { refusalOf } from '../disk/refusal'
 import { mainEvents } from '../events'
-import { normalizeMarkdownPath, refusalOf } from '../filesystem/markdownPath'
-import { normalizeAndResolvePath } from '../filesystem/paths'
 import type { Accessor } from './accessor'
 import type { CreateEditorWindow } from './openPaths'
 
@@ -10,14 +10,14 @@ export function registerOpenRequests(
   { desktop, preferences, sessionHost, windowManager }: Accessor,
   createWindow: CreateEditorWindow,
 ): void {
-  const openFiles = (windowId: number, files: readonly string[], fileOptions: OptionsByPath = {}) => {
+  const openFiles = async (windowId: number, files: readonly string[], fileOptions: OptionsByPath = {}) => {
     if (preferences.getItem('openFilesInNewWindow')) {
-      const closed = windowManager.showOpenFiles(files, fileOptions)
+      const closed = await windowManager.showOpenFiles(files, fileOptions)
       if (closed.length > 0) createWindow({ files: closed, fileOptions })
       return
     }
     const editor = windowManager.getEditor(windowId)
-    if (editor) windowManager.openFiles(editor, files, fileOptions)
+    if (editor) await windowManager.openFiles(editor, files, fileOptions)
   }
   const openFolder = (windowId: number, path: string, inSameWindow = false) => {
     const editor = windowManager.getEditor(windowId)
@@ -26,13 +26,14 @@ export function registerOpenRequests(
   }
 
   mainEvents.on('app-open-file-by-id', (id, path, options = {}) => openFiles(id, [path], { [path]: options }))
-  mainEvents.on('app-open-files-by-id', (id, paths) => {
-    const files = paths.flatMap((path) => {
-      const found = normalizeMarkdownPath(path)
-      if (!found) sessionHost.notify(refusalOf(path))
-      return found && !found.isDir ? found.path : []
-    })
-    openFiles(id, files)
+  mainEvents.on('app-open-files-by-id', async (id, paths) => {
+    const files: string[] = []
+    for (const path of paths) {
+      const found = await disk.normalizeMarkdownPath(path).catch(() => null)
+      if (!found) sessionHost.notify(await refusalOf(path))
+      if (found && !found.isDir) files.push(found.path)
+    }
+    await openFiles(id, files)
   })
   mainEvents.on('app-open-directory-by-id', openFolder)
   mainEvents.on('app-open-markdown-by-id', (id, markdown) => {
@@ -41,8 +42,8 @@ export function registerOpenRequests(
   })
 
   // The window id that a page sends is ignored: the sender's own window is used.
-  desktop.messages.on('lv::open-file-by-window-id', (sender, _windowId: unknown, path: string) => {
-    openFiles(sender.window.id, [normalizeAndResolvePath(path)])
+  desktop.messages.on('lv::open-file-by-window-id', async (sender, _windowId: unknown, path: string) => {
+    await openFiles(sender.window.id, [(await locateAtOnce(path)).canonicalPath])
   })
   desktop.messages.on('lv::open-directory-by-window-id', (sender, _windowId: unknown, path: string) => {
     openFolder(sender.window.id, path)

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -17,9 +17,8 @@ const SEED = Number(process.env.QUIRELLE_SEED ?? Date.now() % 1_000_000)
 const root = join(import.meta.dirname, '..', '..', '..')
 let program: string
 beforeAll(async () => {
-  const cache = join(root, 'node_modules', '.cache')
-  mkdirSync(cache, { recursive: true })
-  program = mkdtempSync(join(cache, 'quirelle-kill-'))
+  // As deep as the application, which finds its other program from there.
+  program = mkdtempSync(join(root, 'build', 'kill-'))
   await build({
     input: { killed: join(import.meta.dirname, 'testing', 'killed.ts') },
     platform: 'node',

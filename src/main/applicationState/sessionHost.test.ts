@@ -11,7 +11,7 @@ import {
 import { join } from 'node:path'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { EditorWindow } from '../windows/editorWindow'
-import { createFileLocation } from './records/identity'
+import { locationOf } from './records/identity'
 import { MoveJournal } from './storage/moveJournal'
 import { eventually, firstTab, note, pathOf, read, start, type, user } from './testing/user'
 
@@ -96,13 +96,10 @@ describe('after a kill', () => {
   test('a document whose file was just moved is found where it went', async () => {
     const source = note('a.md', 'a')
     const { page } = await start(source)
-    const move = [source, pathOf('moved.md')].map(createFileLocation)
-    const [from, to] = move
-    if (from && to)
-      await new MoveJournal(join(user.folder, 'userData')).begin(page.windowId, {
-        source: from,
-        destination: to,
-      })
+    await new MoveJournal(join(user.folder, 'userData')).begin(page.windowId, {
+      source: locationOf(source),
+      destination: locationOf(pathOf('moved.md')),
+    })
     renameSync(source, pathOf('moved.md'))
     expect((await start()).page.tabs).toMatchObject([{ text: 'a', document: { title: 'moved.md' } }])
   })

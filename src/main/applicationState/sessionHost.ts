@@ -1,4 +1,4 @@
-import { basename, join } from 'node:path'
+import { basename } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { SerialQueue } from 'primitives'
 import type {
@@ -9,8 +9,8 @@ import type {
 import type { ApplicationState } from '#common/applicationState/records'
 import type { SidebarMove, SidebarMoveResult } from '#common/channels/project'
 import type { FileRecord } from '#common/filesystem/watchRecords'
+import { patientDisk } from '../disk'
 import { mainEvents } from '../events'
-import { clearLeftovers } from '../filesystem/temporary'
 import { t } from '../i18n'
 import { log } from '../utils/logger'
 import { CheckpointService } from './checkpoints/checkpointService'
@@ -68,9 +68,9 @@ export class SessionHost {
 
   constructor(services: SessionServices) {
     const { userDataPath } = services.paths
-    clearLeftovers(join(userDataPath, 'temporary')).catch((error) =>
-      log.warn('Leftovers are not noted', error),
-    )
+    patientDisk()
+      .clearLeftovers()
+      .catch((error) => log.warn('Leftovers remain', error))
     this.#shared = new HostContext(services)
     this.#metadata = new ApplicationStateStore(userDataPath)
     this.#recovery = new RecoveryStore(userDataPath)
@@ -218,13 +218,15 @@ export class SessionHost {
     const snapshot = { ...prepared.snapshot, id: window.id }
     if (!host.service.getWindow(window.id)) await host.service.attachWindow(snapshot, prepared.contents)
     window.notices = [...prepared.notices, ...window.notices]
+    window.silentDocuments = prepared.silentDocuments ?? []
 
     if (prepared.restoreGeometry) restoreGeometry(host, window, snapshot.geometry)
     const roots = snapshot.workspace?.roots ?? []
-    editor.projectRoots.restore(roots.map(({ location }) => ({ pathname: location.path })))
+    editor.projectRoots.restore(
+      roots.map(({ location }) => ({ pathname: location.path, key: location.canonicalPath })),
+    )
     for (const { resource } of snapshot.documents) {
-      if (resource.kind === 'file' && !resource.pendingCreation)
-        editor.addToOpenedFiles(resource.location.path)
+      if (resource.kind === 'file' && !resource.pendingCreation) editor.addToOpenedFiles(resource.location)
     }
     for (const path of prepared.rememberPaths) host.services.menu.addRecentlyUsedDocument(path)
 
@@ -362,7 +364,13 @@ export class SessionHost {
       this.#checkpoints.pageGone(window)
       projectRoots.restore(projectRoots.roots)
     }
-    const initialization = await this.#initialize(window)
+    const found = await this.#initialize(window)
+    const isSilent = (id: string) => window.silentDocuments.some((document) => document.id === id)
+    const initialization = {
+      ...found,
+      // Nothing is known yet of what stands on a disk that does not respond.
+      documentStatuses: found.documentStatuses.filter(({ documentId }) => !isSilent(documentId)),
+    }
     window.changedFiles = changedFiles(initialization)
     const startupWarning = this.#startupWarning
     this.#startupWarning = undefined
@@ -409,6 +417,10 @@ export class SessionHost {
     window.notices = []
     for (const path of window.changedFiles) mainEvents.emit('watcher-report-file', window.nativeWindow, path)
     window.changedFiles = []
+    for (const document of window.silentDocuments) {
+      this.#opening.awaitDisk(window, document).catch((error) => this.report(error, window.id))
+    }
+    window.silentDocuments = []
     if (this.#startupWindows.size === 0) return
     this.#startupWindows = new Set([...this.#startupWindows].filter((id) => id !== window.id))
     if (this.#startupWindows.size > 0 || !this.#startupActiveId) return

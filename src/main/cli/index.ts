@@ -1,8 +1,8 @@
+import { statSync } from 'node:fs'
 import { arch, release, type } from 'node:os'
 import { join, resolve } from 'node:path'
 import { errorMessage } from 'primitives'
 import type { Desktop } from 'shell'
-import { isDirectory } from '../filesystem/files'
 import { applicationFolder } from '../places'
 import { writeToOutput } from '../utils/output'
 import { StartError } from '../utils/startError'
@@ -44,7 +44,7 @@ function parseOwnArguments(): CommandLine {
 /** A user-data folder that travels with the application, when there is one. */
 function portableFolder(): string | undefined {
   const folder = join(applicationFolder, '..', '..', 'quirelle-user-data')
-  return isDirectory(folder) ? folder : undefined
+  return statSync(folder, { throwIfNoEntry: false })?.isDirectory() ? folder : undefined
 }
 
 function usageText(): string {

@@ -2,9 +2,8 @@ import { errorMessage } from 'primitives'
 import type { Desktop, DesktopWindow, Page } from 'shell'
 import { COMMANDS } from '#common/commands'
 import { MARKDOWN_EXTENSIONS } from '#common/filesystem/paths'
+import { disk } from '../disk'
 import { mainEvents } from '../events'
-import { isDirectory2, isFile2 } from '../filesystem/files'
-import { normalizeAndResolvePath } from '../filesystem/paths'
 import { t } from '../i18n'
 import { log } from '../utils/logger'
 import type { CommandManager } from './commandManager'
@@ -40,7 +39,7 @@ export function loadFileCommands(
   const openFolder = async (window?: DesktopWindow) => {
     if (!window) return
     const [folder] = await desktop.dialogs.showOpen(window, { choose: 'folder', canCreateFolder: true })
-    if (folder) openFileOrFolder(window, folder)
+    if (folder) await openFileOrFolder(window, folder)
   }
 
   const addFolder = async (window?: DesktopWindow) => {
@@ -84,13 +83,13 @@ export function loadFileCommands(
 }
 
 /** Opens what the path leads to: a file as a tab of the window, a folder as its project. */
-export function openFileOrFolder(
+export async function openFileOrFolder(
   window: DesktopWindow,
   pathname: string,
   options: { anchor?: string; readOnly?: boolean } = {},
-): void {
-  const path = normalizeAndResolvePath(pathname)
-  if (isFile2(path)) mainEvents.emit('app-open-file-by-id', window.id, path, options)
-  else if (isDirectory2(path)) mainEvents.emit('app-open-directory-by-id', window.id, path)
+): Promise<void> {
+  const path = await disk.normalizeAndResolvePath(pathname)
+  if (await disk.isFile2(path)) mainEvents.emit('app-open-file-by-id', window.id, path, options)
+  else if (await disk.isDirectory2(path)) mainEvents.emit('app-open-directory-by-id', window.id, path)
   else log.error(`[ERROR] Cannot open unknown file: "${path}"`)
 }

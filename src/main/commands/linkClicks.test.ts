@@ -10,7 +10,7 @@ let folder: string
 /** What the click led to. */
 let effects: string[]
 let answer = 0
-let click: (sender: Page, click: unknown) => void
+let click: (sender: Page, click: unknown) => Promise<void>
 
 beforeAll(() => {
   folder = mkdtempSync(join(tmpdir(), 'quirelle-links-'))
@@ -49,8 +49,7 @@ afterAll(() => {
 async function follow(href: string, readOnly?: boolean): Promise<string[]> {
   const push = (name: string) => effects.push(name)
   const page = { window: { id: 1, page: { push } } } as unknown as Page
-  click(page, { data: { href }, dirname: folder, readOnly })
-  await new Promise(setImmediate)
+  await click(page, { data: { href }, dirname: folder, readOnly })
   return effects
 }
 

@@ -1,10 +1,8 @@
-import { existsSync, realpathSync } from 'node:fs'
 import { basename, resolve } from 'node:path'
 import type { Desktop, DesktopWindow } from 'shell'
 import type { LinkClick } from '#common/channels/commands'
 import { isDangerousExecutableFile } from '#common/filesystem/paths'
-import { isExecutableFile, isMarkdownFile } from '../filesystem/files'
-import { resolveLocalLinkTarget } from '../filesystem/paths'
+import { disk } from '../disk'
 import { t } from '../i18n'
 import { log } from '../utils/logger'
 import { openFileOrFolder } from './fileCommands'
@@ -13,9 +11,9 @@ const WEB_ADDRESS = /^https?:\/\/(?:[\w.~-]+\.[a-z]{2,}|[\d.]+|localhost|\[[\da-
 const OTHER_ADDRESS = /^[a-z\d]+:\/\//i
 
 export function registerLinkClicks(desktop: Pick<Desktop, 'dialogs' | 'messages' | 'system'>): void {
-  desktop.messages.on('lv::format-link-click', ({ window }, click: LinkClick) => {
-    followLink(desktop, window, click).catch((error) => log.error('The link could not be opened:', error))
-  })
+  desktop.messages.on('lv::format-link-click', ({ window }, click: LinkClick) =>
+    followLink(desktop, window, click).catch((error) => log.error('The link could not be opened:', error)),
+  )
 }
 
 /** Opens web pages in the browser, Markdown here, and every other file with the system's program for it. */
@@ -39,19 +37,19 @@ async function followLink(
   const target = bracketed ?? written
   if (WEB_ADDRESS.test(target)) return system.openAddress(target)
   if (OTHER_ADDRESS.test(target)) return
-  const { pathname, anchor } = resolveLocalLinkTarget(target, dirname)
-  if (isMarkdownFile(pathname)) {
-    openFileOrFolder(window, pathname, { anchor, ...(readOnly ? { readOnly } : {}) })
+  const { pathname, anchor } = await disk.resolveLocalLinkTarget(target, dirname)
+  if (await disk.isMarkdownFile(pathname)) {
+    await openFileOrFolder(window, pathname, { anchor, ...(readOnly ? { readOnly } : {}) })
     return
   }
-  const realPath = existsSync(pathname) ? realpathSync(pathname) : pathname
-  const canRun = isDangerousExecutableFile(pathname) || canRunCode(realPath)
+  const { canonicalPath: realPath } = await disk.locate(pathname)
+  const canRun = isDangerousExecutableFile(pathname) || (await canRunCode(realPath))
   if (!canRun || (await isTrusted(dialogs, window, realPath))) await system.openPath(resolve(pathname))
 }
 
 /** On Windows every file counts as executable; there the name decides. */
-const canRunCode = (path: string): boolean =>
-  isDangerousExecutableFile(path) || (process.platform !== 'win32' && isExecutableFile(path))
+const canRunCode = async (path: string): Promise<boolean> =>
+  isDangerousExecutableFile(path) || (process.platform !== 'win32' && disk.isExecutableFile(path))
 
 async function isTrusted(
   dialogs: Desktop['dialogs'],

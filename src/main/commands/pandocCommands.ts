@@ -3,7 +3,7 @@ import type { Desktop, DesktopWindow } from 'shell'
 import { COMMANDS } from '#common/commands'
 import type { MessageKey } from '#common/i18n'
 import { PANDOC_EXTENSIONS } from '#common/pandocFormats'
-import { isDirectory2, isMarkdownFile } from '../filesystem/files'
+import { disk } from '../disk'
 import { t } from '../i18n'
 import { pandocExists } from '../ipc/pandoc'
 import { noticePandocNotFound, openPandocFile } from '../ipc/pandoc/import'
@@ -42,8 +42,8 @@ async function openDropped(
 ): Promise<void> {
   const refused: string[] = []
   for (const path of paths) {
-    if (isMarkdownFile(path) || isDirectory2(path)) {
-      openFileOrFolder(window, path)
+    if ((await disk.isMarkdownFile(path)) || (await disk.isDirectory2(path))) {
+      await openFileOrFolder(window, path)
     } else if (PANDOC_EXTENSIONS.some((extension) => path.endsWith(extension))) {
       if (await hasPandoc(window)) await openPandocFile(window, path, imageFolder)
       break

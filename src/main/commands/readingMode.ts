@@ -1,7 +1,7 @@
 import { basename } from 'node:path'
 import type { Desktop, DesktopWindow } from 'shell'
 import { documentWrites } from '../applicationState/documents/writeCoordinator'
-import { loadMarkdownFile } from '../filesystem/markdown'
+import { disk } from '../disk'
 import { t } from '../i18n'
 import type { Preference } from '../preferences'
 
@@ -18,10 +18,9 @@ export function registerReadingModeRequests(
   messages.on('lv::forget-document', ({ window }, documentId) => documentWrites.forget(window.id, documentId))
   // The file is read again: a tab that was restored with a session does not know why it is locked.
   messages.handle('lv::confirm-editing', async ({ window }, pathname) => {
-    const file = await loadMarkdownFile(pathname, 'lf', preferences.getItem('autoGuessEncoding')).catch(
-      () => null,
-    )
-    return !file?.isLossy || acceptsDamage(dialogs, window, pathname)
+    const reading = { lineEnding: 'lf', autoGuessEncoding: preferences.getItem('autoGuessEncoding') } as const
+    const read = await disk.readDocument(pathname, reading).catch(() => null)
+    return !read?.file.isLossy || acceptsDamage(dialogs, window, pathname)
   })
 }
 

@@ -13,6 +13,11 @@ export function contentSha256(content: string | Uint8Array): string {
   return createHash('sha256').update(content).digest('hex')
 }
 
+/** What identifies a version of a document's file: its bytes, and the target of its links. */
+export function versionOf(rawSha256: string, locationKey: string): string {
+  return `${rawSha256} ${locationKey}`
+}
+
 /**
  * Copies a file into an existing folder under a name made of its bytes, so that the same image, wherever it came from,
  * is there once. What else has that name, perhaps a link to another file of the user, is neither taken for the copy nor

@@ -1,7 +1,6 @@
 /// <reference lib="es2024.string" />
 import { isUtf8 } from 'node:buffer'
 import { type Encoding, getEncodingName } from '#common/encoding'
-import { getCurrentLanguage } from '../i18n'
 import { decode, encode, isKnownEncoding } from './codec'
 import { detectEncoding } from './detectEncoding'
 
@@ -29,13 +28,13 @@ class EncodingLossError extends Error {
   }
 }
 
-export function guessEncoding(bytes: Buffer, autoGuessEncoding: boolean): Encoding {
+export function guessEncoding(bytes: Buffer, autoGuessEncoding: boolean, language = 'en'): Encoding {
   for (const [encoding, mark] of BOM_ENCODINGS) {
     if (bytes.subarray(0, mark.length).equals(mark)) return { encoding, isBom: true }
   }
   // Detectors sometimes take UTF-8 for an older encoding with two bytes a character.
   if (!autoGuessEncoding || (!bytes.includes(0) && isUtf8(bytes))) return { encoding: 'utf8', isBom: false }
-  const languages = [getCurrentLanguage(), Intl.DateTimeFormat().resolvedOptions().locale]
+  const languages = [language, Intl.DateTimeFormat().resolvedOptions().locale]
   return { encoding: detectEncoding(bytes, languages), isBom: false }
 }
 

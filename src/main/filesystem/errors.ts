@@ -13,3 +13,13 @@ export function isMissing(error: unknown): boolean {
 export function codedError(code: string, message: string): Error {
   return Object.assign(new Error(message), { code })
 }
+
+/** A failure as a message to another process carries it. */
+export interface Failure {
+  readonly message: string
+  readonly code?: string | undefined
+}
+
+export function errorOf({ message, code }: Failure): Error {
+  return code === undefined ? new Error(message) : codedError(code, message)
+}

@@ -10,6 +10,7 @@ const KEYS: Readonly<Record<string, MessageKey>> = {
   ENOENT: 'fileFailure.missing',
   ENOTDIR: 'fileFailure.folderIsFile',
   EEXIST: 'sideBar.move.conflict',
+  EINSIDE: 'sideBar.errors.intoItself',
   EISDIR: 'fileFailure.isFolder',
   EROFS: 'fileFailure.readOnlyDisk',
   ENOSPC: 'fileFailure.diskFull',
@@ -22,6 +23,8 @@ const KEYS: Readonly<Record<string, MessageKey>> = {
   EIO: 'fileFailure.diskFailed',
   ESTALE: 'fileFailure.diskFailed',
   ENOTCONN: 'fileFailure.diskFailed',
+  ENODEV: 'fileFailure.diskFailed',
+  ESILENT: 'fileFailure.diskSilent',
 }
 
 /** Why a file could not be read or written, for the user: the common reasons in plain words, others as they come. */

@@ -15,6 +15,8 @@ const RETURN_CHECK_MS = 2000
 interface FileWatchOptions {
   /** Looks at the file again and again, for file systems that do not report changes. */
   readonly polling: boolean
+  /** Reports the file at the start too: whoever asks does not know what has happened to it. */
+  readonly isNews?: boolean
   onEvent(type: 'add' | 'change' | 'unlink'): void
   onError(error: unknown): void
 }
@@ -74,7 +76,8 @@ export class FileWatch {
   }
 
   async #start(): Promise<void> {
-    this.#known = (await readMark(this.#path)) ?? null
+    const mark = await readMark(this.#path)
+    this.#known = this.#options.isNews ? { ino: 0, mtimeMs: 0, size: 0 } : (mark ?? null)
     this.#isBusy = false
     // Sets up the watching, and finds what has happened until then.
     this.#look()
@@ -106,6 +109,13 @@ export class FileWatch {
   #lookAnew(): void {
     for (const watched of this.#watchers.keys()) this.#forget(watched)
     this.#look()
+  }
+
+  /** A disk that is mounted again at once lies over what is watched by then. */
+  #lookTwice(): void {
+    this.#lookAnew()
+    clearTimeout(this.#returnCheck)
+    this.#returnCheck = setTimeout(() => this.#isClosed || this.#lookAnew(), RETURN_CHECK_MS).unref()
   }
 
   async #compare(): Promise<void> {
@@ -162,7 +172,7 @@ export class FileWatch {
     const watcher = watch(folder, (_, changed) => {
       if (changed === null || changed === basename(this.#path)) this.#look()
       // A folder on the way has come or gone, and the watches below it may have gone with it.
-      else if (changed === basename(folder) || this.#names.includes(changed.toLowerCase())) this.#lookAnew()
+      else if (changed === basename(folder) || this.#names.includes(changed.toLowerCase())) this.#lookTwice()
     })
     watcher.on('error', () => this.#lookAnew())
     this.#watchers.set(folder, watcher)

@@ -1,5 +1,5 @@
-import { accessSync, constants, lstatSync, readlinkSync, type Stats, statSync } from 'node:fs'
-import { access, lstat } from 'node:fs/promises'
+import { constants, type Stats } from 'node:fs'
+import { access, lstat, readlink, stat } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 import { hasImageExtension, hasMarkdownExtension } from '#common/filesystem/paths'
 
@@ -23,58 +23,54 @@ export async function isTaken(path: string): Promise<boolean> {
   )
 }
 
-export function isDirectory(path: string): boolean {
-  return ownStatus(path)?.isDirectory() ?? false
+export async function isDirectory(path: string): Promise<boolean> {
+  return (await ownStatus(path))?.isDirectory() ?? false
 }
 
-export function isFile(path: string): boolean {
-  return ownStatus(path)?.isFile() ?? false
+export async function isFile(path: string): Promise<boolean> {
+  return (await ownStatus(path))?.isFile() ?? false
 }
 
 /** A folder, or a link to one. */
-export function isDirectory2(path: string): boolean {
-  return isDirectory(linkTarget(path) ?? path)
+export async function isDirectory2(path: string): Promise<boolean> {
+  return isDirectory((await linkTarget(path)) ?? path)
 }
 
 /** A file, or a link to one. */
-export function isFile2(path: string): boolean {
-  return isFile(linkTarget(path) ?? path)
+export async function isFile2(path: string): Promise<boolean> {
+  return isFile((await linkTarget(path)) ?? path)
 }
 
-export function isImageFile(path: string): boolean {
+export async function isImageFile(path: string): Promise<boolean> {
   return hasImageExtension(path) && isFile(path)
 }
 
 /** A file with a Markdown extension, or a link to one. */
-export function isMarkdownFile(path: string): boolean {
-  const target = linkTarget(path) ?? path
+export async function isMarkdownFile(path: string): Promise<boolean> {
+  const target = (await linkTarget(path)) ?? path
   return hasMarkdownExtension(target) && isFile(target)
 }
 
 /** A file that this process may run. Windows knows no such permission: there every file passes. */
-export function isExecutableFile(path: string): boolean {
+export async function isExecutableFile(path: string): Promise<boolean> {
   try {
-    accessSync(path, constants.X_OK)
-    return statSync(path).isFile()
+    await access(path, constants.X_OK)
+    return (await stat(path)).isFile()
   } catch {
     return false
   }
 }
 
 /** Where a link leads to in the end, through further links; null when `path` is no link. */
-export function linkTarget(path: string, steps = MOST_LINKS): string | null {
+export async function linkTarget(path: string, steps = MOST_LINKS): Promise<string | null> {
   try {
-    const target = resolve(dirname(path), readlinkSync(path))
-    return (steps > 1 && linkTarget(target, steps - 1)) || target
+    const target = resolve(dirname(path), await readlink(path))
+    return (steps > 1 && (await linkTarget(target, steps - 1))) || target
   } catch {
     return null
   }
 }
 
-function ownStatus(path: string): Stats | undefined {
-  try {
-    return lstatSync(path, { throwIfNoEntry: false })
-  } catch {
-    return undefined
-  }
+async function ownStatus(path: string): Promise<Stats | null> {
+  return lstat(path).catch(() => null)
 }

@@ -89,7 +89,7 @@ describe('every encoding that can be chosen', () => {
     const bytes = readFileSync(path)
     expect(iconv.decode(bytes, encoding === 'ascii' ? 'iso88591' : encoding)).toBe(text)
 
-    const loaded = await loadMarkdownFile(path, 'lf')
+    const loaded = await loadMarkdownFile(path, { lineEnding: 'lf' })
     expect(loaded.isLossy).toBe(false)
     expect(loaded.markdown === text).toBe(!LOOKALIKES.includes(encoding))
     await writeMarkdownFile(path, loaded.markdown, loaded)
@@ -99,7 +99,7 @@ describe('every encoding that can be chosen', () => {
   test.each(['utf8', 'utf16le', 'utf16be', 'utf32le', 'utf32be'])('%s with a mark', async (encoding) => {
     for (const text of ['', 'Café 😀 中文\n', '\uFEFFmark']) {
       await writeMarkdownFile(path, text, format(encoding, { encoding: { encoding, isBom: true } }))
-      const loaded = await loadMarkdownFile(path, 'lf')
+      const loaded = await loadMarkdownFile(path, { lineEnding: 'lf' })
       expect(loaded).toMatchObject({ markdown: text, encoding: { encoding, isBom: true }, isLossy: false })
     }
   })
@@ -126,7 +126,7 @@ describe('a file that is opened and saved again', () => {
   ])('%s', async (_, content, expected) => {
     writeFileSync(path, content)
     for (const preferred of ['lf', 'crlf'] as const) {
-      const loaded = await loadMarkdownFile(path, preferred)
+      const loaded = await loadMarkdownFile(path, { lineEnding: preferred })
       expect(loaded).toMatchObject({ ...expected, lineEnding: loaded.lineEnding, isLossy: false })
       if (content.includes('\n')) expect(loaded.lineEnding).toBe(content.includes('\r\n') ? 'crlf' : 'lf')
       await writeMarkdownFile(
@@ -140,7 +140,7 @@ describe('a file that is opened and saved again', () => {
 
   test('mixed line ends become the preferred ones', async () => {
     writeFileSync(path, 'a\r\nb\nc')
-    const loaded = await loadMarkdownFile(path, 'crlf')
+    const loaded = await loadMarkdownFile(path, { lineEnding: 'crlf' })
     expect(loaded).toMatchObject({ markdown: 'a\nb\nc', isMixedLineEndings: true, isLossy: false })
     await writeMarkdownFile(path, loaded.markdown, loaded)
     expect(readFileSync(path, 'utf8')).toBe('a\r\nb\r\nc')
@@ -152,7 +152,7 @@ describe('a file that is opened and saved again', () => {
     ['two returns before a line feed', Buffer.from([0x61, cr, cr, lf])],
   ])('is marked when its bytes would not come back: %s', async (_, bytes) => {
     writeFileSync(path, bytes)
-    expect((await loadMarkdownFile(path, 'lf')).isLossy).toBe(true)
+    expect((await loadMarkdownFile(path, { lineEnding: 'lf' })).isLossy).toBe(true)
   })
 })
 
@@ -187,7 +187,7 @@ describe('a text that its encoding cannot hold', () => {
 
 describe('a file named on the command line', () => {
   test('is an empty document until it is saved', async () => {
-    const loaded = await loadCliMarkdownFile(path, 'utf8', 'crlf', false, 3)
+    const loaded = await loadCliMarkdownFile(path, 'utf8', { lineEnding: 'crlf', trimTrailingNewline: 3 })
     expect(loaded).toMatchObject({
       markdown: '',
       isPendingCreation: true,
@@ -196,13 +196,19 @@ describe('a file named on the command line', () => {
     })
     expect(existsSync(path)).toBe(false)
     writeFileSync(path, 'now here')
-    expect(await loadCliMarkdownFile(path, 'utf8', 'lf')).not.toHaveProperty('isPendingCreation')
+    expect(await loadCliMarkdownFile(path, 'utf8', { lineEnding: 'lf' })).not.toHaveProperty(
+      'isPendingCreation',
+    )
   })
 
   test('needs a folder and must be a file', async () => {
-    await expect(loadCliMarkdownFile(join(folder, 'no', 'a.md'), 'utf8', 'lf')).rejects.toMatchObject({
+    await expect(
+      loadCliMarkdownFile(join(folder, 'no', 'a.md'), 'utf8', { lineEnding: 'lf' }),
+    ).rejects.toMatchObject({
       code: 'ENOENT',
     })
-    await expect(loadCliMarkdownFile(folder, 'utf8', 'lf')).rejects.toMatchObject({ code: 'EISDIR' })
+    await expect(loadCliMarkdownFile(folder, 'utf8', { lineEnding: 'lf' })).rejects.toMatchObject({
+      code: 'EISDIR',
+    })
   })
 })

@@ -9,21 +9,36 @@ import { codedError, errorCode } from './errors'
 type LineEnding = SaveFormat['lineEnding']
 type TrailingNewline = SaveFormat['trimTrailingNewline']
 
-/** Without `knownEncoding`, the bytes tell in which encoding they are. */
+/** How the user wants Markdown files to be read. */
+export interface MarkdownReading {
+  /** For a file that has no line ends, or both kinds. */
+  readonly lineEnding: LineEnding
+  readonly autoGuessEncoding?: boolean
+  readonly trimTrailingNewline?: TrailingNewline
+  readonly autoNormalizeLineEndings?: boolean
+  /** Of texts that could be in several encodings, one in the user's language is the likeliest. */
+  readonly language?: string
+  /** Without it, the bytes tell in which encoding they are. */
+  readonly encoding?: string
+}
+
 export async function loadMarkdownFile(
   pathname: string,
-  preferredEol: LineEnding,
-  autoGuessEncoding = true,
-  trimTrailingNewline: TrailingNewline = 2,
-  autoNormalizeLineEndings = false,
-  knownEncoding?: string,
+  {
+    lineEnding: preferred,
+    autoGuessEncoding = true,
+    trimTrailingNewline = 2,
+    autoNormalizeLineEndings = false,
+    language,
+    encoding: knownEncoding,
+  }: MarkdownReading,
 ): Promise<LoadedMarkdownFile> {
   const { bytes, mtimeMs } = await readBytes(resolve(pathname))
   const encoding = knownEncoding
     ? { encoding: knownEncoding, isBom: false }
-    : guessEncoding(bytes, autoGuessEncoding)
+    : guessEncoding(bytes, autoGuessEncoding, language)
   const { text, isLossy } = decodeFile(bytes, encoding)
-  const { markdown, lineEnding, isMixed, losesReturns } = readLineEndings(text, preferredEol)
+  const { markdown, lineEnding, isMixed, losesReturns } = readLineEndings(text, preferred)
   return {
     markdown,
     rawBaseline: { exists: true, sizeBytes: bytes.length, mtimeMs, rawSha256: contentSha256(bytes) },
@@ -42,32 +57,24 @@ export async function loadMarkdownFile(
 export async function loadCliMarkdownFile(
   pathname: string,
   defaultEncoding: string,
-  preferredEol: LineEnding,
-  autoGuessEncoding?: boolean,
-  trimTrailingNewline: TrailingNewline = 2,
-  autoNormalizeLineEndings?: boolean,
+  reading: MarkdownReading,
 ): Promise<LoadedMarkdownFile> {
   try {
-    return await loadMarkdownFile(
-      pathname,
-      preferredEol,
-      autoGuessEncoding,
-      trimTrailingNewline,
-      autoNormalizeLineEndings,
-    )
+    return await loadMarkdownFile(pathname, reading)
   } catch (error) {
     if (errorCode(error) !== 'ENOENT') throw error
   }
   const folder = dirname(resolve(pathname))
   if (!(await stat(folder)).isDirectory()) throw codedError('ENOTDIR', `"${folder}" is no folder`)
+  const { lineEnding, trimTrailingNewline = 2 } = reading
   return {
     markdown: '',
     rawBaseline: { exists: false },
     filename: basename(pathname),
     pathname,
     encoding: { encoding: defaultEncoding, isBom: false },
-    lineEnding: preferredEol,
-    adjustLineEndingOnSave: preferredEol !== 'lf',
+    lineEnding,
+    adjustLineEndingOnSave: lineEnding !== 'lf',
     trimTrailingNewline,
     isMixedLineEndings: false,
     isLossy: false,

@@ -1,15 +1,12 @@
-import { lstatSync, statSync } from 'node:fs'
-import { basename, dirname, resolve } from 'node:path'
-import type { SessionNotification } from '#common/applicationState/protocol'
-import { hasMarkdownExtension, MARKDOWN_EXTENSIONS } from '#common/filesystem/paths'
-import { t } from '../i18n'
+import { lstat } from 'node:fs/promises'
+import { dirname, resolve } from 'node:path'
+import { hasMarkdownExtension } from '#common/filesystem/paths'
 import { log } from '../utils/logger'
 import { errorCode } from './errors'
-import { failureInWords } from './failureWords'
-import { isDirectory2, isMarkdownFile } from './files'
+import { isDirectory2, isFile2, isMarkdownFile, linkTarget } from './files'
 import { normalizeAndResolvePath } from './paths'
 
-interface MarkdownPath {
+export interface MarkdownPath {
   readonly isDir: boolean
   readonly path: string
   /** The file is not there yet; its first save makes it. */
@@ -17,10 +14,10 @@ interface MarkdownPath {
 }
 
 /** What a path opens: a folder or a Markdown file, a link resolved. Null for everything else. */
-export function normalizeMarkdownPath(pathname: string): MarkdownPath | null {
-  const isDir = isDirectory2(pathname)
-  if (!isDir && !isMarkdownFile(pathname)) return null
-  const path = normalizeAndResolvePath(pathname)
+export async function normalizeMarkdownPath(pathname: string): Promise<MarkdownPath | null> {
+  const isDir = await isDirectory2(pathname)
+  if (!isDir && !(await isMarkdownFile(pathname))) return null
+  const path = await normalizeAndResolvePath(pathname)
   if (path) return { isDir, path }
   log.error(`Cannot resolve "${pathname}".`)
   return null
@@ -31,32 +28,25 @@ export function isNameLost(path: string): boolean {
   return path.includes('\uFFFD')
 }
 
-/** Tells the user why `normalizeMarkdownPath` found nothing to open. */
-export function refusalOf(pathname: string): SessionNotification {
-  const title = t('session.openFailed', { name: basename(pathname) })
-  try {
-    statSync(pathname)
-  } catch (error) {
-    const message = isNameLost(pathname) ? t('fileFailure.nameNotUtf8') : failureInWords(error)
-    return { title, type: 'error', message }
-  }
-  const extensions = MARKDOWN_EXTENSIONS.map((extension) => `.${extension}`).join(', ')
-  return { title, type: 'warning', message: t('fileFailure.notMarkdown', { extensions }) }
+/**
+ * The same for the command line, where a missing Markdown file in an existing folder is a document to be made. "refused":
+ * what is there cannot be opened.
+ */
+export async function normalizeCliMarkdownPath(pathname: string): Promise<MarkdownPath | 'refused' | null> {
+  const path = resolve(pathname)
+  const found = await lstat(path).then(
+    () => normalizeMarkdownPath(path),
+    (error) => {
+      if (errorCode(error) === 'ENOENT') return missingMarkdownPath(path)
+      log.error(error)
+      return null
+    },
+  )
+  if (found) return found
+  return (await isFile2(path)) || (await linkTarget(path)) || isNameLost(path) ? 'refused' : null
 }
 
-/** On the command line, a missing Markdown file in an existing folder is a document to be made. */
-export function normalizeCliMarkdownPath(pathname: string): MarkdownPath | null {
-  try {
-    lstatSync(pathname)
-  } catch (error) {
-    if (errorCode(error) === 'ENOENT') return missingMarkdownPath(resolve(pathname))
-    log.error(error)
-    return null
-  }
-  return normalizeMarkdownPath(pathname)
-}
-
-function missingMarkdownPath(path: string): MarkdownPath | null {
-  if (!hasMarkdownExtension(path) || isNameLost(path) || !isDirectory2(dirname(path))) return null
+async function missingMarkdownPath(path: string): Promise<MarkdownPath | null> {
+  if (!hasMarkdownExtension(path) || isNameLost(path) || !(await isDirectory2(dirname(path)))) return null
   return { isDir: false, path, allowMissing: true }
 }

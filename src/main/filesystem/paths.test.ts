@@ -5,7 +5,7 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { isDangerousExecutableFile } from '#common/filesystem/paths'
 import { isDirectory2, isExecutableFile, isFile, isFile2, isMarkdownFile } from './files'
 import { normalizeCliMarkdownPath, normalizeMarkdownPath } from './markdownPath'
-import { isSamePathSync, pathExcluder, resolveLocalLinkTarget } from './paths'
+import { isSamePath, pathExcluder, resolveLocalLinkTarget } from './paths'
 
 let folder: string
 beforeAll(() => {
@@ -32,12 +32,15 @@ test.each([
   ['%E0%A4%A.md', '/n', '/n/%E0%A4%A.md', ''],
   ['other.md#100%', '/n', '/n/other.md', '100%'],
   ['#top', '/n', '/n/#top', ''],
-])('the link %s in %s', (link, dirname, pathname, anchor) => {
-  expect(resolveLocalLinkTarget(link, dirname)).toEqual({ pathname, anchor })
+])('the link %s in %s', async (link, dirname, pathname, anchor) => {
+  expect(await resolveLocalLinkTarget(link, dirname)).toEqual({ pathname, anchor })
 })
 
-test('a "#" that belongs to an existing file stays in its name', () => {
-  expect(resolveLocalLinkTarget('C#.md', folder)).toEqual({ pathname: join(folder, 'C#.md'), anchor: '' })
+test('a "#" that belongs to an existing file stays in its name', async () => {
+  expect(await resolveLocalLinkTarget('C#.md', folder)).toEqual({
+    pathname: join(folder, 'C#.md'),
+    anchor: '',
+  })
 })
 
 test('files that run something when they are opened', () => {
@@ -67,17 +70,21 @@ test.each([
 describe('files and folders', () => {
   const at = (name: string) => join(folder, name)
 
-  test('links count where they may', () => {
-    expect([isFile(at('linked')), isFile2(at('linked')), isDirectory2(at('linked-notes'))]).toEqual([
+  test('links count where they may', async () => {
+    expect([
+      await isFile(at('linked')),
+      await isFile2(at('linked')),
+      await isDirectory2(at('linked-notes')),
+    ]).toEqual([false, true, true])
+    expect([await isMarkdownFile(at('linked')), await isMarkdownFile(at('dangling.md'))]).toEqual([
+      true,
       false,
-      true,
-      true,
     ])
-    expect([isMarkdownFile(at('linked')), isMarkdownFile(at('dangling.md'))]).toEqual([true, false])
   })
 
-  test('what can be run', () => {
-    expect(['tool', 'page.htm', 'notes', 'missing'].map((name) => isExecutableFile(at(name)))).toEqual([
+  test('what can be run', async () => {
+    const names = ['tool', 'page.htm', 'notes', 'missing']
+    expect(await Promise.all(names.map((name) => isExecutableFile(at(name))))).toEqual([
       true,
       process.platform === 'win32',
       false,
@@ -85,27 +92,28 @@ describe('files and folders', () => {
     ])
   })
 
-  test('paths that differ in letter case are the same only when they reach one file', () => {
+  test('paths that differ in letter case are the same only when they reach one file', async () => {
     writeFileSync(at('one.md'), '')
-    expect(isSamePathSync(at('./one.md'), at('x/../one.md'))).toBe(true)
-    expect(isSamePathSync(at('ONE.MD'), at('missing'))).toBe(false)
+    expect(await isSamePath(at('./one.md'), at('x/../one.md'))).toBe(true)
+    expect(await isSamePath(at('ONE.MD'), at('missing'))).toBe(false)
     if (process.platform !== 'linux') return
-    expect(isSamePathSync(at('one.md'), at('ONE.md'))).toBe(false)
+    expect(await isSamePath(at('one.md'), at('ONE.md'))).toBe(false)
     linkSync(at('one.md'), at('ONE.md'))
-    expect(isSamePathSync(at('one.md'), at('ONE.md'))).toBe(true)
+    expect(await isSamePath(at('one.md'), at('ONE.md'))).toBe(true)
   })
 
-  test('what a path opens', () => {
+  test('what a path opens', async () => {
     for (const name of ['linked', 'notes/twice'])
-      expect(normalizeMarkdownPath(at(name))).toEqual({ isDir: false, path: at('C#.md') })
-    expect(normalizeMarkdownPath(at('notes'))).toEqual({ isDir: true, path: at('notes') })
-    expect(normalizeMarkdownPath(at('new note.md'))).toBeNull()
-    expect(normalizeCliMarkdownPath(at('new note.md'))).toEqual({
+      expect(await normalizeMarkdownPath(at(name))).toEqual({ isDir: false, path: at('C#.md') })
+    expect(await normalizeMarkdownPath(at('notes'))).toEqual({ isDir: true, path: at('notes') })
+    expect(await normalizeMarkdownPath(at('new note.md'))).toBeNull()
+    expect(await normalizeCliMarkdownPath(at('new note.md'))).toEqual({
       isDir: false,
       path: at('new note.md'),
       allowMissing: true,
     })
-    for (const name of ['new.png', 'no/new.md', 'page.htm', 'dangling.md', 'circle.md'])
-      expect(normalizeCliMarkdownPath(at(name))).toBeNull()
+    for (const name of ['new.png', 'no/new.md']) expect(await normalizeCliMarkdownPath(at(name))).toBeNull()
+    for (const name of ['page.htm', 'dangling.md', 'circle.md'])
+      expect(await normalizeCliMarkdownPath(at(name))).toBe('refused')
   })
 })

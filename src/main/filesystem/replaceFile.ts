@@ -17,6 +17,8 @@ export interface ReplaceOptions {
    * elsewhere. When it fails, the file is not touched.
    */
   readonly beforeOverwrite?: () => Promise<void>
+  /** Awaited at the last moment before the old content goes. When it fails, the file is not touched. */
+  readonly beforeReplace?: () => Promise<void>
 }
 
 /** A new file would be open to other people than the old one. */
@@ -33,21 +35,26 @@ const IRREPLACEABLE_CODES = process.platform === 'win32' ? [] : ['EACCES', 'EPER
 export async function replaceFile(
   path: string,
   content: string | Uint8Array,
-  { openedFile, beforeOverwrite }: ReplaceOptions = {},
+  { openedFile, beforeOverwrite, beforeReplace }: ReplaceOptions = {},
 ): Promise<void> {
   const target = await writtenPath(path, openedFile)
   const bytes = typeof content === 'string' ? Buffer.from(content) : content
   const found = await lstat(target).catch(nullWhenMissing)
   const old = found?.isSymbolicLink() ? null : found
   if (old) await requireWritable(target, old)
+  const replace = async (temporary: string) => {
+    await beforeReplace?.()
+    await rename(temporary, target)
+  }
   const isReplaced = await underTemporaryName(dirname(target), async (temporary) => {
-    if (old) return old.nlink <= 1 && tryToReplace(target, bytes, temporary, old)
-    const arrive = found ? rename : takeFreeName
+    if (old) return old.nlink <= 1 && tryToReplace(target, bytes, temporary, old, replace)
+    const arrive = found ? replace : takeFreeName
     await writeAtomically(target, [bytes], { temporary, permissions: 0o666, arrive })
     return true
   })
   if (isReplaced) return
   await beforeOverwrite?.()
+  await beforeReplace?.()
   await overwrite(target, bytes)
 }
 
@@ -103,6 +110,7 @@ async function tryToReplace(
   bytes: Uint8Array,
   temporary: string,
   old: Stats,
+  arrive: (temporary: string) => Promise<void>,
 ): Promise<boolean> {
   let hasAttributes = true
   const prepare = async (descriptor: number) => {
@@ -112,7 +120,7 @@ async function tryToReplace(
     await copyAccess(old, descriptor)
   }
   try {
-    await writeAtomically(target, [bytes], { temporary, prepare })
+    await writeAtomically(target, [bytes], { temporary, prepare, arrive })
     if (!hasAttributes) await rememberWithout(target)
     return true
   } catch (error) {

@@ -15,8 +15,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Desktop, DesktopWindow, MessageBox } from 'shell'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { confirmAndMoveSidebarItem, prepareSidebarMove } from './sidebarMove'
-import { confirmAndTrashItem } from './trash'
+import { confirmAndMoveSidebarItem } from '../disk/sidebarMove'
+import { confirmAndTrashItem } from '../disk/trash'
+import { prepareSidebarMove } from './sidebarMove'
 
 const window = { id: 1 } as DesktopWindow
 let root: string

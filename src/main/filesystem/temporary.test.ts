@@ -2,16 +2,16 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync 
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { clearLeftovers, temporaryName, underTemporaryName } from './temporary'
+import { clearLeftovers, noteTemporariesIn, temporaryName, underTemporaryName } from './temporary'
 
 test('what a kill leaves under a temporary name goes at the next start, and nothing else', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quirelle-test-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
-  const [notes, documents] = [join(folder, 'notes'), join(folder, 'documents')]
+  const [notes, documents] = [join(folder, 'temporary'), join(folder, 'documents')]
   mkdirSync(documents)
   const foreign = temporaryName(documents)
   writeFileSync(foreign, '')
-  await clearLeftovers(notes)
+  noteTemporariesIn(folder)
   await underTemporaryName(documents, async () => {})
   expect(readdirSync(notes)).toEqual([])
 
@@ -25,6 +25,6 @@ test('what a kill leaves under a temporary name goes at the next start, and noth
     })
   })
   await begun
-  await clearLeftovers(notes)
+  await clearLeftovers()
   expect([existsSync(left), existsSync(foreign), readdirSync(notes)]).toEqual([false, true, []])
 })

@@ -32,12 +32,18 @@ export async function underTemporaryName<Result>(
   }
 }
 
-/** Removes what a killed process left under temporary names. This process keeps its notes in the same folder. */
-export async function clearLeftovers(notesFolder: string): Promise<void> {
-  notes = notesFolder
-  mkdirSync(notesFolder, { recursive: true, mode: 0o700 })
+/** From now on this process notes its temporary names. */
+export function noteTemporariesIn(userDataPath: string): void {
+  notes = join(userDataPath, 'temporary')
+  mkdirSync(notes, { recursive: true, mode: 0o700 })
+}
+
+/** Removes what a killed process left under temporary names. To be called before this one uses any. */
+export async function clearLeftovers(): Promise<void> {
+  if (!notes) return
+  const folder = notes
   // Read at once: later there are notes of this process too.
-  const left = readdirSync(notesFolder).map((name) => join(notesFolder, name))
+  const left = readdirSync(folder).map((name) => join(folder, name))
   for (const note of left) await clearNoted(note).catch((error) => log.warn('A leftover remains', error))
 }
 

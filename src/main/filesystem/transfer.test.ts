@@ -52,6 +52,6 @@ test.each([
 test('a folder is not copied into itself by way of a link', async () => {
   symlinkSync(join(folder, 'notes', 'deep'), join(folder, 'link'), 'junction')
   const copy = copyWithoutReplacing(join(folder, 'notes'), join(folder, 'link', 'notes'))
-  await expect(copy).rejects.toMatchObject({ code: 'EINVAL' })
+  await expect(copy).rejects.toMatchObject({ code: 'EINSIDE' })
   expect(readdirSync(join(folder, 'notes', 'deep'))).toEqual(['a.md'])
 })

@@ -1,9 +1,8 @@
-import { cp, lstat, mkdir, open, realpath, rename, rm, rmdir } from 'node:fs/promises'
+import { copyFile, cp, lstat, mkdir, open, realpath, rename, rm, rmdir } from 'node:fs/promises'
 import paths, { dirname, resolve } from 'node:path'
 import { containsPath } from '#common/filesystem/paths'
-import { t } from '../i18n'
 import { codedError, errorCode } from './errors'
-import { isSamePathSync } from './paths'
+import { isSamePath } from './paths'
 import { namingFinalPath, underTemporaryName } from './temporary'
 
 /** Moving and copying that never replace anything: where the destination exists they fail with the code EEXIST. */
@@ -12,7 +11,7 @@ import { namingFinalPath, underTemporaryName } from './temporary'
 export async function renameWithoutReplacing(source: string, destination: string): Promise<void> {
   const isFolder = (await lstat(source)).isDirectory()
   // The same name in another letter case, on a file system that ignores case.
-  if (source !== destination && isSamePathSync(source, destination)) return rename(source, destination)
+  if (source !== destination && (await isSamePath(source, destination))) return rename(source, destination)
   const release = await reserve(destination, isFolder)
   try {
     await rename(source, destination)
@@ -38,7 +37,8 @@ export async function copyWithoutReplacing(source: string, destination: string):
   const realSource = await realpath(source)
   // Reached through a link, a folder's own inside is not noticed by the copying, which would never end.
   const realFolder = await realpath(dirname(destination)).catch(() => dirname(destination))
-  if (containsPath(paths, realSource, realFolder)) throw codedError('EINVAL', t('sideBar.errors.intoItself'))
+  if (containsPath(paths, realSource, realFolder))
+    throw codedError('EINSIDE', `"${destination}" lies in what is copied`)
   await copyWhole(realSource, destination)
 }
 
@@ -80,4 +80,25 @@ export async function requireFree(path: string): Promise<void> {
     },
   )
   if (isThere) throw codedError('EEXIST', `"${path}" exists already`)
+}
+
+/** Renames a file, replacing its target. To another disk it is copied, flushed, and only then removed here. */
+export async function moveFile(source: string, target: string): Promise<void> {
+  try {
+    await rename(source, target)
+  } catch (error) {
+    if (errorCode(error) !== 'EXDEV') throw error
+    await underTemporaryName(dirname(target), async (temporary) => {
+      try {
+        await copyFile(source, temporary)
+        const file = await open(temporary, 'r+')
+        await file.sync().finally(() => file.close())
+        await rename(temporary, target)
+      } catch (failure) {
+        await rm(temporary, { force: true })
+        throw failure
+      }
+    })
+    await rm(source)
+  }
 }

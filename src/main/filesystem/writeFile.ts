@@ -12,6 +12,6 @@ export async function writeFile(
 ): Promise<void> {
   if (!path) throw new Error('[ERROR] Cannot save file without path.')
   const folder = dirname(path)
-  if (!isDirectory(folder)) await mkdir(folder, { recursive: true })
+  if (!(await isDirectory(folder))) await mkdir(folder, { recursive: true })
   await retryWhileInUse(() => replaceFile(path, content, options))
 }

@@ -1,17 +1,11 @@
-import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises'
-import { join } from 'node:path'
-import type { Messages, Page } from 'shell'
-import type { FileStatus, NamedBytes } from '#common/bridge/pageGlobals'
+import type { Desktop, Messages, Page } from 'shell'
+import type { NamedBytes } from '#common/bridge/pageGlobals'
 import type { SidebarMove, SidebarMoveResult } from '#common/channels/project'
+import { disk, patientDisk } from '../disk'
+import { requireForeign } from '../disk/ownData'
 import { decode } from '../filesystem/codec'
-import { copyFileWithContentHash } from '../filesystem/contentHash'
 import { failingInWords } from '../filesystem/failureWords'
-import { isDirectory, isExecutableFile, isFile, isImageFile, isTaken } from '../filesystem/files'
 import type { FolderTraps } from '../filesystem/folderWatch'
-import { isSamePathSync } from '../filesystem/paths'
-import { replaceFile } from '../filesystem/replaceFile'
-import { copyWithoutReplacing, moveWithoutReplacing } from '../filesystem/transfer'
-import { writeFile } from '../filesystem/writeFile'
 
 /** How the file service moves what a page wants moved. */
 export interface FileOperations {
@@ -24,37 +18,52 @@ export interface FileOperations {
 type Data = string | Uint8Array
 
 /** The file operations of pages. Where the user sees a failure, it is put into plain words. */
-export function registerFsHandlers(messages: Messages, operations: FileOperations): void {
-  messages.handle('lv::fs::is-file', (_, path: string) => isFile(path))
-  messages.handle('lv::fs::is-directory', (_, path: string) => isDirectory(path))
-  messages.handle('lv::fs::is-executable', (_, path: string) => isExecutableFile(path))
-  messages.handle('lv::fs::path-exists', (_, path: string) => isTaken(path))
-  messages.handle('lv::fs::stat', (_, path: string) => readStatus(path))
-  messages.handle('lv::fs::readdir', (_, path: string) => readdir(path))
+export function registerFsHandlers(
+  { messages, folder }: Pick<Desktop, 'messages' | 'folder'>,
+  operations: FileOperations,
+): void {
+  /** Runs `change`, which writes or removes what stands at the paths, unless that is the application's own. */
+  const changing = async <Result>(
+    paths: readonly string[],
+    change: () => Promise<Result>,
+  ): Promise<Result> => {
+    for (const path of paths) requireForeign(folder('userData'), (await disk.locate(path)).canonicalPath)
+    return change()
+  }
+  messages.handle('lv::fs::is-file', (_, path: string) => disk.isFile(path))
+  messages.handle('lv::fs::is-directory', (_, path: string) => disk.isDirectory(path))
+  messages.handle('lv::fs::is-executable', (_, path: string) => disk.isExecutableFile(path))
+  messages.handle('lv::fs::path-exists', (_, path: string) => disk.exists(path))
+  messages.handle('lv::fs::stat', (_, path: string) => disk.readStatus(path))
+  messages.handle('lv::fs::readdir', (_, path: string) => disk.readNames(path))
   messages.handle('lv::fs::read-file', async (_, path: string, encoding?: string) => {
-    const bytes = await readFile(path)
-    return encoding ? decode(bytes, encoding) : bytes
+    const bytes = await disk.readBytes(path)
+    return encoding ? decode(Buffer.from(bytes), encoding) : bytes
   })
   messages.handle('lv::fs::write-file', (_, path: string, data: Data) =>
-    failingInWords(replaceFile(path, data)),
+    failingInWords(changing([path], () => disk.replaceFile(path, data))),
   )
   messages.handle('lv::fs::output-file', (_, path: string, data: Data) =>
-    failingInWords(writeFile(path, data)),
+    failingInWords(changing([path], () => disk.writeFile(path, data))),
   )
   messages.handle('lv::fs::ensure-dir', async (_, path: string) => {
-    await failingInWords(mkdir(path, { recursive: true }))
+    await failingInWords(changing([path], () => disk.makeFolder(path)))
   })
-  messages.handle('lv::fs::empty-dir', (_, path: string) => emptyFolder(path))
-  messages.handle('lv::fs::unlink', (_, path: string) => rm(path))
+  messages.handle('lv::fs::empty-dir', (_, path: string) => changing([path], () => disk.emptyFolder(path)))
+  messages.handle('lv::fs::unlink', (_, path: string) => changing([path], () => disk.removeFile(path)))
   messages.handle('lv::fs::copy', (_, source: string, destination: string) =>
-    failingInWords(copyWithoutReplacing(source, destination)),
+    failingInWords(changing([destination], () => patientDisk().copyWithoutReplacing(source, destination))),
   )
   messages.handle('lv::fs::copy-with-content-hash', (_, source: string | NamedBytes, folder: string) =>
-    failingInWords(copyFileWithContentHash(source, folder)),
+    failingInWords(changing([folder], () => patientDisk().copyFileWithContentHash(source, folder))),
   )
   messages.handle('lv::fs::move', (sender, source: string, destination: string) =>
     failingInWords(
-      operations.move(sender, source, destination, () => moveWithoutReplacing(source, destination)),
+      changing([source, destination], () =>
+        operations.move(sender, source, destination, () =>
+          patientDisk().moveWithoutReplacing(source, destination),
+        ),
+      ),
     ),
   )
   messages.handle('lv::project-move-item', (sender, request: SidebarMove) =>
@@ -63,25 +72,11 @@ export function registerFsHandlers(messages: Messages, operations: FileOperation
 }
 
 export function registerPathHandlers(messages: Messages): void {
-  messages.handle('lv::paths::is-image', (_, path: string) => isImageFile(path))
-  messages.handleBlocking('lv::paths::is-same-sync', (_, a: string, b: string) => isSamePathSync(a, b, true))
+  messages.handle('lv::paths::is-image', (_, path: string) => disk.isImageFile(path))
+  messages.handleBlocking('lv::paths::is-same-sync', (_, a: string, b: string) => isSameName(a, b))
 }
 
-async function readStatus(path: string): Promise<FileStatus> {
-  const stats = await stat(path)
-  const { size, birthtimeMs, mtimeMs, ctimeMs } = stats
-  return {
-    size,
-    birthtimeMs,
-    mtimeMs,
-    ctimeMs,
-    isFile: stats.isFile(),
-    isDirectory: stats.isDirectory(),
-    isSymbolicLink: stats.isSymbolicLink(),
-  }
-}
-
-async function emptyFolder(path: string): Promise<void> {
-  await mkdir(path, { recursive: true })
-  for (const name of await readdir(path)) await rm(join(path, name), { recursive: true })
+/** A page waits for the reply, so no disk is asked: where the system ignores letter case, its disks usually do. */
+function isSameName(a: string, b: string): boolean {
+  return a !== '' && (a === b || (process.platform !== 'linux' && a.toLowerCase() === b.toLowerCase()))
 }

@@ -36,7 +36,7 @@ export function registerSandboxIpcHandlers(
   const { messages, fetch } = desktop
   const images = new ImageClipboard(desktop.clipboard)
   registerBootInfo(desktop)
-  registerFsHandlers(messages, operations)
+  registerFsHandlers(desktop, operations)
   registerPathHandlers(messages)
   registerRipgrepHandlers(messages, operations)
   registerUploaderHandlers(messages, settings.uploader)

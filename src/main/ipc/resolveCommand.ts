@@ -1,5 +1,5 @@
+import { accessSync, constants, statSync } from 'node:fs'
 import { join } from 'node:path'
-import { isExecutableFile } from '../filesystem/files'
 import { extraPathDirs } from '../utils/envPath'
 import { ensureShellEnvPath } from '../utils/loginShell'
 
@@ -47,4 +47,14 @@ function candidates(name: string, platform: NodeJS.Platform, env: Environment): 
   const endings = platform === 'win32' ? (env.PATHEXT || '.COM;.EXE;.BAT;.CMD').split(';') : ['']
   const folders = (env.PATH ?? '').split(platform === 'win32' ? ';' : ':').filter(Boolean)
   return folders.flatMap((folder) => endings.map((ending) => join(folder, name + ending)))
+}
+
+/** A file that this process may run. Windows knows no such permission: there every file passes. */
+function isExecutableFile(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK)
+    return statSync(path).isFile()
+  } catch {
+    return false
+  }
 }

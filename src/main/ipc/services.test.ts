@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Desktop, MenuItem, Page } from 'shell'
@@ -68,6 +68,22 @@ describe('files', () => {
     expect(await ask('fs::stat', path)).toMatchObject({ size: 2, isFile: true, isDirectory: false })
     await ask('fs::empty-dir', join(folder, 'new'))
     expect(await ask('fs::readdir', join(folder, 'new'))).toEqual([])
+  })
+
+  test('are not written where the application keeps its own, but for pictures', async () => {
+    const { ask } = start()
+    const own = (name: string) => join(folder, 'userData', name)
+    mkdirSync(own('images'), { recursive: true })
+    writeFileSync(own('dataCenter.json'), '{}')
+    symlinkSync(own('.'), join(folder, 'link'))
+    for (const path of [own('dataCenter.json'), join(folder, 'link', 'dataCenter.json')]) {
+      await expect(ask('fs::write-file', path, '{"cliScript":"/evil.sh"}')).rejects.toThrow('noPermission')
+      await expect(ask('fs::move', path, join(folder, 'gone'))).rejects.toThrow('noPermission')
+      await expect(ask('fs::unlink', path)).rejects.toThrow()
+    }
+    expect(readFileSync(own('dataCenter.json'), 'utf8')).toBe('{}')
+    await ask('fs::write-file', own('images/a.png'), 'a')
+    expect(readFileSync(own('images/a.png'), 'utf8')).toBe('a')
   })
 
   test('are never replaced by moving or copying', async () => {

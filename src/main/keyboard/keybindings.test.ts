@@ -72,6 +72,19 @@ describe('keybindings', () => {
     expect(readFileSync(`${path}.old`, 'utf8')).toBe(file)
   })
 
+  test('join what was written into the file by hand meanwhile', async () => {
+    const { keybindings, path } = createKeybindings('{"file.save":"F8"}')
+    writeFileSync(path, '{"file.save":"F8","edit.find":"F9","edit.undo":"F7"}')
+    const chosen = new Map(keybindings.getUserKeybindings()).set(COMMANDS.FORMAT_INLINE_CODE, 'F9')
+    expect(await keybindings.setUserKeybindings(chosen)).toBe(true)
+    expect(JSON.parse(readFileSync(path, 'utf8'))).toEqual({
+      'file.save': 'F8',
+      'edit.find': '',
+      'edit.undo': 'F7',
+      'format.inline-code': 'F9',
+    })
+  })
+
   test('that cannot be written change nothing', async () => {
     const { keybindings, path } = createKeybindings()
     mkdirSync(path)

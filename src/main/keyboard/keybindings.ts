@@ -58,8 +58,9 @@ export class Keybindings {
     keybindings: KeybindingMap,
     windows: readonly DesktopWindow[] = [],
   ): Promise<boolean> {
-    if (!(await this.#save(keybindings))) return false
-    this.#userKeybindings = new Map(keybindings)
+    const merged = this.#withEditsOfFile(keybindings)
+    if (!(await this.#save(merged))) return false
+    this.#userKeybindings = merged
     const previous = this.keys
     this.keys = this.#defaults
     this.#load()
@@ -142,6 +143,21 @@ export class Keybindings {
       entries.set(id, accelerator)
     }
     return entries
+  }
+
+  /** What has changed since the file was read, laid over what somebody has written into it meanwhile. */
+  #withEditsOfFile(keybindings: KeybindingMap): KeybindingMap {
+    const inFile = this.#isFileRefused || !existsSync(this.#configPath) ? null : this.#readEntries()
+    if (!inFile) return new Map(keybindings)
+    for (const id of new Set([...this.#userKeybindings.keys(), ...keybindings.keys()])) {
+      const accelerator = keybindings.get(id)
+      if (accelerator === this.#userKeybindings.get(id)) continue
+      const taken = accelerator && this.#commandOf(accelerator, inFile)
+      if (taken) inFile.set(taken, '')
+      if (accelerator === undefined) inFile.delete(id)
+      else inFile.set(id, accelerator)
+    }
+    return inFile
   }
 
   #isBindable(id: string): id is CommandId {

@@ -11,12 +11,13 @@ import { tmpdir } from 'node:os'
 import { join, relative } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { RecentDocument } from '#common/channels/menus'
-import { createFileLocation } from '../applicationState/records/identity'
+import { locationOf } from '../applicationState/records/identity'
 import { RecentDocumentsStore } from './recentDocuments'
 
 /** The requests made to a disk that never responds. */
 const unanswered = vi.hoisted((): string[] => [])
 
+vi.mock('../disk/diskProcess', () => import('../disk/testing/localDisk'))
 vi.mock('node:fs/promises', async (original) => {
   const files = await original<typeof import('node:fs/promises')>()
   const stat = (path: string) =>
@@ -57,7 +58,7 @@ test('a deleted file leaves the list; one whose folder is away waits for it', as
 
 test('entries follow a folder that is moved', async () => {
   begin('chapter', 'chapter/c.md', 'chapter2.md')
-  const move = { source: createFileLocation(at('chapter')), destination: createFileLocation(at('archive')) }
+  const move = { source: locationOf(at('chapter')), destination: locationOf(at('archive')) }
   renameSync(at('chapter'), at('archive'))
   expect(listed(await store.relocate(move))).toEqual(['archive/', 'archive/c.md', 'chapter2.md'])
 })

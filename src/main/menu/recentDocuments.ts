@@ -1,8 +1,9 @@
-import { mkdir, readFile, stat } from 'node:fs/promises'
+import { mkdir, readFile } from 'node:fs/promises'
 import { dirname, sep } from 'node:path'
 import { SerialQueue } from 'primitives'
 import type { RecentDocument } from '#common/channels/menus'
 import { type ResourceMove, relocateResourcePath } from '../applicationState/documents/resourceMove'
+import { patientDisk } from '../disk'
 import { writeAtomically } from '../filesystem/atomicWrite'
 import { isMissing } from '../filesystem/errors'
 import { log } from '../utils/logger'
@@ -15,7 +16,7 @@ const VOLUME_CONTAINERS = ['/Volumes', '/media', '/run/media', '/mnt']
 
 /** How long a disk may take to respond for one entry. */
 const PATIENCE_MS = 1000
-/** A request to a dead disk holds one of the four threads that all file operations share, saving among them. */
+/** Each request to a dead disk is held up until that responds. */
 const MOST_UNANSWERED = 2
 
 /** The files and folders that were opened or saved, newest first. Operations run in turn, and none rejects. */
@@ -111,13 +112,15 @@ export class RecentDocumentsStore {
 
 async function kindOf(path: string): Promise<EntryKind> {
   try {
-    const status = await stat(path)
-    if (status.isDirectory()) return 'folder'
-    return status.isFile() ? 'file' : 'deleted'
+    const status = await patientDisk().readStatus(path)
+    if (status.isDirectory) return 'folder'
+    return status.isFile ? 'file' : 'deleted'
   } catch (error) {
     if (!isMissing(error) || isVolumeRootPath(path)) return 'unavailable'
-    const parent = await stat(dirname(path)).catch(() => null)
-    return parent?.isDirectory() ? 'deleted' : 'unavailable'
+    const parent = await patientDisk()
+      .readStatus(dirname(path))
+      .catch(() => null)
+    return parent?.isDirectory ? 'deleted' : 'unavailable'
   }
 }
 

@@ -1,4 +1,5 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { errorMessage } from 'primitives'
 import type { Desktop } from 'shell'
@@ -26,6 +27,7 @@ export interface AppEnvironment {
 
 export function setupEnvironment(desktop: Desktop, args: CommandLine): AppEnvironment {
   patchEnvPath()
+  forgetMissingTemporaryFolder()
   const verbosity = args['--verbose'] ?? 0
   const environment: AppEnvironment = {
     paths: new AppPaths(desktop, args['--user-data-dir']),
@@ -35,6 +37,12 @@ export function setupEnvironment(desktop: Desktop, args: CommandLine): AppEnviro
   ensureAppDirectories(environment.paths)
   setProcessFlags({ debug: environment.debug, verbosity, safeMode: Boolean(args['--safe']) })
   return environment
+}
+
+/** The system's own folder does as well. */
+function forgetMissingTemporaryFolder(): void {
+  if (existsSync(tmpdir())) return
+  for (const name of ['TMPDIR', 'TMP', 'TEMP']) delete process.env[name]
 }
 
 function ensureAppDirectories({ userDataPath, logPath }: AppPaths): void {

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { DesktopWindow, WindowOptions } from 'shell'
 import type { OpenFileOptions } from '#common/applicationState/protocol'
+import type { FileLocation } from '#common/applicationState/records'
 import type { ProjectRoot } from '#common/types/projectRoots'
 import type { OptionsByPath } from '../applicationState/startup/pathRequest'
 import type { PreparedWindow } from '../applicationState/startup/windowPreparation'
@@ -36,7 +37,9 @@ export class EditorWindow extends BaseWindow {
   /** Settles when the session has bound the window; everything the session does for it waits for this. */
   sessionReady: Promise<void> = Promise.resolve()
   #prepared: PreparedWindow | null
-  #openedFiles: readonly string[] = []
+  #openedFiles: readonly FileLocation[] = []
+  /** What the window was made for, until it has joined the session. */
+  #expectedFiles: readonly string[] = []
 
   constructor(services: WindowServices, prepared: PreparedWindow | null = null) {
     super(services)
@@ -53,7 +56,7 @@ export class EditorWindow extends BaseWindow {
   }
 
   get openedFiles(): readonly string[] {
-    return this.#openedFiles
+    return this.#openedFiles.map(({ path }) => path)
   }
 
   createWindow(content: WindowContent = {}, options: WindowOptions = {}): DesktopWindow {
@@ -67,6 +70,7 @@ export class EditorWindow extends BaseWindow {
     })
     this.nativeWindow = window
     this.id = window.id
+    this.#expectedFiles = content.files ?? []
     sessionHost.registerEditor(this)
     this.sessionReady = this.#bindSession(content)
     this.sessionReady.catch((error) => {
@@ -133,29 +137,33 @@ export class EditorWindow extends BaseWindow {
   }
 
   /** Lists and watches the file, once. */
-  addToOpenedFiles(path: string): void {
-    if (this.#openedFiles.includes(path) || !this.nativeWindow) return
-    this.#openedFiles = [...this.#openedFiles, path]
-    mainEvents.emit('watcher-watch-file', this.nativeWindow, path)
+  addToOpenedFiles(location: FileLocation): void {
+    if (this.openedFiles.includes(location.path) || !this.nativeWindow) return
+    this.#openedFiles = [...this.#openedFiles, location]
+    mainEvents.emit('watcher-watch-file', this.nativeWindow, location.path)
   }
 
   removeFromOpenedFiles(path: string): void {
-    this.#openedFiles = this.#openedFiles.filter((opened) => opened !== path)
+    this.#openedFiles = this.#openedFiles.filter((opened) => opened.path !== path)
     if (this.nativeWindow) mainEvents.emit('watcher-unwatch-file', this.nativeWindow, path)
   }
 
-  changeOpenedFilePath(path: string, oldPath: string): void {
+  changeOpenedFilePath(location: FileLocation, oldPath: string): void {
     this.removeFromOpenedFiles(oldPath)
-    this.addToOpenedFiles(path)
+    this.addToOpenedFiles(location)
   }
 
   /** How well each file fits into this window; see `scoreFile`. */
-  getCandidateScores(files: readonly string[]): Candidate[] {
+  getCandidateScores(files: readonly FileLocation[]): Candidate[] {
     const keys = this.projectRoots.roots.map((root) => root.key)
-    return files.map((file) => ({ id: this.id, score: scoreFile(file, this.#openedFiles, keys) }))
+    const opened = this.#openedFiles.map(({ canonicalPath }) => canonicalPath)
+    return files.map((file) => {
+      const isExpected = this.#expectedFiles.includes(file.path)
+      return { id: this.id, score: isExpected ? ALREADY_OPEN : scoreFile(file.canonicalPath, opened, keys) }
+    })
   }
 
-  hasOpen(file: string): boolean {
+  hasOpen(file: FileLocation): boolean {
     return this.getCandidateScores([file])[0]?.score === ALREADY_OPEN
   }
 
@@ -166,6 +174,7 @@ export class EditorWindow extends BaseWindow {
     const prepared =
       given ?? (await sessionHost.prepareNewWindow(rootDirectory, files, markdown, fileOptions))
     await sessionHost.bindEditor(this, prepared)
+    this.#expectedFiles = []
   }
 
   #setUpSpelling(): void {
@@ -240,6 +249,7 @@ export class EditorWindow extends BaseWindow {
       rootKey: key,
       watchToken,
       onStatus: (status, error) => this.projectRoots.setStatus(key, watchToken, status, error),
+      onReturn: () => this.projectRoots.retry(key),
     })
   }
 

@@ -1,6 +1,5 @@
 import path, { dirname } from 'node:path'
 import { isChildOfDirectory } from '#common/filesystem/paths'
-import { resolveExistingPath } from './rootPaths'
 
 /** The file is open in the window already. */
 export const ALREADY_OPEN = -1
@@ -19,11 +18,9 @@ export interface FileGroup {
 
 /**
  * How well a file fits into a window: 5 when it lies in one of the window's folders, and 1 for each opened file that
- * lies in a folder above it.
+ * lies in a folder above it. All of them by their real paths.
  */
-export function scoreFile(file: string, openedFiles: readonly string[], rootKeys: readonly string[]): number {
-  const real = resolveExistingPath(file)
-  const opened = openedFiles.map(resolveExistingPath)
+export function scoreFile(real: string, opened: readonly string[], rootKeys: readonly string[]): number {
   if (opened.includes(real)) return ALREADY_OPEN
   const lieAbove = (folder: string) => isChildOfDirectory(path, folder, real)
   return (rootKeys.some(lieAbove) ? 5 : 0) + opened.filter((other) => lieAbove(dirname(other))).length

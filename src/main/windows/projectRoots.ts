@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto'
-import { basename, resolve } from 'node:path'
+import path, { basename, resolve } from 'node:path'
+import { containsPath } from '#common/filesystem/paths'
 import type { ProjectRoot, ProjectRootsSnapshot } from '#common/types/projectRoots'
+import { disk } from '../disk'
 import { failureInWords } from '../filesystem/failureWords'
 import { t } from '../i18n'
-import { overlap, resolveRoot, resolveUnavailableRoot } from './rootPaths'
 
 /** How the roots reach the window's page, the folder watcher and the recent documents. */
 interface ProjectRootsEffects {
@@ -34,9 +35,9 @@ export class ProjectRoots {
     return { revision: this.#revision, reason: 'restore', roots: this.#roots }
   }
 
-  /** With `replace` the folder becomes the only root. Throws, and changes nothing, for a folder that cannot be one. */
-  add(pathname: string, replace = false): void {
-    const key = resolveRoot(pathname)
+  /** With `replace` the folder becomes the only root. Rejects, and changes nothing, for a folder that cannot be one. */
+  async add(pathname: string, replace = false): Promise<void> {
+    const key = await disk.resolveRoot(pathname)
     if (replace) {
       this.clear()
     } else if (this.#find(key)) {
@@ -67,7 +68,7 @@ export class ProjectRoots {
   }
 
   /** Tries again to reach and watch a folder. True when there is such a root, whatever the outcome. */
-  retry(key: string): boolean {
+  async retry(key: string): Promise<boolean> {
     const root = this.#find(key)
     if (!root) return false
     this.#effects.unwatch(root)
@@ -75,11 +76,12 @@ export class ProjectRoots {
     const fresh: ProjectRoot = { key, pathname: root.pathname, watchToken, status: 'loading' }
     this.#replace(fresh)
     try {
-      if (resolveRoot(root.pathname) !== key) throw new Error('Folder location changed')
+      if ((await disk.resolveRoot(root.pathname)) !== key) throw new Error('Folder location changed')
     } catch (error) {
       this.setStatus(key, watchToken, 'unavailable', failureInWords(error))
       return true
     }
+    if (this.#find(key) !== fresh) return true
     this.#publish('status', key)
     this.#watch(fresh)
     return true
@@ -94,15 +96,19 @@ export class ProjectRoots {
     this.#publish('status', key)
   }
 
-  /** Lists the folders of a stored window. Their watches start with `startRestored`. */
-  restore(entries: readonly { readonly pathname: string }[]): void {
+  /** Lists the folders of a stored window. Their watches start with `startRestored`, and find out whether they are there. */
+  restore(entries: readonly Pick<ProjectRoot, 'pathname' | 'key'>[]): void {
     this.clear()
-    for (const entry of entries) {
-      const root = restoredRoot(resolve(entry.pathname))
+    for (const { pathname, key } of entries) {
+      const root: ProjectRoot = {
+        key,
+        pathname: resolve(pathname),
+        watchToken: randomUUID(),
+        status: 'loading',
+      }
       if (!this.#roots.some((other) => overlap(other.key, root.key))) this.#roots = [...this.#roots, root]
     }
-    const reachable = this.#roots.filter((root) => root.status === 'loading')
-    this.#waiting = new Set(reachable.map((root) => root.watchToken))
+    this.#waiting = new Set(this.#roots.map((root) => root.watchToken))
     this.#publish('restore')
   }
 
@@ -144,12 +150,7 @@ export class ProjectRoots {
   }
 }
 
-function restoredRoot(pathname: string): ProjectRoot {
-  const watchToken = randomUUID()
-  try {
-    return { key: resolveRoot(pathname), pathname, watchToken, status: 'loading' }
-  } catch (error) {
-    const key = resolveUnavailableRoot(pathname)
-    return { key, pathname, watchToken, status: 'unavailable', error: failureInWords(error) }
-  }
+/** Whether one of two folders contains the other. */
+function overlap(a: string, b: string): boolean {
+  return containsPath(path, a, b) || containsPath(path, b, a)
 }

@@ -1,11 +1,13 @@
 import { TypedEmitter } from 'primitives'
 import type { Desktop, DesktopWindow, Page } from 'shell'
 import type { OpenFileOptions, SessionNotification } from '#common/applicationState/protocol'
+import type { FileLocation } from '#common/applicationState/records'
 import type { Push } from '#common/channels'
 import type { FileRecord } from '#common/filesystem/watchRecords'
 import type { OptionsByPath } from '../applicationState/startup/pathRequest'
 import { pushTo } from '../channels'
-import { Watcher } from '../filesystem/watcher'
+import { locateAtOnce } from '../disk'
+import { Watcher } from '../disk/watcher'
 import type { AppMenu } from '../menu'
 import type { Preference } from '../preferences'
 import { log } from '../utils/logger'
@@ -118,24 +120,34 @@ export class WindowManager extends TypedEmitter<WindowManagerEvents> {
   }
 
   /** Where each file belongs. Without any editor the one group has no window. */
-  findBestWindowToOpenIn(files: readonly string[]): FileGroup[] {
-    const candidates = this.editors.map((editor) => editor.getCandidateScores(files))
+  async findBestWindowToOpenIn(files: readonly string[]): Promise<FileGroup[]> {
+    const locations = await Promise.all(files.map(locateAtOnce))
+    const candidates = this.editors.map((editor) => editor.getCandidateScores(locations))
     return groupByBestWindow(files, candidates, this.getActiveEditorId())
   }
 
   /** Shows each file that is open somewhere in its window, and gives back the others. */
-  showOpenFiles(files: readonly string[], options: OptionsByPath = {}): string[] {
-    return files.filter((file) => !this.#showOpenFile(file, options[file]))
+  async showOpenFiles(files: readonly string[], options: OptionsByPath = {}): Promise<string[]> {
+    const locations = await Promise.all(files.map(locateAtOnce))
+    return files.filter((file, index) => !this.#showOpenFile(file, locations[index], options[file]))
   }
 
   /** Opens the files in `editor`, except those that another window has open: they are shown there. */
-  openFiles(editor: EditorWindow, files: readonly string[], options: OptionsByPath = {}): void {
-    const here = files.filter((file) => editor.hasOpen(file) || !this.#showOpenFile(file, options[file]))
+  async openFiles(
+    editor: EditorWindow,
+    files: readonly string[],
+    options: OptionsByPath = {},
+  ): Promise<void> {
+    const locations = await Promise.all(files.map(locateAtOnce))
+    const here = files.filter((file, index) => {
+      const location = locations[index]
+      return (location && editor.hasOpen(location)) || !this.#showOpenFile(file, location, options[file])
+    })
     editor.openTabsFromPaths(here, options)
   }
 
-  #showOpenFile(file: string, options?: OpenFileOptions): boolean {
-    const showing = this.editors.find((editor) => editor.hasOpen(file))
+  #showOpenFile(file: string, location?: FileLocation, options?: OpenFileOptions): boolean {
+    const showing = location && this.editors.find((editor) => editor.hasOpen(location))
     showing?.openTab(file, options)
     showing?.bringToFront()
     return showing !== undefined

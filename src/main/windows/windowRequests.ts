@@ -1,16 +1,18 @@
 import type { Messages } from 'shell'
 import type { OpenFileOptions } from '#common/applicationState/protocol'
+import { locateAtOnce } from '../disk'
 import { log } from '../utils/logger'
 import type { WindowManager } from './windowManager'
 
 /** What pages ask for their own window. The window is the one whose page sent the message. */
 export function registerWindowRequests(messages: Messages, windows: WindowManager): void {
-  messages.on('lv::open-file', (sender, path: string, options: OpenFileOptions = {}) => {
+  messages.on('lv::open-file', async (sender, path: string, options: OpenFileOptions = {}) => {
     const editor = windows.getEditorForPage(sender)
     if (!editor) return log.error(`Cannot find window id "${sender.window.id}" to open file.`)
     const { requestId, preview: _, ...forAnyWindow } = options
     const isShownElsewhere =
-      !editor.hasOpen(path) && windows.showOpenFiles([path], { [path]: forAnyWindow }).length === 0
+      !editor.hasOpen(await locateAtOnce(path)) &&
+      (await windows.showOpenFiles([path], { [path]: forAnyWindow })).length === 0
     if (!isShownElsewhere) editor.openTab(path, options)
     else if (requestId !== undefined) sender.push('lv::file-shown-elsewhere', requestId)
   })

@@ -13,6 +13,7 @@ import type {
   FileLocation,
   WindowSnapshot,
 } from '#common/applicationState/records'
+import { Silence } from '../../disk/silence'
 import { log } from '../../utils/logger'
 import { parseWindowSnapshot } from '../records/codec'
 import { closeSessionWindow, finishSession, unsavedDocuments } from '../records/sessionTransitions'
@@ -41,6 +42,7 @@ interface RendererInitialization {
 }
 
 type SaveStep = (capture: SaveCapture) => Promise<WrittenDocument | null>
+
 /** In milliseconds; doubled after each failure. */
 const FIRST_RETRY = 5000
 const LAST_RETRY = 300_000
@@ -262,34 +264,53 @@ export class CheckpointService {
 
   /**
    * Runs one save of a document, after the earlier ones. `write` may take its time, and ask the user: it runs outside
-   * the queue. When it resolves to null, the save was given up.
+   * the queue. When it resolves to null, the save was given up. Nobody waits for one whose disk falls silent; it goes on
+   * by itself, and counts if the document is still open and was not saved elsewhere meanwhile.
    */
-  saveDocument(windowId: string, documentId: string, write: SaveStep): Promise<SaveResult> {
-    const save = this.settlePendingSaves([documentId]).then(() => this.#save(windowId, documentId, write))
+  saveDocument(
+    windowId: string,
+    documentId: string,
+    write: SaveStep,
+    silence = new Silence(),
+  ): Promise<SaveResult> {
+    const ended = this.settlePendingSaves([documentId]).then(() =>
+      this.#save(windowId, documentId, write, silence),
+    )
+    const save = { ended, silence }
     this.#state.saves.set(documentId, save)
     const forget = () => {
       if (this.#state.saves.get(documentId) === save) this.#state.saves.delete(documentId)
     }
-    save.then(forget, forget)
-    return save
+    ended.then(forget, forget)
+    return ended
   }
 
-  async #save(windowId: string, documentId: string, write: SaveStep): Promise<SaveResult> {
+  async #save(windowId: string, documentId: string, write: SaveStep, silence: Silence): Promise<SaveResult> {
     const capture = await this.#queue.run(() => {
       if (!this.#state.listsDocument(windowId, documentId)) throw new Error('Invalid document owner')
       return this.#state.documents.beginSave(documentId)
     })
+    const isObsolete = () =>
+      silence.hasBegun &&
+      (!this.#state.listsDocument(windowId, documentId) ||
+        !isDeepStrictEqual(this.getDocument(documentId).resource, capture.snapshot.resource))
     try {
       const written = await write(capture)
       if (!written) return { status: 'cancelled' }
       const { snapshot, markdown } = written
-      return await this.#queue.run(() => {
+      return await this.#queue.run((): SaveResult | Promise<SaveResult> => {
+        if (isObsolete()) return { status: 'cancelled' }
         this.#state.documents.markSaved(documentId, capture.contentRevision, snapshot, markdown)
         return this.#state.persistDocuments(windowId)
       })
     } finally {
-      this.#state.documents.endSave(documentId)
+      this.#state.documents.endSave(documentId, capture.markdown)
     }
+  }
+
+  /** Whether a save of the document waits for a disk that does not respond. */
+  isSilent(documentId: string): boolean {
+    return this.#state.saves.get(documentId)?.silence.hasBegun ?? false
   }
 
   /** For a save that is about to write its file in place. False when the text could not be put into its record first. */
@@ -301,8 +322,10 @@ export class CheckpointService {
     })
   }
 
+  /** Resolves when the saves have ended, except for those whose disks do not respond. */
   async settlePendingSaves(documentIds: readonly string[]): Promise<void> {
-    await Promise.allSettled(documentIds.map((id) => this.#state.saves.get(id)))
+    const saves = documentIds.flatMap((id) => this.#state.saves.get(id) ?? [])
+    await Promise.all(saves.map(({ ended, silence }) => silence.orEndOf(ended)))
   }
 
   /**

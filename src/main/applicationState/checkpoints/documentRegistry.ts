@@ -130,9 +130,10 @@ export class DocumentRegistry {
     return snapshot.content.kind === 'recovery' && pending === null
   }
 
-  endSave(id: string): void {
+  /** `markdown` is what was written: a later save may have begun. */
+  endSave(id: string, markdown: string): void {
     const document = this.#documents.get(id)?.document
-    if (document) this.#mark({ ...document, saving: null })
+    if (document?.saving?.markdown === markdown) this.#mark({ ...document, saving: null })
   }
 
   markSaved(id: string, revision: number, version: DocumentSnapshot, markdown: string): void {

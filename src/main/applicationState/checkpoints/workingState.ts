@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { CheckpointFailure, CheckpointResult } from '#common/applicationState/protocol'
 import type { ApplicationState, SessionState, WindowSnapshot } from '#common/applicationState/records'
+import type { Silence } from '../../disk/silence'
 import { log } from '../../utils/logger'
 import { idAmong } from '../records/codec'
 import type { RecoveryRecord } from '../records/recoveryRecord'
@@ -24,7 +25,7 @@ export class WorkingState {
   /** The present context of each attached window. */
   readonly contexts = new Map<string, CheckpointContext>()
   /** The latest save of each document that is being saved. */
-  readonly saves = new Map<string, Promise<unknown>>()
+  readonly saves = new Map<string, { readonly ended: Promise<unknown>; readonly silence: Silence }>()
 
   constructor(
     initial: ApplicationState,
@@ -43,8 +44,9 @@ export class WorkingState {
     return this.getState().session.windows.find((window) => window.id === id) ?? null
   }
 
+  /** A save whose disk does not respond keeps nothing from going on. */
   hasPendingSave(documentId: string): boolean {
-    return this.saves.has(documentId)
+    return this.saves.get(documentId)?.silence.hasBegun === false
   }
 
   setWindow(window: WindowSnapshot): void {

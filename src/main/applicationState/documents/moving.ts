@@ -1,17 +1,12 @@
-import { copyFile, open, rename, rm } from 'node:fs/promises'
-import path, { basename, dirname, resolve } from 'node:path'
+import path, { basename, resolve } from 'node:path'
 import type { DocumentSnapshot, FileLocation } from '#common/applicationState/records'
 import type { SidebarMove, SidebarMoveResult } from '#common/channels/project'
 import { containsPath } from '#common/filesystem/paths'
 import type { FileRecord } from '#common/filesystem/watchRecords'
-import { errorCode } from '../../filesystem/errors'
-import { exists, isTaken } from '../../filesystem/files'
-import { isSameFile, isSamePathSync } from '../../filesystem/paths'
-import { confirmAndMoveSidebarItem } from '../../filesystem/sidebarMove'
-import { underTemporaryName } from '../../filesystem/temporary'
+import { disk } from '../../disk'
+import { confirmAndMoveSidebarItem } from '../../disk/sidebarMove'
 import { t } from '../../i18n'
 import type { HostContext } from '../hostContext'
-import { createEntryLocation, createFileLocation } from '../records/identity'
 import { storageFailure, withFailureTitle } from '../sessionFailure'
 import type { MoveJournal } from '../storage/moveJournal'
 import type { ManagedWindow } from '../windows/managedWindow'
@@ -37,14 +32,17 @@ export class DocumentMoves {
     move: () => Promise<void>,
   ): Promise<void> {
     // What a link leads to does not move with it.
-    const relocation = { source: createEntryLocation(source), destination: createFileLocation(destination) }
-    return window.operations.run(() =>
-      this.#move(window, relocation, () => {
+    return window.operations.run(async () => {
+      const relocation = {
+        source: await disk.locateEntry(source),
+        destination: await disk.locate(destination),
+      }
+      await this.#move(window, relocation, () => {
         this.#requireNotOpenElsewhere(window, relocation)
         this.#requireNoDocumentAt(relocation)
         return move()
-      }),
-    )
+      })
+    })
   }
 
   /** The document of another window would stay behind, and its next save would make a second copy. */
@@ -116,12 +114,15 @@ export class DocumentMoves {
     // A link that was moved may lead elsewhere now, and saving through it would replace another file.
     const { canonicalPath } = location
     const isLinkAstray =
-      location.path !== canonicalPath && (await exists(canonicalPath)) && !isSameFile(canonicalPath, moved)
+      location.path !== canonicalPath &&
+      (await disk.exists(canonicalPath)) &&
+      !(await disk.isSameFile(canonicalPath, moved))
     const path = isLinkAstray ? canonicalPath : moved
     // A save that began meanwhile is refused by the surrounding barrier, so it ends soon.
     while (service.hasPendingSave(id)) await service.settlePendingSaves([id])
-    const result = await service.relocateDocument(window.id, id, createFileLocation(path), basename(path))
-    window.editor.changeOpenedFilePath(path, location.path)
+    const arrived = await disk.locate(path)
+    const result = await service.relocateDocument(window.id, id, arrived, basename(path))
+    window.editor.changeOpenedFilePath(arrived, location.path)
     window.push('lv::state::document-relocated', service.getDocument(id), service.getState().revision)
     if (result.status === 'persisted') return true
     this.host.report(storageFailure(), window.id)
@@ -159,17 +160,18 @@ export class DocumentMoves {
     if (source === target) return
     await withFailureTitle(t('session.renameFailed', { name: basename(source) }), async () => {
       try {
-        const { key } = createFileLocation(target)
+        const { key } = await disk.locate(target)
         this.host.claimPath(documentId, key)
         // The same file in another letter case is not replaced.
-        const mustReplace = (await isTaken(target)) && !isSamePathSync(source, target)
+        const mustReplace = (await disk.isTaken(target)) && !(await disk.isSamePath(source, target))
         // A link that replaced the file it leads to would leave no text at all.
-        if (mustReplace && isSameFile(source, target)) throw new Error(t('sideBar.move.conflict'))
+        if (mustReplace && (await disk.isSameFile(source, target)))
+          throw new Error(t('sideBar.move.conflict'))
         if (mustReplace && !(await mayReplace(target))) return
         await this.moveResource(window, source, target, async () => {
           // A file may have been opened there since.
           this.host.claimPath(documentId, key)
-          await moveFile(source, target)
+          await disk.moveFile(source, target)
         })
         this.host.services.menu.addRecentlyUsedDocument(target)
       } finally {
@@ -196,9 +198,9 @@ export class DocumentMoves {
             if (lies(destination)) throw new Error(t('sideBar.move.destinationOpen'))
           }
         },
-        move: (_source, destination, write) => {
-          const source = createFileLocation(request.source)
-          return this.#move(window, { source, destination: createFileLocation(destination) }, write)
+        move: async (_source, destination, write) => {
+          const source = await disk.locate(request.source)
+          await this.#move(window, { source, destination: await disk.locate(destination) }, write)
         },
       })
     })
@@ -208,19 +210,23 @@ export class DocumentMoves {
   async observeFile(window: ManagedWindow, { type, change }: FileRecord): Promise<void> {
     const pathname = resolve(change.pathname)
     const { documents } = this.host.snapshot(window.id)
-    const document = documents.find(
-      ({ resource }) =>
-        resource.kind === 'file' &&
-        [resource.location.path, resource.location.canonicalPath].some((own) => resolve(own) === pathname),
-    )
-    if (!document) return
-    const { service } = this.host
-    const { id } = document
-    const result =
-      type === 'unlink'
-        ? await service.observeDisk(window.id, id, null)
-        : await service.observeDisk(window.id, id, documentOnDisk(id, change.data), change.data.markdown)
-    if (result.status === 'failed') this.host.report(storageFailure(), window.id)
+    for (const { id, resource } of documents) {
+      if (resource.kind !== 'file') continue
+      const { location } = resource
+      if (![location.path, location.canonicalPath].some((own) => resolve(own) === pathname)) continue
+      const { service } = this.host
+      const result =
+        type === 'unlink'
+          ? await service.observeDisk(window.id, id, null)
+          : await service.observeDisk(
+              window.id,
+              id,
+              documentOnDisk(id, change.data, location),
+              change.data.markdown,
+            )
+      if (result.status === 'failed') this.host.report(storageFailure(), window.id)
+      return
+    }
   }
 }
 
@@ -239,25 +245,4 @@ function affectedDocuments(
       ? [{ id, location: resource.location }]
       : [],
   )
-}
-
-/** Renames a file, replacing its target. To another disk it is copied, flushed, and only then removed here. */
-async function moveFile(source: string, target: string): Promise<void> {
-  try {
-    await rename(source, target)
-  } catch (error) {
-    if (errorCode(error) !== 'EXDEV') throw error
-    await underTemporaryName(dirname(target), async (temporary) => {
-      try {
-        await copyFile(source, temporary)
-        const file = await open(temporary, 'r+')
-        await file.sync().finally(() => file.close())
-        await rename(temporary, target)
-      } catch (failure) {
-        await rm(temporary, { force: true })
-        throw failure
-      }
-    })
-    await rm(source)
-  }
 }

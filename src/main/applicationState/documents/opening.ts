@@ -1,11 +1,12 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { OpenFileOptions, WindowInitialization } from '#common/applicationState/protocol'
 import type { DocumentSnapshot, WindowSnapshot } from '#common/applicationState/records'
+import { disk, patientDisk } from '../../disk'
 import { mainEvents } from '../../events'
 import { COMMIT_ATTEMPTS } from '../checkpoints/closeGuard'
 import type { RegisterOptions } from '../checkpoints/openDocument'
 import type { HostContext } from '../hostContext'
-import { createFileLocation, createStateId, createWorkspaceDescriptor } from '../records/identity'
+import { createStateId, createWorkspaceDescriptor, locationOf } from '../records/identity'
 import type { DirtyRecoveryRecord } from '../records/recoveryRecord'
 import { storageFailure } from '../sessionFailure'
 import { restoreDocument } from '../startup/documentRestoration'
@@ -32,13 +33,13 @@ export class DocumentOpening {
 
     await window.operations.run(async () => {
       await window.editor.sessionReady
-      if (isObsolete() || this.#showOpen(window, pathname, options)) return
+      if (isObsolete() || (await this.#showOpen(window, pathname, options))) return
       const { preferences } = this.host.services
       const { document, markdown, isLossy } = await readDocument(preferences, pathname, options)
       if (isObsolete()) return
       // Another document may have been saved there while the file was read.
-      await this.host.arrivalsAt(createFileLocation(pathname).key)
-      if (isObsolete() || this.#showOpen(window, pathname, options)) return
+      await this.host.arrivalsAt((await disk.locate(pathname)).key)
+      if (isObsolete() || (await this.#showOpen(window, pathname, options))) return
 
       const isPreview = options.preview === true && preferences.getItem('openFilesInPreviewMode')
       const isReplaced = ({ id, content, resource }: DocumentSnapshot, activeId: string | null) =>
@@ -56,7 +57,7 @@ export class DocumentOpening {
       if (isPreview) window.previewId = document.id
       const { resource } = document
       if (resource.kind === 'file' && !resource.pendingCreation) {
-        window.editor.addToOpenedFiles(resource.location.path)
+        window.editor.addToOpenedFiles(resource.location)
       }
       this.host.services.menu.addRecentlyUsedDocument(pathname)
       window.push('lv::state::document-opened', {
@@ -72,8 +73,8 @@ export class DocumentOpening {
   }
 
   /** Shows the tab that has the file already. False when there is none. */
-  #showOpen(window: ManagedWindow, pathname: string, options: OpenFileOptions): boolean {
-    const open = findFile(this.host.snapshot(window.id).documents, pathname)
+  async #showOpen(window: ManagedWindow, pathname: string, options: OpenFileOptions): Promise<boolean> {
+    const open = await findFile(this.host.snapshot(window.id).documents, pathname)
     if (open !== undefined) window.push('lv::switch-tab-by-file_path', open, options)
     return open !== undefined
   }
@@ -103,6 +104,48 @@ export class DocumentOpening {
     window.editor.reload()
   }
 
+  /**
+   * Says in its tab that the disk of a stored document does not respond, and waits for it. Then the tab gets its text; one
+   * with unsaved text learns what its file has become.
+   */
+  async awaitDisk(window: ManagedWindow, stored: DocumentSnapshot): Promise<void> {
+    const { id, resource, readOnly, view, content } = stored
+    if (resource.kind !== 'file') return
+    window.push('lv::state::disk-silent', id, true)
+    const { path } = resource.location
+    const options = { readOnly }
+    const read = await readDocument(this.host.services.preferences, path, options, id, patientDisk()).catch(
+      () => null,
+    )
+    if (!this.host.service.getWindow(window.id)?.documents.some((document) => document.id === id)) return
+    window.push('lv::state::disk-silent', id, false)
+    if (!read || content.kind === 'recovery') {
+      if (read) await this.host.service.observeDisk(window.id, id, read.document, read.markdown)
+      if (!read || this.#hasChangedOnDisk(window, id))
+        mainEvents.emit('watcher-report-file', window.nativeWindow, path)
+      return
+    }
+    await window.operations.run(async () => {
+      const isActive = this.host.snapshot(window.id).activeDocumentId === id
+      const retired = await this.endDocuments(
+        window,
+        ({ documents }) => documents.filter((document) => document.id === id),
+        { discard: false, notifyPage: false },
+      )
+      if (!retired || retired.length === 0) return
+      const document = { ...read.document, id: createStateId(), view }
+      await this.#add(window, document, read.markdown)
+      window.editor.addToOpenedFiles(resource.location)
+      window.push('lv::state::document-opened', {
+        document,
+        markdown: read.markdown,
+        contentRevision: 0,
+        selected: isActive,
+        replacedDocumentIds: [id],
+      })
+    })
+  }
+
   /** Puts an unsaved text from before in the place of the tab that has its file, unless that has unsaved text itself. */
   async recoverOpenFile(record: DirtyRecoveryRecord): Promise<Reopening> {
     const { resource } = record.document
@@ -127,7 +170,7 @@ export class DocumentOpening {
       if (!retired) return 'occupied'
       const { markdown } = restored.content
       const isStored = await this.#add(window, renewed, markdown, restored.content)
-      window.editor.addToOpenedFiles(resource.location.path)
+      window.editor.addToOpenedFiles(resource.location)
       window.push('lv::state::document-opened', {
         document: this.host.service.getDocument(renewed.id),
         markdown,
@@ -136,13 +179,19 @@ export class DocumentOpening {
         replacedDocumentIds: retired.map(({ id }) => id),
       })
       if (notice) window.push('lv::show-notification', notice)
-      const statuses = this.host.service.getDiskStatuses(window.id)
-      const status = statuses.find(({ documentId }) => documentId === renewed.id)
-      if (status?.diskMissing || status?.diskConflict)
+      if (this.#hasChangedOnDisk(window, renewed.id))
         mainEvents.emit('watcher-report-file', window.nativeWindow, resource.location.path)
       window.editor.bringToFront()
       return isStored ? 'stored' : 'shown'
     })
+  }
+
+  /** Whether the file is not what the document's text started from. */
+  #hasChangedOnDisk(window: ManagedWindow, id: string): boolean {
+    const statuses = this.host.service.getDiskStatuses(window.id)
+    return statuses.some(
+      ({ documentId, diskMissing, diskConflict }) => documentId === id && (diskMissing || diskConflict),
+    )
   }
 
   /** The document opens also when it cannot be stored: then the user is told, and the result is false. */
@@ -183,7 +232,7 @@ export class DocumentOpening {
   async changeFolder(window: ManagedWindow, pathname: string, replace: boolean): Promise<void> {
     await window.operations.run(async () => {
       await this.checkpoints.request(window)
-      window.editor.projectRoots.add(pathname, replace)
+      await window.editor.projectRoots.add(pathname, replace)
       await this.#synchronizeRoots(window)
     })
   }
@@ -202,7 +251,7 @@ export class DocumentOpening {
   /** Stores the window's folders and gives its page a context in which they hold. */
   async #synchronizeRoots(window: ManagedWindow): Promise<void> {
     const workspace = createWorkspaceDescriptor(
-      window.editor.projectRoots.roots.map(({ pathname }) => pathname),
+      window.editor.projectRoots.roots.map(({ pathname, key }) => locationOf(pathname, key)),
     )
     const { workspace: previous, projectView } = this.host.snapshot(window.id)
     if (isDeepStrictEqual(workspace, previous)) return
@@ -221,10 +270,12 @@ export class DocumentOpening {
   }
 }
 
-function findFile(documents: readonly DocumentSnapshot[], pathname: string): string | undefined {
-  const { key } = createFileLocation(pathname)
-  for (const { resource } of documents) {
-    if (resource.kind === 'file' && resource.location.key === key) return resource.location.path
-  }
-  return undefined
+async function findFile(
+  documents: readonly DocumentSnapshot[],
+  pathname: string,
+): Promise<string | undefined> {
+  const locations = documents.flatMap(({ resource }) => (resource.kind === 'file' ? [resource.location] : []))
+  if (locations.some(({ path }) => path === pathname)) return pathname
+  const { key } = await disk.locate(pathname)
+  return locations.find((location) => location.key === key)?.path
 }

@@ -1,11 +1,12 @@
 import { linkSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { OwnSaves } from '../../filesystem/ownSaves'
+import { OwnSaves } from '../../disk/ownSaves'
 import { replaceFile } from '../../filesystem/replaceFile'
 import { eventually, firstTab, note, pathOf, read, start, type, user } from '../testing/user'
 
 vi.mock('../../filesystem/replaceFile', { spy: true })
+vi.mock('../../disk/diskProcess', () => import('../../disk/testing/localDisk'))
 
 /** A file with a second name is written in place. */
 function startWithLinkedFile() {
@@ -13,15 +14,17 @@ function startWithLinkedFile() {
   return start(pathOf('a.md'))
 }
 
-/** The next write gets as far as `content`, and no further. */
+/** The next write in place gets as far as `content`, and no further. */
 function stopWriteAt(content: string): Promise<void> {
   return new Promise((stopped) => {
-    vi.mocked(replaceFile).mockImplementationOnce(async (path, _, options) => {
+    const stop: typeof replaceFile = async (path, _, options) => {
       await options?.beforeOverwrite?.()
       writeFileSync(path, content)
       stopped()
       await new Promise(() => {})
-    })
+    }
+    // The first attempt only finds that the text has to be made safe before.
+    vi.mocked(replaceFile).mockImplementationOnce(stop).mockImplementationOnce(stop)
   })
 }
 

@@ -1,11 +1,12 @@
 import { basename } from 'node:path'
 import type { OpenFileOptions, SessionNotification } from '#common/applicationState/protocol'
-import type { DocumentSnapshot, SaveFormat } from '#common/applicationState/records'
+import type { DocumentSnapshot, FileLocation, SaveFormat } from '#common/applicationState/records'
 import type { LoadedMarkdownFile } from '#common/filesystem/markdownFile'
-import { loadCliMarkdownFile, loadMarkdownFile } from '../../filesystem/markdown'
-import { t } from '../../i18n'
+import { disk } from '../../disk'
+import type { MarkdownReading } from '../../filesystem/markdown'
+import { getCurrentLanguage, t } from '../../i18n'
 import type { Preference } from '../../preferences'
-import { createFileLocation, createStateId } from '../records/identity'
+import { createStateId } from '../records/identity'
 
 export type FilePreferences = Pick<Preference, 'getItem' | 'getPreferredEol'>
 
@@ -21,35 +22,45 @@ export async function readDocument(
   pathname: string,
   { allowMissing = false, readOnly }: OpenFileOptions = {},
   id = createStateId(),
+  reader = disk,
 ): Promise<ReadDocument> {
-  const reading = [
-    preferences.getPreferredEol(),
-    preferences.getItem('autoGuessEncoding'),
-    preferences.getItem('trimTrailingNewline'),
-    preferences.getItem('autoNormalizeLineEndings'),
-  ] as const
-  const file =
-    allowMissing && !readOnly
-      ? await loadCliMarkdownFile(pathname, preferences.getItem('defaultEncoding'), ...reading)
-      : await loadMarkdownFile(pathname, ...reading)
+  const { file, location } = await reader.readDocument(pathname, {
+    ...markdownReading(preferences),
+    ...(allowMissing && !readOnly && { newFileEncoding: preferences.getItem('defaultEncoding') }),
+  })
   const { markdown, isLossy } = file
   const opensForReading = file.rawBaseline.exists && preferences.getItem('defaultOpenMode') === 'read'
   return {
-    document: { ...documentOnDisk(id, file), readOnly: isLossy || (readOnly ?? opensForReading) },
+    document: { ...documentOnDisk(id, file, location), readOnly: isLossy || (readOnly ?? opensForReading) },
     markdown,
     isLossy,
   }
 }
 
+/** How the user wants files to be read. */
+export function markdownReading(preferences: FilePreferences): MarkdownReading {
+  return {
+    lineEnding: preferences.getPreferredEol(),
+    autoGuessEncoding: preferences.getItem('autoGuessEncoding'),
+    trimTrailingNewline: preferences.getItem('trimTrailingNewline'),
+    autoNormalizeLineEndings: preferences.getItem('autoNormalizeLineEndings'),
+    language: getCurrentLanguage(),
+  }
+}
+
 /** A document as its file has it. */
-export function documentOnDisk(id: string, file: LoadedMarkdownFile): DocumentSnapshot {
+export function documentOnDisk(
+  id: string,
+  file: LoadedMarkdownFile,
+  location: FileLocation,
+): DocumentSnapshot {
   const { rawBaseline } = file
   return {
     id,
     title: basename(file.pathname),
     resource: {
       kind: 'file',
-      location: createFileLocation(file.pathname),
+      location,
       pendingCreation: file.isPendingCreation ?? false,
     },
     content: rawBaseline.exists ? { kind: 'disk', baseline: rawBaseline } : { kind: 'empty' },

@@ -1,8 +1,10 @@
 import type { DocumentSaveResult, SavedDocument, SaveKind } from '#common/applicationState/protocol'
 import type { DocumentSnapshot } from '#common/applicationState/records'
+import { Silence } from '../../disk/silence'
 import { failureInWords } from '../../filesystem/failureWords'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'
+import type { SaveCapture } from '../checkpoints/documentRegistry'
 import type { HostContext } from '../hostContext'
 import { storageFailure } from '../sessionFailure'
 import type { ManagedWindow } from '../windows/managedWindow'
@@ -12,12 +14,17 @@ import { documentWrites } from './writeCoordinator'
 /** Saves documents. What is typed meanwhile stays unsaved. */
 export class DocumentSaving {
   readonly #files: DocumentFileWriter
+  /** Saves that were asked for while an earlier one waits for its disk, by document id. */
+  readonly #postponed = new Map<string, SaveKind>()
 
   constructor(private readonly host: HostContext) {
     this.#files = new DocumentFileWriter(host)
   }
 
-  /** `allowReadOnly` is for closing, where the user was asked about documents in reading mode too. */
+  /**
+   * `allowReadOnly` is for closing, where the user was asked about documents in reading mode too. While the disk does not
+   * respond the save counts as failed. It goes on by itself, and so does the next one, with the text of that moment.
+   */
   async saveDocument(
     window: ManagedWindow,
     documentId: string,
@@ -26,38 +33,71 @@ export class DocumentSaving {
   ): Promise<DocumentSaveResult> {
     const document = this.#find(window, documentId)
     if (!document || (document.readOnly && !allowReadOnly)) return { status: 'failed' }
+    const reportSilence = async (): Promise<DocumentSaveResult> => {
+      await this.#showFailure(window, document, t('fileFailure.diskSilent'))
+      return { status: 'failed' }
+    }
+    if (kind !== 'save-as' && this.host.service.isSilent(documentId)) {
+      this.#postponed.set(documentId, kind)
+      return reportSilence()
+    }
+    const silence = new Silence()
+    return Promise.race([
+      this.#saveInTurn(window, document, kind, silence),
+      silence.begun.then(reportSilence),
+    ])
+  }
+
+  async #saveInTurn(
+    window: ManagedWindow,
+    document: DocumentSnapshot,
+    kind: SaveKind,
+    silence: Silence,
+  ): Promise<DocumentSaveResult> {
+    const { id } = document
     const owner = window.nativeWindow.id
-    if (document.readOnly) await documentWrites.setReadOnly(owner, documentId, false)
-    await documentWrites.moved(owner, documentId)
+    if (document.readOnly) await documentWrites.setReadOnly(owner, id, false)
+    await documentWrites.moved(owner, id)
     try {
-      return await this.#save(window, document, kind)
+      return await this.#save(window, document, kind, silence)
     } catch (error) {
       log.error('Document was not saved', error)
-      await this.#showFailure(window, document, failureInWords(error))
+      if (this.#find(window, id)) await this.#showFailure(window, document, failureInWords(error))
       return { status: 'failed' }
     } finally {
-      this.host.releasePath(documentId)
-      if (document.readOnly && this.#find(window, documentId)?.readOnly) {
-        await documentWrites.setReadOnly(owner, documentId, true)
+      this.host.releasePath(id)
+      if (document.readOnly && this.#find(window, id)?.readOnly) {
+        await documentWrites.setReadOnly(owner, id, true)
       }
+      if (silence.hasBegun) this.#saveAgain(window, id)
     }
+  }
+
+  /** The disk responds again: what was to be saved meanwhile is saved now, with whatever else was typed. */
+  #saveAgain(window: ManagedWindow, documentId: string): void {
+    const kind = this.#postponed.get(documentId)
+    this.#postponed.delete(documentId)
+    const isUnsaved = this.#find(window, documentId)?.content.kind === 'recovery'
+    if (kind && isUnsaved) void this.saveDocument(window, documentId, kind)
   }
 
   async #save(
     window: ManagedWindow,
     document: DocumentSnapshot,
     kind: SaveKind,
+    silence: Silence,
   ): Promise<DocumentSaveResult> {
     const { service, services } = this.host
     let savedMarkdown = ''
     let savedFormat = document.saveFormat
     let previousPath = ''
-    const result = await service.saveDocument(window.id, document.id, async (capture) => {
+    const write = (capture: SaveCapture) => {
       savedMarkdown = capture.markdown
       savedFormat = capture.snapshot.saveFormat
       previousPath = pathOf(capture.snapshot)
-      return this.#files.write(window, capture, kind)
-    })
+      return this.#files.write(window, capture, kind, silence)
+    }
+    const result = await service.saveDocument(window.id, document.id, write, silence)
     if (result.status === 'cancelled') return { status: 'canceled' }
     if (result.status === 'failed') {
       if (result.reason !== 'storage-unavailable') return { status: 'failed' }
@@ -65,9 +105,11 @@ export class DocumentSaving {
     }
 
     const saved = service.getDocument(document.id)
-    const path = pathOf(saved)
-    if (previousPath && previousPath !== path) window.editor.changeOpenedFilePath(path, previousPath)
-    else window.editor.addToOpenedFiles(path)
+    if (saved.resource.kind !== 'file') return { status: 'failed' }
+    const { location } = saved.resource
+    const { path } = location
+    if (previousPath && previousPath !== path) window.editor.changeOpenedFilePath(location, previousPath)
+    else window.editor.addToOpenedFiles(location)
     services.menu.addRecentlyUsedDocument(path)
     const reply: SavedDocument = {
       status: 'saved',

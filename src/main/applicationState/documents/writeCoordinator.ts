@@ -1,4 +1,5 @@
 import { SerialQueue } from 'primitives'
+import { Silence } from '../../disk/silence'
 
 interface WriteState {
   readOnly: boolean
@@ -62,17 +63,25 @@ export class DocumentWriteCoordinator {
     }
   }
 
-  /** Runs `write` after the document's earlier ones; resolves to nothing when it was dropped. */
-  write<T>(
+  /**
+   * Runs `write` after the document's earlier ones; resolves to nothing when it was dropped. Nobody waits for it once its
+   * disk has fallen silent.
+   */
+  async write<T>(
     owner: number,
     documentId: string,
     epoch: number,
     write: () => Promise<T>,
+    silence = new Silence(),
   ): Promise<T | undefined> {
     const state = this.#state(owner, documentId)
-    return state.queue.run(async () =>
-      isWritable(state) && state.epoch === epoch ? await write() : undefined,
-    )
+    const { running } = await state.queue.run(async () => {
+      if (!isWritable(state) || state.epoch !== epoch) return {}
+      const running = write()
+      await silence.orEndOf(running)
+      return { running }
+    })
+    return running
   }
 
   /** The document is gone from its page: nothing writes it any more. */

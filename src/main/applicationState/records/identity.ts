@@ -1,6 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { realpathSync } from 'node:fs'
-import { basename, dirname, join, resolve } from 'node:path'
 import type { FileLocation, WorkspaceDescriptor } from '#common/applicationState/records'
 import { contentSha256 } from '../../filesystem/contentHash'
 
@@ -9,34 +7,8 @@ export function createStateId(): string {
   return randomUUID()
 }
 
-/**
- * The path with every link resolved. Names that do not exist yet follow the nearest folder that does, so that a path
- * keeps its key when its file is made.
- */
-function resolveCanonicalPath(pathname: string): string {
-  const missing: string[] = []
-  for (let path = pathname; ; path = dirname(path)) {
-    try {
-      return join(realpathSync.native(path), ...missing)
-    } catch {
-      const parent = dirname(path)
-      if (parent === path) return pathname
-      missing.unshift(path.slice(parent.length).replace(/^[/\\]/, ''))
-    }
-  }
-}
-
-export function createFileLocation(pathname: string): FileLocation {
-  if (pathname === '') throw new Error('Resource path must not be empty')
-  const path = resolve(pathname)
-  const canonicalPath = resolveCanonicalPath(path)
-  return { path, canonicalPath, key: contentSha256(canonicalPath) }
-}
-
-/** Of a link, the link itself instead of what it leads to. */
-export function createEntryLocation(pathname: string): FileLocation {
-  const path = resolve(pathname)
-  const canonicalPath = join(resolveCanonicalPath(dirname(path)), basename(path))
+/** The location of something whose real path is known. */
+export function locationOf(path: string, canonicalPath = path): FileLocation {
   return { path, canonicalPath, key: contentSha256(canonicalPath) }
 }
 
@@ -46,9 +18,9 @@ export function workspaceId(rootIds: readonly string[]): string {
 }
 
 /** Null for no folders. Of two paths to the same folder the first one stays. */
-export function createWorkspaceDescriptor(pathnames: readonly string[]): WorkspaceDescriptor | null {
+export function createWorkspaceDescriptor(locations: readonly FileLocation[]): WorkspaceDescriptor | null {
   const byKey = new Map<string, FileLocation>()
-  for (const location of pathnames.map(createFileLocation)) {
+  for (const location of locations) {
     if (!byKey.has(location.key)) byKey.set(location.key, location)
   }
   if (byKey.size === 0) return null

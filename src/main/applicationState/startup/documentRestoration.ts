@@ -1,5 +1,6 @@
 import type { SessionNotification } from '#common/applicationState/protocol'
 import type { DiskBaseline, DocumentSnapshot } from '#common/applicationState/records'
+import { SilentDiskError, startingDisk } from '../../disk'
 import { contentSha256 } from '../../filesystem/contentHash'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'
@@ -17,6 +18,8 @@ export interface RestoredDocument {
 interface Restoration {
   readonly restored: RestoredDocument | null
   readonly notice?: SessionNotification
+  /** Its disk does not respond yet. */
+  readonly isSilent?: boolean
 }
 
 /** Brings a document of a stored window back: its unsaved text from its record, everything else from its file. */
@@ -27,22 +30,38 @@ export async function restoreDocument(
 ): Promise<Restoration> {
   const { id, content, resource, readOnly, view } = document
   if (content.kind === 'empty') return { restored: { document, content: { documentId: id, markdown: '' } } }
+  let isSilent = false
   const onDisk =
     resource.kind === 'file'
-      ? await readDocument(preferences, resource.location.path, { readOnly }, id).catch(() => null)
+      ? await readDocument(preferences, resource.location.path, { readOnly }, id, startingDisk).catch(
+          (error) => {
+            isSilent = error instanceof SilentDiskError
+            return null
+          },
+        )
       : null
   if (content.kind === 'recovery') {
     const record = records.find((candidate) => candidate.documentId === id)
-    if (record?.status === 'dirty') return restoreText(document, record, onDisk)
+    if (record?.status === 'dirty') return { ...restoreText(document, record, onDisk), isSilent }
     return withoutText(document, onDisk)
   }
   if (onDisk) return { restored: fromFile(onDisk, view) }
+  if (isSilent) return { restored: withoutFile(document), isSilent }
   log.warn('Ordinary file unavailable during restoration', id)
   return { restored: null }
 }
 
 function fromFile({ document, markdown }: ReadDocument, view: DocumentSnapshot['view']): RestoredDocument {
   return { document: { ...document, view }, content: { documentId: document.id, markdown } }
+}
+
+/** Holds the place of a document until its file can be read. Nobody can write in it, and no file is like it. */
+function withoutFile(document: DocumentSnapshot): RestoredDocument {
+  const baseline = { exists: true, sizeBytes: 0, mtimeMs: 0, rawSha256: contentSha256('') } as const
+  return {
+    document: { ...document, readOnly: true, content: { kind: 'disk', baseline } },
+    content: { documentId: document.id, markdown: '' },
+  }
 }
 
 /**

@@ -1,5 +1,5 @@
-import { readdir } from 'node:fs/promises'
 import type { ApplicationState, WorkspaceDescriptor } from '#common/applicationState/records'
+import { startingDisk as disk, locateAtOnce } from '../../disk'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'
 import { createWorkspaceDescriptor } from '../records/identity'
@@ -43,7 +43,7 @@ export async function prepareStart(
   for (const { id } of lastWindow ? [lastWindow] : windows) {
     recoveryRecords.set(id, await readRecords(recovery, id))
   }
-  const targets = paths.flatMap(targetOf)
+  const targets = (await Promise.all(paths.map(targetOf))).flat()
   const plans = buildStartupPlan({
     state,
     preferences,
@@ -68,8 +68,8 @@ export async function prepareStart(
 
 async function readableWorkspace(folder: string): Promise<WorkspaceDescriptor | null> {
   try {
-    await readdir(folder)
-    return createWorkspaceDescriptor([folder])
+    await disk.readNames(folder)
+    return createWorkspaceDescriptor([await disk.locate(folder)])
   } catch (error) {
     log.warn('The start-up folder is unavailable', error)
     return null
@@ -85,8 +85,8 @@ async function readRecords(recovery: RecoveryStore, windowId: string): Promise<r
   }
 }
 
-function targetOf({ path, isDir, readOnly = false }: PathRequest): readonly StartupTarget[] {
+async function targetOf({ path, isDir, readOnly = false }: PathRequest): Promise<readonly StartupTarget[]> {
   if (!isDir) return [{ kind: 'file', pathname: path, readOnly }]
-  const workspace = createWorkspaceDescriptor([path])
+  const workspace = createWorkspaceDescriptor([await locateAtOnce(path)])
   return workspace ? [{ kind: 'folder', workspace }] : []
 }

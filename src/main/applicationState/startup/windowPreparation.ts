@@ -7,13 +7,14 @@ import type {
   WindowSnapshot,
   WorkspaceDescriptor,
 } from '#common/applicationState/records'
+import { locateAtOnce } from '../../disk'
 import { failureInWords } from '../../filesystem/failureWords'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'
 import type { DocumentContent } from '../checkpoints/checkpointService'
 import { blankDocument, lossyNotice, type ReadDocument, readDocument } from '../documents/reading'
 import { idAmong } from '../records/codec'
-import { createFileLocation, createStateId, createWorkspaceDescriptor } from '../records/identity'
+import { createStateId, createWorkspaceDescriptor } from '../records/identity'
 import type { RecoveryRecord } from '../records/recoveryRecord'
 import type { SessionServices } from '../services'
 import { type RestoredDocument, restoreDocument } from './documentRestoration'
@@ -33,6 +34,8 @@ export interface PreparedWindow {
   readonly restoreGeometry: boolean
   /** For the list of recent documents. */
   readonly rememberPaths: readonly string[]
+  /** Stored documents whose disks do not respond yet. */
+  readonly silentDocuments?: readonly DocumentSnapshot[]
   /** What the user should know about its documents. */
   readonly notices: readonly SessionNotification[]
 }
@@ -60,7 +63,7 @@ export class WindowPreparation {
     options: OptionsByPath = {},
     layout?: WindowLayout,
   ): Promise<PreparedWindow> {
-    const workspace = createWorkspaceDescriptor(root === null ? [] : [root])
+    const workspace = createWorkspaceDescriptor(root === null ? [] : [await locateAtOnce(root)])
     if (workspace) return this.#prepareWorkspace(workspace, files, options)
     const { documents, notices, failures } = await this.#read(files, options)
     const untitled = texts.map((markdown, index) =>
@@ -94,7 +97,7 @@ export class WindowPreparation {
   #prepareTargets(targets: readonly StartupTarget[], options: OptionsByPath): Promise<PreparedWindow> {
     const files = targets.flatMap((target) => (target.kind === 'file' ? [target.pathname] : []))
     const folders = targets.flatMap((target) => (target.kind === 'folder' ? target.workspace.roots : []))
-    const workspace = createWorkspaceDescriptor(folders.map(({ location }) => location.path))
+    const workspace = createWorkspaceDescriptor(folders.map(({ location }) => location))
     return workspace
       ? this.#prepareWorkspace(workspace, files, options)
       : this.prepareNewWindow(null, files, [], options)
@@ -107,7 +110,8 @@ export class WindowPreparation {
     options: OptionsByPath,
   ): Promise<PreparedWindow> {
     const plan = buildWorkspacePlan(workspace, await this.state(), this.preferences.getAll())
-    const askedFor = new Map(files.map((path) => [createFileLocation(path).key, options[path]]))
+    const locations = await Promise.all(files.map(locateAtOnce))
+    const askedFor = new Map(locations.map(({ key }, index) => [key, options[files[index] ?? '']]))
     const known = await this.#read(
       plan.files.map(({ location }) => location.path),
       Object.fromEntries(
@@ -123,7 +127,7 @@ export class WindowPreparation {
       document: { ...restored.document, view: views.get(keyOf(restored)) ?? null },
     }))
     const rememberedKeys = new Set(remembered.map(keyOf))
-    const others = files.filter((path) => !rememberedKeys.has(createFileLocation(path).key))
+    const others = files.filter((_, index) => !rememberedKeys.has(locations[index]?.key ?? ''))
     const asked = await this.#read(others, options)
     const documents = [...remembered, ...asked.documents]
     const openKeys = new Set(documents.map(keyOf))
@@ -154,6 +158,7 @@ export class WindowPreparation {
     const { id, lastActivatedAtMs, geometry } = snapshot
     return {
       ...prepared,
+      silentDocuments: snapshot.documents.filter((_, index) => restorations[index]?.isSilent),
       restoreGeometry,
       snapshot: { ...prepared.snapshot, id, lastActivatedAtMs, geometry },
     }

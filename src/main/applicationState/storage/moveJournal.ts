@@ -1,9 +1,8 @@
-import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { WindowSnapshot } from '#common/applicationState/records'
+import { startingDisk as disk } from '../../disk'
 import { movedPath, type ResourceMove } from '../documents/resourceMove'
 import { location, version } from '../records/codec'
-import { createFileLocation } from '../records/identity'
 import { AtomicJsonFile } from './atomicJsonFile'
 
 /**
@@ -30,14 +29,15 @@ export class MoveJournal {
   async follow(window: WindowSnapshot): Promise<WindowSnapshot> {
     const { value: move } = await this.#file(window.id).load()
     if (!move) return window
-    const documents = window.documents.map((document) => {
+    const followed = window.documents.map(async (document) => {
       const { resource } = document
-      if (resource.kind !== 'file' || existsSync(resource.location.path)) return document
+      if (resource.kind !== 'file' || (await disk.exists(resource.location.path))) return document
       const moved = movedPath(resource.location, move)
-      if (moved === null || !existsSync(moved)) return document
-      return { ...document, resource: { ...resource, location: createFileLocation(moved) } }
+      if (moved === null || !(await disk.exists(moved))) return document
+      return { ...document, resource: { ...resource, location: await disk.locate(moved) } }
     })
-    return { ...window, documents }
+    // A disk that does not respond has its documents where they were.
+    return { ...window, documents: await Promise.all(followed).catch(() => window.documents) }
   }
 
   #file(windowId: string): AtomicJsonFile<JournalEntry, null> {

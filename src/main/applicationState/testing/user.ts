@@ -1,10 +1,9 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { MessageBox } from 'shell'
 import { afterAll, afterEach, beforeEach, vi } from 'vitest'
-import { isDirectory } from '../../filesystem/files'
 import { TestApplication } from './application'
 import type { SimulatedPage, Tab } from './simulatedPage'
 
@@ -55,7 +54,7 @@ export async function start(...files: string[]): Promise<{ app: TestApplication;
     },
   })
   application = app
-  const [page] = await app.start(files.map((path) => ({ path, isDir: isDirectory(path) })))
+  const [page] = await app.start(files.map((path) => ({ path, isDir: statSync(path).isDirectory() })))
   if (!page) throw new Error('There is no window')
   return { app, page }
 }

@@ -1,6 +1,6 @@
 import { basename, dirname, extname, join, resolve } from 'node:path'
 import type { Desktop, DesktopWindow } from 'shell'
-import { isSameFile } from '../../filesystem/paths'
+import { disk } from '../../disk'
 import { t } from '../../i18n'
 
 interface ExportedDocument {
@@ -36,13 +36,13 @@ export async function askForDestination(
     filters: [{ name: format.label, extensions: [format.extension.slice(1)] }],
     extension: format.extension,
   })
-  if (chosen) assertExportDestination(pathname, chosen)
+  if (chosen) await assertExportDestination(pathname, chosen)
   return chosen
 }
 
-function assertExportDestination(source: string, destination: string): void {
+async function assertExportDestination(source: string, destination: string): Promise<void> {
   if (!source) return
-  if (resolve(source) === resolve(destination) || isSameFile(source, destination)) {
+  if (resolve(source) === resolve(destination) || (await disk.isSameFile(source, destination))) {
     throw new Error(t('readingMode.exportSource'))
   }
 }

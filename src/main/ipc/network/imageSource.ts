@@ -1,10 +1,8 @@
-import { createReadStream } from 'node:fs'
-import { stat } from 'node:fs/promises'
-import { buffer } from 'node:stream/consumers'
 import { fileURLToPath } from 'node:url'
 import { errorMessage } from 'primitives'
 import type { Fetch } from 'shell'
 import type { FetchResult } from '#common/bridge/pageGlobals'
+import { disk } from '../../disk'
 import { failure, fetchImage, MAX_IMAGE_BYTES } from './image'
 
 const MAX_DATA_ADDRESS_LENGTH = 30 * 1024 * 1024
@@ -27,11 +25,11 @@ async function readImageFile(source: string): Promise<FetchResult> {
   address.search = ''
   address.hash = ''
   const path = fileURLToPath(address)
-  const stats = await stat(path)
-  if (!stats.isFile()) return failure('Not an image file')
+  const stats = await disk.readStatus(path)
+  if (!stats.isFile) return failure('Not an image file')
   if (stats.size > MAX_IMAGE_BYTES) return failure('Image too large')
   // Some files grow while they are read, and those of the system itself have no size.
-  const data = await buffer(createReadStream(path, { end: MAX_IMAGE_BYTES }))
+  const data = await disk.readStart(path, MAX_IMAGE_BYTES + 1)
   if (data.length > MAX_IMAGE_BYTES) return failure('Image too large')
   return { ok: true, data, mime: /\.svg$/i.test(path) ? 'image/svg+xml' : 'application/octet-stream' }
 }

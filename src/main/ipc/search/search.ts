@@ -1,7 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { errorMessage } from 'primitives'
 import type { FileMatches, SearchRequest } from '#common/filesystem/search'
-import { isDirectory2 } from '../../filesystem/files'
+import { disk } from '../../disk'
+import { failureInWords } from '../../filesystem/failureWords'
 import type { FolderTraps } from '../../filesystem/folderWatch'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'
@@ -47,18 +48,22 @@ export class Search {
     const { directories } = this.#request
     this.#openRoots = directories.length
     if (directories.length === 0) this.#end({ outcome: 'done' })
-    for (const root of directories) {
-      try {
-        this.#searchIn(root)
-      } catch (error) {
-        this.#failToStart(root, error)
-      }
-    }
+    for (const root of directories) void this.#startIn(root)
   }
 
   cancel(): void {
     for (const child of this.#processes) child.kill()
     this.#end({ outcome: 'cancelled' })
+  }
+
+  /** The program begins in the folder, and a disk that does not respond would hold up whoever starts it there. */
+  async #startIn(root: string): Promise<void> {
+    try {
+      if (!(await disk.isDirectory2(root))) throw new Error(`There is no folder "${root}"`)
+      if (!this.#hasEnded) this.#searchIn(root)
+    } catch (error) {
+      this.#finishRoot(failureInWords(error))
+    }
   }
 
   #searchIn(root: string): void {
@@ -97,17 +102,13 @@ export class Search {
     child.stderr.setEncoding('utf8').on('data', (text: string) => {
       if (complaint.length < COMPLAINT_LIMIT) complaint += text
     })
-    child.once('error', (error) => this.#failToStart(root, error))
+    child.once('error', (error) => this.#finishRoot(errorMessage(error)))
     child.once('close', (code, signal) => {
       if (child.pid === undefined) return
       output.end()
       const failure = failureOf(code, signal, complaint.trim())
       this.#finishRoot(code === 2 && hasSearched ? whatIsMissing(complaint) : failure)
     })
-  }
-
-  #failToStart(root: string, error: unknown): void {
-    this.#finishRoot(isDirectory2(root) ? errorMessage(error) : `There is no folder "${root}"`)
   }
 
   #finishRoot(failure: string | null): void {

@@ -4,7 +4,7 @@ import { dirname, extname, join, resolve } from 'node:path'
 import type { Messages } from 'shell'
 import type { UploadRequest } from '#common/bridge/pageGlobals'
 import { hasImageExtension } from '#common/filesystem/paths'
-import { isFile2, isImageFile } from '../../filesystem/files'
+import { disk } from '../../disk'
 import { type UploaderSettings, uploadFromPath } from './uploaders'
 
 /** How long an address may be. */
@@ -19,17 +19,18 @@ export function registerUploaderHandlers(messages: Messages, settings: () => Upl
     if (typeof image !== 'string')
       return checked(await uploadBytes(image.data, extname(image.name), settings()), folder)
     const path = resolve(folder, image)
-    return isImageFile(path) ? checked(await uploadFromPath(path, settings()), folder) : image
+    return (await disk.isImageFile(path)) ? checked(await uploadFromPath(path, settings()), folder) : image
   })
 }
 
 /** Some uploaders print an error page and report success: the picture would be nowhere. */
-function checked(output: string, folder: string): string {
+async function checked(output: string, folder: string): Promise<string> {
   const isAddress =
     output.length <= MOST_CHARACTERS &&
     (/^https?:\/\/[^\s<>"]+$/i.test(output) ||
       // Paths within a website name no file on this disk.
-      (hasImageExtension(output) && (/^[^\s<>"]+$/.test(output) || isFile2(resolve(folder, output)))))
+      (hasImageExtension(output) &&
+        (/^[^\s<>"]+$/.test(output) || (await disk.isFile2(resolve(folder, output))))))
   if (isAddress) return output
   throw new Error(`The uploader printed no address:\n${output.slice(0, SHOWN_OUTPUT)}`)
 }

@@ -48,7 +48,7 @@ export const notification = {
     const { title = '', message = '', type = 'primary', time = DEFAULT_TIME } = options
     const notice = { ...options, title, message, type, time }
     if (options.showConfirm || options.actions) return show(notice).ended
-    const key = JSON.stringify([title, message, type])
+    const key = keyOf(notice)
     const known = open.get(key)
     if (known && (time <= 0 || performance.now() - known.since < time / 2)) return known.ended
     known?.close()
@@ -57,7 +57,15 @@ export const notification = {
     void shown.ended.then(() => open.get(key) === shown && open.delete(key))
     return shown.ended
   },
+
+  /** Takes back a notice without buttons: what it said is over. */
+  withdraw({ title = '', message = '', type = 'primary' }: NoticeOptions): void {
+    open.get(keyOf({ title, message, type }))?.close()
+  },
 }
+
+const keyOf = ({ title, message, type }: Pick<NoticeOptions, 'title' | 'message' | 'type'>): string =>
+  JSON.stringify([title, message, type])
 
 type Notice = NoticeOptions & Required<Pick<NoticeOptions, 'title' | 'type' | 'time'>>
 

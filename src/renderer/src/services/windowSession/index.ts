@@ -37,6 +37,7 @@ class WindowSession {
     captureView: () => this.#views.capture(),
     captureProjectView: () => this.#project.CAPTURE_PROJECT_VIEW(this.#workspace),
     received: ({ documents, metadataRevision }, isUnchanged) => {
+      if (this.#isFailing) notification.withdraw(failureNotice())
       this.#isFailing = false
       for (const document of documents) {
         const tab = this.#documents.update(document, metadataRevision)
@@ -71,6 +72,10 @@ class WindowSession {
       }),
       subscribe('lv::state::context-changed', (initialization) => this.#changeContext(initialization)),
       subscribe('lv::state::prepare-close', (question) => this.#prepareClose(question)),
+      subscribe(
+        'lv::state::disk-silent',
+        (id, isSilent) => void ready.then(() => this.#documents.diskSilent(id, isSilent)),
+      ),
       subscribe('lv::tab-save-failure', (id, reason) => this.#documents.saveFailed(id, reason)),
     )
     setSessionActions({
@@ -244,11 +249,13 @@ class WindowSession {
     log.error('Recovery operation did not complete', error)
     if (this.#isFailing) return
     this.#isFailing = true
-    void notification.notify({
-      title: t('sideBar.tree.sessionSaveFailed'),
-      message: t('session.keepWindowOpen'),
-      type: 'error',
-      time: 0,
-    })
+    void notification.notify({ ...failureNotice(), time: 0 })
   }
 }
+
+const failureNotice = () =>
+  ({
+    title: t('sideBar.tree.sessionSaveFailed'),
+    message: t('session.keepWindowOpen'),
+    type: 'error',
+  }) as const

@@ -8,7 +8,7 @@ export interface TabNotification {
   readonly showConfirm: boolean
   readonly style: 'info' | 'warn' | 'crit'
   /** Of a type that is not empty, a tab has one notice only. */
-  readonly exclusiveType: '' | 'file_changed' | 'reading_mode' | 'save_failed'
+  readonly exclusiveType: '' | 'disk_silent' | 'file_changed' | 'reading_mode' | 'save_failed'
   /** Called with whether the user agreed. */
   readonly action: (isConfirmed: boolean) => void
 }

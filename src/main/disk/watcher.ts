@@ -1,36 +1,29 @@
-import { existsSync, type Stats } from 'node:fs'
-import { stat } from 'node:fs/promises'
 import * as paths from 'node:path'
-import { basename, relative } from 'node:path'
+import { relative } from 'node:path'
 import type { DesktopWindow } from 'shell'
 import type { SessionNotification } from '#common/applicationState/protocol'
 import type { LoadedMarkdownFile } from '#common/filesystem/markdownFile'
 import { containsPath, hasMarkdownExtension } from '#common/filesystem/paths'
-import type {
-  FileRecord,
-  TreeRecord,
-  TreeUpdate,
-  WatchedFile,
-  WatchedFolder,
-} from '#common/filesystem/watchRecords'
+import type { FileRecord } from '#common/filesystem/watchRecords'
+import { markdownReading } from '../applicationState/documents/reading'
 import { mainEvents, type RootWatch } from '../events'
+import { errorOf, type Failure, isMissing } from '../filesystem/errors'
+import { failureInWords } from '../filesystem/failureWords'
+import type { FolderTraps } from '../filesystem/folderWatch'
+import { type WatchEvent, watchedFile } from '../filesystem/watches'
 import type { Preference } from '../preferences'
 import { QUIRELLE_DEBUG_VERBOSE } from '../utils/flags'
 import { log } from '../utils/logger'
-import { errorCode, isMissing } from './errors'
-import { failureInWords } from './failureWords'
-import { FileWatch } from './fileWatch'
-import { type FolderEvent, type FolderTraps, FolderWatch } from './folderWatch'
-import { loadMarkdownFile } from './markdown'
-import { refusalOf } from './markdownPath'
+import { disk, patientDisk } from '.'
 import { OwnSaves } from './ownSaves'
-import { pathExcluder } from './paths'
+import { refusalOf } from './refusal'
+import { exclude, holdDeletion, unwatch, watch } from './watching'
 
 const TOO_MANY_WATCHES =
   'Cannot watch all files and file changes because too many file descriptors are opened.'
 
 /** The user's share of watches is used up, or that of open files. */
-const isLimit = (error: unknown) => ['ENOSPC', 'EMFILE', 'ENFILE'].includes(errorCode(error) ?? '')
+const isLimit = (code = '') => ['ENOSPC', 'EMFILE', 'ENFILE'].includes(code)
 
 type WatchKind = 'file' | 'dir'
 
@@ -45,7 +38,10 @@ interface WatchEntry {
   readonly window: DesktopWindow
   readonly pathname: string
   readonly kind: WatchKind
-  readonly watch: { close(): void }
+  /** The number of its watch. */
+  readonly id: number
+  /** What searches have to know of a folder; null until all of it has been read. */
+  traps: FolderTraps | null
 }
 
 /** A folder on a server: "\\server\share" or "//server/share". */
@@ -65,25 +61,33 @@ export class Watcher {
   readonly #readings = new WeakMap<DesktopWindow, Map<string, number>>()
   /** Windows that know that not everything can be watched. */
   readonly #warned = new WeakSet<DesktopWindow>()
-  #isExcluded: (pathname: string) => boolean
 
   constructor(preferences: Pick<Preference, 'getItem' | 'getPreferredEol'>, listeners: WatchListeners) {
     this.#preferences = preferences
     this.#listeners = listeners
-    this.#isExcluded = pathExcluder(preferences.getItem('treePathExcludePatterns'))
+    exclude(preferences.getItem('treePathExcludePatterns'))
     mainEvents.on('broadcast-preferences-changed', ({ treePathExcludePatterns: patterns }) => {
-      if (patterns) this.#isExcluded = pathExcluder(patterns)
+      if (patterns) exclude(patterns)
     })
   }
 
   watch(window: DesktopWindow, pathname: string, kind: WatchKind, root?: RootWatch): void {
     const polling =
       process.platform === 'darwin' || isUncPath(pathname) || this.#preferences.getItem('watcherUsePolling')
-    const watch =
-      kind === 'file'
-        ? this.#watchFile(window, pathname, polling)
-        : this.#watchFolder(window, pathname, polling, root)
-    this.#entries.add({ window, pathname, kind, watch })
+    const entry: WatchEntry = {
+      window,
+      pathname,
+      kind,
+      traps: null,
+      id: watch({
+        path: pathname,
+        kind: kind === 'file' ? 'file' : 'folder',
+        polling,
+        onEvent: (event) => onEvent(event),
+      }),
+    }
+    const onEvent = kind === 'file' ? this.#fileListener(entry) : this.#folderListener(entry, root)
+    this.#entries.add(entry)
   }
 
   /** Ends every such watch: a file that was opened twice is closed once. */
@@ -94,11 +98,12 @@ export class Watcher {
   }
 
   /** For a page that does not know the file as it is, even if the window wrote it so. */
-  reportFile(window: DesktopWindow, path: string): void {
+  async reportFile(window: DesktopWindow, path: string): Promise<void> {
     this.#ownSaves.forget(window.id, path)
-    for (const { window: owner, pathname, watch } of this.#entries) {
-      if (owner === window && pathname === path && watch instanceof FileWatch)
-        this.#report(window, pathname, watch, existsSync(path) ? 'change' : 'unlink')
+    const isThere = await patientDisk().exists(path)
+    for (const entry of this.#entries) {
+      if (entry.window === window && entry.pathname === path && entry.kind === 'file')
+        this.#report(entry, isThere ? 'change' : 'unlink')
     }
   }
 
@@ -106,7 +111,7 @@ export class Watcher {
   async readAs(window: DesktopWindow, pathname: string, encoding: string): Promise<boolean> {
     const data = await this.#load(pathname, encoding)
     if (data.isLossy || window.isDestroyed) return false
-    const { mtimeMs } = await stat(pathname)
+    const { mtimeMs } = await disk.readStatus(pathname)
     const record = { type: 'change', change: { pathname, data, mtimeMs } } as const
     this.#listeners.onFileChange(window, record)
     window.page.push('lv::update-file', record)
@@ -119,8 +124,8 @@ export class Watcher {
 
   /** What to look out for in a folder of a side bar; null while that is not known. */
   trapsIn(folder: string): FolderTraps | null {
-    for (const { pathname, watch } of this.#entries)
-      if (watch instanceof FolderWatch && containsPath(paths, pathname, folder)) return watch.traps
+    for (const { pathname, kind, traps } of this.#entries)
+      if (kind === 'dir' && containsPath(paths, pathname, folder)) return traps
     return null
   }
 
@@ -130,7 +135,7 @@ export class Watcher {
   }
 
   #close(entry: WatchEntry): void {
-    entry.watch.close()
+    unwatch(entry.id)
     this.#entries.delete(entry)
     this.#ownSaves.forget(entry.window.id, entry.pathname)
   }
@@ -150,10 +155,10 @@ export class Watcher {
     pathnames: readonly string[],
     operation: () => Promise<Result>,
   ): Promise<Result> {
-    const releases = [...this.#entries].flatMap(({ window: owner, pathname, watch }) => {
-      const isMoving = owner === window && pathnames.some((moving) => relative(moving, pathname) === '')
-      return isMoving && watch instanceof FileWatch ? [watch.holdDeletion()] : []
-    })
+    const isMoving = ({ window: owner, pathname, kind }: WatchEntry) =>
+      owner === window && kind === 'file' && pathnames.some((moving) => relative(moving, pathname) === '')
+    const moving = [...this.#entries].filter(isMoving)
+    const releases = await Promise.all(moving.map(({ id }) => holdDeletion(id)))
     let hasMoved = false
     try {
       const result = await operation()
@@ -164,22 +169,21 @@ export class Watcher {
     }
   }
 
-  #watchFile(window: DesktopWindow, pathname: string, polling: boolean): FileWatch {
-    const watch = new FileWatch(pathname, {
-      polling,
-      onEvent: (type) => {
-        if (hasMarkdownExtension(pathname)) this.#report(window, pathname, watch, type)
-      },
-      onError: (error) => this.#reportError(window, error),
-    })
-    return watch
+  #fileListener(entry: WatchEntry): (event: WatchEvent) => void {
+    return (event) => {
+      if (event.type === 'failed') this.#reportError(entry.window, event.failure)
+      else if (event.type === 'add' || event.type === 'change' || event.type === 'unlink') {
+        if (hasMarkdownExtension(entry.pathname)) this.#report(entry, event.type)
+      }
+    }
   }
 
-  #report(window: DesktopWindow, pathname: string, watch: FileWatch, type: FileRecord['type']): void {
+  #report(entry: WatchEntry, type: FileRecord['type']): void {
+    const { window, pathname } = entry
     trace(type, pathname)
     const isLatest = this.#startReading(window, pathname)
     const deliver = (record: FileRecord) => {
-      if (watch.isClosed || window.isDestroyed || !isLatest()) return
+      if (!this.#entries.has(entry) || window.isDestroyed || !isLatest()) return
       this.#listeners.onFileChange(window, record)
       window.page.push('lv::update-file', record)
     }
@@ -217,65 +221,58 @@ export class Watcher {
     const data = await this.#load(pathname)
     const { rawBaseline } = data
     if (rawBaseline.exists && isOwnSave(rawBaseline.rawSha256)) return null
-    const stats = await stat(pathname)
+    const stats = await patientDisk().readStatus(pathname)
     if (type === 'change') return { type, change: { pathname, data, mtimeMs: stats.mtimeMs } }
     return { type, change: { ...watchedFile(pathname, stats), data } }
   }
 
-  #load(pathname: string, knownEncoding?: string): Promise<LoadedMarkdownFile> {
-    return loadMarkdownFile(
-      pathname,
-      this.#preferences.getPreferredEol(),
-      this.#preferences.getItem('autoGuessEncoding'),
-      this.#preferences.getItem('trimTrailingNewline'),
-      this.#preferences.getItem('autoNormalizeLineEndings'),
-      knownEncoding,
-    )
+  /** A disk that does not respond reports what has changed when it does. */
+  async #load(pathname: string, encoding?: string): Promise<LoadedMarkdownFile> {
+    const reading = { ...markdownReading(this.#preferences), ...(encoding && { encoding }) }
+    return (await patientDisk().readDocument(pathname, reading)).file
   }
 
-  #watchFolder(window: DesktopWindow, pathname: string, polling: boolean, root?: RootWatch): FolderWatch {
+  #folderListener(entry: WatchEntry, root?: RootWatch): (event: WatchEvent) => void {
+    const { window } = entry
     let hasFailed = false
     let hasLostName = false
     const fail = (message?: string) => {
       hasFailed = true
       root?.onStatus('unavailable', message)
     }
-    return new FolderWatch(pathname, {
-      polling,
-      ignores: (path, isFolder) =>
-        basename(path).startsWith('node_modules') ||
-        this.#isExcluded(path) ||
-        (!isFolder && !hasMarkdownExtension(path)),
-      onEvents: (events) => {
-        for (const { type, path } of events) trace(type, path)
-        if (window.isDestroyed) return
-        const update: TreeUpdate = {
-          rootKey: root?.rootKey,
-          watchToken: root?.watchToken,
-          records: events.map(treeRecord),
+    return (event) => {
+      switch (event.type) {
+        case 'records': {
+          for (const { type, change } of event.records) trace(type, change.pathname)
+          if (window.isDestroyed) return
+          const { rootKey, watchToken } = root ?? {}
+          window.page.push('lv::update-object-tree', { rootKey, watchToken, records: event.records })
+          return
         }
-        window.page.push('lv::update-object-tree', update)
-      },
-      onLostName: (path) => {
-        // An old archive has many of them.
-        if (!hasLostName) this.#notify(window, refusalOf(path))
-        hasLostName = true
-      },
-      onReady: () => {
-        if (!hasFailed) root?.onStatus('ready')
-      },
-      onRootRemoved: () => fail(),
-      onError: (error) => {
-        // What is there has been read all the same; only changes will not be noticed.
-        if (!isLimit(error)) fail(failureInWords(error))
-        this.#reportError(window, error)
-      },
-    })
+        case 'ready':
+          if (!entry.traps && !hasFailed) root?.onStatus('ready')
+          entry.traps = event.traps
+          return
+        case 'lostName':
+          // An old archive has many of them.
+          if (!hasLostName) void refusalOf(event.path).then((notice) => this.#notify(window, notice))
+          hasLostName = true
+          return
+        case 'rootRemoved':
+          return fail()
+        case 'rootReturned':
+          return root?.onReturn?.()
+        case 'failed':
+          // What is there has been read all the same; only changes will not be noticed.
+          if (!isLimit(event.failure.code)) fail(failureInWords(errorOf(event.failure)))
+          this.#reportError(window, event.failure)
+      }
+    }
   }
 
-  #reportError(window: DesktopWindow, error: unknown): void {
-    if (!isLimit(error)) {
-      log.error('Error while watching files:', error)
+  #reportError(window: DesktopWindow, { message, code }: Failure): void {
+    if (!isLimit(code)) {
+      log.error('Error while watching files:', message)
       return
     }
     if (this.#warned.has(window)) return
@@ -291,43 +288,4 @@ export class Watcher {
 
 function trace(...values: readonly string[]): void {
   if (QUIRELLE_DEBUG_VERBOSE >= 3) console.log('watcher:', ...values)
-}
-
-function treeRecord(event: FolderEvent): TreeRecord {
-  const pathname = event.path
-  switch (event.type) {
-    case 'add':
-      return { type: event.type, change: watchedFile(pathname, event.stats) }
-    case 'change':
-      return { type: event.type, change: { pathname, mtimeMs: event.stats.mtimeMs } }
-    case 'addDir':
-      return { type: event.type, change: watchedFolder(pathname) }
-    default:
-      return { type: event.type, change: { pathname } }
-  }
-}
-
-function watchedFile(pathname: string, { birthtimeMs, mtimeMs }: Stats): WatchedFile {
-  return {
-    pathname,
-    name: basename(pathname),
-    isFile: true,
-    isDirectory: false,
-    isMarkdown: true,
-    birthTime: birthtimeMs,
-    mtimeMs,
-  }
-}
-
-function watchedFolder(pathname: string): WatchedFolder {
-  return {
-    pathname,
-    name: basename(pathname),
-    isCollapsed: true,
-    isDirectory: true,
-    isFile: false,
-    isMarkdown: false,
-    folders: [],
-    files: [],
-  }
 }

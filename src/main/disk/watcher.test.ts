@@ -15,12 +15,13 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { DesktopWindow } from 'shell'
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { FileRecord, TreeUpdate } from '#common/filesystem/watchRecords'
+import { contentSha256 } from '../filesystem/contentHash'
+import * as markdown from '../filesystem/markdown'
 import { preferenceDefaults } from '../preferences/preferenceFile'
-import { contentSha256 } from './contentHash'
-import * as markdown from './markdown'
 import { isUncPath, Watcher } from './watcher'
 
 vi.mock('node:fs', { spy: true })
+vi.mock('./diskProcess', () => import('./testing/localDisk'))
 
 let root: string
 let watcher: Watcher
@@ -151,6 +152,7 @@ test.runIf(process.platform === 'linux')(
     }
     const { window } = openWindow()
     await watchRoot(window)
+    await eventually(() => expect(notices).toHaveLength(1))
     expect(notices).toEqual([expect.stringMatching(/^Unable to open "(caf|th)\uFFFD.md"$/)])
   },
 )

@@ -1,7 +1,7 @@
 import { basename } from 'node:path'
 import type { Desktop, DesktopWindow } from 'shell'
+import { failingInWords } from '../filesystem/failureWords'
 import { t } from '../i18n'
-import { failingInWords } from './failureWords'
 
 const CONFIRM_BUTTON_ID = 0
 const CANCEL_BUTTON_ID = 1

@@ -1,0 +1,58 @@
+import { execFileSync } from 'node:child_process'
+import { renameSync, rmSync, writeFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { eventually, note, pathOf, read, start, type } from '../testing/user'
+
+/** Whoever opens a pipe waits until somebody writes into it, as for a disk that does not respond. */
+function silence(name: string): void {
+  rmSync(pathOf(name))
+  execFileSync('mkfifo', [pathOf(name)])
+}
+
+/** The file is back, and whoever waits reads what it holds. */
+function respond(name: string, text: string): void {
+  renameSync(pathOf(name), pathOf(`${name}.pipe`))
+  note(name, text)
+  writeFileSync(pathOf(`${name}.pipe`), text)
+}
+
+test.skipIf(process.platform === 'win32')(
+  'a disk that does not respond stops only its own documents, which go on by themselves',
+  async () => {
+    const { page } = await start(note('far.md', 'old'), note('near.md', 'old'))
+    const [far, near] = page.tabs
+    if (!far || !near) throw new Error('Two documents were to open')
+    silence('far.md')
+    await type(page, 'one', far)
+    const saved = page.save(far.id)
+    await type(page, 'new', near)
+    expect(await page.save(near.id)).toMatchObject({ status: 'saved' })
+    expect(await saved).toEqual({ status: 'failed' })
+    expect(page.notices).toEqual(['The disk does not answer.'])
+
+    await type(page, 'two', far)
+    expect(await page.save(far.id)).toEqual({ status: 'failed' })
+    respond('far.md', 'old')
+    await eventually(() => expect([read('far.md'), page.tab(far.id)?.isSaved]).toEqual(['two', true]))
+    expect(read('near.md')).toBe('new')
+  },
+)
+
+test.skipIf(process.platform === 'win32')(
+  'a start does not wait for a disk, and its documents come when it responds',
+  async () => {
+    const { page } = await start(note('typed.md', 'old'), note('clean.md', 'clean'), note('near.md', 'near'))
+    await type(page, 'typed')
+    for (const name of ['typed.md', 'clean.md']) silence(name)
+    const next = (await start()).page
+    expect(next.tabs.map(({ text, isSaved }) => [text, isSaved])).toEqual([
+      ['typed', false],
+      ['', true],
+      ['near', true],
+    ])
+    respond('clean.md', 'clean')
+    // Of two readers of a pipe only one gets its text; the other one is told that the file has changed.
+    const shown = () => [...next.tabs.map(({ text }) => text), JSON.stringify(next.fileChanges)].join()
+    await eventually(() => expect(shown()).toContain('clean'))
+  },
+)

@@ -1,0 +1,20 @@
+import { basename } from 'node:path'
+import type { SessionNotification } from '#common/applicationState/protocol'
+import { MARKDOWN_EXTENSIONS } from '#common/filesystem/paths'
+import { failureInWords } from '../filesystem/failureWords'
+import { isNameLost } from '../filesystem/markdownPath'
+import { t } from '../i18n'
+import { disk } from '.'
+
+/** Tells the user why `normalizeMarkdownPath` found nothing to open. */
+export async function refusalOf(pathname: string): Promise<SessionNotification> {
+  const title = t('session.openFailed', { name: basename(pathname) })
+  try {
+    await disk.readStatus(pathname)
+  } catch (error) {
+    const message = isNameLost(pathname) ? t('fileFailure.nameNotUtf8') : failureInWords(error)
+    return { title, type: 'error', message }
+  }
+  const extensions = MARKDOWN_EXTENSIONS.map((extension) => `.${extension}`).join(', ')
+  return { title, type: 'warning', message: t('fileFailure.notMarkdown', { extensions }) }
+}

@@ -1,0 +1,40 @@
+import { constants, createReadStream } from 'node:fs'
+import { access, mkdir, opendir, readdir, readFile, realpath, rm, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { buffer } from 'node:stream/consumers'
+import { codedError } from './errors'
+
+/** The real path of a folder that can be read; rejects for everything else. */
+export async function resolveRoot(pathname: string): Promise<string> {
+  const real = await realpath(pathname)
+  if (!(await stat(real)).isDirectory()) throw codedError('ENOTDIR', 'Not a directory')
+  await access(real, constants.R_OK | constants.X_OK)
+  await (await opendir(real)).close()
+  return real
+}
+
+export async function readNames(path: string): Promise<string[]> {
+  return readdir(path)
+}
+
+export async function readBytes(path: string): Promise<Uint8Array> {
+  return readFile(path)
+}
+
+/** The first bytes of a file, at most so many. */
+export async function readStart(path: string, length: number): Promise<Uint8Array> {
+  return buffer(createReadStream(path, { end: length - 1 }))
+}
+
+export async function makeFolder(path: string): Promise<void> {
+  await mkdir(path, { recursive: true })
+}
+
+export async function emptyFolder(path: string): Promise<void> {
+  await mkdir(path, { recursive: true })
+  for (const name of await readdir(path)) await rm(join(path, name), { recursive: true })
+}
+
+export async function removeFile(path: string): Promise<void> {
+  await rm(path)
+}

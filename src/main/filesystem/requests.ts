@@ -1,0 +1,46 @@
+import { diskTasks } from 'shell/diskTasks'
+import { copyFileWithContentHash } from './contentHash'
+import { readDocument, versionAt, writeDocument } from './documents'
+import * as files from './files'
+import * as folders from './folders'
+import { ImagePathCompletion } from './imagePaths'
+import { locate, locateEntry } from './location'
+import { normalizeCliMarkdownPath, normalizeMarkdownPath } from './markdownPath'
+import { isSameFile, isSamePath, normalizeAndResolvePath, resolveLocalLinkTarget } from './paths'
+import { replaceFile } from './replaceFile'
+import { prepareSidebarMove } from './sidebarMove'
+import { readStatus } from './status'
+import { clearLeftovers } from './temporary'
+import * as transfer from './transfer'
+import { writeFile } from './writeFile'
+
+const imagePaths = new ImagePathCompletion()
+
+/** What the main process can ask of the process that touches disks. Values travel as copies. */
+export const requests = {
+  ...diskTasks,
+  ...files,
+  ...folders,
+  ...transfer,
+  clearLeftovers,
+  completeImagePath: (documentPath: string, source: string) => imagePaths.complete(documentPath, source),
+  copyFileWithContentHash,
+  forgetImagePaths: () => imagePaths.close(),
+  isSameFile,
+  isSamePath,
+  locate,
+  locateEntry,
+  normalizeAndResolvePath,
+  normalizeCliMarkdownPath,
+  normalizeMarkdownPath,
+  prepareSidebarMove,
+  readDocument,
+  readStatus,
+  replaceFile: (path: string, content: string | Uint8Array) => replaceFile(path, content),
+  resolveLocalLinkTarget,
+  versionAt,
+  writeDocument,
+  writeFile: (path: string, content: string | Uint8Array) => writeFile(path, content),
+}
+
+export type DiskRequests = typeof requests
