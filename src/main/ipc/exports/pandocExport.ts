@@ -74,7 +74,9 @@ async function convert(
   })
   // Pandoc finds its pictures here. The file that it replaces stays as it is if pandoc fails.
   return underTemporaryName(dirname(filePath), async (workFolder) => {
-    await mkdir(workFolder, { recursive: true, mode: 0o700 })
+    await mkdir(dirname(filePath), { recursive: true })
+    // One that makes the folders on the way as well says of a read-only disk that they are missing.
+    await mkdir(workFolder, { mode: 0o700 })
     try {
       const folder = pathname ? dirname(pathname) : undefined
       const safe = harmless({ ...document, blocks }, format.target)

@@ -20,7 +20,7 @@ import type { Element } from '#common/pandocTree'
 import { mainEvents } from '../../events'
 import { getPandocLanguage, handlePandocExport } from '../exports/pandocExport'
 import { fromTree, resolvePandocCommand, toTree } from '.'
-import { withRewritten } from './archive'
+import { filesIn, withRewritten } from './archive'
 import { openPandocFile } from './import'
 import { findAll } from './tree'
 import { summarizePandocWarnings } from './warnings'
@@ -418,6 +418,29 @@ describe('an export with pandoc', () => {
   ])('to %s keeps the meaning of %j', async (target, source, text) => {
     await exportAs(target, 'n.txt', { source })
     expect(readFileSync(join(folder, 'n.txt'), 'utf8')).toMatch(text)
+  })
+
+  test('to epub links only what a reader of the book can reach', async () => {
+    const source = '# A\n\n[a](#a) [b](#b) [c](c.md) [d](//e.org) [f](mailto:f@e.org)'
+    await exportAs('epub', 'n.epub', { source, title: 'A' })
+    const page =
+      filesIn(readFileSync(join(folder, 'n.epub')))
+        .get('ch001.xhtml')
+        ?.read()
+        ?.toString() ?? ''
+    expect(Array.from(page.matchAll(/<a href="([^"]*)/g), ([, address]) => address)).toEqual([
+      'ch001.xhtml#a',
+      'https://e.org',
+      'mailto:f@e.org',
+    ])
+  })
+
+  test('to odt shows the bars of formulas', async () => {
+    await exportAs('odt', 'n.odt', { source: '$P(A|B)$' })
+    const formula = filesIn(readFileSync(join(folder, 'n.odt')))
+      .get('Formula-0/content.xml')
+      ?.read()
+    expect(formula?.toString()).toContain('<mi>A</mi><mtext>|</mtext><mi>B</mi>')
   })
 
   test('to odt leaves no table where Writer shows none', async () => {

@@ -3,7 +3,7 @@ import { withRewritten } from './archive'
 import { withReadableNesting } from './nestedBlocks'
 import { withPlainWords } from './plainWords'
 import { forRestructuredText } from './restructuredText'
-import { type DocumentTree, mapLists } from './tree'
+import { type DocumentTree, findAll, mapLists } from './tree'
 import { withWikiMarks } from './wikiMarks'
 
 /** A style that a Word file has until it is finished. */
@@ -23,7 +23,9 @@ export function forTarget(written: DocumentTree, target: string, isRightToLeft: 
   const marked =
     target === 'docx'
       ? mapLists(document, (list) => list.map(withMarkStyle))
-      : withPlainWords(withWikiMarks(document, target), target)
+      : target === 'epub3'
+        ? withReachableLinks(document)
+        : withPlainWords(withWikiMarks(document, target), target)
   if (!isRightToLeft || !(target in FINISHING)) return marked
   const { meta, ...directed } = mapLists(marked, (list) =>
     list.flatMap((element) => withDirection(element, target)),
@@ -40,6 +42,22 @@ function withOneLine(element: Element): Element {
     return isBlank(text[index - 1]) ? [] : { t: 'Space' }
   })
   return { t: 'Header', c: [level, attributes, line] }
+}
+
+/** Of a book on its own only the text of a link remains that leads to a file beside the document, or nowhere. */
+function withReachableLinks(document: DocumentTree): DocumentTree {
+  const headings = findAll(document.blocks, 'Header').map(({ c: [, [id]] }) => id)
+  const named = (['Div', 'Span'] as const).flatMap((name) => findAll(document.blocks, name))
+  const anchors = new Set([...headings, ...named.map(({ c: [[id]] }) => id)].map((id) => `#${id}`))
+  return mapLists(document, (list) =>
+    list.flatMap((element): Element | readonly Element[] => {
+      if (element.t !== 'Link') return element
+      const [attributes, text, [written, title]] = element.c
+      const address = written.replace(/^(?=\/\/)/, 'https:')
+      const isReachable = anchors.has(address) || /^[a-z][a-z\d+.-]+:/i.test(address)
+      return isReachable ? { t: 'Link', c: [attributes, text, [address, title]] } : text
+    }),
+  )
 }
 
 const withMarkStyle = (element: Element): Element =>
@@ -64,9 +82,13 @@ const FINISHING: Readonly<Record<string, readonly [path: RegExp, Rewrite]>> = {
   docx: [/^word\/document\.xml$/, finishedWord],
   epub3: [
     /\.xhtml$/,
-    (text, isRightToLeft) => (isRightToLeft ? text.replace('<body', '<body dir="rtl"') : text),
+    (text, isRightToLeft) =>
+      withSingleAnchors(isRightToLeft ? text.replace('<body', '<body dir="rtl"') : text),
   ],
-  odt: [/^styles\.xml$/, (text, isRightToLeft) => (isRightToLeft ? turnedStyles(text) : text)],
+  odt: [
+    /^(?:styles|Formula-\d+\/content)\.xml$/,
+    (text, isRightToLeft) => withShownBars(isRightToLeft ? turnedStyles(text) : text),
+  ],
 }
 
 export function finished(file: Buffer, target: string, isRightToLeft: boolean): Buffer {
@@ -84,6 +106,17 @@ function finishedWord(text: string, isRightToLeft: boolean): string {
     )
   return isRightToLeft ? marked.replace(/<w:tblStyle [^<>]*>/g, '$&<w:bidiVisual />') : marked
 }
+
+/** A text before the first heading gets the title above it, which can have the anchor of that heading. */
+const withSingleAnchors = (text: string): string =>
+  text.replace(
+    /<section( id="[^"]+")(?= class="level1 unnumbered">)/,
+    (tag: string, id: string, place: number) => (text.includes(id, place + tag.length) ? '<section' : tag),
+  )
+
+/** Writer takes a bar in a formula for half of a pair, and shows "¿" in the place of the other half. */
+const withShownBars = (text: string): string =>
+  text.replace(/<mo\b[^>]*>([|∣∥‖])<\/mo>/g, '<mtext>$1</mtext>')
 
 /** Pages set the direction of all that has none of its own, but not the side where lines begin. */
 const turnedStyles = (text: string): string =>
