@@ -22,25 +22,14 @@ const TARGETS = {
       logLevel: 'warn',
       output: { dir: folder, format: 'esm', chunkFileNames: '[name]-[hash].js' },
     })
-    await bundle({
-      input: join(root, 'src/main/filesystem/index.ts'),
-      platform: 'node',
-      external: NOT_BUNDLED,
-      logLevel: 'warn',
-      output: { file: join(folder, 'disk.js'), format: 'esm', codeSplitting: false },
-    })
+    await bundleForNode('src/main/filesystem/index.ts', join(folder, 'disk.js'))
+    await bundleForNode('src/main/apart/work.ts', join(folder, 'work.js'))
   },
   bridge: (folder) => bundleForPages(join(root, 'src/bridge/index.ts'), join(folder, 'index.js')),
   shell: async (folder) => {
     await bundleForPages(join(root, 'shell/src/page/index.ts'), join(folder, 'page.js'))
     await bundleForPages(join(root, 'shell/src/page/overlay.ts'), join(folder, 'overlay.js'))
-    await bundle({
-      input: join(root, 'shell/src/spelling/spellingWorker.ts'),
-      platform: 'node',
-      external: NOT_BUNDLED,
-      logLevel: 'warn',
-      output: { file: join(folder, 'spelling.js'), format: 'esm', codeSplitting: false },
-    })
+    await bundleForNode('shell/src/spelling/spellingWorker.ts', join(folder, 'spelling.js'))
   },
   pages: (folder) =>
     buildPages({
@@ -74,6 +63,22 @@ export async function build(targets) {
     replaceFolder(folder, fresh)
     writeFileSync(stampFile(name), fingerprint)
   }
+}
+
+/**
+ * What the main process starts beside itself, a process or a thread, is one file.
+ *
+ * @param {string} source
+ * @param {string} file
+ */
+function bundleForNode(source, file) {
+  return bundle({
+    input: join(root, source),
+    platform: 'node',
+    external: NOT_BUNDLED,
+    logLevel: 'warn',
+    output: { file, format: 'esm', codeSplitting: false },
+  })
 }
 
 /**

@@ -6,6 +6,8 @@ export const staticFolder = join(applicationFolder, 'static')
 export const guideFolder = join(applicationFolder, 'docs', 'guide')
 export const bridgeFile = join(import.meta.dirname, '..', 'bridge', 'index.js')
 export const pageFile = join(import.meta.dirname, '..', 'pages', 'index.html')
+/** The thread of `WorkApart`. */
+export const workProgram = join(applicationFolder, 'build', 'main', 'work.js')
 export const shellResources = join(import.meta.dirname, '..', 'shell')
 /** The process that touches disks: see `filesystem/index.ts`. */
 export const diskProgram = join(applicationFolder, 'build', 'main', 'disk.js')

@@ -1,19 +1,18 @@
-import { mkdir, readFile, rm, writeFile as write } from 'node:fs/promises'
+import { mkdir, rm, writeFile as write } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import type { Desktop, Fetch, Page } from 'shell'
 import type { PandocExportRequest } from '#common/exports'
 import { formatLinksMedia, PANDOC_EXPORT_FORMATS, type PandocExportFormat } from '#common/pandocFormats'
+import { WorkApart } from '../../apart/workApart'
 import { failureInWords } from '../../filesystem/failureWords'
 import { underTemporaryName } from '../../filesystem/temporary'
 import { writeFile } from '../../filesystem/writeFile'
 import { getCurrentLanguage, t } from '../../i18n'
 import { log } from '../../utils/logger'
-import { fromTree } from '../pandoc'
-import { harmless } from '../pandoc/harmless'
+import { fromTree, REWRITING_LIMIT } from '../pandoc'
 import { describedDocument } from '../pandoc/metadata'
 import { storeBelow } from '../pandoc/pictureFolder'
-import { type PictureOptions, type Refusal, withStoredPictures } from '../pandoc/pictures'
-import { finished, forTarget } from '../pandoc/targets'
+import { loadPictures, type PictureOptions, type Refusal } from '../pandoc/pictures'
 import { summarizePandocWarnings } from '../pandoc/warnings'
 import { askForDestination, exportName } from './destination'
 
@@ -77,27 +76,31 @@ async function convert(
     await mkdir(dirname(filePath), { recursive: true })
     // One that makes the folders on the way as well says of a read-only disk that they are missing.
     await mkdir(workFolder, { mode: 0o700 })
+    const apart = new WorkApart(REWRITING_LIMIT)
     try {
       const folder = pathname ? dirname(pathname) : undefined
-      const safe = harmless({ ...document, blocks }, format.target)
-      const pictures = await withStoredPictures(forTarget(safe, format.target, isRightToLeft), {
+      const { target } = format
+      const written = await apart.run('exportedTree', { ...document, blocks }, target, isRightToLeft)
+      const coverPicture = target === 'epub3' ? cover : ''
+      const pictures = await loadPictures([...written.addresses, coverPicture], {
         folder,
         fetch,
-        cover: format.target === 'epub3' ? cover : '',
         ...(formatLinksMedia(format)
           ? linkedPictures(format, dirname(filePath), folder)
           : { staysLinked: () => false, store: storeIn(workFolder) }),
       })
       const output = join(workFolder, 'output')
-      const parameters = ['-t', format.target, '-o', output]
+      const parameters = ['-t', target, '-o', output]
       // A format that goes over several lines is none in Org.
-      if (format.target === 'org') parameters.push('--wrap=none')
-      const { complaint } = await fromTree(pictures.document, parameters, workFolder)
-      await writeFile(filePath, finished(await readFile(output), format.target, isRightToLeft))
+      if (target === 'org') parameters.push('--wrap=none')
+      const tree = await apart.run('withPictures', written.tree, pictures, coverPicture)
+      const { complaint } = await fromTree(tree, parameters, workFolder)
+      await writeFile(filePath, await apart.run('finishedFile', output, target, isRightToLeft))
       const refused = Array.from(pictures.refused, describeRefusal)
       const tags = leftOut.map((name) => t('dialog.exportLeftOut', { name }))
       return { warnings: [...refused, ...tags, withOldNames(complaint, pictures.stored)].join('\n') }
     } finally {
+      apart.end()
       await rm(workFolder, { recursive: true, force: true, maxRetries: 3 })
     }
   })

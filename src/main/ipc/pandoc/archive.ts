@@ -7,15 +7,17 @@ const HEADER = Buffer.from('PK\x03\x04')
 const HEADER_LENGTH = 30
 /** The way of packing, behind two bytes of flags. */
 const DEFLATED = 8 << 16
-const LARGEST_FILE = 256 * 1024 * 1024
+const LARGEST_TEXT = 256 * 1024 * 1024
 
 const MOST_FOLDERS = 10
 
 export interface ArchivedFile {
   /** The checksum and lengths of its content: the same for equal files. */
   readonly id: string
-  /** Null when the file is damaged, or holds more than `most` bytes. */
-  read(most?: number): Buffer | null
+  /** In bytes, when it is unpacked. */
+  readonly size: number
+  /** Null when the file is damaged, or holds more than its size. */
+  read(): Buffer | null
 }
 
 /** The files of a ZIP archive by their paths, and by the ends of these. There are none in a damaged one. */
@@ -26,9 +28,10 @@ export function filesIn(archive: Buffer): ReadonlyMap<string, ArchivedFile> {
     for (const entry of entriesOf(archive)) {
       const file: ArchivedFile = {
         id: archive.toString('hex', entry.at + 16, entry.at + 28),
-        read(most = LARGEST_FILE) {
+        size: entry.size,
+        read() {
           try {
-            return unpack(archive, entry, most)
+            return unpack(archive, entry)
           } catch {
             return null
           }
@@ -48,14 +51,14 @@ export function filesIn(archive: Buffer): ReadonlyMap<string, ArchivedFile> {
 }
 
 /**
- * The archive with other texts in the files whose paths match. One that is damaged, or has more than `most` bytes in such
- * a file, stays as it is.
+ * The archive with other texts in the files whose paths match. One that is damaged, or has more than `most` bytes in all
+ * such files, stays as it is.
  */
 export function withRewritten(
   archive: Buffer,
   path: RegExp,
   rewrite: (text: string) => string,
-  most = LARGEST_FILE,
+  most = LARGEST_TEXT,
 ): Buffer {
   try {
     const end = archive.lastIndexOf(END_OF_LIST)
@@ -65,10 +68,13 @@ export function withRewritten(
     const added: Buffer[] = []
     let position = listStart
     const done = new Set<string>()
+    let left = most
     for (const entry of entriesOf(archive)) {
       if (!path.test(entry.name) || done.has(entry.name)) continue
       done.add(entry.name)
-      const content = Buffer.from(rewrite(unpack(archive, entry, most).toString('utf8')))
+      left -= entry.size
+      if (left < 0) return archive
+      const content = Buffer.from(rewrite(unpack(archive, entry).toString('utf8')))
       const packed = deflateRawSync(content)
       const name = Buffer.from(entry.name)
       const header = Buffer.alloc(HEADER_LENGTH)
@@ -98,13 +104,12 @@ export function withRewritten(
 
 type Entry = ReturnType<typeof entriesOf> extends Generator<infer Each> ? Each : never
 
-function unpack(archive: Buffer, { header, length, isDeflated }: Entry, most: number): Buffer {
+/** What unpacks to more than the archive says of it is damaged, or made to fill the memory. */
+function unpack(archive: Buffer, { header, length, size, isDeflated }: Entry): Buffer {
   // Before the content the name stands again, with notes of another length than in the list.
   const start = header + HEADER_LENGTH + archive.readUInt16LE(header + 26) + archive.readUInt16LE(header + 28)
   const content = archive.subarray(start, start + length)
-  if (isDeflated) return inflateRawSync(content, { maxOutputLength: most })
-  if (content.length > most) throw new Error('The file is too large')
-  return content
+  return isDeflated ? inflateRawSync(content, { maxOutputLength: Math.max(size, 1) }) : content
 }
 
 /** What the list at the end of the archive says. */
@@ -117,6 +122,7 @@ function* entriesOf(archive: Buffer) {
       name: archive.toString('utf8', at + ENTRY_LENGTH, nameEnd),
       isDeflated: archive.readUInt16LE(at + 10) !== 0,
       length: archive.readUInt32LE(at + 20),
+      size: archive.readUInt32LE(at + 24),
       header: archive.readUInt32LE(at + 42),
     }
     at = nameEnd + archive.readUInt16LE(at + 30) + archive.readUInt16LE(at + 32)

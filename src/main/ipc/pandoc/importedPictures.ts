@@ -33,9 +33,10 @@ export async function withUnpackedPictures(
   const refused: string[] = []
   let left = archive.length * MOST_GROWTH + ALWAYS_ALLOWED
   const store = async (address: string, file: ArchivedFile): Promise<string | undefined> => {
-    const bytes = file.read(left)
+    const bytes = file.size <= left ? file.read() : null
     if (!bytes) refused.push(address)
-    left -= bytes?.length ?? 0
+    // Also what turned out to be damaged has taken its time.
+    left -= file.size <= left ? file.size : 0
     const type = bytes && imageType(bytes)
     if (!type) return undefined
     await mkdir(folder, { recursive: true })

@@ -3,11 +3,11 @@ import { tmpdir } from 'node:os'
 import { isAbsolute, join } from 'node:path'
 import { t } from '../../i18n'
 import { findOnPath, isBatchFile, resolveCommand } from '../resolveCommand'
-import { olderTree } from './olderTree'
-import type { DocumentTree } from './tree'
 
 /** Some documents would keep pandoc busy for ever. */
 const TIME_LIMIT = 5 * 60_000
+/** For what is done to a document before and after pandoc has it. */
+export const REWRITING_LIMIT = 60_000
 /** Others would have it take all memory. It needs some 50 times the size of an ordinary tree. */
 const LEAST_MEMORY = 1024 ** 3
 const MEMORY_PER_BYTE = 64
@@ -20,6 +20,8 @@ interface Input {
   readonly text?: string | Uint8Array
   readonly cwd?: string
   readonly timeLimit?: number
+  /** In bytes. */
+  readonly longestOutput?: number
 }
 
 /** What pandoc said of a run, beside the result. */
@@ -48,23 +50,20 @@ export async function resolvePandocCommand(): Promise<{ command: string | null }
   return { command: findOnPath(command) ?? command }
 }
 
-/** Reads a text, or a file by its path, as pandoc's document tree. Rejects with what pandoc said when it fails. */
-export async function toTree(
-  parameters: readonly string[],
-  input?: Input,
-): Promise<{ document: DocumentTree; complaint: string }> {
-  const { output, complaint } = await run([...parameters, '-t', 'json'], input)
-  return { document: JSON.parse(output), complaint }
+/**
+ * Reads a text, or a file by its path, as pandoc's document tree, which comes as JSON. Rejects with what pandoc said when
+ * it fails.
+ */
+export function toTree(parameters: readonly string[], input?: Input): Promise<Conversion> {
+  return run([...parameters, '-t', 'json'], input)
 }
 
-/** Writes a tree in another format, to standard output or, with "-o" among the parameters, to a file. */
-export function fromTree(
-  document: DocumentTree,
-  parameters: readonly string[],
-  cwd?: string,
-): Promise<Conversion> {
-  const text = JSON.stringify(olderTree(document))
-  return run(['-f', 'json', '-s', ...parameters], cwd === undefined ? { text } : { text, cwd })
+/**
+ * Writes a tree in another format, to standard output or, with "-o" among the parameters, to a file. The tree comes as JSON,
+ * fit for the oldest releases.
+ */
+export function fromTree(tree: string, parameters: readonly string[], cwd?: string): Promise<Conversion> {
+  return run(['-f', 'json', '-s', ...parameters], { text: tree, ...(cwd !== undefined && { cwd }) })
 }
 
 /** What the installed pandoc can do with a format, each with whether it does so by default; empty if it does not tell. */
@@ -108,7 +107,7 @@ function start(
   command: string,
   parameters: readonly string[],
   // Pandoc fails in a folder that is gone, as the one may be that the application was started from.
-  { text = '', cwd = tmpdir(), timeLimit = TIME_LIMIT }: Input,
+  { text = '', cwd = tmpdir(), timeLimit = TIME_LIMIT, longestOutput = LONGEST_OUTPUT }: Input,
 ): Promise<Conversion> {
   const child = spawn(command, parameters, { cwd, windowsHide: true, timeout: timeLimit })
   return new Promise((resolve, reject) => {
@@ -117,7 +116,7 @@ function start(
     let complaint = ''
     child.stdout.on('data', (part: Buffer) => {
       length += part.length
-      if (length > LONGEST_OUTPUT) child.kill()
+      if (length > longestOutput) child.kill()
       else output.push(part)
     })
     child.stderr.setEncoding('utf8').on('data', (text: string) => {
@@ -127,7 +126,7 @@ function start(
     child.on('close', (code, signal) => {
       const said = complaint.trim()
       if (code === 0) resolve({ output: Buffer.concat(output).toString(), complaint: said })
-      else if (length > LONGEST_OUTPUT || code === HEAP_EXHAUSTED)
+      else if (length > longestOutput || code === HEAP_EXHAUSTED)
         reject(new Error(t('dialog.tooLargeForPandoc')))
       else if (child.killed) reject(new Error('pandoc did not come to an end'))
       else reject(new Error(said || `pandoc exited with code ${code ?? signal}`))

@@ -8,6 +8,7 @@ const DESCRIPTIONS = ['title', 'subtitle', 'author', 'date', 'lang', 'abstract',
 const LANGUAGE = /^[a-z]{2,8}(?:-[a-z\d]{1,8})*$/i
 /** A few lines of YAML can stand for gigabytes. */
 const TIME_LIMIT = 10_000
+const LONGEST_TREE = 1024 ** 2
 
 const READER = 'markdown_strict-raw_html+yaml_metadata_block'
 
@@ -38,7 +39,8 @@ export async function describedDocument(
 }
 
 async function readYaml(text: string): Promise<DocumentTree> {
-  return (await toTree(['-f', READER], { text, timeLimit: TIME_LIMIT })).document
+  const limits = { timeLimit: TIME_LIMIT, longestOutput: LONGEST_TREE }
+  return JSON.parse((await toTree(['-f', READER], { text, ...limits })).output)
 }
 
 function asText(value: Metadata[string] | undefined): Metadata[string] | undefined {

@@ -19,9 +19,10 @@ import type { PandocExportRequest } from '#common/exports'
 import type { Element } from '#common/pandocTree'
 import { mainEvents } from '../../events'
 import { getPandocLanguage, handlePandocExport } from '../exports/pandocExport'
-import { fromTree, resolvePandocCommand, toTree } from '.'
+import { toTree as readTree, resolvePandocCommand, fromTree as writeTree } from '.'
 import { filesIn, withRewritten } from './archive'
 import { openPandocFile } from './import'
+import type { DocumentTree } from './tree'
 import { findAll } from './tree'
 import { summarizePandocWarnings } from './warnings'
 
@@ -32,6 +33,12 @@ vi.mock('../../i18n', () => ({
 vi.mock('../../utils/logger', () => ({ log: { error: () => {}, warn: () => {} } }))
 
 const LOGO = join(import.meta.dirname, '..', '..', '..', '..', 'static', 'logo-96px.png')
+
+const toTree = async (...input: Parameters<typeof readTree>): Promise<{ document: DocumentTree }> => ({
+  document: JSON.parse((await readTree(...input)).output),
+})
+const fromTree = (document: DocumentTree, ...more: readonly [readonly string[], string?]) =>
+  writeTree(JSON.stringify(document), ...more)
 
 /** A tree such as a page sends. */
 const read = (source: string) =>
@@ -179,6 +186,17 @@ describe('the installed pandoc', () => {
     expect(
       readdirSync(join(folder, 'images'), { recursive: true }).filter((name) => String(name).endsWith('gif')),
     ).toHaveLength(1)
+  })
+
+  test('rewrites the files of an archive only up to a size of them all', async () => {
+    const path = join(folder, 'a.docx')
+    await fromTree((await read('Start')).document, ['-t', 'docx', '-o', path])
+    const archive = readFileSync(path)
+    const files = [...filesIn(archive)].filter(([name]) => /^word\/\w+\.xml$/.test(name))
+    const size = files.reduce((sum, [, file]) => sum + file.size, 0)
+    const rewritten = (most: number) => withRewritten(archive, /^word\/\w+\.xml$/, () => '<a/>', most)
+    expect(rewritten(size - 1)).toBe(archive)
+    expect(filesIn(rewritten(size)).get('word/document.xml')?.read()?.toString()).toBe('<a/>')
   })
 
   test.skipIf(process.platform === 'win32')('gets no more memory than a document needs', async () => {

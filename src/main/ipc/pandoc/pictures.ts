@@ -41,8 +41,6 @@ export type Refusal = 'noImage' | 'notLoaded'
 export interface PictureOptions {
   /** Where relative paths count from. */
   readonly folder?: string | undefined
-  /** The address of a book's cover; empty when it has none. */
-  readonly cover: string
   readonly fetch: Fetch
   /** The output refers to such a picture where it is. */
   readonly staysLinked: (address: string) => boolean
@@ -50,27 +48,32 @@ export interface PictureOptions {
   readonly store: (picture: Picture) => Promise<string>
 }
 
-interface StoredPictures {
-  readonly document: DocumentTree
+export interface LoadedPictures {
   /** The new address for each old one. */
   readonly stored: ReadonlyMap<string, string>
   readonly refused: ReadonlyMap<string, Refusal>
 }
+
+export const addressesOfPictures = (document: DocumentTree): readonly string[] => [
+  ...new Set(findAll(document, 'Image').map(({ c: [, , [address]] }) => address)),
+]
 
 /**
  * Pandoc packs anything that a document calls an image: a key, a password list, a page of the intranet. So it gets no
  * address that a document wrote. The pictures are loaded here, judged by their content, and stored where `store` wants
  * them; everything else is left out and listed.
  */
-export async function withStoredPictures(
-  document: DocumentTree,
-  options: PictureOptions,
-): Promise<StoredPictures> {
-  const { cover } = options
-  const addresses = findAll(document, 'Image').map(({ c: [, , [address]] }) => address)
-  const wanted = new Set([...addresses, cover].filter((address) => address && !options.staysLinked(address)))
-  const { stored, refused } = await storeAll(wanted, options)
+export function loadPictures(addresses: readonly string[], options: PictureOptions): Promise<LoadedPictures> {
+  const wanted = addresses.filter((address) => address && !options.staysLinked(address))
+  return storeAll(new Set(wanted), options)
+}
 
+/** A document with its pictures where they have been stored, and without those that were refused. */
+export function withLoadedPictures(
+  document: DocumentTree,
+  { stored, refused }: LoadedPictures,
+  cover: string,
+): DocumentTree {
   const coverFile = stored.get(cover)
   const meta: Metadata = coverFile ? { 'cover-image': { t: 'MetaString', c: coverFile } } : {}
   const checked = mapLists({ ...document, meta: { ...document.meta, ...meta } }, (list) =>
@@ -79,7 +82,7 @@ export async function withStoredPictures(
       return element.t === 'Image' && (!address || refused.has(address)) ? element.c[1] : element
     }),
   )
-  return { document: withPictureAddresses(checked, stored), stored, refused }
+  return withPictureAddresses(checked, stored)
 }
 
 export function withPictureAddresses(
@@ -95,7 +98,10 @@ export function withPictureAddresses(
   )
 }
 
-async function storeAll(addresses: ReadonlySet<string>, { folder, fetch, store }: PictureOptions) {
+async function storeAll(
+  addresses: ReadonlySet<string>,
+  { folder, fetch, store }: PictureOptions,
+): Promise<LoadedPictures> {
   const stored = new Map<string, string>()
   const refused = new Map<string, Refusal>()
   const waiting = addresses.values()

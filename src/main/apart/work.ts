@@ -1,0 +1,30 @@
+import { parentPort } from 'node:worker_threads'
+import { errorMessage } from 'primitives'
+import { errorCode } from '../filesystem/errors'
+import { exportedTree, finishedFile, withPictures } from '../ipc/pandoc/exportWork'
+import { importedTree, readableText } from '../ipc/pandoc/importWork'
+
+/** What `WorkApart` can be asked for. Values and results are copied from thread to thread. */
+const work = { readableText, importedTree, exportedTree, withPictures, finishedFile }
+
+export type Work = typeof work
+
+export type WorkReply =
+  | { readonly result: unknown }
+  | { readonly failure: { readonly message: string; readonly code: string | undefined } }
+
+interface WorkRequest {
+  readonly name: keyof Work
+  readonly values: readonly unknown[]
+}
+
+parentPort?.on('message', async ({ name, values }: WorkRequest) => {
+  let reply: WorkReply
+  try {
+    const run: (...values: never[]) => unknown = work[name]
+    reply = { result: await run(...(values as never[])) }
+  } catch (error) {
+    reply = { failure: { message: errorMessage(error), code: errorCode(error) } }
+  }
+  parentPort?.postMessage(reply)
+})

@@ -1,0 +1,52 @@
+import { once } from 'node:events'
+import { Worker } from 'node:worker_threads'
+import { SerialQueue } from 'primitives'
+import { codedError } from '../filesystem/errors'
+import { t } from '../i18n'
+import { workProgram } from '../places'
+import type { Work, WorkReply } from './work'
+
+const MOST_MEMORY_MB = 2048
+
+type Result<Name extends keyof Work> = Awaited<ReturnType<Work[Name]>>
+
+/**
+ * Has done on a thread of its own what others can make take any time: reading their archives, rewriting their documents.
+ * Work that takes too long is ended together with its thread, and the next gets a new one.
+ */
+export class WorkApart {
+  #thread: Worker | null = null
+  readonly #queue = new SerialQueue()
+
+  /** `timeLimit` is for each piece of work, in milliseconds. */
+  constructor(private readonly timeLimit: number) {}
+
+  run<Name extends keyof Work>(name: Name, ...values: Parameters<Work[Name]>): Promise<Result<Name>> {
+    return this.#queue
+      .run(() => this.#exchange({ name, values }))
+      .then((reply) => {
+        if ('failure' in reply) throw codedError(reply.failure.code ?? '', reply.failure.message)
+        return reply.result as Result<Name>
+      })
+  }
+
+  end(): void {
+    void this.#thread?.terminate()
+    this.#thread = null
+  }
+
+  async #exchange(request: object): Promise<WorkReply> {
+    this.#thread ??= new Worker(workProgram, { resourceLimits: { maxOldGenerationSizeMb: MOST_MEMORY_MB } })
+    const thread = this.#thread
+    const signal = AbortSignal.timeout(this.timeLimit)
+    try {
+      // An error means that it needs more memory than it may have.
+      const reply = once(thread, 'message', { signal })
+      thread.postMessage(request)
+      return (await reply)[0]
+    } catch {
+      this.end()
+      throw new Error(t('dialog.takesTooLong'))
+    }
+  }
+}
