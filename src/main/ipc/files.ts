@@ -19,15 +19,17 @@ type Data = string | Uint8Array
 
 /** The file operations of pages. Where the user sees a failure, it is put into plain words. */
 export function registerFsHandlers(
-  { messages, folder }: Pick<Desktop, 'messages' | 'folder'>,
+  desktop: Pick<Desktop, 'messages' | 'folder'>,
   operations: FileOperations,
 ): void {
+  const { messages } = desktop
   /** Runs `change`, which writes or removes what stands at the paths, unless that is the application's own. */
   const changing = async <Result>(
     paths: readonly string[],
     change: () => Promise<Result>,
   ): Promise<Result> => {
-    for (const path of paths) requireForeign(folder('userData'), (await disk.locate(path)).canonicalPath)
+    for (const path of paths)
+      requireForeign(desktop.folder('userData'), (await disk.locate(path)).canonicalPath)
     return change()
   }
   messages.handle('lv::fs::is-file', (_, path: string) => disk.isFile(path))
