@@ -7,6 +7,7 @@ import {
   renameSync,
   rmSync,
   symlinkSync,
+  writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
@@ -175,6 +176,24 @@ describe('opening', () => {
       'Untitled-2',
       'Untitled-3',
     ])
+  })
+
+  test('asks before it shows data as text', async () => {
+    const program = readFileSync(process.execPath).subarray(0, 200_000)
+    writeFileSync(pathOf('program.md'), program)
+    const { app, page } = await start(note('a.md', 'a'), pathOf('program.md'))
+    const names = () => page.tabs.map(({ document }) => document.title)
+    expect([names(), page.notices]).toEqual([['a.md'], [expect.stringContaining('data, not text')]])
+    const open = () => app.accessor.sessionHost.openFile(app.editorOf(page), pathOf('program.md'), {}, true)
+    for (const [answer, opened] of [
+      [1, ['a.md']],
+      [0, ['a.md', 'program.md']],
+    ] as const) {
+      user.answers = [answer]
+      await open()
+      await eventually(() => expect(names()).toEqual(opened))
+    }
+    expect(user.asked).toHaveLength(2)
   })
 
   test('a folder gives the page a new context and keeps what is typed meanwhile', async () => {

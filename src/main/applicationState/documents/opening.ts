@@ -3,6 +3,7 @@ import type { OpenFileOptions, WindowInitialization } from '#common/applicationS
 import type { DocumentSnapshot, WindowSnapshot } from '#common/applicationState/records'
 import { disk, patientDisk } from '../../disk'
 import { mainEvents } from '../../events'
+import { t } from '../../i18n'
 import { COMMIT_ATTEMPTS } from '../checkpoints/closeGuard'
 import type { RegisterOptions } from '../checkpoints/openDocument'
 import type { HostContext } from '../hostContext'
@@ -14,7 +15,7 @@ import type { Reopening } from '../startup/unsavedElsewhere'
 import type { ManagedWindow } from '../windows/managedWindow'
 import { isTakenIn, type PageCheckpoints } from '../windows/pageCheckpoints'
 import { changeWindow } from '../windows/windowFollowing'
-import { blankDocument, lossyNotice, readDocument } from './reading'
+import { blankDocument, isData, lossyNotice, readDocument } from './reading'
 
 /** Brings documents and folders into a window. What the page has is fetched first, so that nothing typed is missed. */
 export class DocumentOpening {
@@ -36,7 +37,7 @@ export class DocumentOpening {
       if (isObsolete() || (await this.#showOpen(window, pathname, options))) return
       const { preferences } = this.host.services
       const { document, markdown, isLossy } = await readDocument(preferences, pathname, options)
-      if (isObsolete()) return
+      if (isObsolete() || (isData(markdown) && !(await this.#askToShowData(window, document)))) return
       // Another document may have been saved there while the file was read.
       await this.host.arrivalsAt((await disk.locate(pathname)).key)
       if (isObsolete() || (await this.#showOpen(window, pathname, options))) return
@@ -70,6 +71,17 @@ export class DocumentOpening {
       })
       if (isLossy) window.push('lv::show-notification', lossyNotice(document))
     })
+  }
+
+  async #askToShowData(window: ManagedWindow, { title }: DocumentSnapshot): Promise<boolean> {
+    const { button } = await this.host.services.desktop.dialogs.showMessage(window.dialogParent, {
+      type: 'question',
+      message: t('dialog.holdsData', { name: title }),
+      buttons: [t('dialog.openAnyway'), t('dialog.cancel')],
+      defaultButton: 1,
+      cancelButton: 1,
+    })
+    return button === 0
   }
 
   /** Shows the tab that has the file already. False when there is none. */

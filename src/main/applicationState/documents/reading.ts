@@ -48,6 +48,19 @@ export function markdownReading(preferences: FilePreferences): MarkdownReading {
   }
 }
 
+/** Characters that texts hardly have: controls, and codes without a character, which data read as UTF-16 gives. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: these are the ones to count
+const DATA = /[\0-\x08\x0e-\x1a\x1c-\x1f\p{Cn}\p{Co}]/gu
+const SAMPLE_LENGTH = 64 * 1024
+/** Of compressed data one character in ten is such a one, of programs more. */
+const DATA_SHARE = 0.05
+
+/** Whether what was read for a text is a program, a picture or other data, which the page could take minutes to draw. */
+export function isData(markdown: string): boolean {
+  const sample = markdown.slice(0, SAMPLE_LENGTH)
+  return (sample.match(DATA)?.length ?? 0) > sample.length * DATA_SHARE
+}
+
 /** A document as its file has it. */
 export function documentOnDisk(
   id: string,

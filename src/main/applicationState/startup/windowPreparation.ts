@@ -12,7 +12,7 @@ import { failureInWords } from '../../filesystem/failureWords'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'
 import type { DocumentContent } from '../checkpoints/checkpointService'
-import { blankDocument, lossyNotice, type ReadDocument, readDocument } from '../documents/reading'
+import { blankDocument, isData, lossyNotice, type ReadDocument, readDocument } from '../documents/reading'
 import { idAmong } from '../records/codec'
 import { createStateId, createWorkspaceDescriptor } from '../records/identity'
 import type { RecoveryRecord } from '../records/recoveryRecord'
@@ -164,12 +164,19 @@ export class WindowPreparation {
     }
   }
 
+  /** A document of a file that was asked for. No window is there yet in which to ask about data. */
+  async #readText(path: string, options: OptionsByPath): Promise<ReadDocument> {
+    const file = await readDocument(this.preferences, path, options[path])
+    if (isData(file.markdown)) throw new Error(t('dialog.holdsData', { name: basename(path) }))
+    return file
+  }
+
   /** The files that can be read, each once. */
   async #read(paths: readonly string[], options: OptionsByPath): Promise<OpenedFiles> {
     const failures: SessionNotification[] = []
     const read = await Promise.all(
       paths.map((path) =>
-        readDocument(this.preferences, path, options[path]).catch((error) => {
+        this.#readText(path, options).catch((error) => {
           log.warn(`Cannot open "${path}"`, error)
           const title = t('session.openFailed', { name: basename(path) })
           failures.push({ title, type: 'error', message: failureInWords(error) })
