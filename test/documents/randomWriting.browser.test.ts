@@ -66,8 +66,10 @@ function goSomewhere(kivo: Kivo, draw: (limit: number) => number): number {
     for (const [place, record] of records.entries()) {
       if (typeof record !== 'object' || record === null) continue
       const own = [...path, place]
-      if ('children' in record && Array.isArray(record.children)) collect(record.children, [...own, 'children'])
-      else if ('text' in record && typeof record.text === 'string') texts.push([[...own, 'text'], record.text])
+      if ('children' in record && Array.isArray(record.children))
+        collect(record.children, [...own, 'children'])
+      else if ('text' in record && typeof record.text === 'string')
+        texts.push([[...own, 'text'], record.text])
     }
   }
   collect(kivo.getState(), [])
