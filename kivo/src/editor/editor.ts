@@ -30,6 +30,7 @@ import { attachLinkMouseHandlers } from './linkMouseEvents'
 import { MarkdownParts } from './markdownParts'
 import { Opening } from './opening'
 import { ReferenceUpdates } from './referenceUpdates'
+import { isSeenElsewhere } from './seenChange'
 import { settleLists, settleTexts } from './settledBlocks'
 import { TextDrag } from './textDrag'
 import { type ApplyOptions, EditTransactions, type Transaction, type TransactionHost } from './transactions'
@@ -70,6 +71,8 @@ export class Editor implements EditorCore, TransactionHost {
   scrollPage: ScrollPage | null = null
   textDrag: TextDrag | null = null
   isUpdating = false
+  /** While a step of the history is taken that is seen where it changes the document, away from the caret. */
+  staysInView = false
   private readonly input: InputDispatch
   private readonly references: ReferenceUpdates
   private activeContent: Content | null = null
@@ -204,11 +207,16 @@ export class Editor implements EditorCore, TransactionHost {
 
   /** Takes a step of the history back or forth. The focus stays where it was, also outside the editor. */
   replayContents(operation: JSONOp, selection: SelectionState | null): void {
-    keepOutsideFocus(this.kivo.domNode, () => {
-      this.closers.state = null
-      this.applyContents(operation, { selection, history: 'ignore' })
-      if (this.activeContent && this.kivo.hasFocus()) showCaret(this.activeContent)
-    })
+    this.staysInView = isSeenElsewhere(this.kivo, operation, selection)
+    try {
+      keepOutsideFocus(this.kivo.domNode, () => {
+        this.closers.state = null
+        this.applyContents(operation, { selection, history: 'ignore' })
+        if (this.activeContent && this.kivo.hasFocus() && !this.staysInView) showCaret(this.activeContent)
+      })
+    } finally {
+      this.staysInView = false
+    }
   }
 
   undo(): void {

@@ -69,6 +69,18 @@ test('a window that gets narrower and lower keeps the place', async () => {
   expect(top(20)).toBeCloseTo(place, -1)
 })
 
+test('what is undone in view stays there, wherever the caret is', async () => {
+  const { engine, container } = editor
+  await userEvent.click(lines()[0] ?? expect.fail())
+  const table = engine.editor.scrollPage?.find(30)
+  table?.domNode.scrollIntoView()
+  const { scrollTop } = container
+  engine.transact(() => table?.remove())
+  engine.undo()
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  expect([container.querySelector('table') !== null, container.scrollTop]).toEqual([true, scrollTop])
+})
+
 test('what is pointed at stays under the pointer until the next key', async () => {
   const last = lines().findLast((line) => line.getBoundingClientRect().bottom < HEIGHT)
   if (!last) throw new Error('No line is in view')

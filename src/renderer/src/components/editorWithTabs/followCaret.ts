@@ -54,11 +54,11 @@ export function followCaret({ engine, container }: RenderedEditor): () => void {
   }
   /** Once per frame: measuring the caret forces a layout. */
   const moved = ({ docChanged, selection }: SelectionChange) => {
-    const { searchModule, selection: selected } = engine.editor
+    const { searchModule, selection: selected, staysInView } = engine.editor
     // For an image, cells and much that is selected, the page has its caret somewhere else.
     const isCaret = !selection || (selection.kind === 'text' && !selected.isFocusFar)
     // A search shows its matches itself.
-    if (searchModule.isUpdatingSelection || isAtTool || !isCaret) return rest()
+    if (searchModule.isUpdatingSelection || staysInView || isAtTool || !isCaret) return rest()
     if (docChanged) isResting = false
     cancelAnimationFrame(frame)
     if (!isResting && !engine.isReadOnly) frame = requestAnimationFrame(follow)
