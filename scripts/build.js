@@ -90,7 +90,8 @@ function bundleForPages(input, file) {
     input,
     platform: 'browser',
     logLevel: 'warn',
-    output: { file, format: 'iife', codeSplitting: false },
+    // A window's page waits until it has been given the whole text.
+    output: { file, format: 'iife', codeSplitting: false, minify: true },
   })
 }
 

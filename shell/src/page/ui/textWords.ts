@@ -7,7 +7,8 @@ interface TextWord {
 }
 
 const CHUNK = /\S+/g
-const WORD = /\p{L}[\p{L}\p{M}]*(?:['’]\p{L}[\p{L}\p{M}]*)*/gu
+/** Written out, the curly apostrophe would make the script that holds it twice as large for the browser. */
+const WORD = /\p{L}[\p{L}\p{M}]*(?:['\u2019]\p{L}[\p{L}\p{M}]*)*/gu
 const COMPOUND = new RegExp(`${WORD.source}(?:-${WORD.source})*[-.]?`, 'gu')
 /** Addresses, paths, file names, identifiers and whatever has a digit in it. */
 const TECHNICAL = /\p{N}|[\p{L}\p{M}][@_\\/:.]+\p{L}/u
