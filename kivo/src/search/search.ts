@@ -45,6 +45,8 @@ export class Search {
   private origin: TextPoint | null = null
   /** The marks that each text was drawn with. */
   private readonly drawn = new WeakMap<TextBlock, readonly SearchHighlight[]>()
+  /** The marks of matches of which none is active: a long code can have a hundred thousand. */
+  private readonly marks = new WeakMap<readonly SearchMatch[], readonly SearchHighlight[]>()
 
   constructor(private readonly kivo: Engine) {
     this.found = new DocumentMatches(kivo, new SearchQuery(''))
@@ -356,9 +358,13 @@ export class Search {
   private highlightsOf(content: TextBlock): readonly SearchHighlight[] {
     if (!this.isVisible || !this.value || !content.isContent()) return []
     const { active } = this
-    return this.found
-      .in(content)
-      .map((match) => ({ start: match.start, end: match.end, active: isSameMatch(match, active) }))
+    const matches = this.found.in(content)
+    const marks = this.marks.get(matches) ?? matches.map(({ start, end }) => ({ start, end, active: false }))
+    this.marks.set(matches, marks)
+    if (active?.block !== content) return marks
+    const index = countBefore(matches, ({ start }) => start < active.start)
+    const mark = isSameMatch(matches[index], active) && marks[index]
+    return mark ? marks.with(index, { ...mark, active: true }) : marks
   }
 
   private change(change: () => void): void {
@@ -374,7 +380,8 @@ export class Search {
 
 const isEqual = (a: readonly SearchHighlight[], b: readonly SearchHighlight[]): boolean =>
   a.length === b.length &&
-  a.every(({ start, end, active }, index) => {
+  a.every((mark, index) => {
     const other = b[index]
-    return start === other?.start && end === other.end && active === other.active
+    if (mark === other) return true
+    return mark.start === other?.start && mark.end === other.end && mark.active === other.active
   })

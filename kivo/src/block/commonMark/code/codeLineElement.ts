@@ -1,3 +1,4 @@
+import { countBefore } from 'primitives'
 import { CLASS_NAMES } from '../../../config/classNames'
 import type { SearchHighlight } from '../../../engine'
 import { element } from '../../../inline/renderer/element'
@@ -39,8 +40,10 @@ function markMatches(
   let offset = start
   for (const { length, classes } of runs) {
     const end = offset + length
-    for (const match of highlights) {
-      if (match.end <= offset || match.start >= end) continue
+    // There may be as many thousands of matches as lines.
+    const first = countBefore(highlights, (match) => match.end <= offset)
+    const last = countBefore(highlights, (match) => match.start < end)
+    for (const match of highlights.slice(first, last)) {
       if (match.start > offset) marked.push({ length: match.start - offset, classes })
       const from = Math.max(match.start, offset)
       const to = Math.min(match.end, end)
