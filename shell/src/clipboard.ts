@@ -14,6 +14,11 @@ export interface Clipboard {
    * until something else is selected. Only on X11.
    */
   offerSelectedText(text: string): Promise<void>
+  /**
+   * Whether a word processor of this machine, which no web page can pass for, has put there what the clipboard holds. False
+   * where the platform does not tell.
+   */
+  isFromWordProcessor(): Promise<boolean>
   /** Paths of copied files, where the platform provides them. */
   files(): Promise<readonly string[]>
 }

@@ -24,6 +24,7 @@ export function createDesktopBridge(shell: ShellConnection, boot: BootInfo): Des
       isCopiedImage: (marker, src) => shell.request('lv::clipboard::is-copied-image', marker, src),
       cancelImageCopy: (ticket) => shell.request('lv::clipboard::cancel-image-copy', ticket),
       readImageSource: (src) => shell.request('lv::clipboard::read-image-source', src),
+      readPastedPicture: (src) => shell.request('lv::clipboard::read-pasted-picture', src),
     },
     fetchLinkHtml: (url) => shell.request('lv::link::fetch-html', url),
     pageZoom: {

@@ -10,6 +10,7 @@ import { deleteCells } from './cutCells'
 import { LastCut } from './lastCut'
 import { pasteText, textForPaste } from './paste'
 import { hasHtmlConverter, loadHtmlConverter, readPaste } from './pastedMarkdown'
+import { hasPicturesInFiles, withStoredPictures } from './pastedPictures'
 import { canInsertImage, insertImage, mayBeImage, pasteOwnImage, readImageSource } from './pasteImage'
 import { StoredImages } from './storedImages'
 import { type ClipboardData, CopyType, PasteType } from './types'
@@ -150,6 +151,9 @@ export class Clipboard {
       pasteText(kivo, image ? { ...data, html: '' } : data)
     } else if (image) {
       await pasteOwnImage(kivo, image)
+    } else if (hasPicturesInFiles(data) && !(mayBeImage(data) && data.imageFile)) {
+      const html = await this.keepPlace(withStoredPictures(kivo, data.html))
+      if (html !== null) pasteText(kivo, { ...data, html })
     } else if (!mayBeImage(data) || !(data.imageFile || kivo.options.clipboardFilePath)) {
       pasteText(kivo, data)
     } else {

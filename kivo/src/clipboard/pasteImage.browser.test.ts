@@ -131,3 +131,17 @@ describe('over a selected image', () => {
     page.expectAllCanBeUndone()
   })
 })
+
+test('pictures that a word processor has put into files are stored, or the user hears of them', async () => {
+  const leftOut = vi.fn()
+  open('a|', {
+    pastedPictureAction: async (src) => (src === 'file:///tmp/x.png' ? 'my images/1.png' : ''),
+  })
+  page.kivo.on('pictures-left-out', leftOut)
+  offer({ html: '<p>b <img src="file:///tmp/x.png"></p>', text: 'b' })
+  await expect.poll(() => page.shown).toBe('ab ![](my%20images/1.png)|')
+  expect(leftOut).not.toHaveBeenCalled()
+  offer({ html: '<p>c<img src="file:///etc/y.png"></p>', text: 'c' })
+  await expect.poll(() => page.shown).toBe('ab ![](my%20images/1.png)c|')
+  expect(leftOut).toHaveBeenCalledTimes(1)
+})

@@ -79,6 +79,11 @@ export interface KivoHostOptions {
    * `clipboardWriteImage` did not get with the same marker: a web page may have made it up to get at the file.
    */
   clipboardImageAction?(image: Pick<ImageClipboardData, 'src' | 'marker'>): Promise<string>
+  /**
+   * Stores a picture that pasted HTML names by its file; returns the source to write, or nothing. It must refuse whatever
+   * may come from a web page, which would get at the files of the user.
+   */
+  pastedPictureAction?(src: string): Promise<string>
   /** The page behind a pasted address, from which the link takes its title. The host limits the wait. */
   fetchLinkHtml?(url: string): Promise<string>
   /** Stores an inserted image; returns the source to write. */

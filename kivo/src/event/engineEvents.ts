@@ -66,6 +66,8 @@ export interface EngineEvents {
     request: { readonly key: string; readonly anchor: string; onCopied(isCopied: boolean): void },
   ]
   'image-drop-error': [error: unknown]
+  /** Pictures of a pasted text lie in files that the engine did not get. */
+  'pictures-left-out': []
   /** The host has begun to store an image. A text that is saved meanwhile needs `markdown` in place of `placeholder`. */
   'image-storing': [description: { readonly placeholder: string; readonly markdown: string }]
   /** The Markdown of an image that the host has stored, and what stood for it until then, in whichever document. */

@@ -104,7 +104,7 @@ export function resolveLinkHref(href: string, folder = documentFolder()): string
  * form a query after the file name or an escape; a caller that holds a bare file name passes it through
  * `encodeDirnameForUrl` first.
  */
-function encodeImageSrc(src: string): string {
+export function encodeImageSrc(src: string): string {
   const isAddress = URL_SCHEME_REG.test(src)
   const isQueryAt = (index: number) => IMAGE_EXT_REG.test(src.slice(0, index))
   const path = isAddress

@@ -2,6 +2,9 @@ import type { Clipboard, ClipboardItem } from '../clipboard'
 import type { HiddenPage } from '../window/hiddenPage'
 import type { X11Display } from '../x11/display'
 
+/** A page can offer HTML and even RTF, but no name of its own choice. */
+const WRITER_FORMAT = 'application/x-openoffice-embed-source-xml;windows_formatname="Star Embed Source (XML)"'
+
 /** The system's clipboard, reached through the shell's hidden page. */
 export class PageClipboard implements Clipboard {
   readonly #page: () => Promise<HiddenPage>
@@ -42,6 +45,10 @@ export class PageClipboard implements Clipboard {
 
   async offerSelectedText(text: string): Promise<void> {
     this.#display()?.selectedText.offer(text)
+  }
+
+  async isFromWordProcessor(): Promise<boolean> {
+    return (await this.#display()?.clipboardOffers(WRITER_FORMAT)) ?? false
   }
 
   async files(): Promise<readonly string[]> {

@@ -1,10 +1,12 @@
 /// <reference path="./x11.d.ts" />
 import x11, { type XAttributes, type XClient, type XDisplay, type XEvent } from 'x11'
+import { withinLimit } from '../utils/withinLimit'
 import { SelectedText } from './selectedText'
 
 const ATOMS = [
   'ATOM',
   'CARDINAL',
+  'CLIPBOARD',
   'INCR',
   'PRIMARY',
   'STRING',
@@ -30,6 +32,7 @@ const ATOMS = [
   '_NET_WM_STATE_MAXIMIZED_VERT',
   '_NET_WM_USER_TIME',
   'text/plain;charset=utf-8',
+  'application/x-openoffice-embed-source-xml;windows_formatname="Star Embed Source (XML)"',
 ] as const
 
 /**
@@ -43,6 +46,8 @@ export const CLICK = 'XIRawButtonRelease'
 const PRIMARY_BUTTON = 1
 const PRIMARY_BUTTON_DOWN = 256
 const UNMAPPED = 0
+/** In milliseconds. */
+const ANSWER_LIMIT = 1000
 
 export type AtomName = (typeof ATOMS)[number]
 
@@ -150,6 +155,25 @@ export class X11Display {
     return data
   }
 
+  /** Whether the program that has filled the clipboard offers what is on it in a format; false when it does not answer. */
+  async clipboardOffers(format: AtomName): Promise<boolean> {
+    const { client, atoms } = this
+    const window = this.createUnseenWindow()
+    try {
+      const answer = new Promise<void>((resolve) => {
+        this.#listeners.set(window, ({ name }) => name === 'SelectionNotify' && resolve())
+      })
+      client.ConvertSelection(window, atoms.CLIPBOARD, atoms.TARGETS, atoms.TARGETS, 0)
+      await withinLimit(answer, ANSWER_LIMIT, 'The owner of the clipboard does not answer')
+      return numbersIn(await this.property(window, 'TARGETS')).includes(atoms[format])
+    } catch {
+      return false
+    } finally {
+      this.#listeners.delete(window)
+      client.DestroyWindow(window)
+    }
+  }
+
   setProperty(window: number, name: AtomName, type: AtomName, data: string | readonly number[]): void {
     const bits = typeof data === 'string' ? 8 : 32
     this.client.ChangeProperty(0, window, this.atoms[name], this.atoms[type], bits, data)
@@ -193,8 +217,9 @@ export class X11Display {
    * The window that an event is about. A window manager's request to close goes to the browser alone, but the ping that
    * comes with it is returned over the root window, where every client receives it. No other message is of interest.
    */
-  #subjectOf({ name, wid, owner, data }: XEvent): number {
+  #subjectOf({ name, wid, owner, requestor = 0, data }: XEvent): number {
     if (name === 'CreateNotify') return this.root
+    if (name === 'SelectionNotify') return requestor
     if (owner !== undefined) return owner
     if (name !== 'ClientMessage') return wid
     const [protocol, , window] = data ?? []

@@ -111,6 +111,8 @@ declare module 'x11' {
       data: readonly number[],
     ): void
     SetSelectionOwner(window: number, selection: number, time: 0): void
+    ConvertSelection(window: number, selection: number, target: number, property: number, time: 0): void
+    DestroyWindow(window: number): void
     SendEvent(destination: number, propagate: 0, mask: number, event: object): void
     terminate(): void
   }

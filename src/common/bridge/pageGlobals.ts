@@ -93,6 +93,8 @@ export interface PageClipboard {
   isCopiedImage(marker: string, src: string): Promise<boolean>
   cancelImageCopy(ticket: number): Promise<void>
   readImageSource(src: string): Promise<FetchResult>
+  /** A picture of copied text that a word processor has put into a file, as a data address; empty for any other file. */
+  readPastedPicture(src: string): Promise<string>
 }
 
 export interface ImageCopyOptions {

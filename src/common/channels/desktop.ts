@@ -14,6 +14,7 @@ export interface Requests {
   'lv::clipboard::is-copied-image'(marker: string, source: string): boolean
   'lv::clipboard::cancel-image-copy'(ticket: number): void
   'lv::clipboard::read-image-source'(source: string): FetchResult
+  'lv::clipboard::read-pasted-picture'(source: string): string
   'lv::dialog::show-save'(request: SaveRequest): string | null
   /** Whether the user wants to save the document first, so that the image can be stored beside it. */
   'lv::dialog::save-before-image'(): boolean

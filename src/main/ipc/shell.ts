@@ -4,6 +4,7 @@ import type { ImageCopyOptions } from '#common/bridge/pageGlobals'
 import { log } from '../utils/logger'
 import type { ImageClipboard } from './imageClipboard'
 import { isWebAddress } from './network/webAddress'
+import { readPastedPicture } from './pastedPicture'
 
 /** What pages ask of the desktop. A failure is logged, and the page gets a neutral value. */
 export function registerShellHandlers(desktop: Desktop, images: ImageClipboard): void {
@@ -39,6 +40,12 @@ export function registerShellHandlers(desktop: Desktop, images: ImageClipboard):
       return ''
     }
   })
+  messages.handle('lv::clipboard::read-pasted-picture', (_, source: string) =>
+    readPastedPicture(source, clipboard, desktop.fetch).catch((error) => {
+      log.warn('A pasted picture cannot be read:', error)
+      return ''
+    }),
+  )
   messages.handle(
     'lv::clipboard::write-image',
     async (sender, png: Uint8Array, options?: ImageCopyOptions) => {

@@ -229,6 +229,7 @@ export class FakeDesktop extends TypedEmitter<DesktopEvents> implements Desktop 
     write: async () => {},
     encodePng: async () => null,
     offerSelectedText: async () => {},
+    isFromWordProcessor: async () => false,
     files: async () => [],
   }
 

@@ -1,7 +1,12 @@
 import type { KivoOptions } from 'kivo'
 import { watch } from 'vue'
 import { emitter, subscribe } from '../../bus'
-import { imageAction, notifyImageFailure, reportedImageAction } from '../../services/images/imageActions'
+import {
+  imageAction,
+  notifyImageFailure,
+  notifyPicturesLeftOut,
+  reportedImageAction,
+} from '../../services/images/imageActions'
 import { beforeImageDrop } from '../../services/images/imageDrop'
 import { useEditorStore } from '../../store/editor'
 import { addPlaceholder } from '../../store/editor/imagePlaceholders'
@@ -20,6 +25,10 @@ export const imageOptions: Partial<KivoOptions> = {
     const { clipboardImagePath } = await loadClipboard()
     return reportedImageAction({ src: clipboardImagePath(src) })
   },
+  async pastedPictureAction(src) {
+    const picture = await desktopBridge.clipboard.readPastedPicture(src)
+    return picture && reportedImageAction({ src: picture })
+  },
   async clipboardWriteImage(image) {
     const { copyImageToClipboard, readImagePng } = await loadClipboard()
     return copyImageToClipboard(() => readImagePng(image.src), image)
@@ -30,6 +39,7 @@ export function receiveImages(editor: RenderedEditor): () => void {
   const { engine } = editor
   return together([
     engine.on('image-drop-error', notifyImageFailure),
+    engine.on('pictures-left-out', notifyPicturesLeftOut),
     engine.on('image-storing', addPlaceholder),
     engine.on('image-stored', (image) => {
       addPlaceholder(image)

@@ -73,6 +73,14 @@ export function notifyImageFailure(error: unknown): void {
   })
 }
 
+export function notifyPicturesLeftOut(): void {
+  void notification.notify({
+    title: t('editor.paste.picturesLeftOut'),
+    type: 'warning',
+    message: t('editor.paste.copyPictures'),
+  })
+}
+
 /** For those parts of the engine that go on silently when an image cannot be stored. */
 export const reportedImageAction = (image: { readonly src: string }): Promise<string> =>
   imageAction(image).catch((error: unknown) => {
