@@ -4,6 +4,7 @@ import { TypedEmitter } from 'primitives'
 import { getCurrentScope, onScopeDispose } from 'vue'
 import type { SourceSelection } from '#common/applicationState/records'
 import type { Pushes } from '#common/channels'
+import type { EditAction } from '#common/channels/commands'
 import { COMMAND_TABLE } from '#common/commands'
 import type { PaletteCommand } from '../commands/paletteCommand'
 import type { Media } from '../components/mediaViewer/content'
@@ -35,9 +36,10 @@ export interface FileChange {
 
 /**
  * The events that the parts of a page exchange. They may also raise any "lv::" push of the main process under its own
- * name and with its own values, so that a menu and the command palette lead to the same action.
+ * name and with its own values, so that a menu and the command palette lead to the same action. Editing actions are
+ * events, too.
  */
-export interface BusEvents {
+export interface BusEvents extends Record<EditAction, undefined> {
   /** The views show the text before `emit` returns. */
   'file-changed': FileChange
   /** The view that is shown gives its latest text to the editor store before `emit` returns. */
@@ -64,20 +66,6 @@ export interface BusEvents {
   /** The code of a dictionary. */
   'switch-spellchecker-language': string
 
-  undo: undefined
-  redo: undefined
-  selectAll: undefined
-  copyAsRich: undefined
-  copyAsHtml: undefined
-  pasteAsPlainText: undefined
-  duplicate: undefined
-  createParagraph: undefined
-  deleteParagraph: undefined
-  find: undefined
-  findNext: undefined
-  findPrev: undefined
-  replace: undefined
-  findInFolder: undefined
   paragraph: ParagraphAction
   format: FormatType
   tableDialog: undefined
