@@ -37,6 +37,8 @@ const SUPPORTED_LANGUAGES = [
   'ru',
 ] as const
 
+export type Language = (typeof SUPPORTED_LANGUAGES)[number]
+
 const TRADITIONAL_CHINESE = ['tw', 'hk', 'mo', 'hant']
 
 export function getSupportedLanguages(): string[] {

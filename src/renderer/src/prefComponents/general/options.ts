@@ -1,3 +1,4 @@
+import type { KeyIn, Language } from '#common/i18n'
 import { t } from '../../i18n'
 import type { SelectOption } from '../common/controls'
 import { translatedOptions } from '../settingProps'
@@ -10,24 +11,29 @@ export function getZoomOptions(current: number): SelectOption<number>[] {
   return factors.map((value) => ({ value, label: `${(value * 100).toFixed(1)}%` }))
 }
 
+/** In the order in which they are offered. */
+const LANGUAGES: Readonly<Record<Language, KeyIn<'preferences.general.language'>>> = {
+  en: 'english',
+  'zh-CN': 'chinese',
+  'zh-TW': 'traditionalChinese',
+  es: 'spanish',
+  fr: 'french',
+  de: 'german',
+  ja: 'japanese',
+  ko: 'korean',
+  nl: 'dutch',
+  pt: 'portuguese',
+  tr: 'turkish',
+  ru: 'russian',
+  it: 'italian',
+  pl: 'polish',
+}
+
 export const getLanguageOptions = (): SelectOption<string>[] =>
-  translatedOptions(
-    (name) => t(`preferences.general.language.${name}`),
-    ['en', 'english'],
-    ['zh-CN', 'chinese'],
-    ['zh-TW', 'traditionalChinese'],
-    ['es', 'spanish'],
-    ['fr', 'french'],
-    ['de', 'german'],
-    ['ja', 'japanese'],
-    ['ko', 'korean'],
-    ['nl', 'dutch'],
-    ['pt', 'portuguese'],
-    ['tr', 'turkish'],
-    ['ru', 'russian'],
-    ['it', 'italian'],
-    ['pl', 'polish'],
-  )
+  Object.entries(LANGUAGES).map(([value, name]) => ({
+    value,
+    label: t(`preferences.general.language.${name}`),
+  }))
 
 export const getOpenModeOptions = () =>
   translatedOptions((name) => t(`readingMode.${name}`), ['edit', 'edit'], ['read', 'title'])
