@@ -61,9 +61,10 @@ export function getTOC(kivo: Engine): TocItem[] {
   const labels = inlineEngine.collectReferenceDefinitions()
   const features = featuresOf(kivo)
   const items: TocItem[] = []
-  for (const [index, state] of transactions.candidateState.entries()) {
+  // With `entries()` a long document would leave thousands of pairs behind at each checkpoint.
+  transactions.candidateState.forEach((state, index) => {
     const heading = isHeading(state) ? scrollPage.find(index) : null
-    if (!isHeading(state) || !heading) continue
+    if (!isHeading(state) || !heading) return
     const slug = stableSlug(heading)
     let entry = entries.get(state)
     const isRead = entry?.features === features && (entry.labels === labels || !state.text.includes('['))
@@ -75,7 +76,7 @@ export function getTOC(kivo: Engine): TocItem[] {
       elements.set(item, heading.domNode)
     }
     items.push(entry.item)
-  }
+  })
   return items
 }
 
