@@ -20,6 +20,8 @@ const IDLE_SLICE_MS = 3
 const LONGEST_WAIT_MS = 200
 /** What takes longer than a slice is counted only when nobody has typed for so long. */
 const PAUSE_MS = 1000
+/** A new count comes with what the next key changes: in a frame of its own it would cost as much as a key. */
+const NEXT_KEY_MS = 200
 
 export function nextStatMetric(metric: StatMetric): StatMetric {
   return METRIC_CYCLE[METRIC_CYCLE.indexOf(metric) + 1] ?? DEFAULT_STAT_METRIC
@@ -133,12 +135,20 @@ export function useWordCount() {
       if (!tab || !text || known?.text === text) return
       const counting = countInPieces(text.pieces, countsOfPieces)
       let [request, pause] = [0, 0]
+      const show = (): void => {
+        current.value = counted.get(tab)?.count ?? null
+      }
       const countWhile = (hasTime: () => boolean): boolean => {
         let step = counting.next()
         while (!step.done && hasTime()) step = counting.next()
         if (!step.done) return false
         counted.set(tab, { text, count: step.value })
-        current.value = step.value
+        if (current.value === null) {
+          show()
+        } else {
+          window.addEventListener('keydown', show, { capture: true, once: true })
+          pause = window.setTimeout(show, NEXT_KEY_MS)
+        }
         return true
       }
       const countWhenIdle = (): void => {
@@ -160,6 +170,7 @@ export function useWordCount() {
       onWatcherCleanup(() => {
         cancelIdleCallback(request)
         clearTimeout(pause)
+        window.removeEventListener('keydown', show, true)
       })
     },
     { immediate: true },
