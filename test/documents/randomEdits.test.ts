@@ -9,6 +9,7 @@ import { invertOn } from '../../kivo/src/state/operations'
 import { testRandomly } from '../../kivo/src/testing/randomTest'
 import { seededNumbers } from '../../kivo/src/testing/seededRandom'
 import { codePointLength } from '../../kivo/src/utils/textDiff'
+import { changedLines, meaningOf } from './comparison'
 import { DIALECTS } from './dialects'
 
 type Path = readonly (string | number)[]
@@ -23,7 +24,14 @@ const foreignDocuments = readdirSync(PACKAGES, { recursive: true, encoding: 'utf
   .filter((path) => /\.(?:md|markdown|mdx)$/i.test(path))
   .map((path) => join(PACKAGES, path))
 
-const open = (markdown: string) => new JSONState({ options: KIVO_DEFAULT_OPTIONS }, markdown)
+/** As it is at first, and with all that can be switched on. */
+const SYNTAXES = [
+  KIVO_DEFAULT_OPTIONS,
+  {
+    ...KIVO_DEFAULT_OPTIONS,
+    ...{ footnote: true, texMathGfm: true, multilineBlockquote: true, githubAlerts: true, fancyLists: true },
+  },
+] as const
 
 testRandomly(
   'an edit changes its own lines, undoing it none, and what is written reads as the document',
@@ -38,7 +46,8 @@ testRandomly(
 )
 
 function edit(name: string, markdown: string, draw: (limit: number) => number): void {
-  const document = open(markdown)
+  const options = SYNTAXES[draw(SYNTAXES.length)] ?? KIVO_DEFAULT_OPTIONS
+  const document = new JSONState({ options }, markdown)
   expect(document.getSource(), name).toBe(markdown)
   const steps: { readonly before: string; readonly inverse: JSONOp }[] = []
   for (let count = 0; count < EDITS; count++) {
@@ -50,7 +59,7 @@ function edit(name: string, markdown: string, draw: (limit: number) => number): 
     const { removed, added } = changedLines(before, after)
     const told = `${name}, ${what}:\n- ${removed.join('\n- ')}\n+ ${added.join('\n+ ')}`
     expect(isAllowed(removed, added), told).toBe(true)
-    expect(meaningOf(after), told).toBe(meaningOf(document.getMarkdown()))
+    expect(meaningOf(document, after), told).toBe(meaningOf(document, document.getMarkdown()))
   }
   for (const { before, inverse } of steps.reverse()) {
     document.apply(inverse)
@@ -127,19 +136,3 @@ function tasksOf(records: readonly BlockState[], path: Path = []): [Path, boolea
     return state.name === 'task-list-item' ? [[own, state.meta.checked], ...inside] : inside
   })
 }
-
-function changedLines(before: string, after: string) {
-  const [old, now] = [before.split('\n'), after.split('\n')]
-  const shorter = Math.min(old.length, now.length)
-  let start = 0
-  while (start < shorter && old[start] === now[start]) start++
-  let tail = 0
-  while (tail < shorter - start && old.at(-1 - tail) === now.at(-1 - tail)) tail++
-  return { removed: old.slice(start, old.length - tail), added: now.slice(start, now.length - tail) }
-}
-
-/** Texts that the engine writes alike are one document; definitions may stand apart or not. */
-const meaningOf = (markdown: string): string =>
-  open(markdown)
-    .getMarkdown()
-    .replace(/\n\n(?= {0,3}\[)/g, '\n')

@@ -5,6 +5,7 @@ import { openEditor } from '../../kivo/src/testing/editor'
 import { foreignProse } from '../../kivo/src/testing/foreignText'
 import { testRandomly } from '../../kivo/src/testing/randomTest'
 import { seededNumbers, seededRandom } from '../../kivo/src/testing/seededRandom'
+import { changedLines, meaningOf } from './comparison'
 import { DIALECTS } from './dialects'
 
 const KEYS = [
@@ -55,7 +56,7 @@ async function write(kivo: Kivo, draw: (limit: number) => number): Promise<void>
     const { removed, added } = changedLines(before, after)
     const told = `${keys ?? edit} in block ${index}:\n- ${removed.join('\n- ')}\n+ ${added.join('\n+ ')}\n\n${before}`
     for (const line of removed) expect(near, told).toContain(line)
-    expect(meaningOf(kivo, after), told).toBe(meaningOf(kivo, kivo.getMarkdown()))
+    expect(meaningOf(jsonState, after), told).toBe(meaningOf(jsonState, kivo.getMarkdown()))
   }
 }
 
@@ -78,19 +79,4 @@ function goSomewhere(kivo: Kivo, draw: (limit: number) => number): number {
   const point = { path, offset: (words[draw(words.length || 1)]?.index ?? -1) + 1 }
   kivo.setSelection({ kind: 'text', anchor: point, focus: point })
   return Number(path[0])
-}
-
-function changedLines(before: string, after: string) {
-  const [old, now] = [before.split('\n'), after.split('\n')]
-  const shorter = Math.min(old.length, now.length)
-  let start = 0
-  while (start < shorter && old[start] === now[start]) start++
-  let tail = 0
-  while (tail < shorter - start && old.at(-1 - tail) === now.at(-1 - tail)) tail++
-  return { removed: old.slice(start, old.length - tail), added: now.slice(start, now.length - tail) }
-}
-
-function meaningOf({ editor: { jsonState } }: Kivo, markdown: string): string {
-  const records = jsonState.markdownToState(markdown)
-  return jsonState.getMarkdownFromState(records).replace(/\n\n(?= {0,3}\[)/g, '\n')
 }

@@ -1,6 +1,6 @@
 import diff from 'fast-diff'
-import { indentationWidth } from '../utils/indentation'
 import { diffText } from '../utils/textDiff'
+import { AuthorLayout, cellsOf, isRow, startOf } from './authorLayout'
 
 /** A line that holds more than the marks of the quotes around it, with those above it that hold no more. */
 interface Line {
@@ -8,14 +8,6 @@ interface Line {
   readonly above: readonly string[]
   /** Its place among all lines. */
   readonly row: number
-}
-
-/** What a line begins with. */
-interface Start {
-  readonly margin: string
-  readonly marker: string
-  readonly gap: string
-  readonly rest: string
 }
 
 /** The line that another one was. */
@@ -26,15 +18,6 @@ interface Match {
 
 /** Lines in which one that was changed is looked for. */
 const MOST_COMPARED = 20
-
-const START = /^([ \t>]*)(?:([-+*]|\d{1,9}[.)])([ \t]+|$))?(.*)$/s
-
-const isRow = (line: string): boolean => /^[ \t>]*\|/.test(line)
-
-const startOf = (line: string): Start => {
-  const [, margin = '', marker = '', gap = '', rest = ''] = START.exec(line) ?? []
-  return { margin, marker, gap, rest }
-}
 
 function linesOf(text: string): Line[] {
   const lines: Line[] = []
@@ -129,6 +112,7 @@ class EditedLines {
   /** The author's line for each of those before the edit. */
   private readonly authorOf: readonly (Line | undefined)[]
   private readonly matches: readonly (Match | null)[]
+  private readonly layout: AuthorLayout
 
   constructor(author: string, before: string, after: string) {
     this.rows = author.split('\n')
@@ -137,6 +121,12 @@ class EditedLines {
     this.after = linesOf(after)
     const written = matchLines(this.author.map(withoutLayout), this.before.map(withoutLayout), inOrder)
     this.authorOf = written.map((match) => (match ? this.author[match.index] : undefined))
+    this.layout = new AuthorLayout(
+      this.before.map(({ text }, index) => {
+        const own = this.authorOf[index]
+        return own ? { engine: text, author: own.text } : null
+      }),
+    )
     const [old, now] = [this.before, this.after].map((lines) => lines.map(({ text }) => withoutPadding(text)))
     this.matches = matchLines(old ?? [], now ?? [], byLikeness)
   }
@@ -168,50 +158,18 @@ class EditedLines {
 
   private changed({ text }: Line, { index }: Match, own: Line): string {
     const before = this.before[index]?.text ?? ''
-    if (own.text === before && !isRow(text)) return text
-    const [was, is, authors] = [before, text, own.text].map(startOf) as [Start, Start, Start]
-    const margin = was.margin === is.margin ? authors.margin : this.marginFor(is.margin, index)
+    const [was, is, authors] = [startOf(before), startOf(text), startOf(own.text)]
     const isSameMarker = was.marker === is.marker && was.gap === is.gap
-    const marker = isSameMarker ? authors.marker + authors.gap : is.marker + this.gapFor(is, index)
+    if (own.text === before && isSameMarker && !isRow(text)) return text
+    const margin = was.margin === is.margin ? authors.margin : this.layout.marginNear(index, is)
+    const marker = isSameMarker ? authors.marker + authors.gap : this.layout.markerNear(index, is)
     const edit = isRow(text) ? withEditedCells : withEdit
     return margin + marker + edit(authors.rest, was.rest, is.rest)
   }
 
   private added({ text }: Line, index: number): string {
-    const start = startOf(text)
-    const near = this.matches.slice(0, index).findLast((match) => match !== null)?.index ?? 0
-    return this.marginFor(start.margin, near) + start.marker + this.gapFor(start, near) + start.rest
-  }
-
-  /** How the author indents what the engine writes behind a margin, as the lines near one show. */
-  private marginFor(margin: string, near: number): string {
-    const content = (start: Start) => start.margin + ' '.repeat(indentationWidth(start.marker + start.gap))
-    let inItem: string | undefined
-    for (const [was, own] of this.startsNear(near)) {
-      if (was.margin === margin) return own.margin
-      if (was.marker && content(was) === margin) inItem ??= content(own)
-    }
-    return inItem ?? margin
-  }
-
-  /** The blanks behind a marker: with these the text stands below that of the other items. */
-  private gapFor({ margin, marker, gap }: Start, near: number): string {
-    if (!marker || !gap) return gap
-    for (const [was, own] of this.startsNear(near))
-      if (was.marker && was.margin === margin && own.marker)
-        return own.gap.includes('\t')
-          ? own.gap
-          : ' '.repeat(Math.max(1, own.marker.length + own.gap.length - marker.length))
-    return gap
-  }
-
-  /** The starts of lines before the edit with those of the author's: first the ones above a place. */
-  private *startsNear(near: number): Generator<readonly [Start, Start]> {
-    const indexes = [...this.before.keys()]
-    for (const index of [...indexes.slice(0, near + 1).reverse(), ...indexes.slice(near + 1)]) {
-      const [was, own] = [this.before[index], this.authorOf[index]]
-      if (was && own) yield [startOf(was.text), startOf(own.text)]
-    }
+    const above = this.matches.slice(0, index).findLast((match) => match !== null)
+    return this.layout.lineNear(above?.index ?? 0, text)
   }
 }
 
@@ -250,8 +208,8 @@ function endOfSame(own: string, start: number, text: string): number {
 /** An edited row: the blanks at the end of a cell become as many less as its text is longer. */
 function withEditedCells(own: string, before: string, after: string): string {
   const edited = withEdit(own, withoutPadding(before), withoutPadding(after))
-  const [cells, old] = [edited, own].map((row) => row.split(/(?<!\\)\|/))
-  if (!cells || cells.length !== old?.length) return edited
+  const [cells, old] = [cellsOf(edited), cellsOf(own)]
+  if (cells.length !== old.length) return edited
   return cells
     .map((cell, column) => {
       const was = old[column] ?? ''

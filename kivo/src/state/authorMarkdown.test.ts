@@ -54,6 +54,23 @@ describe('of an edited block, only the lines of the edit change:', () => {
       '    -   b\n',
       '    -   b\n    -   c\n',
     ],
+    [
+      'an item where all have the same number',
+      '1. a\n1. b\n',
+      insertOp([0, 'children', 1], { name: 'list-item', children: [{ name: 'paragraph', text: 'c' }] }),
+      '1. a\n',
+      '1. a\n1. c\n',
+    ],
+    [
+      'a new row',
+      '|a|b|\n|-|-|\n|1|2|\n',
+      insertOp([0, 'children', 1], {
+        name: 'table.row',
+        children: ['x', 'y'].map((text) => ({ name: 'table.cell', meta: { align: 'none' }, text })),
+      }),
+      '|-|-|\n',
+      '|-|-|\n|x|y|\n',
+    ],
     ['the second line of a text', '   a\nb  \nc', type([0], 3, 'x'), 'b', 'bx'],
     ['one of blocks without blank lines', '# a\nb\n- c', type([1], 1, 'x'), 'b', 'bx'],
   ])('%s', (_, markdown, operation, before, after) => {

@@ -118,12 +118,15 @@ export class AuthorMarkdown {
     return edited === null ? this.write(records) : [edited]
   }
 
-  /** Whether the engine would write the same. Not so tables: an edited row must not change the padding of the others. */
+  /**
+   * Whether the engine would write the same, also after an edit. Not so tables: an edited row must not change the padding of
+   * the others.
+   */
   private isOwnStyle(stretch: Stretch): boolean {
     const known = this.ownStyles.get(stretch)
     if (known !== undefined) return known
     const hasTable = stretch.records.some(({ name }) => name === 'table')
-    const isOwn = !hasTable && this.write(stretch.records).join('') === stretch.text
+    const isOwn = !hasTable && this.write(stretch.records, true).join('') === stretch.text
     this.ownStyles.set(stretch, isOwn)
     return isOwn
   }
@@ -144,8 +147,8 @@ export class AuthorMarkdown {
   }
 
   /** In the engine's way, without the end of the last line. */
-  private write(records: Records): Pieces {
-    const pieces = new ExportMarkdown(this.options).partOfDocument(records)
+  private write(records: Records, isCounted = false): Pieces {
+    const pieces = new ExportMarkdown({ ...this.options, isCounted }).partOfDocument(records)
     const last = pieces.findLastIndex((piece) => /[^\n]/.test(piece))
     const text = pieces[last] ?? ''
     let end = text.length
@@ -155,7 +158,10 @@ export class AuthorMarkdown {
 
   private isReadAs(text: string, records: Records): boolean {
     const read = this.read(text, records[0]?.name === 'frontmatter')
-    return this.write(read).join('') === this.write(records).join('')
+    // Numbers that the author has written in another way are the same when they are counted.
+    return [false, true].some(
+      (isCounted) => this.write(read, isCounted).join('') === this.write(records, isCounted).join(''),
+    )
   }
 
   /** Whether two blocks are written together: they come from the same lines, or would be read as one list. */

@@ -45,7 +45,10 @@ const FOOTNOTE_INDENT = '    '
 /** In characters. Joined with what stands around it, a longer text would be copied after every key. */
 const LONG_TEXT = 10_000
 
-export type ExportOptions = Partial<Pick<KivoOptions, 'listIndentation' | 'fancyLists'>>
+export type ExportOptions = Partial<Pick<KivoOptions, 'listIndentation' | 'fancyLists'>> & {
+  /** Whether items are numbered one after the other, whatever their author wrote: so texts can be compared. */
+  readonly isCounted?: boolean
+}
 
 /** Where a sequence of blocks is written. */
 interface Place {
@@ -111,13 +114,15 @@ export class ExportMarkdown {
   private readonly boundaries = new BlockBoundaryResolver()
   private readonly indentation: 'tab' | 'dfm' | number
   private readonly fancyLists: boolean
+  private readonly isCounted: boolean
   private readonly segments: WrittenSegments
 
-  constructor({ listIndentation = 1, fancyLists = false }: ExportOptions = {}) {
+  constructor({ listIndentation = 1, fancyLists = false, isCounted = false }: ExportOptions = {}) {
     const isScheme = listIndentation === 'tab' || listIndentation === 'dfm'
     this.indentation = isScheme ? listIndentation : Math.min(4, Math.max(1, listIndentation || 1))
     this.fancyLists = fancyLists
-    this.segments = segmentsFor(`${this.indentation} ${fancyLists}`)
+    this.isCounted = isCounted
+    this.segments = segmentsFor(`${this.indentation} ${fancyLists} ${isCounted}`)
   }
 
   /** After an edit this costs no more than the change, provided the other records are still the same objects. */
@@ -297,7 +302,7 @@ export class ExportMarkdown {
   }
 
   private list(list: AnyListState, { margin, listIndent }: Place): Pieces {
-    const markers = new ItemMarkers(list, this.indentation === 'dfm')
+    const markers = new ItemMarkers(list, this.indentation === 'dfm', this.isCounted)
     const itemMargin = margin.indented(listIndent)
     const isTight = this.isTightList(list, itemMargin)
     const blankLine = isTight ? '' : `${margin.blankLine}\n`

@@ -38,8 +38,9 @@ export class ItemMarkers {
   constructor(
     private readonly list: AnyListState,
     hasShortNumbers: boolean,
+    isCounted: boolean,
   ) {
-    this.sources = sourceMarkersOf(list)
+    this.sources = isCounted ? undefined : sourceMarkersOf(list)
     this.highest = hasShortNumbers ? HIGHEST_SHORT_NUMBER : HIGHEST_NUMBER
   }
 

@@ -12,8 +12,9 @@ import type { Pieces } from './writtenSegments'
 
 type Records = readonly BlockState[]
 
-/** This many blocks that were read or removed are remembered. */
+/** This many blocks that were read or removed are remembered, of so many times. */
 const MOST_REMEMBERED = 200_000
+const MOST_TIMES = 100
 
 /**
  * The document of one editor. It changes by operations only, and every version is immutable: a change makes new records
@@ -137,7 +138,7 @@ export class JSONState implements DocumentState {
     let count = 0
     this.readings = [records, ...this.readings].filter(({ length }, index) => {
       count += length
-      return index === 0 || count < MOST_REMEMBERED
+      return index === 0 || (count < MOST_REMEMBERED && index < MOST_TIMES)
     })
   }
 

@@ -108,9 +108,9 @@ export function followSource(before: Records, after: Records, known: readonly Re
   const added = after.slice(start, after.length - tail)
   if (added.length === 0) return removed
 
-  const [kept, gone] = [new Set(added), new Set(removed)]
-  const replaced = removed.filter((record) => !kept.has(record))
-  const made = added.filter((record) => !gone.has(record))
+  const [old, now] = [new Set(removed), new Set(added)]
+  const replaced = removed.filter((record) => !now.has(record))
+  const made = added.filter((record) => !old.has(record))
   const isOneByOne = replaced.length === made.length
   const all = replaced.length > MOST_REPLACED ? [] : [...new Set(replaced.flatMap(originsOf))]
   for (const [index, record] of made.entries()) {
@@ -133,17 +133,21 @@ function originOfEqual(
   above: BlockState | undefined,
   known: readonly Records[],
 ): readonly Origin[] | undefined {
-  const own = lastOrigin(above)
-  if (above && own && isEqualJson(record, above)) return originsOf(above)
   const key = keyOf(record)
   const equal = known.flatMap((records) =>
     (indexOf(records).get(key) ?? []).filter(
       (other) => originsOf(other).length > 0 && isEqualJson(record, other),
     ),
   )
-  const stretches = [own, own?.next]
-  const near = equal.find((other) => own && stretches.includes(firstOrigin(other)))
-  return (near ?? equal[0]) && originsOf(near ?? equal[0])
+  const own = originsOf(above).at(-1)
+  const near = equal.find((other) => {
+    const [origin] = originsOf(other)
+    if (!own || !origin) return false
+    return origin.stretch === own.stretch ? own.place < origin.place : origin.stretch === own.stretch.next
+  })
+  const copied = own && isEqualJson(record, above) ? above : undefined
+  const same = near ?? copied ?? equal[0]
+  return same && originsOf(same)
 }
 
 /** Lists of blocks by what their first text begins with. */

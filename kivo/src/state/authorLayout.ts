@@ -1,0 +1,87 @@
+import { indentationWidth } from '../utils/indentation'
+
+/** What a line begins with. */
+interface Start {
+  readonly margin: string
+  readonly marker: string
+  readonly gap: string
+  readonly rest: string
+}
+
+/** A line as the engine writes it, and the author's form of it. */
+export interface LinePair {
+  readonly engine: string
+  readonly author: string
+}
+
+/** Lines around a new one that are looked at. */
+const REACH = 100
+
+const START = /^([ \t>]*)(?:([-+*]|\d{1,9}[.)])([ \t]+|$))?(.*)$/s
+
+export function startOf(line: string): Start {
+  const [, margin = '', marker = '', gap = '', rest = ''] = START.exec(line) ?? []
+  return { margin, marker, gap, rest }
+}
+
+export const isRow = (line: string): boolean => /^[ \t>]*\|/.test(line)
+
+export const cellsOf = (row: string): string[] => row.split(/(?<!\\)\|/)
+
+/** How an author lays out lines, as the ones near a place show. */
+export class AuthorLayout {
+  /** `lines` has null for those that the author has written in another way. */
+  constructor(private readonly lines: readonly (LinePair | null)[]) {}
+
+  /** A new line, given as the engine writes it. */
+  lineNear(index: number, line: string): string {
+    const start = startOf(line)
+    const rest = isRow(line) ? this.rowNear(index, start.rest) : start.rest
+    return this.marginNear(index, start) + this.markerNear(index, start) + rest
+  }
+
+  marginNear(index: number, { margin }: Pick<Start, 'margin'>): string {
+    const content = (start: Start) => start.margin + ' '.repeat(indentationWidth(start.marker + start.gap))
+    let inItem: string | undefined
+    for (const [engine, author] of this.startsNear(index)) {
+      if (engine.margin === margin) return author.margin
+      if (engine.marker && content(engine) === margin) inItem ??= content(author)
+    }
+    return inItem ?? margin
+  }
+
+  /** The marker of an item, with the blanks by which its text stands below that of the others. */
+  markerNear(index: number, { margin, marker, gap }: Start): string {
+    if (!marker || !gap) return marker + gap
+    const items = [...this.startsNear(index)].filter(([engine]) => engine.marker)
+    const own = items.filter(([engine]) => engine.margin === margin).map(([, author]) => author)
+    const [first, second] = own.filter((author) => /^\d/.test(author.marker))
+    // Some number all items alike, so that a new one changes no other.
+    const isCounted = !/^\d/.test(marker) || !second || first?.marker !== second.marker
+    const written = isCounted ? marker : second.marker
+    const [near = items[0]?.[1]] = own
+    if (!near) return written + gap
+    if (near.gap.includes('\t')) return written + near.gap
+    return written + ' '.repeat(Math.max(1, near.marker.length + near.gap.length - written.length))
+  }
+
+  private rowNear(index: number, row: string): string {
+    const near = [...this.startsNear(index)].find(([engine]) => isRow(engine.rest))?.[1].rest
+    const [cells, others] = [cellsOf(row), cellsOf(near ?? '')]
+    if (cells.length !== others.length) return row
+    return cells
+      .map((cell, column) => {
+        const other = others[column] ?? ''
+        const blanks = /^[ \t]*/.exec(other.trim() ? other : '')?.[0] ?? ''
+        return other && (blanks + cell.trim()).padEnd(other.length)
+      })
+      .join('|')
+  }
+
+  /** First the lines above. */
+  private *startsNear(index: number): Generator<readonly [engine: Start, author: Start]> {
+    const above = this.lines.slice(Math.max(0, index - REACH), index + 1).reverse()
+    for (const pair of [...above, ...this.lines.slice(index + 1, index + REACH)])
+      if (pair) yield [startOf(pair.engine), startOf(pair.author)]
+  }
+}

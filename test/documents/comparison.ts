@@ -1,0 +1,16 @@
+import type { JSONState } from '../../kivo/src/state/jsonState'
+
+/** The lines between those that two texts have in common at their start and end. */
+export function changedLines(before: string, after: string) {
+  const [old, now] = [before.split('\n'), after.split('\n')]
+  const shorter = Math.min(old.length, now.length)
+  let start = 0
+  while (start < shorter && old[start] === now[start]) start++
+  let tail = 0
+  while (tail < shorter - start && old.at(-1 - tail) === now.at(-1 - tail)) tail++
+  return { removed: old.slice(start, old.length - tail), added: now.slice(start, now.length - tail) }
+}
+
+/** Texts that the engine writes alike are one document; definitions may stand apart or not. */
+export const meaningOf = (state: JSONState, markdown: string): string =>
+  state.getMarkdownFromState(state.markdownToState(markdown)).replace(/\n\n(?= {0,3}\[)/g, '\n')
