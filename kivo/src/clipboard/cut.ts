@@ -1,6 +1,7 @@
 import type { Content } from '../block/base/content'
-import { takeInput, withoutRange } from '../block/content/deletion'
+import { withoutRange } from '../block/content/deletion'
 import { Format } from '../block/content/format'
+import { takeInput } from '../block/content/typingPlace'
 import type { Engine, ResolvedTextSelection } from '../engine'
 import { cutsFormats } from '../inline/formats/cutFormats'
 import type { SourceRange } from '../inline/token'

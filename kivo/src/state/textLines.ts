@@ -6,7 +6,11 @@ import { lexBlock } from '../utils/markdown/lexBlock'
  * items, fences and formulas, and lines of nothing but marks.
  */
 const MARK =
-  /^ {0,3}(?:(?:#{1,6}|[-+*]|\d{1,9}[.)])(?=[ \t]|$)|>|`{3}|~{3}|\${1,2}[ \t]*$|[-*_=|:][-*_=|: \t]*$)/m
+  / {0,3}(?:(?:#{1,6}|[-+*]|\d{1,9}[.)])(?=\s|$)|>|`{3}|~{3}|(?:\${1,2}[ \t]*|[-*_=|:][-*_=|: \t]*)(?:\n|$))/
+const FIRST_MARK = new RegExp(`^${MARK.source}`)
+/** In a long text, the breaks are found at once. */
+const LATER_MARK = new RegExp(`\\n${MARK.source}`)
+const hasMark = (text: string): boolean => FIRST_MARK.test(text) || LATER_MARK.test(text)
 
 /** A line of text wherever it stands. */
 const PLAIN = 'x'
@@ -16,12 +20,12 @@ const PLAIN = 'x'
  * gets a backslash. The marks of a merge conflict stay as git wrote them: as a set, they are read as text.
  */
 export function asText(text: string): string {
-  if (!MARK.test(text) || isText(text)) return text
+  if (!hasMark(text) || isText(text)) return text
   const written: string[] = []
   for (const line of text.split('\n')) {
     const above = written.at(-1)
     const context = above === undefined ? [] : [PLAIN, isConflictMark(above) ? PLAIN : above]
-    const isPlain = !MARK.test(line) || isConflictMark(line) || isText([...context, line].join('\n'))
+    const isPlain = !FIRST_MARK.test(line) || isConflictMark(line) || isText([...context, line].join('\n'))
     written.push(isPlain ? line : line.replace(/^[ \t]*\d*/, '$&\\'))
   }
   return written.join('\n')

@@ -13,7 +13,7 @@ import {
 import { isAtxHeading, sectionOf } from '../folding'
 import { insertBreakTag } from './breakTag'
 import { HeadingContent } from './headingContent'
-import { rejoin } from './movedText'
+import { rejoin } from './takenBack'
 
 /** Keys that write a letter or a digit, also by way of an input method or an accent. */
 const WRITING_KEY = /^(?:[\p{L}\p{N}]|Process|Dead)$/u

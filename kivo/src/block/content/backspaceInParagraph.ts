@@ -4,8 +4,8 @@ import { isListBlock } from '../base/listBlock'
 import { convertGithubAlert } from '../gfm/githubAlertConversion'
 import { blocksOf, isListItem, joinParagraph, moveBlocks, removeWithEmptied } from './blockMoves'
 import { removeEmptyAbove } from './emptyAbove'
-import { areHalves } from './movedText'
 import type { ParagraphContent } from './paragraphContent'
+import { areHalves } from './takenBack'
 
 /**
  * Backspace at the start of a paragraph takes it out of whatever it is the first of: a quote, an item, a footnote.

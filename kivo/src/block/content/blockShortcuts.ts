@@ -4,11 +4,11 @@ import { lineBounds } from '../../utils/range'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import { isListItem, replaceNeighbours } from './blockMoves'
-import { moveTyping } from './deletion'
-import { rememberDivided } from './dividedText'
 import type { Format } from './format'
+import { rememberDivided } from './takenBack'
 import { convertToTask } from './taskShortcut'
 import { isMarkerChanged, type TypedBlock, typedBlock } from './typedBlock'
+import { moveTyping } from './typingPlace'
 
 type Typed = ReturnType<typeof typedBlock>
 type Context = Pick<Parameters<typeof typedBlock>[0], 'host' | 'isInListItem'>
@@ -72,7 +72,7 @@ function isInGap(content: Format): boolean {
 
 /** Tags and the marks of footnotes are text while somebody writes in them. */
 const mayBeOther = ({ block, text }: Format): boolean =>
-  block.blockName === 'paragraph' && /^ {0,3}(?:<|\[\^[^\]]+\]:)/m.test(text)
+  block.blockName === 'paragraph' && (/^ {0,3}(?:<|\[\^)/.test(text) || /\n {0,3}(?:<|\[\^)/.test(text))
 
 /** Makes a text the blocks of HTML, and the footnote, that it is read as. */
 export function readAnew(content: Format): void {

@@ -3,7 +3,7 @@ import { isInVerbatim } from '../../inline/formats/markerPairs'
 import { BREAK_TAG } from '../../inline/oneLine'
 import { takeKey } from '../../utils/events'
 import type { Format } from './format'
-import { rememberBreak } from './takenBreak'
+import { rememberBreak } from './takenBack'
 
 /** Puts a line break in the place of the selection, as far as that lies behind `start`. */
 export function insertBreakTag(content: Format, event: KeyboardEvent, start = 0): void {

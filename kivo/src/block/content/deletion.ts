@@ -3,7 +3,6 @@ import {
   type FormattedText,
   firstPlaceIn,
   lastPlaceIn,
-  marksEndingAt,
   textOfEmptied,
   withoutFirstWord,
   withText,
@@ -14,16 +13,15 @@ import { wordAcrossMarks, wordBeside } from '../../inline/formats/wordsAcrossMar
 import { tokenEvents } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import { isBreakTag, isImageToken } from '../../inline/token'
-import type { AddedCloser } from '../../selection/types'
 import { firstGraphemeLength, lastGraphemeLength } from '../../utils/grapheme'
 import { commonEnd, commonStart } from '../../utils/textDiff'
 import { Block } from '../base/block'
-import type { Content } from '../base/content'
-import { completePair, type TypedText, takeTyped } from './autoPair'
+import { completePair, type TypedText } from './autoPair'
 import { joinParagraph } from './blockMoves'
 import { offerEmoji } from './emoji'
 import type { Format } from './format'
-import { takeBreakBack } from './takenBreak'
+import { takeBreakBack } from './takenBack'
+import { isTyped, rememberPlace, takeInput, typedBefore } from './typingPlace'
 
 /**
  * Deletes the character before the caret. Words, lines and selections are left to the browser, which knows the system's
@@ -40,7 +38,7 @@ export function deleteBackward(content: Format, event: KeyboardEvent): void {
   const token = wholeToken(content, ({ start, end }) => end === caret && !isOlder(start))
   if (selectImage(content, event, token)) return
   // Half a mark would be left of a format that ends there. One that has just been typed goes as it came.
-  const end = token || typed ? caret : lastPlaceIn(content.parse(), caret)
+  const end = token || isTyped(content, caret) ? caret : lastPlaceIn(content.parse(), caret)
   const length = token?.raw.length ?? lastGraphemeLength(content.text.slice(0, end))
   deleteCharacter(content, end - length, end, 'deleteContentBackward')
 }
@@ -136,119 +134,6 @@ const without = (text: string, { start, end }: SourceRange): TypedText => ({
   start,
   end: start,
 })
-
-/** What stood around the place where the author is typing when that began. */
-const typingPlaces = new WeakMap<Content, { readonly head: string; readonly tail: string }>()
-
-/** Follows a letter that was typed at a place of `before`, whose added closers may stand between that and the old text. */
-export function followTyping(
-  content: Content,
-  before: string,
-  place: number,
-  closers: readonly AddedCloser[],
-): void {
-  const last = typingPlaces.get(content)
-  const [head, tail] = [before.slice(0, place), before.slice(place)]
-  const isAdded = (_: string, index: number): boolean =>
-    closers.some(({ close }) => close.start <= place + index && place + index < close.end)
-  const goesOn =
-    last &&
-    last.head.length <= head.length &&
-    last.tail.length <= tail.length &&
-    // Searching a long text for its start takes much longer.
-    commonStart(head, last.head, last.head.length) === last.head.length &&
-    commonEnd(tail, last.tail, last.tail.length) === last.tail.length &&
-    tail
-      .slice(0, tail.length - last.tail.length)
-      .split('')
-      .every(isAdded)
-  if (!goesOn) typingPlaces.set(content, { head, tail })
-}
-
-/** What stood in a text from `start` on is the text of another block now. */
-export function moveTyping(content: Content, from: Content, start: number): void {
-  const place = typingPlaces.get(from)
-  if (place && place.head.length >= start)
-    typingPlaces.set(content, { ...place, head: place.head.slice(start) })
-}
-
-/** What the author has typed up to a place since the caret came there; null when that is nothing, or ends elsewhere. */
-export function typedBefore(content: Content, end: number): SourceRange | null {
-  const place = typingPlaces.get(content)
-  const { text } = content
-  const start = place?.head.length ?? end
-  const isThere = start < end && place?.head === text.slice(0, start) && place.tail === text.slice(end)
-  return isThere ? { start, end } : null
-}
-
-/**
- * Makes what an input has left of a text the text of its block. A format that ends with a blank now waits for its next word: if
- * none comes, its marks go before the blank, which would undo them, like those that the engine has added.
- */
-export function takeInput(content: Content, input: TypedText): void {
-  const waiting = closerBehindBlank(content, input)
-  takeTyped(content, input)
-  const { closers } = content.kivo.editor
-  if (waiting && !closers.of(content).some(({ close }) => close.end > input.start))
-    closers.add(content, waiting)
-}
-
-function closerBehindBlank(content: Content, { text, start: caret }: TypedText): AddedCloser | null {
-  if (!/\s/.test(text.charAt(caret - 1))) return null
-  const { text: before } = content
-  const growth = text.length - before.length
-  const place = caret - growth
-  const marks = marksEndingAt(content.syntaxOf(before) ?? [], place)
-  const typed = typedBefore(content, place)
-  // Marks that have just been typed may be meant as text.
-  if (!marks || (typed && typed.start <= marks.open.start)) return null
-  const { open, close } = marks
-  // Beside another mark of its kind, it may be a part of a longer one that the author is still writing.
-  const isPart = before[open.start - 1] === before[open.start] || before[close.end] === before[close.end - 1]
-  if (isPart) return null
-  const isLeft = text.slice(open.end, caret).trim() && text.startsWith(before.slice(0, open.end))
-  // Both marks belong to the text between them, like those of a command.
-  return isLeft && text.endsWith(before.slice(close.start))
-    ? { open, close: { start: caret, end: close.end + growth }, isOfCommand: true }
-    : null
-}
-
-/** Texts in which a format has just lost its last letter, with its marks, or its first word, with its place. */
-const placesInFormats = new WeakMap<Content, TypedText & { readonly head: string; readonly tail: string }>()
-
-function rememberPlace(
-  content: Content,
-  before: string,
-  { start, end }: SourceRange,
-  left: Pick<TypedText, 'text' | 'start'>,
-): void {
-  placesInFormats.set(content, {
-    text: left.text,
-    start: left.start,
-    end: left.start,
-    head: before.slice(0, start),
-    tail: before.slice(end),
-  })
-}
-
-/** A letter typed in the place of what a format has just lost has that format; null for any other input. */
-export function refillFormat(
-  content: Content,
-  { data }: InputEvent | CompositionEvent,
-  shown: TypedText,
-): TypedText | null {
-  const place = placesInFormats.get(content)
-  placesInFormats.delete(content)
-  if (
-    !data ||
-    !/^[\p{L}\p{N}]/u.test(data) ||
-    place?.text !== content.text ||
-    shown.end !== place.end + data.length
-  )
-    return null
-  const head = place.head + data
-  return { text: head + place.tail, start: head.length, end: head.length }
-}
 
 /** What the page should have left of a text after it deleted a part of it: it knows nothing of marks. */
 export function withoutLostMarks(content: Format, shown: TypedText, inputType: string): TypedText {

@@ -2,7 +2,7 @@ import { emptyStates } from '../../state/blockState'
 import { createBlock } from '../base/blockTypes'
 import type { TreeNode } from '../base/treeNode'
 import { Format } from './format'
-import { convertMovedText, rejoin, rememberSplit } from './movedText'
+import { convertMovedText, rejoin, rememberSplit } from './takenBack'
 
 // A text keeps its block when an empty paragraph comes above it, or goes: a long one takes a while to be drawn anew.
 

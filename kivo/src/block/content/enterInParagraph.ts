@@ -10,8 +10,8 @@ import { convertGithubAlert } from '../gfm/githubAlertConversion'
 import { emptyCopy, fillWith, followers, isListItem, isQuote } from './blockMoves'
 import { blockOnEnter } from './blockOnEnter'
 import { Format } from './format'
-import { convertMovedText, rememberSplit } from './movedText'
 import type { ParagraphContent } from './paragraphContent'
+import { convertMovedText, rememberSplit } from './takenBack'
 
 export function enterInParagraph(content: ParagraphContent, event: KeyboardEvent): void {
   if (openAlert(content, event) || openBlock(content, event)) return

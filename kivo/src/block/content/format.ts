@@ -18,22 +18,14 @@ import { Content } from '../base/content'
 import type { TreeNode } from '../base/treeNode'
 import { completeTyping, type TypedText } from './autoPair'
 import { convertIfNeeded, convertToParagraph, divideAtGap, readAnew } from './blockShortcuts'
-import {
-  deleteBackward,
-  deleteForward,
-  followTyping,
-  refillFormat,
-  takeInput,
-  typedBefore,
-  withoutLostMarks,
-} from './deletion'
-import { joinDividedText } from './dividedText'
+import { deleteBackward, deleteForward, withoutLostMarks } from './deletion'
 import { closeEmojiPicker, offerEmoji, setEmoji } from './emoji'
 import { type ImageAttributes, replaceImage, updateImage } from './inlineImage'
 import { dropSoftBreak, insertSoftBreak, splitToParagraph } from './lineBreaks'
-import { convertMovedText, rejoin } from './movedText'
 import { switchFormat } from './switchFormat'
 import { offerFootnote, selectSourceOfPreview } from './syntaxClicks'
+import { convertMovedText, joinDividedText, rejoin } from './takenBack'
+import { followTyping, refillFormat, takeInput, typedBefore } from './typingPlace'
 
 /**
  * Text with inline Markdown: paragraphs, headings, rules and table cells. The syntax around the caret is shown as it is

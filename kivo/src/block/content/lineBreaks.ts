@@ -5,8 +5,7 @@ import { emptyStates } from '../../state/blockState'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 import type { Format } from './format'
-import { rememberLineBreak, rememberSplit } from './movedText'
-import { rememberBreak } from './takenBreak'
+import { rememberBreak, rememberLineBreak, rememberSplit } from './takenBack'
 
 /** Returns the text of the new paragraph. */
 export function splitToParagraph(

@@ -30,6 +30,8 @@ const SLIPS = ['(', ')', '[', '{', '"', "'", '*', '_', '~', '$', '`', '\\', 'x',
 /** What lines of nothing but trouble are made from. */
 const SIGNS = [...'abé5    ()[]{}"\'*_~$`<\\/.,']
 
+const MORE = ['', '', ' and more', '. Now', ', 2 of 3.']
+
 /** Of characters with two halves, such as emoji, the test's keyboard would type one after the other. */
 const HALVES = /[\ud800-\udfff]/
 
@@ -44,6 +46,8 @@ interface Typed {
   readonly road: (typeof ROADS)[number]
   /** Words come from an input method, signs from the keyboard. */
   readonly isComposed: boolean
+  /** Written at the end of the text before that is left. */
+  readonly more: string
 }
 
 testRandomly('a line is stored as it is typed', [1, 2, 3, 4, 1050195731], async (seed) => {
@@ -61,7 +65,14 @@ testRandomly('a line is stored as it is typed', [1, 2, 3, 4, 1050195731], async 
     const slip = { at: Math.floor(random() * (to - from)), signs: mistakes.join('') }
     if (!canBeTyped(line, place)) continue
     count++
-    const typed: Typed = { place, line, slip, road: pick(ROADS), isComposed: random() < 0.3 }
+    const typed: Typed = {
+      place,
+      line,
+      slip,
+      road: pick(ROADS),
+      isComposed: random() < 0.3,
+      more: line[2] && pick(MORE),
+    }
     try {
       await expectStoredAsTyped(typed)
     } catch (error) {
@@ -98,7 +109,7 @@ testRandomly('code that others wrote is stored as it is typed', [1, 2], async (s
   }
 })
 
-async function expectStoredAsTyped({ place, line, slip, road, isComposed }: Typed): Promise<void> {
+async function expectStoredAsTyped({ place, line, slip, road, isComposed, more }: Typed): Promise<void> {
   const [head, typed, tail] = line
   const texts = read(place)
   const index = texts.findIndex((text) => text.includes('@'))
@@ -114,11 +125,16 @@ async function expectStoredAsTyped({ place, line, slip, road, isComposed }: Type
       await userEvent.keyboard('{Backspace}'.repeat(slip.signs.length))
     }
     await typeText(typed.slice(slip.at), isComposed)
-    await leave(page, road, isAtEnd)
+    if (more) {
+      await userEvent.keyboard('{End}')
+      await userEvent.keyboard(more)
+    }
+    const isDone = isAtEnd || more !== ''
+    await leave(page, road, isDone)
     const stored = textsIn(page.kivo.editor.storedState)[index]
-    const isBroken = road === 'Shift+Enter' && isAtEnd
+    const isBroken = road === 'Shift+Enter' && isDone
     expect(isBroken ? stored?.replace(/(?:\n|<br\/>)$/, '') : stored).toBe(
-      texts[index]?.replace('@', () => line.join('')),
+      `${texts[index]?.replace('@', () => line.join(''))}${more}`,
     )
     page.expectTreeShowsDocument()
   } finally {
@@ -148,7 +164,9 @@ function canBeTyped([head, typed, tail]: Typed['line'], place: string): boolean 
   // A blank that is typed at the start of a format goes before its mark, and one that is left at the end behind it.
   const isAtStart = typed.startsWith(' ') && tail.includes(/[*_~=]$/.exec(head)?.[0] ?? '\n')
   const isAtEnd = typed.endsWith(' ') && /^[*_~=]/.test(tail)
-  const canStand = isText(line) && isText(head + tail)
+  // A bracket that completes a link stays.
+  const isLinkOpen = /\]\([^()]*$/.test(head + typed)
+  const canStand = !isLinkOpen && isText(line) && isText(head + tail)
   return typed !== '' && !opensBlock && isClosed && !isMixedUp && !isAtStart && !isAtEnd && canStand
 }
 

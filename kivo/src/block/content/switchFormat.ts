@@ -5,21 +5,10 @@ import { toggled } from '../../inline/formats/inlineFormat'
 import { rangeOf } from '../../inline/formats/tokenRanges'
 import type { SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
-import type { Content } from '../base/content'
 import { emptyPairsAt } from './addedClosers'
 import type { Format } from './format'
 import { offerEmptyImage } from './inlineImage'
-
-/** What a command has made of a text at its caret. */
-interface Switch {
-  readonly type: FormatType
-  readonly before: Selected
-  readonly after: Selected
-  /** The marks that waited to be typed over before it. */
-  readonly closers: readonly AddedCloser[]
-}
-
-const lastSwitches = new WeakMap<Content, Switch>()
+import { type Edit, lastEdit, remember } from './lastEdit'
 
 /** Switches an inline format on or off where the selection is. At a caret, the same command again takes that back. */
 export function switchFormat(content: Format, type: FormatType): void {
@@ -36,7 +25,7 @@ export function switchFormat(content: Format, type: FormatType): void {
   if (isCaret) closers.changeAt(content, Math.min(before.start, after.start), after.text)
   else content.text = after.text
   content.setCursor(after.start, after.end, true)
-  if (isCaret) lastSwitches.set(content, { type, before, after, closers: waiting })
+  if (isCaret) remember(content, { switched: { type, before, after, closers: waiting } })
   if (type === 'image') offerEmptyImage(content)
   if (takenBack) closers.set(content, takenBack.closers)
   else if (taken) closers.set(content, taken.closers)
@@ -82,8 +71,12 @@ function leaveWithBegun(
 }
 
 /** The last one, while it can be taken back by the same command. */
-function lastSwitch(content: Format, type: FormatType, { text, start, end }: Selected): Switch | null {
-  const last = lastSwitches.get(content)
+function lastSwitch(
+  content: Format,
+  type: FormatType,
+  { text, start, end }: Selected,
+): Edit<'switched'> | null {
+  const last = lastEdit(content, 'switched')
   const isUntouched = last?.after.text === text && last.after.start === start && last.after.end === end
   return isUntouched && last.type === type ? last : null
 }

@@ -1,0 +1,123 @@
+import { marksEndingAt } from '../../inline/formats/cutFormats'
+import type { SourceRange } from '../../inline/token'
+import type { AddedCloser } from '../../selection/types'
+import { commonEnd, commonStart } from '../../utils/textDiff'
+import type { Content } from '../base/content'
+import { type TypedText, takeTyped } from './autoPair'
+import { remember, takeLastEdit } from './lastEdit'
+
+/** What stood around the place where the author is typing when that began. */
+const typingPlaces = new WeakMap<Content, { readonly head: string; readonly tail: string }>()
+
+/** Follows a letter that was typed at a place of `before`, whose added closers may stand between that and the old text. */
+export function followTyping(
+  content: Content,
+  before: string,
+  place: number,
+  closers: readonly AddedCloser[],
+): void {
+  const last = typingPlaces.get(content)
+  const [head, tail] = [before.slice(0, place), before.slice(place)]
+  const isAdded = (_: string, index: number): boolean =>
+    closers.some(({ close }) => close.start <= place + index && place + index < close.end)
+  const goesOn =
+    last &&
+    last.head.length <= head.length &&
+    last.tail.length <= tail.length &&
+    // Searching a long text for its start takes much longer.
+    commonStart(head, last.head, last.head.length) === last.head.length &&
+    commonEnd(tail, last.tail, last.tail.length) === last.tail.length &&
+    tail
+      .slice(0, tail.length - last.tail.length)
+      .split('')
+      .every(isAdded)
+  if (!goesOn) typingPlaces.set(content, { head, tail })
+}
+
+/** What stood in a text from `start` on is the text of another block now. */
+export function moveTyping(content: Content, from: Content, start: number): void {
+  const place = typingPlaces.get(from)
+  if (place && place.head.length >= start)
+    typingPlaces.set(content, { ...place, head: place.head.slice(start) })
+}
+
+/** Whether the author has just typed what stands before a place. Closers that the engine has added may follow. */
+export function isTyped(content: Content, end: number): boolean {
+  const { head, tail } = typingPlaces.get(content) ?? {}
+  if (head === undefined || tail === undefined || head.length >= end) return false
+  const { text, kivo } = content
+  const added = kivo.editor.closers
+    .of(content)
+    .reduce((length, { close }) => length + close.end - close.start, 0)
+  return text.startsWith(head) && text.endsWith(tail) && text.length - tail.length - end <= added
+}
+
+/** What the author has typed up to a place since the caret came there; null when that is nothing, or ends elsewhere. */
+export function typedBefore(content: Content, end: number): SourceRange | null {
+  const place = typingPlaces.get(content)
+  const { text } = content
+  const start = place?.head.length ?? end
+  const isThere = start < end && place?.head === text.slice(0, start) && place.tail === text.slice(end)
+  return isThere ? { start, end } : null
+}
+
+/**
+ * Makes what an input has left of a text the text of its block. A format that ends with a blank now waits for its next word: if
+ * none comes, its marks go before the blank, which would undo them, like those that the engine has added.
+ */
+export function takeInput(content: Content, input: TypedText): void {
+  const waiting = closerBehindBlank(content, input)
+  takeTyped(content, input)
+  const { closers } = content.kivo.editor
+  if (waiting && !closers.of(content).some(({ close }) => close.end > input.start))
+    closers.add(content, waiting)
+}
+
+function closerBehindBlank(content: Content, { text, start: caret }: TypedText): AddedCloser | null {
+  if (!/\s/.test(text.charAt(caret - 1))) return null
+  const { text: before } = content
+  const growth = text.length - before.length
+  const place = caret - growth
+  const marks = marksEndingAt(content.syntaxOf(before) ?? [], place)
+  const typed = typedBefore(content, place)
+  // Marks that have just been typed may be meant as text.
+  if (!marks || (typed && typed.start <= marks.open.start)) return null
+  const { open, close } = marks
+  // Beside another mark of its kind, it may be a part of a longer one that the author is still writing.
+  const isPart = before[open.start - 1] === before[open.start] || before[close.end] === before[close.end - 1]
+  if (isPart) return null
+  const isLeft = text.slice(open.end, caret).trim() && text.startsWith(before.slice(0, open.end))
+  // Both marks belong to the text between them, like those of a command.
+  return isLeft && text.endsWith(before.slice(close.start))
+    ? { open, close: { start: caret, end: close.end + growth }, isOfCommand: true }
+    : null
+}
+
+/** A format has just lost its last letter, with its marks, or its first word, with its place. */
+export function rememberPlace(
+  content: Content,
+  before: string,
+  { start, end }: SourceRange,
+  left: Pick<TypedText, 'text' | 'start'>,
+): void {
+  const emptied = {
+    text: left.text,
+    place: left.start,
+    head: before.slice(0, start),
+    tail: before.slice(end),
+  }
+  remember(content, { emptied })
+}
+
+/** A letter typed in the place of what a format has just lost has that format; null for any other input. */
+export function refillFormat(
+  content: Content,
+  { data }: InputEvent | CompositionEvent,
+  shown: TypedText,
+): TypedText | null {
+  const emptied = takeLastEdit(content, 'emptied')
+  if (!data || !/^[\p{L}\p{N}]/u.test(data) || emptied?.text !== content.text) return null
+  if (shown.end !== emptied.place + data.length) return null
+  const head = emptied.head + data
+  return { text: head + emptied.tail, start: head.length, end: head.length }
+}
