@@ -51,9 +51,15 @@ test('every store listens to its events', () => {
 
 test('every bus event has a listener', () => {
   const pages = sourceOf('renderer')
-  const events = /^export interface BusEvents \{\n(.*?)^\}/ms.exec(pages)?.[1] ?? ''
-  const names = [...events.matchAll(/^ {2}'?([\w:-]+?)'?: /gm)].map(([, name]) => name)
-  expect(names.length).toBeGreaterThan(0)
+  const namesIn = (source: string, body: RegExp, name: RegExp): (string | undefined)[] => {
+    const names = [...(body.exec(source)?.[1] ?? '').matchAll(name)].map(([, found]) => found)
+    expect(names.length).toBeGreaterThan(0)
+    return names
+  }
+  const names = [
+    ...namesIn(pages, /^export interface BusEvents [^{]*\{\n(.*?)^\}/ms, /^ {2}'?([\w:-]+?)'?: /gm),
+    ...namesIn(sourceOf('common/channels'), /^export type EditAction =\n(.*?)\n\n/ms, /'(\w+)'/g),
+  ]
   const unheard = names.filter(
     (name) => !new RegExp(`\\b(subscribe|loadedOn|command)\\(\\s*'${name}'`).test(pages),
   )
