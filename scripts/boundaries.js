@@ -22,6 +22,52 @@ const PAGE_FREE = 'kivo/actions'
 const UTILS = 'kivo/src/utils'
 const UTILS_MAY_IMPORT = [UTILS, 'kivo/src/config']
 
+/** What touches the disks of documents and folders runs in a process of its own, which is made of this folder. */
+const DISK_PROCESS = 'src/main/filesystem'
+
+/** The main process would wait with everything for a disk that does not respond. These modules read and write its own files. */
+const OWN_FILES = [
+  'app/screenshot',
+  'applicationState/storage/atomicJsonFile',
+  'applicationState/storage/stores',
+  'cli/index',
+  'dataCenter/index',
+  'disk/ownData',
+  'i18n/index',
+  'ipc/bootInfo',
+  'ipc/resolveCommand',
+  'ipc/upload/index',
+  'keyboard/keybindings',
+  'keyboard/keyboardLayout',
+  'menu/recentDocuments',
+  'preferences/preferenceFile',
+  'utils/environment',
+  'utils/logger',
+]
+
+/** An import or export by pandoc works beside the user's files, one at a time and within a limit. */
+const PANDOC = [
+  'ipc/exports/pandocExport',
+  'ipc/pandoc/exportWork',
+  'ipc/pandoc/importWork',
+  'ipc/pandoc/importedPictures',
+  'ipc/pandoc/pictureFolder',
+]
+
+/** What these modules of the disk process export can be used without touching a disk, or writes those own files. */
+const FREE_OF_DISKS = [
+  'atomicWrite',
+  'codec',
+  'contentHash',
+  'errors',
+  'failureWords',
+  'markdown',
+  'markdownPath',
+  'pictures',
+  'replaceFile',
+  'watches',
+]
+
 /**
  * The floors of the engine and of the pages, from the ground up. What a module loads first stands on its own floor or below;
  * what it loads on demand, and types, may stand above.
@@ -64,6 +110,7 @@ const IMPORT =
  * @typedef {object} Import
  * @property {string} target a path from the root without its ending, or the name of a package
  * @property {boolean} loadsFirst false for types, and for what is loaded on demand
+ * @property {boolean} isType
  */
 
 /** @param {string} path @param {string} folder */
@@ -88,7 +135,7 @@ function importsOf(path) {
     const target = specifier.startsWith('.')
       ? posix.join(posix.dirname(path), specifier)
       : specifier.replace(/^#common\//, 'src/common/')
-    return { target, loadsFirst: !groups.type && !groups.later }
+    return { target, loadsFirst: !groups.type && !groups.later, isType: Boolean(groups.type) }
   })
 }
 
@@ -108,6 +155,15 @@ function mayImport(path, target) {
     MAY_IMPORT[area].includes(/** @type {never} */ (targetArea)) ||
     (target === PAGE_FREE && area.startsWith('src/'))
   )
+}
+
+/** @param {string} path @param {Import} imported */
+function touchesForeignDisks(path, { target, isType }) {
+  if (!isWithin(path, 'src/main') || isWithin(path, DISK_PROCESS) || isTestCode(path) || isType) return false
+  const isOwn = [...OWN_FILES, ...PANDOC].some((module) => path === `src/main/${module}.ts`)
+  if (isWithin(target, DISK_PROCESS))
+    return !isOwn && !FREE_OF_DISKS.includes(posix.relative(DISK_PROCESS, target))
+  return /^node:fs(\/promises)?$/.test(target) && !isOwn
 }
 
 /** @param {string} path @param {Import} imported */
@@ -157,7 +213,10 @@ export function findCrossings() {
   const modules = new Map(AREAS.flatMap(sourcesBelow).map((path) => [path, importsOf(path)]))
   const crossings = [...modules].flatMap(([path, imports]) =>
     imports
-      .filter((imported) => !mayImport(path, imported.target) || leadsUp(path, imported))
+      .filter(
+        (imported) =>
+          !mayImport(path, imported.target) || leadsUp(path, imported) || touchesForeignDisks(path, imported),
+      )
       .map(({ target }) => `${path} imports ${target}`),
   )
   return [...crossings, ...circlesIn(modules)]

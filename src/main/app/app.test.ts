@@ -80,6 +80,13 @@ describe('a second start', () => {
   })
 })
 
+test('a nervous double click opens one window', async () => {
+  accessor.preferences.setItem('openFilesInNewWindow', true)
+  accessor.sessionHost.bindEditor = () => new Promise(() => {})
+  await Promise.all([launchAgain('three.md'), launchAgain('three.md')])
+  expect(opened).toEqual(['new three.md', '2 three.md'])
+})
+
 test('a file that a page opens is shown in the window that has it', async () => {
   await launchAgain('-n', 'three.md')
   accessor.windowManager.editors[1]?.addToOpenedFiles(locationOf(join(folder, 'three.md')))

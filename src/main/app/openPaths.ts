@@ -14,11 +14,20 @@ export type CreateEditorWindow = (content?: WindowContent) => EditorWindow
  * goes into one window of its own with `inNewWindow`; else each folder gets a window with the files that lie in it, and
  * the other files the windows that suit them best.
  */
-export async function openPaths(
-  { preferences, windowManager }: Pick<Accessor, 'preferences' | 'windowManager'>,
+export function openPaths(
+  services: Pick<Accessor, 'preferences' | 'windowManager'>,
   createWindow: CreateEditorWindow,
   requests: readonly PathRequest[],
   inNewWindow = false,
+): Promise<void> {
+  return services.windowManager.openings.run(() => open(services, createWindow, requests, inNewWindow))
+}
+
+async function open(
+  { preferences, windowManager }: Pick<Accessor, 'preferences' | 'windowManager'>,
+  createWindow: CreateEditorWindow,
+  requests: readonly PathRequest[],
+  inNewWindow: boolean,
 ): Promise<void> {
   const fileOptions = optionsByPath(requests)
   const files = await windowManager.showOpenFiles(pathsOf(requests, 'file'), fileOptions)

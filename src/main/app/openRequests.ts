@@ -10,7 +10,9 @@ export function registerOpenRequests(
   { desktop, preferences, sessionHost, windowManager }: Accessor,
   createWindow: CreateEditorWindow,
 ): void {
-  const openFiles = async (windowId: number, files: readonly string[], fileOptions: OptionsByPath = {}) => {
+  const openFiles = (windowId: number, files: readonly string[], fileOptions: OptionsByPath = {}) =>
+    windowManager.openings.run(() => openInTurn(windowId, files, fileOptions))
+  const openInTurn = async (windowId: number, files: readonly string[], fileOptions: OptionsByPath) => {
     if (preferences.getItem('openFilesInNewWindow')) {
       const closed = await windowManager.showOpenFiles(files, fileOptions)
       if (closed.length > 0) createWindow({ files: closed, fileOptions })

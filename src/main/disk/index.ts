@@ -6,6 +6,7 @@ import { DiskProcess } from './diskProcess'
 
 /** How long a disk may take until whoever waits for it is told. One that sleeps needs some seconds to wake up. */
 const PATIENCE_MS = 5000
+const LONG_PATIENCE_MS = 60_000
 const START_PATIENCE_MS = 3000
 const MOMENT_MS = 500
 
@@ -46,6 +47,9 @@ export function startDisk(userDataPath: string, logPath: string): void {
 
 /** All that is done with the disks of documents and folders. Rejects with a `SilentDiskError` when one does not respond. */
 export const disk = diskWithin(PATIENCE_MS)
+
+/** For what may be large, on a slow disk. */
+export const unhurriedDisk = diskWithin(LONG_PATIENCE_MS)
 
 /** For a start, which one dead disk must not hold up. */
 export const startingDisk = diskWithin(START_PATIENCE_MS)
@@ -89,8 +93,8 @@ function createDisk(wait: (answer: Promise<unknown>) => Promise<unknown>): Disk 
       async (...values: readonly unknown[]) => {
         const process = availableProcess()
         const answer = process.call(String(name), values)
-        // That the process itself takes its time to start is no silence of a disk.
         answer.catch(() => {})
+        // That the process itself takes its time to start is no silence of a disk.
         await process.started
         return wait(answer)
       },

@@ -1,4 +1,4 @@
-import { execFileSync, spawnSync } from 'node:child_process'
+import { execFileSync, execSync, spawnSync } from 'node:child_process'
 import {
   mkdirSync,
   mkdtempSync,
@@ -298,6 +298,35 @@ describe('an open document', () => {
       unmount()
     }
   })
+
+  test.runIf(canMount)(
+    'is followed on when its disk is mounted anew at once, and so is its folder',
+    async () => {
+      for (const name of ['disk', 'device']) mkdirSync(path(name))
+      writeFileSync(path('device', 'a.md'), 'old')
+      const mount = ['mount', '--bind', path('device'), path('disk')].join(' ')
+      execSync(mount)
+      try {
+        const { window, files, tree } = openWindow()
+        watcher.watch(window, path('disk', 'a.md'), 'file')
+        const onReturn = vi.fn()
+        const onStatus = vi.fn()
+        watcher.watch(window, path('disk'), 'dir', { rootKey: root, watchToken: 'token', onStatus, onReturn })
+        await eventually(() => expect(onStatus).toHaveBeenCalledWith('ready'))
+        tree.length = 0
+        execSync(`umount ${path('disk')} && ${mount}`)
+        await wait(3000)
+        writeFileSync(path('disk', 'a.md'), 'new')
+        await eventually(() => expect(files).toContain('change a.md: new'))
+        // Where the folder was missed for a moment, its window watches it anew.
+        await eventually(() =>
+          expect(tree.includes('change a.md') || onReturn.mock.calls.length > 0).toBe(true),
+        )
+      } finally {
+        execSync(`umount ${path('disk')}`)
+      }
+    },
+  )
 
   test('is not missed when it moves, only when the move fails', async () => {
     for (const name of ['a.md', 'b.md', 'c.md']) writeFileSync(path(name), '')

@@ -263,6 +263,9 @@ export class Watcher {
         case 'rootReturned':
           return root?.onReturn?.()
         case 'failed':
+          // Once the disk responds, all that is there is reported after all.
+          if (event.failure.code === 'ESILENT')
+            return root?.onStatus('unavailable', failureInWords(errorOf(event.failure)))
           // What is there has been read all the same; only changes will not be noticed.
           if (!isLimit(event.failure.code)) fail(failureInWords(errorOf(event.failure)))
           this.#reportError(window, event.failure)

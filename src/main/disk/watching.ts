@@ -1,6 +1,6 @@
 import type { WatchEvent, WatchRequests } from '../filesystem/watches'
 import { log } from '../utils/logger'
-import { onSilence, patientDisk } from '.'
+import { onSilence, patientDisk, SilentDiskError } from '.'
 import { DiskProcess } from './diskProcess'
 
 /** Setting up a watch can stop a whole process, so watches have one of their own. */
@@ -30,9 +30,6 @@ export function watch(watch: Watch): number {
 export function unwatch(id: number): void {
   if (!watches.delete(id)) return
   if (process) ask(process, 'unwatch', id)
-  if (watches.size > 0) return
-  process?.kill()
-  process = null
 }
 
 /** Globs of what the watches of folders leave out from now on. */
@@ -55,8 +52,9 @@ export async function holdDeletion(id: number): Promise<(hasMoved: boolean) => P
 async function begin(id: number, isNews: boolean): Promise<void> {
   const watch = watches.get(id)
   if (!watch) return
-  const { kind, path, polling } = watch
-  await patientDisk()
+  const { kind, path, polling, onEvent } = watch
+  const { message, code } = new SilentDiskError()
+  await patientDisk(() => onEvent({ type: 'failed', failure: { message, code } }))
     .exists(path)
     .catch(() => {})
   if (watches.get(id) !== watch) return

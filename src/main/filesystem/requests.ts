@@ -7,6 +7,7 @@ import { ImagePathCompletion } from './imagePaths'
 import { locate, locateEntry } from './location'
 import { normalizeCliMarkdownPath, normalizeMarkdownPath } from './markdownPath'
 import { isSameFile, isSamePath, normalizeAndResolvePath, resolveLocalLinkTarget } from './paths'
+import { readPicture } from './pictures'
 import { replaceFile } from './replaceFile'
 import { prepareSidebarMove } from './sidebarMove'
 import { readStatus } from './status'
@@ -35,6 +36,7 @@ export const requests = {
   normalizeMarkdownPath,
   prepareSidebarMove,
   readDocument,
+  readPicture,
   readStatus,
   replaceFile: (path: string, content: string | Uint8Array) => replaceFile(path, content),
   resolveLocalLinkTarget,

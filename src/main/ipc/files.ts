@@ -1,7 +1,7 @@
 import type { Desktop, Messages, Page } from 'shell'
 import type { NamedBytes } from '#common/bridge/pageGlobals'
 import type { SidebarMove, SidebarMoveResult } from '#common/channels/project'
-import { disk, patientDisk } from '../disk'
+import { disk, patientDisk, unhurriedDisk } from '../disk'
 import { requireForeign } from '../disk/ownData'
 import { decode } from '../filesystem/codec'
 import { failingInWords } from '../filesystem/failureWords'
@@ -39,14 +39,14 @@ export function registerFsHandlers(
   messages.handle('lv::fs::stat', (_, path: string) => disk.readStatus(path))
   messages.handle('lv::fs::readdir', (_, path: string) => disk.readNames(path))
   messages.handle('lv::fs::read-file', async (_, path: string, encoding?: string) => {
-    const bytes = await disk.readBytes(path)
+    const bytes = await unhurriedDisk.readBytes(path)
     return encoding ? decode(Buffer.from(bytes), encoding) : bytes
   })
   messages.handle('lv::fs::write-file', (_, path: string, data: Data) =>
-    failingInWords(changing([path], () => disk.replaceFile(path, data))),
+    failingInWords(changing([path], () => unhurriedDisk.replaceFile(path, data))),
   )
   messages.handle('lv::fs::output-file', (_, path: string, data: Data) =>
-    failingInWords(changing([path], () => disk.writeFile(path, data))),
+    failingInWords(changing([path], () => unhurriedDisk.writeFile(path, data))),
   )
   messages.handle('lv::fs::ensure-dir', async (_, path: string) => {
     await failingInWords(changing([path], () => disk.makeFolder(path)))

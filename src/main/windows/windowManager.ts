@@ -1,4 +1,4 @@
-import { TypedEmitter } from 'primitives'
+import { SerialQueue, TypedEmitter } from 'primitives'
 import type { Desktop, DesktopWindow, Page } from 'shell'
 import type { OpenFileOptions, SessionNotification } from '#common/applicationState/protocol'
 import type { FileLocation } from '#common/applicationState/records'
@@ -28,6 +28,8 @@ interface WindowManagerEvents {
 /** The open windows by the ids of their native windows, which of them is in use, and what is watched for them. */
 export class WindowManager extends TypedEmitter<WindowManagerEvents> {
   readonly watcher: Watcher
+  /** Whatever opens files looks first for those that are open: in turn, since two at once would not know of each other. */
+  readonly openings = new SerialQueue()
   readonly #desktop: Desktop
   readonly #menu: AppMenu
   readonly #windows = new Map<number, AnyWindow>()

@@ -1,4 +1,4 @@
-import type { Messages } from 'shell'
+import type { Messages, Page } from 'shell'
 import type { OpenFileOptions } from '#common/applicationState/protocol'
 import { locateAtOnce } from '../disk'
 import { log } from '../utils/logger'
@@ -6,7 +6,10 @@ import type { WindowManager } from './windowManager'
 
 /** What pages ask for their own window. The window is the one whose page sent the message. */
 export function registerWindowRequests(messages: Messages, windows: WindowManager): void {
-  messages.on('lv::open-file', async (sender, path: string, options: OpenFileOptions = {}) => {
+  messages.on('lv::open-file', (sender, path: string, options: OpenFileOptions = {}) =>
+    windows.openings.run(() => openFile(sender, path, options)),
+  )
+  const openFile = async (sender: Page, path: string, options: OpenFileOptions) => {
     const editor = windows.getEditorForPage(sender)
     if (!editor) return log.error(`Cannot find window id "${sender.window.id}" to open file.`)
     const { requestId, preview: _, ...forAnyWindow } = options
@@ -15,7 +18,7 @@ export function registerWindowRequests(messages: Messages, windows: WindowManage
       (await windows.showOpenFiles([path], { [path]: forAnyWindow })).length === 0
     if (!isShownElsewhere) editor.openTab(path, options)
     else if (requestId !== undefined) sender.push('lv::file-shown-elsewhere', requestId)
-  })
+  }
   messages.on('lv::cancel-pending-preview', (sender, requestId: number) => {
     windows.getEditorForPage(sender)?.cancelPendingPreview(requestId)
   })

@@ -1,6 +1,6 @@
 import type { Desktop, Page, PdfOptions } from 'shell'
 import type { ExportRequest, PdfPageOptions } from '#common/exports'
-import { disk } from '../../disk'
+import { unhurriedDisk } from '../../disk'
 import { failureInWords } from '../../filesystem/failureWords'
 import { log } from '../../utils/logger'
 import { askForDestination, exportName } from './destination'
@@ -47,7 +47,7 @@ async function exportHtml(desktop: Desktop, page: Page, request: ExportRequest):
   const path = await chooseDestination(desktop, page, request)
   if (!path) return null
   if (!request.content) throw new Error('No HTML content found.')
-  await disk.writeFile(path, request.content)
+  await unhurriedDisk.writeFile(path, request.content)
   return path
 }
 
@@ -62,7 +62,7 @@ async function exportPdf(desktop: Desktop, page: Page, request: ExportRequest): 
     // Until it gets this, the page shows its print view.
     page.push('lv::print-service-clearup')
   }
-  await disk.writeFile(path, bytes)
+  await unhurriedDisk.writeFile(path, bytes)
   return path
 }
 

@@ -3,9 +3,10 @@ import { existsSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { dirname, isAbsolute, join, sep } from 'node:path'
 import { unescape as decode } from 'node:querystring'
+import { imageType } from '../../filesystem/pictures'
 import { type ArchivedFile, filesIn } from './archive'
 import { storeBelow } from './pictureFolder'
-import { imageType, withPictureAddresses } from './pictures'
+import { withPictureAddresses } from './pictures'
 import { type DocumentTree, findAll } from './tree'
 
 /** Pictures are packed already: what grows much more than this was made to fill the disk. */

@@ -1,27 +1,10 @@
-import { constants } from 'node:fs'
-import { open } from 'node:fs/promises'
 import { isAbsolute } from 'node:path'
 import { unescape as decode } from 'node:querystring'
 import type { Fetch } from 'shell'
+import { disk } from '../../disk'
+import { imageType } from '../../filesystem/pictures'
 import { fetchImage } from '../network/image'
 import { type DocumentTree, findAll, type Metadata, mapLists } from './tree'
-
-/** How the files of each type begin. */
-const SIGNATURES = Object.entries({
-  png: /^\x89PNG/,
-  jpg: /^\xff\xd8\xff/,
-  gif: /^GIF8[79]a/,
-  webp: /^RIFF.{4}WEBP/s,
-  bmp: /^BM.{4}\0{4}/s,
-  tiff: /^(?:II\*\0|MM\0\*)/,
-  avif: /^.{4}ftypavif/s,
-  heic: /^.{4}ftypheic/s,
-  ico: /^\0\0.\0.\0/s,
-  emf: /^.{40} EMF/s,
-  wmf: /^\xd7\xcd\xc6\x9a/,
-  svg: /^(?:\xef\xbb\xbf)?(?:\s|<\?[^>]*>|<!--(?:(?!-->).)*-->|<!DOCTYPE svg[^[>]*(?:\[[^\]]*\]\s*)?>)*<svg[\s>]/s,
-})
-const HEAD_LENGTH = 4096
 
 /** Begins with a host, or with a scheme that is neither "file" nor a drive. */
 const NOT_A_FILE = /^(?:[\\/]{2}|(?!file:)[a-z][a-z\d+.-]+:)/i
@@ -126,38 +109,14 @@ async function download(address: string, fetch: Fetch): Promise<Uint8Array | nul
 }
 
 /** An address may be written as a path or as part of a URL. */
-async function readFrom(folder: string | undefined, address: string): Promise<Buffer | null> {
+async function readFrom(folder: string | undefined, address: string): Promise<Uint8Array | null> {
   const path = address.replace(/^file:(?:\/\/[^/]*)?(?:\/(?=[a-z]:))?/i, '')
   const bare = path.replace(/[?#].*/s, '')
   for (const name of new Set([path, decode(path), bare, decode(bare)])) {
     if (HOST.test(name) || (!isAbsolute(name) && folder === undefined)) continue
     // Not normalised: ".." behind a symbolic link leads elsewhere than it reads.
-    const content = await readPicture(isAbsolute(name) ? name : `${folder}/${name}`)
+    const content = await disk.readPicture(isAbsolute(name) ? name : `${folder}/${name}`).catch(() => null)
     if (content) return content
   }
   return null
-}
-
-/** The whole file, or only its head when that is no picture's; null when there is no such file. */
-async function readPicture(path: string): Promise<Buffer | null> {
-  try {
-    // A pipe would keep an ordinary reader waiting.
-    const file = await open(path, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0))
-    try {
-      if (!(await file.stat()).isFile()) return null
-      const { buffer, bytesRead } = await file.read(Buffer.alloc(HEAD_LENGTH))
-      const head = buffer.subarray(0, bytesRead)
-      return imageType(head) ? Buffer.concat([head, await file.readFile()]) : head
-    } finally {
-      await file.close()
-    }
-  } catch {
-    return null
-  }
-}
-
-/** The extension for what a file holds; undefined when it is no picture. */
-export function imageType(content: Uint8Array): string | undefined {
-  const head = Buffer.from(content.subarray(0, HEAD_LENGTH)).toString('latin1')
-  return SIGNATURES.find(([, signature]) => signature.test(head))?.[0]
 }
