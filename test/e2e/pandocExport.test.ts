@@ -2,9 +2,11 @@ import { execFileSync, spawnSync } from 'node:child_process'
 import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { filesIn } from '../../src/main/ipc/pandoc/archive'
+import { nestedBlocks } from './nestedBlocks'
 import { choose, saveDialogField } from './shellControls'
 import { Application, removeFolder } from './startApplication'
 
@@ -62,6 +64,11 @@ const wordsOf = (html: string) =>
     .replace(/<[^>]*>/g, '')
     .match(/\p{L}+/gu)
 
+/** The words that name their places. The table of contents has some of them once more, before the others. */
+const PLACE = /(?:item|step|quote|details)[A-Z][a-z]+/g
+const PLACES = nestedBlocks().match(PLACE) ?? []
+const placesIn = (html: string) => wordsOf(html)?.join(' ').match(PLACE)?.slice(-PLACES.length)
+
 const logo = join(import.meta.dirname, '..', '..', 'static', 'logo-96px.png')
 
 const root = mkdtempSync(join(tmpdir(), 'quirelle-pandoc-'))
@@ -76,7 +83,7 @@ beforeAll(async () => {
   const preferences = Object.fromEntries([...syntax, 'showPandocConvert'].map((name) => [name, true]))
   writeFileSync(join(root, 'user', 'preferences.json'), JSON.stringify(preferences))
   copyFileSync(logo, at('logo.png'))
-  writeFileSync(at('a.md'), DOCUMENT)
+  writeFileSync(at('a.md'), `${DOCUMENT}\n${nestedBlocks()}\n`)
   application = await Application.start(join(root, 'user'), [at('a.md')])
   const [first] = await application.pages()
   if (!first) throw new Error('There is no window')
@@ -145,13 +152,40 @@ describe.skipIf(spawnSync('pandoc').error)('an export with pandoc', () => {
     ['RTF (.rtf)', 'a.rtf'],
     ['LaTeX (.tex)', 'a.tex'],
     ['reStructuredText (.rst)', 'a.rst'],
+    ['Org mode (.org)', 'a.org'],
+    ['Textile (.textile)', 'a.textile'],
+    ['MediaWiki (.wiki)', 'a.wiki'],
   ])('to %s holds what the editor writes', async (format, name) => {
     await exportAs(format, name)
     const html = readBack(name)
+    expect(placesIn(html)).toEqual(PLACES)
     for (const part of ['Two lines', '<strong>Note</strong>', 'H<sub>2</sub>O', 'x<sup>2</sup>', 'beyond'])
       expect(html).toContain(part)
-    expect(html).not.toMatch(/\[TOC]|\[!NOTE]|firstsecond|==|\{\+/)
+    expect(html).not.toMatch(/\[TOC]|\[!NOTE]|firstsecond|==light|\{\+/)
   })
+
+  // Other programs show what pandoc alone does not: it reads back what they skip.
+  test.skipIf(spawnSync('soffice', ['--version']).error).each([
+    ['Word (.docx)', 'b.docx'],
+    ['OpenDocument (.odt)', 'b.odt'],
+  ])('to %s is shown whole by a word processor', async (format, name) => {
+    await exportAs(format, name)
+    const profile = `-env:UserInstallation=${pathToFileURL(join(root, 'office'))}`
+    execFileSync('soffice', [profile, '--headless', '--convert-to', 'html', '--outdir', root, at(name)])
+    expect(placesIn(readFileSync(join(root, 'b.html'), 'utf8'))).toEqual(PLACES)
+  })
+
+  test.skipIf(spawnSync('rst2html5', ['--version']).error)(
+    'to reStructuredText is read without a complaint',
+    async () => {
+      await exportAs('reStructuredText (.rst)', 'b.rst')
+      const { stdout, stderr } = spawnSync('rst2html5', ['--syntax-highlight=none', at('b.rst')], {
+        encoding: 'utf8',
+      })
+      expect(stderr).toBe('')
+      expect(placesIn(stdout)).toEqual(PLACES)
+    },
+  )
 
   test('takes an untitled document', async () => {
     await page.keyboard.press('Control+t')

@@ -88,6 +88,9 @@ function plainer(element: Element): Element | readonly Element[] {
         ...edge(code !== '' && written !== written.trimEnd()),
       ]
     }
+    // Its mark alone announces a text that does not come.
+    case 'CodeBlock':
+      return element.c[1].trim() ? element : []
     // The name of a picture there, which ends at a bar.
     case 'Image':
       return {
