@@ -11,6 +11,9 @@ export function changedLines(before: string, after: string) {
   return { removed: old.slice(start, old.length - tail), added: now.slice(start, now.length - tail) }
 }
 
-/** Texts that the engine writes alike are one document; definitions may stand apart or not. */
+/** Texts that the engine writes alike are one document, wherever its definitions stand and its headings begin. */
 export const meaningOf = (state: JSONState, markdown: string): string =>
-  state.getMarkdownFromState(state.markdownToState(markdown)).replace(/\n\n(?= {0,3}\[)/g, '\n')
+  state
+    .getMarkdownFromState(state.markdownToState(markdown))
+    .replace(/\n\n(?= {0,3}\[)/g, '\n')
+    .replace(/^ +(?=#)/gm, '')

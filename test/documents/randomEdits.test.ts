@@ -108,7 +108,9 @@ function nextEdit(records: readonly BlockState[], draw: (limit: number) => numbe
       // Code that stood below other code is indented again.
       isAllowed: (removed, added) => {
         const texts = added.map((line) => line.trim())
-        return removed.every((line) => /^(?:`+|~+)?$/.test(line.trim()) || texts.includes(line.trim()))
+        return removed.every(
+          (line) => /^(?:`+|~+|<!-- -->)?$/.test(line.trim()) || texts.includes(line.trim()),
+        )
       },
     }
   const copy = JSON.parse(JSON.stringify(records[index]))

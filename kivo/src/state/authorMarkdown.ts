@@ -22,6 +22,9 @@ type Records = readonly BlockState[]
 /** In characters. Comparing more of them after each key would be felt: such a block is written in the engine's way. */
 const MOST_COMPARED = 100_000
 
+/** Tight lists that are one now have no blank line between them, and others need more than that to stay two. */
+const SEPARATORS = ['\n\n', '\n', '\n\n<!-- -->\n\n']
+
 const MAY_BE_OPEN: ReadonlySet<BlockStateName> = new Set(['code-block', 'html-block', 'diagram'])
 
 /** Neighbouring blocks that are written together. */
@@ -112,10 +115,11 @@ export class AuthorMarkdown {
     }
     const source = stretches.flatMap((origin) => origin.records)
     const texts = stretches.map(({ text }) => text)
-    // Tight lists that are one now have no blank line between them.
-    const edited =
-      this.edited(texts.join('\n\n'), source, records) ?? this.edited(texts.join('\n'), source, records)
-    return edited === null ? this.write(records) : [edited]
+    for (const separator of others.length > 0 ? SEPARATORS : ['']) {
+      const edited = this.edited(texts.join(separator), source, records)
+      if (edited !== null) return [edited]
+    }
+    return this.write(records)
   }
 
   /**

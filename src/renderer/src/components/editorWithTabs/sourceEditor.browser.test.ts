@@ -74,6 +74,48 @@ test.each([
   expect(area.text()?.trim()).toBe('**s t** x')
 })
 
+test.each<[string, (text: string) => unknown]>([
+  [
+    'the source view',
+    async () => {
+      await area.toggleSource()
+      await area.toggleSource()
+    },
+  ],
+  [
+    'another tab',
+    async () => {
+      await area.open('b', 'b\n')
+      await area.show('a')
+    },
+  ],
+  [
+    'a changed preference',
+    async () => {
+      area.preferences.listIndentation = area.preferences.listIndentation === 4 ? 2 : 4
+      area.preferences.footnote = !area.preferences.footnote
+      await nextTick()
+    },
+  ],
+  ["another program's write", (text) => reload(`${text}\n`)],
+  [
+    'an edit that is taken back',
+    async () => {
+      await type('{Control>}{Home}{/Control}x')
+      for (const action of ['undo', 'redo', 'undo'] as const) emitter.emit(action)
+    },
+  ],
+])('the lines of their author stay, whatever comes between two edits: %s', async (_, happen) => {
+  area = await mountEditorArea(OWN_WAY)
+  await type(`${END}!`)
+  expect(area.text()).toBe(`${OWN_WAY}!`)
+  await happen(`${OWN_WAY}!`)
+  await type(`${END}?`)
+  expect(area.text()?.trimEnd()).toBe(`${OWN_WAY}!?`)
+  await type('{Control>}{Home}{/Control}{End}s')
+  expect(area.text()?.trimEnd()).toBe(`${OWN_WAY}!?`.replace('one', 'ones'))
+})
+
 test('a quotation that is being written gets one closing mark after a look at the source view', async () => {
   area = await mountEditorArea('')
   await type('"s')
