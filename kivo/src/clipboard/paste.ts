@@ -130,7 +130,7 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
   } else if (blocks.length === 1 && first?.name === 'table') {
     pasteCells(block, first)
   } else {
-    insertText(range, words ?? markdown.replace(/^\s*\n|(?<=(?:^|\S)[^\S\n]*)\n\s*$/g, ''))
+    insertText(range, words ?? markdown.replace(/^\s*\n|(?=\n)(?<=(?:^|\S)[^\S\n]*)\n\s*$/g, ''))
   }
 }
 

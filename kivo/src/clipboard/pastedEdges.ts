@@ -33,7 +33,7 @@ export function withEdges(
   if (last?.name !== 'paragraph') return blocks
   if (tail && lineFeeds(after) > 1) return [...blocks, paragraph()]
   // Copied blocks always end with a line feed, which is dropped; after a single paragraph it was selected.
-  const end = tail && blocks.length === 1 ? after : after.replace(/(?<=(?:^|\S)[^\S\n]*)\n\s*$/, '')
+  const end = tail && blocks.length === 1 ? after : after.replace(/(?=\n)(?<=(?:^|\S)[^\S\n]*)\n\s*$/, '')
   return blocks.with(-1, withText(last, last.text.trimEnd() + end))
 }
 

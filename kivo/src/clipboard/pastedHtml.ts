@@ -7,6 +7,10 @@ import { straightenTables } from './pastedTables'
 
 const INVISIBLE = 'style, script, noscript, title, template, meta, link'
 
+/** Markdown repeats the marks of a list or quote on every line in it. */
+const MOST_LEVELS = 30
+const WITH_MARKS = 'ul, ol, blockquote'
+
 const BLOCKS = 'body, p, div, li, td, th, h1, h2, h3, h4, h5, h6, blockquote'
 
 /**
@@ -32,9 +36,25 @@ export function normalizePastedHtml(html: string, text: string): HTMLElement {
   for (const lineBreak of body.querySelectorAll(`:is(${BLOCKS}) > br:last-child`))
     if (!lineBreak.nextSibling?.textContent?.trim()) lineBreak.remove()
   restoreLists(body, isFromOffice)
+  flattenDeepest(body)
   straightenTables(body)
   if (text) joinWrappedLines(body, text)
   return body
+}
+
+/** What is nested too deep stands at the deepest level that is left. */
+function flattenDeepest(body: Element): void {
+  const levels = new Map<Element, number>()
+  for (const block of body.querySelectorAll(WITH_MARKS)) {
+    const outer = block.parentElement?.closest(WITH_MARKS)
+    const level = ((outer && levels.get(outer)) ?? 0) + 1
+    levels.set(block, level)
+    if (level <= MOST_LEVELS) continue
+    const item = block.parentElement?.localName === 'li' ? block.parentElement : null
+    if (item && block.localName !== 'blockquote') item.after(...block.children)
+    else block.before(...block.childNodes)
+    block.remove()
+  }
 }
 
 /** A typeset formula has its source with it. */

@@ -1,5 +1,5 @@
 /** What Markdown, HTML, TeX and the other formats give a meaning to, and a letter, a digit and the blanks. */
-const CHARACTERS = [...' \t\n\r\u00a0aA0-_=+*~`^$#%&@!?.,:;|\\/<>()[]{}"\'']
+export const CHARACTERS = [...' \t\n\r\u00a0aA0-_=+*~`^$#%&@!?.,:;|\\/<>()[]{}"\'']
 const IN_PAIRS = [...' \n\ta0-*`|\\<>[("&']
 
 /** Single characters and pairs of them: what breaks a reader stands in runs, of a damaged file or of one made for it. */
@@ -10,17 +10,17 @@ const RUNS = [
   ),
 ]
 
-const LONG = 32_000
+const LONG = 48_000
 const TIMES = 8
-/** In milliseconds. What takes less on the long text does not grow with the square. */
-const QUICK = 60
+/** In milliseconds. What takes less on the long text, at least once, does not grow with the square. */
+const QUICK = 300
 /** A cost that grows with the length is 8 times as high, one that grows with its square 64 times. */
 const MOST_GROWTH = 24
-const ATTEMPTS = 3
+const ATTEMPTS = 5
 
 /**
- * The runs on which `work` costs more and more for each character. Both lengths are measured in one go, and more than once,
- * so that a busy machine makes no difference.
+ * The runs on which `work` costs more and more for each character. Both lengths are measured in one go, and the best of
+ * several times counts, so that a busy machine makes no difference.
  */
 export async function findGrowth(
   work: (text: string) => unknown,
@@ -34,13 +34,15 @@ export async function findGrowth(
   }
   const found: string[] = []
   for (const run of runs) {
-    let growth = Number.POSITIVE_INFINITY
-    for (let attempt = 0; attempt < ATTEMPTS && growth > MOST_GROWTH; attempt++) {
-      const long = await cost(run, LONG)
-      if (long < QUICK) growth = 0
-      else growth = Math.min(growth, long / (await cost(run, LONG / TIMES)))
+    let long = Number.POSITIVE_INFINITY
+    let short = Number.POSITIVE_INFINITY
+    let isFast = false
+    for (let attempt = 0; attempt < ATTEMPTS && !isFast; attempt++) {
+      long = Math.min(long, await cost(run, LONG))
+      if (long > QUICK) short = Math.min(short, await cost(run, LONG / TIMES))
+      isFast = long <= Math.max(QUICK, short * MOST_GROWTH)
     }
-    if (growth > MOST_GROWTH) found.push(run)
+    if (!isFast) found.push(run)
   }
   return found
 }

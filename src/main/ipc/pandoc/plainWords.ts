@@ -80,7 +80,9 @@ function withoutOrgMarks(list: readonly Element[]): readonly Element[] {
 /** Code with both marks for it, of which one has to be free, is text as well. */
 function textInOrg(element: Element): string | undefined {
   if (element.t === 'Str') return element.c
-  return element.t === 'Code' && /=.*~|~.*=/.test(element.c[1]) ? element.c[1] : undefined
+  return element.t === 'Code' && element.c[1].includes('=') && element.c[1].includes('~')
+    ? element.c[1]
+    : undefined
 }
 
 function plainTextile(element: Element): Element | readonly Element[] {
@@ -96,7 +98,7 @@ function plainTextile(element: Element): Element | readonly Element[] {
       if (!/^\s|\n\s*\n/.test(code)) return element
       const name = language ? ` class="${asHtml(language)}"` : ''
       // An empty line would end it.
-      const lines = asHtml(code).replace(/(?<=(?:^|\n)[ \t]*)\n/g, reference)
+      const lines = asHtml(code).replace(/(?=\n)(?<=(?:^|\n)[ \t]*)\n/g, reference)
       return { t: 'RawBlock', c: ['textile', `notextile. <pre${name}><code>${lines}</code></pre>`] }
     }
     // Pandoc leaves out a text that is the same as its address, which few readers understand.

@@ -3,6 +3,7 @@ import { VOID_HTML_TAGS } from '../../../config/htmlTags'
 import type { Engine } from '../../../engine'
 import { caretAt } from '../../../inline/pagePosition'
 import { element } from '../../../inline/renderer/element'
+import { hasLongWord } from '../../../inline/renderer/longAddress'
 import { getImageSrc } from '../../../utils/image'
 import { Preview } from '../code/preview'
 import { sourceOffsetOf } from './clickedSource'
@@ -36,6 +37,7 @@ export class HtmlPreview extends Preview {
       this.domNode.replaceChildren(element('div', CLASS_NAMES.PK_EMPTY, ['<Empty HTML Block>']))
       return
     }
+    this.domNode.style.fontKerning = hasLongWord(this.source) ? 'none' : ''
     this.domNode.replaceChildren(html)
     this.showWindowSoon()
   }
