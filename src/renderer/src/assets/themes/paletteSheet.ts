@@ -38,6 +38,7 @@ interface ThemePalette {
 type Properties = Readonly<Record<string, string>>
 
 const BLACK = '#000000'
+const LEAST_CONTRAST = 3.05
 const SHADES = [90, 80, 70, 60, 50, 40, 30, 20, 10]
 const TEXT_SHADES: readonly (readonly [name: string, alpha: number])[] = [
   ['80', 0.8],
@@ -45,6 +46,9 @@ const TEXT_SHADES: readonly (readonly [name: string, alpha: number])[] = [
   ['50', 0.5],
   ['40', 0.4],
   ['30', 0.3],
+]
+/** For lines and grounds. */
+const LINE_SHADES: typeof TEXT_SHADES = [
   ['10', 0.1],
   ['04', 0.04],
 ]
@@ -75,6 +79,50 @@ const partsOf = (color: string) =>
 /** A colour that lets through what is behind it. */
 const fade = (color: string, alpha: number) => `rgba(${[...partsOf(color), alpha].join(', ')})`
 
+/** Of the relative luminances that the contrast of colours is made from. */
+function luminance(parts: readonly number[]): number {
+  const [red = 0, green = 0, blue = 0] = parts.map((part) => {
+    const share = part / 255
+    return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4
+  })
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue
+}
+
+const hexOf = (parts: readonly number[]) =>
+  `#${parts.map((part) => Math.round(part).toString(16).padStart(2, '0')).join('')}`
+
+/** What is seen of a colour that lets its ground through. */
+function blend(color: string, alpha: number, ground: string): string {
+  const behind = partsOf(ground)
+  return hexOf(partsOf(color).map((part, index) => alpha * part + (1 - alpha) * (behind[index] ?? 0)))
+}
+
+function contrast(color: string, ground: string): number {
+  const [darker = 0, lighter = 0] = [color, ground]
+    .map((each) => luminance(partsOf(each)))
+    .sort((a, b) => a - b)
+  return (lighter + 0.05) / (darker + 0.05)
+}
+
+/** Text steps back only as far as it can still be read wherever it lies. */
+function fadeText(color: string, wanted: number, grounds: readonly string[]): string {
+  let alpha = wanted
+  while (
+    alpha < 1 &&
+    grounds.some((ground) => contrast(blend(color, alpha, ground), ground) < LEAST_CONTRAST)
+  )
+    alpha = Math.min(1, Math.round(100 * alpha + 2) / 100)
+  return fade(color, alpha)
+}
+
+/** A coloured text gets darker on a light ground, and lighter on a dark one, until it can be read. */
+function inkOn(ground: string, color: string): string {
+  const end = luminance(partsOf(ground)) > 0.5 ? BLACK : '#ffffff'
+  let ink = color
+  for (let share = 0; contrast(ink, ground) < LEAST_CONTRAST; share += 0.04) ink = blend(end, share, color)
+  return ink
+}
+
 function distance(one: string, other: string): number {
   const parts = partsOf(other)
   return Math.hypot(...partsOf(one).map((part, index) => part - (parts[index] ?? 0)))
@@ -103,25 +151,32 @@ function rootBlock(properties: Properties): string {
 function propertiesOf(palette: ThemePalette, isDark: boolean): Properties {
   const { codeBlockBgColor, editorColor, headingColor, themeColor } = palette
   const pick = (dark: number, light: number) => (isDark ? dark : light)
+  const { editorBgColor, sideBarBgColor, inputBgColor, itemBgColor } = palette
+  const chosenBgColor = blend(themeColor, 0.2, sideBarBgColor)
+  const grounds = [editorBgColor, sideBarBgColor, inputBgColor, itemBgColor, chosenBgColor, codeBlockBgColor]
+  const text = (alpha: number) => fadeText(editorColor, alpha, grounds)
+  const ink = (color: string) => inkOn(editorBgColor, color)
   return {
     themeColor,
     ...Object.fromEntries(SHADES.map((shade) => [`themeColor${shade}`, fade(themeColor, shade / 100)])),
+    highlightThemeColor: inkOn(sideBarBgColor, themeColor),
     highlightColor: fade(palette.highlightColor, pick(0.6, 0.3)),
     selectionColor: fade(palette.selectionColor, palette.selectionAlpha),
     editorColor,
+    ...Object.fromEntries(TEXT_SHADES.map(([name, alpha]) => [`editorColor${name}`, text(alpha)])),
     ...Object.fromEntries(
-      TEXT_SHADES.map(([name, alpha]) => [`editorColor${name}`, fade(editorColor, alpha)]),
+      LINE_SHADES.map(([name, alpha]) => [`editorColor${name}`, fade(editorColor, alpha)]),
     ),
-    editorBgColor: palette.editorBgColor,
+    editorBgColor,
     deleteColor: palette.deleteColor,
     iconColor: fade(editorColor, 0.56),
     codeBgColor: codeBlockBgColor,
     codeBlockBgColor,
     codeBlockColor: palette.codeBlockColor,
     footnoteBgColor: fade(codeBlockBgColor, pick(0.3, 0.5)),
-    inputBgColor: palette.inputBgColor,
+    inputBgColor,
     focusColor: 'var(--themeColor)',
-    buttonFontColor: fade(editorColor, pick(0.6, 0.7)),
+    buttonFontColor: text(pick(0.6, 0.7)),
     buttonBgColor: codeBlockBgColor,
     buttonBorder: `1px solid ${fade(BLACK, pick(0.2, 0.08))}`,
     buttonShadow: 'none',
@@ -145,27 +200,27 @@ function propertiesOf(palette: ThemePalette, isDark: boolean): Properties {
     buttonPrimaryFocusShadow: `inset 0 0 0 1px ${fade(palette.buttonPrimaryFocusShadow, 0.5)}, 0 0 0 1px var(--themeColor)`,
     tableBorderColor: palette.tableBorderColor,
     headingColor,
-    h1Color: palette.h1Color,
-    h2Color: palette.h2Color,
-    h3Color: palette.h3Color,
-    h4Color: palette.h4Color,
-    h5Color: palette.h5Color,
-    h6Color: palette.h6Color,
-    blockquoteTextColor: fade(editorColor, 0.6),
+    h1Color: ink(palette.h1Color),
+    h2Color: ink(palette.h2Color),
+    h3Color: ink(palette.h3Color),
+    h4Color: ink(palette.h4Color),
+    h5Color: ink(palette.h5Color),
+    h6Color: ink(palette.h6Color),
+    blockquoteTextColor: text(0.6),
     blockquoteBorderColor: palette.blockquoteBorderColor,
     hrColor: palette.hrColor,
-    linkColor: palette.linkColor,
+    linkColor: ink(palette.linkColor),
     strongColor: headingColor,
-    emColor: palette.emColor,
-    listMarkerColor: palette.listMarkerColor,
-    sideBarColor: fade(editorColor, pick(0.6, 0.7)),
+    emColor: ink(palette.emColor),
+    listMarkerColor: ink(palette.listMarkerColor),
+    sideBarColor: text(pick(0.6, 0.7)),
     sideBarIconColor: 'var(--iconColor)',
-    sideBarTitleColor: fade(editorColor, pick(0.8, 0.9)),
-    sideBarTextColor: fade(editorColor, pick(0.4, 0.5)),
-    sideBarBgColor: palette.sideBarBgColor,
+    sideBarTitleColor: text(pick(0.8, 0.9)),
+    sideBarTextColor: text(pick(0.4, 0.5)),
+    sideBarBgColor,
     sideBarItemHoverBgColor: fade(editorColor, pick(0.03, 0.05)),
-    itemBgColor: palette.itemBgColor,
-    floatFontColor: fade(editorColor, pick(0.7, 0.8)),
+    itemBgColor,
+    floatFontColor: text(pick(0.7, 0.8)),
     floatBgColor: codeBlockBgColor,
     floatHoverColor: fade(editorColor, pick(0.04, 0.06)),
     floatBorderColor: fade(BLACK, pick(0.05, 0.08)),

@@ -43,6 +43,40 @@ function contrast(color: string, ground: readonly string[]): number {
 const groundOf = (element: Element | null): string[] =>
   element ? [...groundOf(element.parentElement), getComputedStyle(element).backgroundColor] : []
 
+/** The texts of the window itself, and what they can lie on. */
+const TEXTS = {
+  'editorColor editorColor80 editorColor60 editorColor50 editorColor40 editorColor30': [
+    'editorBgColor',
+    'editorBgColor inputBgColor',
+    'editorBgColor sideBarBgColor',
+    'editorBgColor floatBgColor',
+  ],
+  'h1Color h2Color h3Color h4Color h5Color h6Color linkColor emColor blockquoteTextColor': ['editorBgColor'],
+  'sideBarColor sideBarTitleColor sideBarTextColor highlightThemeColor': ['editorBgColor sideBarBgColor'],
+  floatFontColor: ['editorBgColor floatBgColor'],
+}
+
+test('no text of the window fades into its ground, in any theme', () => {
+  const probe = document.body.appendChild(document.createElement('div'))
+  const resolve = (name: string) => {
+    probe.style.color = `var(--${name})`
+    return getComputedStyle(probe).color
+  }
+  const faded = [...LIGHT_THEMES, ...DARK_THEMES].flatMap(([, theme]) => {
+    addThemeStyle(theme)
+    return Object.entries(TEXTS).flatMap(([texts, grounds]) =>
+      texts.split(' ').flatMap((text) => {
+        const least = Math.min(
+          ...grounds.map((ground) => contrast(resolve(text), ground.split(' ').map(resolve))),
+        )
+        return least >= 3 ? [] : `${theme} ${text} ${least.toFixed(2)}`
+      }),
+    )
+  })
+  probe.remove()
+  expect(faded).toEqual([])
+})
+
 test('what is written can be read and what is selected be seen, in every theme', async () => {
   const source = document.body.appendChild(document.createElement('div'))
   source.className = 'source-code'
