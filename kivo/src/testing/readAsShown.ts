@@ -12,9 +12,16 @@ export function expectReadAsShown(kivo: Kivo): void {
   expect(seenIn(read), JSON.stringify(markdown)).toEqual(seenIn(kivo.editor.storedState))
 }
 
-/** What a reader sees of blocks. Markdown holds no empty paragraphs. */
+/** What a reader sees of blocks. Markdown holds no empty paragraphs, and link definitions look alike together and apart. */
 function seenIn(records: readonly BlockState[]): unknown[] {
-  return records.filter((record) => !isBlankParagraph(record)).map(seen)
+  const blocks: BlockState[] = []
+  for (const record of records) {
+    const last = blocks.at(-1)
+    if (record.name === 'paragraph' && record.meta?.adjacent && last?.name === 'paragraph')
+      blocks[blocks.length - 1] = { ...last, text: `${last.text}\n${record.text}` }
+    else if (!isBlankParagraph(record)) blocks.push(record)
+  }
+  return blocks.map(seen)
 }
 
 function seen(record: BlockState): unknown {

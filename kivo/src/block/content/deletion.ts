@@ -1,8 +1,7 @@
 import {
   cutText,
   type FormattedText,
-  firstPlaceIn,
-  lastPlaceIn,
+  placeAcrossMarks,
   textOfEmptied,
   withoutFirstWord,
   withText,
@@ -37,8 +36,13 @@ export function deleteBackward(content: Format, event: KeyboardEvent): void {
   const isOlder = (start: number): boolean => typed !== null && start < typed.start
   const token = wholeToken(content, ({ start, end }) => end === caret && !isOlder(start))
   if (selectImage(content, event, token)) return
-  // Half a mark would be left of a format that ends there. One that has just been typed goes as it came.
-  const end = token || isTyped(content, caret) ? caret : lastPlaceIn(content.parse(), caret)
+  // A mark that has just been typed goes as it came.
+  const end = token || isTyped(content, caret) ? caret : placeAcrossMarks(content.parse(), caret, true)
+  if (end === 0) {
+    content.setCursor(0, 0, true)
+    content.keydownHandler(event)
+    return
+  }
   const length = token?.raw.length ?? lastGraphemeLength(content.text.slice(0, end))
   deleteCharacter(content, end - length, end, 'deleteContentBackward')
 }
@@ -57,7 +61,11 @@ export function deleteForward(content: Format, event: KeyboardEvent): void {
   event.preventDefault()
   const token = wholeToken(content, ({ start }) => start === caret)
   if (selectImage(content, event, token)) return
-  const start = token ? caret : firstPlaceIn(content.parse(), caret)
+  const start = token ? caret : placeAcrossMarks(content.parse(), caret, false)
+  if (start === content.text.length) {
+    joinNextParagraph(content)
+    return
+  }
   const length = token?.raw.length ?? firstGraphemeLength(content.text.slice(start))
   deleteCharacter(content, start, start + length, 'deleteContentForward')
 }

@@ -1,46 +1,124 @@
-import { describe, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { keepingSelection } from '../../commands/keepSelection'
+import type { FormatType, ParagraphAction } from '../../config/actions'
 import { offer } from '../../testing/paste'
 import { TestPage } from '../../testing/press'
 import { expectReadAsShown } from '../../testing/readAsShown'
 
+/** Keys as `press` takes them, or something else that a writer does. */
 type Step = string | ((page: TestPage) => unknown)
 
 const paste =
   (text: string): Step =>
   () =>
     offer({ text })
+const format =
+  (type: FormatType): Step =>
+  ({ kivo }) =>
+    kivo.format(type)
+const convert =
+  (type: ParagraphAction): Step =>
+  ({ kivo }) =>
+    kivo.updateParagraph(type)
+const quote: Step = () => userEvent.keyboard('"')
+/** Drags the second block to the end of the document. */
+const dragAway: Step = ({ kivo }) => {
+  const block = kivo.editor.scrollPage?.children[1]
+  kivo.transact(() => keepingSelection(kivo, () => block?.parent && block.insertInto(block.parent)))
+}
 
-async function run(before: string, steps: readonly Step[], check: (page: TestPage) => void): Promise<void> {
-  const page = new TestPage(before)
+/** After each step, what is saved reads as what the window shows; and all of it can be undone. */
+async function write(before: string, steps: readonly Step[]): Promise<string> {
+  const page = new TestPage(before, { footnote: true })
   try {
     for (const step of steps) {
       if (typeof step === 'string') await page.press(step)
-      else step(page)
+      else await step(page)
       page.expectTreeShowsDocument()
       expectReadAsShown(page.kivo)
     }
-    check(page)
+    const after = page.shown
     page.expectAllCanBeUndone()
+    return after
   } finally {
     page.close()
   }
 }
 
-describe('the window shows what the file says', () => {
-  test.each<[string, readonly Step[], string]>([
-    ['|# Old title|', [paste('New')], 'New|'],
-    ['|# Old title|', ['"("'], '(|# Old title|)'],
-    ['|# Old title|', ['"*"'], '*|# Old title|*'],
-    ['# |Old title', ['Home', paste('http://a.b')], 'http://a.b|# Old title'],
-    ['|---|', ['"("'], '(|---|)'],
-    ['Sum: 3 |+ 4', ['Shift+Enter', 'ArrowUp'], '|Sum: 3 \n\\+ 4'],
-    ['a |# x', ['Shift+Enter', 'ArrowUp'], '|a \n\\# x'],
-    ['a |> x', ['Shift+Enter', 'ArrowUp'], '|a \n\\> x'],
-    ['a |1. x', ['Shift+Enter', 'ArrowUp'], '|a \n1\\. x'],
-    ['Name|', ['Shift+Enter "-" Shift+Enter "Street"'], 'Name\n\\-\nStreet|'],
-    ['Name|', ['Shift+Enter "==" Shift+Enter "Street"'], 'Name\n\\==\nStreet|'],
-    ['- |', [paste('[ ] milk')], '- [ ] milk|'],
-  ])('%j', async (before, steps, after) => {
-    await run(before, steps, (page) => expect(page.shown).toBe(after))
-  })
+test.each<[string, readonly Step[], string]>([
+  ['|# Old title|', [paste('New')], 'New|'],
+  ['|# Old title|', ['"("'], '(|# Old title|)'],
+  ['|# Old title|', ['"*"'], '*|# Old title|*'],
+  ['# |Old title', ['Home', paste('http://a.b')], 'http://a.b|# Old title'],
+  ['|---|', ['"("'], '(|---|)'],
+  ['|', ['"#\u3000x"'], '#\u3000x|'],
+  ['- |', [paste('[ ] milk')], '- [ ] milk|'],
+  ['|\n\nb', ['"[^1]: x" ArrowDown'], '[^1]: x\n\nb|'],
+])('the block of %j follows its text, whoever changes that', async (before, steps, after) => {
+  expect(await write(before, steps)).toBe(after)
+})
+
+test.each<[string, readonly Step[], string]>([
+  ['Sum: 3 |+ 4', ['Shift+Enter', 'ArrowUp'], '|Sum: 3 \n\\+ 4'],
+  ['a |# x', ['Shift+Enter', 'ArrowUp'], '|a \n\\# x'],
+  ['a |> x', ['Shift+Enter', 'ArrowUp'], '|a \n\\> x'],
+  ['a |1. x', ['Shift+Enter', 'ArrowUp'], '|a \n1\\. x'],
+  ['Name|', ['Shift+Enter "-" Shift+Enter "Street"'], 'Name\n\\-\nStreet|'],
+  ['Name|', ['Shift+Enter "==" Shift+Enter "Street"'], 'Name\n\\==\nStreet|'],
+])('what is text in %j is saved as text', async (before, steps, after) => {
+  expect(await write(before, steps)).toBe(after)
+})
+
+test.each<[string, readonly Step[], string]>([
+  ['1. a|\n2. b\n\nc\n\n1. d', [dragAway], '1. a|\n2. b\n3. d\n\nc'],
+  ['1. a\n2. b\n\n|c', ['"1. "'], '1. a\n2. b\n3. |c'],
+  ['1. a\n2. b\n\n|c', [convert('ol-order')], '1. a\n2. b\n3. |c'],
+  ['1. a\n2. b\n\n- c|', [convert('ol-order')], '1. a\n2. b\n3. c|'],
+  ['1. a|\n2. b', [({ kivo }) => kivo.duplicate()], '1. a\n2. b\n3. a\n4. |b'],
+])('lists that meet in %j go on as one', async (before, steps, after) => {
+  expect(await write(before, steps)).toBe(after)
+})
+
+test.each<[string, readonly Step[], string]>([
+  ['Apples| - red', ['Backspace '.repeat(6), '"Pears"'], 'Pears| - red'],
+  ['3| + 4 = 7', ['Control+Backspace', '"5"'], '5| + 4 = 7'],
+  ['|Am| 3. Mai', [({ kivo }) => kivo.editor.clipboard.cutHandler(), '"Im"'], 'Im| 3. Mai'],
+  ['Apples| - red\n\nb', ['Control+Backspace', 'ArrowDown'], '- red\n\n|b'],
+  ['Apples| - red', ['Control+Backspace', 'End', 'Enter'], '- red\n\n- |'],
+  ['a **Rome|**', ['Control+Backspace', '"Oslo"'], 'a **Oslo|**'],
+  ['a [|Rome|](b)', ['Delete', '"Oslo"'], 'a [Oslo|](b)'],
+])('correcting a word in %j converts nothing', async (before, steps, after) => {
+  expect(await write(before, steps)).toBe(after)
+})
+
+const FILES = 'Remove the| files and go home.\n\nb'
+
+test.each<[string, readonly Step[], string]>([
+  [FILES, ['" *.log" End " Now." ArrowDown'], 'Remove the *.log files and go home. Now.\n\nb|'],
+  [
+    FILES,
+    ['" 27"', quote, '" wide" End " Now." ArrowDown'],
+    'Remove the 27" wide files and go home. Now.\n\nb|',
+  ],
+  [FILES, ['" :(" End " Now." ArrowDown'], 'Remove the :( files and go home. Now.\n\nb|'],
+  ['the |files', [quote, 'Control+ArrowRight', quote, 'End'], 'the "files"|'],
+  [
+    '|',
+    [format('strong'), '"Anna"', format('em'), format('strong'), '" speaks"', format('em'), '" now."'],
+    '**Anna** *speaks* now.|',
+  ],
+  [
+    '|',
+    [format('strong'), '"a "', format('em'), '"b "', format('strong'), '"c "', format('em'), '"d"'],
+    '**a *b*** *c* d|',
+  ],
+  ['It is |', [format('u'), '"here" Control+ArrowRight " now." Enter "x"'], 'It is <u>here</u> now.\n\nx|'],
+  ['|', ['"[docs](http://a.b/c" Enter'], '[docs](http://a.b/c)\n\n|'],
+  ['|', ['"![sea](http://a.b/c" Enter'], '![sea](http://a.b/c)\n\n|'],
+  ['We saw **Rome**|', ['Backspace '.repeat(4), '"Oslo"'], 'We saw **Oslo|**'],
+  ['a |**Rome** b', ['Delete '.repeat(4), '"Oslo"'], 'a **Oslo|** b'],
+  ['We pay **now**|', [format('del'), 'Control+Backspace', '"then"', 'Enter'], 'We pay **then**\n\n|'],
+])('a mark that nobody typed in %j never stays', async (before, steps, after) => {
+  expect(await write(before, steps)).toBe(after)
 })

@@ -1,8 +1,11 @@
 import type { FormatType } from '../../config/actions'
+import type { MarkPair } from '../../config/inlineFormats'
 import { leaveFormat, type Selected } from '../../inline/formats/caretFormat'
 import { withText } from '../../inline/formats/cutFormats'
+import { isOfType } from '../../inline/formats/formatsInRange'
 import { toggled } from '../../inline/formats/inlineFormat'
 import { rangeOf } from '../../inline/formats/tokenRanges'
+import { tokenEvents } from '../../inline/projections'
 import type { SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
 import { emptyPairsAt } from './addedClosers'
@@ -19,7 +22,7 @@ export function switchFormat(content: Format, type: FormatType): void {
   const isCaret = before.start === before.end
   const { closers } = content.kivo.editor
   const waiting = closers.of(content)
-  const taken = isCaret && !takenBack ? leaveWithBegun(content, before, type, waiting) : null
+  const taken = isCaret && !takenBack ? leaveOuterFormat(content, before, type, waiting) : null
   const after = takenBack?.before ?? taken?.after ?? toggled(content, before, type)
   if (!after) return
   if (isCaret) closers.changeAt(content, Math.min(before.start, after.start), after.text)
@@ -34,40 +37,76 @@ export function switchFormat(content: Format, type: FormatType): void {
 }
 
 /**
- * Leaves a format with the marks of another one, begun in it at the caret, that hold nothing yet: they are meant for what comes
- * next. Null where there are none, or the format is not left.
+ * Leaves a format, but not those that were begun in it: their marks stand anew behind it, for what comes next. Null where there
+ * are none, or the format is not left.
  */
-function leaveWithBegun(
+function leaveOuterFormat(
   content: Format,
   { text, start: caret }: Selected,
   type: FormatType,
   waiting: readonly AddedCloser[],
 ): { readonly after: Selected; readonly closers: readonly AddedCloser[] } | null {
-  const begun = emptyPairsAt(waiting, caret)
-  const outermost = begun.at(-1)
-  if (!outermost?.open || type === 'clear') return null
-  const [start, end] = [outermost.open.start, outermost.close.end]
-  const without = withText(content, text.slice(0, start) + text.slice(end))
-  const left = leaveFormat(without, start, type)
-  if (!left) return null
-  const moved = (range: SourceRange, by: number): SourceRange => ({
-    start: range.start + by,
-    end: range.end + by,
-  })
-  const by = left.start - start
+  if (type === 'clear') return null
+  const empty = emptyPairsAt(waiting, caret)
+  const begun = empty.at(-1)
+  const [start, end] = [begun?.open?.start ?? caret, begun?.close.end ?? caret]
+  const left = leaveFormat(withText(content, text.slice(0, start) + text.slice(end)), start, type)
+  if (!left || (empty.length === 0 && left.goingOn.length === 0)) return null
+  const all: readonly MarkPair[] = [
+    ...left.goingOn,
+    ...empty.toReversed().map(({ open, close }): MarkPair => [slice(text, open), slice(text, close)]),
+  ]
+  const marks = areReadBehind(content, left, type, all) ? all : []
+  const openers = marks.map(([opener]) => opener).join('')
+  const closers = marks.map(([, closer]) => closer).reverse()
+  const place = left.start + openers.length
+  const by = left.text.length + openers.length + closers.join('').length - text.length
   return {
     after: {
-      text: left.text.slice(0, left.start) + text.slice(start, end) + left.text.slice(left.start),
-      start: caret + by,
-      end: caret + by,
+      text: left.text.slice(0, left.start) + openers + closers.join('') + left.text.slice(left.start),
+      start: place,
+      end: place,
     },
-    closers: waiting.flatMap((closer) => {
-      const { open, close } = closer
-      if (begun.includes(closer)) return { ...closer, open: open && moved(open, by), close: moved(close, by) }
+    closers: [
+      ...pairsOf(marks, place),
       // Whoever leaves a format has accepted its marks.
-      return end <= close.start && close.start < end + by ? [] : closer
-    }),
+      ...waiting
+        .filter((closer) => !empty.includes(closer) && closer.close.start >= end + left.start - start)
+        .map(({ open, close, isOfCommand }) => ({
+          open,
+          close: { start: close.start + by, end: close.end + by },
+          isOfCommand,
+        })),
+    ],
   }
+}
+
+/** Whether a format still ends where it is left when others begin right there: in the middle of a word, marks can run together. */
+function areReadBehind(
+  content: Format,
+  { text, start }: Selected,
+  type: FormatType,
+  marks: readonly MarkPair[],
+): boolean {
+  const begun = marks.reduceRight((inner, [opener, closer]) => opener + inner + closer, 'x')
+  const end = text.slice(0, start).trimEnd().length
+  const tokens = content.parse(text.slice(0, start) + begun + text.slice(start))
+  return [...tokenEvents(tokens)].some(({ token }) => token.range.end === end && isOfType(token, type))
+}
+
+const slice = (text: string, range: SourceRange | null): string =>
+  range ? text.slice(range.start, range.end) : ''
+
+/** Where marks stand around a place, given from the outside in. */
+function pairsOf(marks: readonly MarkPair[], place: number): readonly AddedCloser[] {
+  let [start, end] = [place, place]
+  return marks.toReversed().map(([opener, closer]) => {
+    const open = { start: start - opener.length, end: start }
+    const close = { start: end, end: end + closer.length }
+    start = open.start
+    end = close.end
+    return { open, close, isOfCommand: true }
+  })
 }
 
 /** The last one, while it can be taken back by the same command. */

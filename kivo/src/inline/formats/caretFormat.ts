@@ -1,4 +1,5 @@
 import type { FormatType } from '../../config/actions'
+import type { MarkPair } from '../../config/inlineFormats'
 import { tokenEvents } from '../projections'
 import type { InlineToken, SourceRange } from '../token'
 import type { FormattedText } from './cutFormats'
@@ -23,20 +24,32 @@ export function leaveFormat(
   source: FormattedText,
   caret: number,
   type: Exclude<FormatType, 'clear'>,
-): Selected | null {
+): (Selected & { readonly goingOn: readonly MarkPair[] }) | null {
   const { text } = source
   const end = text.slice(0, caret).trimEnd().length
   const blanks = text.slice(end, caret)
   const written = text.slice(0, end) + text.slice(caret)
   for (const { token, exiting } of tokenEvents(source.parse(written))) {
     if (exiting || !isOfType(token, type) || !endsAt(token, end)) continue
+    const goingOn = begunWithin(written, token, end)
     // In "***a***" either format may end first.
-    const isMarkNext = 'marker' in token && written.startsWith(token.marker, end)
+    const isMarkNext = goingOn.length === 0 && 'marker' in token && written.startsWith(token.marker, end)
     const behind = isMarkNext ? end + token.marker.length : token.range.end
     const start = behind + blanks.length
-    return { text: written.slice(0, behind) + blanks + written.slice(behind), start, end: start }
+    return { text: written.slice(0, behind) + blanks + written.slice(behind), start, end: start, goingOn }
   }
   return null
+}
+
+/** The marks of the formats in which a place stands and that were begun in another one, after its start: from the outside in. */
+function begunWithin(text: string, token: InlineToken, place: number, isLater = false): readonly MarkPair[] {
+  const { start, end } = contentOf(token)
+  const last = place < end && 'children' in token ? token.children.at(-1) : undefined
+  if (!last || !isInlineFormat(last)) return []
+  const isBegunLater = isLater || last.range.start > start
+  const inner = contentOf(last)
+  const marks: MarkPair = [text.slice(last.range.start, inner.start), text.slice(inner.end, last.range.end)]
+  return [...(isBegunLater ? [marks] : []), ...begunWithin(text, last, place, isBegunLater)]
 }
 
 /** Whether only marks follow between a place and the end of a format, and there is something before it. */

@@ -260,33 +260,28 @@ export function marksEndingAt(
   return open.end - open.start === end - place ? { open, close: { start: place, end } } : null
 }
 
-/** Where the text ends of the formats that end, marks and all, at a place; the place itself where none does. */
-export function lastPlaceIn(tokens: readonly InlineToken[], place: number): number {
-  let end = place
-  for (const { range, text } of formatsBeside(tokens, place)) if (range.end === end) end = text.end
-  return end
-}
-
-/** The same for formats that begin there. */
-export function firstPlaceIn(tokens: readonly InlineToken[], place: number): number {
-  let start = place
-  for (const { range, text } of formatsBeside(tokens, place)) if (range.start === start) start = text.start
-  return start
-}
-
-/** The formats at whose edges, or in which, a place is, from the outside in. */
-function* formatsBeside(
-  tokens: readonly InlineToken[],
-  place: number,
-): Generator<{ readonly range: SourceRange; readonly text: SourceRange }> {
+/** Whether marks stand on one side of a place, and where the text goes on behind them: half a mark would be of no use. */
+export function placeAcrossMarks(tokens: readonly InlineToken[], place: number, isBackward: boolean): number {
   const beside = { start: place, end: place }
-  for (const { token, exiting } of tokenEvents(touchedBy(tokens, beside), ({ range }) =>
-    isTouching(range, beside),
-  )) {
-    const text = !exiting && isFormatToken(token) ? seenOf(token) : null
-    if (text && text.start < text.end) yield { range: token.range, text }
-  }
+  const marks = [...tokenEvents(touchedBy(tokens, beside), ({ range }) => isTouching(range, beside))].flatMap(
+    ({ token, exiting }) => {
+      const text = !exiting && isPaired(token) ? seenOf(token) : null
+      if (!text || text.start === text.end) return []
+      return [
+        { start: token.range.start, end: text.start },
+        { start: text.end, end: token.range.end },
+      ]
+    },
+  )
+  const next = marks.find(({ start, end }) => (isBackward ? end : start) === place)
+  if (!next) return place
+  return placeAcrossMarks(tokens, isBackward ? next.start : next.end, isBackward)
 }
+
+const isPaired = (token: InlineToken): boolean =>
+  isFormatToken(token) ||
+  token.type === 'inline_code' ||
+  (token.type === 'html_tag' && token.closeTag !== undefined)
 
 /** The text of the formats and links of which a range holds all text, but nothing more; null where there are none. */
 export function textOfEmptied(tokens: readonly InlineToken[], range: SourceRange): SourceRange | null {
