@@ -32,8 +32,6 @@ export class Passage {
   /** It is not drawn although it is in the window or beside it. */
   private isSpared = false
 
-  private hasMarks = false
-
   /** `isNear` tells whether the browser lays it out. */
   constructor(
     public stretch: Stretch,
@@ -73,8 +71,6 @@ export class Passage {
    * caret needs them where it can get to with one step: what is left out is no place for it.
    */
   set leavesOutMarks(leavesOut: boolean) {
-    if (this.hasMarks !== leavesOut) return
-    this.hasMarks = !leavesOut
     this.element.classList.toggle(WITHOUT_MARKS, leavesOut)
   }
 
