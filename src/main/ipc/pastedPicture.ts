@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os'
 import { sep } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import type { Clipboard, Fetch } from 'shell'
+import { imageType } from '../filesystem/pictures'
 import { readClipboardImageSource } from './network/imageSource'
-import { imageType } from './pandoc/pictures'
 
 const MIME_TYPES: Readonly<Record<string, string>> = {
   png: 'image/png',
