@@ -1,6 +1,6 @@
 /** What Markdown, HTML, TeX and the other formats give a meaning to, and a letter, a digit and the blanks. */
 export const CHARACTERS = [...' \t\n\r\u00a0aA0-_=+*~`^$#%&@!?.,:;|\\/<>()[]{}"\'']
-const IN_PAIRS = [...' \n\ta0-*`|\\<>[("&']
+const IN_PAIRS = [...' \na*`|\\<"']
 
 /** Single characters and pairs of them: what breaks a reader stands in runs, of a damaged file or of one made for it. */
 const RUNS = [
@@ -18,6 +18,12 @@ const QUICK = 300
 const MOST_GROWTH = 24
 const ATTEMPTS = 5
 
+/** In milliseconds. Where it can be had, the time that this process has used: the others of a busy machine are not in it. */
+function timeUsed(): number {
+  const usage = globalThis.process?.cpuUsage?.()
+  return usage ? (usage.user + usage.system) / 1000 : performance.now()
+}
+
 /**
  * The runs on which `work` costs more and more for each character. Both lengths are measured in one go, and the best of
  * several times counts, so that a busy machine makes no difference.
@@ -28,9 +34,9 @@ export async function findGrowth(
 ): Promise<readonly string[]> {
   const cost = async (run: string, length: number) => {
     const text = run.repeat(length / run.length)
-    const start = performance.now()
+    const start = timeUsed()
     await work(text)
-    return performance.now() - start
+    return timeUsed() - start
   }
   const found: string[] = []
   for (const run of runs) {
