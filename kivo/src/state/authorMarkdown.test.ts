@@ -7,7 +7,7 @@ import { JSONState } from './jsonState'
 const options = { ...KIVO_DEFAULT_OPTIONS }
 const open = (markdown: string) => new JSONState({ options }, markdown)
 const type = (path: Path, offset: number, text: string): JSONOp =>
-  editOp([...path, 'text'], 'text-unicode', [offset, text])
+  editOp([...path, 'text'], 'text-unicode', offset ? [offset, text] : [text])
 const itemText = (...items: number[]): Path => [
   0,
   ...items.flatMap((item) => ['children', item]),
@@ -87,6 +87,18 @@ test.each([
 ])('blocks that come together stay apart, or are one: %s', (_, markdown, index, expected) => {
   const document = open(markdown)
   document.apply(removeOp([index], true))
+  expect(document.getSource()).toBe(expected)
+})
+
+test.each([
+  ['', 'a\n'],
+  ['\n\n', 'a\n'],
+  ['b', 'ab'],
+  ['b\n\n', 'ab\n\n'],
+])('a text ends as its author ended it, and the first one in a line: %j', (markdown, expected) => {
+  const document = open(markdown)
+  expect(document.getSource()).toBe(markdown)
+  document.apply(type([0], 0, 'a'))
   expect(document.getSource()).toBe(expected)
 })
 

@@ -60,6 +60,10 @@ export class AuthorMarkdown {
     const pieces = this.segments.piecesOf(records, (_, previous, index) =>
       this.next(records, index, previous),
     )
+    if (pieces.length === 0) {
+      const origin = lastOrigin(records[0])
+      return [origin?.text === '' ? origin.below : '\n']
+    }
     const end = [records, ...readings].map(endOf).find((text) => text !== undefined) ?? '\n'
     return withoutNewFrontMatter(records, end ? [...pieces, end] : pieces)
   }
@@ -207,9 +211,8 @@ const styleOf = ({ listIndentation, fancyLists }: KivoOptions): string => `${lis
 
 /** What the last line of a document ends with; undefined when it is none of those that were read. */
 function endOf(records: Records): string | undefined {
-  const last = records.findLast((record) => !isBlankParagraph(record)) ?? records[0]
-  const origin = lastOrigin(last)
-  return origin?.next === null && (origin.text || isBlankParagraph(last)) ? origin.below : undefined
+  const origin = lastOrigin(records.findLast((record) => !isBlankParagraph(record)))
+  return origin?.next === null && origin.text ? origin.below : undefined
 }
 
 /** Whether two neighbours were so in the text that they were read from. */
