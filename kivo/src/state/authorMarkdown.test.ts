@@ -90,6 +90,13 @@ test.each([
   expect(document.getSource()).toBe(expected)
 })
 
+test('new blocks are written as the engine writes them', () => {
+  const markdown = '# a\n\n- [ ] b\n1. c\n- d\n\n| e   |\n| --- |\n'
+  const document = open('')
+  document.apply(document.buildReplaceOp(open(markdown).getState()))
+  expect(document.getSource()).toBe(markdown)
+})
+
 test.each([
   ['', 'a\n'],
   ['\n\n', 'a\n'],

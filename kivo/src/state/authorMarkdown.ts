@@ -85,7 +85,9 @@ export class AuthorMarkdown {
     const isAsRead = isReadBelow(previous, state)
     const { below = '' } = lastOrigin(previous) ?? {}
     const isSeparate = previous.name === 'frontmatter' || /\n[ \t]*\n/.test(below)
-    const separator = isSeparate && below ? below : '\n\n'
+    // Lists of other kinds are told apart by their markers.
+    const usual = isAnyListState(previous) && isAnyListState(state) ? '\n' : '\n\n'
+    const separator = isSeparate && below ? below : usual
     const text = isAsRead || this.canStandBelow(previous, run) ? run.text : this.rewrittenBelow(previous, run)
     return writtenBehind(separator, text)
   }
