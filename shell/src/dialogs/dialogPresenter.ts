@@ -212,7 +212,9 @@ function serveFiles(overlay: Overlay, channel: string, words: Words): () => void
     overlay.handle(`${channel}.open`, (path: string) => onDisk().openFolder(channel, path).catch(fail)),
     overlay.handle(`${channel}.next`, () => onDisk().nextPart(channel).catch(fail)),
     overlay.handle(`${channel}.details`, onDisk().readDetails),
-    overlay.handle(`${channel}.interpret`, onDisk().interpretPath),
+    overlay.handle(`${channel}.interpret`, (typed: string, folder: string) =>
+      onDisk().interpretPath(typed, folder).catch(fail),
+    ),
     overlay.handle(`${channel}.complete`, onDisk().completePath),
     overlay.handle(`${channel}.createFolder`, (parent: string, name: string) =>
       onDisk().createFolder(parent, name).catch(fail),

@@ -365,7 +365,7 @@ export class SessionHost {
       projectRoots.restore(projectRoots.roots)
     }
     const found = await this.#initialize(window)
-    const isSilent = (id: string) => window.silentDocuments.some((document) => document.id === id)
+    const isSilent = (id: string) => window.silentDocuments.some(({ document }) => document.id === id)
     const initialization = {
       ...found,
       // Nothing is known yet of what stands on a disk that does not respond.

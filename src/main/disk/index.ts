@@ -5,7 +5,7 @@ import type { DiskRequests } from '../filesystem/requests'
 import { DiskProcess } from './diskProcess'
 
 /** How long a disk may take until whoever waits for it is told. One that sleeps needs some seconds to wake up. */
-const PATIENCE_MS = 5000
+export const PATIENCE_MS = 5000
 const LONG_PATIENCE_MS = 60_000
 const START_PATIENCE_MS = 3000
 const MOMENT_MS = 500

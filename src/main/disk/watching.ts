@@ -1,10 +1,7 @@
 import type { WatchEvent, WatchRequests } from '../filesystem/watches'
 import { log } from '../utils/logger'
-import { onSilence, patientDisk, SilentDiskError } from '.'
+import { onSilence, PATIENCE_MS, patientDisk, SilentDiskError } from '.'
 import { DiskProcess } from './diskProcess'
-
-/** Setting up a watch can stop a whole process, so watches have one of their own. */
-const PATIENCE_MS = 5000
 
 interface Watch {
   readonly path: string
@@ -14,6 +11,7 @@ interface Watch {
 }
 
 const watches = new Map<number, Watch>()
+/** Setting up a watch can stop a whole process, so watches have one of their own. */
 let process: DiskProcess | null = null
 let excluded: readonly string[] = []
 let lastId = 0

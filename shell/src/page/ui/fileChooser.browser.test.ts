@@ -163,6 +163,18 @@ describe('the file chooser', () => {
     expect(await choose(gone, '{Control>}l{/Control}/notes{Enter}', 'a{Enter}')).toEqual(['/notes/a.md'])
   })
 
+  test('stays usable when a disk does not respond', async () => {
+    const files = simulateFiles()
+    const interpret = vi.fn(files.interpret).mockRejectedValueOnce(new Error('The disk does not answer.'))
+    const chosen = FileChooser.show(box('save', 'new.md'), { ...files, interpret })
+    for (const answered of [0, 1]) {
+      await settled()
+      expect(interpret).toHaveBeenCalledTimes(answered)
+      await userEvent.keyboard('{Enter}')
+    }
+    expect((await chosen).paths).toEqual(['/notes/new.md'])
+  })
+
   test('shows names as text', async () => {
     const spy = vi.fn()
     Object.assign(window, { spy })

@@ -69,7 +69,7 @@ export class FileChooser {
     this.#nameField = box.purpose === 'save' ? this.#buildNameField() : null
     this.#pathBar = new PathBar(document, build, this.#words.path, {
       complete: (typed) => access.complete(typed, this.#folder, box.purpose !== 'folder'),
-      accept: (typed) => heldKeys.holdInFrame(this.#goTo(typed)),
+      accept: (typed) => heldKeys.holdInFrame(this.#withFailures(this.#goTo(typed))),
       open: (path) => this.#openFolder(path),
       leave: () => this.#list.element.focus(),
     })
@@ -319,7 +319,7 @@ export class FileChooser {
     if (this.#confirm.disabled) return
     const { selected } = this.#list
     const [first] = selected
-    if (this.box.purpose === 'save') heldKeys.holdInFrame(this.#save(this.#typedName))
+    if (this.box.purpose === 'save') heldKeys.holdInFrame(this.#withFailures(this.#save(this.#typedName)))
     else if (this.box.purpose === 'folder') this.#close([first ? this.#pathOf(first) : this.#folder])
     else if (selected.length === 1 && first?.isFolder) this.#openFolder(this.#pathOf(first))
     else this.#close(selected.filter((file) => !file.isFolder).map((file) => this.#pathOf(file)))
@@ -338,6 +338,11 @@ export class FileChooser {
     } else if (kind === 'missing' || (await this.#mayReplace(name))) {
       this.#close([path])
     }
+  }
+
+  /** A disk that does not respond cannot say what a path leads to. */
+  #withFailures(work: Promise<void>): Promise<void> {
+    return work.catch((error) => this.#say(errorMessage(error)))
   }
 
   async #mayReplace(name: string): Promise<boolean> {

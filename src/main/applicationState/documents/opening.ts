@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { OpenFileOptions, WindowInitialization } from '#common/applicationState/protocol'
 import type { DocumentSnapshot, WindowSnapshot } from '#common/applicationState/records'
-import { disk, patientDisk } from '../../disk'
+import { disk } from '../../disk'
 import { mainEvents } from '../../events'
 import { t } from '../../i18n'
 import { COMMIT_ATTEMPTS } from '../checkpoints/closeGuard'
@@ -10,7 +10,7 @@ import type { HostContext } from '../hostContext'
 import { createStateId, createWorkspaceDescriptor, locationOf } from '../records/identity'
 import type { DirtyRecoveryRecord } from '../records/recoveryRecord'
 import { storageFailure } from '../sessionFailure'
-import { restoreDocument } from '../startup/documentRestoration'
+import { restoreDocument, type SilentDocument } from '../startup/documentRestoration'
 import type { Reopening } from '../startup/unsavedElsewhere'
 import type { ManagedWindow } from '../windows/managedWindow'
 import { isTakenIn, type PageCheckpoints } from '../windows/pageCheckpoints'
@@ -120,41 +120,29 @@ export class DocumentOpening {
    * Says in its tab that the disk of a stored document does not respond, and waits for it. Then the tab gets its text; one
    * with unsaved text learns what its file has become.
    */
-  async awaitDisk(window: ManagedWindow, stored: DocumentSnapshot): Promise<void> {
-    const { id, resource, readOnly, view, content } = stored
+  async awaitDisk(window: ManagedWindow, { document: stored, reading }: SilentDocument): Promise<void> {
+    const { id, resource, view, content } = stored
     if (resource.kind !== 'file') return
     window.push('lv::state::disk-silent', id, true)
-    const { path } = resource.location
-    const options = { readOnly }
-    const read = await readDocument(this.host.services.preferences, path, options, id, patientDisk()).catch(
-      () => null,
-    )
+    const read = await reading
     if (!this.host.service.getWindow(window.id)?.documents.some((document) => document.id === id)) return
     window.push('lv::state::disk-silent', id, false)
     if (!read || content.kind === 'recovery') {
       if (read) await this.host.service.observeDisk(window.id, id, read.document, read.markdown)
       if (!read || this.#hasChangedOnDisk(window, id))
-        mainEvents.emit('watcher-report-file', window.nativeWindow, path)
+        mainEvents.emit('watcher-report-file', window.nativeWindow, resource.location.path)
       return
     }
     await window.operations.run(async () => {
-      const isActive = this.host.snapshot(window.id).activeDocumentId === id
-      const retired = await this.endDocuments(
-        window,
-        ({ documents }) => documents.filter((document) => document.id === id),
-        { discard: false, notifyPage: false },
-      )
-      if (!retired || retired.length === 0) return
+      const selected = this.host.snapshot(window.id).activeDocumentId === id
+      const { markdown } = read
       const document = { ...read.document, id: createStateId(), view }
-      await this.#add(window, document, read.markdown)
+      // First the new one: a kill in between leaves one tab too many, and none too few.
+      await this.#add(window, document, markdown)
+      window.push('lv::state::document-opened', { document, markdown, contentRevision: 0, selected })
+      const select = ({ documents }: WindowSnapshot) => documents.filter((other) => other.id === id)
+      await this.endDocuments(window, select, { discard: false })
       window.editor.addToOpenedFiles(resource.location)
-      window.push('lv::state::document-opened', {
-        document,
-        markdown: read.markdown,
-        contentRevision: 0,
-        selected: isActive,
-        replacedDocumentIds: [id],
-      })
     })
   }
 

@@ -51,8 +51,7 @@ test.skipIf(process.platform === 'win32')(
       ['near', true],
     ])
     respond('clean.md', 'clean')
-    // Of two readers of a pipe only one gets its text; the other one is told that the file has changed.
-    const shown = () => [...next.tabs.map(({ text }) => text), JSON.stringify(next.fileChanges)].join()
-    await eventually(() => expect(shown()).toContain('clean'))
+    const texts = () => next.tabs.map(({ text }) => text).sort()
+    await eventually(() => expect(texts()).toEqual(['clean', 'near', 'typed']))
   },
 )

@@ -1,6 +1,7 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { SessionNotification } from '#common/applicationState/protocol'
 import type { DiskBaseline, DocumentSnapshot } from '#common/applicationState/records'
-import { SilentDiskError, startingDisk } from '../../disk'
+import { PATIENCE_MS, patientDisk } from '../../disk'
 import { contentSha256 } from '../../filesystem/contentHash'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'
@@ -14,12 +15,17 @@ export interface RestoredDocument {
   readonly content: DocumentContent
 }
 
+/** A stored document whose disk does not respond yet. `reading` settles when it does. */
+export interface SilentDocument {
+  readonly document: DocumentSnapshot
+  readonly reading: Promise<ReadDocument | null>
+}
+
 /** The outcome of restoring a document, with a message for the user when it is not the expected one. */
 interface Restoration {
   readonly restored: RestoredDocument | null
   readonly notice?: SessionNotification
-  /** Its disk does not respond yet. */
-  readonly isSilent?: boolean
+  readonly silent?: SilentDocument
 }
 
 /** Brings a document of a stored window back: its unsaved text from its record, everything else from its file. */
@@ -30,23 +36,20 @@ export async function restoreDocument(
 ): Promise<Restoration> {
   const { id, content, resource, readOnly, view } = document
   if (content.kind === 'empty') return { restored: { document, content: { documentId: id, markdown: '' } } }
-  let isSilent = false
-  const onDisk =
+  const reading =
     resource.kind === 'file'
-      ? await readDocument(preferences, resource.location.path, { readOnly }, id, startingDisk).catch(
-          (error) => {
-            isSilent = error instanceof SilentDiskError
-            return null
-          },
-        )
-      : null
+      ? readDocument(preferences, resource.location.path, { readOnly }, id, patientDisk()).catch(() => null)
+      : Promise.resolve(null)
+  const found = await Promise.race([reading, wait(PATIENCE_MS, 'silent' as const, { ref: false })])
+  const onDisk = found === 'silent' ? null : found
+  const silence = found === 'silent' && { silent: { document, reading } }
   if (content.kind === 'recovery') {
     const record = records.find((candidate) => candidate.documentId === id)
-    if (record?.status === 'dirty') return { ...restoreText(document, record, onDisk), isSilent }
+    if (record?.status === 'dirty') return { ...restoreText(document, record, onDisk), ...silence }
     return withoutText(document, onDisk)
   }
   if (onDisk) return { restored: fromFile(onDisk, view) }
-  if (isSilent) return { restored: withoutFile(document), isSilent }
+  if (silence) return { restored: withoutFile(document), ...silence }
   log.warn('Ordinary file unavailable during restoration', id)
   return { restored: null }
 }

@@ -17,7 +17,7 @@ import { idAmong } from '../records/codec'
 import { createStateId, createWorkspaceDescriptor } from '../records/identity'
 import type { RecoveryRecord } from '../records/recoveryRecord'
 import type { SessionServices } from '../services'
-import { type RestoredDocument, restoreDocument } from './documentRestoration'
+import { type RestoredDocument, restoreDocument, type SilentDocument } from './documentRestoration'
 import type { OptionsByPath } from './pathRequest'
 import {
   buildWorkspacePlan,
@@ -35,7 +35,7 @@ export interface PreparedWindow {
   /** For the list of recent documents. */
   readonly rememberPaths: readonly string[]
   /** Stored documents whose disks do not respond yet. */
-  readonly silentDocuments?: readonly DocumentSnapshot[]
+  readonly silentDocuments?: readonly SilentDocument[]
   /** What the user should know about its documents. */
   readonly notices: readonly SessionNotification[]
 }
@@ -158,7 +158,7 @@ export class WindowPreparation {
     const { id, lastActivatedAtMs, geometry } = snapshot
     return {
       ...prepared,
-      silentDocuments: snapshot.documents.filter((_, index) => restorations[index]?.isSilent),
+      silentDocuments: restorations.flatMap(({ silent }) => silent ?? []),
       restoreGeometry,
       snapshot: { ...prepared.snapshot, id, lastActivatedAtMs, geometry },
     }

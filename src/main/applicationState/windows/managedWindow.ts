@@ -1,10 +1,10 @@
 import { SerialQueue } from 'primitives'
 import type { DesktopWindow } from 'shell'
 import type { Draft, SessionNotification } from '#common/applicationState/protocol'
-import type { DocumentSnapshot } from '#common/applicationState/records'
 import type { Push } from '#common/channels'
 import { pushTo } from '../../channels'
 import type { SessionEditor } from '../services'
+import type { SilentDocument } from '../startup/documentRestoration'
 
 /** An editor window of the session, with what is known of its page. */
 export class ManagedWindow {
@@ -34,8 +34,8 @@ export class ManagedWindow {
   notices: readonly SessionNotification[] = []
   /** The files that differ from what their unsaved documents started from, which a new page does not know. */
   changedFiles: readonly string[] = []
-  /** The documents of the start whose disks did not respond, as they were stored. */
-  silentDocuments: readonly DocumentSnapshot[] = []
+  /** The documents of the start whose disks did not respond. */
+  silentDocuments: readonly SilentDocument[] = []
   /** Stores where the window stands, when that is still to be done. */
   storeGeometry: () => Promise<void> = async () => {}
 
