@@ -1,5 +1,7 @@
 import { constants } from 'node:fs'
-import { open } from 'node:fs/promises'
+import { open, realpath } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { sep } from 'node:path'
 
 /** How the files of each type begin. */
 const SIGNATURES = Object.entries({
@@ -17,6 +19,14 @@ const SIGNATURES = Object.entries({
   svg: /^(?:\xef\xbb\xbf)?(?:\s|<\?[^>]*>|<!--(?:(?!-->).)*-->|<!DOCTYPE svg[^[>]*(?:\[[^\]]*\]\s*)?>)*<svg[\s>]/s,
 })
 const HEAD_LENGTH = 4096
+/** What pages show, as the second part of its MIME type. */
+const SHOWN: Readonly<Record<string, string>> = {
+  png: 'png',
+  jpg: 'jpeg',
+  gif: 'gif',
+  webp: 'webp',
+  svg: 'svg+xml',
+}
 
 /** The whole file, or only its head when that is no picture's; null when there is no such file. */
 export async function readPicture(path: string): Promise<Buffer | null> {
@@ -40,4 +50,13 @@ export async function readPicture(path: string): Promise<Buffer | null> {
 export function imageType(content: Uint8Array): string | undefined {
   const head = Buffer.from(content.subarray(0, HEAD_LENGTH)).toString('latin1')
   return SIGNATURES.find(([, signature]) => signature.test(head))?.[0]
+}
+
+/** A picture in the folder for temporary files as a data address; empty for every other file. */
+export async function readTemporaryPicture(path: string): Promise<string> {
+  const real = await realpath(path).catch(() => '')
+  if (!real.startsWith((await realpath(tmpdir())) + sep)) return ''
+  const picture = await readPicture(real)
+  const type = picture && SHOWN[imageType(picture) ?? '']
+  return type ? `data:image/${type};base64,${picture.toString('base64')}` : ''
 }

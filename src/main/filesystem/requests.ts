@@ -7,7 +7,7 @@ import { ImagePathCompletion } from './imagePaths'
 import { locate, locateEntry } from './location'
 import { normalizeCliMarkdownPath, normalizeMarkdownPath } from './markdownPath'
 import { isSameFile, isSamePath, normalizeAndResolvePath, resolveLocalLinkTarget } from './paths'
-import { readPicture } from './pictures'
+import { readPicture, readTemporaryPicture } from './pictures'
 import { replaceFile } from './replaceFile'
 import { prepareSidebarMove } from './sidebarMove'
 import { readStatus } from './status'
@@ -38,6 +38,7 @@ export const requests = {
   readDocument,
   readPicture,
   readStatus,
+  readTemporaryPicture,
   replaceFile: (path: string, content: string | Uint8Array) => replaceFile(path, content),
   resolveLocalLinkTarget,
   versionAt,

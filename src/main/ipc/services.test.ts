@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import type { Desktop, MenuItem, Page } from 'shell'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { registerSpellcheckerHandlers } from '../spellchecker'
@@ -132,6 +133,20 @@ describe('the desktop', () => {
     expect(answers).toEqual([true, false, false, false, false])
     expect(openAddress).toHaveBeenCalledTimes(1)
   })
+
+  test.each([true, false])(
+    'reads pasted pictures of a word processor alone: %s',
+    async (isFromWordProcessor) => {
+      const picture = join(folder, 'a.png')
+      writeFileSync(picture, '\x89PNG', 'latin1')
+      const { ask } = start({ clipboard: { isFromWordProcessor: async () => isFromWordProcessor } })
+      const read = (source: string) => ask('clipboard::read-pasted-picture', source)
+      expect(await read(pathToFileURL(picture).href)).toBe(
+        isFromWordProcessor ? 'data:image/png;base64,iVBORw==' : '',
+      )
+      expect(await read('https://example.org/a.png')).toBe('')
+    },
+  )
 
   test('returns a neutral value when it fails', async () => {
     const { ask } = start()

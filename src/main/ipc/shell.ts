@@ -1,10 +1,11 @@
+import { fileURLToPath } from 'node:url'
 import { errorMessage } from 'primitives'
 import type { Desktop } from 'shell'
 import type { ImageCopyOptions } from '#common/bridge/pageGlobals'
+import { disk } from '../disk'
 import { log } from '../utils/logger'
 import type { ImageClipboard } from './imageClipboard'
 import { isWebAddress } from './network/webAddress'
-import { readPastedPicture } from './pastedPicture'
 
 /** What pages ask of the desktop. A failure is logged, and the page gets a neutral value. */
 export function registerShellHandlers(desktop: Desktop, images: ImageClipboard): void {
@@ -40,12 +41,16 @@ export function registerShellHandlers(desktop: Desktop, images: ImageClipboard):
       return ''
     }
   })
-  messages.handle('lv::clipboard::read-pasted-picture', (_, source: string) =>
-    readPastedPicture(source, clipboard, desktop.fetch).catch((error) => {
+  messages.handle('lv::clipboard::read-pasted-picture', async (_, source: string) => {
+    try {
+      // A web page could name any file of the user's in the HTML that it copies.
+      const isOwn = /^file:\/\/\//i.test(source) && (await clipboard.isFromWordProcessor())
+      return isOwn ? await disk.readTemporaryPicture(fileURLToPath(source)) : ''
+    } catch (error) {
       log.warn('A pasted picture cannot be read:', error)
       return ''
-    }),
-  )
+    }
+  })
   messages.handle(
     'lv::clipboard::write-image',
     async (sender, png: Uint8Array, options?: ImageCopyOptions) => {
