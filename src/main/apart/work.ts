@@ -3,9 +3,10 @@ import { errorMessage } from 'primitives'
 import { errorCode } from '../filesystem/errors'
 import { exportedTree, finishedFile, withPictures } from '../ipc/pandoc/exportWork'
 import { importedTree, readableText } from '../ipc/pandoc/importWork'
+import { similarNames } from './similarNames'
 
 /** What `WorkApart` can be asked for. Values and results are copied from thread to thread. */
-const work = { readableText, importedTree, exportedTree, withPictures, finishedFile }
+const work = { readableText, importedTree, exportedTree, withPictures, finishedFile, similarNames }
 
 export type Work = typeof work
 

@@ -38,6 +38,7 @@ export class WorkApart {
   async #exchange(request: object): Promise<WorkReply> {
     this.#thread ??= new Worker(workProgram, { resourceLimits: { maxOldGenerationSizeMb: MOST_MEMORY_MB } })
     const thread = this.#thread
+    thread.unref()
     const signal = AbortSignal.timeout(this.timeLimit)
     try {
       // An error means that it needs more memory than it may have.

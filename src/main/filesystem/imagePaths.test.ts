@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { similarNames } from '../apart/similarNames'
 import { ImagePathCompletion } from './imagePaths'
 
 let folder: string
@@ -17,13 +18,16 @@ afterEach(() => {
   rmSync(folder, { recursive: true, force: true })
 })
 
-const complete = async (source: string) =>
-  (await completion.complete(join(folder, 'note.md'), source)).map(({ file }) => file).sort()
+async function complete(source: string) {
+  const { entries, key } = await completion.complete(join(folder, 'note.md'), source)
+  return (key ? await similarNames(entries, key) : entries).map(({ file }) => file).sort()
+}
 
 test('offers folders and images that go on from what was typed', async () => {
   expect(await complete('sho')).toEqual(['shot.PNG', 'shots'])
   expect(await complete('./')).toEqual(['assets', 'shot.PNG', 'shots'])
   expect(await complete(join(folder, 'assets', 'a'))).toEqual(['a.svg'])
+  expect(await complete('s'.repeat(20_000))).toEqual([])
   await expect(complete('missing/a')).rejects.toMatchObject({ code: 'ENOENT' })
 })
 

@@ -1,16 +1,22 @@
 import { type FSWatcher, watch } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, normalize, sep } from 'node:path'
-import type Fuse from 'fuse.js'
 import type { ImagePathEntry } from '#common/channels/images'
 import { hasImageExtension } from '#common/filesystem/paths'
 import { log } from '../utils/logger'
 import { isMissing } from './errors'
 
-interface Listing {
-  readonly entries: readonly ImagePathEntry[]
-  readonly index: Fuse<ImagePathEntry>
+type Listing = readonly ImagePathEntry[]
+
+/** What may go on from a path that is being typed. */
+interface Completions {
+  readonly entries: Listing
+  /** What has been typed of the name. */
+  readonly key: string
 }
+
+/** No system has longer names. */
+const LONGEST_NAME = 255
 
 /** Windows keeps deleted files there. */
 const BLACK_LIST = ['$RECYCLE.BIN']
@@ -22,16 +28,11 @@ export class ImagePathCompletion {
   readonly #watchers = new Map<string, FSWatcher>()
 
   /** `source` counts from the folder of the document. */
-  complete(documentPath: string, source: string): Promise<readonly ImagePathEntry[]> {
+  async complete(documentPath: string, source: string): Promise<Completions> {
     const path = isAbsolute(source) ? normalize(source) : join(dirname(documentPath), source)
-    return path.endsWith(sep)
-      ? this.search(dirname(`${path}.`), '')
-      : this.search(dirname(path), basename(path))
-  }
-
-  async search(folder: string, key: string): Promise<readonly ImagePathEntry[]> {
-    const { entries, index } = await (this.#listings.get(folder) ?? this.#list(folder))
-    return key ? index.search(key).map(({ item }) => item) : entries
+    const [folder, key] = path.endsWith(sep) ? [dirname(`${path}.`), ''] : [dirname(path), basename(path)]
+    if (key.length > LONGEST_NAME) return { entries: [], key }
+    return { entries: await (this.#listings.get(folder) ?? this.#list(folder)), key }
   }
 
   #list(folder: string): Promise<Listing> {
@@ -77,7 +78,5 @@ async function list(folder: string): Promise<Listing> {
       return target.isFile() && hasImageExtension(file) ? [{ file, type: 'image' }] : []
     }),
   )
-  const entries = found.flat()
-  const { default: Fuse } = await import('fuse.js')
-  return { entries, index: new Fuse(entries, { keys: ['file'] }) }
+  return found.flat()
 }
