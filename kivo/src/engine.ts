@@ -189,7 +189,7 @@ export interface InlineRendering {
   /** Draws what the window shows of a long text after a jump. */
   showWindow(content: TextBlock): void
   collectReferenceDefinitions(): InlineLabels
-  /** The text of a block as it stands in the page, with what that has written there by itself. */
+  /** The text of a block as it stands in the page, with what the browser has written there by itself. */
   shownTextOf(content: TextBlock): string
   /** The offset into the text of a block that a position in its element stands for. */
   offsetAt(content: TextBlock, position: PagePosition): number

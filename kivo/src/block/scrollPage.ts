@@ -233,7 +233,8 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
   }
 
   private renderElements(elements: Iterable<Element>): void {
-    // The caret comes last: with it the page lays itself out, and a long text takes far more of that while it is plain.
+    // The caret comes last: with it the browser lays out the page, and a long text takes far more of that
+    // while it is plain.
     const active = this.kivo.editor.activeContentBlock?.outMostBlock
     const blocks = [...this.blocksOf(elements)]
     drawMany(() => {

@@ -42,8 +42,8 @@ function shouldCrossBlockCut(key: string, metaKey: boolean, ctrlKey: boolean): b
 }
 
 /**
- * The page's clipboard events, as far as they are meant for this engine, and the keys that replace a selection which the
- * page could only tear apart: one across blocks, an image or cells.
+ * The browser's clipboard events, as far as they are meant for this engine, and the keys that replace a
+ * selection which the browser could only tear apart: one across blocks, an image or cells.
  */
 export class Clipboard {
   copyType: CopyType = CopyType.NORMAL
@@ -88,7 +88,7 @@ export class Clipboard {
     this.copy(CopyType.COPY_AS_RICH)
   }
 
-  /** Lets the page copy; its event comes before this returns. */
+  /** Lets the browser copy; its event comes before this returns. */
   copy(type: CopyType, text = ''): void {
     this.copyType = type
     this.copyInfo = text
@@ -268,7 +268,7 @@ export class Clipboard {
     const ends = kivo.editor.selection.getTextSelection()
     if (kivo.isReadOnly || !kivo.hasFocus() || !event.cancelable || text === null) return
     const isCut = isBeyondPage(kivo)
-    // At a line feed, the page would tear the text's element in two.
+    // At a line feed, the browser would tear the text's element in two.
     const hasLines = !event.defaultPrevented && /[\r\n]/.test(text)
     if (!ends || !(isCut || hasLines)) return
     event.preventDefault()
@@ -281,7 +281,7 @@ export class Clipboard {
     })
   }
 
-  /** One step of the history, after which the caret is in sight: the page scrolls only for what it does itself. */
+  /** A step of the history that ends with the caret in sight: the browser scrolls only for its own edits. */
   private edit(command: () => void): void {
     this.kivo.transact(command)
     const { activeContentBlock } = this.kivo.editor
@@ -293,7 +293,7 @@ export class Clipboard {
     if (!this.kivo.isReadOnly && isBeyondPage(this.kivo)) this.makeRoom()
   }
 
-  /** Takes away what is selected. The page then writes where that leaves the caret. */
+  /** Takes away what is selected. The browser then writes where that leaves the caret. */
   private makeRoom(): void {
     const { editor } = this.kivo
     editor.transact(() => {

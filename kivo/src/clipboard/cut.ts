@@ -63,10 +63,10 @@ function joinAtCaret(block: Format): void {
   block.setCursor(joint, joint, true)
 }
 
-/** In characters. The page takes the formats of a longer part out one by one, which can last for seconds. */
+/** In characters. The browser takes out the formats of a longer part one by one, which can take seconds. */
 const LONG = 5000
 
-/** Whether the page itself cannot replace what is selected: it knows neither blocks nor formats. */
+/** Whether the browser itself cannot replace what is selected: it knows neither blocks nor formats. */
 export function isBeyondPage({ editor: { selection } }: Engine): boolean {
   const ends = selection.getTextSelection()
   if (selection.image || ends?.isSelectionInSameBlock === false) return true

@@ -57,7 +57,7 @@ export interface KivoDefaults extends SyntaxOptions {
   locale: LocaleDictionary
 }
 
-/** What only the host can give. Without a function the engine does with what the page offers, or skips the step. */
+/** What only the host can give. Without it, the engine does what the browser can, or skips the step. */
 export interface KivoHostOptions {
   /** The document to start with in place of `markdown`. */
   json?: readonly BlockState[]

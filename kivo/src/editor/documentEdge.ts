@@ -7,8 +7,8 @@ import { isOsx } from '../utils/platform'
 const SETTLING_FRAMES = 10
 
 /**
- * Moves the caret, or with Shift the end of the selection, to the start or the end of the document. The page's own keys
- * for this stop where the browser has left blocks out of the layout.
+ * Moves the caret, or with Shift the end of the selection, to the start or the end of the document. The
+ * browser's own keys for this stop where it has left blocks out of the layout.
  */
 export function moveToDocumentEdge(
   kivo: Engine,
@@ -36,7 +36,7 @@ export function moveToDocumentEdge(
 function showEnd(block: Content, framesLeft = SETTLING_FRAMES): void {
   const { kivo, domNode } = block
   if (!domNode.isConnected || kivo.editor.selection.getTextSelection()?.focus.block !== block) return
-  // The page may have less of a selection than its end.
+  // The browser may have less of a selection than its end.
   const { bottom } = domNode.getBoundingClientRect()
   scrollToSee(domNode, { top: bottom - Number.parseFloat(getComputedStyle(domNode).lineHeight), bottom })
   if (framesLeft > 0) requestAnimationFrame(() => showEnd(block, framesLeft - 1))

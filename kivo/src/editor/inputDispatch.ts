@@ -22,20 +22,20 @@ const SELECTION_KEYS = [moveToDocumentEdge, moveByPage, handleIndentation, exten
 
 const PAGE_STRUCTURE = /^(format|history|insert(Paragraph|OrderedList|UnorderedList|HorizontalRule|Link)$)/
 
-/** Whether the page may do it by itself: anything else would change elements without their blocks knowing. */
+/** Whether the browser may do it itself: anything else would change elements without their blocks knowing. */
 function changesOneText(event: InputEvent): boolean {
   if (PAGE_STRUCTURE.test(event.inputType)) return false
   const isDeletion = event.inputType.startsWith('delete')
   return event.getTargetRanges().every(
     ({ startContainer, endContainer, collapsed }) =>
-      // With nothing to delete beside the caret, the page would join the text to the one next to it.
+      // With nothing to delete beside the caret, the browser would join the text to the one next to it.
       !(isDeletion && collapsed) && findContentDOM(startContainer) === findContentDOM(endContainer),
   )
 }
 
 /**
- * Keys that cannot be left to the page: it has nothing to redo, as it never undoes anything itself, and it loses a
- * selection that begins or ends at a preview.
+ * Keys that cannot be left to the browser: it has nothing to redo, as it never undoes anything itself, and it
+ * loses a selection that begins or ends at a preview.
  */
 function commandOf(event: KeyboardEvent): 'undo' | 'redo' | 'selectAll' | null {
   const { ctrlKey, metaKey, shiftKey, altKey } = event
@@ -48,7 +48,7 @@ function commandOf(event: KeyboardEvent): 'undo' | 'redo' | 'selectAll' | null {
 
 const RENDERED_SYNTAX = `.${CLASS_NAMES.PK_MATH_RENDER}, .${CLASS_NAMES.PK_RUBY_RENDER}`
 
-/** Brings the page's events to the text that holds the caret, each inside one edit transaction. */
+/** Brings the browser's events to the text that holds the caret, each inside one edit transaction. */
 export class InputDispatch {
   /** The text in which an input method composes. */
   private composed: Content | null = null
@@ -56,7 +56,7 @@ export class InputDispatch {
   private composedFrom = 0
   /** An input method goes on behind the text of a selected cell. So much of it goes when the composition has ended. */
   private replacedLength = 0
-  /** The selection from before the running input: when the page reports the input, it has moved. */
+  /** The selection from before the running input: when the browser reports the input, it has moved. */
   private selectionBefore: SelectionState | null | undefined
 
   private readonly lines: InsertedLines
@@ -121,7 +121,7 @@ export class InputDispatch {
     if (this.kivo.isReadOnly || this.isComposing) return
     this.editor.transactions.flush()
     this.selectionBefore = this.editor.selection.getSelectionState()
-    // While an image or cells are selected, the page has its caret somewhere else.
+    // While an image or cells are selected, the browser has its caret somewhere else.
     if (this.selectionBefore?.kind !== 'text') event.preventDefault()
   }
 
@@ -175,13 +175,13 @@ export class InputDispatch {
         this.editor.selection.notify()
       }
     }
-    // The page scrolls only for the moves of the caret that it makes itself. A view that a key has chosen stays.
+    // The browser scrolls only for its own moves of the caret. A view that a key has chosen stays.
     const { activeContentBlock } = this.editor
     const isAnswered = isKeyboardEvent(event) && event.type === 'keydown' && event.defaultPrevented
     if (isAnswered && activeContentBlock && !isPageMove(event)) showCaret(activeContentBlock)
   }
 
-  /** The page would not compose in a source that it has not laid out yet, nor beside its letters. */
+  /** The browser would not compose in a source that it has not laid out yet, nor beside its letters. */
   private prepareCaret(): void {
     const caret = document.getSelection()
     if (!this.composed || !caret?.anchorNode) return
@@ -192,8 +192,9 @@ export class InputDispatch {
   }
 
   /**
-   * The page counts the letters from where the selection began before there was room for the composition, and by what it
-   * showed then. So the caret can land in the block above, such as a rule, and the next letter would go there.
+   * The browser counts the letters from where the selection began before there was room for the composition,
+   * and by what it showed then. So the caret can land in the block above, such as a rule, and the next letter
+   * would go there.
    */
   private keepCaretInComposition({ data }: InputEvent): void {
     const { composed, composedFrom: start } = this

@@ -3,20 +3,21 @@ import { typeText } from '../clipboard/cut'
 import type { Engine } from '../engine'
 import { toLines } from '../utils/range'
 
-/** A text as it was when the page began to write into it. */
+/** A text as it was when the browser began to write into it. */
 interface Insertion {
   readonly block: Content
   readonly text: string
   readonly start: number
   readonly end: number
-  /** What a script has inserted so far; the page reports it line by line. */
+  /** What a script has inserted so far; the browser reports it line by line. */
   lines: string
   step?: number | undefined
 }
 
 /**
- * Input of several lines that cannot be prevented: from an input method, or from a script. At each line feed the page tears
- * the text's element in two, so what it shows then is of no use, and the text is put together from what was inserted.
+ * Input of several lines that cannot be prevented: from an input method, or from a script. At each line feed
+ * the browser tears the text's element in two, so what it shows then is of no use, and the text is put
+ * together from what was inserted.
  */
 export class InsertedLines {
   private composition: Insertion | null = null

@@ -17,7 +17,7 @@ function isPopoverTarget(link: HTMLElement): boolean {
   )
 }
 
-/** Offers the link tools under the pointer and lets the host follow links; the page itself never leaves the document. */
+/** Offers the link tools under the pointer and lets the host follow links; the browser follows none. */
 export function attachLinkMouseHandlers({ eventCenter, domNode, options }: Engine): void {
   eventCenter.attachDOMEvent(domNode, 'mouseover', ({ target }: MouseEvent) => {
     const link = findLinkWrapper(target)

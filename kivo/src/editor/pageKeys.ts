@@ -106,7 +106,10 @@ function textAt(x: number, y: number): Content | null {
   return block?.isContent() && box && isSeen(box) && holds(box, y) ? block : null
 }
 
-/** The innermost block at a point that holds others or a text. Beside and below all blocks, the page would name the nearest. */
+/**
+ * The innermost block at a point that holds others or a text. Beside and below all blocks, the browser would
+ * name the nearest.
+ */
 function blockAt(x: number, y: number): Parent | null {
   for (let node = caretAt(document, x, y)?.node ?? null; node; node = node.parentNode) {
     const block = node instanceof Element ? getBlock(node) : undefined

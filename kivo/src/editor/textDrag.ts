@@ -28,7 +28,7 @@ interface Point {
 
 /**
  * Selected text is dragged to another place by the engine itself: the clipboard is not involved, the document does not
- * scroll, and the page cannot tear blocks apart.
+ * scroll, and the browser cannot tear blocks apart.
  */
 export class TextDrag {
   /** Set from the press on selected text until the button is released. */
@@ -38,7 +38,7 @@ export class TextDrag {
   private origin: Point = { x: 0, y: 0 }
   private point: Point = { x: 0, y: 0 }
   private isCopy = false
-  /** The page sends a click after a drag, which must not move the caret. */
+  /** The browser sends a click after a drag, which must not move the caret. */
   private ignoresClick = false
   private cursor = ''
   private scroll = { top: 0, left: 0 }
@@ -215,7 +215,7 @@ export class TextDrag {
     return { block, offset, caret: range.getClientRects()[0] ?? content.getBoundingClientRect() }
   }
 
-  /** The page scrolls towards the pointer when it nears an edge. */
+  /** The browser scrolls towards the pointer when it nears an edge. */
   private holdScroll(): void {
     if (!this.source) return
     this.kivo.domNode.scrollTop = this.scroll.top

@@ -130,7 +130,7 @@ export class MarkdownToHtml {
 
   private get style(): string {
     const { softNewlineAsSpace, codeFontFamily } = this.options
-    // The page leaves out a value that would end the rule.
+    // The browser leaves out a value that would end the rule.
     const { style } = document.createElement('span')
     if (codeFontFamily) style.setProperty('--pk-code-font-family', codeFontFamily)
     return [

@@ -8,7 +8,7 @@ export interface Stretch extends SourceRange {
   readonly tokens: readonly InlineToken[]
 }
 
-/** What a token costs the page beside its characters, in characters. */
+/** What a token costs the browser beside its characters, in characters. */
 const TOKEN_COST = 50
 /** A formula is drawn with dozens of elements. */
 const FORMULA_COST = 1000

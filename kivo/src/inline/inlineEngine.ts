@@ -35,7 +35,7 @@ export class InlineEngine implements InlineRendering {
   /** The blocks whose long texts were read last. */
   private longBlocks: readonly WeakRef<TextBlock>[] = []
   private views = new WeakMap<Element, TextView>()
-  /** While the user types, the page edits the drawn texts by itself. */
+  /** While the user types, the browser edits the drawn texts by itself. */
   private readonly pageEdits = new MutationObserver((edits) => this.noticePageEdits(edits))
 
   constructor(private readonly kivo: Engine) {
@@ -81,7 +81,7 @@ export class InlineEngine implements InlineRendering {
     if (domNode) this.views.get(domNode)?.showWindow()
   }
 
-  /** The text of a block as it stands in the page, with what that has written there by itself. */
+  /** The text of a block as it stands in the page, with what the browser has written there by itself. */
   shownTextOf({ domNode }: TextBlock): string {
     this.noticePageEdits(this.pageEdits.takeRecords())
     return domNode ? (this.views.get(domNode)?.shownText ?? getTextContent(domNode)) : ''

@@ -31,12 +31,12 @@ interface Piece {
 export class InlineView {
   private drawing: Drawing | null = null
   private pieces: readonly Piece[] = []
-  /** Nodes near which the page has changed something by itself. */
+  /** Nodes near which the browser has changed something by itself. */
   private readonly touched = new Set<Node>()
 
   constructor(private readonly element: HTMLElement) {}
 
-  /** Records a change that the page has made. */
+  /** Records a change that the browser has made. */
   notice({ target, addedNodes, removedNodes, previousSibling, nextSibling }: MutationRecord): void {
     let node: Node | null = target
     while (node && node !== this.element && node.parentNode !== this.element) node = node.parentNode

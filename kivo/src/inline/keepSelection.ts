@@ -2,7 +2,10 @@ import { getNodeAndOffset, offsetAt, type PagePosition } from './pagePosition'
 
 let isNothingSelected = false
 
-/** Draws many texts. While nothing is selected, the page would lay itself out anew each time it is asked about that. */
+/**
+ * Draws many texts. While nothing is selected, the browser would lay out the page anew each time it is asked
+ * about that.
+ */
 export function drawMany(draw: () => void): void {
   const wasKnown = isNothingSelected
   isNothingSelected ||= !document.getSelection()?.anchorNode
@@ -14,8 +17,9 @@ export function drawMany(draw: () => void): void {
 }
 
 /**
- * Changes how an element, or some parts of it, show their text; the page's selection stays at the same characters of the
- * element. `stays` may name a part that holds such a character before and after: only from there it has to be counted.
+ * Changes how an element, or some parts of it, show their text; the browser's selection stays at the same
+ * characters of the element. `stays` may name a part that holds such a character before and after: only from
+ * there it has to be counted.
  */
 export function keepSelection(
   element: Element,
@@ -46,7 +50,10 @@ export function keepSelection(
   selection.setBaseAndExtent(anchor.node, anchor.offset, focus.node, focus.offset)
 }
 
-/** Of a selection that goes on beyond a part of a long text, the page has no more than these: it still ends at their edge. */
+/**
+ * Of a selection that goes on beyond a part of a long text, the browser has no more than these: it still ends
+ * at their edge.
+ */
 const isEdgeOfLines = ({ node, offset }: PagePosition): boolean =>
   node instanceof Element &&
   node.matches('.pk-code-piece, .pk-passage') &&

@@ -17,10 +17,10 @@ const LINE = 90
  */
 export class Passage {
   readonly element = element('span', `pk-passage ${WITHOUT_MARKS}`)
-  /** The page has written there since it was drawn. */
+  /** The browser has written there since it was drawn. */
   isChanged = false
   private view: InlineView | null = null
-  /** The source that stands there plain; null when it is drawn, or the page has changed it. */
+  /** The source that stands there plain; null when it is drawn, or the browser has changed it. */
   private plain: string | null = null
 
   /** How many it will take, roughly. */
@@ -45,7 +45,7 @@ export class Passage {
     if (isNear) keepLaidOut(this.element)
   }
 
-  /** Records a change that the page has made. */
+  /** Records a change that the browser has made. */
   notice(edit: MutationRecord): void {
     this.plain = null
     this.isChanged = true

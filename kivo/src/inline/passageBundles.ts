@@ -7,8 +7,8 @@ const BUNDLE_SIZE = 30
 
 /**
  * At each key the browser looks at every element that it may skip, and walks through them for the selection. So the
- * passages of a text stand in bundles, which it skips as a whole. The page drops a selection whose element is moved: those
- * that stand there stay.
+ * passages of a text stand in bundles, which it skips as a whole. The browser drops a selection whose element
+ * is moved: those that stand there stay.
  */
 export function arrangePassages(root: HTMLElement, passages: readonly Passage[]): void {
   const wanted = new Set<Node>(passages.map((passage) => passage.element))

@@ -46,7 +46,7 @@ export class TextView {
   private canSpare = true
   /** The window has not moved since the text was changed. */
   private isWindowStill = false
-  /** The page has added or removed passages by itself. */
+  /** The browser has added or removed passages by itself. */
   private isRearranged = false
 
   /** `drawLate` is called when the window has moved, or lines have. */
@@ -56,7 +56,7 @@ export class TextView {
     private readonly drawLate: (draw: () => void) => void,
   ) {}
 
-  /** Records a change that the page has made. */
+  /** Records a change that the browser has made. */
   notice(edit: MutationRecord): void {
     this.whole?.notice(edit)
     if (edit.target === this.element || isBundle(edit.target)) this.isRearranged = true
@@ -70,7 +70,10 @@ export class TextView {
     return node ? this.passages.findIndex(({ element }) => element === node) : -1
   }
 
-  /** The text as it stands in the page, which may have written there. Reading all of a long one takes milliseconds. */
+  /**
+   * The text as it stands in the page, where the browser may have written. Reading all of a long one takes
+   * milliseconds.
+   */
   get shownText(): string {
     const { passages, drawing } = this
     if (!drawing || passages.length === 0 || this.isRearranged) return getTextContent(this.element)

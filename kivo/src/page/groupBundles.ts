@@ -77,7 +77,7 @@ export function roughTopOf(block: Element, near: number): number {
   return block.getBoundingClientRect().top
 }
 
-/** The page drops a selection whose element is moved. */
+/** The browser drops a selection whose element is moved. */
 export function holdsSelection(element: Element): boolean {
   const selection = document.getSelection()
   return element.contains(selection?.anchorNode ?? null) || element.contains(selection?.focusNode ?? null)

@@ -93,7 +93,7 @@ export class ItemGroups {
     queueMicrotask(() => this.number())
   }
 
-  /** The page drops a selection whose element is moved: the items around it stay where they are. */
+  /** The browser drops a selection whose element is moved: the items around it stay where they are. */
   private gatherElements(): void {
     const items = [...this.list.children]
     for (let start = 0; start < items.length; start += GROUP_SIZE) {

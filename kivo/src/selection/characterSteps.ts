@@ -11,8 +11,8 @@ import { resolveEndpoint } from './dom'
 
 /**
  * Moves the caret or, with Shift, the end of the selection by one character, and past the whole of a mark. Left to itself,
- * the page would stop between the characters of that, and once more at a typeset formula, which stands between two
- * characters of its source.
+ * the browser would stop between the characters of that, and once more at a typeset formula, which stands
+ * between two characters of its source.
  */
 export function stepByCharacter(content: Content, event: KeyboardEvent, offset: number): void {
   const selection = document.getSelection()
@@ -36,8 +36,8 @@ export function stepByCharacter(content: Content, event: KeyboardEvent, offset: 
 }
 
 /**
- * Extends a selection on in the direction of the text where it began. Left to itself, the page would turn back in code, which
- * reads from the left in every document. True when it took the key.
+ * Extends a selection on in the direction of the text where it began. Left to itself, the browser would turn
+ * back in code, which reads from the left in every document. True when it took the key.
  */
 export function extendAsBegun(
   _kivo: Engine,
@@ -60,8 +60,8 @@ const isInMark = (content: Content, offset: number): boolean =>
   content.kivo.editor.closers.isInMark(content, offset)
 
 /**
- * Moves the caret or, with Shift, the end of the selection to the start or end of its line. The page would put it behind the
- * source of the line break, where a letter begins the next line. True when it took the key.
+ * Moves the caret or, with Shift, the end of the selection to the start or end of its line. The browser would
+ * put it behind the source of the line break, where a letter begins the next line. True when it took the key.
  */
 export function stepToLineEdge(content: Content, event: KeyboardEvent): boolean {
   const { key, shiftKey, ctrlKey, altKey, metaKey } = event

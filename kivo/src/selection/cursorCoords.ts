@@ -47,8 +47,8 @@ export function seenCaret(): DOMRect | null {
 }
 
 /**
- * Where a line wraps, the page shows a caret at the start of the next line, unless it has moved it to the end itself. False
- * where it cannot: that line begins with an element.
+ * Where a line wraps, the browser shows a caret at the start of the next line, unless it has moved it to the
+ * end itself. False where it cannot: that line begins with an element.
  */
 export function showAtLineEnd(selection: Selection): boolean {
   const { focusNode, focusOffset } = selection
@@ -58,7 +58,7 @@ export function showAtLineEnd(selection: Selection): boolean {
   return true
 }
 
-/** The page itself leaves the caret at the end of a line that it has wrapped behind an indent. */
+/** The browser itself leaves the caret at the end of a line that it has wrapped behind an indent. */
 export function showAtLineStart(selection: Selection): void {
   const caret = selection.getRangeAt(0)
   const [end, start] = caretRects(caret)
@@ -99,7 +99,7 @@ function rectsOf(range: Range): DOMRect[] {
   return rects.length > 0 ? rects : [...rectsOnEmptyLine(range)]
 }
 
-/** Where no text is, the page gives no rectangle for the caret; what stands behind it has one. */
+/** Where no text is, the browser gives no rectangle for the caret; what stands behind it has one. */
 function rectsOnEmptyLine({ startContainer, startOffset }: Range): DOMRectList {
   const following = document.createRange()
   following.setStart(startContainer, startOffset)
@@ -112,7 +112,7 @@ function rectsOnEmptyLine({ startContainer, startOffset }: Range): DOMRectList {
   return element instanceof Element ? element.getClientRects() : following.getClientRects()
 }
 
-/** The element in which the page's selection starts. */
+/** The element in which the browser's selection starts. */
 export function getSelectionStart(): Element | null {
   const node = document.getSelection()?.anchorNode ?? null
   return node instanceof Element ? node : (node?.parentElement ?? null)

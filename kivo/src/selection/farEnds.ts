@@ -34,8 +34,9 @@ const PART = `[style*="content-visibility"]:not(${BUNDLE}), .pk-code-piece, .pk-
 const FEW = 20
 
 /**
- * The browser lays out all that is selected, which takes seconds in a long document. So the page gets no more of a selection
- * than lies near the window, or near its focus; the edges of that part stand in for ends further away.
+ * The browser lays out all that is selected, which takes seconds in a long document. So it gets no more
+ * of a selection than lies near the window, or near its focus; the edges of that part stand in for ends
+ * further away.
  */
 export function standInsFor(
   anchor: SelectionEndpoint,

@@ -7,8 +7,9 @@ import type { TextSpan } from './dom'
 import { SelectionDirection } from './types'
 
 /*
- * Marks that take no room make several offsets look like one place. The page picks the one beside the letters, between the
- * marks; an edit there would part an opening mark from its closing one. These are the offsets that the user means.
+ * Marks that take no room make several offsets look like one place. The browser picks the one beside the
+ * letters, between the marks; an edit there would part an opening mark from its closing one. These are the
+ * offsets that the user means.
  */
 
 /** Syntax whose marks are out of sight, with what is seen between them. */

@@ -23,7 +23,7 @@ function ends(): string {
 
 const selectedOnPage = (): string => document.getSelection()?.toString() ?? ''
 
-test('the page has to show only what is near the window of all that is selected', async () => {
+test('the browser has to show only what is near the window of all that is selected', async () => {
   expect(ends()).toBe(`0:0 ${LAST}:14`)
   expect(kivo.getSelectedText()).toBe(text)
   expect(selectedOnPage().length).toBeLessThan(text.length / 10)
@@ -101,7 +101,7 @@ test.each([
   ['a quote', lines((index) => `> line ${index}\n>`), '> x9\n'],
   ['a table', `one\n\n| a | b |\n| --- | --- |\n${lines((index) => `| ${index} | c |`)}\n\ntwo`, 'xo\n'],
   ['HTML', `one\n\n<div>\n${lines((index) => `<p>line ${index}</p>`)}\n</div>\n\ntwo`, 'xo\n'],
-])('all of %s is selected, though the page has only a part', async (_, markdown, left) => {
+])('all of %s is selected, though the browser has only a part', async (_, markdown, left) => {
   kivo.setContent(markdown, true)
   const { scrollPage } = kivo.editor
   const [first, last] = [scrollPage?.firstContentInDescendant(), scrollPage?.lastContentInDescendant()]

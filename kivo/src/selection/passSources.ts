@@ -7,7 +7,7 @@ import { SelectionDirection } from './types'
 /**
  * Nobody sees where in a source behind its preview a selection ends. So keys that extend one never leave it between the
  * letters there: sideways it takes in the source as a whole, by lines it goes on behind it. It has to listen before those who
- * prepare the page for a key.
+ * prepare the browser for a key.
  */
 export function passSources(kivo: Engine): void {
   const { eventCenter, domNode } = kivo

@@ -111,7 +111,7 @@ describe('listeners', () => {
   })
 })
 
-test('the last selection stays while the page selects elsewhere', async () => {
+test('the last selection stays while the browser selects elsewhere', async () => {
   const input = document.body.appendChild(document.createElement('input'))
   kivo.setSelection(textState([1, 2], [1, 4]))
   await userEvent.click(input)

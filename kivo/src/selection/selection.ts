@@ -41,8 +41,8 @@ const FORWARD: ReadonlySet<string> = new Set(['ArrowRight', 'ArrowDown', 'End', 
 const MODIFIERS: ReadonlySet<string> = new Set(['Shift', 'Control', 'Alt', 'AltGraph', 'Meta'])
 
 /**
- * The one selection of an engine, of whatever kind. It follows the page's own text selection, and keeps the last one
- * while the page has none: a command from a menu still finds what it is meant for.
+ * The one selection of an engine, of whatever kind. It follows the browser's own text selection, and keeps
+ * the last one while the browser has none: a command from a menu still finds what it is meant for.
  */
 export class Selection implements SelectionAccess {
   readonly table: TableRectSelection
@@ -52,7 +52,7 @@ export class Selection implements SelectionAccess {
   private frame = 0
   private windowFrame = 0
   private docChanged = false
-  /** The page's selection may have come by the mouse, which can select in a preview to copy from it. */
+  /** The browser's selection may have come by the mouse, which can select in a preview to copy from it. */
   private isClicked = false
   /** The signature of the selection in the last "selection-change". */
   private published = ''
@@ -107,17 +107,17 @@ export class Selection implements SelectionAccess {
     return this.state?.kind ?? null
   }
 
-  /** Whether the page has less of the text selection than is selected. */
+  /** Whether the browser has less of the text selection than is selected. */
   get isPartial(): boolean {
     return this.text.isPartial
   }
 
-  /** Whether the page has its caret elsewhere: of a long selection, only the part near the window. */
+  /** Whether the browser has its caret elsewhere: of a long selection, only the part near the window. */
   get isFocusFar(): boolean {
     return this.text.isFocusFar
   }
 
-  /** The ends of the text selection that the engine set last; moves of the page's caret since are not in them. */
+  /** The ends of the text selection that the engine set last; the browser's moves since are not in them. */
   get anchor(): { readonly offset: number } | null {
     return this.text.recorded?.anchor ?? null
   }
@@ -325,7 +325,7 @@ export class Selection implements SelectionAccess {
     if (tableContext) this.table.mark(tableContext)
   }
 
-  /** Takes over what the page selects now. An image or cells stay selected whatever the page does. */
+  /** Takes over what the browser selects now. An image or cells stay selected whatever the browser does. */
   private readPage(): ResolvedTextSelection | null {
     if (this.state && this.state.kind !== 'text') return null
     const shown = this.isFieldFocused() ? null : this.text.read()
@@ -380,8 +380,8 @@ export class Selection implements SelectionAccess {
   }
 
   /**
-   * A key can lead the page's selection out of all texts, such as between code and a table. What is typed next would be
-   * lost there, or take the table with it.
+   * A key can lead the browser's selection out of all texts, such as between code and a table. What is typed
+   * next would be lost there, or take the table with it.
    */
   private returnToText(): void {
     const { state, kivo } = this
@@ -391,7 +391,7 @@ export class Selection implements SelectionAccess {
     else if (!this.isClicked) this.apply(state)
   }
 
-  /** Takes the ends of the page's selection out of the marks that are not seen. */
+  /** Takes the ends of the browser's selection out of the marks that are not seen. */
   private stepOverMarks(): void {
     const { isReadOnly, editor } = this.kivo
     const shown = isReadOnly || editor.isComposing ? null : this.readPage()
@@ -424,7 +424,7 @@ export class Selection implements SelectionAccess {
     image.block.setCursor(offset, offset, true)
   }
 
-  /** The page moves the caret from where it has the ends of the selection: from a part of it, that would be wrong. */
+  /** The browser moves the caret from its own ends of the selection, which may be those of a part. */
   private leaveLongSelection(event: KeyboardEvent): void {
     const { key, shiftKey, altKey } = event
     const isMove = (BACKWARD.has(key) || FORWARD.has(key)) && (!altKey || isOsx)

@@ -2,7 +2,7 @@ import type { Content } from '../block/base/content'
 import { findScrollContainer } from '../utils/dom'
 import { getCursorCoords } from './cursorCoords'
 
-/** Scrolls as far as it takes to see the caret, as the page does for its own moves of the caret. */
+/** Scrolls as far as it takes to see the caret, as the browser does for its own moves of the caret. */
 export function showCaret({ domNode }: Content): void {
   scrollToSee(domNode, getCursorCoords() ?? domNode.getBoundingClientRect())
 }

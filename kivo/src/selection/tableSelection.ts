@@ -149,7 +149,7 @@ export class TableRectSelection {
     const { drag } = this
     this.drag = null
     const content = drag?.hasLeft && !this.hasSelection && !this.kivo.isReadOnly ? drag.cell.firstChild : null
-    // Until the event is over, the page selects text by itself, from where the drag began.
+    // Until the event is over, the browser selects text by itself, from where the drag began.
     if (content) setTimeout(() => content.setCursor(content.text.length, content.text.length, true))
   }
 

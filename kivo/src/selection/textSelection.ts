@@ -23,34 +23,34 @@ import { contentPath } from './state'
 const NONE: StandIns = { anchor: null, focus: null }
 const HOLDS_START = 'pk-holds-start'
 
-/** The page's own text selection, as far as it lies in the engine's text. */
+/** The browser's own text selection, as far as it lies in the engine's text. */
 export class TextSelection {
   /**
-   * The ends that the engine has set last. Moves that the page makes by itself are not in here: so a handler can still
-   * see where the caret came from.
+   * The ends that the engine has set last. Moves that the browser makes by itself are not in here: so a
+   * handler can still see where the caret came from.
    */
   recorded: Pick<ResolvedTextSelection, 'anchor' | 'focus'> | null = null
 
   private standIns: StandIns = NONE
   /** Those of a source with a preview. */
   private startingLines: Element | null = null
-  /** The page may begin another selection, which could have an end near a stand-in. */
+  /** The browser may begin another selection, which could have an end near a stand-in. */
   private isPressed = false
 
   constructor(private readonly kivo: Engine) {}
 
-  /** Whether the page has less of the selection than is selected. */
+  /** Whether the browser has less of the selection than is selected. */
   get isPartial(): boolean {
     const { anchor, focus } = this.farEnds
     return anchor !== null || focus !== null
   }
 
-  /** Whether the selection ends, where it is extended, somewhere else than on the page. */
+  /** Whether the selection ends, where it is extended, somewhere else than the browser's. */
   get isFocusFar(): boolean {
     return this.farEnds.focus !== null
   }
 
-  /** Whether the page's selection begins or ends outside of all texts. */
+  /** Whether the browser's selection begins or ends outside of all texts. */
   get isOutside(): boolean {
     const { at, to } = pageEnds() ?? {}
     const { anchor, focus } = this.farEnds
@@ -61,16 +61,16 @@ export class TextSelection {
   private get farEnds(): StandIns {
     const { at, to } = pageEnds() ?? {}
     const { anchor, focus } = this.standIns
-    // The page has left the selection that it had a part of.
+    // The browser has left the selection that it had a part of.
     if (!at || !to || isSamePosition(at, to)) return NONE
     return {
-      // When the page extends a selection, it also writes the place of its other end anew.
+      // When the browser extends a selection, it also writes the place of its other end anew.
       anchor: anchor && (!this.isPressed || at.node === anchor.node) ? anchor : null,
       focus: focus && to.node === focus.node ? focus : null,
     }
   }
 
-  /** What the page selects now. */
+  /** What the browser selects now. */
   read(): ResolvedTextSelection | null {
     const { at, to } = pageEnds() ?? {}
     if (!at || !to) return null
@@ -83,7 +83,7 @@ export class TextSelection {
     return anchor && focus && isOwn ? relate(anchor, focus) : null
   }
 
-  /** Selects on the page. What is selected already stays untouched: the page remembers more about it than its ends. */
+  /** Selects on the page. What is selected already stays: the browser knows more about it than its ends. */
   show(anchor: SelectionEndpoint, focus: SelectionEndpoint): void {
     if (!this.kivo.isReadOnly) for (const { block } of [anchor, focus]) block.reveal()
     this.recorded = { anchor, focus }
@@ -103,15 +103,15 @@ export class TextSelection {
   }
 
   /**
-   * Shows the part around the focus, from where the page can extend the selection. The other end must not stay in a preview:
-   * the page would extend nothing from there.
+   * Shows the part around the focus, from where the browser can extend the selection. The other end must not
+   * stay in a preview: the browser would extend nothing from there.
    */
   showFocus(): void {
     const { anchor, focus } = this.read() ?? {}
     if (anchor && focus && this.isPartial) this.place(anchor, focus, standInsFor(anchor, focus, 'focus'))
   }
 
-  /** A press begins a new selection, unless it only touches the old one; with Shift the page extends the old one. */
+  /** A press begins a selection, unless it only touches the old one; with Shift the browser extends that. */
   press({ shiftKey, clientX, clientY }: MouseEvent): void {
     const { anchor, focus, isCollapsed } = this.read() ?? {}
     const point = shiftKey ? caretAt(document, clientX, clientY) : null
@@ -121,14 +121,14 @@ export class TextSelection {
     this.isPressed = !shiftKey
   }
 
-  /** Prepares the page for a key: the user may have scrolled away from the selection. */
+  /** Prepares the browser for a key: the user may have scrolled away from the selection. */
   layOutEnds(): void {
     this.joinEnds()
     const { anchorNode, focusNode } = document.getSelection() ?? {}
     for (const node of [anchorNode, focusNode]) if (node) layOutAround(node)
   }
 
-  /** The page can have extended its part of a selection to where the whole of it begins: what is left is a caret. */
+  /** The browser can have extended its part of a selection to where the whole begins: a caret is left. */
   joinEnds(): void {
     const shown = this.isPartial ? this.read() : null
     if (shown?.isCollapsed) this.place(shown.anchor, shown.focus, NONE)
@@ -146,7 +146,7 @@ export class TextSelection {
     lines?.classList.add(HOLDS_START)
   }
 
-  /** Prepares the page for a key that moves the caret or deletes. */
+  /** Prepares the browser for a key that moves the caret or deletes. */
   layOutBesideEnds(): void {
     const { at, to } = pageEnds() ?? {}
     const { anchor, focus } = this.farEnds
@@ -183,7 +183,7 @@ export class TextSelection {
   }
 }
 
-/** Where the page's own selection begins and where it ends; null without one. */
+/** Where the browser's own selection begins and where it ends; null without one. */
 function pageEnds(): { readonly at: PagePosition; readonly to: PagePosition } | null {
   const { anchorNode, focusNode, anchorOffset = 0, focusOffset = 0 } = document.getSelection() ?? {}
   if (!anchorNode || !focusNode) return null
@@ -196,7 +196,7 @@ const isSamePlace = (a: SelectionEndpoint, b: SelectionEndpoint): boolean =>
 const isSamePosition = (a: PagePosition, b: PagePosition): boolean =>
   a.node === b.node && a.offset === b.offset
 
-/** Whether the page ends where it should already. What a group holds may have come since it was selected. */
+/** Whether the browser's selection ends where it should. A group may hold more since it was selected. */
 function isShownAs(next: StandIn | null, current: StandIn | null, end: PagePosition | undefined): boolean {
   const hasGrown = next !== null && next.node === end?.node && !isSamePosition(end, positionOf(next))
   return next?.node === current?.node && next?.edge === current?.edge && !hasGrown

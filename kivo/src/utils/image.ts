@@ -11,7 +11,7 @@ declare global {
 interface ImageSource {
   /** The address has no image extension: only a request can tell whether it is an image. */
   readonly isUnknownType: boolean
-  /** What the page loads; empty when there is nothing to load. */
+  /** What the browser loads; empty when there is nothing to load. */
   readonly src: string
 }
 
@@ -56,7 +56,7 @@ function joinPath(folder: string, path: string): string {
 const fileUrlInFolder = (folder: string, path: string): string =>
   localPathToFileUrl(joinPath(encodeDirnameForUrl(folder), path))
 
-/** What the page has to load for an image source as it stands in the document. */
+/** What the browser has to load for an image source as it stands in the document. */
 export function getImageSrc(src: string): ImageSource {
   const isRemote = URL_REG.test(src)
   if (!IMAGE_EXT_REG.test(src)) {
@@ -151,7 +151,7 @@ export function correctImageSrc(src: string): string {
   return path !== src || /^[a-z]:[\\/]./i.test(src) ? `file:///${path.replaceAll('\\', '/')}` : src
 }
 
-/** Whether the page gave an image the size that it gives to all without one of their own. */
+/** Whether the browser gave an image the size that it gives to all without one of their own. */
 export const usesDefaultObjectSize = (width: unknown, height: unknown): boolean =>
   typeof width === 'number' &&
   typeof height === 'number' &&

@@ -16,7 +16,7 @@ import { enterLine, keptColumn, moveByLine } from './lineMoves'
 
 type Direction = 'backward' | 'forward'
 
-/** Moves the caret by lines, and where it must cross into another block. Sideways in a text the page moves it. */
+/** Moves the caret by lines, and where it must cross into another block. The browser moves it sideways. */
 export function arrowHandler(content: Content, event: KeyboardEvent): void {
   const cursor = content.getCursor()
   if (!cursor) return
@@ -42,7 +42,7 @@ export function arrowHandler(content: Content, event: KeyboardEvent): void {
   else moveToPrevious(content, event, offset, x)
 }
 
-/** Goes on by a word, or past a line break, where the page would stop at marks; true when it did. */
+/** Goes on by a word, or past a line break, where the browser would stop at marks; true when it did. */
 function stepPastMarks(
   content: Content,
   event: KeyboardEvent,
@@ -122,7 +122,7 @@ function appendParagraph(content: Content): Content | null {
   return scrollPage.insertBefore(createBlock(kivo, emptyStates.paragraph)).firstContentInDescendant()
 }
 
-/** The page extends the selection with Shift, but not into what a folded heading hides. */
+/** The browser extends the selection with Shift, but not into what a folded heading hides. */
 function revealNeighbour(content: Content, cursor: ContentCursor, direction: Direction): void {
   const edge = direction === 'backward' ? cursor.start : cursor.end
   if (!isAtEdge(content, edge.offset, direction)) return

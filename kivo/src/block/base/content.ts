@@ -253,7 +253,7 @@ export abstract class Content extends TreeNode implements TextBlock {
 
   protected backspaceHandler(_event: KeyboardEvent): void {}
 
-  /** At the end of the text, where the page would join the next element to this one. */
+  /** At the end of the text, where the browser would join the next element to this one. */
   protected deleteHandler(event: KeyboardEvent): void {
     const cursor = this.getCursor()
     if (cursor?.isCollapsed && cursor.end.offset === this.text.length) event.preventDefault()
@@ -267,7 +267,7 @@ export abstract class Content extends TreeNode implements TextBlock {
 
   keyupHandler(_event: KeyboardEvent): void {}
 
-  /** Reads back what the page wrote into the element. */
+  /** Reads back what the browser wrote into the element. */
   inputHandler(_event: InputEvent | CompositionEvent): void {}
 
   composeHandler(event: CompositionEvent): void {
@@ -280,7 +280,7 @@ export abstract class Content extends TreeNode implements TextBlock {
     }
   }
 
-  /** Over a selected picture, or a formula's mark, the page would not compose at all. */
+  /** Over a selected picture, or a formula's mark, the browser would not compose at all. */
   private makeRoomForComposition(): void {
     const cursor = this.getCursor()
     if (!cursor || cursor.isCollapsed) return
@@ -296,8 +296,8 @@ export abstract class Content extends TreeNode implements TextBlock {
   }
 
   /**
-   * Puts the element back into its block. With a link, the page also deletes the elements that this leaves empty, and what is
-   * typed there next would be seen, but not stored.
+   * Puts the element back into its block. With a link, the browser also deletes the elements that this leaves
+   * empty, and what is typed there next would be seen, but not stored.
    */
   returnToBlock(): void {
     const { domNode, parent } = this
@@ -307,11 +307,11 @@ export abstract class Content extends TreeNode implements TextBlock {
     document.getSelection()?.collapse(domNode, 0)
   }
 
-  /** What the page has written is of no use, and is gone when the text is drawn next. */
+  /** What the browser has written is of no use, and is gone when the text is drawn next. */
   discardPageEdits(): void {
     for (const text of this.domNode.closest('.pk-group')?.querySelectorAll('.pk-content') ?? []) {
       if (getBlock(text)) continue
-      // The page copies the elements around a text too, up to a list item.
+      // The browser copies the elements around a text too, up to a list item.
       let copy = text
       while (
         copy.parentElement &&
@@ -328,7 +328,7 @@ export abstract class Content extends TreeNode implements TextBlock {
     this.isComposed = false
   }
 
-  /** After a click the page's caret settles with the next frame; the block then becomes the active one. */
+  /** After a click the browser's caret settles with the next frame; the block then becomes the active one. */
   clickHandler(event: MouseEvent): void {
     const { kivo } = this
     const hadFocus = kivo.hasFocus()

@@ -35,7 +35,7 @@ export function moveByLine(content: Content, direction: Direction, x: number): b
   if (!selection || offset === undefined || !seen) return false
   const isForward = direction === 'forward'
   const places = caretRects(rangeAt(content, offset))
-  // Beside an element the page may tell how high that is.
+  // Beside an element the browser may tell how high that is.
   let line = places.find(({ left }) => Math.abs(left - seen.left) < 1) ?? places.at(-1) ?? seen
   const isWrap = places.length > 1 && !isAgainstLine(content, offset)
   const isOnward = (other: number): boolean =>
@@ -43,7 +43,7 @@ export function moveByLine(content: Content, direction: Direction, x: number): b
 
   let reached: SelectionEndpoint | null = null
   while (!reached || !isOnward(reached.offset)) {
-    // The page knows its lines, also those out of sight, but not the column from before a move by the engine.
+    // The browser knows its lines, also those out of sight, but not the column from before our own move.
     selection.modify('move', direction, 'line')
     reached = selection.focusNode && resolveEndpoint(selection.focusNode, selection.focusOffset)
     const next = seenCaret()
@@ -68,7 +68,7 @@ export function moveByLine(content: Content, direction: Direction, x: number): b
   return true
 }
 
-/** The place in the next line of a text. Where a line wraps before an element, the page itself can lose its way. */
+/** The place in the next line of a text. Where a line wraps before an element, the browser may miss that. */
 function placeBeside(
   content: Content,
   line: DOMRect,
@@ -84,7 +84,7 @@ function placeBeside(
   return offset !== null && isNext ? { offset, y } : null
 }
 
-/** Whether the letters at a place run against their text, so that the page shows no caret at the end of their line. */
+/** Whether letters run against their text: the browser shows no caret at the end of their line. */
 function isAgainstLine({ domNode, text }: Content, offset: number): boolean {
   return RIGHT_TO_LEFT.test(text.slice(Math.max(0, offset - 2), offset)) !== isRightToLeft(domNode)
 }
@@ -115,7 +115,7 @@ export function offsetInColumn(content: Content, x: number, y: number): number |
   return place?.block === content ? caretBesideMarks(content, place.offset) : null
 }
 
-/** Where a line wraps, the page shows the caret at one of two places, which may not be the one that was meant. */
+/** Where a line wraps, the browser has two places for the caret, and may show it at the wrong one. */
 export function setCursorOnLine(content: Content, offset: number, y: number): void {
   const [end, start] = caretRects(rangeAt(content, offset))
   content.setCursor(offset, offset, true)

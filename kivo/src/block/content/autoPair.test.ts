@@ -6,7 +6,7 @@ const ALL = { autoPairBracket: true, autoPairMarkdownSyntax: true, autoPairQuote
 
 type Place = 'text' | 'code'
 
-/** Does to a text with the caret at "|" what the page does, "<" for Backspace and ">" for Delete, and completes it. */
+/** Types into a text at "|" as the browser does, "<" for Backspace and ">" for Delete, and completes it. */
 function type(keys: string, start = '|', place: Place = 'text', options = ALL): string {
   let typed: TypedText = { text: start.replace('|', ''), start: start.indexOf('|'), end: 0 }
   for (const key of keys) {

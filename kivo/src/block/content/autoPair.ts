@@ -40,7 +40,8 @@ const CLOSING_MARKS = new RegExp(`[${markCharacters()}\`$]+$`)
 const isBlank = (character = ''): boolean => /^\s*$/.test(character)
 
 /**
- * Completes what the page made of an input: closing characters come with their openers, are typed over and go with them.
+ * Completes what the browser made of an input: closing characters come with their openers, are typed over and
+ * go with them.
  */
 export function completeTyping(
   content: Content,

@@ -156,7 +156,7 @@ test('the caret stays at the start of a line that gets its colours', async () =>
   page.close()
 })
 
-test('a letter that the page writes beside its line is shown once', () => {
+test('a letter that the browser writes beside its line is shown once', () => {
   const page = new TestPage('```\n¦ab\n```')
   const { activeContentBlock: code } = page.kivo.editor
   code?.update()

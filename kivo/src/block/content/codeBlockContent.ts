@@ -21,16 +21,16 @@ export interface SourceOwner extends Block {
 }
 
 /**
- * Source text: of code blocks, front matter, HTML, formulas and diagrams. The page types letters by itself, and lets
- * input methods write; all other input goes into the text first and is drawn from there, as the browser edits wrongly
- * across the pieces of a long code.
+ * Source text: of code blocks, front matter, HTML, formulas and diagrams. The browser types letters by
+ * itself, and lets input methods write; all other input goes into the text first and is drawn from there, as
+ * the browser edits wrongly across the pieces of a long code.
  */
 export class CodeBlockContent extends Content {
   static readonly blockName = 'codeblock.content'
 
   private view: CodeView | null = null
   private listener = ''
-  /** What the text will be once the page has typed a letter. */
+  /** What the text will be once the browser has typed a letter. */
   private typed: TypedText | null = null
   /** An input method has written into the element. */
   private hasPageText = false
@@ -73,7 +73,7 @@ export class CodeBlockContent extends Content {
     super.blurHandler()
     this.kivo.eventCenter.detachDOMEvent(this.listener)
     if (!this.isComposed) return
-    // A click elsewhere accepts what is being composed, and the page reports it when the caret has gone.
+    // A click elsewhere accepts what is being composed, and the browser reports it when the caret has gone.
     this.forgetComposition()
     this.text = this.takePageText()
     this.update()
@@ -110,7 +110,7 @@ export class CodeBlockContent extends Content {
     }
   }
 
-  /** The page has moved the caret; the engine's record of it follows. */
+  /** The browser has moved the caret; the engine's record of it follows. */
   override keyupHandler(): void {
     const cursor = this.isComposed ? null : this.getCursor()
     const { anchorBlock, anchor, focus } = this.kivo.editor.selection
@@ -182,7 +182,7 @@ export class CodeBlockContent extends Content {
     this.view.draw(text, languageOfInfo(this.owner.lang), highlights)
   }
 
-  /** For an input method the page would delete the selected text, and with it line feeds that are not selected. */
+  /** For an input method the browser would delete the selected text and line feeds that are not selected. */
   private hideSelectedText(): void {
     const cursor = this.getCursor()
     if (!cursor || cursor.isCollapsed) return
@@ -192,7 +192,7 @@ export class CodeBlockContent extends Content {
     document.getSelection()?.collapse(node, offset)
   }
 
-  /** The text with what the page has written into the element, which will be drawn anew. */
+  /** The text with what the browser has written into the element, which will be drawn anew. */
   private takePageText(): string {
     this.hasPageText = true
     return getTextContent(this.domNode)

@@ -47,10 +47,10 @@ function replacedRange(
   { start: { offset: start }, end: { offset: end }, isCollapsed }: ContentCursor,
 ): [start: number, end: number] {
   const isDeletion = event.inputType.startsWith('delete')
-  // The page may have less of a selection than is selected.
+  // The browser may have less of a selection than is selected.
   if (event.inputType === 'insertText' || (isDeletion && !isCollapsed)) return [start, end]
   if (event.inputType === 'deleteContentBackward' && isCollapsed) {
-    // The page would take an accent off its letter.
+    // The browser would take an accent off its letter.
     const line = start > 1 ? text.lastIndexOf('\n', start - 2) + 1 : 0
     return [start - lastGraphemeLength(text.slice(line, start)), start]
   }

@@ -143,7 +143,7 @@ const without = (text: string, { start, end }: SourceRange): TypedText => ({
   end: start,
 })
 
-/** What the page should have left of a text after it deleted a part of it: it knows nothing of marks. */
+/** What the browser should have left of a text after it deleted a part of it: it knows nothing of marks. */
 export function withoutLostMarks(content: Format, shown: TypedText, inputType: string): TypedText {
   const { text } = content
   const tokens = content.parse()
@@ -184,7 +184,7 @@ export function withoutRange(
   return left
 }
 
-/** Where the deleted text stood: between equal letters only the caret tells. Null when the page did more than delete. */
+/** Where the deleted text stood: between equal letters only the caret tells. Null when more has changed. */
 function deletedRange(text: string, shown: TypedText): SourceRange | null {
   const { length } = shown.text
   const last = commonStart(text, shown.text, length)

@@ -29,7 +29,7 @@ import { followTyping, refillFormat, takeInput, typedBefore } from './typingPlac
 
 /**
  * Text with inline Markdown: paragraphs, headings, rules and table cells. The syntax around the caret is shown as it is
- * written, all other syntax as what it means. The page does the typing, and what it wrote is read back.
+ * written, all other syntax as what it means. The browser does the typing, and what it wrote is read back.
  */
 export abstract class Format extends Content {
   override get autoPairType(): string {
@@ -185,7 +185,7 @@ export abstract class Format extends Content {
   override blurHandler(): void {
     super.blurHandler()
     if (this.isComposed) {
-      // A click elsewhere accepts what is being composed, and the page reports it when the caret has gone.
+      // A click elsewhere accepts what is being composed, and the browser reports it when the caret has gone.
       this.forgetComposition()
       this.text = getTextContent(this.domNode)
     }

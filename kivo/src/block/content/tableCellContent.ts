@@ -119,7 +119,7 @@ export class TableCellContent extends Format {
   }
 }
 
-/** The page scrolls to the caret only when it moves it itself. */
+/** The browser scrolls to the caret only when it moves it itself. */
 function moveCaret(target: Content | null, offset: number): void {
   target?.setCursor(offset, offset, true)
   target?.domNode.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: 'instant' })

@@ -19,8 +19,8 @@ const OBJECTS: ReadonlySet<InlineToken['type']> = new Set([
 ])
 
 /**
- * What a key deletes that is meant for the word before the caret, or for the one behind it. The page takes marks for
- * punctuation and stops at them. Null where it has met none: it knows the system's conventions.
+ * What a key deletes that is meant for the word before the caret, or for the one behind it. The browser takes
+ * marks for punctuation and stops at them. Null where it has met none: it knows the system's conventions.
  */
 export function wordAcrossMarks(
   text: string,
@@ -46,7 +46,10 @@ export const wordBeside = (
 const wordIn = (seen: string, caret: number, isBackward: boolean): SourceRange =>
   isBackward ? { start: startOfWord(seen, caret), end: caret } : { start: caret, end: endOfWord(seen, caret) }
 
-/** Where a key leads that goes on by a word, in the format of that word; null where the page meets no marks on its way. */
+/**
+ * Where a key leads that goes on by a word, in the format of that word; null where the browser meets no marks
+ * on its way.
+ */
 export function nextWord(
   text: string,
   tokens: readonly InlineToken[],
@@ -55,7 +58,7 @@ export function nextWord(
 ): number | null {
   const seen = asSeen(text, tokens, caret)
   let place = isBackward ? startOfWord(seen, caret) : endOfWord(seen, caret)
-  // Behind the last word, the page would stop within the marks that end its format.
+  // Behind the last word, the browser would stop within the marks that end its format.
   if (!isBackward && place === caret && new RegExp(`^${JOINER}+$`).test(seen.slice(caret)))
     place = seen.length
   for (const { token, exiting } of isBackward ? [] : tokenEvents(tokens)) {

@@ -29,6 +29,6 @@ export function keepInLine({ style, classList }: HTMLElement): void {
   if (![...classList].every(isOwnName)) style.position = 'static'
 }
 
-/** An address as the page takes it. Escapes that are written in it stay as they are. */
+/** An address as the browser takes it. Escapes that are written in it stay as they are. */
 export const encodeAddress = (address: string): string =>
   encodeURI(address.replace(/\p{Surrogate}/gu, '\ufffd')).replace(/%25(?=[\da-f]{2})/gi, '%')

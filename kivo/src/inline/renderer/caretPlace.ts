@@ -9,7 +9,7 @@ const CARET_PLACE = 'pk-caret-place'
 /**
  * An empty box on the line for the caret to stand in where no text can hold it: beside a picture, and on an empty last
  * line. What is typed there would otherwise end up on another line, or in another paragraph. The line break in it does not
- * show, but without it the page fails to replace a selection that ends here.
+ * show, but without it the browser fails to replace a selection that ends here.
  */
 export function caretPlace(): HTMLElement {
   const place = element('span', CARET_PLACE, [document.createElement('br')])

@@ -4,7 +4,8 @@ const HIDDEN_END = 'pk-hidden-end'
 
 /**
  * Takes the blank or line feed at the end of a passage out of sight: it would be a place for the caret beside that at the
- * start of the next passage, and moving up, the page cannot find the last line of a block that ends with a line feed.
+ * start of the next passage, and moving up, the browser cannot find the last line of a block that ends with a
+ * line feed.
  */
 export function hideEnd(drawn: readonly Node[]): HTMLElement[] {
   let last = drawn.at(-1)

@@ -10,14 +10,14 @@ function asLink(shown: HTMLElement, href: string, raw: string, title = ''): HTML
   shown.setAttribute('href', safeHref(href))
   if (title) shown.title = title
   shown.dataset.raw = raw
-  // Should the page ever follow it by itself, then not in place of the editor.
+  // Should the browser ever follow it by itself, then not in place of the editor.
   if (shown instanceof HTMLAnchorElement) shown.target = '_blank'
   return shown
 }
 
 /**
- * A link with a text is a span, so that the page does nothing with it by itself. One without a text keeps its marks in
- * sight: there is nothing else to see.
+ * A link with a text is a span, so that the browser does nothing with it by itself. One without a text keeps
+ * its marks in sight: there is nothing else to see.
  */
 export function link(token: LinkToken, drawing: Drawing, children: Child[]): HTMLElement[] {
   const { range, anchor, href, title, raw } = token

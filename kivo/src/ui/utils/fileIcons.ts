@@ -1,6 +1,6 @@
 import { fileExtensions, fileNames, languageIds } from 'material-icon-theme/dist/material-icons.json'
 
-/** The build copies the pictures; the page asks for one when an element first shows it. */
+/** The build copies the pictures; the browser asks for one when an element first shows it. */
 const PICTURE_FILES = import.meta.glob<string>(
   ['../../../../node_modules/material-icon-theme/icons/*.svg', '!**/folder*.svg'],
   { eager: true, exhaustive: true, query: '?no-inline', import: 'default' },

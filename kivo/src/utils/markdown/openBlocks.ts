@@ -4,7 +4,7 @@ import type { ItemMarker } from './itemMarkers'
 import type { BlockToken, ListItemToken, ListToken, TableToken } from './tokens'
 import type { VerbatimBlock } from './verbatimBlocks'
 
-/** Blocks nested deeper than anybody writes stay text: the page could not show them. */
+/** Blocks nested deeper than anybody writes stay text: the browser could not show them. */
 const DEEPEST_NESTING = 100
 
 /** A block that holds others. */

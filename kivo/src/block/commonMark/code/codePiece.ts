@@ -67,7 +67,7 @@ export class CodePiece {
 
   /** Draws lines in place of `removed` others. */
   replaceLines(line: number, removed: number, added: number): void {
-    // The page may have typed beside a line instead of into it.
+    // The browser may have typed beside a line instead of into it.
     for (const node of [...this.element.childNodes]) if (node instanceof Text) node.remove()
     const position = line - this.first
     const shown = [...this.element.children].slice(position, position + removed + 1)
@@ -85,7 +85,7 @@ export class CodePiece {
     }
   }
 
-  /** Takes back what the page has written into the element by itself. */
+  /** Takes back what the browser has written into the element by itself. */
   restore(): void {
     if (this.element.textContent !== this.source.textOfLines(this.first, this.lines)) this.draw()
   }
@@ -125,8 +125,8 @@ function hideLastFeed(line: Element): void {
 }
 
 /**
- * What ends a text in place of its last line feed. Moving up, the page cannot find the last line of a block that ends with a
- * line feed, so that one is out of its sight.
+ * What ends a text in place of its last line feed. Moving up, the browser cannot find the last line of a
+ * block that ends with a line feed, so that one is out of its sight.
  */
 function hiddenFeed(text: string): HTMLElement[] {
   const feed = element('span', '', ['\n'])

@@ -41,7 +41,7 @@ export class CodeView implements LineSource {
   private task = 0
   /** How many lines are drawn at once: few of code that comes into view, as the window may end there. */
   private drawnAtOnce = PIECE_LINES + 1
-  /** Lines in which the page has typed: their letters may be in elements of another colour. */
+  /** Lines in which the browser has typed: their letters may be in elements of another colour. */
   private readonly typedLines = new Set<Element>()
 
   constructor(
@@ -82,7 +82,7 @@ export class CodeView implements LineSource {
     if (piece && !piece.isNear) this.move(piece, true)
   }
 
-  /** Takes back what the page has written into the element by itself. */
+  /** Takes back what the browser has written into the element by itself. */
   restore(): void {
     const { content, pieces, lastLine } = this
     lastLine.replaceChildren(caretPlace())
@@ -257,7 +257,7 @@ export class CodeView implements LineSource {
     return coloured !== null
   }
 
-  /** The numbers of the lines in which the page has typed. */
+  /** The numbers of the lines in which the browser has typed. */
   private takeTypedLines(pieces: readonly CodePiece[]): number[] {
     const lines = pieces.flatMap((piece) =>
       [...piece.element.children].flatMap((line, index) =>
