@@ -1,5 +1,5 @@
 import type { Element } from '#common/pandocTree'
-import { withTablesApart } from './tablesApart'
+import { withPlainNotes, withTablesApart } from './tablesApart'
 import { type DocumentTree, mapInside, mapLists } from './tree'
 
 type Rewrite = (list: readonly Element[]) => readonly Element[]
@@ -17,7 +17,7 @@ const REWRITES: Readonly<Record<string, Rewrite>> = {
       ),
     ),
   // At the end of a quote, a small heading has nothing to stand before, and is left out.
-  latex: (blocks) => inside(blocks, (list) => list.map(asBoldLine)),
+  latex: (blocks) => inside(withPlainNotes(blocks), (list) => list.map(asBoldLine)),
   // Only a line that begins with its stars is a heading, and the first end of a quote ends all of them.
   org: (blocks) =>
     mapLists(
@@ -25,6 +25,7 @@ const REWRITES: Readonly<Record<string, Rewrite>> = {
       (list) => list.map(withoutInnerQuotes),
     ),
   odt: withTablesApart,
+  rtf: withPlainNotes,
   // There the items are HTML, and marks mean something only behind an empty line.
   textile: (blocks) =>
     inside(blocks, (list) =>

@@ -6,15 +6,14 @@ type List = Extract<Element, { t: 'BulletList' | 'OrderedList' }>
 
 const isList = (block: Element): block is List => block.t === 'BulletList' || block.t === 'OrderedList'
 
-/**
- * The blocks of a document with the tables beside lists and not in their items, nor in notes, where Writer shows none. A list
- * goes on behind its table, and a note has the rows as lines.
- */
+/** The blocks of a document with tables beside lists and not in their items, where Writer shows none. A list goes on behind. */
 export const withTablesApart = (blocks: readonly Element[]): readonly Element[] =>
-  apartFromLists(
-    mapLists(blocks, (list) =>
-      list.map((element) => (element.t === 'Note' ? { t: 'Note', c: withRowsAsLines(element.c) } : element)),
-    ),
+  apartFromLists(withPlainNotes(blocks))
+
+/** Those with the rows of tables as lines in notes, where few programs show a table. */
+export const withPlainNotes = (blocks: readonly Element[]): readonly Element[] =>
+  mapLists(blocks, (list) =>
+    list.map((element) => (element.t === 'Note' ? { t: 'Note', c: withRowsAsLines(element.c) } : element)),
   )
 
 const withRowsAsLines = (note: readonly Element[]): readonly Element[] =>
