@@ -4,6 +4,7 @@ import { isBlankParagraph } from '../state/blockBoundaries'
 import { type BlockState, isAnyListState } from '../state/blockState'
 import { ExportMarkdown } from '../state/exportMarkdown'
 import { MarkdownToState } from '../state/markdownToState'
+import { definitionsIn } from '../utils/markdown/referenceDefinition'
 
 /** Reading what is stored gives the blocks, numbers and formats that the window shows. */
 export function expectReadAsShown(kivo: Kivo): void {
@@ -13,15 +14,19 @@ export function expectReadAsShown(kivo: Kivo): void {
 }
 
 /** What a reader sees of blocks. Markdown holds no empty paragraphs, and link definitions look alike together and apart. */
-function seenIn(records: readonly BlockState[]): unknown[] {
-  const blocks: BlockState[] = []
-  for (const record of records) {
-    const last = blocks.at(-1)
-    if (record.name === 'paragraph' && record.meta?.adjacent && last?.name === 'paragraph')
-      blocks[blocks.length - 1] = { ...last, text: `${last.text}\n${record.text}` }
-    else if (!isBlankParagraph(record)) blocks.push(record)
-  }
-  return blocks.map(seen)
+const seenIn = (records: readonly BlockState[]): unknown[] =>
+  records
+    .flatMap(apart)
+    .filter((record) => !isBlankParagraph(record))
+    .map(seen)
+
+function apart(record: BlockState): BlockState[] {
+  if (record.name !== 'paragraph') return [record]
+  const definitions = definitionsIn(record.text)
+  return [...definitions, record.text.slice(definitions.join('').length)].map((text) => ({
+    name: 'paragraph',
+    text,
+  }))
 }
 
 function seen(record: BlockState): unknown {

@@ -1,9 +1,12 @@
 import { Block } from '../base/block'
 import type { Content } from '../base/content'
 import { isListBlock } from '../base/listBlock'
+import { replaceItem } from '../commonMark/listItemMoves'
+import { emptyRecordOf } from '../commonMark/listRecords'
 import { convertGithubAlert } from '../gfm/githubAlertConversion'
 import { blocksOf, isListItem, joinParagraph, moveBlocks, removeWithEmptied } from './blockMoves'
 import { removeEmptyAbove } from './emptyAbove'
+import { lastEdit } from './lastEdit'
 import type { ParagraphContent } from './paragraphContent'
 import { areHalves } from './takenBack'
 
@@ -15,6 +18,12 @@ export function backspaceAtStart(content: ParagraphContent, event: KeyboardEvent
   const { block, kivo } = content
   const holder = block.parent
   kivo.editor.history.cutoff()
+  if (isListItem(holder) && isListItem(holder.prev) && lastEdit(content, 'item')?.text === content.text) {
+    // The marker has just been typed, and the list above has taken the text in.
+    replaceItem(holder, block.remove(), emptyRecordOf)
+    content.setCursor(0, 0, true)
+    return
+  }
   const previous = content.previousContentInContext()
   const isHalf = isListItem(holder) && block.isOnlyChild() && previous && areHalves(previous, content.text)
   if (!(holder instanceof Block) || !block.isFirstChild() || isHalf || isBelowTightText(holder, previous)) {

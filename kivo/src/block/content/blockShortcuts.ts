@@ -3,8 +3,10 @@ import { MarkdownToState } from '../../state/markdownToState'
 import { lineBounds } from '../../utils/range'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
+import { isListBlock } from '../base/listBlock'
 import { isListItem, replaceNeighbours } from './blockMoves'
 import type { Format } from './format'
+import { remember } from './lastEdit'
 import { rememberDivided } from './takenBack'
 import { convertToTask } from './taskShortcut'
 import { isMarkerChanged, type TypedBlock, typedBlock } from './typedBlock'
@@ -59,6 +61,7 @@ function convert(content: Format, typed: TypedBlock, context: Context, before?: 
   const isDivided = blocks.length > 1 || typed.state.name === 'setext-heading' || isMore
   if (first && isDivided && before !== undefined && caret !== undefined && 'text' in host)
     rememberDivided(first, blocks, { ...host, text: before }, caret - (text.length - before.length))
+  else if (first && before !== undefined && isListBlock(made)) remember(first, { item: { text: first.text } })
   // "- [ ] " typed at once, or put before a text that was a task already.
   if (first?.blockName === 'paragraph.content') convertToTask(first)
 }

@@ -138,7 +138,7 @@ export abstract class Format extends Content {
   override leaveLine(line: number): void {
     const lines = this.text.split('\n')
     // Whatever begins the other lines has been text before.
-    convertIfNeeded(this, lines.with(line, 'x').join('\n'), true)
+    convertIfNeeded(this, lines.map((text, index) => (index === line ? 'x' : text)).join('\n'), true)
     if (this.outMostBlock && !lines[line]?.trim()) divideAtGap(this)
     if (this.outMostBlock && !this.getCursor()) readAnew(this)
   }

@@ -36,6 +36,8 @@ interface Edits {
     /** Enter has brought the text here from the middle of a line. */
     readonly isMoved: boolean
   }
+  /** A marker was typed before the text, which is an item now. */
+  item: { readonly text: string }
   /** A command has switched a format at the caret. */
   switched: {
     readonly type: FormatType

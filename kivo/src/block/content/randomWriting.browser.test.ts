@@ -154,6 +154,8 @@ testRandomly('what is written is shown and read alike', [1, 2, 3, 4], async (see
   ]
   let before = page.shown
   try {
+    // A paste that a test makes up, without any key before it, leaves the browser deaf to the first letter.
+    await userEvent.keyboard('x{Backspace}')
     for (let round = 0; round < 40; round++) {
       done.push('|')
       const name = random() < 0.85 ? pick(names) : pick(['place', 'place', 'paste', 'convert', 'arrange'])
@@ -183,10 +185,10 @@ function lettersAround({ kivo }: TestPage): [string, string] {
   const texts = textsOf(kivo)
   const { anchor } = kivo.editor.selection.getTextSelection() ?? {}
   const index = texts.findIndex(({ path }) => path.join() === anchor?.path.join())
-  // What a format has lost comes back with its marks, which can be tags.
+  // What a format has lost comes back with its marks, which can be tags, or a link with its address.
   const lettersOf = (text: string): string =>
     text
-      .replace(/<\/?\w+>/g, '')
+      .replace(/<\/?\w+>|\]\([^)]*\)/g, '')
       .match(LETTERS)
       ?.join('') ?? ''
   const all = texts.map(({ text }) => text)

@@ -73,6 +73,7 @@ test.each<[string, readonly Step[], string]>([
 test.each<[string, readonly Step[], string]>([
   ['1. a|\n2. b\n\nc\n\n1. d', [dragAway], '1. a|\n2. b\n3. d\n\nc'],
   ['1. a\n2. b\n\n|c', ['"1. "'], '1. a\n2. b\n3. |c'],
+  ['1. a\n2. b\n\n|c', ['"1. "', 'Backspace'], '1. a\n2. b\n\n|c'],
   ['1. a\n2. b\n\n|c', [convert('ol-order')], '1. a\n2. b\n3. |c'],
   ['1. a\n2. b\n\n- c|', [convert('ol-order')], '1. a\n2. b\n3. c|'],
   ['1. a|\n2. b', [({ kivo }) => kivo.duplicate()], '1. a\n2. b\n3. a\n4. |b'],
