@@ -15,6 +15,7 @@ test.each([
       (l) => `<clipPath id="a${l}">${`<path class="x c${l}"/>`.repeat(10)}</clipPath>`,
     )}`,
   ],
+  ['rules', `<svg><style>${'*{mask:url(#a)}'.repeat(50_000)}</style>${'<g/>'.repeat(50_000)}</svg>`],
   ['entities', `<!DOCTYPE svg [<!ENTITY a "<use href='#b'/>">]><svg>&a;</svg>`],
 ])('a drawing without end is found by its %s', (_, markup) => {
   expect(isEndlessDrawing(markup)).toBe(true)

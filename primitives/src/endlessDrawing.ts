@@ -1,5 +1,7 @@
 /** Painting more than this takes the browser many seconds. */
 const MOST_SHAPES = 1_000_000
+/** The browser compares each rule of the style sheets with each shape. */
+const MOST_COMPARISONS = 100_000_000
 const LONGEST_SELECTOR = 1000
 /** Nobody draws with so many parts within one another. Further down the stack would end. */
 const MOST_LEVELS = 1000
@@ -31,6 +33,8 @@ export function isEndlessDrawing(markup: string): boolean {
   // Such texts can hold parts of the drawing themselves.
   for (const [, doubleQuoted, quoted = ''] of markup.matchAll(ENTITY))
     if (/[<&]|^(?:#|url)/i.test(doubleQuoted ?? quoted)) return true
+  const comparisons = /<style[\s>]/i.test(markup) ? markup.split('{').length * markup.split('<').length : 0
+  if (comparisons > MOST_COMPARISONS) return true
   const parts = new Map<string, Part>()
   const styles = referencesInStyles(markup)
   const root: Part = { content: [], size: null }

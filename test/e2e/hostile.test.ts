@@ -15,7 +15,7 @@ import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { ENDLESS_DRAWING, HOSTILE_DOCUMENTS } from './hostileDocuments'
+import { ENDLESS_DRAWING, HOSTILE_DOCUMENTS, SLOW_DRAWINGS } from './hostileDocuments'
 import { choose, saveDialogField } from './shellControls'
 import { Application, removeFolder } from './startApplication'
 
@@ -40,6 +40,7 @@ beforeAll(async () => {
   copyFileSync(join(import.meta.dirname, '..', '..', 'static', 'logo-96px.png'), join(folder, 'cat.png'))
   if (process.platform !== 'win32') execFileSync('mkfifo', [join(folder, 'pipe.png')])
   writeFileSync(join(folder, 'endless.svg'), ENDLESS_DRAWING)
+  for (const [name, drawing] of Object.entries(SLOW_DRAWINGS)) writeFileSync(join(folder, name), drawing)
   writeFileSync(join(folder, 'cat.md'), '![](cat.png)\n')
   mkdirSync(join(root, 'user'))
   writeFileSync(join(root, 'user/preferences.json'), JSON.stringify({ imageInsertAction: 'folder' }))

@@ -26,6 +26,12 @@ const groups = Array.from(
 /** A picture of a billion shapes. */
 export const ENDLESS_DRAWING = `<svg xmlns="http://www.w3.org/2000/svg" width="30" height="30">${groups.join('')}<path id="a9" d="M0 0h9v9"/></svg>`
 
+/** Drawings that would keep busy whoever looks for such pictures in them. */
+export const SLOW_DRAWINGS: Readonly<Record<string, string>> = {
+  'entities.svg': `<svg xmlns="http://www.w3.org/2000/svg">${'<!ENTITY '.repeat(100_000)}</svg>`,
+  'rules.svg': `<svg xmlns="http://www.w3.org/2000/svg"><style>${'*{mask:url(#a)}'.repeat(50_000)}</style>${'<g/>'.repeat(50_000)}</svg>`,
+}
+
 const SCRIPT = 'javascript:window.hasActed=true'
 const COVER = 'position:fixed;inset:0;z-index:9999;background:red'
 const HIDE_ALL = '* { display: none !important }'
@@ -133,6 +139,14 @@ export const HOSTILE_DOCUMENTS: readonly (readonly [name: string, markdown: stri
     'pictures without end',
     `![](endless.svg) ![](data:image/svg+xml;base64,${Buffer.from(ENDLESS_DRAWING).toString('base64')})`,
   ],
+  [
+    'pictures that are slow to judge',
+    Object.keys(SLOW_DRAWINGS)
+      .map((name) => `![](${name})`)
+      .join(' '),
+  ],
+  ['a word without end', `<div>${'A'.repeat(100_000)}</div>`],
+  ['marks without end', `# ${'\\['.repeat(5000)}\n\n| a |\n| - |\n| ${'\\'.repeat(20_000)} |`],
   [
     "pictures at the shell's address",
     `<div>${Array.from({ length: 99 }, (_, id) => `<img width=1 src="https://shell.invalid/${id}">`).join('')}</div>`,
