@@ -17,3 +17,5 @@ export const meaningOf = (state: JSONState, markdown: string): string =>
     .getMarkdownFromState(state.markdownToState(markdown))
     .replace(/\n\n(?= {0,3}\[)/g, '\n')
     .replace(/^ +(?=#)/gm, '')
+    // Only the first number of a list counts.
+    .replace(/^(?<margin>[ >]*)\d+(?=[.)])/gm, '$<margin>1')

@@ -90,6 +90,15 @@ test.each([
   expect(document.getSource()).toBe(expected)
 })
 
+test.each([
+  ['a key', 1, 'x', '---\nax: 1\n---\ntext\n'],
+  ['what is no key any more', 0, '*', '---\n*a: 1\n---\n\ntext\n'],
+])('front matter stays what it is when %s is typed in it', (_, offset, typed, expected) => {
+  const document = open('---\na: 1\n---\ntext\n')
+  document.apply(type([0], offset, typed))
+  expect(document.getSource()).toBe(expected)
+})
+
 test('new blocks are written as the engine writes them', () => {
   const markdown = '# a\n\n- [ ] b\n1. c\n- d\n\n| e   |\n| --- |\n'
   const document = open('')

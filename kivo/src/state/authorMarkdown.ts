@@ -84,12 +84,19 @@ export class AuthorMarkdown {
     if (!previous) return writtenBehind(firstOrigin(state)?.above ?? '', run.text)
     const isAsRead = isReadBelow(previous, state)
     const { below = '' } = lastOrigin(previous) ?? {}
-    const isSeparate = previous.name === 'frontmatter' || /\n[ \t]*\n/.test(below)
+    const isSeparate = /\n[ \t]*\n/.test(below) || this.isFrontMatterAbove(previous, below)
     // Lists of other kinds are told apart by their markers.
     const usual = isAnyListState(previous) && isAnyListState(state) ? '\n' : '\n\n'
     const separator = isSeparate && below ? below : usual
     const text = isAsRead || this.canStandBelow(previous, run) ? run.text : this.rewrittenBelow(previous, run)
     return writtenBehind(separator, text)
+  }
+
+  /** Whether front matter is known as such with text right below it, which its first key decides. */
+  private isFrontMatterAbove(state: BlockState, below: string): boolean {
+    if (state.name !== 'frontmatter') return false
+    const text = this.runs.get(state)?.text.join('')
+    return text !== undefined && this.read(`${text}${below}x`, true)[0]?.name === 'frontmatter'
   }
 
   private runAt(states: Records, index: number): Run {
