@@ -43,6 +43,11 @@ export class AddedClosers {
     return content === this.content ? this.closers : []
   }
 
+  /** How many characters of a text they are. */
+  lengthIn(content: Content): number {
+    return this.of(content).reduce((length, { close }) => length + close.end - close.start, 0)
+  }
+
   /** These are left in a text after an input. */
   set(content: Content, closers: Closers): void {
     if (content !== this.content) {

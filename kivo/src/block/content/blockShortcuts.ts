@@ -41,8 +41,9 @@ export function convertIfNeeded(content: Format, before?: string, isLeft = false
 /** A letter before the marks of a heading or a rule makes text of it; taking it back gives back the block. */
 function loseSyntax(content: Format, host: BlockState, before?: string): void {
   const caret = content.getCursor()?.end.offset
+  const typed = content.text.length - content.kivo.editor.closers.lengthIn(content) - (before?.length ?? 0)
   const made = convertToParagraph(content)
-  if (made?.content && before?.length === content.text.length - 1 && caret !== undefined && 'text' in host)
+  if (made?.content && before !== undefined && typed === 1 && caret !== undefined && 'text' in host)
     rememberDivided(made.content, [made], { ...host, text: before }, caret - 1)
 }
 

@@ -126,7 +126,9 @@ async function expectStoredAsTyped({ place, line, slip, road, isComposed, more }
     }
     await typeText(typed.slice(slip.at), isComposed)
     if (more) {
-      await userEvent.keyboard('{End}')
+      // With the key, the caret would stop where the line wraps.
+      const { activeContentBlock: text } = page.kivo.editor
+      text?.setCursor(text.text.length, text.text.length, true)
       await userEvent.keyboard(more)
     }
     const isDone = isAtEnd || more !== ''

@@ -52,6 +52,7 @@ test.each<[string, readonly Step[], string]>([
   ['|# Old title|', ['"*"'], '*|# Old title|*'],
   ['# |Old title', ['Home', paste('http://a.b')], 'http://a.b|# Old title'],
   ['|---|', ['"("'], '(|---|)'],
+  ['#| Title', ['"_"', 'Backspace'], '#| Title'],
   ['|', ['"#\u3000x"'], '#\u3000x|'],
   ['- |', [paste('[ ] milk')], '- [ ] milk|'],
   ['|\n\nb', ['"[^1]: x" ArrowDown'], '[^1]: x\n\nb|'],

@@ -46,9 +46,7 @@ export function isTyped(content: Content, end: number): boolean {
   const { head, tail } = typingPlaces.get(content) ?? {}
   if (head === undefined || tail === undefined || head.length >= end) return false
   const { text, kivo } = content
-  const added = kivo.editor.closers
-    .of(content)
-    .reduce((length, { close }) => length + close.end - close.start, 0)
+  const added = kivo.editor.closers.lengthIn(content)
   return text.startsWith(head) && text.endsWith(tail) && text.length - tail.length - end <= added
 }
 
