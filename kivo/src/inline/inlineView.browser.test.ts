@@ -186,14 +186,21 @@ function drawn({ domNode }: Content): Node {
 test('random text, drawn step by step, looks as if it had been drawn at once', () => {
   const random = seededRandom(7)
   const pick = (count: number): number => Math.floor(random() * count)
-  const content = openText('')
+  let content = openText('')
   for (let round = 0; round < 60; round++) {
-    const characters = Array.from(content.text)
+    const before = content.text
+    const characters = Array.from(before)
     const removed = random() < 0.6 ? 0 : pick(8)
     const added = random() < 0.7 ? (PIECES[pick(PIECES.length)] ?? '') : ''
     characters.splice(pick(characters.length + 1), removed, added)
     content.text = characters.slice(characters.length > 120 ? 60 : 0).join('')
     kivo.flush()
+    if (!content.outMostBlock) {
+      // The text has made its paragraph another block.
+      kivo.destroy()
+      content = openText(before)
+      continue
+    }
     const [start, end] = [pick(content.text.length + 1), pick(content.text.length + 1)]
     const caret = { start: { offset: start }, end: { offset: end } }
     const cursor = random() < 0.3 ? null : caret
