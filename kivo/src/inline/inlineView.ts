@@ -45,6 +45,11 @@ export class InlineView {
     for (const touched of nodes) if (touched) this.touched.add(touched)
   }
 
+  /** The browser has written there since it was drawn. */
+  get isChanged(): boolean {
+    return this.touched.size > 0
+  }
+
   /** Whether the element shows the tokens already. `isPlain` says that the caret and search matches touch none of them. */
   shows(
     tokens: readonly InlineToken[],
@@ -55,7 +60,7 @@ export class InlineView {
     const isUnmoved = this.isUnmoved(settings)
     return (
       (isPlain || isUnmoved) &&
-      this.touched.size === 0 &&
+      !this.isChanged &&
       this.looksAsBefore(settings) &&
       !this.hasFailedPicture &&
       tokens.length === pieces.length &&

@@ -17,11 +17,8 @@ const LINE = 90
  */
 export class Passage {
   readonly element = element('span', `pk-passage ${WITHOUT_MARKS}`)
-  /** The browser has written there since it was drawn. */
-  isChanged = false
-  private view: InlineView | null = null
-  /** The source that stands there plain; null when it is drawn, or the browser has changed it. */
-  private plain: string | null = null
+  /** What stands there: the drawn tokens, or the plain source. Null when it has to be replaced in any case. */
+  private shown: InlineView | string | null = null
 
   /** How many it will take, roughly. */
   readonly lines: number
@@ -47,9 +44,13 @@ export class Passage {
 
   /** Records a change that the browser has made. */
   notice(edit: MutationRecord): void {
-    this.plain = null
-    this.isChanged = true
-    this.view?.notice(edit)
+    if (this.shown instanceof InlineView) this.shown.notice(edit)
+    else this.shown = null
+  }
+
+  /** The browser has written there since it was drawn. */
+  get isChanged(): boolean {
+    return this.shown instanceof InlineView ? this.shown.isChanged : this.shown === null
   }
 
   /** The window has moved. */
@@ -75,14 +76,14 @@ export class Passage {
   }
 
   get isDrawn(): boolean {
-    return this.view !== null
+    return this.shown instanceof InlineView
   }
 
   /** While the user types beside it, the browser gets less of it to walk through: its source, in the height that it has. */
   spare(height: number): void {
     this.isSpared = true
     if (!this.isDrawn) return
-    this.view = null
+    this.shown = null
     this.setHeight(`${height}px`)
   }
 
@@ -107,22 +108,19 @@ export class Passage {
     const isLast = end === text.length
     const isPointed = isPointedAt(this.stretch, drawing)
     if (isPointed) this.isSpared = false
-    if (isPointed || (!this.isSpared && (this.isInWindow || (this.isNear && this.view)))) {
+    if (isPointed || (!this.isSpared && (this.isInWindow || (this.isNear && this.isDrawn)))) {
       const isPlain = !isPointed && drawing.matchesIn(this.stretch).length === 0
-      if (this.view?.shows(tokens, drawing, { endsPassage: !isLast, isPlain })) return false
-      this.view ??= new InlineView(this.element)
+      const view = this.shown instanceof InlineView ? this.shown : new InlineView(this.element)
+      if (view.shows(tokens, drawing, { endsPassage: !isLast, isPlain })) return false
       this.setHeight('')
-      this.plain = null
-      this.isChanged = false
-      this.view.draw(tokens, drawing, !isLast)
+      this.shown = view
+      view.draw(tokens, drawing, !isLast)
       return true
     }
     const source = text.slice(start, end)
-    if (this.plain === source) return false
-    if (this.plain !== null) this.setHeight('')
-    this.view = null
-    this.plain = source
-    this.isChanged = false
+    if (this.shown === source) return false
+    if (typeof this.shown === 'string') this.setHeight('')
+    this.shown = source
     const fill = (): void => this.element.replaceChildren(...(isLast ? [source] : withHiddenEnd(source)))
     if (this.element.hasChildNodes()) keepSelection(this.element, fill)
     else fill()

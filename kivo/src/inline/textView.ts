@@ -33,8 +33,8 @@ const BESIDE_WINDOW = { rootMargin: '20% 0px', scrollMargin: '20% 0px' }
 export class TextView {
   /** How it was drawn last. */
   drawing: Drawing | null = null
-  private whole: InlineView | null = null
-  private passages: readonly Passage[] = []
+  /** All of it in one view, or the passages of a long text. */
+  private shown: InlineView | readonly Passage[] = []
   private tokens: readonly InlineToken[] = []
   private inWindow: IntersectionObserver | null = null
   /** Passages that may no longer end where a line does. */
@@ -58,9 +58,16 @@ export class TextView {
 
   /** Records a change that the browser has made. */
   notice(edit: MutationRecord): void {
-    this.whole?.notice(edit)
+    if (this.shown instanceof InlineView) {
+      this.shown.notice(edit)
+      return
+    }
     if (edit.target === this.element || isBundle(edit.target)) this.isRearranged = true
     this.passages[this.indexOfPassage(edit.target)]?.notice(edit)
+  }
+
+  private get passages(): readonly Passage[] {
+    return this.shown instanceof InlineView ? [] : this.shown
   }
 
   /** The place of the passage that holds a node, or -1. */
@@ -120,9 +127,9 @@ export class TextView {
     if (drawing.isDivided) {
       this.drawPassages(stretches, known, drawing)
     } else {
-      this.passages = []
-      this.whole ??= new InlineView(this.element)
-      this.whole.draw(tokens, drawing)
+      const whole = this.shown instanceof InlineView ? this.shown : new InlineView(this.element)
+      this.shown = whole
+      whole.draw(tokens, drawing)
     }
   }
 
@@ -144,7 +151,6 @@ export class TextView {
     known: ReadonlyMap<number, Passage>,
     drawing: Drawing,
   ): void {
-    this.whole = null
     this.watch()
     // So may those beside what stands there already, where a text has come in.
     const places = [0, ...known.keys()]
@@ -167,7 +173,7 @@ export class TextView {
       !this.isRearranged &&
       passages.length === this.passages.length &&
       passages.every((passage, index) => passage === this.passages[index])
-    this.passages = passages
+    this.shown = passages
     this.isRearranged = false
     const draw = (): void => {
       if (this.canSpare) this.sparePassages(drawing)
