@@ -1,4 +1,5 @@
 import type { Block } from '../block/base/block'
+import { takeLastEdit } from '../block/content/lastEdit'
 import type { Engine } from '../engine'
 import { showCaret } from '../selection/showCaret'
 import { inOrder } from '../selection/state'
@@ -136,7 +137,14 @@ export class Clipboard {
   }
 
   cutHandler(): void {
-    if (this.kivo.canMutate) this.edit(() => cutSelection(this.kivo))
+    const { kivo } = this
+    if (!kivo.canMutate) return
+    this.edit(() => {
+      cutSelection(kivo)
+      // The clipboard has the formats too: unlike those of a deleted text, they don't come back with the next letter.
+      const { activeContentBlock } = kivo.editor
+      if (activeContentBlock) takeLastEdit(activeContentBlock, 'emptied')
+    })
   }
 
   /** Nothing waits, unless an image has to be read, or HTML comes just after the start. */
