@@ -45,15 +45,6 @@ const OWN_FILES = [
   'utils/logger',
 ]
 
-/** An import or export by pandoc works beside the user's files, one at a time and within a limit. */
-const PANDOC = [
-  'ipc/exports/pandocExport',
-  'ipc/pandoc/exportWork',
-  'ipc/pandoc/importWork',
-  'ipc/pandoc/importedPictures',
-  'ipc/pandoc/pictureFolder',
-]
-
 /** What these modules of the disk process export can be used without touching a disk, or writes those own files. */
 const FREE_OF_DISKS = [
   'atomicWrite',
@@ -160,7 +151,7 @@ function mayImport(path, target) {
 /** @param {string} path @param {Import} imported */
 function touchesForeignDisks(path, { target, isType }) {
   if (!isWithin(path, 'src/main') || isWithin(path, DISK_PROCESS) || isTestCode(path) || isType) return false
-  const isOwn = [...OWN_FILES, ...PANDOC].some((module) => path === `src/main/${module}.ts`)
+  const isOwn = OWN_FILES.some((module) => path === `src/main/${module}.ts`)
   if (isWithin(target, DISK_PROCESS))
     return !isOwn && !FREE_OF_DISKS.includes(posix.relative(DISK_PROCESS, target))
   return /^node:fs(\/promises)?$/.test(target) && !isOwn

@@ -2,11 +2,21 @@ import { parentPort } from 'node:worker_threads'
 import { errorMessage } from 'primitives'
 import { errorCode } from '../filesystem/errors'
 import { exportedTree, finishedFile, withPictures } from '../ipc/pandoc/exportWork'
+import { picturesIn, unpackedPictures } from '../ipc/pandoc/importedPictures'
 import { importedTree, readableText } from '../ipc/pandoc/importWork'
 import { similarNames } from './similarNames'
 
 /** What `WorkApart` can be asked for. Values and results are copied from thread to thread. */
-const work = { readableText, importedTree, exportedTree, withPictures, finishedFile, similarNames }
+const work = {
+  readableText,
+  picturesIn,
+  unpackedPictures,
+  importedTree,
+  exportedTree,
+  withPictures,
+  finishedFile,
+  similarNames,
+}
 
 export type Work = typeof work
 

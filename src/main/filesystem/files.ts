@@ -15,6 +15,12 @@ export async function exists(path: string): Promise<boolean> {
   )
 }
 
+/** Those of many paths at which something is. */
+export async function existing(paths: readonly string[]): Promise<readonly string[]> {
+  const found = await Promise.all(paths.map(exists))
+  return paths.filter((_, index) => found[index])
+}
+
 /** Whether a new file could not have this path: also a link that leads nowhere has it. */
 export async function isTaken(path: string): Promise<boolean> {
   return lstat(path).then(

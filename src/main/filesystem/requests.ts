@@ -7,11 +7,12 @@ import { ImagePathCompletion } from './imagePaths'
 import { locate, locateEntry } from './location'
 import { normalizeCliMarkdownPath, normalizeMarkdownPath } from './markdownPath'
 import { isSameFile, isSamePath, normalizeAndResolvePath, resolveLocalLinkTarget } from './paths'
+import { storePicture } from './pictureFolder'
 import { readPicture, readTemporaryPicture } from './pictures'
 import { replaceFile } from './replaceFile'
 import { prepareSidebarMove } from './sidebarMove'
 import { readStatus } from './status'
-import { clearLeftovers } from './temporary'
+import { clearLeftovers, makeTemporaryFolder, removeTemporaryFolder } from './temporary'
 import * as transfer from './transfer'
 import { writeFile } from './writeFile'
 
@@ -31,6 +32,7 @@ export const requests = {
   isSamePath,
   locate,
   locateEntry,
+  makeTemporaryFolder,
   normalizeAndResolvePath,
   normalizeCliMarkdownPath,
   normalizeMarkdownPath,
@@ -39,8 +41,10 @@ export const requests = {
   readPicture,
   readStatus,
   readTemporaryPicture,
+  removeTemporaryFolder,
   replaceFile: (path: string, content: string | Uint8Array) => replaceFile(path, content),
   resolveLocalLinkTarget,
+  storePicture,
   versionAt,
   writeDocument,
   writeFile: (path: string, content: string | Uint8Array) => writeFile(path, content),

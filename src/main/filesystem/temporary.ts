@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { mkdirSync, readdirSync } from 'node:fs'
-import { readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { log } from '../utils/logger'
 
@@ -23,13 +23,40 @@ export async function underTemporaryName<Result>(
   write: (temporary: string) => Promise<Result>,
 ): Promise<Result> {
   const temporary = temporaryName(folder)
-  const note = notes && join(notes, basename(temporary))
-  if (note) await writeFile(note, temporary, { mode: 0o600 }).catch(() => {})
+  await note(temporary)
   try {
     return await write(temporary)
   } finally {
-    if (note) await rm(note, { force: true }).catch(() => {})
+    await removeNote(temporary)
   }
+}
+
+/** Makes a folder under such a name, for another program to work in. It stands until it is removed, or the next start. */
+export async function makeTemporaryFolder(parent: string): Promise<string> {
+  const temporary = temporaryName(parent)
+  await note(temporary)
+  try {
+    await mkdir(parent, { recursive: true })
+    // One that makes the folders on the way as well says of a read-only disk that they are missing.
+    await mkdir(temporary, { mode: 0o700 })
+    return temporary
+  } catch (error) {
+    await removeNote(temporary)
+    throw error
+  }
+}
+
+export async function removeTemporaryFolder(temporary: string): Promise<void> {
+  await rm(temporary, { recursive: true, force: true, maxRetries: 3 })
+  await removeNote(temporary)
+}
+
+async function note(temporary: string): Promise<void> {
+  if (notes) await writeFile(join(notes, basename(temporary)), temporary, { mode: 0o600 }).catch(() => {})
+}
+
+async function removeNote(temporary: string): Promise<void> {
+  if (notes) await rm(join(notes, basename(temporary)), { force: true }).catch(() => {})
 }
 
 /** From now on this process notes its temporary names. */

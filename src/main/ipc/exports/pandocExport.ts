@@ -1,17 +1,14 @@
-import { mkdir, rm, writeFile as write } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import type { Desktop, Fetch, Page } from 'shell'
 import type { PandocExportRequest } from '#common/exports'
 import { formatLinksMedia, PANDOC_EXPORT_FORMATS, type PandocExportFormat } from '#common/pandocFormats'
 import { WorkApart } from '../../apart/workApart'
+import { disk, unhurriedDisk } from '../../disk'
 import { failureInWords } from '../../filesystem/failureWords'
-import { underTemporaryName } from '../../filesystem/temporary'
-import { writeFile } from '../../filesystem/writeFile'
 import { getCurrentLanguage, t } from '../../i18n'
 import { log } from '../../utils/logger'
 import { fromTree, REWRITING_LIMIT } from '../pandoc'
 import { describedDocument } from '../pandoc/metadata'
-import { storeBelow } from '../pandoc/pictureFolder'
 import { loadPictures, type PictureOptions, type Refusal } from '../pandoc/pictures'
 import { summarizePandocWarnings } from '../pandoc/warnings'
 import { askForDestination, exportName } from './destination'
@@ -72,38 +69,37 @@ async function convert(
     title: format.target === 'epub3' ? title : '',
   })
   // Pandoc finds its pictures here. The file that it replaces stays as it is if pandoc fails.
-  return underTemporaryName(dirname(filePath), async (workFolder) => {
-    await mkdir(dirname(filePath), { recursive: true })
-    // One that makes the folders on the way as well says of a read-only disk that they are missing.
-    await mkdir(workFolder, { mode: 0o700 })
-    const apart = new WorkApart(REWRITING_LIMIT)
-    try {
-      const folder = pathname ? dirname(pathname) : undefined
-      const { target } = format
-      const written = await apart.run('exportedTree', { ...document, blocks }, target, isRightToLeft)
-      const coverPicture = target === 'epub3' ? cover : ''
-      const pictures = await loadPictures([...written.addresses, coverPicture], {
-        folder,
-        fetch,
-        ...(formatLinksMedia(format)
-          ? linkedPictures(format, dirname(filePath), folder)
-          : { staysLinked: () => false, store: storeIn(workFolder) }),
-      })
-      const output = join(workFolder, 'output')
-      const parameters = ['-t', target, '-o', output]
-      // A format that goes over several lines is none in Org.
-      if (target === 'org') parameters.push('--wrap=none')
-      const tree = await apart.run('withPictures', written.tree, pictures, coverPicture)
-      const { complaint } = await fromTree(tree, parameters, workFolder)
-      await writeFile(filePath, await apart.run('finishedFile', output, target, isRightToLeft))
-      const refused = Array.from(pictures.refused, describeRefusal)
-      const tags = leftOut.map((name) => t('dialog.exportLeftOut', { name }))
-      return { warnings: [...refused, ...tags, withOldNames(complaint, pictures.stored)].join('\n') }
-    } finally {
-      apart.end()
-      await rm(workFolder, { recursive: true, force: true, maxRetries: 3 })
-    }
-  })
+  const workFolder = await unhurriedDisk.makeTemporaryFolder(dirname(filePath))
+  const apart = new WorkApart(REWRITING_LIMIT)
+  try {
+    const folder = pathname ? dirname(pathname) : undefined
+    const { target } = format
+    const written = await apart.run('exportedTree', { ...document, blocks }, target, isRightToLeft)
+    const coverPicture = target === 'epub3' ? cover : ''
+    const pictures = await loadPictures([...written.addresses, coverPicture], {
+      folder,
+      fetch,
+      ...(formatLinksMedia(format)
+        ? linkedPictures(format, dirname(filePath), folder)
+        : { staysLinked: () => false, store: storeIn(workFolder) }),
+    })
+    const output = join(workFolder, 'output')
+    const parameters = ['-t', target, '-o', output]
+    // A format that goes over several lines is none in Org.
+    if (target === 'org') parameters.push('--wrap=none')
+    const tree = await apart.run('withPictures', written.tree, pictures, coverPicture)
+    const { complaint } = await fromTree(tree, parameters, workFolder)
+    const converted = await unhurriedDisk.readBytes(output)
+    await unhurriedDisk.writeFile(filePath, await apart.run('finishedFile', converted, target, isRightToLeft))
+    const refused = Array.from(pictures.refused, describeRefusal)
+    const tags = leftOut.map((name) => t('dialog.exportLeftOut', { name }))
+    return { warnings: [...refused, ...tags, withOldNames(complaint, pictures.stored)].join('\n') }
+  } finally {
+    apart.end()
+    await disk
+      .removeTemporaryFolder(workFolder)
+      .catch((error) => log.warn('The folder of an export remains until the next start:', error))
+  }
 }
 
 /**
@@ -121,17 +117,13 @@ function linkedPictures(
       if (/^(?:https?:)?\/\//i.test(address)) return target !== 'latex'
       return isBesideSource && !/^data:/i.test(address)
     },
-    store: (picture) => storeBelow(outputFolder, picture),
+    store: (picture) => unhurriedDisk.storePicture(outputFolder, picture),
   }
 }
 
 function storeIn(folder: string): PictureOptions['store'] {
   let count = 0
-  return async ({ type, bytes }) => {
-    const name = `picture-${++count}.${type}`
-    await write(join(folder, name), bytes)
-    return name
-  }
+  return (picture) => unhurriedDisk.storePicture(folder, { ...picture, address: `picture-${++count}` })
 }
 
 function describeRefusal([address, refusal]: readonly [string, Refusal]): string {

@@ -20,6 +20,10 @@ export interface ArchivedFile {
   read(): Buffer | null
 }
 
+/** Bytes that came from another thread or process. */
+export const asBuffer = ({ buffer, byteOffset, length }: Uint8Array): Buffer =>
+  Buffer.from(buffer, byteOffset, length)
+
 /** The files of a ZIP archive by their paths, and by the ends of these. There are none in a damaged one. */
 export function filesIn(archive: Buffer): ReadonlyMap<string, ArchivedFile> {
   const files = new Map<string, ArchivedFile>()

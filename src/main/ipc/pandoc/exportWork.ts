@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises'
+import { asBuffer } from './archive'
 import { harmless } from './harmless'
 import { olderTree } from './olderTree'
 import { addressesOfPictures, type LoadedPictures, withLoadedPictures } from './pictures'
@@ -19,8 +19,5 @@ export const withPictures = (tree: string, pictures: LoadedPictures, cover: stri
   JSON.stringify(olderTree(withLoadedPictures(JSON.parse(tree), pictures, cover)))
 
 /** The file that pandoc has written, with what it cannot write itself. */
-export const finishedFile = async (
-  path: string,
-  target: string,
-  isRightToLeft: boolean,
-): Promise<Uint8Array> => finished(await readFile(path), target, isRightToLeft)
+export const finishedFile = (written: Uint8Array, target: string, isRightToLeft: boolean): Uint8Array =>
+  finished(asBuffer(written), target, isRightToLeft)

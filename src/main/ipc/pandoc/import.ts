@@ -1,7 +1,10 @@
-import { extname } from 'node:path'
+import { dirname, extname, isAbsolute, join, sep } from 'node:path'
+import { unescape as decode } from 'node:querystring'
 import type { DesktopWindow } from 'shell'
 import type { MessageKey } from '#common/i18n'
+import type { Work } from '../../apart/work'
 import { WorkApart } from '../../apart/workApart'
+import { unhurriedDisk } from '../../disk'
 import { mainEvents } from '../../events'
 import { failureInWords } from '../../filesystem/failureWords'
 import { t } from '../../i18n'
@@ -17,6 +20,9 @@ const FORMATS: Readonly<Record<string, string>> = {
   '.html': 'html',
   '.rest': 'rst',
 }
+/** Pandoc does not read all that is in them. */
+const REWRITTEN = ['.docx', '.odt', '.epub', '.html']
+
 /**
  * Opens a file of another format as a new document, whose pictures go below `imageFolder`. When pandoc fails or leaves
  * something out, the user reads what it said.
@@ -34,9 +40,14 @@ export async function openPandocFile(
     const format = FORMATS[extension]
     // Pandoc would open the files that a document names.
     const parameters = ['--sandbox', ...(format ? ['-f', format] : [])]
-    const text = await apart.run('readableText', path)
+    const file = REWRITTEN.includes(extension) ? await unhurriedDisk.readBytes(path) : null
+    const text = file && (await apart.run('readableText', file, extension))
     const read = await (text ? toTree(parameters, { text }) : toTree([...parameters, path]))
-    const { tree, refused } = await apart.run('importedTree', read.output, path, imageFolder)
+    const { pictures, refused } =
+      file && extension !== '.html'
+        ? await storePictures(await apart.run('unpackedPictures', read.output, file), imageFolder)
+        : { pictures: await findPictures(await apart.run('picturesIn', read.output), path), refused: [] }
+    const tree = await apart.run('importedTree', read.output, pictures)
     const { output } = await fromTree(tree, ['-t', await markdownWriter(), '--wrap=none'])
     mainEvents.emit('app-open-markdown-by-id', window.id, output)
     const notLoaded = refused.map((name) => t('dialog.exportNotLoaded', { name }))
@@ -49,6 +60,30 @@ export async function openPandocFile(
     apart.end()
   }
 }
+
+/** Puts the pictures that a document holds below `imageFolder`, and returns their new addresses by the old ones. */
+async function storePictures(unpacked: Awaited<ReturnType<Work['unpackedPictures']>>, imageFolder: string) {
+  // biome-ignore lint/suspicious/noTemplateCurlyInString: the user's placeholder, for a document that has no name yet
+  const folder = join(imageFolder.replaceAll('${filename}', ''), unpacked.folder)
+  const pictures = new Map<string, string>()
+  for (const { addresses, type, bytes } of unpacked.pictures) {
+    const name = await unhurriedDisk.storePicture(folder, { address: addresses[0], type, bytes })
+    for (const address of addresses) pictures.set(address, asAddress(join(folder, name)))
+  }
+  return { pictures, refused: unpacked.refused }
+}
+
+/** A document without a file cannot name pictures by the way from its folder: those beside the source get whole paths. */
+async function findPictures(addresses: readonly string[], source: string): Promise<Map<string, string>> {
+  const relative = addresses.filter((address) => address && !isAbsolute(address))
+  const files = new Map(relative.map((address) => [address, join(dirname(source), decode(address))]))
+  const existing = new Set(await unhurriedDisk.existing([...files.values()]))
+  return new Map(
+    [...files].flatMap(([address, file]) => (existing.has(file) ? [[address, asAddress(file)]] : [])),
+  )
+}
+
+const asAddress = (path: string): string => path.split(sep).join('/').replace(/[%?#]/g, encodeURIComponent)
 
 /** Writes tables, lists and formulas that the editor can show; pandoc's own Markdown has other ones. */
 async function markdownWriter(): Promise<string> {

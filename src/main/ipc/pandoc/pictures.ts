@@ -2,6 +2,7 @@ import { isAbsolute } from 'node:path'
 import { unescape as decode } from 'node:querystring'
 import type { Fetch } from 'shell'
 import { disk } from '../../disk'
+import type { Picture } from '../../filesystem/pictureFolder'
 import { imageType } from '../../filesystem/pictures'
 import { fetchImage } from '../network/image'
 import { type DocumentTree, findAll, type Metadata, mapLists } from './tree'
@@ -12,13 +13,6 @@ const NOT_A_FILE = /^(?:[\\/]{2}|(?!file:)[a-z][a-z\d+.-]+:)/i
 const HOST = /^[\\/]{2}/
 const LOADED_AT_ONCE = 6
 
-export interface Picture {
-  /** As the document wrote it. */
-  readonly address: string
-  /** The extension for what is in it. */
-  readonly type: string
-  readonly bytes: Uint8Array
-}
 export type Refusal = 'noImage' | 'notLoaded'
 
 export interface PictureOptions {

@@ -1,8 +1,15 @@
 import { lstat, mkdir, readFile, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { unescape as decode } from 'node:querystring'
-import { errorCode } from '../../filesystem/errors'
-import type { Picture } from './pictures'
+import { errorCode } from './errors'
+
+export interface Picture {
+  /** As the document wrote it. */
+  readonly address: string
+  /** The extension for what is in it. */
+  readonly type: string
+  readonly bytes: Uint8Array
+}
 
 const PICTURE_EXTENSION = /^\.(?:png|jpe?g|gif|webp|bmp|tiff?|avif|heic|ico|emf|wmf|svg)$/i
 /** Some formats lose the blanks of an address, others take "%20" for the name. */
@@ -13,7 +20,8 @@ const LONGEST_NAME = 60
  * Puts a picture below a folder, as far as possible under the path that its document gives it, and returns its address
  * from there. Another file is never replaced, and no link followed: a document could name any.
  */
-export async function storeBelow(folder: string, { address, type, bytes }: Picture): Promise<string> {
+export async function storePicture(folder: string, { address, type, bytes }: Picture): Promise<string> {
+  await mkdir(folder, { recursive: true })
   const isData = /^data:/i.test(address)
   const path = isData ? 'image' : decode(address.replace(/[?#].*/s, ''))
   const segments = path.split(/[\\/]+/).filter((segment) => segment !== '.')
