@@ -1,6 +1,5 @@
 import { parentPort } from 'node:worker_threads'
-import { errorMessage } from 'primitives'
-import { errorCode } from '../filesystem/errors'
+import { type Failure, failureOf } from '../filesystem/errors'
 import { exportedTree, finishedFile, withPictures } from '../ipc/pandoc/exportWork'
 import { picturesIn, unpackedPictures } from '../ipc/pandoc/importedPictures'
 import { importedTree, readableText } from '../ipc/pandoc/importWork'
@@ -20,9 +19,7 @@ const work = {
 
 export type Work = typeof work
 
-export type WorkReply =
-  | { readonly result: unknown }
-  | { readonly failure: { readonly message: string; readonly code: string | undefined } }
+export type WorkReply = { readonly result: unknown } | { readonly failure: Failure }
 
 interface WorkRequest {
   readonly name: keyof Work
@@ -35,7 +32,7 @@ parentPort?.on('message', async ({ name, values }: WorkRequest) => {
     const run: (...values: never[]) => unknown = work[name]
     reply = { result: await run(...(values as never[])) }
   } catch (error) {
-    reply = { failure: { message: errorMessage(error), code: errorCode(error) } }
+    reply = { failure: failureOf(error) }
   }
   parentPort?.postMessage(reply)
 })

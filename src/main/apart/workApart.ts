@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
 import { SerialQueue } from 'primitives'
-import { codedError } from '../filesystem/errors'
+import { errorOf } from '../filesystem/errors'
 import { t } from '../i18n'
 import { workProgram } from '../places'
 import type { Work, WorkReply } from './work'
@@ -25,7 +25,7 @@ export class WorkApart {
     return this.#queue
       .run(() => this.#exchange({ name, values }))
       .then((reply) => {
-        if ('failure' in reply) throw codedError(reply.failure.code ?? '', reply.failure.message)
+        if ('failure' in reply) throw errorOf(reply.failure)
         return reply.result as Result<Name>
       })
   }

@@ -55,7 +55,7 @@ export const unhurriedDisk = diskWithin(LONG_PATIENCE_MS)
 export const startingDisk = diskWithin(START_PATIENCE_MS)
 
 /** The same with another patience, in milliseconds. */
-export function diskWithin(patience: number): Disk {
+function diskWithin(patience: number): Disk {
   return createDisk(
     (answer) =>
       new Promise((resolve, reject) => {

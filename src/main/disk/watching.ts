@@ -1,3 +1,4 @@
+import { failureOf } from '../filesystem/errors'
 import type { WatchEvent, WatchRequests } from '../filesystem/watches'
 import { log } from '../utils/logger'
 import { onSilence, PATIENCE_MS, patientDisk, SilentDiskError } from '.'
@@ -51,8 +52,7 @@ async function begin(id: number, isNews: boolean): Promise<void> {
   const watch = watches.get(id)
   if (!watch) return
   const { kind, path, polling, onEvent } = watch
-  const { message, code } = new SilentDiskError()
-  await patientDisk(() => onEvent({ type: 'failed', failure: { message, code } }))
+  await patientDisk(() => onEvent({ type: 'failed', failure: failureOf(new SilentDiskError()) }))
     .exists(path)
     .catch(() => {})
   if (watches.get(id) !== watch) return

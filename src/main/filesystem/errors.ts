@@ -1,3 +1,5 @@
+import { errorMessage } from 'primitives'
+
 /** The system's code of a failure ("ENOENT"), if it has one. */
 export function errorCode(error: unknown): string | undefined {
   return error instanceof Error && 'code' in error && typeof error.code === 'string' ? error.code : undefined
@@ -14,10 +16,14 @@ export function codedError(code: string, message: string): Error {
   return Object.assign(new Error(message), { code })
 }
 
-/** A failure as a message to another process carries it. */
+/** A failure as a message to another process or thread carries it. */
 export interface Failure {
   readonly message: string
   readonly code?: string | undefined
+}
+
+export function failureOf(error: unknown): Failure {
+  return { message: errorMessage(error), code: errorCode(error) }
 }
 
 export function errorOf({ message, code }: Failure): Error {

@@ -1,6 +1,5 @@
-import { errorMessage } from 'primitives'
 import { initializeLogger } from '../utils/logger'
-import { errorCode } from './errors'
+import { failureOf } from './errors'
 import type { DiskReply, DiskRequest } from './messages'
 import { requests } from './requests'
 import { noteTemporariesIn } from './temporary'
@@ -27,7 +26,7 @@ process.on('message', async ({ id, name, values }: DiskRequest) => {
     if (typeof handler !== 'function') throw new Error(`Unknown request "${name}"`)
     reply = { id, result: await handler(...values) }
   } catch (error) {
-    reply = { id, failure: { message: errorMessage(error), code: errorCode(error) } }
+    reply = { id, failure: failureOf(error) }
   }
   send(reply)
 })

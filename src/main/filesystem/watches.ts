@@ -1,9 +1,8 @@
 import { basename } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { errorMessage } from 'primitives'
 import { hasMarkdownExtension } from '#common/filesystem/paths'
 import type { TreeRecord, WatchedFile, WatchedFolder } from '#common/filesystem/watchRecords'
-import { errorCode, type Failure } from './errors'
+import { type Failure, failureOf } from './errors'
 import { FileWatch } from './fileWatch'
 import { type FolderEvent, type FolderTraps, FolderWatch } from './folderWatch'
 import { pathExcluder } from './paths'
@@ -39,7 +38,7 @@ export function watchRequests(send: (watch: number, event: WatchEvent) => void) 
     send(watch, { type: 'rootReturned' })
   }
   const onError = (watch: number) => (error: unknown) =>
-    send(watch, { type: 'failed', failure: { message: errorMessage(error), code: errorCode(error) } })
+    send(watch, { type: 'failed', failure: failureOf(error) })
 
   return {
     /** With `isNews` the file is reported as it is now: what has happened to it is not known. */
