@@ -2,6 +2,7 @@ import { userEvent } from 'vitest/browser'
 import '../../assets/style.css'
 import { keepingSelection } from '../../commands/keepSelection'
 import type { FormatType, ParagraphAction } from '../../config/actions'
+import { inOrder } from '../../selection/state'
 import { foreignProse } from '../../testing/foreignText'
 import { textsOf } from '../../testing/mouse'
 import { offer } from '../../testing/paste'
@@ -55,6 +56,8 @@ const MOVES = [
   'ArrowRight',
   'Control+ArrowLeft',
   'Control+ArrowRight',
+  'Control+Shift+ArrowLeft',
+  'Control+Shift+ArrowRight',
   'ArrowDown',
 ]
 const LINES = ['Enter', 'Enter', 'Shift+Enter', 'Tab', 'Shift+Tab', 'Control+a', 'Shift+Home', 'Control+z']
@@ -92,6 +95,11 @@ testRandomly('what is written is shown and read alike', [1, 2, 3, 4], async (see
       if (phrase) await userEvent.keyboard(phrase.replace(/[{[]/g, '$&$&'))
     },
     correct: () => press(pick(CORRECTIONS), Math.ceil(random() * 5)),
+    // The key would write to the clipboard, which other tests read.
+    cut() {
+      done.push('cut')
+      kivo.editor.clipboard.cutHandler()
+    },
     move: () => press(pick(MOVES)),
     line: () => press(pick(LINES)),
     format() {
@@ -147,6 +155,7 @@ testRandomly('what is written is shown and read alike', [1, 2, 3, 4], async (see
     'phrase',
     'correct',
     'correct',
+    'cut',
     'move',
     'move',
     'line',
@@ -179,12 +188,13 @@ function isInGap({ kivo }: TestPage): boolean {
   return isBetween === true && /^[ \t]*\n/.test(focus.block.text.slice(focus.offset))
 }
 
-/** Letters and digits of the document before and behind the caret. */
+/** Letters and digits of the document before and behind the caret, or what is selected. */
 function lettersAround({ kivo }: TestPage): [string, string] {
   kivo.flush()
   const texts = textsOf(kivo)
-  const { anchor } = kivo.editor.selection.getTextSelection() ?? {}
-  const index = texts.findIndex(({ path }) => path.join() === anchor?.path.join())
+  const ends = kivo.editor.selection.getTextSelection()
+  const [start, end] = ends ? inOrder(ends) : []
+  const index = texts.findIndex(({ path }) => path.join() === start?.path.join())
   // What a format has lost comes back with its marks, which can be tags, or a link with its address.
   const lettersOf = (text: string): string =>
     text
@@ -192,16 +202,16 @@ function lettersAround({ kivo }: TestPage): [string, string] {
       .match(LETTERS)
       ?.join('') ?? ''
   const all = texts.map(({ text }) => text)
-  const [caret, text] = [anchor?.offset ?? 0, all[index] ?? '']
+  const text = all[index] ?? ''
   return [
-    lettersOf(all.slice(0, index).join('') + text.slice(0, caret)),
-    lettersOf(text.slice(caret) + all.slice(index + 1).join('')),
+    lettersOf(all.slice(0, index).join('') + text.slice(0, start?.offset)),
+    lettersOf(text.slice(end?.offset) + all.slice(index + 1).join('')),
   ]
 }
 
-/** Whether a letter that is typed changes nothing but its text: what is selected would go. */
+/** Whether a letter that is typed changes nothing but its text. */
 const isWrittenAsIs = ({ kivo }: TestPage): boolean =>
-  kivo.editor.selection.getTextSelection()?.isCollapsed === true
+  kivo.editor.selection.getTextSelection()?.isSelectionInSameBlock === true
 
 const wordEnds = ({ text }: Content): number[] =>
   Array.from(text.matchAll(/(?<=[\p{L}\p{N}])(?=[^\p{L}\p{N}])/gu), ({ index }) => index)
