@@ -6,6 +6,7 @@ import { codedError, errorCode } from '../filesystem/errors'
 import { failureInWords } from '../filesystem/failureWords'
 import type { PreparedSidebarMove } from '../filesystem/sidebarMove'
 import { t } from '../i18n'
+import { confirm } from '../utils/confirm'
 import { disk } from '.'
 
 interface SidebarMoveOperations {
@@ -42,7 +43,7 @@ export async function confirmAndMoveSidebarItem(
     const prepared = await disk.prepareSidebarMove(operations.root, request)
     const { source, destination } = prepared
     operations.checkAvailable(source, destination)
-    if (!(await confirm(dialogs, window, request.source, prepared))) return { status: 'canceled' }
+    if (!(await confirmMove(dialogs, window, request.source, prepared))) return { status: 'canceled' }
     await operations.move(source, destination, async () => {
       // The dialog may have been open for hours.
       const now = await disk.prepareSidebarMove(operations.root, request)
@@ -63,20 +64,17 @@ function isSameMove(a: PreparedSidebarMove, b: PreparedSidebarMove): boolean {
   )
 }
 
-async function confirm(
+function confirmMove(
   dialogs: Dialogs,
   window: DesktopWindow,
   source: string,
   { destination, isDirectory }: PreparedSidebarMove,
 ): Promise<boolean> {
   const detail = t('sideBar.move.detail', { source, destination })
-  const { button } = await dialogs.showMessage(window, {
+  return confirm(dialogs, window, {
     type: 'question',
     message: t('sideBar.move.question', { name: basename(source) }),
     detail: isDirectory ? `${detail}\n${t('sideBar.move.directoryContents')}` : detail,
-    buttons: [t('sideBar.move.confirm'), t('dialog.cancel')],
-    defaultButton: 1,
-    cancelButton: 1,
+    action: t('sideBar.move.confirm'),
   })
-  return button === 0
 }

@@ -3,6 +3,7 @@ import type { Refusable } from 'shell'
 import type { CloseDocumentsResult } from '#common/applicationState/protocol'
 import type { DocumentSnapshot, WindowSnapshot } from '#common/applicationState/records'
 import { t } from '../../i18n'
+import { confirm } from '../../utils/confirm'
 import { log } from '../../utils/logger'
 import { askAboutDeadPage } from '../../windows/deadPage'
 import { StorageError } from '../checkpoints/stateCommits'
@@ -204,17 +205,14 @@ export class SessionClosing {
     }
   }
 
-  async #mayForget([first]: readonly WindowSnapshot[]): Promise<boolean> {
+  #mayForget([first]: readonly WindowSnapshot[]): Promise<boolean> {
     const parent = first ? this.host.window(first.id).dialogParent : null
-    const { button } = await this.host.services.desktop.dialogs.showMessage(parent, {
+    return confirm(this.host.services.desktop.dialogs, parent, {
       type: 'warning',
       message: t('sideBar.tree.sessionSaveFailed'),
       detail: t('session.closeWithoutState'),
-      buttons: [t('dialog.close'), t('dialog.cancel')],
-      defaultButton: 1,
-      cancelButton: 1,
+      action: t('dialog.close'),
     })
-    return button === 0
   }
 
   /** Defers a quit until the session is closed, and then requests it again. */

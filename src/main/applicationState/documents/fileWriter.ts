@@ -8,6 +8,7 @@ import { mainEvents } from '../../events'
 import { contentSha256, versionOf } from '../../filesystem/contentHash'
 import { encodeMarkdown } from '../../filesystem/markdown'
 import { t } from '../../i18n'
+import { confirm } from '../../utils/confirm'
 import type { WrittenDocument } from '../checkpoints/checkpointService'
 import type { SaveCapture } from '../checkpoints/documentRegistry'
 import { isNew } from '../checkpoints/openDocument'
@@ -116,17 +117,14 @@ async function showChange(window: ManagedWindow, location: FileLocation): Promis
   return false
 }
 
-export async function askToReplace(
+export function askToReplace(
   { services }: HostContext,
   window: ManagedWindow,
   path: string,
 ): Promise<boolean> {
-  const { button } = await services.desktop.dialogs.showMessage(window.dialogParent, {
+  return confirm(services.desktop.dialogs, window.dialogParent, {
     type: 'warning',
     message: t('dialog.fileExists', { filename: path }),
-    buttons: [t('dialog.replace'), t('dialog.cancel')],
-    defaultButton: 1,
-    cancelButton: 1,
+    action: t('dialog.replace'),
   })
-  return button === 0
 }

@@ -4,6 +4,7 @@ import type { DocumentSnapshot, WindowSnapshot } from '#common/applicationState/
 import { disk } from '../../disk'
 import { mainEvents } from '../../events'
 import { t } from '../../i18n'
+import { confirm } from '../../utils/confirm'
 import { COMMIT_ATTEMPTS } from '../checkpoints/closeGuard'
 import type { RegisterOptions } from '../checkpoints/openDocument'
 import type { HostContext } from '../hostContext'
@@ -73,15 +74,12 @@ export class DocumentOpening {
     })
   }
 
-  async #askToShowData(window: ManagedWindow, { title }: DocumentSnapshot): Promise<boolean> {
-    const { button } = await this.host.services.desktop.dialogs.showMessage(window.dialogParent, {
+  #askToShowData(window: ManagedWindow, { title }: DocumentSnapshot): Promise<boolean> {
+    return confirm(this.host.services.desktop.dialogs, window.dialogParent, {
       type: 'question',
       message: t('dialog.holdsData', { name: title }),
-      buttons: [t('dialog.openAnyway'), t('dialog.cancel')],
-      defaultButton: 1,
-      cancelButton: 1,
+      action: t('dialog.openAnyway'),
     })
-    return button === 0
   }
 
   /** Shows the tab that has the file already. False when there is none. */
