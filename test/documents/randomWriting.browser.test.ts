@@ -1,6 +1,8 @@
 import { expect } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { Kivo } from '../../kivo/src/kivo'
+import { type BlockState, childrenOf } from '../../kivo/src/state/blockState'
+import type { JSONState } from '../../kivo/src/state/jsonState'
 import { openEditor } from '../../kivo/src/testing/editor'
 import { foreignProse } from '../../kivo/src/testing/foreignText'
 import { testRandomly } from '../../kivo/src/testing/randomTest'
@@ -56,8 +58,19 @@ async function write(kivo: Kivo, draw: (limit: number) => number): Promise<void>
     const { removed, added } = changedLines(before, after)
     const told = `${keys ?? edit} in block ${index}:\n- ${removed.join('\n- ')}\n+ ${added.join('\n+ ')}\n\n${before}`
     for (const line of removed) expect(near, told).toContain(line)
-    expect(meaningOf(jsonState, after), told).toBe(meaningOf(jsonState, kivo.getMarkdown()))
+    if (!jsonState.rawState.some((state) => hasOpenHtml(jsonState, state)))
+      expect(meaningOf(jsonState, after), told).toBe(meaningOf(jsonState, kivo.getMarkdown()))
   }
+}
+
+/**
+ * Whether a key has taken the end from a block of HTML such as `</script>`. In every program, that takes in all that follows
+ * it: no way of writing the document keeps the two apart.
+ */
+function hasOpenHtml(jsonState: JSONState, state: BlockState): boolean {
+  return state.name === 'html-block'
+    ? jsonState.markdownToState(`${state.text}\n\nx`).length === 1
+    : childrenOf(state).some((child) => hasOpenHtml(jsonState, child))
 }
 
 /** Puts the caret into a text, and returns the place of its outermost block. */

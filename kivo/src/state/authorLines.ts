@@ -1,6 +1,7 @@
 import diff from 'fast-diff'
 import { diffText } from '../utils/textDiff'
 import { AuthorLayout, cellsOf, isRow, startOf } from './authorLayout'
+import { isEqualJson } from './operations'
 
 /** A line that holds more than the marks of the quotes around it, with those above it that hold no more. */
 interface Line {
@@ -88,20 +89,25 @@ function byLikeness(removed: readonly string[], added: readonly string[]): (numb
   })
 }
 
-function likenessOf(a: string, b: string): number {
-  const same = diffText(a, b).reduce(
+/** Markers and margins are alike in most lines, and say nothing. */
+function likenessOf(added: string, removed: string): number {
+  const [line, other] = [startOf(added).rest, startOf(removed).rest]
+  // Of lines that were joined, the first one says where they stand.
+  if (other && line.startsWith(other)) return line.length + other.length
+  const same = diffText(line, other).reduce(
     (sum, [kind, { length }]) => (kind === diff.EQUAL ? sum + length : sum),
     0,
   )
-  return 2 * same >= Math.min(a.length, b.length) ? same : 0
+  return 2 * same >= Math.min(line.length, other.length) ? same : 0
 }
 
 /**
  * Takes over into an author's text what was edited, line by line. `before` is what the author's text is in the engine's
- * writing, `after` what the edit has made of that.
+ * writing, `after` what the edit has made of that. `isPlain` leaves the edited lines as the engine writes them, for where
+ * the author's layout would make something else of them.
  */
-export function withEditedLines(author: string, before: string, after: string): string {
-  return new EditedLines(author, before, after).toString()
+export function withEditedLines(author: string, before: string, after: string, isPlain = false): string {
+  return new EditedLines(author, before, after, isPlain).toString()
 }
 
 class EditedLines {
@@ -114,7 +120,12 @@ class EditedLines {
   private readonly matches: readonly (Match | null)[]
   private readonly layout: AuthorLayout
 
-  constructor(author: string, before: string, after: string) {
+  constructor(
+    author: string,
+    before: string,
+    after: string,
+    private readonly isPlain: boolean,
+  ) {
     this.rows = author.split('\n')
     this.author = linesOf(author)
     this.before = linesOf(before)
@@ -140,6 +151,7 @@ class EditedLines {
       if (match?.isSame && !own) continue
       if (result.length > 0) result.push(...this.above(index, line, own))
       if (match?.isSame && own) result.push(own.text)
+      else if (this.isPlain) result.push(line.text)
       else result.push(match && own ? this.changed(line, match, own) : this.added(line, index))
     }
     return result.join('\n')
@@ -150,10 +162,11 @@ class EditedLines {
     const [match, previous] = [this.matches[index], this.matches[index - 1]]
     const previousOwn = previous ? this.authorOf[previous.index] : undefined
     if (match && own && previousOwn && previous?.index === match.index - 1) {
-      const isUnchanged = above.join('\n') === this.before[match.index]?.above.join('\n')
-      if (isUnchanged) return this.rows.slice(previousOwn.row + 1, own.row)
+      const isUnchanged = isEqualJson(above, this.before[match.index]?.above)
+      const isBesideEdit = !match.isSame || !previous.isSame
+      if (isUnchanged && !(this.isPlain && isBesideEdit)) return this.rows.slice(previousOwn.row + 1, own.row)
     }
-    return above.length > 0 && own && own.above.length > 0 ? own.above : above
+    return !this.isPlain && above.length > 0 && own && own.above.length > 0 ? own.above : above
   }
 
   private changed({ text }: Line, { index }: Match, own: Line): string {

@@ -72,6 +72,14 @@ describe('of an edited block, only the lines of the edit change:', () => {
       '|-|-|\n|x|y|\n',
     ],
     ['the second line of a text', '   a\nb  \nc', type([0], 3, 'x'), 'b', 'bx'],
+    ['a blank line in code', 'a\n***\n    b\n    c', type([2], 1, '\n'), '    b\n', '    b\n\n'],
+    [
+      'a text that is joined with one that is indented',
+      '***\na\nb\n\n  some text\n',
+      JSONState.compose(type([1], 3, 'some text'), removeOp([2], true)),
+      'b\n\n  some',
+      'bsome',
+    ],
     ['one of blocks without blank lines', '# a\nb\n- c', type([1], 1, 'x'), 'b', 'bx'],
   ])('%s', (_, markdown, operation, before, after) => {
     const document = open(markdown)

@@ -127,12 +127,11 @@ export class AuthorMarkdown {
       if (parts) return parts
     }
     const source = stretches.flatMap((origin) => origin.records)
-    const texts = stretches.map(({ text }) => text)
-    for (const separator of others.length > 0 ? SEPARATORS : ['']) {
-      const edited = this.edited(texts.join(separator), source, records)
-      if (edited !== null) return [edited]
-    }
-    return this.write(records)
+    const texts = (others.length > 0 ? SEPARATORS : ['']).map((separator) =>
+      stretches.map(({ text }) => text).join(separator),
+    )
+    const edited = this.edited(texts, source, records)
+    return edited === null ? this.write(records) : [edited]
   }
 
   /**
@@ -148,16 +147,21 @@ export class AuthorMarkdown {
     return isOwn
   }
 
-  /** The author's text of `source` with what was edited in it; null if it does not read as the edited blocks. */
-  private edited(text: string, source: Records, records: Records): string | null {
-    if (text.length > MOST_COMPARED) return null
+  /** One of the author's texts of `source` with what was edited in it; null if none reads as the edited blocks. */
+  private edited(texts: readonly string[], source: Records, records: Records): string | null {
+    if (texts.some(({ length }) => length > MOST_COMPARED)) return null
     const [before = '', after = ''] = [source, records].map((blocks) => this.write(blocks).join(''))
-    const edited = withEditedLines(text, before, after)
-    return this.isReadAs(edited, records) ? edited : null
+    for (const isPlain of [false, true]) {
+      for (const text of texts) {
+        const edited = withEditedLines(text, before, after, isPlain)
+        if (this.isReadAs(edited, records)) return edited
+      }
+    }
+    return null
   }
 
   private readonly editedPart = (text: string, source: BlockState, edited: BlockState): string | null =>
-    this.edited(text, [source], [edited])
+    this.edited([text], [source], [edited])
 
   private read(markdown: string, hasFrontMatter = false): Records {
     return new MarkdownToState({ ...this.options, frontMatter: hasFrontMatter }).generate(markdown)
