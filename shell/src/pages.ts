@@ -66,6 +66,11 @@ export interface Page {
     name: Name,
     ...values: ValuesOf<DeclaredPushes, Name, MessageValue[]>
   ): void
+  /**
+   * Resolves when the page has had every message so far, or has gone. Whoever has a lot to tell waits for it now and then, so
+   * that replies and other messages need not wait for all of that.
+   */
+  caughtUp(): Promise<void>
   /** Runs an editing command as if chosen by the user, with its real clipboard and input events. */
   edit(command: EditCommand): void
   /**

@@ -221,7 +221,6 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
     this.push(SETTINGS_MESSAGE, { ...settings, shortcuts: settings.shortcuts.map((keys) => ({ ...keys })) })
   }
 
-  /** Resolves when the page has had every message so far. */
   async caughtUp(): Promise<void> {
     await this.#link?.ask('catchUp').catch(() => {})
   }

@@ -48,7 +48,7 @@ afterEach(() => {
 })
 
 /** A window that keeps what is pushed to its page, as "type name" or "type name: text". */
-function openWindow(id = 1) {
+function openWindow(id = 1, caughtUp = Promise.resolve()) {
   const files: string[] = []
   const tree: string[] = []
   const push = (_: string, value: FileRecord | TreeUpdate) => {
@@ -59,7 +59,11 @@ function openWindow(id = 1) {
       files.push(`${value.type} ${basename(value.change.pathname)}${text}`)
     }
   }
-  const window = { id, isDestroyed: false, page: { push } } as unknown as DesktopWindow
+  const window = {
+    id,
+    isDestroyed: false,
+    page: { push, caughtUp: () => caughtUp },
+  } as unknown as DesktopWindow
   return { window, files, tree }
 }
 
@@ -127,6 +131,23 @@ describe.each([false, true])('a project folder, polling: %s', (polling) => {
     rmSync(root, { recursive: true })
     await eventually(() => expect(onStatus).toHaveBeenLastCalledWith('unavailable', undefined))
   })
+})
+
+test('a page gets the next part of a large folder when it has taken the last one', async () => {
+  const names = Array.from({ length: 1000 }, (_, index) => `${index}.md`)
+  for (const name of names) writeFileSync(path(name), '')
+  let catchUp = () => {}
+  const caughtUp = new Promise<void>((resolve) => {
+    catchUp = resolve
+  })
+  const { window, tree } = openWindow(1, caughtUp)
+  const whole = watchRoot(window)
+  await eventually(() => expect(tree).not.toEqual([]))
+  await wait(500)
+  expect(tree.length).toBeLessThan(500)
+  catchUp()
+  expect(await whole).toHaveBeenCalledWith('ready')
+  expect(tree.length).toBe(names.length)
 })
 
 test('without watches everything that is there is shown, and the user is told once', async () => {

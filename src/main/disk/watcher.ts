@@ -1,5 +1,6 @@
 import * as paths from 'node:path'
 import { relative } from 'node:path'
+import { SerialQueue } from 'primitives'
 import type { DesktopWindow } from 'shell'
 import type { SessionNotification } from '#common/applicationState/protocol'
 import type { LoadedMarkdownFile } from '#common/filesystem/markdownFile'
@@ -59,6 +60,8 @@ export class Watcher {
   readonly #ownSaves = new OwnSaves()
   /** By window and path, the number of the latest reading: an earlier one that ends later is dropped. */
   readonly #readings = new WeakMap<DesktopWindow, Map<string, number>>()
+  /** What pages are still to learn of their folders, each part when they have taken the one before. */
+  readonly #folderNews = new WeakMap<DesktopWindow, SerialQueue>()
   /** Windows that know that not everything can be watched. */
   readonly #warned = new WeakSet<DesktopWindow>()
 
@@ -240,14 +243,14 @@ export class Watcher {
       hasFailed = true
       root?.onStatus('unavailable', message)
     }
-    return (event) => {
+    const tell = async (event: WatchEvent) => {
       switch (event.type) {
         case 'records': {
           for (const { type, change } of event.records) trace(type, change.pathname)
           if (window.isDestroyed) return
           const { rootKey, watchToken } = root ?? {}
           window.page.push('lv::update-object-tree', { rootKey, watchToken, records: event.records })
-          return
+          return window.page.caughtUp()
         }
         case 'ready':
           if (!entry.traps && !hasFailed) root?.onStatus('ready')
@@ -271,6 +274,12 @@ export class Watcher {
           this.#reportError(window, event.failure)
       }
     }
+    const news = this.#folderNews.get(window) ?? new SerialQueue()
+    this.#folderNews.set(window, news)
+    return (event) =>
+      void news
+        .run(() => (this.#entries.has(entry) ? tell(event) : undefined))
+        .catch((error) => log.error('Error while reporting what is in a folder:', error))
   }
 
   #reportError(window: DesktopWindow, { message, code }: Failure): void {

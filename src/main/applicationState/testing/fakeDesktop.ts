@@ -82,6 +82,10 @@ class FakePage extends TypedEmitter<PageEvents> implements Page {
     this.load()
   }
 
+  async caughtUp(): Promise<void> {
+    await new Promise((resolve) => setImmediate(resolve))
+  }
+
   /** Like a reply, it arrives in the order in which it was sent, at the page that was there then. */
   push(name: string, ...values: unknown[]): void {
     const isAlive = this.#lifeline()
