@@ -158,13 +158,17 @@ class EditedLines {
   }
 
   /** What stands between a line and the one above it. */
-  private above(index: number, { above }: Line, own: Line | undefined): readonly string[] {
+  private above(index: number, { text, above }: Line, own: Line | undefined): readonly string[] {
     const [match, previous] = [this.matches[index], this.matches[index - 1]]
     const previousOwn = previous ? this.authorOf[previous.index] : undefined
     if (match && own && previousOwn && previous?.index === match.index - 1) {
-      const isUnchanged = isEqualJson(above, this.before[match.index]?.above)
+      const before = this.before[match.index]
+      const isUnchanged = isEqualJson(above, before?.above)
       const isBesideEdit = !match.isSame || !previous.isSame
-      if (isUnchanged && !(this.isPlain && isBesideEdit)) return this.rows.slice(previousOwn.row + 1, own.row)
+      // Text needs a blank line where an item needs none.
+      const isSameKind = isItem(text) === isItem(before?.text ?? '')
+      if (isUnchanged && isSameKind && !(this.isPlain && isBesideEdit))
+        return this.rows.slice(previousOwn.row + 1, own.row)
     }
     return !this.isPlain && above.length > 0 && own && own.above.length > 0 ? own.above : above
   }
@@ -173,7 +177,7 @@ class EditedLines {
     const before = this.before[index]?.text ?? ''
     const [was, is, authors] = [startOf(before), startOf(text), startOf(own.text)]
     const isSameMarker = was.marker === is.marker && was.gap === is.gap
-    if (own.text === before && isSameMarker && !isRow(text)) return text
+    if (own.text === before && isSameMarker && was.margin === is.margin && !isRow(text)) return text
     const margin = was.margin === is.margin ? authors.margin : this.layout.marginNear(index, is)
     const marker = isSameMarker ? authors.marker + authors.gap : this.layout.markerNear(index, is)
     const edit = isRow(text) ? withEditedCells : withEdit
@@ -185,6 +189,8 @@ class EditedLines {
     return this.layout.lineNear(above?.index ?? 0, text)
   }
 }
+
+const isItem = (line: string): boolean => startOf(line).marker !== ''
 
 const isGap = (character: string | undefined): boolean => character === ' ' || character === '\t'
 

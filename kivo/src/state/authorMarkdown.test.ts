@@ -32,6 +32,24 @@ test.each([
   expect(document.getSource()).toBe(`above it\n\n${markdown}`)
 })
 
+test('blank lines at the end of a document stay there alone', () => {
+  const document = open('a\n\n\n')
+  document.apply(insertOp([1], { name: 'paragraph', text: 'b' }))
+  expect(document.getSource()).toBe('a\n\nb\n\n\n')
+})
+
+test.each([
+  ['an item becomes text of the one above', '* a\n* b\n\n    * c\n* d', '* c\n* d', '* c\n\n    d'],
+  ['an item goes below the one above', '- a\n    - b\n- c\n- d', '- c\n- d', '- c\n    - d'],
+])('a list stays indented as its author does when %s', (_, markdown, before, after) => {
+  const edited = markdown.replace(before, after)
+  const [old, now] = [markdown, edited].map((text) => open(text).getState()[0])
+  if (!old || !now || !('children' in old) || !('children' in now)) throw new Error('These are lists')
+  const document = open(markdown)
+  document.apply(replaceOp([0, 'children'], old.children as unknown as Doc, now.children as unknown as Doc))
+  expect(document.getSource()).toBe(edited)
+})
+
 describe('of an edited block, only the lines of the edit change:', () => {
   test.each<[string, string, JSONOp, string, string]>([
     ['a word in an item', '*   a\n    *   b\n*   c', type(itemText(1), 1, 'x'), '*   c', '*   cx'],

@@ -83,8 +83,10 @@ export class AuthorMarkdown {
     const run = this.runAt(records, index)
     if (!previous) return writtenBehind(firstOrigin(state)?.above ?? '', run.text)
     const isAsRead = isReadBelow(previous, state)
-    const { below = '' } = lastOrigin(previous) ?? {}
-    const isSeparate = /\n[ \t]*\n/.test(below) || this.isFrontMatterAbove(previous, below)
+    const { below = '', next } = lastOrigin(previous) ?? {}
+    // Blank lines at the end of a document part nothing.
+    const isParted = next !== null && /\n[ \t]*\n/.test(below)
+    const isSeparate = isParted || this.isFrontMatterAbove(previous, below)
     // Lists of other kinds are told apart by their markers.
     const usual = isAnyListState(previous) && isAnyListState(state) ? '\n' : '\n\n'
     const separator = isSeparate && below ? below : usual
