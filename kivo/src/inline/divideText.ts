@@ -63,7 +63,8 @@ export function canEndAt({ tokens }: Stretch, place: number, text: string): bool
   const index = countBefore(tokens, ({ range }) => range.end < place)
   const token = tokens[index]
   if (!token || token.type === 'text') return token !== undefined
-  return token.range.end === place && endsLine(token, tokens[index - 1]) && text[place] !== '\n'
+  if (token.range.end !== place) return false
+  return (endsLine(token, tokens[index - 1]) && text[place] !== '\n') || isEndless(text, place)
 }
 
 /** Tells where a place is after a text has changed; null for one that is gone. */
@@ -110,10 +111,15 @@ class Division {
   }
 
   add(token: InlineToken): void {
+    if (token.type === 'text') {
+      this.addText(token)
+      return
+    }
     const last = this.tokens.at(-1)
-    if (token.type === 'text') this.addText(token)
-    else this.take(token)
-    if (endsLine(token, last) && this.text[token.range.end] !== '\n') this.endAt(token.range.end, FULL)
+    const { end } = token.range
+    this.take(token)
+    if (endsLine(token, last) && this.text[end] !== '\n') this.endAt(end, FULL)
+    else if (this.mayEndAt(end, UNBROKEN) && isEndless(this.text, end)) this.end(end)
   }
 
   finish(): readonly Stretch[] {
@@ -151,7 +157,11 @@ class Division {
   }
 
   private endAt(place: number, limit: number): void {
-    if (this.seamFrom(place) === place || this.cost >= this.patience * limit) this.end(place)
+    if (this.mayEndAt(place, limit)) this.end(place)
+  }
+
+  private mayEndAt(place: number, limit: number): boolean {
+    return this.seamFrom(place) === place || this.cost >= this.patience * limit
   }
 
   /** The next known end at or behind a place, which is never before the last one asked for. */
@@ -199,6 +209,10 @@ function partOf(token: TextToken, start: number, end: number): TextToken {
 export const isBetweenWords = (text: string, place: number): boolean =>
   /\s/.test(text.charAt(place - 1)) ||
   WITHOUT_BLANKS.test(text.slice(place - 1, place + 1)) ||
+  isEndless(text, place)
+
+/** Whether the word around a place is so long that it may be divided anywhere. */
+const isEndless = (text: string, place: number): boolean =>
   !/\s/.test(text.slice(Math.max(0, place - NEAR), place + NEAR))
 
 /** Where to end a part: behind a sentence before `latest`, else behind a word, else in one that goes on and on. */

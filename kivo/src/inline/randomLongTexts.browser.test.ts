@@ -24,13 +24,14 @@ const KEYS = [
 ]
 
 testRandomly(
-  'long paragraphs that are split, typed in and joined stay equal in page and document, and are read as new ones',
+  'long paragraphs and headings that are split, typed in and joined stay equal in page and document, and are read as new ones',
   [1, 2, 3],
   async (seed) => {
     const random = seededRandom(seed)
     const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
     const parts = random() < 0.5 ? [`**${LONG}a**`] : PARTS
-    const page = new TestPage(`|${Array.from({ length: 800 }, () => pick(parts)).join(' ')}`)
+    const text = Array.from({ length: 800 }, () => pick(parts)).join(' ')
+    const page = new TestPage(random() < 0.5 ? `|${text}` : `# |${text.replaceAll('\n', ' ')}`)
     const { kivo } = page
     const done: string[] = []
     try {

@@ -120,7 +120,7 @@ export class TextView {
     const known = this.passagesIn(settings.text)
     this.tokens = tokens
     // A cell is as wide as what it shows, also where that is out of sight.
-    const canBeDivided = this.content.blockName === 'paragraph.content'
+    const canBeDivided = this.content.blockName !== 'table.cell.content'
     const stretches = canBeDivided ? divideText(settings.text, tokens, known) : []
     const drawing = new Drawing(settings, stretches.length > 1)
     this.drawing = drawing
