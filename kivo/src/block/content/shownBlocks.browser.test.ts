@@ -54,6 +54,8 @@ test.each<[string, readonly Step[], string]>([
   ['|---|', ['"("'], '(|---|)'],
   ['#| Title', ['"_"', 'Backspace'], '#| Title'],
   ['|', ['"#\u3000x"'], '#\u3000x|'],
+  ['|Title', ['"# "'], '# |Title'],
+  ['#tag| Title', ['Control+Backspace', '"note"'], '#note| Title'],
   ['- |', [paste('[ ] milk')], '- [ ] milk|'],
   ['|\n\nb', ['"[^1]: x" ArrowDown'], '[^1]: x\n\nb|'],
 ])('the block of %j follows its text, whoever changes that', async (before, steps, after) => {
@@ -118,6 +120,8 @@ test.each<[string, readonly Step[], string]>([
   ['It is |', [format('u'), '"here" Control+ArrowRight " now." Enter "x"'], 'It is <u>here</u> now.\n\nx|'],
   ['|', ['"[docs](http://a.b/c" Enter'], '[docs](http://a.b/c)\n\n|'],
   ['|', ['"![sea](http://a.b/c" Enter'], '![sea](http://a.b/c)\n\n|'],
+  ['|', ['"We "', format('strong'), '"saw"', format('strong'), 'Backspace'], 'We **sa|**'],
+  ['|', ['"We **saw" End Backspace'], 'We **sa|**'],
   ['We saw **Rome**|', ['Backspace '.repeat(4), '"Oslo"'], 'We saw **Oslo|**'],
   ['a |**Rome** b', ['Delete '.repeat(4), '"Oslo"'], 'a **Oslo|** b'],
   ['We pay **now**|', [format('del'), 'Control+Backspace', '"then"', 'Enter'], 'We pay **then**\n\n|'],

@@ -12,6 +12,7 @@ import { emptyPairsAt } from './addedClosers'
 import type { Format } from './format'
 import { offerEmptyImage } from './inlineImage'
 import { type Edit, lastEdit, remember } from './lastEdit'
+import { endTyping } from './typingPlace'
 
 /** Switches an inline format on or off where the selection is. At a caret, the same command again takes that back. */
 export function switchFormat(content: Format, type: FormatType): void {
@@ -28,6 +29,7 @@ export function switchFormat(content: Format, type: FormatType): void {
   if (isCaret) closers.changeAt(content, Math.min(before.start, after.start), after.text)
   else content.text = after.text
   content.setCursor(after.start, after.end, true)
+  endTyping(content)
   if (isCaret) remember(content, { switched: { type, before, after, closers: waiting } })
   if (type === 'image') offerEmptyImage(content)
   if (takenBack) closers.set(content, takenBack.closers)

@@ -119,9 +119,11 @@ export function isMarkerChanged(changed: ChangedText & { readonly before: string
   const { text, before } = changed
   const opening = findOpening(changed)
   const source = opening?.marker[0] ?? FANCY_MARKER.exec(text)?.[0] ?? ''
-  const end = (opening ? opening.start + opening.marker.index : 0) + source.length
+  // The blank behind the marks makes a heading of them. One that is there only because a word was deleted does not.
+  const blank = opening?.kind === 'heading' && text.length > before.length ? 1 : 0
+  const end = (opening ? opening.start + opening.marker.index : 0) + source.length + blank
   // Of code, the blanks are all of it.
-  const start = end - (source.trimStart() || source).length
+  const start = end - blank - (source.trimStart() || source).length
   const first = commonStart(before, text, Math.min(before.length, text.length))
   const last = text.length - commonEnd(before, text, Math.min(before.length, text.length) - first)
   return first < end && last > start

@@ -34,6 +34,11 @@ export function followTyping(
   if (!goesOn) typingPlaces.set(content, { head, tail })
 }
 
+/** What is typed next belongs to nothing that was typed before. */
+export function endTyping(content: Content): void {
+  typingPlaces.delete(content)
+}
+
 /** What stood in a text from `start` on is the text of another block now. */
 export function moveTyping(content: Content, from: Content, start: number): void {
   const place = typingPlaces.get(from)
@@ -46,7 +51,9 @@ export function isTyped(content: Content, end: number): boolean {
   const { head, tail } = typingPlaces.get(content) ?? {}
   if (head === undefined || tail === undefined || head.length >= end) return false
   const { text, kivo } = content
-  const added = kivo.editor.closers.lengthIn(content)
+  const { closers } = kivo.editor
+  if (closers.of(content).some(({ close }) => close.start < end && end <= close.end)) return false
+  const added = closers.lengthIn(content)
   return text.startsWith(head) && text.endsWith(tail) && text.length - tail.length - end <= added
 }
 
