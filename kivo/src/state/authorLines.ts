@@ -101,13 +101,16 @@ function likenessOf(added: string, removed: string): number {
   return 2 * same >= Math.min(line.length, other.length) ? same : 0
 }
 
+/** What stays of an author's layout: all, all but the edited lines and what sets them off, or all but the blank lines. */
+export const KEPT_LAYOUTS = ['all', 'elsewhere', 'lines'] as const
+type KeptLayout = (typeof KEPT_LAYOUTS)[number]
+
 /**
  * Takes over into an author's text what was edited, line by line. `before` is what the author's text is in the engine's
- * writing, `after` what the edit has made of that. `isPlain` leaves the edited lines as the engine writes them, for where
- * the author's layout would make something else of them.
+ * writing, `after` what the edit has made of that.
  */
-export function withEditedLines(author: string, before: string, after: string, isPlain = false): string {
-  return new EditedLines(author, before, after, isPlain).toString()
+export function withEditedLines(author: string, before: string, after: string, kept: KeptLayout): string {
+  return new EditedLines(author, before, after, kept).toString()
 }
 
 class EditedLines {
@@ -124,7 +127,7 @@ class EditedLines {
     author: string,
     before: string,
     after: string,
-    private readonly isPlain: boolean,
+    private readonly kept: KeptLayout,
   ) {
     this.rows = author.split('\n')
     this.author = linesOf(author)
@@ -151,7 +154,6 @@ class EditedLines {
       if (match?.isSame && !own) continue
       if (result.length > 0) result.push(...this.above(index, line, own))
       if (match?.isSame && own) result.push(own.text)
-      else if (this.isPlain) result.push(line.text)
       else result.push(match && own ? this.changed(line, match, own) : this.added(line, index))
     }
     return result.join('\n')
@@ -161,16 +163,17 @@ class EditedLines {
   private above(index: number, { text, above }: Line, own: Line | undefined): readonly string[] {
     const [match, previous] = [this.matches[index], this.matches[index - 1]]
     const previousOwn = previous ? this.authorOf[previous.index] : undefined
+    if (this.kept === 'lines') return above
     if (match && own && previousOwn && previous?.index === match.index - 1) {
       const before = this.before[match.index]
       const isUnchanged = isEqualJson(above, before?.above)
-      const isBesideEdit = !match.isSame || !previous.isSame
       // Text needs a blank line where an item needs none.
       const isSameKind = isItem(text) === isItem(before?.text ?? '')
-      if (isUnchanged && isSameKind && !(this.isPlain && isBesideEdit))
+      const isElsewhere = match.isSame && previous.isSame
+      if (isUnchanged && isSameKind && (isElsewhere || this.kept === 'all'))
         return this.rows.slice(previousOwn.row + 1, own.row)
     }
-    return !this.isPlain && above.length > 0 && own && own.above.length > 0 ? own.above : above
+    return this.kept === 'all' && above.length > 0 && own && own.above.length > 0 ? own.above : above
   }
 
   private changed({ text }: Line, { index }: Match, own: Line): string {

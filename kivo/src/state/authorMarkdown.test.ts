@@ -8,6 +8,7 @@ const options = { ...KIVO_DEFAULT_OPTIONS }
 const open = (markdown: string) => new JSONState({ options }, markdown)
 const type = (path: Path, offset: number, text: string): JSONOp =>
   editOp([...path, 'text'], 'text-unicode', offset ? [offset, text] : [text])
+const item = (text: string): Doc => ({ name: 'list-item', children: [{ name: 'paragraph', text }] })
 const itemText = (...items: number[]): Path => [
   0,
   ...items.flatMap((item) => ['children', item]),
@@ -65,17 +66,21 @@ describe('of an edited block, only the lines of the edit change:', () => {
     [
       'a new item',
       '-   a\n    -   b\n',
-      insertOp([0, 'children', 0, 'children', 1, 'children', 1], {
-        name: 'list-item',
-        children: [{ name: 'paragraph', text: 'c' }],
-      }),
+      insertOp([0, 'children', 0, 'children', 1, 'children', 1], item('c')),
       '    -   b\n',
       '    -   b\n    -   c\n',
     ],
     [
+      'an item below a new one',
+      '-   a\n    -   b\n\n        c\n\n-   d\n',
+      JSONState.compose(type(itemText(0), 1, 'x'), insertOp([0, 'children', 0], item('new'))),
+      '-   a\n',
+      '-   new\n\n-   ax\n',
+    ],
+    [
       'an item where all have the same number',
       '1. a\n1. b\n',
-      insertOp([0, 'children', 1], { name: 'list-item', children: [{ name: 'paragraph', text: 'c' }] }),
+      insertOp([0, 'children', 1], item('c')),
       '1. a\n',
       '1. a\n1. c\n',
     ],
@@ -123,6 +128,16 @@ test.each([
   const document = open('---\na: 1\n---\ntext\n')
   document.apply(type([0], offset, typed))
   expect(document.getSource()).toBe(expected)
+})
+
+test('an edit of a list changes no other line, in its copy neither', () => {
+  const document = open('2) a\n3) b\n\n   c\n')
+  document.apply(removeOp([0, 'children', 1], true))
+  document.apply(insertOp([1], JSON.parse(JSON.stringify(document.rawState[0]))))
+  document.apply(insertOp([0, 'children', 1], item('new')))
+  const before = document.getSource()
+  document.apply(type(itemText(0), 1, 'x'))
+  expect(document.getSource()).toBe(before.replace('a', 'ax'))
 })
 
 test('new blocks are written as the engine writes them', () => {

@@ -1,5 +1,5 @@
 import type { KivoOptions } from '../config/options'
-import { withEditedLines } from './authorLines'
+import { KEPT_LAYOUTS, withEditedLines } from './authorLines'
 import { isBlankParagraph, isIndentedCode, wouldMergeAdjacentLists, writtenBelow } from './blockBoundaries'
 import { type BlockState, type BlockStateName, isAnyListState } from './blockState'
 import { ExportMarkdown, withoutNewFrontMatter } from './exportMarkdown'
@@ -9,10 +9,10 @@ import { MarkdownToState } from './markdownToState'
 import { isEqualJson } from './operations'
 import {
   firstOrigin,
+  groupsOf,
   lastOrigin,
   rememberWritten,
   type Stretch,
-  stretchesOf,
   wereTogether,
 } from './sourceOfRecords'
 import { type Pieces, WrittenSegments, writtenBehind } from './writtenSegments'
@@ -20,7 +20,9 @@ import { type Pieces, WrittenSegments, writtenBehind } from './writtenSegments'
 type Records = readonly BlockState[]
 
 /** In characters. Comparing more of them after each key would be felt: such a block is written in the engine's way. */
-const MOST_COMPARED = 100_000
+const LONGEST_COMPARED = 100_000
+/** The same for all attempts together. */
+const MOST_COMPARED = 3 * LONGEST_COMPARED
 
 /** Tight lists that are one now have no blank line between them, and others need more than that to stay two. */
 const SEPARATORS = ['\n\n', '\n', '\n\n<!-- -->\n\n']
@@ -32,6 +34,12 @@ interface Run {
   readonly records: Records
   /** Without the end of the last line. */
   readonly text: Pieces
+}
+
+/** Blocks, and what they were. */
+interface Edited {
+  readonly records: Records
+  readonly stretches: readonly Pick<Stretch, 'records' | 'text'>[]
 }
 
 /**
@@ -119,8 +127,8 @@ export class AuthorMarkdown {
   }
 
   private textOf(records: Records): Pieces {
-    const stretches = stretchesOf(records)
-    const [stretch, ...others] = stretches
+    const groups = groupsOf(records)
+    const [stretch, ...others] = groups.flatMap(({ stretches }) => stretches)
     if (!stretch) return this.write(records)
     if (others.length === 0) {
       if (isSame(stretch.records, records)) return [stretch.text]
@@ -128,11 +136,7 @@ export class AuthorMarkdown {
       const parts = records.length === 1 && LongSource.of(stretch)?.edit(records[0], this.editedPart)
       if (parts) return parts
     }
-    const source = stretches.flatMap((origin) => origin.records)
-    const texts = (others.length > 0 ? SEPARATORS : ['']).map((separator) =>
-      stretches.map(({ text }) => text).join(separator),
-    )
-    const edited = this.edited(texts, source, records)
+    const edited = this.edited(groups, others.length > 0 ? SEPARATORS : [''])
     return edited === null ? this.write(records) : [edited]
   }
 
@@ -149,21 +153,33 @@ export class AuthorMarkdown {
     return isOwn
   }
 
-  /** One of the author's texts of `source` with what was edited in it; null if none reads as the edited blocks. */
-  private edited(texts: readonly string[], source: Records, records: Records): string | null {
-    if (texts.some(({ length }) => length > MOST_COMPARED)) return null
-    const [before = '', after = ''] = [source, records].map((blocks) => this.write(blocks).join(''))
-    for (const isPlain of [false, true]) {
-      for (const text of texts) {
-        const edited = withEditedLines(text, before, after, isPlain)
-        if (this.isReadAs(edited, records)) return edited
-      }
+  /** The author's text with what was edited in it; null if it does not read as the edited blocks. */
+  private edited(groups: readonly Edited[], separators: readonly string[]): string | null {
+    const all = joined(groups)
+    const length = all.stretches.reduce((sum, { text }) => sum + text.length, 0)
+    if (length > LONGEST_COMPARED) return null
+    // A block and its copy have the same lines, so each is first compared by itself.
+    const ways = (groups.length > 1 ? [groups, [all]] : [groups]).map((parts) =>
+      parts.map(({ records, stretches }) => ({
+        texts: stretches.map(({ text }) => text),
+        before: this.write(stretches.flatMap((stretch) => stretch.records)).join(''),
+        after: this.write(records).join(''),
+      })),
+    )
+    const attempts = KEPT_LAYOUTS.flatMap((kept) =>
+      ways.flatMap((parts) => separators.map((separator) => ({ kept, parts, separator }))),
+    )
+    for (const { kept, parts, separator } of attempts.slice(0, MOST_COMPARED / length)) {
+      const text = parts
+        .map(({ texts, before, after }) => withEditedLines(texts.join(separator), before, after, kept))
+        .join(separator)
+      if (this.isReadAs(text, all.records)) return text
     }
     return null
   }
 
   private readonly editedPart = (text: string, source: BlockState, edited: BlockState): string | null =>
-    this.edited([text], [source], [edited])
+    this.edited([{ records: [edited], stretches: [{ text, records: [source] }] }], [''])
 
   private read(markdown: string, hasFrontMatter = false): Records {
     return new MarkdownToState({ ...this.options, frontMatter: hasFrontMatter }).generate(markdown)
@@ -221,6 +237,11 @@ export class AuthorMarkdown {
     return first ? this.write([writtenBelow(previous, first), ...others]) : []
   }
 }
+
+const joined = (groups: readonly Edited[]): Edited => ({
+  records: groups.flatMap(({ records }) => records),
+  stretches: groups.flatMap(({ stretches }) => stretches),
+})
 
 const styleOf = ({ listIndentation, fancyLists }: KivoOptions): string => `${listIndentation} ${fancyLists}`
 

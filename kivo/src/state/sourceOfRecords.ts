@@ -38,21 +38,36 @@ export const firstOrigin = (record: BlockState | undefined): Stretch | undefined
 export const lastOrigin = (record: BlockState | undefined): Stretch | undefined =>
   originsOf(record).at(-1)?.stretch
 
-/** The stretches that neighbouring blocks come from. Those of a block and its copy are two. */
-export function stretchesOf(records: Records): Stretch[] {
-  const stretches: Stretch[] = []
-  let last: Origin | undefined
-  for (const origin of records.flatMap(originsOf)) {
-    if (origin.stretch !== last?.stretch || origin.place <= last.place) stretches.push(origin.stretch)
-    last = origin
-  }
-  return stretches
+/** Neighbouring blocks, and the stretches that they come from. */
+export interface Group {
+  readonly records: Records
+  readonly stretches: readonly Stretch[]
 }
 
-/** Whether two blocks stood one below the other without a blank line between them. A block and its copy did not. */
-export function wereTogether(record: BlockState, next: BlockState): boolean {
-  const [above, below] = [originsOf(record).at(-1), originsOf(next)[0]]
-  return above !== undefined && above.stretch === below?.stretch && above.place < below.place
+/** Whether a block stood below another one without a blank line between them. A block and its copy did not. */
+const wasBelow = (above: Origin | undefined, own: Origin | undefined): boolean =>
+  above !== undefined && above.stretch === own?.stretch && above.place < own.place
+
+export const wereTogether = (record: BlockState, next: BlockState): boolean =>
+  wasBelow(originsOf(record).at(-1), originsOf(next)[0])
+
+/** The blocks that come from other stretches than those above them begin a group. New ones belong to that above. */
+export function groupsOf(records: Records): Group[] {
+  const groups: { records: BlockState[]; stretches: Stretch[] }[] = []
+  let last: Origin | undefined
+  for (const record of records) {
+    const own = originsOf(record)
+    const isApart = last !== undefined && own.length > 0 && !wasBelow(last, own[0])
+    const known = isApart ? undefined : groups.at(-1)
+    const group = known ?? { records: [], stretches: [] }
+    if (!known) groups.push(group)
+    group.records.push(record)
+    for (const origin of own) {
+      if (!wasBelow(last, origin)) group.stretches.push(origin.stretch)
+      last = origin
+    }
+  }
+  return groups
 }
 
 /** Remembers what the blocks of a document were read from. */
