@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import iconv from 'iconv-lite'
@@ -81,6 +81,12 @@ const LOOKALIKES = ['latin3', 'iso885915', 'latin4', 'iso88592', 'cp866', 'latin
 async function writeMarkdownFile(pathname: string, text: string, saveFormat: SaveFormat): Promise<void> {
   await writeFile(pathname, encodeMarkdown(text, saveFormat))
 }
+
+test('a file over which a page would hang is refused before it is read', async () => {
+  writeFileSync(path, '')
+  truncateSync(path, 100 * 1024 ** 2)
+  await expect(loadMarkdownFile(path, { lineEnding: 'lf' })).rejects.toMatchObject({ code: 'EFBIG' })
+})
 
 describe('every encoding that can be chosen', () => {
   test.each(Object.keys(ENCODING_NAME_MAP) as EncodingId[])('%s', async (encoding) => {

@@ -9,6 +9,9 @@ import { codedError, errorCode } from './errors'
 type LineEnding = SaveFormat['lineEnding']
 type TrailingNewline = SaveFormat['trimTrailingNewline']
 
+/** In bytes. A page would hang for minutes over more, and all windows for seconds until it has the text. */
+const LARGEST_FILE = 64 * 1024 ** 2
+
 /** How the user wants Markdown files to be read. */
 export interface MarkdownReading {
   /** For a file that has no line ends, or both kinds. */
@@ -97,6 +100,7 @@ export function convertLineEndings(text: string, lineEnding: LineEnding): string
 async function readBytes(path: string): Promise<{ bytes: Buffer; mtimeMs: number }> {
   const handle = await open(path)
   try {
+    if ((await handle.stat()).size > LARGEST_FILE) throw codedError('EFBIG', `"${path}" is too large`)
     const bytes = await handle.readFile()
     return { bytes, mtimeMs: (await handle.stat()).mtimeMs }
   } finally {
