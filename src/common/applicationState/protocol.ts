@@ -111,6 +111,8 @@ export interface DocumentOpenedPayload {
   readonly options?: OpenFileOptions
   /** Documents whose tabs this one replaces. */
   readonly replacedDocumentIds?: readonly string[]
+  /** Its tab stands before that of this document; otherwise it is the last. */
+  readonly nextDocumentId?: string
 }
 
 export interface RegisterUntitledRequest {

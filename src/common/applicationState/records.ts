@@ -99,6 +99,8 @@ export interface DocumentSnapshot {
   readonly resource: DocumentResource
   readonly content: DocumentContentState
   readonly readOnly: boolean
+  /** Only while its tab is empty and locked, since its disk does not respond: how the document comes back. */
+  readonly returnsReadOnly?: boolean
   readonly saveFormat: SaveFormat
   readonly view: DocumentViewState | null
 }

@@ -132,14 +132,18 @@ export function checkpointed(
   metadata: RendererDocumentCheckpoint,
   update?: DocumentUpdate,
 ): OpenDocument {
-  const { snapshot: current, saved } = document
+  const { saved } = document
+  const { returnsReadOnly, ...current } = document.snapshot
+  // The page has nothing of the document yet, unless somebody writes in its place.
+  const isAwaited = returnsReadOnly !== undefined && metadata.readOnly
   // Title and resource are the main process's own, whatever the page says.
   const proposed = checkedDocument({
     ...current,
+    ...(isAwaited && { returnsReadOnly }),
     content: metadata.content,
     saveFormat: unchanged(current.saveFormat, metadata.saveFormat),
     readOnly: metadata.readOnly,
-    view: unchanged(current.view, metadata.view),
+    view: isAwaited ? current.view : unchanged(current.view, metadata.view),
   })
   const { text, revision } = nextText(document, proposed, update)
   const format = proposed.saveFormat
@@ -166,7 +170,7 @@ export function checkpointed(
     baseline !== document.baseline
   return {
     ...document,
-    snapshot: unchanged(current, snapshot),
+    snapshot: unchanged(document.snapshot, snapshot),
     text,
     revision,
     baseline,

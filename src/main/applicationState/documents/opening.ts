@@ -137,7 +137,13 @@ export class DocumentOpening {
       const document = { ...read.document, id: createStateId(), view }
       // First the new one: a kill in between leaves one tab too many, and none too few.
       await this.#add(window, document, markdown)
-      window.push('lv::state::document-opened', { document, markdown, contentRevision: 0, selected })
+      window.push('lv::state::document-opened', {
+        document,
+        markdown,
+        contentRevision: 0,
+        selected,
+        nextDocumentId: id,
+      })
       const select = ({ documents }: WindowSnapshot) => documents.filter((other) => other.id === id)
       await this.endDocuments(window, select, { discard: false })
       window.editor.addToOpenedFiles(resource.location)

@@ -51,7 +51,29 @@ test.skipIf(process.platform === 'win32')(
       ['near', true],
     ])
     respond('clean.md', 'clean')
-    const texts = () => next.tabs.map(({ text }) => text).sort()
-    await eventually(() => expect(texts()).toEqual(['clean', 'near', 'typed']))
+    const texts = () => next.tabs.map(({ text }) => text)
+    await eventually(() => expect(texts()).toEqual(['typed', 'clean', 'near']))
+  },
+)
+
+test.skipIf(process.platform === 'win32')(
+  'a document comes back as it was when the application is killed while it waits for its disk',
+  async () => {
+    const { page } = await start(note('far.md', 'far'), note('near.md', 'near'))
+    const [far] = page.tabs
+    if (!far) throw new Error('A document was to open')
+    page.scroll(far.id, 70)
+    await page.checkpoint()
+    silence('far.md')
+    const waiting = (await start()).page
+    expect(waiting.tabs.map(({ document }) => document.readOnly)).toEqual([true, false])
+    waiting.scroll(far.id, 0)
+    await waiting.checkpoint()
+    respond('far.md', 'far')
+    const { tabs } = (await start()).page
+    expect(tabs.map(({ text, scrollTop, document }) => [text, scrollTop, document.readOnly])).toEqual([
+      ['far', 70, false],
+      ['near', 0, false],
+    ])
   },
 )

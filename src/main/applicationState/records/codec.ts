@@ -248,14 +248,23 @@ const saveFormat = remembering((value): SaveFormat | null => {
 
 export const parseDocument = remembering((value): DocumentSnapshot | null => {
   if (!object(value)) return null
-  const { id, title, readOnly } = value
+  const { id, title, readOnly, returnsReadOnly } = value
   const resource = parseResource(value.resource)
   const content = parseContent(value.content)
   const format = saveFormat(value.saveFormat)
   if (!validIdentity(id) || typeof title !== 'string' || typeof readOnly !== 'boolean') return null
   if (!resource || !content || !format) return null
   if (content.kind === 'disk' && (resource.kind !== 'file' || resource.pendingCreation)) return null
-  return { id, title, resource, content, readOnly, saveFormat: format, view: view(value.view) }
+  return {
+    id,
+    title,
+    resource,
+    content,
+    readOnly,
+    ...(typeof returnsReadOnly === 'boolean' && { returnsReadOnly }),
+    saveFormat: format,
+    view: view(value.view),
+  }
 })
 
 const parseResource = remembering((value): DocumentResource | null => {

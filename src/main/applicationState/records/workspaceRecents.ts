@@ -103,7 +103,7 @@ function ordinaryFiles(
   const known = new Map(previous?.files.map((file) => [file.location.key, file]))
   const files = new Map<string, RecentFile>()
   for (const document of window.documents) {
-    const { resource, readOnly } = document
+    const { resource, returnsReadOnly: readOnly = document.readOnly } = document
     if (resource.kind !== 'file' || resource.pendingCreation || files.has(resource.location.key)) continue
     const { location } = resource
     const previousFile = known.get(location.key)

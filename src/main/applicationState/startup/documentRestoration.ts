@@ -34,7 +34,7 @@ export async function restoreDocument(
   document: DocumentSnapshot,
   records: readonly RecoveryRecord[],
 ): Promise<Restoration> {
-  const { id, content, resource, readOnly, view } = document
+  const { id, content, resource, view, returnsReadOnly: readOnly = document.readOnly } = document
   if (content.kind === 'empty') return { restored: { document, content: { documentId: id, markdown: '' } } }
   const reading =
     resource.kind === 'file'
@@ -49,7 +49,7 @@ export async function restoreDocument(
     return withoutText(document, onDisk)
   }
   if (onDisk) return { restored: fromFile(onDisk, view) }
-  if (silence) return { restored: withoutFile(document), ...silence }
+  if (silence) return { restored: withoutFile(document, readOnly), ...silence }
   log.warn('Ordinary file unavailable during restoration', id)
   return { restored: null }
 }
@@ -59,10 +59,10 @@ function fromFile({ document, markdown }: ReadDocument, view: DocumentSnapshot['
 }
 
 /** Holds the place of a document until its file can be read. Nobody can write in it, and no file is like it. */
-function withoutFile(document: DocumentSnapshot): RestoredDocument {
+function withoutFile(document: DocumentSnapshot, returnsReadOnly: boolean): RestoredDocument {
   const baseline = { exists: true, sizeBytes: 0, mtimeMs: 0, rawSha256: contentSha256('') } as const
   return {
-    document: { ...document, readOnly: true, content: { kind: 'disk', baseline } },
+    document: { ...document, readOnly: true, returnsReadOnly, content: { kind: 'disk', baseline } },
     content: { documentId: document.id, markdown: '' },
   }
 }

@@ -244,11 +244,21 @@ export class SimulatedPage {
   }
 
   #opened(payload: DocumentOpenedPayload): void {
-    const { document, markdown, contentRevision, selected, replacedDocumentIds = [] } = payload
+    const {
+      document,
+      markdown,
+      contentRevision,
+      selected,
+      replacedDocumentIds = [],
+      nextDocumentId,
+    } = payload
     if (!this.initialization) this.#early = [...this.#early, payload]
     if (!this.initialization || this.tab(document.id)) return
     this.#ended(replacedDocumentIds)
     const tab = this.#add(document, markdown, contentRevision)
+    const others = this.tabs.filter((other) => other !== tab)
+    const next = others.findIndex(({ id }) => id === nextDocumentId)
+    if (next >= 0) this.tabs = others.toSpliced(next, 0, tab)
     if (selected) this.activeId = document.id
     this.observer.opened?.(this, tab)
     this.#checkpointSoon()

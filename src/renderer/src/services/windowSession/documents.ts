@@ -60,6 +60,7 @@ export class SessionDocuments {
     selected,
     options,
     replacedDocumentIds = [],
+    nextDocumentId,
   }: DocumentOpenedPayload): void {
     if (this.#editor.findTab(document.id)) return
     const tab = this.createTab(document, markdown, contentRevision)
@@ -72,6 +73,7 @@ export class SessionDocuments {
     if (selected) this.#deferredId = isRenaming ? tab.id : null
     if (selected && !isRenaming) this.#editor.UPDATE_CURRENT_FILE(tab)
     else this.#editor.tabs.push(tab)
+    if (nextDocumentId) this.#editor.EXCHANGE_TABS_BY_ID({ fromId: tab.id, toId: nextDocumentId })
     this.end(replacedDocumentIds)
     if (isRenaming) this.#editor.DISCARD_OPEN_INTENT(pathname)
     else if (pathname) this.#editor.focusAfterOpening(pathname)
