@@ -6,7 +6,7 @@ import { parseInline } from '../kivo/src/inline/parseInline'
 import { SearchQuery } from '../kivo/src/search/searchQuery'
 import { ExportMarkdown } from '../kivo/src/state/exportMarkdown'
 import { MarkdownToState } from '../kivo/src/state/markdownToState'
-import { findGrowth } from '../kivo/src/testing/growth'
+import { CHARACTERS, findGrowth } from '../kivo/src/testing/growth'
 import { parseSequence } from '../kivo/src/utils/diagram/sequence/parseSequence'
 import { createPlatformPath } from '../src/common/platformPath'
 import { decodeFile, guessEncoding } from '../src/main/filesystem/encoding'
@@ -63,10 +63,9 @@ test.each(['docx', 'org', 'rst', 'mediawiki', 'textile', 'epub3'])(
   'an export to %s costs as much as its text is long',
   async (target) => {
     for (const [name, element] of Object.entries(ELEMENTS)) {
-      const found = await findGrowth((text) =>
-        forTarget(harmless(treeOf(element(`${text}x`)), target), target, true),
-      )
-      expect(found, name).toEqual([])
+      const convert = (text: string) => forTarget(harmless(treeOf(element(`${text}x`)), target), target, true)
+      // Marks are looked for in words: pairs of them mean nothing elsewhere.
+      expect(await findGrowth(convert, name === 'words' ? undefined : CHARACTERS), name).toEqual([])
     }
   },
 )
