@@ -101,7 +101,7 @@ function likenessOf(added: string, removed: string): number {
   return 2 * same >= Math.min(line.length, other.length) ? same : 0
 }
 
-/** What stays of an author's layout: all, all but the edited lines and what sets them off, or all but the blank lines. */
+/** What stays of an author's layout: all, all but the blank lines around what has become another block, or the lines only. */
 export const KEPT_LAYOUTS = ['all', 'elsewhere', 'lines'] as const
 type KeptLayout = (typeof KEPT_LAYOUTS)[number]
 
@@ -161,19 +161,23 @@ class EditedLines {
 
   /** What stands between a line and the one above it. */
   private above(index: number, { text, above }: Line, own: Line | undefined): readonly string[] {
-    const [match, previous] = [this.matches[index], this.matches[index - 1]]
-    const previousOwn = previous ? this.authorOf[previous.index] : undefined
     if (this.kept === 'lines') return above
-    if (match && own && previousOwn && previous?.index === match.index - 1) {
-      const before = this.before[match.index]
-      const isUnchanged = isEqualJson(above, before?.above)
-      // Text needs a blank line where an item needs none.
-      const isSameKind = isItem(text) === isItem(before?.text ?? '')
-      const isElsewhere = match.isSame && previous.isSame
-      if (isUnchanged && isSameKind && (isElsewhere || this.kept === 'all'))
-        return this.rows.slice(previousOwn.row + 1, own.row)
+    const [match, previous] = [this.matches[index], this.matches[index - 1]]
+    const before = match ? this.before[match.index] : undefined
+    const isElsewhere = this.kept === 'all' || (this.beginsAlike(index - 1) && this.beginsAlike(index))
+    // Text needs a blank line where an item needs none.
+    const isSameKind = before && isItem(text) === isItem(before.text)
+    if (match && own && isSameKind && isElsewhere && isEqualJson(above, before.above)) {
+      const previousOwn = previous?.index === match.index - 1 ? this.authorOf[previous.index] : undefined
+      return previousOwn ? this.rows.slice(previousOwn.row + 1, own.row) : own.above
     }
     return this.kept === 'all' && above.length > 0 && own && own.above.length > 0 ? own.above : above
+  }
+
+  /** Whether a line cannot have become another kind of block, which is set off in another way. */
+  private beginsAlike(index: number): boolean {
+    const before = this.before[this.matches[index]?.index ?? -1]
+    return before?.text.trimStart()[0] === this.after[index]?.text.trimStart()[0]
   }
 
   private changed({ text }: Line, { index }: Match, own: Line): string {

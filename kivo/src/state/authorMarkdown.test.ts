@@ -71,6 +71,13 @@ describe('of an edited block, only the lines of the edit change:', () => {
       '    -   b\n    -   c\n',
     ],
     [
+      'a new item above one that no blank line sets off',
+      '- a\n    - b\n- c\n\n    text\n\n- d',
+      insertOp([0, 'children', 0, 'children', 1, 'children', 1], item('new')),
+      '    - b\n',
+      '    - b\n    - new\n',
+    ],
+    [
       'an item below a new one',
       '-   a\n    -   b\n\n        c\n\n-   d\n',
       JSONState.compose(type(itemText(0), 1, 'x'), insertOp([0, 'children', 0], item('new'))),
@@ -102,6 +109,13 @@ describe('of an edited block, only the lines of the edit change:', () => {
       JSONState.compose(type([1], 3, 'some text'), removeOp([2], true)),
       'b\n\n  some',
       'bsome',
+    ],
+    [
+      'a heading that becomes text, and another block',
+      '# a\ntext\n***\nb\n===',
+      JSONState.compose(type([3], 1, 'x'), replaceOp([0], true, { name: 'paragraph', text: 'a' })),
+      '# a\ntext\n***\nb',
+      'a\n\ntext\n***\nbx',
     ],
     ['one of blocks without blank lines', '# a\nb\n- c', type([1], 1, 'x'), 'b', 'bx'],
   ])('%s', (_, markdown, operation, before, after) => {
