@@ -37,7 +37,7 @@ test.each([
   ['a format around thousands of others', `*${repeat(5000, (index) => `**${index}** `)}a*`],
   ['a text without blanks', '長い文章。'.repeat(20_000)],
   ['a heading of backslashes', `# ${'\\'.repeat(100_000)}`],
-  ['formats without blanks', '**a**'.repeat(20_000)],
+  ['character references without blanks', '&amp;'.repeat(20_000)],
 ])('of %s, only what is near the window is drawn, and places map at its seams', (_, text) => {
   const { content, seams } = openLong(text)
   expect(seams.length).toBeGreaterThan(1)
