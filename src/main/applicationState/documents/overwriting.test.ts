@@ -45,8 +45,10 @@ test('a disk that is slow to flush does not make a save a change from outside', 
   void page.save(firstTab(page).id)
   await eventually(() => expect(judged).toHaveBeenCalled())
   note('a.md', 'theirs')
-  await eventually(() => expect(observed).toHaveBeenCalled())
-  expect(observed.mock.calls[0]?.[1]).toMatchObject({ change: { data: { markdown: 'theirs' } } })
+  const texts = () => observed.mock.calls.map(([, { change }]) => 'data' in change && change.data?.markdown)
+  // The file may also be read while it is still empty.
+  await eventually(() => expect(texts()).toContain('theirs'))
+  expect(texts()).not.toContain('new')
 })
 
 test('an automatic save asks nothing: it shows that another program has written the file', async () => {
