@@ -20,9 +20,7 @@ import { type Pieces, WrittenSegments, writtenBehind } from './writtenSegments'
 type Records = readonly BlockState[]
 
 /** In characters. Comparing more of them after each key would be felt: such a block is written in the engine's way. */
-const LONGEST_COMPARED = 100_000
-/** The same for all attempts together. */
-const MOST_COMPARED = 3 * LONGEST_COMPARED
+const MOST_COMPARED = 100_000
 
 /** Tight lists that are one now have no blank line between them, and others need more than that to stay two. */
 const SEPARATORS = ['\n\n', '\n', '\n\n<!-- -->\n\n']
@@ -157,7 +155,7 @@ export class AuthorMarkdown {
   private edited(groups: readonly Edited[], separators: readonly string[]): string | null {
     const all = joined(groups)
     const length = all.stretches.reduce((sum, { text }) => sum + text.length, 0)
-    if (length > LONGEST_COMPARED) return null
+    if (length > MOST_COMPARED) return null
     // A block and its copy have the same lines, so each is first compared by itself.
     const ways = (groups.length > 1 ? [groups, [all]] : [groups]).map((parts) =>
       parts.map(({ records, stretches }) => ({
@@ -169,7 +167,9 @@ export class AuthorMarkdown {
     const attempts = KEPT_LAYOUTS.flatMap((kept) =>
       ways.flatMap((parts) => separators.map((separator) => ({ kept, parts, separator }))),
     )
-    for (const { kept, parts, separator } of attempts.slice(0, MOST_COMPARED / length)) {
+    // The less there is to compare, the more often it may be.
+    const most = Math.max(separators.length, MOST_COMPARED / length)
+    for (const { kept, parts, separator } of attempts.slice(0, most)) {
       const text = parts
         .map(({ texts, before, after }) => withEditedLines(texts.join(separator), before, after, kept))
         .join(separator)
