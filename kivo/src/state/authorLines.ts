@@ -101,8 +101,11 @@ function likenessOf(added: string, removed: string): number {
   return 2 * same >= Math.min(line.length, other.length) ? same : 0
 }
 
-/** What stays of an author's layout: all, all but the blank lines around what has become another block, or the lines only. */
-export const KEPT_LAYOUTS = ['all', 'elsewhere', 'lines'] as const
+/**
+ * What stays of an author's layout: all, all but the blank lines around what has become another block, the lines only, or
+ * those that were not edited.
+ */
+export const KEPT_LAYOUTS = ['all', 'elsewhere', 'lines', 'unedited'] as const
 type KeptLayout = (typeof KEPT_LAYOUTS)[number]
 
 /**
@@ -154,6 +157,7 @@ class EditedLines {
       if (match?.isSame && !own) continue
       if (result.length > 0) result.push(...this.above(index, line, own))
       if (match?.isSame && own) result.push(own.text)
+      else if (this.kept === 'unedited') result.push(line.text)
       else result.push(match && own ? this.changed(line, match, own) : this.added(line, index))
     }
     return result.join('\n')

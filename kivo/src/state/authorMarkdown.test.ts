@@ -117,6 +117,13 @@ describe('of an edited block, only the lines of the edit change:', () => {
       '# a\ntext\n***\nb',
       'a\n\ntext\n***\nbx',
     ],
+    [
+      'a text that goes on in an item',
+      '- a\n    - b\n+ c\n\nd\ne',
+      JSONState.compose(type([1, ...itemText(0).slice(1)], 1, 'd\ne'), removeOp([2], true)),
+      'c\n\nd\ne',
+      'cd\n  e',
+    ],
     ['one of blocks without blank lines', '# a\nb\n- c', type([1], 1, 'x'), 'b', 'bx'],
   ])('%s', (_, markdown, operation, before, after) => {
     const document = open(markdown)
