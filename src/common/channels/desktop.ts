@@ -18,6 +18,8 @@ export interface Requests {
   'lv::dialog::show-save'(request: SaveRequest): string | null
   /** Whether the user wants to save the document first, so that the image can be stored beside it. */
   'lv::dialog::save-before-image'(): boolean
+  /** Whether images may go into a folder beside the document. Asks the user when a link leads it elsewhere. */
+  'lv::dialog::follow-picture-folder'(folder: string, documentPath: string): boolean
   'lv::cmd::exists'(command: string): boolean
   'lv::fonts::list'(): string[]
   'lv::link::fetch-html'(address: string): string

@@ -71,6 +71,24 @@ describe('files', () => {
     expect(await ask('fs::readdir', join(folder, 'new'))).toEqual([])
   })
 
+  test('go through a linked picture folder only when it stays beside the document, or the user agrees', async () => {
+    const answers = [1, 0]
+    const showMessage = async () => ({ button: answers.shift() })
+    const { ask } = start({ dialogs: { showMessage } })
+    for (const name of ['notes/d', 'elsewhere', 'notes/own'])
+      mkdirSync(join(folder, name), { recursive: true })
+    symlinkSync('../elsewhere', join(folder, 'notes/distant'))
+    symlinkSync('own', join(folder, 'notes/near'))
+    const mayFollow = (name: string) =>
+      ask('dialog::follow-picture-folder', join(folder, 'notes', name), join(folder, 'notes/d/a.md'))
+    for (const name of ['near', 'near/new', 'own', 'd/new/folder']) expect(await mayFollow(name)).toBe(true)
+    expect(answers).toHaveLength(2)
+    expect(await mayFollow('distant/new')).toBe(false)
+    expect(await mayFollow('distant')).toBe(true)
+    expect(await mayFollow('distant')).toBe(true)
+    expect(answers).toEqual([])
+  })
+
   test('are not written where the application keeps its own, but for pictures', async () => {
     const { ask } = start()
     const own = (name: string) => join(folder, 'userData', name)

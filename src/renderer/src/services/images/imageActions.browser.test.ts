@@ -21,6 +21,7 @@ let written: string[]
 
 beforeEach(() => {
   beginPage()
+  main.handlers['lv::dialog::follow-picture-folder'] = (folder: string) => !folder.includes('link')
   written = []
   Object.assign(fileUtils, {
     isImageFile: async (file: string) => file.endsWith('.png') && !file.includes('http'),
@@ -48,6 +49,7 @@ test.each<[string, Preferences, string, string, string?]>([
   ['/root/d/a.$&.md', FOLDER, '/tmp/p.png', '/pictures/a.$&/hash.png', '/pictures/a.$&/hash.png'],
   ['', RELATIVE, PASTED, `/pictures/hash.jpg`, `/pictures/hash.jpg`],
   ['/root/d/a.md', RELATIVE, '/tmp/p.png', 'assets/hash.png', '/root/d/assets/hash.png'],
+  ['/root/link/a.md', RELATIVE, '/tmp/p.png', '/pictures/a/hash.png', '/pictures/a/hash.png'],
   ['/root/d/a.md', RELATIVE, 'assets/p.png', 'assets/p.png'],
   ['/root/d/a.md', RELATIVE, 'https://host/p.png', 'https://host/p.png'],
   [

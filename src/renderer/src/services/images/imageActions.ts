@@ -1,5 +1,6 @@
 import { errorMessage } from 'primitives'
 import { t } from '../../i18n'
+import { request } from '../../messages'
 import { notification } from '../../notification'
 import { type IFileState, useEditorStore } from '../../store/editor'
 import { usePreferencesStore } from '../../store/preferences'
@@ -13,8 +14,12 @@ export async function imageAction({ src }: { readonly src: string }): Promise<st
   const { pathname } = tab
   const { relativeFolder, globalFolder } = imageFolders(tab)
   const image: ImageInput = dataURLToFile(src) ?? src
-  const store = () =>
-    moveImageToFolder(pathname, image, relativeFolder ?? globalFolder, relativeFolder !== null)
+  const store = async () => {
+    const isRelative =
+      relativeFolder !== null &&
+      (await request('lv::dialog::follow-picture-folder', relativeFolder, pathname))
+    return moveImageToFolder(pathname, image, isRelative ? relativeFolder : globalFolder, isRelative)
+  }
 
   switch (usePreferencesStore().imageInsertAction) {
     case 'upload':
