@@ -382,15 +382,21 @@ describe('an open document', () => {
     expect(files).toEqual(['change a.md: cafй'])
   })
 
-  test('an unreadable change is reported to the user, as text', async () => {
+  test('unreadable changes are reported to the user once, as text', async () => {
     writeFileSync(path('a.md'), '')
     const { window, files } = openWindow()
     watcher.watch(window, path('a.md'), 'file')
     await wait(100)
-    vi.spyOn(markdown, 'loadMarkdownFile').mockRejectedValueOnce(new Error('EIO <b>'))
-    writeFileSync(path('a.md'), 'new')
-    await eventually(() => expect(notices).toEqual(['Watcher I/O error']))
-    expect(files).toEqual([])
+    const reading = vi.spyOn(markdown, 'loadMarkdownFile').mockRejectedValue(new Error('EIO <b>'))
+    for (const text of ['new', 'newer']) {
+      reading.mockClear()
+      writeFileSync(path('a.md'), text)
+      await eventually(() => expect(reading).toHaveBeenCalled())
+    }
+    reading.mockRestore()
+    writeFileSync(path('a.md'), 'newest')
+    await eventually(() => expect(files).toEqual(['change a.md: newest']))
+    expect(notices).toEqual(['Watcher I/O error'])
   })
 })
 

@@ -43,6 +43,8 @@ interface WatchEntry {
   readonly id: number
   /** What searches have to know of a folder; null until all of it has been read. */
   traps: FolderTraps | null
+  /** Why a file could not be read, as its user was told: a log that others write fails at each line alike. */
+  failure: string | null
 }
 
 /** A folder on a server: "\\server\share" or "//server/share". */
@@ -82,6 +84,7 @@ export class Watcher {
       pathname,
       kind,
       traps: null,
+      failure: null,
       id: watch({
         path: pathname,
         kind: kind === 'file' ? 'file' : 'folder',
@@ -187,6 +190,7 @@ export class Watcher {
     const isLatest = this.#startReading(window, pathname)
     const deliver = (record: FileRecord) => {
       if (!this.#entries.has(entry) || window.isDestroyed || !isLatest()) return
+      entry.failure = null
       this.#listeners.onFileChange(window, record)
       window.page.push('lv::update-file', record)
     }
@@ -199,8 +203,11 @@ export class Watcher {
       (record) => record && deliver(record),
       (error) => {
         // That the file has vanished is reported by itself.
-        if (!isMissing(error) && isLatest())
-          this.#notify(window, { type: 'error', title: 'Watcher I/O error', message: failureInWords(error) })
+        if (isMissing(error) || !isLatest()) return
+        const message = failureInWords(error)
+        if (entry.failure !== message)
+          this.#notify(window, { type: 'error', title: 'Watcher I/O error', message })
+        entry.failure = message
       },
     )
   }

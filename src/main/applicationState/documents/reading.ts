@@ -3,6 +3,7 @@ import type { OpenFileOptions, SessionNotification } from '#common/applicationSt
 import type { DocumentSnapshot, FileLocation, SaveFormat } from '#common/applicationState/records'
 import type { LoadedMarkdownFile } from '#common/filesystem/markdownFile'
 import { disk } from '../../disk'
+import { failureInWords } from '../../filesystem/failureWords'
 import type { MarkdownReading } from '../../filesystem/markdown'
 import { getCurrentLanguage, t } from '../../i18n'
 import type { Preference } from '../../preferences'
@@ -113,6 +114,10 @@ export function blankDocument(
     },
     view: null,
   }
+}
+
+export function openingFailure(name: string, error: unknown): SessionNotification {
+  return { title: t('session.openFailed', { name }), type: 'error', message: failureInWords(error) }
 }
 
 export function lossyNotice({ title }: DocumentSnapshot): SessionNotification {

@@ -1,8 +1,9 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { DocumentSnapshot } from '#common/applicationState/records'
+import { t } from '../../i18n'
 import { Preference } from '../../preferences'
 import { DocumentRegistry } from '../checkpoints/documentRegistry'
 import { type FilePreferences, readDocument } from '../documents/reading'
@@ -86,4 +87,16 @@ test('without its record a file opens as it is, under a new id, and the user is 
     restored: null,
     notice: { title: 'Untitled-1' },
   })
+})
+
+test('a saved file that is gone is not missed, and of one that cannot be read the user is told', async () => {
+  writeFileSync(path, '')
+  const { document } = await readDocument(preferences, path)
+  truncateSync(path, 65 * 1024 ** 2)
+  expect(await restoreDocument(preferences, document, [])).toMatchObject({
+    restored: null,
+    notice: { type: 'error', message: t('fileFailure.tooLarge') },
+  })
+  rmSync(path)
+  expect(await restoreDocument(preferences, document, [])).toEqual({ restored: null })
 })

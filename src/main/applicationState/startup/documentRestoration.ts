@@ -3,10 +3,11 @@ import type { SessionNotification } from '#common/applicationState/protocol'
 import type { DiskBaseline, DocumentSnapshot } from '#common/applicationState/records'
 import { PATIENCE_MS, patientDisk } from '../../disk'
 import { contentSha256 } from '../../filesystem/contentHash'
+import { isMissing } from '../../filesystem/errors'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'
 import type { DocumentContent } from '../checkpoints/checkpointService'
-import { type FilePreferences, type ReadDocument, readDocument } from '../documents/reading'
+import { type FilePreferences, openingFailure, type ReadDocument, readDocument } from '../documents/reading'
 import { createStateId } from '../records/identity'
 import type { DirtyRecoveryRecord, RecoveryRecord } from '../records/recoveryRecord'
 
@@ -36,9 +37,13 @@ export async function restoreDocument(
 ): Promise<Restoration> {
   const { id, content, resource, view, returnsReadOnly: readOnly = document.readOnly } = document
   if (content.kind === 'empty') return { restored: { document, content: { documentId: id, markdown: '' } } }
+  let failure: unknown
   const reading =
     resource.kind === 'file'
-      ? readDocument(preferences, resource.location.path, { readOnly }, id, patientDisk()).catch(() => null)
+      ? readDocument(preferences, resource.location.path, { readOnly }, id, patientDisk()).catch((error) => {
+          failure = error
+          return null
+        })
       : Promise.resolve(null)
   const found = await Promise.race([reading, wait(PATIENCE_MS, 'silent' as const, { ref: false })])
   const onDisk = found === 'silent' ? null : found
@@ -51,7 +56,10 @@ export async function restoreDocument(
   if (onDisk) return { restored: fromFile(onDisk, view) }
   if (silence) return { restored: withoutFile(document, readOnly), ...silence }
   log.warn('Ordinary file unavailable during restoration', id)
-  return { restored: null }
+  // Whoever has removed or renamed a file knows that.
+  return isMissing(failure)
+    ? { restored: null }
+    : { restored: null, notice: openingFailure(document.title, failure) }
 }
 
 function fromFile({ document, markdown }: ReadDocument, view: DocumentSnapshot['view']): RestoredDocument {

@@ -8,11 +8,18 @@ import type {
   WorkspaceDescriptor,
 } from '#common/applicationState/records'
 import { locateAtOnce } from '../../disk'
-import { failureInWords } from '../../filesystem/failureWords'
+import { isMissing } from '../../filesystem/errors'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'
 import type { DocumentContent } from '../checkpoints/checkpointService'
-import { blankDocument, isData, lossyNotice, type ReadDocument, readDocument } from '../documents/reading'
+import {
+  blankDocument,
+  isData,
+  lossyNotice,
+  openingFailure,
+  type ReadDocument,
+  readDocument,
+} from '../documents/reading'
 import { idAmong } from '../records/codec'
 import { createStateId, createWorkspaceDescriptor } from '../records/identity'
 import type { RecoveryRecord } from '../records/recoveryRecord'
@@ -43,8 +50,8 @@ export interface PreparedWindow {
 interface OpenedFiles {
   readonly documents: readonly RestoredDocument[]
   readonly notices: readonly SessionNotification[]
-  /** Why the others could not be read. Shown only for files that the user asked for. */
-  readonly failures: readonly SessionNotification[]
+  /** That others are not there. Shown only for files that the user asked for. */
+  readonly missing: readonly SessionNotification[]
 }
 
 /** Turns plans into windows: reads their files and puts unsaved text back. */
@@ -65,14 +72,14 @@ export class WindowPreparation {
   ): Promise<PreparedWindow> {
     const workspace = createWorkspaceDescriptor(root === null ? [] : [await locateAtOnce(root)])
     if (workspace) return this.#prepareWorkspace(workspace, files, options)
-    const { documents, notices, failures } = await this.#read(files, options)
+    const { documents, notices, missing } = await this.#read(files, options)
     const untitled = texts.map((markdown, index) =>
       this.#blank(`Untitled-${documents.length + index + 1}`, markdown),
     )
     return this.#window([...documents, ...untitled], {
       ...(layout && { layout }),
       rememberPaths: files,
-      notices: [...notices, ...failures],
+      notices: [...notices, ...missing],
     })
   }
 
@@ -138,7 +145,7 @@ export class WindowPreparation {
       projectView: plan.projectView,
       activeDocumentId: documents.find((restored) => keyOf(restored) === activeKey)?.document.id ?? null,
       rememberPaths: [...workspace.roots.map(({ location }) => location.path), ...files],
-      notices: [...known.notices, ...asked.notices, ...asked.failures],
+      notices: [...known.notices, ...asked.notices, ...asked.missing],
     })
   }
 
@@ -174,12 +181,13 @@ export class WindowPreparation {
   /** The files that can be read, each once. */
   async #read(paths: readonly string[], options: OptionsByPath): Promise<OpenedFiles> {
     const failures: SessionNotification[] = []
+    const missing: SessionNotification[] = []
     const read = await Promise.all(
       paths.map((path) =>
         this.#readText(path, options).catch((error) => {
           log.warn(`Cannot open "${path}"`, error)
-          const title = t('session.openFailed', { name: basename(path) })
-          failures.push({ title, type: 'error', message: failureInWords(error) })
+          const notices = isMissing(error) ? missing : failures
+          notices.push(openingFailure(basename(path), error))
           return null
         }),
       ),
@@ -192,8 +200,8 @@ export class WindowPreparation {
         document,
         content: { documentId: document.id, markdown },
       })),
-      notices: files.flatMap((file) => (file.isLossy ? [lossyNotice(file.document)] : [])),
-      failures,
+      notices: [...files.flatMap((file) => (file.isLossy ? [lossyNotice(file.document)] : [])), ...failures],
+      missing,
     }
   }
 
