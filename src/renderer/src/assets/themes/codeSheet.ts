@@ -1,3 +1,5 @@
+import { inkOn } from './paletteSheet'
+
 /** The colours of highlighted code. */
 interface CodePalette {
   readonly codeTextColor: string
@@ -42,7 +44,10 @@ pre.ag-paragraph { padding: 1em; margin: 1em 0; border-radius: 0.3em; }
 /** Added and removed lines keep the engine's backgrounds, light or dark with the page. There a colour needs its distance. */
 const onDiffLine = (color: string) => `light-dark(oklch(from ${color} 0.5 c h), oklch(from ${color} 0.8 c h))`
 
-export function codeSheet(palette: CodePalette): string {
+/** `ground` is what the code lies on in the page. */
+export function codeSheet({ codeBackgroundColor, ...inks }: CodePalette, ground: string): string {
+  const readable = Object.fromEntries(Object.entries(inks).map(([name, ink]) => [name, inkOn(ground, ink)]))
+  const palette = { ...inks, ...readable, codeBackgroundColor }
   return `${baseCodeSheet(palette)}.namespace { opacity: 0.7; }
 .token.property, .token.tag, .token.constant, .token.symbol, .token.deleted { color: ${palette.tagColor}; }
 .token.boolean, .token.number { color: ${palette.numberColor}; }

@@ -116,7 +116,7 @@ function fadeText(color: string, wanted: number, grounds: readonly string[]): st
 }
 
 /** A coloured text gets darker on a light ground, and lighter on a dark one, until it can be read. */
-function inkOn(ground: string, color: string): string {
+export function inkOn(ground: string, color: string): string {
   const end = luminance(partsOf(ground)) > 0.5 ? BLACK : '#ffffff'
   let ink = color
   for (let share = 0; contrast(ink, ground) < LEAST_CONTRAST; share += 0.04) ink = blend(end, share, color)
@@ -159,7 +159,7 @@ function propertiesOf(palette: ThemePalette, isDark: boolean): Properties {
   return {
     themeColor,
     ...Object.fromEntries(SHADES.map((shade) => [`themeColor${shade}`, fade(themeColor, shade / 100)])),
-    highlightThemeColor: inkOn(sideBarBgColor, themeColor),
+    highlightThemeColor: inkOn(chosenBgColor, themeColor),
     highlightColor: fade(palette.highlightColor, pick(0.6, 0.3)),
     selectionColor: fade(palette.selectionColor, palette.selectionAlpha),
     editorColor,

@@ -3,7 +3,9 @@ import '../styles/index.css'
 import '../../codeMirror/sourceCode.css'
 import { Kivo } from 'kivo'
 import { expect, test } from 'vitest'
+import { createApp, h } from 'vue'
 import { DARK_THEMES, LIGHT_THEMES } from '#common/theme'
+import SettingRow from '../../prefComponents/common/settingRow.vue'
 import { addThemeStyle } from './applyTheme'
 
 const BACKGROUNDS =
@@ -16,6 +18,15 @@ const MARKDOWN = `plain <mark>text</mark> ${BACKGROUNDS.map((color) => `<span st
 + added
 - removed
   kept
+\`\`\`
+
+\`\`\`js
+// Grows
+function grow(plant, days = 12) { return plant.height * days + 'cm' || true }
+\`\`\`
+
+\`\`\`html
+<a href="b">&amp;</a>
 \`\`\`
 `
 const canvas = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })
@@ -86,6 +97,9 @@ test('what is written can be read and what is selected be seen, in every theme',
   engine.init()
   const { domNode } = engine
   await expect.poll(() => domNode.querySelector('.token.inserted')).not.toBe(null)
+  await expect.poll(() => domNode.querySelector('.token.attr-name')).not.toBe(null)
+  const settings = document.body.appendChild(document.createElement('div'))
+  createApp(() => [true, false].map((disabled) => h(SettingRow, { disabled }))).mount(settings)
   const find = (root: Element, selector: string) => root.querySelector(selector) ?? expect.fail(selector)
   const readable = (element: Element) => contrast(getComputedStyle(element).color, groundOf(element))
   const seen = (element: Element) =>
@@ -94,11 +108,13 @@ test('what is written can be read and what is selected be seen, in every theme',
     addThemeStyle(theme)
     document.body.style.background = 'var(--editorBgColor)'
     const colored = [...domNode.querySelectorAll('.pk-raw-html')]
+    const code = [...domNode.querySelectorAll('.token')]
+    const [disabled = 0, enabled = 0] = [...settings.children].map(readable)
     const measured = {
       colored: Math.min(...colored.map(readable)) / 4.5,
       mark: readable(find(source, '.cm-mark')) / 3,
-      added: readable(find(domNode, '.token.inserted')) / 3,
-      removed: readable(find(domNode, '.token.deleted')) / 3,
+      code: Math.min(...code.map(readable)) / 3,
+      enabledSetting: enabled / disabled / 1.3,
       selectedText: seen(find(domNode, '.pk-content')) / 1.1,
       selectedCode: seen(find(domNode, 'code')) / 1.1,
     }

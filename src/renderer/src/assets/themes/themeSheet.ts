@@ -33,7 +33,7 @@ const DARK_EXCEPTIONS = {
 const ONE_DARK_CODE = {
   codeTextColor: '#abb2bf',
   codeBackgroundColor: '#3a3f4b',
-  commentColor: '#5c6370',
+  commentColor: '#858c99',
   punctuationColor: '#abb2bf',
 }
 
@@ -49,15 +49,19 @@ function sheetsOf(theme: string): string[] | null {
     case 'light':
       return [light]
     case 'graphite':
-      return [graphite, ENGINE_ALIASES, squareTaskBox, codeSheet(codePalettes.graphite)]
+      return [graphite, ENGINE_ALIASES, squareTaskBox, codeSheet(codePalettes.graphite, '#f0f1f3')]
     case 'material-dark':
-      return [materialDark, ENGINE_ALIASES, codeSheet(codePalettes.dark)]
+      return [materialDark, ENGINE_ALIASES, codeSheet(codePalettes.dark, '#3f454c')]
     case 'one-dark':
       return [oneDark, ENGINE_ALIASES, squareTaskBox, baseCodeSheet(ONE_DARK_CODE), oneDarkCode]
     case 'ulysses':
-      return [ulysses, ENGINE_ALIASES, squareTaskBox, codeSheet(codePalettes.ulysses)]
+      return [ulysses, ENGINE_ALIASES, squareTaskBox, codeSheet(codePalettes.ulysses, '#e7eef0')]
   }
   if (!hasPalette(theme)) return null
   const exceptions = theme === 'dark' ? DARK_EXCEPTIONS : {}
-  return [paletteSheet(pagePalettes[theme], isDarkThemeId(theme), exceptions), codeSheet(codePalettes[theme])]
+  const palette = pagePalettes[theme]
+  return [
+    paletteSheet(palette, isDarkThemeId(theme), exceptions),
+    codeSheet(codePalettes[theme], palette.codeBlockBgColor),
+  ]
 }
