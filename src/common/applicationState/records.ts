@@ -133,6 +133,8 @@ export interface ExistingFile {
   readonly sizeBytes: number
   readonly mtimeMs: number
   readonly rawSha256: string
+  /** Of its disk. Earlier versions did not store it. */
+  readonly mountPoint?: string
 }
 
 /** What was last seen on disk. */

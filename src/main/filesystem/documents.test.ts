@@ -1,9 +1,8 @@
-import { execFileSync, spawnSync } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { readDocument, versionAt, writeDocument } from './documents'
+import { versionAt, writeDocument } from './documents'
 import { copyAttributes } from './extendedAttributes'
 
 vi.mock('./extendedAttributes', { spy: true })
@@ -16,8 +15,8 @@ beforeEach(() => {
 })
 afterEach(() => rmSync(folder, { recursive: true, force: true }))
 
-const save = (known: string | null, file = path) =>
-  writeDocument({ path: file, bytes: Buffer.from('mine'), known, mayCreate: true, mayOverwrite: false })
+const save = (known: string | null) =>
+  writeDocument({ path, bytes: Buffer.from('mine'), known, mayCreate: true, mayOverwrite: false })
 
 test('what another program writes while a document is being saved is not replaced', async () => {
   writeFileSync(path, 'old')
@@ -31,25 +30,4 @@ test('what another program writes while a document is being saved is not replace
   expect(readFileSync(path, 'utf8')).toBe('theirs')
   expect(await save(await versionAt(path))).toMatchObject({ status: 'written' })
   expect(readFileSync(path, 'utf8')).toBe('mine')
-})
-
-/** Only the administrator may, and not in every container. */
-const canMount =
-  process.getuid?.() === 0 &&
-  spawnSync('unshare', ['--mount', 'mount', '-t', 'tmpfs', 'none', '/tmp']).status === 0
-
-test.runIf(canMount)('nothing is written where a disk was mounted', async () => {
-  const disk = join(folder, 'disk')
-  const file = join(disk, 'notes', 'a.md')
-  mkdirSync(disk)
-  execFileSync('mount', ['-t', 'tmpfs', 'none', disk])
-  try {
-    mkdirSync(join(disk, 'notes'))
-    writeFileSync(file, 'old')
-    await readDocument(file, { lineEnding: 'lf' })
-  } finally {
-    execFileSync('umount', [disk])
-  }
-  await expect(save(null, file)).rejects.toMatchObject({ code: 'ENODEV' })
-  expect(existsSync(join(disk, 'notes'))).toBe(false)
 })

@@ -23,6 +23,8 @@ export interface DocumentWriting {
   readonly bytes: Uint8Array
   /** The version that may be replaced unasked; null when the path has to be free. */
   readonly known: string | null
+  /** Of the disk on which the file was seen last: nothing is made there while that is not mounted. */
+  readonly mountPoint?: string | undefined
   /** A file that is gone is made again. */
   readonly mayCreate: boolean
   /** The text is safe elsewhere, so the file may be written in place. */
@@ -30,7 +32,12 @@ export interface DocumentWriting {
 }
 
 type WritingResult =
-  | { readonly status: 'written'; readonly location: FileLocation; readonly mtimeMs: number }
+  | {
+      readonly status: 'written'
+      readonly location: FileLocation
+      readonly mtimeMs: number
+      readonly mountPoint: string
+    }
   /** The file holds this other version, and still does. */
   | { readonly status: 'other-version'; readonly version: string }
   | { readonly status: 'gone' }
@@ -40,9 +47,6 @@ type WritingResult =
 /** Two windows that save to one file do it one after the other, so that the second notices the first. */
 const writings = new Map<string, SerialQueue>()
 
-/** By path, the device on which a document was seen last. */
-const devices = new Map<string, number>()
-
 export async function readDocument(
   path: string,
   { newFileEncoding, ...reading }: DocumentReading,
@@ -51,8 +55,10 @@ export async function readDocument(
     ? await loadCliMarkdownFile(path, newFileEncoding, reading)
     : await loadMarkdownFile(path, reading)
   const location = await locate(path)
-  await noteDevice(location.path)
-  return { file, location }
+  const { rawBaseline } = file
+  if (!rawBaseline.exists) return { file, location }
+  const mountPoint = await mountPointOf(location)
+  return { file: { ...file, rawBaseline: { ...rawBaseline, mountPoint } }, location }
 }
 
 /** Puts the text of a document on disk, and replaces nothing that the text does not come from. */
@@ -68,6 +74,7 @@ async function write({
   openedFile,
   bytes,
   known,
+  mountPoint,
   mayCreate,
   mayOverwrite,
 }: DocumentWriting): Promise<WritingResult> {
@@ -77,7 +84,9 @@ async function write({
   }
   const isThere = await exists(path)
   if (!isThere && !mayCreate) return { status: 'gone' }
-  if (!isThere) await requireDisk(path)
+  // Where a disk was mounted stands an empty folder now. What is written there is out of sight when the disk is back.
+  if (!isThere && mountPoint !== undefined && !(await isMountPoint(mountPoint)))
+    throw codedError('ENODEV', `Nothing is mounted at "${mountPoint}"`)
   try {
     // Making the new file takes a while, in which another program may write the old one.
     await requireKnown()
@@ -95,9 +104,9 @@ async function write({
     if (appeared) return { status: 'other-version', version: appeared }
     throw error
   }
-  const { mtimeMs, dev } = await stat(path)
-  devices.set(path, dev)
-  return { status: 'written', location: await locate(path), mtimeMs }
+  const { mtimeMs } = await stat(path)
+  const location = await locate(path)
+  return { status: 'written', location, mtimeMs, mountPoint: await mountPointOf(location) }
 }
 
 class OtherVersionError extends Error {
@@ -119,18 +128,21 @@ export async function versionAt(path: string, openedFile?: string): Promise<stri
   }
 }
 
-async function noteDevice(path: string): Promise<void> {
-  const status = await stat(path).catch(() => null)
-  if (status) devices.set(path, status.dev)
+/** The folder at which the disk of a file is mounted. */
+async function mountPointOf({ canonicalPath }: FileLocation): Promise<string> {
+  let folder = dirname(canonicalPath)
+  while (!(await isMountPoint(folder))) folder = dirname(folder)
+  return folder
 }
 
-/** Where a disk was mounted stands an empty folder now. What is written there is out of sight when the disk is back. */
-async function requireDisk(path: string): Promise<void> {
-  const device = devices.get(path)
-  if (device === undefined) return
-  for (let folder = dirname(path); ; folder = dirname(folder)) {
-    const status = await stat(folder).catch(() => null)
-    if (status && status.dev !== device) throw codedError('ENODEV', `The disk of "${path}" is not there`)
-    if (status || folder === dirname(folder)) return
+/** A folder that is mounted from another place on the same disk is not told from an ordinary one. */
+async function isMountPoint(folder: string): Promise<boolean> {
+  const parent = dirname(folder)
+  if (parent === folder) return true
+  try {
+    const [own, above] = await Promise.all([stat(folder), stat(parent)])
+    return own.dev !== above.dev
+  } catch {
+    return false
   }
 }

@@ -36,7 +36,9 @@ export class DocumentFileWriter {
     const isChosen = kind === 'save-as' || !own
     const path = isChosen ? await this.#choosePath(window, snapshot) : own.path
     if (!path) return null
-    const openedFile = path === own?.path ? own.canonicalPath : undefined
+    const isOwnFile = path === own?.path
+    const openedFile = isOwnFile ? own.canonicalPath : undefined
+    const mountPoint = isOwnFile && baseline?.exists ? baseline.mountPoint : undefined
     // A page can open any path by itself; only the user's choice in the dialog can be trusted.
     if (!isChosen) requireForeign(this.host.services.paths.userDataPath, own.canonicalPath)
     const disk = patientDisk(silence.begin)
@@ -54,7 +56,7 @@ export class DocumentFileWriter {
           // Announced before the write: on a slow disk the watcher sees the new text long before it is flushed.
           mainEvents.emit('window-saves-file', owner, path, rawSha256)
           const mayCreate = kind !== 'auto-save' || isNew(snapshot)
-          return disk.writeDocument({ path, openedFile, bytes, known, mayCreate, mayOverwrite })
+          return disk.writeDocument({ path, openedFile, bytes, known, mountPoint, mayCreate, mayOverwrite })
         },
         silence,
       )
@@ -86,7 +88,7 @@ export class DocumentFileWriter {
       }
     }
     mainEvents.emit('window-file-saved', owner, path)
-    const { location, mtimeMs } = result
+    const { location, mtimeMs, mountPoint: savedAt } = result
     return {
       snapshot: {
         ...snapshot,
@@ -95,7 +97,7 @@ export class DocumentFileWriter {
         content: {
           kind: 'disk',
           // The version of what was written; the file may have been changed by another program since.
-          baseline: { exists: true, sizeBytes: bytes.length, mtimeMs, rawSha256 },
+          baseline: { exists: true, sizeBytes: bytes.length, mtimeMs, rawSha256, mountPoint: savedAt },
         },
       },
       markdown,

@@ -1,7 +1,7 @@
-import { execFileSync } from 'node:child_process'
-import { renameSync, rmSync, writeFileSync } from 'node:fs'
+import { execFileSync, spawnSync } from 'node:child_process'
+import { mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { eventually, note, pathOf, read, start, type } from '../testing/user'
+import { eventually, firstTab, note, pathOf, read, start, type } from '../testing/user'
 
 /** Whoever opens a pipe waits until somebody writes into it, as for a disk that does not respond. */
 function silence(name: string): void {
@@ -75,5 +75,34 @@ test.skipIf(process.platform === 'win32')(
       ['far', 70, false],
       ['near', 0, false],
     ])
+  },
+)
+
+/** Only the administrator may, and not in every container. */
+const canMount =
+  process.getuid?.() === 0 &&
+  spawnSync('unshare', ['--mount', 'mount', '-t', 'tmpfs', 'none', '/tmp']).status === 0
+
+test.runIf(canMount)(
+  'nothing is written where a disk was mounted, also after a start without it',
+  async () => {
+    const disk = pathOf('disk')
+    mkdirSync(disk)
+    execFileSync('mount', ['-t', 'tmpfs', 'none', disk])
+    try {
+      mkdirSync(pathOf('disk/notes'))
+      const { page } = await start(note('disk/notes/a.md', 'old'))
+      await type(page, 'typed')
+    } finally {
+      execFileSync('umount', ['--lazy', disk])
+    }
+    for (let run = 1; run <= 2; run += 1) {
+      const { page } = await start()
+      expect(await page.save(firstTab(page).id)).toEqual({ status: 'failed' })
+      expect([page.notices, readdirSync(disk)]).toEqual([
+        [expect.stringContaining('no longer connected')],
+        [],
+      ])
+    }
   },
 )

@@ -158,9 +158,9 @@ const projectView = remembering((value): ProjectViewState => {
 export const baseline = remembering((value): DiskBaseline | null => {
   if (!object(value)) return null
   if (value.exists === false) return { exists: false }
-  const { exists, sizeBytes, mtimeMs, rawSha256 } = value
+  const { exists, sizeBytes, mtimeMs, rawSha256, mountPoint } = value
   if (exists !== true || !nonnegative(sizeBytes) || !nonnegative(mtimeMs) || !hash(rawSha256)) return null
-  return { exists, sizeBytes, mtimeMs, rawSha256 }
+  return { exists, sizeBytes, mtimeMs, rawSha256, ...(typeof mountPoint === 'string' && { mountPoint }) }
 })
 
 const view = remembering((value): DocumentViewState | null => {
