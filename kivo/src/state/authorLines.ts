@@ -105,18 +105,59 @@ function likenessOf(added: string, removed: string): number {
  * What stays of an author's layout: all, all but the blank lines around what has become another block, the lines only, or
  * those that were not edited.
  */
-export const KEPT_LAYOUTS = ['all', 'elsewhere', 'lines', 'unedited'] as const
-type KeptLayout = (typeof KEPT_LAYOUTS)[number]
+const KEPT_LAYOUTS = ['all', 'elsewhere', 'lines', 'unedited'] as const
+export type KeptLayout = (typeof KEPT_LAYOUTS)[number]
+
+/** A text in lines, of which there are as many in every layout. */
+type Draft = (kept: KeptLayout) => readonly string[]
+
+/** The first of the drafts that can be right, in the author's layout: where one edit cannot keep that, the others do. */
+export function withMostLayout(
+  drafts: readonly Draft[],
+  mostAttempts: number,
+  isRight: (text: string) => boolean,
+): string | null {
+  let attempts = 0
+  const isRightYet = (lines: readonly string[]) => ++attempts <= mostAttempts && isRight(lines.join(''))
+  for (const [index, kept] of KEPT_LAYOUTS.entries())
+    for (const draft of drafts) {
+      if (attempts >= mostAttempts) return null
+      let lines = draft(kept)
+      if (!isRightYet(lines)) continue
+      for (const more of KEPT_LAYOUTS.slice(0, index).reverse())
+        lines = withLinesOf(draft(more), lines, isRightYet)
+      return lines.join('')
+    }
+  return null
+}
+
+/** Takes over those of the `wanted` lines with which the text stays right. */
+function withLinesOf(
+  wanted: readonly string[],
+  lines: readonly string[],
+  isRight: (lines: readonly string[]) => boolean,
+): readonly string[] {
+  let result = lines
+  const take = (places: readonly number[]): void => {
+    const [first, last] = [places[0], places.at(-1)]
+    if (first === undefined || last === undefined) return
+    const tried = [...result.slice(0, first), ...wanted.slice(first, last + 1), ...result.slice(last + 1)]
+    if (isRight(tried)) result = tried
+    else if (first < last) {
+      const half = Math.floor(places.length / 2)
+      take(places.slice(0, half))
+      take(places.slice(half))
+    }
+  }
+  take([...wanted.keys()].filter((place) => wanted[place] !== lines[place]))
+  return result
+}
 
 /**
  * Takes over into an author's text what was edited, line by line. `before` is what the author's text is in the engine's
  * writing, `after` what the edit has made of that.
  */
-export function withEditedLines(author: string, before: string, after: string, kept: KeptLayout): string {
-  return new EditedLines(author, before, after, kept).toString()
-}
-
-class EditedLines {
+export class EditedLines {
   private readonly rows: readonly string[]
   private readonly author: readonly Line[]
   private readonly before: readonly Line[]
@@ -126,12 +167,7 @@ class EditedLines {
   private readonly matches: readonly (Match | null)[]
   private readonly layout: AuthorLayout
 
-  constructor(
-    author: string,
-    before: string,
-    after: string,
-    private readonly kept: KeptLayout,
-  ) {
+  constructor(author: string, before: string, after: string) {
     this.rows = author.split('\n')
     this.author = linesOf(author)
     this.before = linesOf(before)
@@ -148,34 +184,45 @@ class EditedLines {
     this.matches = matchLines(old ?? [], now ?? [], byLikeness)
   }
 
-  toString(): string {
+  /** The text in lines, each with what stands between it and the one above. There are as many in every layout. */
+  linesWith(kept: KeptLayout): string[] {
     const result: string[] = []
     for (const [index, line] of this.after.entries()) {
       const match = this.matches[index]
       const own = match ? this.authorOf[match.index] : undefined
       // The author has left out what the engine would write.
       if (match?.isSame && !own) continue
-      if (result.length > 0) result.push(...this.above(index, line, own))
-      if (match?.isSame && own) result.push(own.text)
-      else if (this.kept === 'unedited') result.push(line.text)
-      else result.push(match && own ? this.changed(line, match, own) : this.added(line, index))
+      const above = result.length > 0 ? ['', ...this.above(index, line, own, kept), ''].join('\n') : ''
+      result.push(above + this.textOf(index, line, own, kept))
     }
-    return result.join('\n')
+    return result
+  }
+
+  private textOf(index: number, line: Line, own: Line | undefined, kept: KeptLayout): string {
+    const match = this.matches[index]
+    if (match?.isSame && own) return own.text
+    if (kept === 'unedited') return line.text
+    return match && own ? this.changed(line, match, own) : this.added(line, index)
   }
 
   /** What stands between a line and the one above it. */
-  private above(index: number, { text, above }: Line, own: Line | undefined): readonly string[] {
-    if (this.kept === 'lines') return above
+  private above(
+    index: number,
+    { text, above }: Line,
+    own: Line | undefined,
+    kept: KeptLayout,
+  ): readonly string[] {
+    if (kept === 'lines') return above
     const [match, previous] = [this.matches[index], this.matches[index - 1]]
     const before = match ? this.before[match.index] : undefined
-    const isElsewhere = this.kept === 'all' || (this.beginsAlike(index - 1) && this.beginsAlike(index))
+    const isElsewhere = kept === 'all' || (this.beginsAlike(index - 1) && this.beginsAlike(index))
     // Text needs a blank line where an item needs none.
     const isSameKind = before && isItem(text) === isItem(before.text)
     if (match && own && isSameKind && isElsewhere && isEqualJson(above, before.above)) {
       const previousOwn = previous?.index === match.index - 1 ? this.authorOf[previous.index] : undefined
       return previousOwn ? this.rows.slice(previousOwn.row + 1, own.row) : own.above
     }
-    return this.kept === 'all' && above.length > 0 && own && own.above.length > 0 ? own.above : above
+    return kept === 'all' && above.length > 0 && own && own.above.length > 0 ? own.above : above
   }
 
   /** Whether a line cannot have become another kind of block, which is set off in another way. */

@@ -124,6 +124,13 @@ describe('of an edited block, only the lines of the edit change:', () => {
       'c\n\nd\ne',
       'cd\n  e',
     ],
+    [
+      'a rule that parted a text from a heading',
+      '# a\ntext\n***\nb\n===',
+      removeOp([2], true),
+      '***\n',
+      '\n',
+    ],
     ['one of blocks without blank lines', '# a\nb\n- c', type([1], 1, 'x'), 'b', 'bx'],
   ])('%s', (_, markdown, operation, before, after) => {
     const document = open(markdown)

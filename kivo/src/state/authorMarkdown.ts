@@ -1,5 +1,5 @@
 import type { KivoOptions } from '../config/options'
-import { KEPT_LAYOUTS, withEditedLines } from './authorLines'
+import { EditedLines, type KeptLayout, withMostLayout } from './authorLines'
 import { isBlankParagraph, isIndentedCode, wouldMergeAdjacentLists, writtenBelow } from './blockBoundaries'
 import { type BlockState, type BlockStateName, isAnyListState } from './blockState'
 import { ExportMarkdown, withoutNewFrontMatter } from './exportMarkdown'
@@ -164,18 +164,17 @@ export class AuthorMarkdown {
         after: this.write(records).join(''),
       })),
     )
-    const attempts = KEPT_LAYOUTS.flatMap((kept) =>
-      ways.flatMap((parts) => separators.map((separator) => ({ kept, parts, separator }))),
+    const drafts = ways.flatMap((parts) =>
+      separators.map((separator) => (kept: KeptLayout) => {
+        const lines = parts.map(({ texts, before, after }) =>
+          new EditedLines(texts.join(separator), before, after).linesWith(kept),
+        )
+        return lines.flatMap((part, index) => writtenBehind(index > 0 ? separator : '', part))
+      }),
     )
     // The less there is to compare, the more often it may be.
     const most = Math.max(separators.length, MOST_COMPARED / length)
-    for (const { kept, parts, separator } of attempts.slice(0, most)) {
-      const text = parts
-        .map(({ texts, before, after }) => withEditedLines(texts.join(separator), before, after, kept))
-        .join(separator)
-      if (this.isReadAs(text, all.records)) return text
-    }
-    return null
+    return withMostLayout(drafts, most, (text) => this.isReadAs(text, all.records))
   }
 
   private readonly editedPart = (text: string, source: BlockState, edited: BlockState): string | null =>
