@@ -158,6 +158,12 @@ test.each([
   expect(document.getSource()).toBe(expected)
 })
 
+test('front matter that takes in the text below it stays what it is above the next block', () => {
+  const document = open('+++\na = 1\n+++\ntext\n# b\n')
+  document.apply(JSONState.compose(removeOp([1], true), type([0], 0, 'text ')))
+  expect(document.getSource()).toBe('+++\ntext a = 1\n+++\n\n# b\n')
+})
+
 test('an edit of a list changes no other line, in its copy neither', () => {
   const document = open('2) a\n3) b\n\n   c\n')
   document.apply(removeOp([0, 'children', 1], true))

@@ -195,7 +195,10 @@ export class AuthorMarkdown {
   }
 
   private isReadAs(text: string, records: Records): boolean {
-    const read = this.read(text, records[0]?.name === 'frontmatter')
+    const hasFrontMatter = records[0]?.name === 'frontmatter'
+    const read = this.read(text, hasFrontMatter)
+    // A text with the same lines is written alike.
+    if (hasFrontMatter && read[0]?.name !== 'frontmatter') return false
     // Numbers that the author has written in another way are the same when they are counted.
     return [false, true].some(
       (isCounted) => this.write(read, isCounted).join('') === this.write(records, isCounted).join(''),
