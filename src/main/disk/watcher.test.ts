@@ -349,6 +349,26 @@ describe('an open document', () => {
     },
   )
 
+  test.runIf(canMount)('is looked at anew when its user may have mounted another disk over it', async () => {
+    mkdirSync(path('disk'))
+    writeFileSync(path('disk', 'a.md'), 'old')
+    const { window, files } = openWindow()
+    watcher.watch(window, path('disk', 'a.md'), 'file')
+    const onReturn = vi.fn()
+    const onStatus = vi.fn()
+    watcher.watch(window, path('disk'), 'dir', { rootKey: root, watchToken: 'token', onStatus, onReturn })
+    await eventually(() => expect(onStatus).toHaveBeenCalledWith('ready'))
+    execSync(`mount -t tmpfs none ${path('disk')}`)
+    try {
+      writeFileSync(path('disk', 'a.md'), 'new')
+      watcher.lookAnew(window)
+      await takeRecords(files, ['change a.md: new'])
+      await eventually(() => expect(onReturn).toHaveBeenCalled())
+    } finally {
+      execSync(`umount ${path('disk')}`)
+    }
+  })
+
   test('is not missed when it moves, only when the move fails', async () => {
     for (const name of ['a.md', 'b.md', 'c.md']) writeFileSync(path(name), '')
     const [mover, other] = [openWindow(1), openWindow(2)]

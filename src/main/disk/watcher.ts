@@ -18,7 +18,7 @@ import { log } from '../utils/logger'
 import { disk, patientDisk } from '.'
 import { OwnSaves } from './ownSaves'
 import { refusalOf } from './refusal'
-import { exclude, holdDeletion, unwatch, watch } from './watching'
+import { exclude, holdDeletion, lookAnew, unwatch, watch } from './watching'
 
 const TOO_MANY_WATCHES =
   'Cannot watch all files and file changes because too many file descriptors are opened.'
@@ -101,6 +101,11 @@ export class Watcher {
     for (const entry of this.#entries) {
       if (entry.window === window && entry.pathname === pathname && entry.kind === kind) this.#close(entry)
     }
+  }
+
+  /** The user is back from other programs, where a disk may have been mounted over what is watched. */
+  lookAnew(window: DesktopWindow): void {
+    for (const entry of this.#entries) if (entry.window === window) lookAnew(entry.id)
   }
 
   /** For a page that does not know the file as it is, even if the window wrote it so. */

@@ -31,6 +31,11 @@ export function unwatch(id: number): void {
   if (process) ask(process, 'unwatch', id)
 }
 
+/** Disks are mounted without a sound. Whoever may have mounted one lets the watch see whether it is still in place. */
+export function lookAnew(id: number): void {
+  if (process) ask(process, 'lookAnew', id)
+}
+
 /** Globs of what the watches of folders leave out from now on. */
 export function exclude(patterns: readonly string[]): void {
   excluded = patterns

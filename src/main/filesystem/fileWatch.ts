@@ -60,6 +60,12 @@ export class FileWatch {
     for (const watcher of this.#watchers.values()) watcher.close()
   }
 
+  /** What is mounted over the watched folders is not reported by them. */
+  lookAnew(): void {
+    for (const watched of this.#watchers.keys()) this.#forget(watched)
+    this.#look()
+  }
+
   /**
    * While a move is under way, the file's absence means nothing. The returned function ends this: after a move
    * that succeeded the file is not missed; after one that failed its absence is reported at once.
@@ -101,21 +107,16 @@ export class FileWatch {
     if (this.#options.polling || this.#isClosed) return
     clearTimeout(this.#returnCheck)
     this.#returnCheck = setTimeout(async () => {
-      if (await readMark(this.#path)) this.#lookAnew()
+      if (await readMark(this.#path)) this.lookAnew()
       else this.#awaitReturn()
     }, RETURN_CHECK_MS).unref()
   }
 
-  #lookAnew(): void {
-    for (const watched of this.#watchers.keys()) this.#forget(watched)
-    this.#look()
-  }
-
   /** A disk that is mounted again at once lies over what is watched by then. */
   #lookTwice(): void {
-    this.#lookAnew()
+    this.lookAnew()
     clearTimeout(this.#returnCheck)
-    this.#returnCheck = setTimeout(() => this.#isClosed || this.#lookAnew(), RETURN_CHECK_MS).unref()
+    this.#returnCheck = setTimeout(() => this.#isClosed || this.lookAnew(), RETURN_CHECK_MS).unref()
   }
 
   async #compare(): Promise<void> {
@@ -174,7 +175,7 @@ export class FileWatch {
       // A folder on the way has come or gone, and the watches below it may have gone with it.
       else if (changed === basename(folder) || this.#names.includes(changed.toLowerCase())) this.#lookTwice()
     })
-    watcher.on('error', () => this.#lookAnew())
+    watcher.on('error', () => this.lookAnew())
     this.#watchers.set(folder, watcher)
   }
 

@@ -91,6 +91,7 @@ export class FolderWatch {
   /** Folders with changes, waiting for the burst to end. */
   readonly #noticed = new Set<Folder>()
   #root: Folder | null = null
+  #rootDevice: number | undefined
   /** The folders that are read, by their real paths. */
   readonly #read = new Map<string, Folder>()
   readonly #repeated = new Set<Folder>()
@@ -114,6 +115,11 @@ export class FolderWatch {
     return { links: Array.from(this.#repeated, ({ path }) => path), hasPipes: this.#pipes.size > 0 }
   }
 
+  /** What is mounted over the watched folder is not reported by it. */
+  lookAnew(): void {
+    if (this.#root && !this.#options.polling) this.#enqueue([this.#root])
+  }
+
   close(): void {
     this.#isClosed = true
     this.#queue.clear()
@@ -124,6 +130,7 @@ export class FolderWatch {
   async #start(path: string): Promise<void> {
     const [realPath, stats] = await Promise.all([realpath(path), readStatus(path)])
     this.#root = new Folder(path, realPath, stats.ino, null)
+    this.#rootDevice = stats.dev
     this.#read.set(realPath, this.#root)
     for (let folder = realPath; folder !== dirname(folder); folder = dirname(folder))
       for (const name of IGNORE_FILES) {
@@ -182,7 +189,7 @@ export class FolderWatch {
 
   async #lookThrough(folder: Folder): Promise<void> {
     if (folder.isRepeated) return
-    if (!folder.parent && !(await isStillThere(folder))) return this.#endWithRoot(folder)
+    if (!folder.parent && !(await isStillThere(folder, this.#rootDevice))) return this.#endWithRoot(folder)
     if (folder.mustBeListed) await this.#list(folder)
     const names = [...folder.pending]
     folder.pending.clear()
@@ -393,9 +400,10 @@ async function examine(path: string): Promise<Found | undefined> {
   }
 }
 
-async function isStillThere(folder: Folder): Promise<boolean> {
+async function isStillThere({ path, inode }: Folder, device?: number): Promise<boolean> {
   try {
-    return (await readStatus(folder.path)).ino === folder.inode
+    const { ino, dev } = await readStatus(path)
+    return ino === inode && (device === undefined || dev === device)
   } catch (error) {
     return !isMissing(error)
   }

@@ -76,6 +76,12 @@ export function watchRequests(send: (watch: number, event: WatchEvent) => void) 
       for (const watches of [files, folders, releases]) watches.delete(watch)
     },
 
+    /** Finds out whether another disk has been mounted there. */
+    lookAnew(watch: number): void {
+      files.get(watch)?.lookAnew()
+      folders.get(watch)?.lookAnew()
+    },
+
     /** Globs of what no folder watch reports from now on. */
     exclude(patterns: readonly string[]): void {
       isExcluded = pathExcluder(patterns)

@@ -69,7 +69,10 @@ export class WindowManager extends TypedEmitter<WindowManagerEvents> {
     if (id === null) return
     this.#windows.set(id, window)
     if (this.windowCount === 1) this.setActiveWindow(id)
-    window.on('window-focus', () => this.setActiveWindow(id))
+    window.on('window-focus', () => {
+      this.setActiveWindow(id)
+      if (window.nativeWindow) this.watcher.lookAnew(window.nativeWindow)
+    })
     window.on('window-closed', () => {
       this.remove(id)
       this.watcher.unwatchByWindowId(id)
