@@ -139,6 +139,13 @@ describe('of an edited block, only the lines of the edit change:', () => {
   })
 })
 
+test('a text that becomes indented code stays apart from the list above it', () => {
+  const document = open('- a\n\ntext\n')
+  const code = { name: 'code-block', meta: { type: 'indented', lang: '' }, text: 'text' }
+  document.apply(replaceOp([1], true, code))
+  expect(document.getSource()).toBe('- a\n\n```\ntext\n```\n')
+})
+
 test.each([
   ['code below a list', '- a\n\ntext\n\n    code\n', 1, '- a\n\n```\ncode\n```\n'],
   ['an indented text below a list', '- a\n\n# b\n\n  text\n', 1, '- a\n\ntext\n'],

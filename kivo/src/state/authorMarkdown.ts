@@ -256,7 +256,8 @@ function endOf(records: Records): string | undefined {
 /** Whether two neighbours were so in the text that they were read from. */
 function isReadBelow(previous: BlockState, state: BlockState): boolean {
   const own = lastOrigin(previous)
-  return own?.records.at(-1) === previous && own.next !== null && own.next === firstOrigin(state)
+  const next = firstOrigin(state)
+  return own?.records.at(-1) === previous && own.next === next && isEqualJson(state, next?.records[0])
 }
 
 const takesIndented = (state: BlockState): boolean =>
