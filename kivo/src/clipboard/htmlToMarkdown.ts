@@ -70,8 +70,11 @@ function addRules(service: TurndownService): void {
   })
   service.addRule('heading', {
     filter: ['h1', 'h2', 'h3', 'h4', 'h5', 'h6'],
-    replacement: (content, { localName }) =>
-      `\n\n${'#'.repeat(Number(localName.at(1)))} ${inOneLine(content)}\n\n`,
+    replacement: (content, heading) => {
+      // Links and cells hold words only, and would show the marks.
+      const marks = heading.closest('a, td, th') ? '' : `${'#'.repeat(Number(heading.localName.at(1)))} `
+      return `\n\n${marks}${inOneLine(content)}\n\n`
+    },
   })
   service.addRule('link', {
     filter: (element) => element.matches('a[href]'),

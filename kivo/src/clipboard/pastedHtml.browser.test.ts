@@ -82,6 +82,12 @@ aria-level="2"><p><span>two</span></p></li></ul></ul></b><br class="Apple-interc
       '# News\n\n| Left | Right |\n| --- | --- |',
     ],
     [
+      'headings in links and cells',
+      '<a href="b"><div><h3>One</h3></div></a><a href="c"><h3>Two</h3><p>more</p></a><table><tr><td><h1>a</h1></td><td>b</td></tr></table>',
+      '',
+      '### [One](b)\n\n[Two more](c)\n\n| a | b |\n| --- | --- |',
+    ],
+    [
       'a mail',
       '<div dir="ltr"><div>Hello,</div><div><br></div><div>see <a href="http://a.b/c">http://a.b/c</a></div></div><blockquote class="quote"><div>Old</div></blockquote>',
       '',

@@ -32,6 +32,7 @@ export function normalizePastedHtml(html: string, text: string): HTMLElement {
     for (const name of element.getAttributeNames()) element.removeAttribute(name)
   for (const link of body.querySelectorAll('a'))
     if (link.textContent === link.getAttribute('href')) link.replaceWith(link.textContent)
+    else moveIntoHeading(link)
   // At the end of a block it breaks no line.
   for (const lineBreak of body.querySelectorAll(`:is(${BLOCKS}) > br:last-child`))
     if (!lineBreak.nextSibling?.textContent?.trim()) lineBreak.remove()
@@ -40,6 +41,15 @@ export function normalizePastedHtml(html: string, text: string): HTMLElement {
   straightenTables(body)
   if (text) joinWrappedLines(body, text)
   return body
+}
+
+/** News pages make links of whole headings. In Markdown the link stands in the heading. */
+function moveIntoHeading(link: Element): void {
+  const heading = link.querySelector('h1, h2, h3, h4, h5, h6')
+  if (heading?.textContent.trim() !== link.textContent.trim() || link.querySelector('img')) return
+  link.before(heading)
+  link.replaceChildren(...heading.childNodes)
+  heading.append(link)
 }
 
 /** What is nested too deep stands at the deepest level that is left. */
