@@ -1,4 +1,4 @@
-import { editOp, type JSONOp } from 'ot-json1'
+import { editOp, type JSONOp, removeOp } from 'ot-json1'
 import { insert, remove } from 'ot-text-unicode'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { ChangeSource } from '../config/constants'
@@ -57,6 +57,7 @@ function openDocument(markdown = '', options?: Partial<typeof DEFAULT_OPTIONS>) 
     get caret() {
       return caret
     },
+    change,
     moveTo: (offset: number) => {
       caret = offset
     },
@@ -117,6 +118,16 @@ describe('one step of undo', () => {
     document.insert('ab')
     document.remove('ab')
     expect(document.history.canUndo()).toBe(false)
+  })
+
+  test('brings back the very block that was changed and then removed', () => {
+    const document = openDocument('a\n\nb')
+    const [block] = document.jsonState.rawState
+    document.insert('!', 1)
+    document.change(removeOp([0], true), 0)
+    document.history.undo()
+    expect(document.history.canUndo()).toBe(false)
+    expect(document.jsonState.rawState[0]).toBe(block)
   })
 })
 

@@ -11,7 +11,7 @@ import {
   getRecordSelection,
   isHistorySuppressed,
 } from '../state/changePayload'
-import { invertOn } from '../state/operations'
+import { invertOn, withBlocksOf } from '../state/operations'
 
 /** One step back or forth. Entries are never written to, so they are shared and not copied. */
 export interface HistoryEntry {
@@ -68,6 +68,8 @@ export class History implements UndoHistory {
   private readonly redoStack: HistoryEntry[] = []
   private lastId = 0
   private groupStart = 0
+  /** What the document was before the current group of changes, as far as that is known. */
+  private groupDocument: readonly BlockState[] | null = null
   private lastInput: InputKind | null = null
   /** Set when the next entry is to restore another selection than the one before its change. */
   private pendingSelection: SelectionState | null = null
@@ -105,6 +107,7 @@ export class History implements UndoHistory {
 
   cutoff(selection: SelectionState | null = null): void {
     this.groupStart = 0
+    this.groupDocument = null
     if (selection) this.pendingSelection = copySelectionState(selection)
   }
 
@@ -185,6 +188,7 @@ export class History implements UndoHistory {
     replaceEntries(this.undoStack, stack.undo)
     replaceEntries(this.redoStack, stack.redo)
     this.groupStart = lastRecorded
+    this.groupDocument = null
     this.pendingSelection = null
     this.lastSelection = null
   }
@@ -196,6 +200,7 @@ export class History implements UndoHistory {
   private onChange(change: ChangePayload): void {
     if (isHistorySuppressed(change) || !change.op) return
     if (this.options.userOnly && change.source !== ChangeSource.User) {
+      this.groupDocument = null
       for (const stack of [this.undoStack, this.redoStack])
         replaceEntries(stack, transformed(stack, change.op))
     } else {
@@ -220,9 +225,11 @@ export class History implements UndoHistory {
     const group = this.groupStart + this.options.delay > now ? this.undoStack.pop() : undefined
     if (group) {
       inverse = type.compose(inverse, group.operation)
+      if (this.groupDocument) inverse = withBlocksOf(this.groupDocument, inverse)
       selection = group.selection
     } else {
       this.groupStart = now
+      this.groupDocument = before
     }
     // Changes that cancel each other out leave nothing to undo.
     if (!isEmpty(inverse)) this.push({ id: group?.id ?? ++this.lastId, operation: inverse, selection })

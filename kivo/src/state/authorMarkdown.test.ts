@@ -3,6 +3,7 @@ import { describe, expect, test } from 'vitest'
 import { KIVO_DEFAULT_OPTIONS } from '../config/options'
 import type { Path } from '../engine'
 import { JSONState } from './jsonState'
+import { invertOn } from './operations'
 
 const options = { ...KIVO_DEFAULT_OPTIONS }
 const open = (markdown: string) => new JSONState({ options }, markdown)
@@ -150,6 +151,7 @@ test.each([
   ['code below a list', '- a\n\ntext\n\n    code\n', 1, '- a\n\n```\ncode\n```\n'],
   ['an indented text below a list', '- a\n\n# b\n\n  text\n', 1, '- a\n\ntext\n'],
   ['a list that goes on', '* a\n\ntext\n\n* b\n', 1, '* a\n* b\n'],
+  ['an indented list below another', '* a\n\ntext\n  - b\n', 1, '* a\n\n- b\n'],
 ])('blocks that come together stay apart, or are one: %s', (_, markdown, index, expected) => {
   const document = open(markdown)
   document.apply(removeOp([index], true))
@@ -179,6 +181,27 @@ test('an edit of a list changes no other line, in its copy neither', () => {
   const before = document.getSource()
   document.apply(type(itemText(0), 1, 'x'))
   expect(document.getSource()).toBe(before.replace('a', 'ax'))
+})
+
+describe('of equal blocks, each knows its own place', () => {
+  test('when it comes back', () => {
+    const markdown = 'a\n\n***\n***\n'
+    const document = open(markdown)
+    const steps = [removeOp([1], true), removeOp([1], true)].map((operation) => {
+      const inverse = invertOn(operation, document.rawState)
+      document.apply(operation)
+      return inverse
+    })
+    for (const inverse of steps.reverse()) document.apply(inverse)
+    expect(document.getSource()).toBe(markdown)
+  })
+
+  test('when it becomes what another one was', () => {
+    const document = open('a\n\n# b\na\n')
+    for (const operation of [type([0], 1, 'x'), removeOp([0], true), type([1], 1, 'x')])
+      document.apply(operation)
+    expect(document.getSource()).toBe('# b\nax\n')
+  })
 })
 
 test('new blocks are written as the engine writes them', () => {

@@ -13,6 +13,7 @@ import {
   lastOrigin,
   rememberWritten,
   type Stretch,
+  wasReadBelow,
   wereTogether,
 } from './sourceOfRecords'
 import { type Pieces, WrittenSegments, writtenBehind } from './writtenSegments'
@@ -88,7 +89,7 @@ export class AuthorMarkdown {
     if (!state || (previous && this.areJoint(previous, state))) return []
     const run = this.runAt(records, index)
     if (!previous) return writtenBehind(firstOrigin(state)?.above ?? '', run.text)
-    const isAsRead = isReadBelow(previous, state)
+    const isAsRead = wasReadBelow(previous, state)
     const { below = '', next } = lastOrigin(previous) ?? {}
     // Blank lines at the end of a document part nothing.
     const isParted = next !== null && /\n[ \t]*\n/.test(below)
@@ -251,13 +252,6 @@ const styleOf = ({ listIndentation, fancyLists }: KivoOptions): string => `${lis
 function endOf(records: Records): string | undefined {
   const origin = lastOrigin(records.findLast((record) => !isBlankParagraph(record)))
   return origin?.next === null && origin.text ? origin.below : undefined
-}
-
-/** Whether two neighbours were so in the text that they were read from. */
-function isReadBelow(previous: BlockState, state: BlockState): boolean {
-  const own = lastOrigin(previous)
-  const next = firstOrigin(state)
-  return own?.records.at(-1) === previous && own.next === next && isEqualJson(state, next?.records[0])
 }
 
 const takesIndented = (state: BlockState): boolean =>

@@ -101,5 +101,26 @@ export function invertOn(operation: JSONOp, before: Records): JSONOp {
   if (holdsWholeDocument(operation)) return type.invert(operation)
   const opposite = operation && oppositeOfEdits(operation)
   // The library's types know neither read-only lists nor interfaces.
-  return opposite ?? Reflect.apply(type.invertWithDoc, type, [operation, before])
+  return opposite ?? withBlocksOf(before, Reflect.apply(type.invertWithDoc, type, [operation, before]))
+}
+
+const removesPart = (operation: JSONOpList): boolean =>
+  operation.some((part) =>
+    Array.isArray(part) ? removesPart(part) : typeof part === 'object' && part.r !== undefined,
+  )
+
+/**
+ * An operation that leads to `after`, with the blocks of that in place of the copies that it inserts: what is known of a
+ * block comes back with it.
+ */
+export function withBlocksOf(after: Records, operation: JSONOp): JSONOp {
+  if (!operation) return null
+  const withBlock = (part: JSONOpList): JSONOpList => {
+    const [index, component, ...inside] = part
+    if (typeof index !== 'number' || typeof component !== 'object' || !('i' in component)) return part
+    // What is removed there is removed from the block that stood in this place.
+    return removesPart(inside) ? part : [index, { ...component, i: after[index] }]
+  }
+  if (typeof operation[0] === 'number') return withBlock(operation)
+  return operation.map((part) => (Array.isArray(part) ? withBlock(part) : part))
 }

@@ -51,6 +51,14 @@ const wasBelow = (above: Origin | undefined, own: Origin | undefined): boolean =
 export const wereTogether = (record: BlockState, next: BlockState): boolean =>
   wasBelow(originsOf(record).at(-1), originsOf(next)[0])
 
+/** Whether two neighbours were so in the text that they were read from, below a blank line. */
+export function wasReadBelow(previous: BlockState, state: BlockState): boolean {
+  const above = lastOrigin(previous)
+  const [own] = originsOf(state)
+  if (above?.records.at(-1) !== previous || own?.place !== 0 || own.stretch !== above.next) return false
+  return isEqualJson(state, own.stretch.records[0])
+}
+
 /** The blocks that come from other stretches than those above them begin a group. New ones belong to that above. */
 export function groupsOf(records: Records): Group[] {
   const groups: { records: BlockState[]; stretches: Stretch[] }[] = []
@@ -127,20 +135,18 @@ export function followSource(before: Records, after: Records, known: readonly Re
   const replaced = removed.filter((record) => !now.has(record))
   const made = added.filter((record) => !old.has(record))
   const isOneByOne = replaced.length === made.length
+  // What comes back by undoing knows what it was.
+  const back = new Set(made.flatMap(originsOf))
   const all = replaced.length > MOST_REPLACED ? [] : [...new Set(replaced.flatMap(originsOf))]
+  const left = all.filter((origin) => !back.has(origin))
   for (const [index, record] of made.entries()) {
     if (origins.has(record)) continue
-    const kept = isOneByOne ? originsOf(replaced[index]) : all
-    // Undoing may lead back to what another text had here.
-    const mayComeBack = !isAsRead(record, kept) && (replaced.length === 0 || known.length > 1)
+    const own = isOneByOne ? originsOf(replaced[index]) : left
     const above = index === 0 ? before[start - 1] : made[index - 1]
-    origins.set(record, (mayComeBack && originOfEqual(record, above, known)) || kept)
+    origins.set(record, own.length > 0 ? own : (originOfEqual(record, above, known) ?? []))
   }
   return made.length < replaced.length ? replaced : []
 }
-
-const isAsRead = (record: BlockState, [origin, ...others]: readonly Origin[]): boolean =>
-  others.length === 0 && isEqualJson(record, origin?.stretch.records[origin.place])
 
 /** A block that comes back, or is there once more, is known by what it holds, and by the block above it. */
 function originOfEqual(
