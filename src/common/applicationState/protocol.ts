@@ -91,6 +91,8 @@ export interface DocumentDiskStatus {
   readonly documentId: string
   readonly diskMissing: boolean
   readonly diskConflict: boolean
+  /** The version on disk that the text is based on. */
+  readonly originSha256: string | null
 }
 
 export interface OpenFileOptions {

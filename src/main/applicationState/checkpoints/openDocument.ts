@@ -287,11 +287,12 @@ export function observed(document: OpenDocument, version: DocumentSnapshot, mark
 /** Only an unsaved document can differ from its file. */
 export function diskStatusOf({ snapshot, saved, baseline }: OpenDocument): DocumentDiskStatus {
   const isUnsavedFile = snapshot.resource.kind === 'file' && snapshot.content.kind === 'recovery'
-  const started = baseline?.exists ? baseline.rawSha256 : null
+  const originSha256 = baseline?.exists ? baseline.rawSha256 : null
   return {
     documentId: snapshot.id,
-    diskMissing: isUnsavedFile && !saved && started !== null,
-    diskConflict: isUnsavedFile && saved !== null && saved.file.rawSha256 !== started,
+    diskMissing: isUnsavedFile && !saved && originSha256 !== null,
+    diskConflict: isUnsavedFile && saved !== null && saved.file.rawSha256 !== originSha256,
+    originSha256,
   }
 }
 

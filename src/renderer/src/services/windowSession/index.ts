@@ -119,9 +119,9 @@ class WindowSession {
     this.#editor.tabs = snapshot.documents.flatMap((document) => {
       const body = bodies.get(document.id)
       if (!body) return []
-      const { diskMissing = false, diskConflict = false } = statuses.get(document.id) ?? {}
+      const { diskMissing = false, diskConflict = false, originSha256 } = statuses.get(document.id) ?? {}
       const tab = this.#documents.createTab(document, body.markdown, body.contentRevision)
-      return Object.assign(tab, { diskMissing, diskConflict })
+      return Object.assign(tab, { diskMissing, diskConflict, originSha256 })
     })
     const { tabs } = this.#editor
     const active = tabs.find(({ id }) => id === snapshot.activeDocumentId) ?? tabs[0]

@@ -51,7 +51,7 @@ export function createDiskChanges(
     // Some programs delete a file and write it anew. Its text then counts as unsaved, though nobody has typed.
     const isUntouched = tab.isSaved || (diskMissing && tab.markdown === tab.lastSavedMarkdown)
     tab.diskMissing = false
-    if (markdown === tab.markdown || markdown === tab.lastSavedMarkdown) {
+    if (markdown === tab.markdown || isKnown(tab, change.data)) {
       tab.diskConflict = false
       tab.lastSavedMarkdown = markdown
       // The same text can have other line endings now, or another encoding.
@@ -135,6 +135,14 @@ export function createDiskChanges(
       scheduleWindowCheckpoint()
     },
   }
+}
+
+function isKnown(
+  { lastSavedMarkdown, originSha256 }: IFileState,
+  { markdown, rawBaseline }: LoadedMarkdownFile,
+) {
+  if (lastSavedMarkdown !== undefined) return markdown === lastSavedMarkdown
+  return rawBaseline.exists && rawBaseline.rawSha256 === originSha256
 }
 
 const withoutFileNotices = ({ notifications }: IFileState) =>

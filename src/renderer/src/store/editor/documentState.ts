@@ -50,6 +50,8 @@ export interface IFileState extends Omit<Mutable<SaveFormat>, 'encoding'> {
   diskConflict?: boolean
   /** The text that is known to be on disk. */
   lastSavedMarkdown?: string
+  /** Of a text that was unsaved when the window opened: the version on disk that it is based on. */
+  originSha256?: string | null
   /** Which version on disk the user has accepted last. */
   acceptedDiskSha256?: string
   /** The tab is on its way into or out of reading mode. */

@@ -105,6 +105,15 @@ test('a file that is gone leaves its document unsaved until it is back', () => {
   expect(tab('b')).toMatchObject({ diskMissing: false, notifications: [] })
 })
 
+test('a file that is back as it was leaves the text that was typed before the start', () => {
+  store.LISTEN_FOR_FILE_CHANGE()
+  store.LISTEN_FOR_CONTENT_CHANGE({ id: 'b', text: documentText(['typed\n']) })
+  Object.assign(tab('b'), { lastSavedMarkdown: undefined, originSha256: 'other', diskMissing: true })
+  const change = { pathname: '/b.md', data: onDisk('mine\n'), mtimeMs: 2 }
+  main.push('lv::update-file', { type: 'change', change })
+  expect(tab('b')).toMatchObject({ markdown: 'typed\n', isSaved: false, notifications: [] })
+})
+
 test('a file that is deleted and written anew has not been edited here', () => {
   store.LISTEN_FOR_FILE_CHANGE()
   main.push('lv::update-file', { type: 'unlink', change: { pathname: '/b.md' } })
