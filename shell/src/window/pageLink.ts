@@ -20,6 +20,8 @@ export const nodeBytes: BytesAsText = {
 const BATCH_LENGTH = 200_000
 /** From here on a file is several times faster. */
 const FILE_LENGTH = 500_000
+/** Between two parts of a file, this process does other work. */
+const FILE_PART_LENGTH = 250_000
 const FILE_FIELD = `Object.assign(document.createElement('input'), { type: 'file' })`
 
 /** Identifies one script of one page. */
@@ -153,7 +155,7 @@ export class PageLink {
     this.#isSending = true
     while (this.#receiver && this.#outbox.length > 0) {
       const batch = this.#nextBatch()
-      const sent = batch.length < FILE_LENGTH ? this.#hand({ value: batch }) : this.#handLong(batch)
+      const sent = batch.length < FILE_LENGTH ? this.#hand({ value: `[${batch}]` }) : this.#handLong(batch)
       await sent.catch(() => {})
     }
     this.#isSending = false
@@ -177,14 +179,14 @@ export class PageLink {
    */
   async #handLong(batch: string): Promise<void> {
     const file = join(this.#script.spool, randomUUID())
-    const isWritten = await writeFile(file, batch, { mode: 0o600 }).then(
+    const isWritten = await writeFile(file, fileParts(batch), { mode: 0o600 }).then(
       () => true,
       () => false,
     )
     try {
       const { objectId = '' } = await this.evaluate(isWritten ? FILE_FIELD : '[]')
       if (isWritten) await this.#session.send('DOM.setFileInputFiles', { objectId, files: [file] })
-      else for (const piece of piecesOf(batch)) this.#addPiece(objectId, piece)
+      else for (const piece of piecesOf(`[${batch}]`)) this.#addPiece(objectId, piece)
       await this.#hand({ objectId })
       this.#session.post('Runtime.releaseObject', { objectId })
     } finally {
@@ -200,12 +202,19 @@ export class PageLink {
     })
   }
 
+  /** The next messages, separated by commas. */
   #nextBatch(): string {
     let length = 0
     const end = this.#outbox.findIndex((message) => {
       length += message.length
       return length > BATCH_LENGTH
     })
-    return `[${this.#outbox.splice(0, end < 0 ? this.#outbox.length : Math.max(1, end)).join(',')}]`
+    return this.#outbox.splice(0, end < 0 ? this.#outbox.length : Math.max(1, end)).join(',')
   }
+}
+
+function* fileParts(batch: string): Iterable<string> {
+  yield '['
+  yield* piecesOf(batch, FILE_PART_LENGTH)
+  yield ']'
 }
