@@ -284,15 +284,20 @@ function endOfSame(own: string, start: number, text: string): number {
 
 /** An edited row: the blanks at the end of a cell become as many less as its text is longer. */
 function withEditedCells(own: string, before: string, after: string): string {
-  const edited = withEdit(own, withoutPadding(before), withoutPadding(after))
-  const [cells, old] = [cellsOf(edited), cellsOf(own)]
-  if (cells.length !== old.length) return edited
-  return cells
-    .map((cell, column) => {
-      const was = old[column] ?? ''
-      const [growth, room] = [cell.length - was.length, was.length - was.trimEnd().length - 1]
-      if (growth === 0 || room < 1 || !was.trim()) return cell
-      return growth > 0 ? cell.slice(0, -Math.min(growth, room)) : cell + ' '.repeat(-growth)
-    })
-    .join('|')
+  const [old, is] = [cellsOf(before), cellsOf(after)]
+  const cells = cellsOf(own)
+  if (cells.length !== old.length || cells.length !== is.length)
+    return withEdit(own, withoutPadding(before), withoutPadding(after))
+  return cells.map((cell, column) => withEditedText(cell, old[column] ?? '', is[column] ?? '')).join('|')
+}
+
+function withEditedText(cell: string, before: string, after: string): string {
+  const [own, was, is] = [cell, before, after].map((text) => text.trim())
+  if (was === is || own === undefined || was === undefined || is === undefined) return cell
+  const edited = own === was ? is : withEdit(own, was, is)
+  if (!own) return cell ? `${` ${edited}`.padEnd(cell.length - 1)} ` : edited
+  const start = cell.length - cell.trimStart().length
+  const room = cell.length - start - own.length
+  const left = room > 1 ? Math.max(1, room + own.length - edited.length) : room
+  return cell.slice(0, start) + edited + ' '.repeat(left)
 }

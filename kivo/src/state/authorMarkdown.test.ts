@@ -56,6 +56,14 @@ describe('of an edited block, only the lines of the edit change:', () => {
   test.each<[string, string, JSONOp, string, string]>([
     ['a word in an item', '*   a\n    *   b\n*   c', type(itemText(1), 1, 'x'), '*   c', '*   cx'],
     ['a cell', '|a|b|\n|-|-|\n|1|2|', type([0, 'children', 1, 'children', 0], 1, '34'), '|1|', '|134|'],
+    ['a word in a cell', '|a|b|\n|-|-|\n|1||', type(itemText(1), 1, ' more'), '|1|', '|1 more|'],
+    [
+      'an empty cell',
+      '|a|b|\n|-|-|\n|1||',
+      type([0, 'children', 1, 'children', 1], 0, 'two words'),
+      '||',
+      '|two words|',
+    ],
     ['a padded cell', '| a    |\n|------|\n| b    |', type(itemText(1), 1, 'cd'), '| b    |', '| bcd  |'],
     [
       'a task',
