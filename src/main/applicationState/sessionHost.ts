@@ -160,7 +160,10 @@ export class SessionHost {
       lastWindow: null,
     } as const
     const stores = { metadata: this.#metadata, recovery: this.#recovery }
-    const service = new CheckpointService({ ...stored, session }, stores)
+    // A page that has told its user that nothing can be stored takes that back with its next checkpoint.
+    const service = new CheckpointService({ ...stored, session }, stores, () =>
+      this.#checkpoints.requestAll(),
+    )
     const joined: PreparedWindow[] = []
     for (const window of windows) {
       try {

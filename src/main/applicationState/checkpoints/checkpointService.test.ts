@@ -17,6 +17,7 @@ let service: CheckpointService
 /** What happens at each write; a test can make it fail, or do something meanwhile. */
 let atWrite: (path: string) => Promise<void> | void
 let writes: string[]
+let onStorageReturn: () => void
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'quirelle-service-'))
   atWrite = () => {}
@@ -31,7 +32,8 @@ beforeEach(() => {
     metadata: new ApplicationStateStore(folder, hooks),
     recovery: new RecoveryStore(folder, hooks),
   }
-  service = new CheckpointService(createEmptyApplicationState(createStateId(), 1), stores)
+  onStorageReturn = vi.fn()
+  service = new CheckpointService(createEmptyApplicationState(createStateId(), 1), stores, onStorageReturn)
 })
 afterEach(() => rmSync(folder, { recursive: true }))
 
@@ -181,7 +183,7 @@ describe('a checkpoint', () => {
   })
 })
 
-test('unsaved text that finds no room is written as soon as there is some', async () => {
+test('unsaved text that finds no room is written as soon as there is some, and pages learn of it', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const draft = untitledDocument()
   const page = await open(draft)
@@ -189,10 +191,12 @@ test('unsaved text that finds no room is written as soon as there is some', asyn
   await service.checkpoint(page.window.id, page.request({ [draft.id]: 'typed' }))
   await vi.advanceTimersByTimeAsync(6000)
   expect(storedRecords()).toEqual([])
+  expect(onStorageReturn).not.toHaveBeenCalled()
   atWrite = () => {}
   await vi.advanceTimersByTimeAsync(60_000)
   vi.useRealTimers()
-  await vi.waitFor(() => expect(storedRecords()).toMatchObject([{ markdown: 'typed' }]), 10_000)
+  await vi.waitFor(() => expect(onStorageReturn).toHaveBeenCalledOnce(), 10_000)
+  expect(storedRecords()).toMatchObject([{ markdown: 'typed' }])
 })
 
 describe('a save', () => {

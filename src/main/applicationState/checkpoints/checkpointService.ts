@@ -61,15 +61,22 @@ export class CheckpointService {
   #retry: NodeJS.Timeout | undefined
   #retryDelay = FIRST_RETRY
 
-  constructor(initial: ApplicationState, stores: CommitStores, now: () => number = Date.now) {
-    this.#state = new WorkingState(initial, stores, now, (isWritten) => this.#written(isWritten))
+  constructor(
+    initial: ApplicationState,
+    stores: CommitStores,
+    /** Called when a write succeeds after others have failed. */
+    private readonly onStorageReturn = () => {},
+  ) {
+    this.#state = new WorkingState(initial, stores, Date.now, (isWritten) => this.#written(isWritten))
   }
 
   /** A disk that was full or away takes the unsaved text as soon as it can, also when nobody types on. */
   #written(isWritten: boolean): void {
     clearTimeout(this.#retry)
     if (isWritten) {
+      const hadFailed = this.#retryDelay > FIRST_RETRY
       this.#retryDelay = FIRST_RETRY
+      if (hadFailed) this.onStorageReturn()
       return
     }
     this.#retry = setTimeout(() => void this.#queue.run(() => this.#state.write()), this.#retryDelay).unref()

@@ -52,6 +52,11 @@ export class PageCheckpoints {
     })
   }
 
+  requestAll(): void {
+    for (const window of this.host.windows.values())
+      this.request(window).catch((error) => log.warn('A page sent no checkpoint', error))
+  }
+
   /** Each request has its own id: a late reply to an earlier one must not count as the latest state. */
   async #ask(window: ManagedWindow): Promise<CheckpointResult> {
     const { pageToken } = window
