@@ -49,3 +49,10 @@ test('whatever has the focus by keys shows it', async () => {
   after.remove()
   kivo.destroy()
 })
+
+test('a rule is a line only, however its marks are written', () => {
+  const kivo = openEditor('a\n\n***\n\n- - -')
+  const marks = [...kivo.domNode.querySelectorAll('.pk-thematic-break .pk-content > *')]
+  expect(marks.map((mark) => getComputedStyle(mark).color)).toEqual(['rgba(0, 0, 0, 0)', 'rgba(0, 0, 0, 0)'])
+  kivo.destroy()
+})
