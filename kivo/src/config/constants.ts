@@ -36,6 +36,9 @@ export const DEFAULT_SEARCH_OPTIONS = {
   highlightIndex: -1,
 }
 
+/** No name that a tool offers is as long. Looking for one that is like a pasted line of data would take a minute. */
+export const LONGEST_QUERY = 60
+
 export const IMAGE_EXT_REG = /\.(?:jpeg|jpg|png|gif|svg|webp)(?=\?|$)/i
 
 /** The start of a web address that has a path: a bare host does not count. */

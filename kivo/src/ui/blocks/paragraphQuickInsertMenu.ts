@@ -3,6 +3,7 @@ import type { Content } from '../../block/base/content'
 import { ParagraphContent } from '../../block/content/paragraphContent'
 import { canInsertLabel } from '../../block/transforms/labelState'
 import { replaceBlockByLabel } from '../../block/transforms/turnInto'
+import { LONGEST_QUERY } from '../../config/constants'
 import { element } from '../../inline/renderer/element'
 import type { Kivo } from '../../kivo'
 import { showCaret } from '../../selection/showCaret'
@@ -78,7 +79,7 @@ export class ParagraphQuickInsertMenu extends CompletionList<MenuItem> {
   private followTyping(content: ParagraphContent): void {
     const query = content.outMostBlock ? TRIGGER.exec(content.text)?.[1] : undefined
     this.showHintIn(query === '' ? content : null)
-    if (query === undefined) {
+    if (query === undefined || query.length > LONGEST_QUERY) {
       this.hide()
       return
     }

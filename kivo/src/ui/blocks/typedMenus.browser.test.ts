@@ -114,6 +114,17 @@ test.each(['rocket', 'warning', 'ok', 'fire', 'star'])('Enter takes the emoji %s
   expect(page.shown).toBe(`:${name}:|`)
 })
 
+test.each(['/|', '```|', ':|:'])(
+  'a letter in front of a long word of data in %s opens no menu',
+  async (before) => {
+    const page = await ToolPage.open(before.replace('|', `|${'9'.repeat(50_000)}`))
+    const start = performance.now()
+    await page.press('"a"')
+    expect(page.tools).toEqual([])
+    expect(performance.now() - start).toBeLessThan(5000)
+  },
+)
+
 test('the emoji picker completes the name between two colons', async () => {
   const page = await ToolPage.open('a :rock|: b')
   await page.press('"e"')

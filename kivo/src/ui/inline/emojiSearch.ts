@@ -2,6 +2,7 @@
 import Fuse from 'fuse.js'
 // The first screen holds the names of the emoji. The import's query makes the build put the rest of that file here.
 import { gemoji } from 'gemoji/index.js?descriptions'
+import { LONGEST_QUERY } from '../../config/constants'
 
 export type EmojiRecord = (typeof gemoji)[number]
 
@@ -26,6 +27,7 @@ export class Emoji {
 
 function find(query: string): EmojiGroups {
   const groups = new Map<string, EmojiRecord[]>()
+  if (query.length > LONGEST_QUERY) return groups
   for (const { category, index } of INDEXES) {
     const records = index.search(query).map(({ item }) => item)
     if (records.length > 0)

@@ -1,5 +1,6 @@
 import Fuse from 'fuse.js'
 import { DIAGRAM_TYPES } from '../../config/blockKinds'
+import { LONGEST_QUERY } from '../../config/constants'
 import { LANGUAGES, type LanguageEntry } from './languages'
 
 const MOST_MATCHES = 5
@@ -29,7 +30,7 @@ function indexLanguages(): NonNullable<typeof known> {
 
 /** The names that a word being typed may mean: itself, then those that begin with it, then those that are like it. */
 export function searchLanguages(text: string): string[] {
-  if (!text) return []
+  if (!text || text.length > LONGEST_QUERY) return []
   known ??= indexLanguages()
   const word = text.toLowerCase()
   const begun = known.names.filter((name) => name.startsWith(word)).sort((a, b) => a.length - b.length)
