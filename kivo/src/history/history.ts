@@ -3,7 +3,7 @@ import { ChangeSource } from '../config/constants'
 import type { EditorCore, Events, Transactions, UndoHistory } from '../engine'
 import { copySelectionState, equalSelections } from '../selection/state'
 import type { SelectionState, TextPoint } from '../selection/types'
-import { applyOperation } from '../state/applyOperation'
+import { applyOperation, composedTo } from '../state/applyOperation'
 import type { BlockState } from '../state/blockState'
 import {
   type ChangePayload,
@@ -11,7 +11,7 @@ import {
   getRecordSelection,
   isHistorySuppressed,
 } from '../state/changePayload'
-import { invertOn, withBlocksOf } from '../state/operations'
+import { invertOn } from '../state/operations'
 
 /** One step back or forth. Entries are never written to, so they are shared and not copied. */
 export interface HistoryEntry {
@@ -224,8 +224,7 @@ export class History implements UndoHistory {
     const now = Date.now()
     const group = this.groupStart + this.options.delay > now ? this.undoStack.pop() : undefined
     if (group) {
-      inverse = type.compose(inverse, group.operation)
-      if (this.groupDocument) inverse = withBlocksOf(this.groupDocument, inverse)
+      inverse = composedTo(this.groupDocument, inverse, group.operation)
       selection = group.selection
     } else {
       this.groupStart = now

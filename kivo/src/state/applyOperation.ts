@@ -1,4 +1,5 @@
-import type { JSONOp, JSONOpComponent, JSONOpList, Key } from 'ot-json1'
+import { type JSONOp, type JSONOpComponent, type JSONOpList, type Key, type } from 'ot-json1'
+import { isEqualJson } from '../utils/equalJson'
 import type { BlockState } from './blockState'
 import { applyTextEdit } from './textEdits'
 
@@ -19,6 +20,42 @@ export function applyOperation(records: Records, operation: JSONOp): Records {
   // The places of what is removed are those in the document before, all others those in the one after.
   const result = withAdded(withoutRemoved(records, operation, 0), operation, 0)
   if (!isRecords(result)) throw new Error('An operation has left no document')
+  return withReturning(result, operation)
+}
+
+/** The blocks to which an operation leads back, by their places. */
+const returning = new WeakMap<JSONOpList, ReadonlyMap<number, BlockState>>()
+
+/**
+ * Says that an operation leads back to a document that there was: the blocks are then the same records again, so that all
+ * that is known of them holds.
+ */
+export function leadingTo(document: Records, operation: JSONOp): JSONOp {
+  if (!operation) return operation
+  const parts = typeof operation[0] === 'number' ? [operation] : operation.filter(Array.isArray)
+  const blocks = new Map<number, BlockState>()
+  for (const [place] of parts) {
+    const block = typeof place === 'number' && document[place]
+    if (block) blocks.set(place, block)
+  }
+  returning.set(operation, blocks)
+  return operation
+}
+
+/** Two operations as one, the later of which may lead back to a document. */
+export function composedTo(document: Records | null, earlier: JSONOp, later: JSONOp): JSONOp {
+  const operation = type.compose(earlier, later)
+  const leadsBack = [earlier, later].some((part) => part && returning.has(part))
+  return document && leadsBack ? leadingTo(document, operation) : operation
+}
+
+function withReturning(records: Records, operation: JSONOpList): Records {
+  const blocks = [...(returning.get(operation) ?? [])].filter(([place, block]) =>
+    isEqualJson(records[place], block),
+  )
+  if (blocks.length === 0) return records
+  const result = [...records]
+  for (const [place, block] of blocks) result[place] = block
   return result
 }
 

@@ -1,7 +1,7 @@
 import diff from 'fast-diff'
+import { isEqualJson } from '../utils/equalJson'
 import { diffText } from '../utils/textDiff'
 import { AuthorLayout, cellsOf, isRow, startOf } from './authorLayout'
-import { isEqualJson } from './operations'
 
 /** A line that holds more than the marks of the quotes around it, with those above it that hold no more. */
 interface Line {
@@ -56,9 +56,12 @@ function matchLines(
     // Surrogates are no characters by themselves.
     return String.fromCharCode(number < 0xd000 ? number + 1 : number + 0x1000)
   }
+  const changes = diffText(before.map(encode).join(''), after.map(encode).join(''))
+  if (areInPlace(before, after, changes))
+    return after.map((line, index) => ({ index, isSame: line === before[index] }))
   const matches: (Match | null)[] = []
   let [index, removed] = [0, 0]
-  for (const [kind, { length }] of diffText(before.map(encode).join(''), after.map(encode).join(''))) {
+  for (const [kind, { length }] of changes) {
     if (kind === diff.INSERT) {
       const added = after.slice(matches.length, matches.length + length)
       const first = index - removed
@@ -70,6 +73,18 @@ function matchLines(
     removed = kind === diff.DELETE ? length : 0
   }
   return matches
+}
+
+/** Whether lines have changed where they stand. What they have in common may also be found in others that are equal. */
+function areInPlace(
+  before: readonly string[],
+  after: readonly string[],
+  changes: readonly diff.Diff[],
+): boolean {
+  const inCommon = changes.reduce((sum, [kind, { length }]) => (kind === diff.EQUAL ? sum + length : sum), 0)
+  return (
+    before.length === after.length && before.filter((line, row) => line === after[row]).length >= inCommon
+  )
 }
 
 /** As many lines in the place of others are these, however they are written. */

@@ -212,6 +212,21 @@ describe('of equal blocks, each knows its own place', () => {
   })
 })
 
+test('lines of equal items stay where they are when several of them are edited', () => {
+  const document = open('- a\n- b\n\n- a\n- b\n- a\n- b\n')
+  for (const index of [2, 4, 5]) document.apply(type(itemText(index), 1, 'x'))
+  expect(document.getSource()).toBe('- a\n- b\n\n- ax\n- b\n- ax\n- bx\n')
+})
+
+test.each([
+  ['a text', '*   a\n\n    *   b\n\n   c\n'],
+  ['a list', '  * a\n  - b\n'],
+])('an edited list changes nothing in %s below it that is indented less than its items', (_, markdown) => {
+  const document = open(markdown)
+  document.apply(type(itemText(0), 1, 'x'))
+  expect(document.getSource()).toBe(markdown.replace('a', 'ax'))
+})
+
 test('new blocks are written as the engine writes them', () => {
   const markdown = '# a\n\n- [ ] b\n1. c\n- d\n\n| e   |\n| --- |\n'
   const document = open('')

@@ -1,12 +1,12 @@
 import type { KivoOptions } from '../config/options'
+import { isEqualJson } from '../utils/equalJson'
 import { EditedLines, type KeptLayout, withMostLayout } from './authorLines'
 import { isBlankParagraph, isIndentedCode, wouldMergeAdjacentLists, writtenBelow } from './blockBoundaries'
 import { type BlockState, type BlockStateName, isAnyListState } from './blockState'
 import { ExportMarkdown, withoutNewFrontMatter } from './exportMarkdown'
 import { currentMeta } from './itemMarkers'
-import { LongSource, partOf } from './longSource'
+import { LongSource } from './longSource'
 import { MarkdownToState } from './markdownToState'
-import { isEqualJson } from './operations'
 import {
   firstOrigin,
   groupsOf,
@@ -51,6 +51,8 @@ export class AuthorMarkdown {
   private readonly runs = new WeakMap<BlockState, Run>()
   private readonly ownStyles = new WeakMap<Stretch, boolean>()
   private readonly openStretches = new WeakMap<Stretch, boolean>()
+  /** How runs end, by the last of their blocks. */
+  private readonly ends = new WeakMap<BlockState, string>()
   private readonly style: string
 
   constructor(private readonly options: KivoOptions) {
@@ -88,17 +90,22 @@ export class AuthorMarkdown {
     const state = records[index]
     if (!state || (previous && this.areJoint(previous, state))) return []
     const run = this.runAt(records, index)
-    if (!previous) return writtenBehind(firstOrigin(state)?.above ?? '', run.text)
-    const isAsRead = wasReadBelow(previous, state)
+    const separator = previous ? this.separatorBelow(previous, state) : (firstOrigin(state)?.above ?? '')
+    const isAsRead = !previous || this.isReadBelow(previous, state)
+    const canStand = isAsRead || this.canStandBelow(previous, separator, run)
+    const text = canStand ? run.text : this.rewrittenBelow(previous, run)
+    const last = run.records.at(-1)
+    if (last) this.ends.set(last, text.at(-1) ?? '')
+    return writtenBehind(separator, text)
+  }
+
+  private separatorBelow(previous: BlockState, state: BlockState): string {
     const { below = '', next } = lastOrigin(previous) ?? {}
     // Blank lines at the end of a document part nothing.
     const isParted = next !== null && /\n[ \t]*\n/.test(below)
-    const isSeparate = isParted || this.isFrontMatterAbove(previous, below)
+    if (below && (isParted || this.isFrontMatterAbove(previous, below))) return below
     // Lists of other kinds are told apart by their markers.
-    const usual = isAnyListState(previous) && isAnyListState(state) ? '\n' : '\n\n'
-    const separator = isSeparate && below ? below : usual
-    const text = isAsRead || this.canStandBelow(previous, run) ? run.text : this.rewrittenBelow(previous, run)
-    return writtenBehind(separator, text)
+    return isAnyListState(previous) && isAnyListState(state) ? '\n' : '\n\n'
   }
 
   /** Whether front matter is known as such with text right below it, which its first key decides. */
@@ -229,11 +236,18 @@ export class AuthorMarkdown {
     return isOpen
   }
 
+  /** Whether two neighbours were so in the text that they were read from, and the first one still ends as it did. */
+  private isReadBelow(previous: BlockState, state: BlockState): boolean {
+    return wasReadBelow(previous, state) && this.ends.get(previous) === lastOrigin(previous)?.text
+  }
+
   /** Whether the blocks of a run do not become a part of the one above, which takes in what is indented. */
-  private canStandBelow(previous: BlockState, { records, text }: Run): boolean {
+  private canStandBelow(previous: BlockState, separator: string, { records, text }: Run): boolean {
     if (!takesIndented(previous) || !/^[ \t]/.test(text[0] ?? '')) return true
-    const end = withLastItem(previous)
-    return this.isReadAs([...this.write([end]), '\n\n', ...text].join(''), [end, ...records])
+    const above = this.ends.get(previous) ?? ''
+    // A long list ends with some of its items.
+    const blocks = isIndentedCode(previous) ? [previous] : this.read(above)
+    return this.isReadAs([above, separator, ...text].join(''), [...blocks, ...records])
   }
 
   private rewrittenBelow(previous: BlockState, { records: [first, ...others] }: Run): Pieces {
@@ -256,10 +270,6 @@ function endOf(records: Records): string | undefined {
 
 const takesIndented = (state: BlockState): boolean =>
   isAnyListState(state) || state.name === 'footnote' || isIndentedCode(state)
-
-/** A long list takes in no more than its last item does. */
-const withLastItem = (state: BlockState): BlockState =>
-  isAnyListState(state) ? partOf(state, state.children.length - 1, state.children.length) : state
 
 const isSame = (a: Records, b: Records): boolean =>
   a.length === b.length && a.every((record, index) => record === b[index] || isEqualJson(record, b[index]))

@@ -1,23 +1,13 @@
 import { type JSONOp, type JSONOpComponent, type JSONOpList, type } from 'ot-json1'
 import type { TextOp } from 'ot-text-unicode'
+import { isEqualJson } from '../utils/equalJson'
+import { leadingTo } from './applyOperation'
 import type { BlockState } from './blockState'
 
 type Records = readonly BlockState[]
 
 /** Each change of a single block copies the list of blocks. This limits the entries copied in all. */
 const MAX_COPIED_ENTRIES = 1_000_000
-
-export function isEqualJson(a: unknown, b: unknown): boolean {
-  if (a === b) return true
-  if (typeof a !== 'object' || typeof b !== 'object' || a === null || b === null) return false
-  if (Array.isArray(a) && Array.isArray(b))
-    return a.length === b.length && a.every((value, index) => isEqualJson(value, b[index]))
-  const entries = Object.entries(a)
-  return (
-    entries.length === Object.keys(b).length &&
-    entries.every(([key, value]) => isEqualJson(value, Reflect.get(b, key)))
-  )
-}
 
 /** `records`, with an equal one of `known` in place of each that has one. */
 function reuseRecords(records: Records, known: Records): Records {
@@ -101,26 +91,5 @@ export function invertOn(operation: JSONOp, before: Records): JSONOp {
   if (holdsWholeDocument(operation)) return type.invert(operation)
   const opposite = operation && oppositeOfEdits(operation)
   // The library's types know neither read-only lists nor interfaces.
-  return opposite ?? withBlocksOf(before, Reflect.apply(type.invertWithDoc, type, [operation, before]))
-}
-
-const removesPart = (operation: JSONOpList): boolean =>
-  operation.some((part) =>
-    Array.isArray(part) ? removesPart(part) : typeof part === 'object' && part.r !== undefined,
-  )
-
-/**
- * An operation that leads to `after`, with the blocks of that in place of the copies that it inserts: what is known of a
- * block comes back with it.
- */
-export function withBlocksOf(after: Records, operation: JSONOp): JSONOp {
-  if (!operation) return null
-  const withBlock = (part: JSONOpList): JSONOpList => {
-    const [index, component, ...inside] = part
-    if (typeof index !== 'number' || typeof component !== 'object' || !('i' in component)) return part
-    // What is removed there is removed from the block that stood in this place.
-    return removesPart(inside) ? part : [index, { ...component, i: after[index] }]
-  }
-  if (typeof operation[0] === 'number') return withBlock(operation)
-  return operation.map((part) => (Array.isArray(part) ? withBlock(part) : part))
+  return opposite ?? leadingTo(before, Reflect.apply(type.invertWithDoc, type, [operation, before]))
 }

@@ -1,7 +1,7 @@
+import { isEqualJson } from '../utils/equalJson'
 import { blankEnd } from '../utils/markdown/blanks'
 import type { BlockToken } from '../utils/markdown/tokens'
 import type { BlockState } from './blockState'
-import { isEqualJson } from './operations'
 
 type Records = readonly BlockState[]
 
@@ -135,13 +135,10 @@ export function followSource(before: Records, after: Records, known: readonly Re
   const replaced = removed.filter((record) => !now.has(record))
   const made = added.filter((record) => !old.has(record))
   const isOneByOne = replaced.length === made.length
-  // What comes back by undoing knows what it was.
-  const back = new Set(made.flatMap(originsOf))
   const all = replaced.length > MOST_REPLACED ? [] : [...new Set(replaced.flatMap(originsOf))]
-  const left = all.filter((origin) => !back.has(origin))
   for (const [index, record] of made.entries()) {
     if (origins.has(record)) continue
-    const own = isOneByOne ? originsOf(replaced[index]) : left
+    const own = isOneByOne ? originsOf(replaced[index]) : all
     const above = index === 0 ? before[start - 1] : made[index - 1]
     origins.set(record, own.length > 0 ? own : (originOfEqual(record, above, known) ?? []))
   }
