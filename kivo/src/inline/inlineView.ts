@@ -54,7 +54,7 @@ export class InlineView {
   shows(
     tokens: readonly InlineToken[],
     { settings }: Drawing,
-    { endsPassage, isPlain }: { readonly endsPassage: boolean; readonly isPlain: boolean },
+    { endsPassage = false, isPlain = false } = {},
   ): boolean {
     const { pieces } = this
     const isUnmoved = this.isUnmoved(settings)

@@ -113,6 +113,8 @@ export class TextView {
       this.drawParts(this.drawing)
       return
     }
+    // Each key comes here twice: when it has written, and when it is released.
+    if (isSame && this.shown instanceof InlineView && this.shown.shows(tokens, new Drawing(settings))) return
     this.drawAll(tokens, settings)
   }
 
