@@ -3,6 +3,7 @@ import type { Engine, ResolvedTextSelection, SelectionAccess, TextBlock } from '
 import type { PageEvents, PageListener } from '../event/engineEvents'
 import { canHoldCaret } from '../inline/pagePosition'
 import type { InlineToken, SourceRange } from '../inline/token'
+import type { BlockState } from '../state/blockState'
 import { isOsx } from '../utils/platform'
 import { keepDragFromMarks } from './dragFromMarks'
 import { textSelectionOf } from './followSelection'
@@ -40,6 +41,14 @@ const FORWARD: ReadonlySet<string> = new Set(['ArrowRight', 'ArrowDown', 'End', 
 /** By themselves these neither move the caret nor write. */
 const MODIFIERS: ReadonlySet<string> = new Set(['Shift', 'Control', 'Alt', 'AltGraph', 'Meta'])
 
+/** Where the caret stands, with all that decides what is around it. */
+interface Caret {
+  readonly block: Content
+  readonly offset: number
+  readonly records: readonly BlockState[]
+  readonly view: number | undefined
+}
+
 /**
  * The one selection of an engine, of whatever kind. It follows the browser's own text selection, and keeps
  * the last one while the browser has none: a command from a menu still finds what it is meant for.
@@ -56,6 +65,8 @@ export class Selection implements SelectionAccess {
   private isClicked = false
   /** The signature of the selection in the last "selection-change". */
   private published = ''
+  /** The caret when `published` was read, and the document; null for any other selection. */
+  private publishedCaret: Caret | null = null
 
   constructor(private readonly kivo: Engine) {
     this.text = new TextSelection(kivo)
@@ -82,7 +93,8 @@ export class Selection implements SelectionAccess {
       this.leaveLongSelection(event)
       if (MODIFIERS.has(event.key)) return
       // An input method counts the letters that are laid out: more of them would have it write elsewhere.
-      if (!event.isComposing && event.keyCode !== 229) this.text.layOutBesideEnds()
+      const isComposing = event.isComposing || event.keyCode === 229
+      if (!isComposing && !(isLetter(event) && this.text.isCaret)) this.text.layOutBesideEnds()
       this.text.layOutEnds()
     })
     listenFirst('keyup', (event) => {
@@ -257,6 +269,7 @@ export class Selection implements SelectionAccess {
     this.frame = 0
     this.kivo.editor.closers.followCaret()
     this.kivo.editor.undecidedText.followCaret()
+    if (!this.docChanged && this.isCaretPublished()) return
     let selection = this.getSelection()
     // The text or the image that was selected is gone.
     if (!selection && this.state) {
@@ -265,6 +278,7 @@ export class Selection implements SelectionAccess {
     }
     const signature = signatureOf(selection)
     const { docChanged } = this
+    this.publishedCaret = this.caret
     if (!docChanged && signature === this.published) return
     this.docChanged = false
     this.published = signature
@@ -277,6 +291,26 @@ export class Selection implements SelectionAccess {
     this.frame = 0
     this.docChanged = false
     this.published = ''
+  }
+
+  private get caret(): Caret | null {
+    const shown = this.readPage()
+    const { transactions, scrollPage } = this.kivo.editor
+    if (!shown?.isCollapsed) return null
+    const { block, offset } = shown.anchor
+    return { block, offset, records: transactions.candidateState, view: scrollPage?.viewRevision }
+  }
+
+  /** Spares a look at what surrounds the caret: a key that writes comes here some five times. */
+  private isCaretPublished(): boolean {
+    const { caret, publishedCaret: known } = this
+    if (!caret || !known || this.published === '') return false
+    return (
+      caret.block === known.block &&
+      caret.offset === known.offset &&
+      caret.records === known.records &&
+      caret.view === known.view
+    )
   }
 
   private fits(state: SelectionState): boolean {
@@ -349,7 +383,7 @@ export class Selection implements SelectionAccess {
     if (shown.isCollapsed) this.text.joinEnds()
     else this.text.followWindow()
     // After a typed letter the change has been published already, and a frame of its own would paint much again.
-    if (!this.frame && signatureOf(this.getSelection()) !== this.published)
+    if (!this.frame && !this.isCaretPublished() && signatureOf(this.getSelection()) !== this.published)
       this.frame = requestAnimationFrame(() => this.flush())
   }
 
@@ -463,6 +497,10 @@ export class Selection implements SelectionAccess {
     )
   }
 }
+
+/** At a caret such a key leads nowhere and deletes nothing. */
+const isLetter = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
+  key.length === 1 && !ctrlKey && !altKey && !metaKey
 
 /** A selection that is extended letter by letter must be able to enter the marks. */
 const isStepping = ({ key, shiftKey }: KeyboardEvent): boolean =>

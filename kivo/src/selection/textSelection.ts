@@ -45,6 +45,12 @@ export class TextSelection {
     return anchor !== null || focus !== null
   }
 
+  /** Whether the browser has a caret. */
+  get isCaret(): boolean {
+    const { at, to } = pageEnds() ?? {}
+    return at !== undefined && to !== undefined && isSamePosition(at, to)
+  }
+
   /** Whether the selection ends, where it is extended, somewhere else than the browser's. */
   get isFocusFar(): boolean {
     return this.farEnds.focus !== null
