@@ -11,7 +11,7 @@ export function watchAltKey(view: Window = window): void {
   }
   const look = ({ key, repeat, ctrlKey, shiftKey, metaKey }: KeyboardEvent) => {
     isAlone = key === 'Alt' && !ctrlKey && !shiftKey && !metaKey
-    if (!repeat) boundsAtPress = windowBounds()
+    if (isAlone && !repeat) boundsAtPress = windowBounds()
   }
   view.addEventListener('keydown', look, true)
   view.addEventListener('pointerdown', forget, true)

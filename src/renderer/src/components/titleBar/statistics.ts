@@ -52,8 +52,17 @@ function inLanguage(locale: string, format: (locale: string) => string): string 
   }
 }
 
+/** Making one takes the browser longer than some keys, and the count changes while somebody types. */
+const countFormats = new Map<string, Intl.NumberFormat>()
+
+function countFormat(locale: string): Intl.NumberFormat {
+  const format = countFormats.get(locale) ?? new Intl.NumberFormat(locale)
+  countFormats.set(locale, format)
+  return format
+}
+
 function formatCount(value: number, locale: string): string {
-  return inLanguage(locale, (language) => (Number.isFinite(value) ? value : 0).toLocaleString(language))
+  return inLanguage(locale, (language) => countFormat(language).format(Number.isFinite(value) ? value : 0))
 }
 
 /** "3 / 5" while something is selected. */
