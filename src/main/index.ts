@@ -1,4 +1,5 @@
 import { createDesktop, DesktopError } from 'shell'
+import type { App } from './app/app'
 import { cli } from './cli'
 import { disk, startDisk } from './disk'
 import { t } from './i18n'
@@ -48,22 +49,25 @@ async function start(): Promise<void> {
 
   const preferences = new Preference(env.paths.preferencesPath)
   if (!preferences.getItem('smoothScrolling')) desktop.addSwitch('disable-smooth-scrolling')
-  // While the desktop starts, which takes longest, everything else is loaded and built.
+  // While the desktop starts, which takes longest, everything else is loaded and built, and the first documents are read.
   log.verbose('Starting the desktop')
   const starting = desktop.start()
-  startDisk(env.paths.userDataPath, env.paths.logPath)
-  const loading = import('./app').then(({ buildApplication }) =>
-    buildApplication(desktop, env, preferences, args),
-  )
+  const loading = import('./app').then(({ buildApplication }) => {
+    startDisk(env.paths.userDataPath, env.paths.logPath)
+    return buildApplication(desktop, env, preferences, args)
+  })
   // Somebody may start Quirelle again, or open a file, before the application is there.
   desktop.on('launchedAgain', async (request) => (await loading).launchedAgain(request))
   desktop.on('openFile', async (path) => (await loading).openFromSystem(path))
-  const [application] = await Promise.all([loading, starting])
-  // Logging out, a terminal that closes, Ctrl+C in it.
+  const started = Promise.all([loading, starting]).then(([application]) => endWithSystem(application))
+  await Promise.all([started, loading.then((application) => application.start(started))])
+}
+
+/** Logging out, a terminal that closes, Ctrl+C in it. */
+function endWithSystem(application: App): void {
   for (const signal of ['SIGTERM', 'SIGHUP', 'SIGINT']) {
     process.on(signal, () => application.prepareForEnd().finally(() => desktop.exit(0)))
   }
-  await application.ready()
 }
 
 async function endStart(error: unknown): Promise<void> {

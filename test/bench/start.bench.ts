@@ -57,7 +57,7 @@ async function timeStart(userData: string): Promise<number> {
     return Date.parse(/^\[(.+?)\]/.exec(line)?.[1] ?? '')
   }
   const withoutDesktop = timeOf('Starting the desktop') - begin
-  return withoutDesktop + timeOf('Opening an editor window') - timeOf('Main process language initialized')
+  return withoutDesktop + timeOf('Opening an editor window') - timeOf('The desktop has started')
 }
 
 function readLog(userData: string): string {

@@ -38,7 +38,7 @@ beforeEach(async () => {
     await editor.projectRoots.add(path)
   }
   app = new App(accessor, parseArgs([]))
-  await app.ready()
+  await app.start(Promise.resolve())
 })
 afterEach(() => {
   accessor.windowManager.closeWatcher()

@@ -8,6 +8,7 @@ import { disk } from '../disk'
 import { refusalOf } from '../disk/refusal'
 import { mainEvents } from '../events'
 import { guideFolder } from '../places'
+import { log } from '../utils/logger'
 import { EditorWindow, type WindowContent } from '../windows/editorWindow'
 import { SettingWindow } from '../windows/settingWindow'
 import type { Accessor } from './accessor'
@@ -60,19 +61,29 @@ export class App {
     })
   }
 
-  /** The desktop has started. Only now are the system's language and colours known, and windows begin with them. */
-  async ready(): Promise<void> {
+  /**
+   * Opens the first windows. What they show is read while the desktop starts. Only then are the system's colours known, with
+   * which they begin.
+   */
+  async start(desktopStarted: Promise<void>): Promise<void> {
     const { desktop, preferences, sessionHost } = this.#accessor
     initializeLanguage(desktop, preferences)
-    followTheme(desktop, preferences)
     const paths = [
       ...this.#takePathsToOpen(),
       ...(await requestedPaths(this.#args, process.cwd(), this.#refuse)),
     ]
     const createWindow = (prepared: PreparedWindow) => this.createEditorWindow(undefined, prepared)
+    const mayCreateWindows = async () => {
+      await desktopStarted
+      log.verbose('The desktop has started')
+      followTheme(desktop, preferences)
+    }
     await sessionHost
-      .start(paths, createWindow, Boolean(this.#args['--new-window']))
-      .catch((error) => sessionHost.report(error))
+      .start(paths, createWindow, Boolean(this.#args['--new-window']), mayCreateWindows)
+      .catch(async (error) => {
+        await desktopStarted
+        sessionHost.report(error)
+      })
     this.#sessionStarted()
   }
 
@@ -87,7 +98,7 @@ export class App {
     }
   }
 
-  /** The system wants a file or folder opened. What comes before `ready` is opened with the first windows. */
+  /** The system wants a file or folder opened. What comes before `start` is opened with the first windows. */
   async openFromSystem(path: string): Promise<void> {
     const found = await disk.normalizeMarkdownPath(path).catch(() => null)
     if (found) this.#pathsToOpen = [...this.#pathsToOpen, found]

@@ -14,6 +14,7 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { EditorWindow } from '../windows/editorWindow'
 import { locationOf } from './records/identity'
 import { MoveJournal } from './storage/moveJournal'
+import { TestApplication } from './testing/application'
 import { eventually, firstTab, note, pathOf, read, start, type, user } from './testing/user'
 
 describe('after a kill', () => {
@@ -104,6 +105,20 @@ describe('after a kill', () => {
     renameSync(source, pathOf('moved.md'))
     expect((await start()).page.tabs).toMatchObject([{ text: 'a', document: { title: 'moved.md' } }])
   })
+})
+
+test.each([
+  ['written', 'theirs'],
+  ['deleted', null],
+])('a file that is %s while the desktop starts is shown as it is', async (_, text) => {
+  const app = new TestApplication(user.folder)
+  onTestFinished(() => app.kill())
+  const [page] = await app.start([{ path: note('a.md', 'a'), isDir: false }], false, async () => {
+    if (text) note('a.md', text)
+    else rmSync(pathOf('a.md'))
+  })
+  const news = text ? { type: 'change', change: { data: { markdown: text } } } : { type: 'unlink' }
+  await eventually(() => expect(page?.fileChanges[0]).toMatchObject(news))
 })
 
 test.each([0, 1])(

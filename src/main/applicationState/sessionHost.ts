@@ -114,11 +114,15 @@ export class SessionHost {
     return result.value
   }
 
-  /** The first call opens the windows of the start, each later one a new window. */
+  /**
+   * The first call opens the windows of the start, each later one a new window. Until `mayCreateWindows` has settled, it only
+   * reads.
+   */
   start(
     paths: readonly PathRequest[],
     createWindow: (prepared: PreparedWindow) => void,
     forceNewWindow = false,
+    mayCreateWindows = async () => {},
   ): Promise<void> {
     return this.#starts.run(async () => {
       if (this.#shared.hasStarted) {
@@ -135,6 +139,7 @@ export class SessionHost {
       }
       const { windows, warning } = await prepareStart(sources, stored, paths, forceNewWindow)
       this.#startupWarning = warning
+      await mayCreateWindows()
       const joined = await this.#begin(stored, windows)
       this.#startupWindows = new Set(joined.map(({ snapshot }) => snapshot.id))
       for (const window of joined) createWindow(window)
@@ -420,6 +425,7 @@ export class SessionHost {
     window.notices = []
     for (const path of window.changedFiles) mainEvents.emit('watcher-report-file', window.nativeWindow, path)
     window.changedFiles = []
+    this.#reportChangesSinceRead(window)
     for (const document of window.silentDocuments) {
       this.#opening.awaitDisk(window, document).catch((error) => this.report(error, window.id))
     }
@@ -428,6 +434,18 @@ export class SessionHost {
     this.#startupWindows = new Set([...this.#startupWindows].filter((id) => id !== window.id))
     if (this.#startupWindows.size > 0 || !this.#startupActiveId) return
     this.#shared.windows.get(this.#startupActiveId)?.editor.bringToFront()
+  }
+
+  /** The watches of a window's files begin some time after these were read. */
+  #reportChangesSinceRead(window: ManagedWindow): void {
+    for (const { resource, content } of this.#shared.snapshot(window.id).documents) {
+      if (resource.kind !== 'file' || content.kind !== 'disk') continue
+      const { path } = resource.location
+      const report = () => mainEvents.emit('watcher-report-file', window.nativeWindow, path)
+      patientDisk()
+        .readStatus(path)
+        .then(({ mtimeMs }) => mtimeMs !== content.baseline.mtimeMs && report(), report)
+    }
   }
 
   /** At a start, what somebody types stays in the window that was in use last, whichever others come after it. */

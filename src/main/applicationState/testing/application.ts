@@ -51,9 +51,13 @@ export class TestApplication {
     return this.#pages.filter(({ isAlive }) => isAlive()).map(({ page }) => page)
   }
 
-  async start(paths: readonly PathRequest[] = [], forceNewWindow = false): Promise<readonly SimulatedPage[]> {
+  async start(
+    paths: readonly PathRequest[] = [],
+    forceNewWindow = false,
+    mayCreateWindows?: () => Promise<void>,
+  ): Promise<readonly SimulatedPage[]> {
     const open = (prepared: PreparedWindow) => this.openWindow(prepared)
-    await this.accessor.sessionHost.start(paths, open, forceNewWindow)
+    await this.accessor.sessionHost.start(paths, open, forceNewWindow, mayCreateWindows)
     return this.loaded()
   }
 
