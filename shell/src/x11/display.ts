@@ -1,6 +1,7 @@
 /// <reference path="./x11.d.ts" />
 import x11, { type XAttributes, type XClient, type XDisplay, type XEvent } from 'x11'
 import { withinLimit } from '../utils/withinLimit'
+import { CLICK, numbersIn } from './protocol'
 import { SelectedText } from './selectedText'
 
 const ATOMS = [
@@ -41,8 +42,6 @@ const ATOMS = [
  */
 const CONFINING_MANAGERS = /kwin|mutter|gnome shell/i
 
-/** A button of the pointer was released, anywhere on the display. */
-export const CLICK = 'XIRawButtonRelease'
 const PRIMARY_BUTTON = 1
 const PRIMARY_BUTTON_DOWN = 256
 const UNMAPPED = 0
@@ -243,12 +242,6 @@ export class X11Display {
       })
     })
   }
-}
-
-export function numbersIn(property: Buffer): number[] {
-  return Array.from({ length: Math.floor(property.length / 4) }, (_, index) =>
-    property.readUInt32LE(index * 4),
-  )
 }
 
 /** Null where there is no such display, or none that lets us in. */

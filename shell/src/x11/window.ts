@@ -4,7 +4,8 @@ import type { Rectangle } from '../desktop'
 import type { Edge } from '../transport/pageReports'
 import { parseColor } from '../utils/colors'
 import type { NativeWindow, Point, WindowPlan, WindowState } from '../window/nativeWindow'
-import { type AtomName, CLICK, numbersIn, type X11Display } from './display'
+import type { AtomName, X11Display } from './display'
+import { CLICK, numbersIn } from './protocol'
 
 const STATES = {
   maximized: ['_NET_WM_STATE_MAXIMIZED_HORZ', '_NET_WM_STATE_MAXIMIZED_VERT'],
