@@ -104,9 +104,10 @@ export class AppMenu {
     void this.#showRecent(this.#recentDocuments.relocate(move))
   }
 
+  /** The window opens before its menu is built. */
   #add(entry: WindowMenu): void {
     this.#windowMenus.set(entry.window.id, entry)
-    this.#build(entry)
+    this.updateAppMenu()
   }
 
   #build({ window, state }: WindowMenu): void {

@@ -10,15 +10,16 @@ import { setLanguage } from '../i18n'
 let fake: ReturnType<typeof createFakeAccessor>
 let window: FakeWindow
 
-function openWindow(): FakeWindow {
+async function openWindow(): Promise<FakeWindow> {
   const opened = fake.desktop.createWindow({})
   fake.accessor.menu.addEditorMenu(opened as unknown as DesktopWindow)
+  await rebuilt()
   return opened
 }
 
-beforeEach(() => {
+beforeEach(async () => {
   fake = createFakeAccessor()
-  window = openWindow()
+  window = await openWindow()
 })
 afterEach(() => {
   setLanguage('en')
@@ -114,8 +115,8 @@ test('the source view takes no commands of the rendered one', () => {
   expect(labelsIn(['Paragraph'], disabled) + labelsIn(['Format'], disabled)).toBe('')
 })
 
-test('reading mode lies over what the page reports, in its own window only', () => {
-  const other = openWindow()
+test('reading mode lies over what the page reports, in its own window only', async () => {
+  const other = await openWindow()
   report('lv::update-document-mode', true)
   select({ affiliation: { p: true } })
   report('lv::view-layout-changed', other.id, { sourceCode: true })
