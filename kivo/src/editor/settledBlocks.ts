@@ -39,6 +39,8 @@ interface ChangedText {
 
 function changedTexts(before: Records, after: Records, path: Path): ChangedText[] {
   return [...recordChanges(before, after)].flatMap(({ position, before: old, after: state }) => {
+    if (state?.name === 'html-block' && old?.name !== state.name)
+      return [{ path: [...path, position, 'text'], text: '' }]
     if (!old || old.name !== state?.name) return []
     if (!('text' in old) || !('text' in state))
       return changedTexts(childrenOf(old), childrenOf(state), [...path, position, 'children'])

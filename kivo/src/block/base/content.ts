@@ -132,6 +132,9 @@ export abstract class Content extends TreeNode implements TextBlock {
   /** Decides what a line is that was left to its author while the caret was in it. */
   leaveLine(_line: number): void {}
 
+  /** Decides what the text is as a whole, once the caret has left it. */
+  leaveText(): void {}
+
   /** The block that floating tools for this text are attached to. */
   getAnchor(): TreeNode | null {
     return null

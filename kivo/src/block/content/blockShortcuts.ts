@@ -3,8 +3,10 @@ import { MarkdownToState } from '../../state/markdownToState'
 import { lineBounds } from '../../utils/range'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
+import type { Content } from '../base/content'
 import { isListBlock } from '../base/listBlock'
 import { isListItem, replaceNeighbours } from './blockMoves'
+import type { CodeBlockContent } from './codeBlockContent'
 import type { Format } from './format'
 import { remember } from './lastEdit'
 import { rememberDivided } from './takenBack'
@@ -31,7 +33,7 @@ export function convertIfNeeded(content: Format, before?: string, isLeft = false
       return
     }
   }
-  if (before !== undefined && (isInGap(content) || mayBeOther(content)))
+  if (before !== undefined && !isLeft && (isInGap(content) || mayBeOther(content)))
     kivo.editor.undecidedText.wait(content)
   if (typed === 'task') convertToTask(content)
   else if (typed === 'paragraph') loseSyntax(content, context.host, before)
@@ -80,17 +82,33 @@ const mayBeOther = ({ block, text }: Format): boolean =>
 
 /** Makes a text the blocks of HTML, and the footnote, that it is read as. */
 export function readAnew(content: Format): void {
-  const { block, text, kivo } = content
-  if (!mayBeOther(content)) return
-  const states = new MarkdownToState({ ...kivo.options, frontMatter: false, githubAlerts: false }).generate(
-    text,
-  )
-  if (states.some(({ name }) => name !== 'paragraph'))
-    replaceNeighbours(
-      [block],
-      states.map((state) => createBlock(kivo, state)),
-    )
+  const states = mayBeOther(content) ? blocksIn(content) : []
+  if (states.some(({ name }) => name !== 'paragraph')) putBlocks(content.block, states)
 }
+
+/** Makes of HTML that its author has left what it is read as: it ends at an empty line, and Markdown may follow. */
+export function readHtmlAnew(content: CodeBlockContent): void {
+  const { owner, text } = content
+  // That which waited for the content was written by nobody.
+  const withoutGap = text.replace(/^(<[^\n]*>\n)\n(<\/[a-z\d-]+>)$/i, '$1$2')
+  if (withoutGap !== text) {
+    content.text = withoutGap
+    content.update()
+    return
+  }
+  const states = blocksIn(content)
+  if (states.length !== 1 || states[0]?.name !== 'html-block')
+    putBlocks(owner, states.length > 0 ? states : [emptyStates.paragraph])
+}
+
+const blocksIn = ({ kivo, text }: Content): readonly BlockState[] =>
+  new MarkdownToState({ ...kivo.options, frontMatter: false, githubAlerts: false }).generate(text)
+
+const putBlocks = (block: Block, states: readonly BlockState[]): void =>
+  replaceNeighbours(
+    [block],
+    states.map((state) => createBlock(block.kivo, state)),
+  )
 
 /** A line in the middle of a text that its author has left empty parts it, as it does when it is read. */
 export function divideAtGap(content: Format): void {

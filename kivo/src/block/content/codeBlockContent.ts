@@ -8,6 +8,7 @@ import type { Block } from '../base/block'
 import { Content } from '../base/content'
 import { CodeView } from '../commonMark/code/codeView'
 import { type TypedText, takeTyped } from './autoPair'
+import { readHtmlAnew } from './blockShortcuts'
 import { isLeftToPage, readInput } from './codeBlockContentInput'
 import { breakLine, expandTag, leaveCode, unwrapCode } from './codeBlockContentKeys'
 import { insertTab } from './tabEdit'
@@ -59,6 +60,14 @@ export class CodeBlockContent extends Content {
     this.setCursor(typed.start, typed.end, true)
     showCaret(this)
     this.showColumn()
+  }
+
+  override checkInlineUpdate(): void {
+    if (this.owner.blockName === 'html-block') this.kivo.editor.undecidedText.wait(this)
+  }
+
+  override leaveText(): void {
+    readHtmlAnew(this)
   }
 
   override focusHandler(): void {

@@ -140,7 +140,10 @@ export abstract class Format extends Content {
     // Whatever begins the other lines has been text before.
     convertIfNeeded(this, lines.map((text, index) => (index === line ? 'x' : text)).join('\n'), true)
     if (this.outMostBlock && !lines[line]?.trim()) divideAtGap(this)
-    if (this.outMostBlock && !this.getCursor()) readAnew(this)
+  }
+
+  override leaveText(): void {
+    readAnew(this)
   }
 
   /** Makes the block a paragraph again. Unless forced, a setext heading stays what it is. */

@@ -3,7 +3,7 @@ import '../../assets/style.css'
 import { keepingSelection } from '../../commands/keepSelection'
 import type { FormatType, ParagraphAction } from '../../config/actions'
 import { inOrder } from '../../selection/state'
-import { foreignProse } from '../../testing/foreignText'
+import { foreignCode, foreignProse } from '../../testing/foreignText'
 import { textsOf } from '../../testing/mouse'
 import { offer } from '../../testing/paste'
 import { TestPage } from '../../testing/press'
@@ -30,6 +30,10 @@ const PHRASES = [
     '$5',
     '`c`',
     '1 * 2',
+    '<div>',
+    '<b>b</b>',
+    '</p>',
+    '[^1]: n',
   ],
 ]
 const FORMATS: readonly FormatType[] = ['strong', 'em', 'del', 'u', 'inline_code', 'mark', 'link', 'clear']
@@ -62,6 +66,20 @@ const MOVES = [
 ]
 const LINES = ['Enter', 'Enter', 'Shift+Enter', 'Tab', 'Shift+Tab', 'Control+a', 'Shift+Home', 'Control+z']
 
+/** Blocks and formats that hold what others wrote. */
+const HOLDERS: readonly ((prose: string, code: readonly string[]) => string)[] = [
+  ...Array<(prose: string) => string>(4).fill((prose) => prose),
+  (prose) => prose.replace(/^/gm, '> '),
+  (prose) => `- one\n- ${prose.replace(/\n/g, '\n  ')}\n  - two`,
+  (prose) => `1. one\n\n   ${prose.replace(/\n/g, '\n   ')}\n2. two`,
+  (prose) =>
+    `| a | b |\n| --- | --- |\n| ${(prose.split('\n')[0] ?? '').replace(/[|\\]/g, '')} | c |\n| d | e |`,
+  (_, code) => `\`\`\`js\n${code.join('\n')}\n\`\`\``,
+  (_, code) => code.map((line) => `    ${line}`).join('\n'),
+  (prose) => `<p>\n${prose}\n</p>`,
+  (_, code) => `See \`${code[0]?.trim()}\` and **\`${code[1]?.trim()}\`**.`,
+]
+
 const LETTERS = /[\p{L}\p{N}]/gu
 
 testRandomly('what is written is shown and read alike', [1, 2, 3, 4], async (seed) => {
@@ -72,7 +90,13 @@ testRandomly('what is written is shown and read alike', [1, 2, 3, 4], async (see
   const parts = paragraphs.filter(isPlain)
   if (parts.length === 0) return
   const first = Math.floor(random() * parts.length)
-  const page = new TestPage(`¦${parts.slice(first, first + 4).join('\n\n')}`)
+  const lines = (await foreignCode(random)).filter(
+    (line) => line.trim() && !/[¦`]/.test(line) && line.length < 100,
+  )
+  const firstLine = Math.floor(random() * lines.length)
+  const code = lines.slice(firstLine, firstLine + 5)
+  const blocks = parts.slice(first, first + 4).map((part) => pick(HOLDERS)(part, code))
+  const page = new TestPage(`¦Start\n\n${blocks.join('\n\n')}`)
   const { kivo } = page
   const done: string[] = []
   let word = 0
@@ -170,7 +194,7 @@ testRandomly('what is written is shown and read alike', [1, 2, 3, 4], async (see
       const name = random() < 0.85 ? pick(names) : pick(['place', 'place', 'paste', 'convert', 'arrange'])
       await gestures[name]?.()
       page.expectTreeShowsDocument()
-      if (!isInGap(page)) expectReadAsShown(kivo)
+      if (!isUndecided(page)) expectReadAsShown(kivo)
       before = page.shown
     }
     page.expectAllCanBeUndone()
@@ -181,9 +205,11 @@ testRandomly('what is written is shown and read alike', [1, 2, 3, 4], async (see
   }
 })
 
-/** An empty line in the middle of a text waits for what is written there. */
-function isInGap({ kivo }: TestPage): boolean {
+/** An empty line in the middle of a text waits for what is written there, and HTML until its author has left it. */
+function isUndecided({ kivo }: TestPage): boolean {
   const { focus } = kivo.editor.selection.getTextSelection() ?? {}
+  if (focus?.block.closestBlock('html-block') || /^ {0,3}<|\n {0,3}</.test(focus?.block.text ?? ''))
+    return true
   const isBetween = focus && /\n[ \t]*$/.test(focus.block.text.slice(0, focus.offset))
   return isBetween === true && /^[ \t]*\n/.test(focus.block.text.slice(focus.offset))
 }

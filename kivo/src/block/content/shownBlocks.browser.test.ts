@@ -62,6 +62,16 @@ test.each<[string, readonly Step[], string]>([
   expect(await write(before, steps)).toBe(after)
 })
 
+test.each<[string, string]>([
+  ['"<div>" Enter', '<div>\n</div>\n\nb|'],
+  ['"<div>" Enter "x"', '<div>\nx\n</div>\n\nb|'],
+  ['"<div>" Enter "x" Enter Enter "*y*" Enter', '<div>\nx\n\n*y*\n\n</div>\n\nb|'],
+  ['"<div>" Enter Control+a "x"', 'x\n\nb|'],
+  ['"a" Shift+Enter "<div>" Shift+Enter "b" ArrowUp', 'a\n\n<div>\nb\n\nb|'],
+])('HTML written with %s is what it is read as, once the caret has left it', async (keys, after) => {
+  expect(await write('|\n\nb', [`${keys} Control+End`])).toBe(after)
+})
+
 test.each<[string, readonly Step[], string]>([
   ['Sum: 3 |+ 4', ['Shift+Enter', 'ArrowUp'], '|Sum: 3 \n\\+ 4'],
   ['a |# x', ['Shift+Enter', 'ArrowUp'], '|a \n\\# x'],
