@@ -20,7 +20,7 @@ export class HostContext {
   /** Settles when every window that has vanished is either back or closed. */
   vanished: Promise<unknown> = Promise.resolve()
   #service: CheckpointService | null = null
-  /** Where documents are being saved or moved to, by document id. */
+  /** Where documents are being opened, saved or moved to, by document id. */
   readonly #claims = new Map<string, string>()
 
   constructor(readonly services: SessionServices) {}
@@ -74,10 +74,14 @@ export class HostContext {
     this.#claims.delete(documentId)
   }
 
-  /** Resolves when no document is being saved to a new path any more. */
-  async arrivalsAt(locationKey: string): Promise<void> {
-    const ids = [...this.#claims].flatMap(([id, key]) => (key === locationKey ? id : []))
-    await this.service.settlePendingSaves(ids)
+  /** Takes a path for a document that is being opened, once no other is being saved there. */
+  async awaitPath(documentId: string, locationKey: string): Promise<void> {
+    const arriving = () =>
+      [...this.#claims].flatMap(([id, key]) =>
+        key === locationKey && this.service.hasPendingSave(id) ? id : [],
+      )
+    for (let ids = arriving(); ids.length > 0; ids = arriving()) await this.service.settlePendingSaves(ids)
+    this.#claims.set(documentId, locationKey)
   }
 
   /** The open documents of all windows that are files. */

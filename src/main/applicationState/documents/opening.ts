@@ -39,38 +39,42 @@ export class DocumentOpening {
       const { preferences } = this.host.services
       const { document, markdown, isLossy } = await readDocument(preferences, pathname, options)
       if (isObsolete() || (isData(markdown) && !(await this.#askToShowData(window, document)))) return
-      // Another document may have been saved there while the file was read.
-      await this.host.arrivalsAt((await disk.locate(pathname)).key)
-      if (isObsolete() || (await this.#showOpen(window, pathname, options))) return
+      // Another document may have been saved there while the file was read, or may be now.
+      await this.host.awaitPath(document.id, (await disk.locate(pathname)).key)
+      try {
+        if (isObsolete() || (await this.#showOpen(window, pathname, options))) return
 
-      const isPreview = options.preview === true && preferences.getItem('openFilesInPreviewMode')
-      const isReplaced = ({ id, content, resource }: DocumentSnapshot, activeId: string | null) =>
-        (isPreview && id === window.previewId && content.kind === 'disk') ||
-        (selected && id === activeId && resource.kind === 'untitled' && content.kind === 'empty')
-      const retired = await this.endDocuments(
-        window,
-        ({ documents, activeDocumentId }) =>
-          isObsolete() ? null : documents.filter((document) => isReplaced(document, activeDocumentId)),
-        { discard: false, notifyPage: false },
-      )
-      if (!retired && isObsolete()) return
-      if (!retired) throw new Error('Preview replacement was not committed')
-      await this.#add(window, document, markdown)
-      if (isPreview) window.previewId = document.id
-      const { resource } = document
-      if (resource.kind === 'file' && !resource.pendingCreation) {
-        window.editor.addToOpenedFiles(resource.location)
+        const isPreview = options.preview === true && preferences.getItem('openFilesInPreviewMode')
+        const isReplaced = ({ id, content, resource }: DocumentSnapshot, activeId: string | null) =>
+          (isPreview && id === window.previewId && content.kind === 'disk') ||
+          (selected && id === activeId && resource.kind === 'untitled' && content.kind === 'empty')
+        const retired = await this.endDocuments(
+          window,
+          ({ documents, activeDocumentId }) =>
+            isObsolete() ? null : documents.filter((document) => isReplaced(document, activeDocumentId)),
+          { discard: false, notifyPage: false },
+        )
+        if (!retired && isObsolete()) return
+        if (!retired) throw new Error('Preview replacement was not committed')
+        await this.#add(window, document, markdown)
+        if (isPreview) window.previewId = document.id
+        const { resource } = document
+        if (resource.kind === 'file' && !resource.pendingCreation) {
+          window.editor.addToOpenedFiles(resource.location)
+        }
+        this.host.services.menu.addRecentlyUsedDocument(pathname)
+        window.push('lv::state::document-opened', {
+          document,
+          markdown,
+          contentRevision: 0,
+          selected,
+          options,
+          replacedDocumentIds: retired.map(({ id }) => id),
+        })
+        if (isLossy) window.push('lv::show-notification', lossyNotice(document))
+      } finally {
+        this.host.releasePath(document.id)
       }
-      this.host.services.menu.addRecentlyUsedDocument(pathname)
-      window.push('lv::state::document-opened', {
-        document,
-        markdown,
-        contentRevision: 0,
-        selected,
-        options,
-        replacedDocumentIds: retired.map(({ id }) => id),
-      })
-      if (isLossy) window.push('lv::show-notification', lossyNotice(document))
     })
   }
 
