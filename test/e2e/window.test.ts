@@ -110,6 +110,15 @@ test("the window's own button maximises it, and then restores it", async () => {
   await page.getByRole('button', { name: 'Maximize' }).waitFor()
 })
 
+test('a zoomed window keeps its buttons within reach beside the side bar', async () => {
+  const size = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }))
+  await page.setViewportSize({ width: 300, height: 400 })
+  const { x, width } =
+    (await page.locator('.frameless-titlebar-close').boundingBox()) ?? expect.fail('No button')
+  expect(x + width).toBe(300)
+  await page.setViewportSize(size)
+})
+
 test('the middle button closes a tab; without any the window offers a new one', async () => {
   await tab('a.md').click({ button: 'middle' })
   await eventually(order).toBe('b.md c.md notes [draft].md')
