@@ -33,19 +33,21 @@ export class AuthorLayout {
   /** `lines` has null for those that the author has written in another way. */
   constructor(private readonly lines: readonly (LinePair | null)[]) {}
 
-  /** A new line, given as the engine writes it. */
-  lineNear(index: number, line: string): string {
+  /** A new line, given as the engine writes it. `goesOn` when no blank line stands above it. */
+  lineNear(index: number, line: string, goesOn: boolean): string {
     const start = startOf(line)
     const rest = isRow(line) ? this.rowNear(index, start.rest) : start.rest
-    return this.marginNear(index, start) + this.markerNear(index, start) + rest
+    return this.marginNear(index, start, goesOn) + this.markerNear(index, start) + rest
   }
 
-  marginNear(index: number, { margin }: Pick<Start, 'margin'>): string {
+  marginNear(index: number, { margin, marker }: Start, goesOn: boolean): string {
     const content = (start: Start) => start.margin + ' '.repeat(indentationWidth(start.marker + start.gap))
     let inItem: string | undefined
     for (const [engine, author] of this.startsNear(index)) {
       if (engine.margin === margin) return author.margin
       if (engine.marker && content(engine) === margin) inItem ??= content(author)
+      // A text goes on below its start, wherever the items of other lists stand.
+      if (inItem !== undefined && goesOn && !marker) break
     }
     return inItem ?? margin
   }

@@ -246,20 +246,21 @@ export class EditedLines {
     return before?.text.trimStart()[0] === this.after[index]?.text.trimStart()[0]
   }
 
-  private changed({ text }: Line, { index }: Match, own: Line): string {
+  private changed({ text, above }: Line, { index }: Match, own: Line): string {
     const before = this.before[index]?.text ?? ''
     const [was, is, authors] = [startOf(before), startOf(text), startOf(own.text)]
     const isSameMarker = was.marker === is.marker && was.gap === is.gap
     if (own.text === before && isSameMarker && was.margin === is.margin && !isRow(text)) return text
-    const margin = was.margin === is.margin ? authors.margin : this.layout.marginNear(index, is)
+    const margin =
+      was.margin === is.margin ? authors.margin : this.layout.marginNear(index, is, above.length === 0)
     const marker = isSameMarker ? authors.marker + authors.gap : this.layout.markerNear(index, is)
     const edit = isRow(text) ? withEditedCells : withEdit
     return margin + marker + edit(authors.rest, was.rest, is.rest)
   }
 
-  private added({ text }: Line, index: number): string {
-    const above = this.matches.slice(0, index).findLast((match) => match !== null)
-    return this.layout.lineNear(above?.index ?? 0, text)
+  private added({ text, above }: Line, index: number): string {
+    const last = this.matches.slice(0, index).findLast((match) => match !== null)
+    return this.layout.lineNear(last?.index ?? 0, text, above.length === 0)
   }
 }
 

@@ -140,6 +140,17 @@ describe('of an edited block, only the lines of the edit change:', () => {
       '***\n',
       '\n',
     ],
+    [
+      'that text, and an item that is indented more',
+      '- a\n    - b\n+ c\n\nd\ne',
+      [
+        type([0, 'children', 0, 'children', 1, 'children', 0, 'children', 0], 1, 'x'),
+        type([1, ...itemText(0).slice(1)], 1, 'd\ne'),
+        removeOp([2], true),
+      ].reduce(JSONState.compose),
+      'b\n+ c\n\nd\ne',
+      'bx\n+ cd\n  e',
+    ],
     ['one of blocks without blank lines', '# a\nb\n- c', type([1], 1, 'x'), 'b', 'bx'],
   ])('%s', (_, markdown, operation, before, after) => {
     const document = open(markdown)

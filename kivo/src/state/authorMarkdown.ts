@@ -246,8 +246,9 @@ export class AuthorMarkdown {
     if (!takesIndented(previous) || !/^[ \t]/.test(text[0] ?? '')) return true
     const above = this.ends.get(previous) ?? ''
     // A long list ends with some of its items.
-    const blocks = isIndentedCode(previous) ? [previous] : this.read(above)
-    return this.isReadAs([above, separator, ...text].join(''), [...blocks, ...records])
+    const blocks = this.read(above)
+    const together = isIndentedCode(previous) ? [...blocks.slice(0, -1), previous] : blocks
+    return this.isReadAs([above, separator, ...text].join(''), [...together, ...records])
   }
 
   private rewrittenBelow(previous: BlockState, { records: [first, ...others] }: Run): Pieces {
