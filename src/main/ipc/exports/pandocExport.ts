@@ -69,7 +69,7 @@ async function convert(
     title: format.target === 'epub3' ? title : '',
   })
   // Pandoc finds its pictures here. The file that it replaces stays as it is if pandoc fails.
-  const workFolder = await unhurriedDisk.makeTemporaryFolder(dirname(filePath))
+  const workFolder = await disk.makeTemporaryFolder(dirname(filePath))
   const apart = new WorkApart(REWRITING_LIMIT)
   try {
     const folder = pathname ? dirname(pathname) : undefined
