@@ -115,7 +115,7 @@ function fadeText(color: string, wanted: number, grounds: readonly string[]): st
   return fade(color, alpha)
 }
 
-/** A coloured text gets darker on a light ground, and lighter on a dark one, until it can be read. */
+/** A colour gets darker beside a light one, and lighter beside a dark one, until what is written in them can be read. */
 export function inkOn(ground: string, color: string): string {
   const end = luminance(partsOf(ground)) > 0.5 ? BLACK : '#ffffff'
   let ink = color
@@ -156,6 +156,7 @@ function propertiesOf(palette: ThemePalette, isDark: boolean): Properties {
   const grounds = [editorBgColor, sideBarBgColor, inputBgColor, itemBgColor, chosenBgColor, codeBlockBgColor]
   const text = (alpha: number) => fadeText(editorColor, alpha, grounds)
   const ink = (color: string) => inkOn(editorBgColor, color)
+  const button = (color: string) => inkOn(palette.buttonPrimaryFontColor, color)
   return {
     themeColor,
     ...Object.fromEntries(SHADES.map((shade) => [`themeColor${shade}`, fade(themeColor, shade / 100)])),
@@ -187,14 +188,14 @@ function propertiesOf(palette: ThemePalette, isDark: boolean): Properties {
     buttonBgColorActive: palette.buttonBgColorActive,
     buttonBorderActive: 'var(--buttonBorder)',
     buttonPrimaryFontColor: palette.buttonPrimaryFontColor,
-    buttonPrimaryBgColor: 'var(--themeColor)',
+    buttonPrimaryBgColor: button(themeColor),
     buttonPrimaryBorder: 'none',
     buttonPrimaryShadow: 'none',
     buttonPrimaryFontColorHover: 'var(--buttonPrimaryFontColor)',
-    buttonPrimaryBgColorHover: palette.buttonPrimaryBgColorHover,
+    buttonPrimaryBgColorHover: button(palette.buttonPrimaryBgColorHover),
     buttonPrimaryBorderHover: 'var(--buttonPrimaryBorder)',
     buttonPrimaryFontColorActive: 'var(--buttonPrimaryFontColor)',
-    buttonPrimaryBgColorActive: palette.buttonPrimaryBgColorActive,
+    buttonPrimaryBgColorActive: button(palette.buttonPrimaryBgColorActive),
     buttonPrimaryBorderActive: 'var(--buttonPrimaryBorder)',
     buttonPrimaryFocusBorder: 'none',
     buttonPrimaryFocusShadow: `inset 0 0 0 1px ${fade(palette.buttonPrimaryFocusShadow, 0.5)}, 0 0 0 1px var(--themeColor)`,

@@ -65,6 +65,10 @@ const TEXTS = {
   'h1Color h2Color h3Color h4Color h5Color h6Color linkColor emColor blockquoteTextColor': ['editorBgColor'],
   'sideBarColor sideBarTitleColor sideBarTextColor highlightThemeColor': ['editorBgColor sideBarBgColor'],
   floatFontColor: ['editorBgColor floatBgColor'],
+  buttonPrimaryFontColor: ['buttonPrimaryBgColor', 'buttonPrimaryBgColorHover', 'buttonPrimaryBgColorActive'],
+  notificationPrimaryColor: ['notificationPrimaryBg'],
+  notificationWarningColor: ['notificationWarningBg'],
+  notificationErrorColor: ['notificationErrorBg'],
 }
 
 test('no text of the window fades into its ground, in any theme', () => {
