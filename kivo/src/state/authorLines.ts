@@ -106,7 +106,9 @@ function byLikeness(removed: readonly string[], added: readonly string[]): (numb
 
 /** Markers and margins are alike in most lines, and say nothing. */
 function likenessOf(added: string, removed: string): number {
-  const [line, other] = [startOf(added).rest, startOf(removed).rest]
+  const [line = '', other = ''] = [added, removed].map((text) =>
+    startOf(text).rest.replace(/^\[[ x]\] /i, ''),
+  )
   // Of lines that were joined, the first one says where they stand.
   if (other && line.startsWith(other)) return line.length + other.length
   const same = diffText(line, other).reduce(
@@ -230,11 +232,13 @@ export class EditedLines {
     if (kept === 'lines') return above
     const [match, previous] = [this.matches[index], this.matches[index - 1]]
     const before = match ? this.before[match.index] : undefined
-    const isElsewhere = kept === 'all' || (this.beginsAlike(index - 1) && this.beginsAlike(index))
+    const wasRightAbove = match && previous?.index === match.index - 1
+    const isElsewhere =
+      kept === 'all' || (wasRightAbove && this.beginsAlike(index - 1) && this.beginsAlike(index))
     // Text needs a blank line where an item needs none.
     const isSameKind = before && isItem(text) === isItem(before.text)
     if (match && own && isSameKind && isElsewhere && isEqualJson(above, before.above)) {
-      const previousOwn = previous?.index === match.index - 1 ? this.authorOf[previous.index] : undefined
+      const previousOwn = wasRightAbove ? this.authorOf[previous.index] : undefined
       return previousOwn ? this.rows.slice(previousOwn.row + 1, own.row) : own.above
     }
     return kept === 'all' && above.length > 0 && own && own.above.length > 0 ? own.above : above

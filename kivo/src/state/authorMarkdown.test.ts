@@ -10,6 +10,7 @@ const open = (markdown: string) => new JSONState({ options }, markdown)
 const type = (path: Path, offset: number, text: string): JSONOp =>
   editOp([...path, 'text'], 'text-unicode', offset ? [offset, text] : [text])
 const item = (text: string): Doc => ({ name: 'list-item', children: [{ name: 'paragraph', text }] })
+const taskItem = { name: 'task-list-item', children: [{ name: 'paragraph', text: 'fresh' }] }
 const itemText = (...items: number[]): Path => [
   0,
   ...items.flatMap((item) => ['children', item]),
@@ -94,6 +95,16 @@ describe('of an edited block, only the lines of the edit change:', () => {
       '-   new\n\n-   ax\n',
     ],
     [
+      'a task below a new one',
+      '- [ ] a\n- [x] done\n\n  b',
+      JSONState.compose(
+        type(itemText(1), 4, 'x'),
+        insertOp([0, 'children', 1], { ...taskItem, meta: { checked: false } }),
+      ),
+      '- [x] done',
+      '\n- [ ] fresh\n- [x] donex',
+    ],
+    [
       'an item where all have the same number',
       '1. a\n1. b\n',
       insertOp([0, 'children', 1], item('c')),
@@ -151,6 +162,7 @@ describe('of an edited block, only the lines of the edit change:', () => {
       'b\n+ c\n\nd\ne',
       'bx\n+ cd\n  e',
     ],
+    ['a rule that parted two texts', '# a\nb\n***\nc', removeOp([2], true), '***', ''],
     ['one of blocks without blank lines', '# a\nb\n- c', type([1], 1, 'x'), 'b', 'bx'],
   ])('%s', (_, markdown, operation, before, after) => {
     const document = open(markdown)
@@ -167,7 +179,7 @@ test('a text that becomes indented code stays apart from the list above it', () 
 })
 
 test.each([
-  ['code below a list', '- a\n\ntext\n\n    code\n', 1, '- a\n\n```\ncode\n```\n'],
+  ['code below a list', '- a\n\ntext\n\n    code\n\n  - b\n', 1, '- a\n\n```\ncode\n```\n\n  - b\n'],
   ['an indented text below a list', '- a\n\n# b\n\n  text\n', 1, '- a\n\ntext\n'],
   ['a list that goes on', '* a\n\ntext\n\n* b\n', 1, '* a\n* b\n'],
   ['an indented list below another', '* a\n\ntext\n  - b\n', 1, '* a\n\n- b\n'],
@@ -236,6 +248,12 @@ test.each([
   const document = open(markdown)
   document.apply(type(itemText(0), 1, 'x'))
   expect(document.getSource()).toBe(markdown.replace('a', 'ax'))
+})
+
+test('an indented heading below a list stays indented when a word is typed in it', () => {
+  const document = open('- a\n\n ## b\n')
+  document.apply(type([1], 4, 'x'))
+  expect(document.getSource()).toBe('- a\n\n ## bx\n')
 })
 
 test('new blocks are written as the engine writes them', () => {

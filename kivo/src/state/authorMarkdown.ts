@@ -1,7 +1,13 @@
 import type { KivoOptions } from '../config/options'
 import { isEqualJson } from '../utils/equalJson'
 import { EditedLines, type KeptLayout, withMostLayout } from './authorLines'
-import { isBlankParagraph, isIndentedCode, wouldMergeAdjacentLists, writtenBelow } from './blockBoundaries'
+import {
+  isBlankParagraph,
+  isIndentedCode,
+  withoutIndent,
+  wouldMergeAdjacentLists,
+  writtenBelow,
+} from './blockBoundaries'
 import { type BlockState, type BlockStateName, isAnyListState } from './blockState'
 import { ExportMarkdown, withoutNewFrontMatter } from './exportMarkdown'
 import { currentMeta } from './itemMarkers'
@@ -207,9 +213,10 @@ export class AuthorMarkdown {
     const read = this.read(text, hasFrontMatter)
     // A text with the same lines is written alike.
     if (hasFrontMatter && read[0]?.name !== 'frontmatter') return false
-    // Numbers that the author has written in another way are the same when they are counted.
+    // Below a list, a block has lost its margin. Numbers written in another way are the same when they are counted.
+    const [own, edited] = [withoutMargin(read), withoutMargin(records)]
     return [false, true].some(
-      (isCounted) => this.write(read, isCounted).join('') === this.write(records, isCounted).join(''),
+      (isCounted) => this.write(own, isCounted).join('') === this.write(edited, isCounted).join(''),
     )
   }
 
@@ -243,12 +250,12 @@ export class AuthorMarkdown {
 
   /** Whether the blocks of a run do not become a part of the one above, which takes in what is indented. */
   private canStandBelow(previous: BlockState, separator: string, { records, text }: Run): boolean {
+    const [first] = records
+    if (isIndentedCode(previous)) return !first || !isIndentedCode(first)
     if (!takesIndented(previous) || !/^[ \t]/.test(text[0] ?? '')) return true
+    // Of a long list, that is some of its items.
     const above = this.ends.get(previous) ?? ''
-    // A long list ends with some of its items.
-    const blocks = this.read(above)
-    const together = isIndentedCode(previous) ? [...blocks.slice(0, -1), previous] : blocks
-    return this.isReadAs([above, separator, ...text].join(''), [...together, ...records])
+    return this.isReadAs([above, separator, ...text].join(''), [...this.read(above), ...records])
   }
 
   private rewrittenBelow(previous: BlockState, { records: [first, ...others] }: Run): Pieces {
@@ -269,8 +276,10 @@ function endOf(records: Records): string | undefined {
   return origin?.next === null && origin.text ? origin.below : undefined
 }
 
-const takesIndented = (state: BlockState): boolean =>
-  isAnyListState(state) || state.name === 'footnote' || isIndentedCode(state)
+const withoutMargin = ([first, ...others]: Records): Records =>
+  first ? [withoutIndent(first), ...others] : []
+
+const takesIndented = (state: BlockState): boolean => isAnyListState(state) || state.name === 'footnote'
 
 const isSame = (a: Records, b: Records): boolean =>
   a.length === b.length && a.every((record, index) => record === b[index] || isEqualJson(record, b[index]))
