@@ -28,7 +28,34 @@ export function moveBlocks(
   parent: Parent,
   reference: TreeNode | null = null,
 ): void {
-  for (const block of blocks) block.insertInto(parent, reference)
+  if (blocks.length >= MANY && areNeighboursIn(parent, blocks)) moveNeighbours(blocks, parent, reference)
+  else for (const block of blocks) block.insertInto(parent, reference)
+}
+
+function areNeighboursIn(parent: Parent, blocks: readonly Block[]): boolean {
+  const start = blocks[0] ? parent.offset(blocks[0]) : -1
+  return start >= 0 && blocks.every((block, index) => parent.find(start + index) === block)
+}
+
+/** Moves neighbours to another place among their siblings, with one change. */
+function moveNeighbours(blocks: readonly Block[], parent: Parent, reference: TreeNode | null): void {
+  const [first] = blocks
+  if (!first?.kivo.canMutate || (reference instanceof Block && blocks.includes(reference))) return
+  const { transactions } = first
+  transactions.captureSelection()
+  const path = parent.childrenPath
+  const records = recordsAt(transactions.candidateState, path)
+  const start = parent.offset(first)
+  const moved = records.slice(start, start + blocks.length)
+  const others = records.toSpliced(start, blocks.length)
+  parent.detachAll(start, blocks.length)
+  const place = reference ? parent.offset(reference) : others.length
+  transactions.replaceRecordsOperation(path, records, [
+    ...others.slice(0, place),
+    ...moved,
+    ...others.slice(place),
+  ])
+  parent.insertAll(blocks, moved, reference)
 }
 
 /** Fills a block that is in no tree yet with neighbours that leave theirs, so that it can be put in place as a whole. */

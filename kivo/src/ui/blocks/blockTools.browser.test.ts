@@ -88,18 +88,22 @@ describe('dragging a block', () => {
     await page.expectStep('# a\n\nb\n\nd|\n\n# c', '# a\n\nb\n\n# c\n\nd')
   })
 
-  test('takes what a folded heading hides along, folded as it was', async () => {
-    const before = '# a\n\nb\n\n## c\n\nd\n\n# e|\n\nf'
+  test.each([1, 60])('takes the %i texts of a folded heading along, folded as it was', async (count) => {
+    const section = `# a\n\nb\n\n## c${'\n\nd'.repeat(count)}`
+    const before = `${section}\n\n# e|\n\nf`
     const page = await ToolPage.open(before)
-    page.kivo.setHeadingFoldState([0, 2].map((offset) => ({ path: [offset], end: 3 })))
+    const last = count + 2
+    page.kivo.setHeadingFoldState([0, 2].map((offset) => ({ path: [offset], end: last })))
     await page.hover('.pk-atx-heading')
     await page.drag(
       '.pk-front-button',
-      await page.pointAt('.pk-paragraph', { index: 2, y: 0.8 }),
+      await page.pointAt('.pk-paragraph', { index: count + 1, y: 0.8 }),
       '.pk-line-ghost',
     )
-    expect(page.kivo.getHeadingFoldState()).toEqual([2, 4].map((offset) => ({ path: [offset], end: 5 })))
-    await page.expectStep('# e|\n\nf\n\n# a\n\nb\n\n## c\n\nd', before.replace('|', ''))
+    expect(page.kivo.getHeadingFoldState()).toEqual(
+      [2, 4].map((offset) => ({ path: [offset], end: last + 2 })),
+    )
+    await page.expectStep(`# e|\n\nf\n\n${section}`, before.replace('|', ''))
   })
 
   test('copies no more of a long list than is seen', async () => {
