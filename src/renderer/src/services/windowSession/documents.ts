@@ -3,7 +3,7 @@ import type { DocumentOpenedPayload, SavedDocument } from '#common/applicationSt
 import type { DocumentSnapshot } from '#common/applicationState/records'
 import { emitter } from '../../bus'
 import { t } from '../../i18n'
-import { notification } from '../../notification'
+import { type NoticeOptions, notification } from '../../notification'
 import { createDocumentState, getOptionsFromState, type IFileState, useEditorStore } from '../../store/editor'
 import { withoutPlaceholders } from '../../store/editor/imagePlaceholders'
 import { usePreferencesStore } from '../../store/preferences'
@@ -23,6 +23,8 @@ export class SessionDocuments {
   #deferredId: string | null = null
   /** The latest revision received for each document; an older one is ignored. */
   readonly #revisions = new Map<string, number>()
+  /** What the window says of documents that could not be saved, by their ids. */
+  readonly #failures = new Map<string, NoticeOptions>()
 
   constructor(
     private readonly checkpoints: Checkpoints,
@@ -133,12 +135,17 @@ export class SessionDocuments {
     const tab = this.#editor.findTab(tabId)
     if (!tab || tab.id === this.#editor.currentFile?.id) return
     const title = t('session.saveFailed', { name: tab.filename })
-    void notification.notify({ title, message: reason, type: 'error', time: 0 })
+    const notice = { title, message: reason, type: 'error' } as const
+    this.#failures.set(tabId, notice)
+    void notification.notify({ ...notice, time: 0 })
   }
 
   /** A document was written. What was typed since then is not saved. */
   saved({ document, savedMarkdown, savedFormat, metadataRevision }: SavedDocument): SaveResult {
     const tab = document.resource.kind === 'file' ? this.update(document, metadataRevision) : null
+    const failure = this.#failures.get(document.id)
+    if (failure) notification.withdraw(failure)
+    this.#failures.delete(document.id)
     if (tab) {
       this.#editor.flushActiveEditor()
       tab.diskConflict = false

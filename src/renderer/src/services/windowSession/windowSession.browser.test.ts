@@ -175,6 +175,23 @@ test('a failure is reported once, until something could be stored again', async 
   notify.mockRestore()
 })
 
+test('that another tab could not be saved is taken back when it is saved', async () => {
+  const editor = await start(savedFile('a'), savedFile('b'))
+  const notices = () => document.body.textContent?.includes('The disk is full')
+  main.push('lv::tab-save-failure', 'a', 'The disk is full')
+  await vi.waitFor(() => expect(notices()).toBe(true), 10_000)
+  const { saveFormat } = savedFile('a')
+  main.push('lv::state::document-saved', {
+    status: 'saved',
+    document: savedFile('a'),
+    savedMarkdown: TEXT,
+    savedFormat: saveFormat,
+    metadataRevision: 9,
+  })
+  await vi.waitFor(() => expect(notices()).toBe(false), 10_000)
+  expect(editor.findTab('a')?.notifications).toEqual([])
+})
+
 test('a change that does not fit is followed by the whole text, without a notice', async () => {
   const notify = vi.spyOn(notification, 'notify').mockResolvedValue()
   const editor = await start(savedFile('a'))
