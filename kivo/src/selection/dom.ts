@@ -5,9 +5,8 @@ import { caretAt, findContentDOM, getNodeAndOffset, parentElementOf } from '../i
 import type { SourceRange } from '../inline/token'
 import { getBlock } from '../page/getBlock'
 import { lineBounds } from '../utils/range'
+import { segmentAt } from '../utils/words'
 import { contentPath } from './state'
-
-const WORDS = new Intl.Segmenter(undefined, { granularity: 'word' })
 
 /** The place in the document that a position in the page stands for; null outside the text of a block. */
 export function resolveEndpoint(node: Node, offset: number): SelectionEndpoint | null {
@@ -37,7 +36,7 @@ export interface TextSpan extends SourceRange {
 
 /** The word that holds the letter behind an offset, or what stands there between two words; empty at the end of a line. */
 export function wordAt(block: Content, offset: number): TextSpan {
-  const word = WORDS.segment(block.text).containing(offset)
+  const word = segmentAt(block.text, offset)
   if (!word || word.segment.startsWith('\n')) return { block, start: offset, end: offset }
   return { block, start: word.index, end: word.index + word.segment.length }
 }

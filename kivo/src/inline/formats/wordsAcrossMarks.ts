@@ -1,8 +1,7 @@
+import { segmentAt } from '../../utils/words'
 import { tokenEvents } from '../projections'
 import type { InlineToken, SourceRange } from '../token'
 import { seenOf } from './tokenRanges'
-
-const WORDS = new Intl.Segmenter(undefined, { granularity: 'word' })
 
 /** Takes no room, and belongs to the word or the blank before it. */
 const JOINER = '\u2060'
@@ -104,7 +103,7 @@ function startOfWord(seen: string, caret: number): number {
   if (end === 0) return caret
   const head = seen.slice(0, end)
   const run = /(?:\n|(?=[^\P{P}_])(?<![^\P{P}_]\u2060*)(?:[^\P{P}_]\u2060*)+)$/u.exec(head)
-  return run?.index ?? WORDS.segment(seen).containing(head.length - 1)?.index ?? caret
+  return run?.index ?? segmentAt(seen, head.length - 1)?.index ?? caret
 }
 
 function endOfWord(seen: string, caret: number): number {
@@ -113,6 +112,6 @@ function endOfWord(seen: string, caret: number): number {
   const start = seen.length - tail.length
   const run = /^(?:\n|(?:[^\P{P}_]\u2060*)+)/u.exec(tail)?.[0]
   if (run) return start + run.length
-  const word = WORDS.segment(seen).containing(start)
+  const word = segmentAt(seen, start)
   return word ? word.index + word.segment.length : start
 }

@@ -55,15 +55,12 @@ export const useCommandCenterStore = defineStore('commandCenter', () => {
   }
 
   function SORT_COMMANDS(): void {
-    rootCommand.subcommands = rootCommand.subcommands.toSorted((a, b) =>
-      (a.description ?? '').localeCompare(b.description ?? ''),
-    )
+    rootCommand.sort()
   }
 
   function describeCommands(): void {
     const table = getCommandsWithDescriptions().filter(({ id }) => !registered.has(id))
     setEntries([...table, ...[...registered.values()].map(describe)])
-    SORT_COMMANDS()
   }
 
   /** Throws for an id that is no entry of the root. */
@@ -91,11 +88,15 @@ export const useCommandCenterStore = defineStore('commandCenter', () => {
     LISTEN_COMMAND_CENTER_BUS() {
       subscribe('lv::keybindings-response', UPDATE_KEYBINDINGS)
       send('lv::request-keybindings')
-      subscribe('language-changed', describeCommands)
+      subscribe('language-changed', () => {
+        describeCommands()
+        SORT_COMMANDS()
+      })
       subscribe('cmd::sort-commands', SORT_COMMANDS)
       subscribe('cmd::register-command', REGISTER_COMMAND)
       subscribe('cmd::execute', executeCommand)
       subscribe('lv::execute-command-by-id', executeCommand)
+      // Sorting takes a moment, which the first screen should not wait for.
       describeCommands()
     },
   }

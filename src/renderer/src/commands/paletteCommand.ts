@@ -39,7 +39,15 @@ export class RootCommand implements PaletteCommand {
 
   constructor(public subcommands: readonly PaletteCommand[] = []) {}
 
-  async run(): Promise<void> {}
+  sort(): void {
+    this.subcommands = this.subcommands.toSorted((a, b) =>
+      (a.description ?? '').localeCompare(b.description ?? ''),
+    )
+  }
+
+  async run(): Promise<void> {
+    this.sort()
+  }
 
   async execute(): Promise<never> {
     throw new Error('Root command.')

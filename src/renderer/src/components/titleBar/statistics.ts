@@ -61,8 +61,10 @@ function countFormat(locale: string): Intl.NumberFormat {
   return format
 }
 
+/** Short numbers are written alike in all our languages, so a start need not wait for a format. */
 function formatCount(value: number, locale: string): string {
-  return inLanguage(locale, (language) => countFormat(language).format(Number.isFinite(value) ? value : 0))
+  const count = Number.isFinite(value) ? value : 0
+  return count < 1000 ? String(count) : inLanguage(locale, (language) => countFormat(language).format(count))
 }
 
 /** "3 / 5" while something is selected. */

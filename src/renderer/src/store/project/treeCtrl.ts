@@ -26,8 +26,16 @@ export type ProjectTreeNode = ProjectTreeFolder | ProjectTreeFile
 
 type FileComparator = (a: ProjectTreeFile, b: ProjectTreeFile) => number
 
-/** "note2" comes before "note10"; capitals and accents make no difference. */
-const naturalCompare = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' }).compare
+let collator: Intl.Collator | undefined
+
+/**
+ * "note2" comes before "note10"; capitals and accents make no difference. For the first two names the browser loads its
+ * tables, for which no start should wait.
+ */
+function naturalCompare(one: string, other: string): number {
+  collator ??= new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })
+  return collator.compare(one, other)
+}
 
 const finite = (time: number) => (Number.isFinite(time) ? time : 0)
 const byName = (a: { readonly name: string }, b: { readonly name: string }) => naturalCompare(a.name, b.name)
