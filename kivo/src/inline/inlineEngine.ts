@@ -38,6 +38,9 @@ export class InlineEngine implements InlineRendering {
   /** While the user types, the browser edits the drawn texts by itself. */
   private readonly pageEdits = new MutationObserver((edits) => this.noticePageEdits(edits))
 
+  /** What `offsetAt` found last. It holds until something is written on the page. */
+  private found: (PagePosition & { readonly element: HTMLElement; readonly place: number }) | null = null
+
   constructor(private readonly kivo: Engine) {
     this.pageEdits.observe(kivo.domNode, { childList: true, characterData: true, subtree: true })
   }
@@ -87,11 +90,19 @@ export class InlineEngine implements InlineRendering {
     return domNode ? (this.views.get(domNode)?.shownText ?? getTextContent(domNode)) : ''
   }
 
-  /** The offset into the text of a block that a position in its element stands for. */
+  /**
+   * The offset into the text of a block that a position in its element stands for. A key asks some ten times for that of the
+   * caret.
+   */
   offsetAt({ domNode }: TextBlock, position: PagePosition): number {
     this.noticePageEdits(this.pageEdits.takeRecords())
     if (!domNode) return 0
-    return this.views.get(domNode)?.offsetAt(position) ?? offsetAt(domNode, position)
+    const { node, offset } = position
+    const { found } = this
+    if (found?.element === domNode && found.node === node && found.offset === offset) return found.place
+    const place = this.views.get(domNode)?.offsetAt(position) ?? offsetAt(domNode, position)
+    this.found = domNode.isConnected ? { element: domNode, node, offset, place } : null
+    return place
   }
 
   /** The inline Markdown of a text. It is shared, so never write to it, and good until the text changes. */
@@ -201,10 +212,11 @@ export class InlineEngine implements InlineRendering {
     draw()
     if (this.kivo.isReadOnly) prepareReadingLinks(element)
     // What this has changed is known.
-    this.pageEdits.takeRecords()
+    if (this.pageEdits.takeRecords().length > 0) this.found = null
   }
 
   private noticePageEdits(edits: readonly MutationRecord[]): void {
+    if (edits.length > 0) this.found = null
     for (const edit of edits) {
       const content = findContentDOM(edit.target)
       const view = content && this.views.get(content)
