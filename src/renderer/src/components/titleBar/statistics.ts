@@ -18,6 +18,8 @@ const PIECE_LENGTH = 32_000
 const IDLE_SLICE_MS = 3
 /** On a page that is never idle. */
 const LONGEST_WAIT_MS = 200
+/** While somebody types, the count follows once in so many milliseconds. */
+const INTERVAL_MS = 1000
 /** What takes longer than a slice is counted only when nobody has typed for so long. */
 const PAUSE_MS = 1000
 /** A new count comes with what the next key changes: in a frame of its own it would cost as much as a key. */
@@ -137,6 +139,8 @@ export function useWordCount() {
   const current = shallowRef<WordCount | null>(null)
   /** Somebody is typing in a text that takes longer to count than a slice. */
   let isLong = false
+  /** When a text was counted last. */
+  let lastTime = -INTERVAL_MS
 
   watch(
     [() => editor.currentFile, () => editor.currentFile?.text],
@@ -154,6 +158,7 @@ export function useWordCount() {
         while (!step.done && hasTime()) step = counting.next()
         if (!step.done) return false
         counted.set(tab, { text, count: step.value })
+        lastTime = performance.now()
         if (current.value === null) {
           show()
         } else {
@@ -174,9 +179,10 @@ export function useWordCount() {
         }
         request = requestIdleCallback(countSome, { timeout: LONGEST_WAIT_MS })
       }
+      const rest = isLong ? PAUSE_MS : lastTime + INTERVAL_MS - performance.now()
       // A short document appears with its count.
       if (!known && text.markdown.length <= PIECE_LENGTH) countWhile(() => true)
-      else if (known && isLong) pause = window.setTimeout(countWhenIdle, PAUSE_MS)
+      else if (known && rest > 0) pause = window.setTimeout(countWhenIdle, rest)
       else countWhenIdle()
       onWatcherCleanup(() => {
         cancelIdleCallback(request)
