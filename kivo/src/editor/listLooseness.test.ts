@@ -23,10 +23,10 @@ test.each([
   ['an empty one does not yet', '- a\n- b', [...firstItem, 1, { i: paragraph('') }], [false]],
   ['a nested list leaves it tight', '- a\n- b', [...firstItem, 1, { i: read('* c')[0] }], [false]],
   [
-    'unless an item in its middle needs a blank line',
+    'one with blank lines does too',
     '- a\n- b',
-    [...firstItem, 1, { i: { ...read('* c\n* d\n\n  e\n* f')[0], meta: { marker: '*', loose: false } } }],
-    [true],
+    [...firstItem, 1, { i: read('* c\n* d\n\n  e')[0] }],
+    [false],
   ],
   [
     'one that is still empty does too',

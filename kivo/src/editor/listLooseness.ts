@@ -133,7 +133,9 @@ function needsLoose(list: AnyListState, options: KivoOptions): boolean {
       children: [{ name: 'list-item', children: withoutBlanks(item.children) }],
     }
     const markdown = new ExportMarkdown(options).generate([alone])
-    const isNeeded = new MarkdownToState(options).generate(markdown).some(holdsLooseList)
+    const isNeeded = new MarkdownToState(options)
+      .generate(markdown)
+      .some((state) => isAnyListState(state) && state.meta.loose)
     itemsThatNeedLoose.set(item, isNeeded)
     return isNeeded
   })
@@ -162,8 +164,4 @@ function decidingChildren(state: BlockState): readonly BlockState[] {
     const [text, ...others] = childrenOf(item)
     return index === 0 || index === children.length - 1 || text?.name !== 'paragraph' || others.length > 0
   })
-}
-
-function holdsLooseList(state: BlockState): boolean {
-  return (isAnyListState(state) && state.meta.loose) || childrenOf(state).some(holdsLooseList)
 }
