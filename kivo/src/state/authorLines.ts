@@ -148,25 +148,23 @@ export function withMostLayout(
   return null
 }
 
-/** Takes over those of the `wanted` lines with which the text stays right. */
+/** Takes over those of the `wanted` lines with which the text stays right. With all of them it is not. */
 function withLinesOf(
   wanted: readonly string[],
   lines: readonly string[],
   isRight: (lines: readonly string[]) => boolean,
 ): readonly string[] {
   let result = lines
-  const take = (places: readonly number[]): void => {
-    const [first, last] = [places[0], places.at(-1)]
-    if (first === undefined || last === undefined) return
-    const tried = [...result.slice(0, first), ...wanted.slice(first, last + 1), ...result.slice(last + 1)]
-    if (isRight(tried)) result = tried
-    else if (first < last) {
-      const half = Math.floor(places.length / 2)
-      take(places.slice(0, half))
-      take(places.slice(half))
+  const takeSome = (places: readonly number[]): void => {
+    const half = Math.floor(places.length / 2)
+    for (const some of half > 0 ? [places.slice(0, half), places.slice(half)] : []) {
+      const [first = 0, last = 0] = [some[0], some.at(-1)]
+      const tried = [...result.slice(0, first), ...wanted.slice(first, last + 1), ...result.slice(last + 1)]
+      if (isRight(tried)) result = tried
+      else takeSome(some)
     }
   }
-  take([...wanted.keys()].filter((place) => wanted[place] !== lines[place]))
+  takeSome([...wanted.keys()].filter((place) => wanted[place] !== lines[place]))
   return result
 }
 

@@ -188,7 +188,7 @@ export class AuthorMarkdown {
     )
     // The less there is to compare, the more often it may be.
     const most = Math.max(separators.length, MOST_COMPARED / length)
-    return withMostLayout(drafts, most, (text) => this.isReadAs(text, all.records))
+    return withMostLayout(drafts, most, this.readingAs(all.records))
   }
 
   private readonly editedPart = (text: string, source: BlockState, edited: BlockState): string | null =>
@@ -208,16 +208,23 @@ export class AuthorMarkdown {
     return [...pieces.slice(0, Math.max(0, last)), text.slice(0, end)]
   }
 
-  private isReadAs(text: string, records: Records): boolean {
+  /** Tells whether a text is read as these blocks. */
+  private readingAs(records: Records): (text: string) => boolean {
     const hasFrontMatter = records[0]?.name === 'frontmatter'
-    const read = this.read(text, hasFrontMatter)
-    // A text with the same lines is written alike.
-    if (hasFrontMatter && read[0]?.name !== 'frontmatter') return false
-    // Below a list, a block has lost its margin. Numbers written in another way are the same when they are counted.
-    const [own, edited] = [withoutMargin(read), withoutMargin(records)]
-    return [false, true].some(
-      (isCounted) => this.write(own, isCounted).join('') === this.write(edited, isCounted).join(''),
-    )
+    const edited = withoutMargin(records)
+    const written = new Map<boolean, string>()
+    return (text) => {
+      const read = this.read(text, hasFrontMatter)
+      // A text with the same lines is written alike.
+      if (hasFrontMatter && read[0]?.name !== 'frontmatter') return false
+      // Below a list, a block has lost its margin. Numbers written in another way are the same when they are counted.
+      const own = withoutMargin(read)
+      return [false, true].some((isCounted) => {
+        const wanted = written.get(isCounted) ?? this.write(edited, isCounted).join('')
+        written.set(isCounted, wanted)
+        return this.write(own, isCounted).join('') === wanted
+      })
+    }
   }
 
   /** Whether two blocks are written together: they come from the same lines, or would be read as one list. */
@@ -255,7 +262,7 @@ export class AuthorMarkdown {
     if (!takesIndented(previous) || !/^[ \t]/.test(text[0] ?? '')) return true
     // Of a long list, that is some of its items.
     const above = this.ends.get(previous) ?? ''
-    return this.isReadAs([above, separator, ...text].join(''), [...this.read(above), ...records])
+    return this.readingAs([...this.read(above), ...records])([above, separator, ...text].join(''))
   }
 
   private rewrittenBelow(previous: BlockState, { records: [first, ...others] }: Run): Pieces {
