@@ -181,6 +181,7 @@ export class EditedLines {
   private readonly authorOf: readonly (Line | undefined)[]
   private readonly matches: readonly (Match | null)[]
   private readonly layout: AuthorLayout
+  private readonly hasEnginesTables: boolean
 
   constructor(author: string, before: string, after: string) {
     this.rows = author.split('\n')
@@ -194,6 +195,9 @@ export class EditedLines {
         const own = this.authorOf[index]
         return own ? { engine: text, author: own.text } : null
       }),
+    )
+    this.hasEnginesTables = this.before.every(
+      ({ text }, index) => !isRow(text) || text === this.authorOf[index]?.text,
     )
     const [old, now] = [this.before, this.after].map((lines) => lines.map(({ text }) => withoutPadding(text)))
     this.matches = matchLines(old ?? [], now ?? [], byLikeness)
@@ -252,7 +256,9 @@ export class EditedLines {
     const before = this.before[index]?.text ?? ''
     const [was, is, authors] = [startOf(before), startOf(text), startOf(own.text)]
     const isSameMarker = was.marker === is.marker && was.gap === is.gap
-    if (own.text === before && isSameMarker && was.margin === is.margin && !isRow(text)) return text
+    // A new column changes every row, and with them the padding of all.
+    const isWhole = !isRow(text) || (this.hasEnginesTables && cellsOf(text).length !== cellsOf(before).length)
+    if (own.text === before && isSameMarker && was.margin === is.margin && isWhole) return text
     const margin =
       was.margin === is.margin ? authors.margin : this.layout.marginNear(index, is, above.length === 0)
     const marker = isSameMarker ? authors.marker + authors.gap : this.layout.markerNear(index, is)

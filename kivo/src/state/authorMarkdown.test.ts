@@ -121,6 +121,21 @@ describe('of an edited block, only the lines of the edit change:', () => {
       '|-|-|\n',
       '|-|-|\n|x|y|\n',
     ],
+    [
+      'a new column in a padded table',
+      '| ab  | c   |\n| --- | --- |\n| d   | ef  |',
+      [0, 1]
+        .map((row) =>
+          insertOp([0, 'children', row, 'children', 1], {
+            name: 'table.cell',
+            meta: { align: 'none' },
+            text: 'new',
+          }),
+        )
+        .reduce((one, other) => JSONState.compose(one, other)),
+      '| ab  | c   |\n| --- | --- |\n| d   | ef  |',
+      '| ab  | new | c   |\n| --- | --- | --- |\n| d   | new | ef  |',
+    ],
     ['the second line of a text', '   a\nb  \nc', type([0], 3, 'x'), 'b', 'bx'],
     ['a blank line in code', 'a\n***\n    b\n    c', type([2], 1, '\n'), '    b\n', '    b\n\n'],
     [
