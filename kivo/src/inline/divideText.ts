@@ -23,6 +23,8 @@ const LONGEST = 4000
 const NEAR = 1500
 /** A format that holds so many others would take the browser seconds: its source is shown in its place. */
 const OVERFULL = 1000
+/** So is that of a table cell with so many, since a cell cannot be divided. */
+const OVERFULL_CELL = 2000
 /** From Thai to Khmer, and what Chinese, Japanese and Korean are written in. */
 const WITHOUT_BLANKS = /[\u0e00-\u109f\u1780-\u17ff\u2e80-\ud7ff\uf900-\ufaff\uff00-\uffef]/
 
@@ -45,6 +47,12 @@ export function divideText(
     index += kept || 1
   }
   return division.finish()
+}
+
+export function shownInCell(tokens: readonly InlineToken[], text: string): readonly InlineToken[] {
+  return holdsMore(tokens, OVERFULL_CELL)
+    ? [sourceOf({ raw: text, range: { start: 0, end: text.length } })]
+    : tokens
 }
 
 /** The part between two places that are not within a token other than text. */
@@ -188,15 +196,26 @@ const endsLine = (token: InlineToken, last: InlineToken | undefined): boolean =>
     !(last && (isBreakTag(last) || isImageToken(last))))
 
 function shownAs(token: InlineToken): InlineToken {
-  const { raw, range } = token
-  if (raw.length < OVERFULL || !('children' in token)) return token
-  let count = 0
-  for (const { exiting } of tokenEvents(token.children)) {
-    if (!exiting) count++
-    if (count > OVERFULL) return { type: 'text', raw, content: raw, range }
-  }
-  return token
+  const isOverfull =
+    token.raw.length >= OVERFULL && 'children' in token && holdsMore(token.children, OVERFULL)
+  return isOverfull ? sourceOf(token) : token
 }
+
+function holdsMore(tokens: readonly InlineToken[], most: number): boolean {
+  let count = 0
+  for (const { exiting } of tokenEvents(tokens)) {
+    if (!exiting) count++
+    if (count > most) return true
+  }
+  return false
+}
+
+const sourceOf = ({ raw, range }: Pick<InlineToken, 'raw' | 'range'>): TextToken => ({
+  type: 'text',
+  raw,
+  content: raw,
+  range,
+})
 
 function partOf(token: TextToken, start: number, end: number): TextToken {
   const { raw, range, content } = token

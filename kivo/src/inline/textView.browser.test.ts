@@ -53,6 +53,19 @@ test.each([
   expect(returned()).toEqual(offsets)
 })
 
+test.each(['`a`', '*a* ', '**a*b*** '])(
+  'a cell with thousands of %s shows its source, and can be written in',
+  async (format) => {
+    const text = format.repeat(5000).trimEnd()
+    page = new TestPage(`| a |\n| - |\n| ${text}¦ |`)
+    const cell = [...page.kivo.domNode.querySelectorAll('td')].at(-1)
+    expect(cell?.querySelectorAll('*').length).toBeLessThan(10)
+    await page.press('"x"')
+    expect(cell?.textContent).toBe(`${text}x`)
+    page.expectAllCanBeUndone()
+  },
+)
+
 test('the caret crosses a seam as it does any line, and what is typed there stands where it was typed', async () => {
   const { content, seams } = openLong(POEM)
   const [seam = 0] = seams

@@ -2,7 +2,7 @@ import { countBefore } from 'primitives'
 import type { TextBlock } from '../engine'
 import { childrenOf, inWindow } from '../page/groupBundles'
 import { isLeftOut, keepLaidOut } from '../page/keepLaidOut'
-import { divideText, followPlaces, partBetween, type Stretch } from './divideText'
+import { divideText, followPlaces, partBetween, type Stretch, shownInCell } from './divideText'
 import { InlineView } from './inlineView'
 import { keepSelection } from './keepSelection'
 import { lineToMove } from './lineEnds'
@@ -122,8 +122,8 @@ export class TextView {
     const known = this.passagesIn(settings.text)
     this.tokens = tokens
     // A cell is as wide as what it shows, also where that is out of sight.
-    const canBeDivided = this.content.blockName !== 'table.cell.content'
-    const stretches = canBeDivided ? divideText(settings.text, tokens, known) : []
+    const isCell = this.content.blockName === 'table.cell.content'
+    const stretches = isCell ? [] : divideText(settings.text, tokens, known)
     const drawing = new Drawing(settings, stretches.length > 1)
     this.drawing = drawing
     if (drawing.isDivided) {
@@ -131,7 +131,7 @@ export class TextView {
     } else {
       const whole = this.shown instanceof InlineView ? this.shown : new InlineView(this.element)
       this.shown = whole
-      whole.draw(tokens, drawing)
+      whole.draw(isCell ? shownInCell(tokens, settings.text) : tokens, drawing)
     }
   }
 
