@@ -72,8 +72,10 @@ export class AuthorMarkdown {
 
   /** The text in pieces: those that an edit has left alone are the same strings as before. `readings` are those before. */
   piecesOf(records: Records, readings: readonly Records[]): Pieces {
-    const pieces = this.segments.piecesOf(records, (_, previous, index) =>
-      this.next(records, index, previous),
+    const pieces = this.segments.piecesOf(
+      records,
+      (_, previous, index) => this.next(records, index, previous),
+      (index) => this.endAbove(records[index - 1]),
     )
     if (pieces.length === 0) {
       const origin = lastOrigin(records[0])
@@ -112,6 +114,11 @@ export class AuthorMarkdown {
     if (below && (isParted || this.isFrontMatterAbove(previous, below))) return below
     // Lists of other kinds are told apart by their markers.
     return isAnyListState(previous) && isAnyListState(state) ? '\n' : '\n\n'
+  }
+
+  /** What decides how an indented block is written below: the block above may take it in. */
+  private endAbove(previous: BlockState | undefined): string {
+    return previous && takesIndented(previous) ? (this.ends.get(previous) ?? '') : ''
   }
 
   /** Whether front matter is known as such with text right below it, which its first key decides. */
@@ -261,7 +268,7 @@ export class AuthorMarkdown {
     if (isIndentedCode(previous)) return !first || !isIndentedCode(first)
     if (!takesIndented(previous) || !/^[ \t]/.test(text[0] ?? '')) return true
     // Of a long list, that is some of its items.
-    const above = this.ends.get(previous) ?? ''
+    const above = this.endAbove(previous)
     return this.readingAs([...this.read(above), ...records])([above, separator, ...text].join(''))
   }
 
