@@ -31,7 +31,7 @@ import { MarkdownParts } from './markdownParts'
 import { Opening } from './opening'
 import { ReferenceUpdates } from './referenceUpdates'
 import { isSeenElsewhere } from './seenChange'
-import { settleLists, settleTexts } from './settledBlocks'
+import { awaitWholeTexts, settleLists, settleTexts } from './settledBlocks'
 import { TextDrag } from './textDrag'
 import { type ApplyOptions, EditTransactions, type Transaction, type TransactionHost } from './transactions'
 
@@ -343,6 +343,7 @@ export class Editor implements EditorCore, TransactionHost {
     if (!scrollPage || !this.kivo.canMutate) return
     settleTexts(scrollPage, before, after())
     settleLists(scrollPage, before, after())
+    awaitWholeTexts(scrollPage, before, after())
   }
 
   show(shown: readonly BlockState[], next: readonly BlockState[], selection?: SelectionState | null): void {

@@ -3,6 +3,7 @@ import type { Parent } from '../block/base/parent'
 import { recordChanges } from '../block/base/recordChanges'
 import { markerOf } from '../block/commonMark/listRecords'
 import { joinLists } from '../block/content/blockMoves'
+import { isReadAsWhole } from '../block/content/blockShortcuts'
 import { keepingSelection } from '../commands/keepSelection'
 import type { Path } from '../engine'
 import { type BlockState, childrenOf, isAnyListState, markdownListMarker } from '../state/blockState'
@@ -22,6 +23,12 @@ export function settleTexts(root: Parent, before: Records, after: Records): void
     if (node?.isContent() && node.outMostBlock && !node.isComposed) node.checkInlineUpdate(text)
 }
 
+/** What only a whole text tells, such as HTML, is decided when its author has left it, whoever has put it there. */
+export function awaitWholeTexts(root: Parent, before: Records, after: Records): void {
+  const texts = textsToAwait(before, after, []).map((path) => root.queryBlock(path))
+  for (const node of texts) if (node?.isContent()) node.kivo.editor.undecidedText.waitAsWhole(node)
+}
+
 /** Lists of one kind that have come to stand together go on as one, as they will when the saved document is read. */
 export function settleLists(root: Parent, before: Records, after: Records): void {
   const lists = listsBesideChanges(before, after, []).map((path) => root.queryBlock(path))
@@ -39,12 +46,19 @@ interface ChangedText {
 
 function changedTexts(before: Records, after: Records, path: Path): ChangedText[] {
   return [...recordChanges(before, after)].flatMap(({ position, before: old, after: state }) => {
-    if (state?.name === 'html-block' && old?.name !== state.name)
-      return [{ path: [...path, position, 'text'], text: '' }]
     if (!old || old.name !== state?.name) return []
     if (!('text' in old) || !('text' in state))
       return changedTexts(childrenOf(old), childrenOf(state), [...path, position, 'children'])
     return old.text === state.text ? [] : [{ path: [...path, position, 'text'], text: old.text }]
+  })
+}
+
+function textsToAwait(before: Records, after: Records, path: Path): Path[] {
+  return [...recordChanges(before, after)].flatMap(({ position, before: old, after: state }) => {
+    if (!state) return []
+    if ('text' in state) return isReadAsWhole(state) ? [[...path, position, 'text']] : []
+    const others = old?.name === state.name ? childrenOf(old) : []
+    return textsToAwait(others, childrenOf(state), [...path, position, 'children'])
   })
 }
 

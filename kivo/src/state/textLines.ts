@@ -1,4 +1,5 @@
 import { isConflictMark } from '../utils/markdown/conflictMarks'
+import { linesOfOpenHtml } from '../utils/markdown/htmlBlocks'
 import { lexBlock } from '../utils/markdown/lexBlock'
 
 /**
@@ -10,6 +11,8 @@ const MARK =
 const FIRST_MARK = new RegExp(`^${MARK.source}`)
 /** In a long text, the breaks are found at once. */
 const LATER_MARK = new RegExp(`\\n${MARK.source}`)
+/** Where HTML may begin. */
+const TAG = /(?:^|\n) {0,3}</
 const hasMark = (text: string): boolean => FIRST_MARK.test(text) || LATER_MARK.test(text)
 
 /** A line of text wherever it stands. */
@@ -17,9 +20,10 @@ const PLAIN = 'x'
 
 /**
  * The text as its lines are read as text. One that would begin a block, or make a heading or a table of the line above it,
- * gets a backslash. The marks of a merge conflict stay as git wrote them: as a set, they are read as text.
+ * gets a backslash, and so does one that would take in the blocks below as HTML. The marks of a merge conflict stay as git wrote them: as a set, they are read as text.
  */
-export function asText(text: string): string {
+export function asText(source: string): string {
+  const text = TAG.test(source) ? withoutOpenHtml(source) : source
   if (!hasMark(text) || isText(text)) return text
   const written: string[] = []
   for (const line of text.split('\n')) {
@@ -29,6 +33,12 @@ export function asText(text: string): string {
     written.push(isPlain ? line : line.replace(/^[ \t]*\d*/, '$&\\'))
   }
   return written.join('\n')
+}
+
+function withoutOpenHtml(text: string): string {
+  const lines = text.split('\n')
+  for (const index of linesOfOpenHtml(lines)) lines[index] = lines[index]?.replace('<', '\\<') ?? ''
+  return lines.join('\n')
 }
 
 /** Whether a text is read as one paragraph, perhaps below the definitions of links. */

@@ -1,5 +1,6 @@
 import { type BlockState, emptyStates } from '../../state/blockState'
 import { MarkdownToState } from '../../state/markdownToState'
+import { linesOfOpenHtml } from '../../utils/markdown/htmlBlocks'
 import { lineBounds } from '../../utils/range'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
@@ -33,8 +34,7 @@ export function convertIfNeeded(content: Format, before?: string, isLeft = false
       return
     }
   }
-  if (before !== undefined && !isLeft && (isInGap(content) || mayBeOther(content)))
-    kivo.editor.undecidedText.wait(content)
+  if (before !== undefined && !isLeft && isInGap(content)) kivo.editor.undecidedText.wait(content)
   if (typed === 'task') convertToTask(content)
   else if (typed === 'paragraph') loseSyntax(content, context.host, before)
   else if (typed) convert(content, typed, context, isLeft ? undefined : before)
@@ -76,13 +76,15 @@ function isInGap(content: Format): boolean {
   return start > 0 && end < text.length && !text.slice(start, end).trim()
 }
 
-/** Tags and the marks of footnotes are text while somebody writes in them. */
-const mayBeOther = ({ block, text }: Format): boolean =>
-  block.blockName === 'paragraph' && (/^ {0,3}(?:<|\[\^)/.test(text) || /\n {0,3}(?:<|\[\^)/.test(text))
+/** Whether only the whole of a text tells what it is: tags and the marks of footnotes are text while somebody writes in them. */
+export const isReadAsWhole = (state: BlockState): boolean =>
+  state.name === 'html-block' ||
+  (state.name === 'paragraph' &&
+    (/^ {0,3}(?:<|\[\^)/.test(state.text) || /\n {0,3}(?:<|\[\^)/.test(state.text)))
 
 /** Makes a text the blocks of HTML, and the footnote, that it is read as. */
 export function readAnew(content: Format): void {
-  const states = mayBeOther(content) ? blocksIn(content) : []
+  const states = isReadAsWhole(content.block.getState()) ? blocksIn(content) : []
   if (states.some(({ name }) => name !== 'paragraph')) putBlocks(content.block, states)
 }
 
@@ -101,8 +103,15 @@ export function readHtmlAnew(content: CodeBlockContent): void {
     putBlocks(owner, states.length > 0 ? states : [emptyStates.paragraph])
 }
 
+/** What a text is read as. HTML that lacks its end stays text: it would take in the blocks below. */
 const blocksIn = ({ kivo, text }: Content): readonly BlockState[] =>
-  new MarkdownToState({ ...kivo.options, frontMatter: false, githubAlerts: false }).generate(text)
+  new MarkdownToState({ ...kivo.options, frontMatter: false, githubAlerts: false })
+    .generate(text)
+    .map((state) =>
+      state.name === 'html-block' && linesOfOpenHtml(state.text.split('\n'))[0] === 0
+        ? { ...emptyStates.paragraph, text: state.text }
+        : state,
+    )
 
 const putBlocks = (block: Block, states: readonly BlockState[]): void =>
   replaceNeighbours(

@@ -62,10 +62,6 @@ export class CodeBlockContent extends Content {
     this.showColumn()
   }
 
-  override checkInlineUpdate(): void {
-    if (this.owner.blockName === 'html-block') this.kivo.editor.undecidedText.wait(this)
-  }
-
   override leaveText(): void {
     readHtmlAnew(this)
   }

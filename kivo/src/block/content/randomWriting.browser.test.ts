@@ -33,13 +33,16 @@ const PHRASES = [
     '<div>',
     '<b>b</b>',
     '</p>',
+    '<!-- x',
+    '$$',
+    '```',
     '[^1]: n',
   ],
 ]
 const FORMATS: readonly FormatType[] = ['strong', 'em', 'del', 'u', 'inline_code', 'mark', 'link', 'clear']
 const BLOCKS: readonly ParagraphAction[] = [
   ...(['paragraph', 'heading 2', 'blockquote', 'ul-bullet', 'ol-order', 'ul-task', 'hr', 'pre'] as const),
-  ...(['upgrade heading', 'loose-list-item', 'reset-to-paragraph'] as const),
+  ...(['upgrade heading', 'loose-list-item', 'reset-to-paragraph', 'html', 'mathblock'] as const),
 ]
 const CORRECTIONS = [
   ...[
@@ -151,6 +154,10 @@ testRandomly('what is written is shown and read alike', [1, 2, 3, 4], async (see
       done.push(`paste ${JSON.stringify(text)}`)
       offer({ text })
     },
+    async over() {
+      await press('Control+a', pick([1, 1, 1, 2]))
+      await gestures[pick(['paste', 'paste', 'write', 'phrase', 'format', 'convert', 'cut'])]?.()
+    },
     convert() {
       const type = pick(BLOCKS)
       done.push(type)
@@ -191,7 +198,8 @@ testRandomly('what is written is shown and read alike', [1, 2, 3, 4], async (see
     await userEvent.keyboard('x{Backspace}')
     for (let round = 0; round < 40; round++) {
       done.push('|')
-      const name = random() < 0.85 ? pick(names) : pick(['place', 'place', 'paste', 'convert', 'arrange'])
+      const name =
+        random() < 0.85 ? pick(names) : pick(['place', 'place', 'paste', 'over', 'convert', 'arrange'])
       await gestures[name]?.()
       page.expectTreeShowsDocument()
       if (!isUndecided(page)) expectReadAsShown(kivo)

@@ -67,9 +67,24 @@ test.each<[string, string]>([
   ['"<div>" Enter "x"', '<div>\nx\n</div>\n\nb|'],
   ['"<div>" Enter "x" Enter Enter "*y*" Enter', '<div>\nx\n\n*y*\n\n</div>\n\nb|'],
   ['"<div>" Enter Control+a "x"', 'x\n\nb|'],
+  ['"<!-- x"', '\\<!-- x\n\nb|'],
+  ['"<!-- x -->"', '<!-- x -->\n\nb|'],
+  ['"<div>" Enter Control+a "<!-- x"', '\\<!-- x\n\nb|'],
   ['"a" Shift+Enter "<div>" Shift+Enter "b" ArrowUp', 'a\n\n<div>\nb\n\nb|'],
 ])('HTML written with %s is what it is read as, once the caret has left it', async (keys, after) => {
   expect(await write('|\n\nb', [`${keys} Control+End`])).toBe(after)
+})
+
+test.each<[string, (page: TestPage) => unknown, string]>([
+  ['duplicated', ({ kivo }) => kivo.duplicate(), '<div>x\n\n<div>x\n\nb|'],
+  ['quoted', ({ kivo }) => kivo.updateParagraph('blockquote'), '> <div>x\n\nb|'],
+])('HTML that is %s while it is written is read as such', async (_, change, after) => {
+  const steps: Step = async (page) => {
+    await page.press('"<div>x"')
+    change(page)
+    await page.press('Control+End')
+  }
+  expect(await write('|\n\nb', [steps])).toBe(after)
 })
 
 test.each<[string, readonly Step[], string]>([

@@ -2,42 +2,48 @@ import type { Engine } from '../../engine'
 import type { Content } from '../base/content'
 
 /**
- * A line that begins with a marker only because what stood before it was deleted, or that is empty between others. Its author
- * may go on to write there, so what it makes of its block is decided when the caret leaves it; and what only the whole text
- * tells, when the caret leaves that.
+ * Texts whose blocks wait for their authors: a line that begins with a marker only because what stood before it was deleted, or
+ * that is empty between others, until the caret leaves that line; what only the whole text tells, as with HTML, until it leaves
+ * the text.
  */
 export class UndecidedText {
-  private content: Content | null = null
-  private line = 0
-  /** The caret has left the line for another one. */
-  private isLineDecided = false
+  /** With the undecided line, if one is. */
+  private readonly texts = new Map<Content, number | null>()
 
   constructor(private readonly kivo: Engine) {}
 
   /** The caret is in the line. */
   wait(content: Content): void {
-    this.content = content
-    this.line = lineOfCaret(content) ?? 0
-    this.isLineDecided = false
+    this.texts.set(content, lineOfCaret(content) ?? 0)
   }
 
-  /** Decides it now, because a key is about to take the line apart. True when `content` has become another block. */
+  waitAsWhole(content: Content): void {
+    if (!this.texts.has(content)) this.texts.set(content, null)
+  }
+
+  /** Decides its line now, because a key is about to take that apart. True when `content` has become another block. */
   decide(content: Content): boolean {
-    if (content !== this.content) return false
-    if (!this.isLineDecided) content.leaveLine(this.line)
-    this.isLineDecided = true
+    const line = this.texts.get(content)
+    if (line === undefined) return false
+    this.texts.set(content, null)
+    if (line !== null) content.leaveLine(line)
     if (content.outMostBlock && content.getCursor()) return false
-    this.content = null
+    this.texts.delete(content)
     if (content.outMostBlock) content.leaveText()
     return !content.outMostBlock
   }
 
   followCaret(): void {
-    const { content, kivo } = this
-    const line = content && lineOfCaret(content)
-    if (!content || line === this.line || (this.isLineDecided && line !== null)) return
-    if (content.outMostBlock) kivo.editor.transactions.absorb(() => this.decide(content))
-    else this.content = null
+    const left: Content[] = []
+    for (const [content, line] of this.texts) {
+      const place = lineOfCaret(content)
+      if (!content.outMostBlock) this.texts.delete(content)
+      else if (place === null || (line !== null && line !== place)) left.push(content)
+    }
+    if (left.length === 0) return
+    this.kivo.editor.transactions.absorb(() => {
+      for (const content of left) this.decide(content)
+    })
   }
 }
 

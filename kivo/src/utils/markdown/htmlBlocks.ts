@@ -37,6 +37,18 @@ const RULES: readonly HtmlBlockRule[] = [
   { start: ONE_TAG, interruptsParagraph: false },
 ]
 
+/** The lines that begin HTML which lacks its end: it would take in all that follows. */
+export function linesOfOpenHtml(lines: readonly string[]): number[] {
+  const lastLines = new Map<RegExp, number>()
+  return [...lines.keys()].filter((index) => {
+    const end = htmlBlockRule(lines[index]?.replace(/^ {0,3}/, '') ?? '')?.end
+    if (!end) return false
+    const last = lastLines.get(end) ?? lines.findLastIndex((line) => end.test(line))
+    lastLines.set(end, last)
+    return last < index
+  })
+}
+
 /** The rule by which a line begins a block of HTML. */
 export const htmlBlockRule = (line: string): HtmlBlockRule | undefined =>
   line.startsWith('<') ? RULES.find(({ start }) => start.test(line)) : undefined
