@@ -24,6 +24,10 @@ export function startOf(line: string): Start {
   return { margin, marker, gap, rest }
 }
 
+/** What a line below an item begins with when it belongs to that. */
+const marginBelow = ({ margin, marker, gap }: Start): string =>
+  margin + (gap === '\t' && marker.length < 4 ? gap : ' '.repeat(indentationWidth(marker + gap)))
+
 export const isRow = (line: string): boolean => /^[ \t>]*\|/.test(line)
 
 export const cellsOf = (row: string): string[] => row.split(/(?<!\\)\|/)
@@ -41,11 +45,10 @@ export class AuthorLayout {
   }
 
   marginNear(index: number, { margin, marker }: Start, goesOn: boolean): string {
-    const content = (start: Start) => start.margin + ' '.repeat(indentationWidth(start.marker + start.gap))
     let inItem: string | undefined
     for (const [engine, author] of this.startsNear(index)) {
       if (engine.margin === margin) return author.margin
-      if (engine.marker && content(engine) === margin) inItem ??= content(author)
+      if (engine.marker && marginBelow(engine) === margin) inItem ??= marginBelow(author)
       // A text goes on below its start, wherever the items of other lists stand.
       if (inItem !== undefined && goesOn && !marker) break
     }

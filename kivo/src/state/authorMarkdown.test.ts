@@ -105,6 +105,13 @@ describe('of an edited block, only the lines of the edit change:', () => {
       '\n- [ ] fresh\n- [x] donex',
     ],
     [
+      'a text in an item that a tab sets off',
+      '-\ta\n',
+      insertOp([0, 'children', 0, 'children', 1], { name: 'paragraph', text: 'new' }),
+      'a\n',
+      'a\n\n\tnew\n',
+    ],
+    [
       'an item where all have the same number',
       '1. a\n1. b\n',
       insertOp([0, 'children', 1], item('c')),
