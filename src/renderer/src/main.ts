@@ -16,5 +16,15 @@ const router = createPageRouter(window.quirelle.env.type)
 const app = createApp(RouterView).use(createPinia()).use(router)
 // Text that is laid out before its font is there would jump. The page's code loads meanwhile.
 const fonts = Promise.allSettled(FIRST_FONTS.map((font) => document.fonts.load(font)))
+openStorage()
 // What was typed for this window before it was there waits for its page.
 desktopBridge.holdKeys(fonts.then(() => app.mount('#app')).then(() => router.isReady()))
+
+/** The first look into the storage waits for the browser. Later, the text would wait with it. */
+function openStorage(): void {
+  try {
+    localStorage.getItem('')
+  } catch {
+    // Whoever needs it does without.
+  }
+}
