@@ -13,6 +13,7 @@ import { useLayoutStore } from '../../store/layout'
 import { usePreferencesStore } from '../../store/preferences'
 import { useProjectStore } from '../../store/project'
 import { requestWindowCheckpoint, type SaveResult, setSessionActions } from '../../store/sessionActions'
+import { whenIdle } from '../../util/idle'
 import { documentViewChanged, onDocumentViewChange } from '../documentView/documentViewState'
 import { Checkpoints } from './checkpoints'
 import { SessionDocuments } from './documents'
@@ -131,7 +132,9 @@ class WindowSession {
     await nextTick()
     await this.#views.restore()
     this.#followChanges()
-    this.#reportReady()
+    send('lv::window-initialized')
+    // The text is painted before the side bar is filled.
+    this.#stops.push(whenIdle(() => send('lv::project-renderer-ready')))
     layout.DISPATCH_LAYOUT_MENU_ITEMS()
     const { sourceCode, focus, typewriter } = preferences
     preferences.DISPATCH_EDITOR_VIEW_STATE({ sourceCode, focus, typewriter })
@@ -162,11 +165,6 @@ class WindowSession {
     store()
   }
 
-  #reportReady(): void {
-    send('lv::window-initialized')
-    send('lv::project-renderer-ready')
-  }
-
   /** The window's folders have changed. Everything else stays as the page has it. */
   #changeContext({ context, snapshot, preferences, projectRoots }: WindowInitialization): void {
     this.#checkpoints.contextToken = context.contextToken
@@ -175,7 +173,8 @@ class WindowSession {
     const { restoringSession } = this.#project
     this.#project.APPLY_ROOTS(projectRoots)
     this.#project.restoringSession = restoringSession
-    this.#reportReady()
+    send('lv::window-initialized')
+    send('lv::project-renderer-ready')
     this.#checkpoints.schedule()
   }
 
