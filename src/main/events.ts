@@ -39,7 +39,7 @@ interface MainEvents {
 
   /** The window's own save, which the watcher must not report back to it, with the hash of what is written. */
   'window-saves-file': [windowId: number, path: string, rawSha256: string]
-  'window-file-saved': [windowId: number, path: string]
+  'window-save-ended': [windowId: number, path: string, isWritten: boolean]
   'window-close-by-id': [windowId: number]
   'window-reload-by-id': [windowId: number]
   'window-toggle-always-on-top': [window: DesktopWindow]

@@ -22,10 +22,13 @@ export class OwnSaves {
     this.#saves.set(key, [...(this.#saves.get(key) ?? []), { number: this.#count, rawSha256 }])
   }
 
-  end(windowId: number, pathname: string): void {
+  /** A text that was not written comes from somebody else when it is in the file after all. */
+  end(windowId: number, pathname: string, isWritten: boolean): void {
     const key = keyOf(windowId, pathname)
-    const last = this.#saves.get(key)?.at(-1)
-    if (last) this.#onDisk.set(key, last.number)
+    const saves = this.#saves.get(key) ?? []
+    const last = saves.at(-1)
+    if (!isWritten) this.#saves.set(key, saves.slice(0, -1))
+    else if (last) this.#onDisk.set(key, last.number)
   }
 
   /** Once the file was missing or unwatched, a saved text that is there again is a change like any other. */

@@ -278,7 +278,7 @@ describe('an open document', () => {
     for (const text of ['first', 'second']) {
       watcher.beginOwnSave(window.id, file, contentSha256(text))
       writeFileSync(file, text)
-      watcher.endOwnSave(window.id, file)
+      watcher.endOwnSave(window.id, file, true)
     }
     await wait(300)
     writeFileSync(file, 'first')

@@ -156,8 +156,8 @@ export class Watcher {
     this.#ownSaves.begin(windowId, pathname, rawSha256)
   }
 
-  endOwnSave(windowId: number, pathname: string): void {
-    this.#ownSaves.end(windowId, pathname)
+  endOwnSave(windowId: number, pathname: string, isWritten: boolean): void {
+    this.#ownSaves.end(windowId, pathname, isWritten)
   }
 
   /** Runs a move of open files. They are missed only if the move fails and they are gone all the same. */

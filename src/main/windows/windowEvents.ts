@@ -11,7 +11,7 @@ export function registerWindowEvents(windows: WindowManager): void {
   mainEvents.on('watcher-unwatch-file', (window, path) => watcher.unwatch(window, path, 'file'))
   mainEvents.on('watcher-unwatch-directory', (window, path) => watcher.unwatch(window, path, 'dir'))
   mainEvents.on('window-saves-file', (id, path, hash) => watcher.beginOwnSave(id, path, hash))
-  mainEvents.on('window-file-saved', (id, path) => watcher.endOwnSave(id, path))
+  mainEvents.on('window-save-ended', (id, path, isWritten) => watcher.endOwnSave(id, path, isWritten))
   mainEvents.on('window-close-by-id', (id) => windows.forceCloseById(id))
   mainEvents.on('window-reload-by-id', (id) => windows.get(id)?.reload())
   mainEvents.on('window-toggle-always-on-top', (window) => windows.toggleAlwaysOnTop(window))

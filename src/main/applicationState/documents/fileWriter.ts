@@ -52,11 +52,19 @@ export class DocumentFileWriter {
         owner,
         snapshot.id,
         epoch,
-        () => {
+        async () => {
           // Announced before the write: on a slow disk the watcher sees the new text long before it is flushed.
           mainEvents.emit('window-saves-file', owner, path, rawSha256)
           const mayCreate = kind !== 'auto-save' || isNew(snapshot)
-          return disk.writeDocument({ path, openedFile, bytes, known, mountPoint, mayCreate, mayOverwrite })
+          let isWritten = false
+          try {
+            const writing = { path, openedFile, bytes, known, mountPoint, mayCreate, mayOverwrite }
+            const result = await disk.writeDocument(writing)
+            isWritten = result.status === 'written'
+            return result
+          } finally {
+            mainEvents.emit('window-save-ended', owner, path, isWritten)
+          }
         },
         silence,
       )
@@ -87,7 +95,6 @@ export class DocumentFileWriter {
         result = await write(result.known, true)
       }
     }
-    mainEvents.emit('window-file-saved', owner, path)
     const { location, mtimeMs, mountPoint: savedAt } = result
     return {
       snapshot: {

@@ -62,6 +62,17 @@ test('an automatic save asks nothing: it shows that another program has written 
   )
 })
 
+test('a text that could not be saved is a change from outside when it is in the file after all', async () => {
+  const { page } = await start(note('a.md', 'old text'))
+  await type(page, 'mine')
+  vi.mocked(replaceFile).mockRejectedValueOnce(new Error('The disk failed'))
+  expect(await page.save(firstTab(page).id)).toEqual({ status: 'failed' })
+  note('a.md', 'mine')
+  await eventually(() =>
+    expect(page.fileChanges.at(-1)).toMatchObject({ change: { data: { markdown: 'mine' } } }),
+  )
+})
+
 test.each([
   // Typed before the save, left in the file, typed during the save; then what comes back, and whether with a warning.
   ['before the first byte', 'new', 'old text', null, { text: 'new', isSaved: false }, false],

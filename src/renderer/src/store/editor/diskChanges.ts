@@ -59,7 +59,10 @@ export function createDiskChanges(
       // It gives way to every change of the file.
       resumeAutoSave(tab)
       if (!tab.isSaved && !diskMissing && !diskConflict) return
-      tab.notifications = withoutFileNotices(tab)
+      const isMadeGood = markdown === tab.markdown
+      tab.notifications = withoutFileNotices(tab).filter(
+        ({ exclusiveType }) => !isMadeGood || exclusiveType !== 'save_failed',
+      )
       // The main process determines whether the text now counts as saved.
       scheduleWindowCheckpoint()
     } else if (isUntouched) {

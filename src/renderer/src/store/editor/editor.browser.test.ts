@@ -98,6 +98,7 @@ test('a file that is gone leaves its document unsaved until it is back', () => {
   store.LISTEN_FOR_FILE_CHANGE()
   main.push('lv::update-file', { type: 'unlink', change: { pathname: '/b.md' } })
   expect(tab('b')).toMatchObject({ isSaved: false, diskMissing: true, markdown: 'mine\n' })
+  store.pushTabNotification({ tabId: 'b', msg: 'The disk is gone', exclusiveType: 'save_failed' })
   main.push('lv::update-file', {
     type: 'change',
     change: { pathname: '/b.md', data: onDisk('mine\n'), mtimeMs: 2 },
