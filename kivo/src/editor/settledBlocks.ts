@@ -23,10 +23,16 @@ export function settleTexts(root: Parent, before: Records, after: Records): void
     if (node?.isContent() && node.outMostBlock && !node.isComposed) node.checkInlineUpdate(text)
 }
 
-/** What only a whole text tells, such as HTML, is decided when its author has left it, whoever has put it there. */
+/**
+ * What only a whole text tells, such as HTML, is decided when its author has left it. A new paragraph can hold a text that was
+ * not decided yet, but only when one was waiting: a long document that is pasted has just been read.
+ */
 export function awaitWholeTexts(root: Parent, before: Records, after: Records): void {
-  const texts = textsToAwait(before, after, []).map((path) => root.queryBlock(path))
-  for (const node of texts) if (node?.isContent()) node.kivo.editor.undecidedText.waitAsWhole(node)
+  const { undecidedText } = root.kivo.editor
+  const isToAwait = (state: BlockState, isNew: boolean): boolean =>
+    (!isNew || undecidedText.isAnyWaiting || state.name === 'html-block') && isReadAsWhole(state)
+  const texts = textsToAwait(before, after, [], isToAwait).map((path) => root.queryBlock(path))
+  for (const node of texts) if (node?.isContent()) undecidedText.waitAsWhole(node)
 }
 
 /** Lists of one kind that have come to stand together go on as one, as they will when the saved document is read. */
@@ -53,12 +59,17 @@ function changedTexts(before: Records, after: Records, path: Path): ChangedText[
   })
 }
 
-function textsToAwait(before: Records, after: Records, path: Path): Path[] {
+function textsToAwait(
+  before: Records,
+  after: Records,
+  path: Path,
+  isToAwait: (state: BlockState, isNew: boolean) => boolean,
+): Path[] {
   return [...recordChanges(before, after)].flatMap(({ position, before: old, after: state }) => {
     if (!state) return []
-    if ('text' in state) return isReadAsWhole(state) ? [[...path, position, 'text']] : []
+    if ('text' in state) return isToAwait(state, !old) ? [[...path, position, 'text']] : []
     const others = old?.name === state.name ? childrenOf(old) : []
-    return textsToAwait(others, childrenOf(state), [...path, position, 'children'])
+    return textsToAwait(others, childrenOf(state), [...path, position, 'children'], isToAwait)
   })
 }
 

@@ -12,6 +12,10 @@ export class UndecidedText {
 
   constructor(private readonly kivo: Engine) {}
 
+  get isAnyWaiting(): boolean {
+    return this.texts.size > 0
+  }
+
   /** The caret is in the line. */
   wait(content: Content): void {
     this.texts.set(content, lineOfCaret(content) ?? 0)
