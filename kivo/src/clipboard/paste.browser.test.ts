@@ -64,6 +64,16 @@ describe('pasted into a table', () => {
   })
 })
 
+test.each(['|', 'a\n\nb|'])(
+  'a document whose last blocks were pasted ends with a whole line: %j',
+  (before) => {
+    const page = new TestPage(before)
+    offer({ text: '- x\n- y' })
+    expect(page.kivo.getSourcePieces().join('')).toMatch(/- x\n- y\n$/)
+    page.close()
+  },
+)
+
 test('selected cells give way to what is pasted', () => {
   const page = new TestPage('| a¦ | b |\n| --- | --- |\n| c | d |')
   page.kivo.setSelection({

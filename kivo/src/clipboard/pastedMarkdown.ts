@@ -91,7 +91,8 @@ export function pastedBlocks(
 ): readonly BlockState[] {
   const element = html ? null : SINGLE_ELEMENT.exec(markdown.trim())
   if (!element || !PARAGRAPH_TYPES.has(element[1]?.toLowerCase() ?? ''))
-    return new MarkdownToState(options).generate(markdown)
+    // A document that ends with these blocks ends with a whole line.
+    return new MarkdownToState(options).generate(markdown.endsWith('\n') ? markdown : `${markdown}\n`)
   const [source] = element
   if (pasteType === PasteType.NORMAL) return [{ name: 'html-block', text: source }]
   const [line = '', ...lines] = source.split('\n')
