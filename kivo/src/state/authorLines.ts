@@ -36,7 +36,8 @@ function linesOf(text: string): Line[] {
 /** How wide the columns of a table are depends on all of its rows. */
 function withoutPadding(line: string): string {
   if (!isRow(line)) return line
-  return /^[ \t>|:-]+$/.test(line) ? line.replace(/--+/g, '-') : line.replace(/ +(?=\|)/g, ' ')
+  const narrow = /^[ \t>|:-]+$/.test(line) ? line.replace(/--+/g, '-') : line
+  return narrow.replace(/ +(?=\|)/g, ' ')
 }
 
 /** A line without what people write in many ways. */

@@ -65,6 +65,13 @@ describe('of an edited block, only the lines of the edit change:', () => {
       '||',
       '|two words|',
     ],
+    [
+      'a cell below colons',
+      '|a|b|\n|-|-|\n|:|\n|fog|2|',
+      type([0, 'children', 2, 'children', 0], 3, ' text'),
+      'fog',
+      'fog text',
+    ],
     ['a padded cell', '| a    |\n|------|\n| b    |', type(itemText(1), 1, 'cd'), '| b    |', '| bcd  |'],
     [
       'a task',
