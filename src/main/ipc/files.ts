@@ -35,7 +35,8 @@ export function registerFsHandlers(
   messages.handle('lv::fs::is-file', (_, path: string) => disk.isFile(path))
   messages.handle('lv::fs::is-directory', (_, path: string) => disk.isDirectory(path))
   messages.handle('lv::fs::is-executable', (_, path: string) => disk.isExecutableFile(path))
-  messages.handle('lv::fs::path-exists', (_, path: string) => disk.exists(path))
+  // Pages ask whether a name is free.
+  messages.handle('lv::fs::path-exists', (_, path: string) => disk.isTaken(path))
   messages.handle('lv::fs::stat', (_, path: string) => disk.readStatus(path))
   messages.handle('lv::fs::readdir', (_, path: string) => disk.readNames(path))
   messages.handle('lv::fs::read-file', async (_, path: string, encoding?: string) => {

@@ -69,6 +69,8 @@ describe('files', () => {
     expect(await ask('fs::stat', path)).toMatchObject({ size: 2, isFile: true, isDirectory: false })
     await ask('fs::empty-dir', join(folder, 'new'))
     expect(await ask('fs::readdir', join(folder, 'new'))).toEqual([])
+    symlinkSync('nowhere.md', path)
+    expect(await ask('fs::path-exists', path)).toBe(true)
   })
 
   test('go through a linked picture folder only when it stays beside the document, or the user agrees', async () => {
