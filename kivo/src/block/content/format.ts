@@ -21,6 +21,7 @@ import { convertIfNeeded, convertToParagraph, divideAtGap, readAnew } from './bl
 import { deleteBackward, deleteForward, withoutLostMarks } from './deletion'
 import { closeEmojiPicker, offerEmoji, setEmoji } from './emoji'
 import { type ImageAttributes, replaceImage, updateImage } from './inlineImage'
+import { takeLastEdit } from './lastEdit'
 import { dropSoftBreak, insertSoftBreak, splitToParagraph } from './lineBreaks'
 import { switchFormat } from './switchFormat'
 import { offerFootnote, selectSourceOfPreview } from './syntaxClicks'
@@ -187,6 +188,8 @@ export abstract class Format extends Content {
 
   override blurHandler(): void {
     super.blurHandler()
+    // Whoever comes back begins something else: that has no format which was deleted there.
+    takeLastEdit(this, 'emptied')
     if (this.isComposed) {
       // A click elsewhere accepts what is being composed, and the browser reports it when the caret has gone.
       this.forgetComposition()

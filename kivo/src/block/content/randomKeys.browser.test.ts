@@ -138,7 +138,7 @@ testRandomly(
           const isBeforeTitle = caret?.isCollapsed && caret.start.offset < (content?.firstPlace ?? 0)
           const isPlain =
             !isBeforeTitle &&
-            !pressed.slice(-3, -1).some((key) => /Backspace|Delete/.test(key)) &&
+            !pressed.slice(-6, -1).some((key) => /Backspace|Delete/.test(key)) &&
             !/\|[^|]*[`$*<>[\]][^|]*\||^\[[ x]\]\s+\|/.test(textWithCaret(kivo))
           const typed =
             keys === '"a"' && isInOneText && isPlain

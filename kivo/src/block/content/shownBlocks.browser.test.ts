@@ -117,6 +117,7 @@ test.each<[string, readonly Step[], string]>([
   ['Apples| - red', ['Control+Backspace', 'End', 'Enter'], '- red\n\n- |'],
   ['a **Rome|**', ['Control+Backspace', '"Oslo"'], 'a **Oslo|**'],
   ['a [|Rome|](b)', ['Delete', '"Oslo"'], 'a [Oslo|](b)'],
+  ['a **Rome|**\n\nb', ['Control+Backspace', 'Control+End', 'Control+Home End "x"'], 'a x|\n\nb'],
 ])('correcting a word in %j converts nothing', async (before, steps, after) => {
   expect(await write(before, steps)).toBe(after)
 })
