@@ -110,6 +110,10 @@ function start(
   { text = '', cwd = tmpdir(), timeLimit = TIME_LIMIT, longestOutput = LONGEST_OUTPUT }: Input,
 ): Promise<Conversion> {
   const child = spawn(command, parameters, { cwd, windowsHide: true, timeout: timeLimit })
+  // Its limit of time ends with this process.
+  const end = () => child.kill()
+  process.once('exit', end)
+  child.once('close', () => process.off('exit', end))
   return new Promise((resolve, reject) => {
     const output: Buffer[] = []
     let length = 0
