@@ -37,10 +37,33 @@ const TARGETS = {
       root: join(root, 'src/renderer'),
       base: './',
       logLevel: 'warn',
-      plugins: [contentSecurityPolicy(), vue(), preloadEditor()],
+      plugins: [contentSecurityPolicy(), vue(), preloadEditor(), asciiScripts()],
       worker: { format: 'es' },
       build: { outDir: folder, emptyOutDir: true, target: 'esnext', chunkSizeWarningLimit: 10_000 },
     }),
+}
+
+/**
+ * One character beyond ASCII has the browser store a whole script with two bytes for each, and read it more slowly. Its
+ * escape means the same in strings and expressions, and in the raw strings of which expressions are made.
+ *
+ * @returns {import('vite').Plugin}
+ */
+function asciiScripts() {
+  const codeOf = (/** @type {string} */ character) =>
+    `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`
+  return {
+    name: 'ascii-scripts',
+    generateBundle(_options, bundle) {
+      for (const file of Object.values(bundle)) {
+        if (file.type !== 'chunk') continue
+        // A backslash before such a character would escape that of the escape.
+        file.code = file.code.replace(/\\\\|\\?([\u0080-\uffff])/g, (found, character) =>
+          character ? codeOf(character) : found,
+        )
+      }
+    },
+  }
 }
 
 /** @param {import('./changes.js').ChangedTarget[]} targets */
