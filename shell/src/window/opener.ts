@@ -89,7 +89,8 @@ export class WindowOpener {
     caught?.catch(() => {})
     const attached = this.#nextPage()
     const requested = isHeadless ? this.#openUnseen(address, plan) : this.#browser.openWindow(address)
-    const [{ session, target }] = await Promise.all([attached, requested])
+    // The page waits until it is let go, and need not wait for the browser's answer.
+    const { session, target } = await Promise.race([attached, requested.then(() => attached)])
     const native = caught
       ? caught.then((window) => new X11Window(display, window, plan, application))
       : inTime(this.#reachByProtocol(session, plan))
