@@ -34,8 +34,8 @@ export const useCommandCenterStore = defineStore('commandCenter', () => {
     return activeKeybindings.value[id]
   }
 
-  function setEntries(entries: readonly PaletteCommand[]): void {
-    for (const entry of entries)
+  function setEntries(entries: readonly PaletteCommand[], changed = entries): void {
+    for (const entry of changed)
       entry.shortcut = acceleratorToTokens(String(getAccelerator(entry.id) ?? ''), isMac)
     rootCommand.subcommands = entries
   }
@@ -50,7 +50,7 @@ export const useCommandCenterStore = defineStore('commandCenter', () => {
     registered.set(command.id, command)
     const entries = rootCommand.subcommands
     const index = entries.findIndex(({ id }) => id === command.id)
-    setEntries(index < 0 ? [...entries, command] : entries.with(index, command))
+    setEntries(index < 0 ? [...entries, command] : entries.with(index, command), [command])
     if (awaited.delete(command.id)) executeCommand(command.id)
   }
 

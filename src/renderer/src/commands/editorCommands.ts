@@ -2,7 +2,6 @@ import { emitter } from '../bus'
 import type { SpellChecker } from '../spellchecker'
 import { useEditorStore } from '../store/editor'
 import { useProjectStore } from '../store/project'
-import { whenIdle } from '../util/idle'
 import { FileEncodingCommand, LineEndingCommand, TrailingNewlineCommand } from './documentFormat'
 import { QuickOpenCommand, QuickOpenRecentCommand } from './quickOpen'
 import { SpellcheckerLanguageCommand } from './spellcheckerLanguage'
@@ -19,6 +18,5 @@ export function REGISTER_EDITOR_COMMANDS(spellChecker: SpellChecker): void {
     new SpellcheckerLanguageCommand(spellChecker),
   ]
   for (const command of commands) emitter.emit('cmd::register-command', command)
-  // Comparing texts loads the tables of the language, which the first screen does not wait for.
-  whenIdle(() => emitter.emit('cmd::sort-commands'))
+  emitter.emit('cmd::sort-commands')
 }

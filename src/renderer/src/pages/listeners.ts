@@ -13,6 +13,7 @@ import { useNotificationStore } from '../store/notification'
 import { usePreferencesStore } from '../store/preferences'
 import { useProjectStore } from '../store/project'
 import { together } from '../util'
+import { whenIdle } from '../util/idle'
 
 /** Subscribes every store to its events. None arrives earlier: the window session starts after this. */
 export function startListening(): () => void {
@@ -53,10 +54,13 @@ export function startListening(): () => void {
   project.LISTEN_FOR_UPDATE_PROJECT()
   project.LISTEN_FOR_LOAD_PROJECT()
   const spellChecker = followSpelling()
-  import('../commands/editorCommands')
-    .then(({ REGISTER_EDITOR_COMMANDS }) => REGISTER_EDITOR_COMMANDS(spellChecker))
-    .catch(log.error)
+  const registerCommands = () =>
+    import('../commands/editorCommands')
+      .then(({ REGISTER_EDITOR_COMMANDS }) => REGISTER_EDITOR_COMMANDS(spellChecker))
+      .catch(log.error)
   const stops = [
+    // Sorting them loads the tables of the language, which the first screen does not wait for.
+    whenIdle(() => void registerCommands()),
     project.LISTEN_FOR_SIDEBAR_CONTEXT_MENU(),
     listenForMain.LISTEN_FOR_EDIT(),
     // The menu offers what can be done with the document.

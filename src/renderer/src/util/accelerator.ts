@@ -22,6 +22,7 @@ function modifiers(wordsByToken: Readonly<Record<string, readonly string[]>>): M
 
 /** What stands on the key caps of an accelerator such as "CmdOrCtrl+Shift+P", modifiers first. */
 export function acceleratorToTokens(accelerator: string, isMacOS: boolean): string[] {
+  if (!accelerator) return []
   const known = isMacOS ? MAC_SYMBOLS : OTHER_WORDS
   const parts = accelerator
     .split('+')
