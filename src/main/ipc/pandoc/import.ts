@@ -4,7 +4,7 @@ import type { DesktopWindow } from 'shell'
 import type { MessageKey } from '#common/i18n'
 import type { Work } from '../../apart/work'
 import { WorkApart } from '../../apart/workApart'
-import { unhurriedDisk } from '../../disk'
+import { disk, unhurriedDisk } from '../../disk'
 import { mainEvents } from '../../events'
 import { failureInWords } from '../../filesystem/failureWords'
 import { t } from '../../i18n'
@@ -40,6 +40,8 @@ export async function openPandocFile(
     const format = FORMATS[extension]
     // Pandoc would open the files that a document names.
     const parameters = ['--sandbox', ...(format ? ['-f', format] : [])]
+    // A large file may take its time; a disk that does not respond at all is reported sooner.
+    await disk.readStatus(path)
     const file = REWRITTEN.includes(extension) ? await unhurriedDisk.readBytes(path) : null
     const text = file && (await apart.run('readableText', file, extension))
     const read = await (text ? toTree(parameters, { text }) : toTree([...parameters, path]))
