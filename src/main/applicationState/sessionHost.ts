@@ -436,10 +436,11 @@ export class SessionHost {
     this.#shared.windows.get(this.#startupActiveId)?.editor.bringToFront()
   }
 
-  /** The watches of a window's files begin some time after these were read. */
+  /** The watches of a window's files begin some time after these were read. Those not read yet are waited for. */
   #reportChangesSinceRead(window: ManagedWindow): void {
-    for (const { resource, content } of this.#shared.snapshot(window.id).documents) {
-      if (resource.kind !== 'file' || content.kind !== 'disk') continue
+    const silent = new Set(window.silentDocuments.map(({ document }) => document.id))
+    for (const { id, resource, content } of this.#shared.snapshot(window.id).documents) {
+      if (resource.kind !== 'file' || content.kind !== 'disk' || silent.has(id)) continue
       const { path } = resource.location
       const report = () => mainEvents.emit('watcher-report-file', window.nativeWindow, path)
       patientDisk()
