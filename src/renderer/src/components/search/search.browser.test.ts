@@ -55,7 +55,7 @@ test.each([
     return element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
   }
   const controls = [...document.querySelectorAll('.search-bar :is(button, input)')]
-  expect(controls.filter((control) => !isHit(control))).toEqual([])
+  await expect.poll(() => controls.filter((control) => !isHit(control))).toEqual([])
 })
 
 test('replaces one and all, and keeps the focus', async () => {
