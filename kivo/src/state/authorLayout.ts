@@ -17,7 +17,7 @@ export interface LinePair {
 /** Lines around a new one that are looked at. */
 const REACH = 100
 
-const START = /^([ \t>]*)(?:([-+*]|\d{1,9}[.)])([ \t]+|$))?(.*)$/s
+const START = /^([ \t>]*)(?:([-+*]|\d{1,9}[.)])([ \t]*\n[ \t>]*|[ \t]+|$))?(.*)$/s
 
 export function startOf(line: string): Start {
   const [, margin = '', marker = '', gap = '', rest = ''] = START.exec(line) ?? []

@@ -9,6 +9,8 @@ interface Line {
   readonly above: readonly string[]
   /** Its place among all lines. */
   readonly row: number
+  /** The place of what follows. */
+  readonly end: number
 }
 
 /** The line that another one was. */
@@ -26,11 +28,42 @@ function linesOf(text: string): Line[] {
   for (const [row, line] of text.split('\n').entries()) {
     if (/^[ \t>]*$/.test(line)) above.push(line)
     else {
-      lines.push({ text: line, above, row })
+      lines.push({ text: line, above, row, end: row + 1 })
       above = []
     }
   }
   return lines
+}
+
+/** Some authors write a marker above its text. The two are one line where the engine has `written` one more of these. */
+function withJoinedMarkers(lines: readonly Line[], written: readonly Line[]): readonly Line[] {
+  if (!lines.some(isLoneMarker)) return lines
+  const missing = new Map<string, number>()
+  const count = (text: string, change: number) => missing.set(text, (missing.get(text) ?? 0) + change)
+  for (const line of written) count(withoutLayout(line), 1)
+  for (const line of lines) count(withoutLayout(line), -1)
+  const joined: Line[] = []
+  for (const line of lines) {
+    const last = joined.at(-1)
+    const both = last && { ...last, text: `${last.text}\n${line.text}`, end: line.end }
+    const text = both && line.above.length === 0 && isLoneMarker(last) ? withoutLayout(both) : ''
+    if (both && (missing.get(text) ?? 0) > 0) {
+      joined[joined.length - 1] = both
+      count(text, -1)
+    } else joined.push(line)
+  }
+  return joined
+}
+
+function isLoneMarker({ text }: Line): boolean {
+  const { marker, rest } = startOf(text)
+  return marker !== '' && rest === ''
+}
+
+/** A marker above its text sets off what else the item holds as one beside it does. */
+function withTextBesideMarker(line: string): string {
+  const { margin, marker, gap, rest } = startOf(line)
+  return gap.includes('\n') ? `${margin}${marker} ${rest}` : line
 }
 
 /** How wide the columns of a table are depends on all of its rows. */
@@ -42,7 +75,7 @@ function withoutPadding(line: string): string {
 
 /** A line without what people write in many ways. */
 const withoutLayout = ({ text }: Line): string =>
-  /^[ \t>|:-]+$/.test(text) ? text.replace(/[^:]+/g, '-') : text.replace(/[ \t>|\\]+/g, '')
+  /^[ \t>|:-]+$/.test(text) ? text.replace(/[^:]+/g, '-') : text.replace(/[ \t\n>|\\]+/g, '')
 
 /** For each line of `after` the one of `before` that it was. Lines in the place of others may be those, changed. */
 function matchLines(
@@ -186,15 +219,15 @@ export class EditedLines {
 
   constructor(author: string, before: string, after: string) {
     this.rows = author.split('\n')
-    this.author = linesOf(author)
     this.before = linesOf(before)
+    this.author = withJoinedMarkers(linesOf(author), this.before)
     this.after = linesOf(after)
     const written = matchLines(this.author.map(withoutLayout), this.before.map(withoutLayout), inOrder)
     this.authorOf = written.map((match) => (match ? this.author[match.index] : undefined))
     this.layout = new AuthorLayout(
       this.before.map(({ text }, index) => {
         const own = this.authorOf[index]
-        return own ? { engine: text, author: own.text } : null
+        return own ? { engine: text, author: withTextBesideMarker(own.text) } : null
       }),
     )
     this.hasEnginesTables = this.before.every(
@@ -242,7 +275,7 @@ export class EditedLines {
     const isSameKind = before && isItem(text) === isItem(before.text)
     if (match && own && isSameKind && isElsewhere && isEqualJson(above, before.above)) {
       const previousOwn = wasRightAbove ? this.authorOf[previous.index] : undefined
-      return previousOwn ? this.rows.slice(previousOwn.row + 1, own.row) : own.above
+      return previousOwn ? this.rows.slice(previousOwn.end, own.row) : own.above
     }
     return kept === 'all' && above.length > 0 && own && own.above.length > 0 ? own.above : above
   }
@@ -262,7 +295,8 @@ export class EditedLines {
     if (own.text === before && isSameMarker && was.margin === is.margin && isWhole) return text
     const margin =
       was.margin === is.margin ? authors.margin : this.layout.marginNear(index, is, above.length === 0)
-    const marker = isSameMarker ? authors.marker + authors.gap : this.layout.markerNear(index, is)
+    const near = isSameMarker ? authors.marker + authors.gap : this.layout.markerNear(index, is)
+    const marker = is.marker && authors.gap.includes('\n') ? near.trimEnd() + authors.gap : near
     const edit = isRow(text) ? withEditedCells : withEdit
     return margin + marker + edit(authors.rest, was.rest, is.rest)
   }

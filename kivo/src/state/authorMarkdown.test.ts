@@ -56,6 +56,14 @@ test.each([
 describe('of an edited block, only the lines of the edit change:', () => {
   test.each<[string, string, JSONOp, string, string]>([
     ['a word in an item', '*   a\n    *   b\n*   c', type(itemText(1), 1, 'x'), '*   c', '*   cx'],
+    ['a text below its marker', '-\n  a\n- b', type(itemText(0), 1, 'x'), 'a', 'ax'],
+    [
+      'an item above a marker on a line of its own',
+      '1. a\n2.\n   b',
+      removeOp([0, 'children', 0], true),
+      '1. a\n2.',
+      '1.',
+    ],
     ['a cell', '|a|b|\n|-|-|\n|1|2|', type([0, 'children', 1, 'children', 0], 1, '34'), '|1|', '|134|'],
     ['a word in a cell', '|a|b|\n|-|-|\n|1||', type(itemText(1), 1, ' more'), '|1|', '|1 more|'],
     [
