@@ -2,6 +2,7 @@ import { countBefore } from 'primitives'
 import { CLASS_NAMES } from '../../../config/classNames'
 import type { SearchHighlight } from '../../../engine'
 import { element } from '../../../inline/renderer/element'
+import { withMarksApart } from '../../../inline/renderer/longAddress'
 import type { CodeRun } from '../../../utils/highlight/codeLines'
 
 /** Draws a line of code. `start` is where it begins in the text that the search has marked. */
@@ -23,7 +24,7 @@ export function codeLineElement(
       ;(around.at(-1) ?? line).append(coloured)
       around.push(coloured)
     }
-    ;(around.at(-1) ?? line).append(text.slice(offset, offset + length))
+    ;(around.at(-1) ?? line).append(...withMarksApart(text.slice(offset, offset + length)))
     offset += length
   }
   return line
