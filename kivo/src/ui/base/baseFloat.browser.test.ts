@@ -75,7 +75,12 @@ test.each<[tool: string, before: string, open: (page: ToolPage) => Promise<void>
   async (tool, before, open) => {
     const page = await ToolPage.open(before)
     await expect.poll(() => page.kivo.domNode.scrollHeight).toBeGreaterThan(1000)
+    const scrolled = new Promise((resolve) =>
+      page.kivo.domNode.addEventListener('scroll', resolve, { once: true }),
+    )
     page.kivo.domNode.scrollTop = 400
+    // Scrolling hides what the mouse has brought.
+    await scrolled
     await open(page)
     const { top } = page.kivo.domNode.getBoundingClientRect()
     await expect
