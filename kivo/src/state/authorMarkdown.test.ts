@@ -251,6 +251,12 @@ test('an edit of a list changes no other line, in its copy neither', () => {
   expect(document.getSource()).toBe(before.replace('a', 'ax'))
 })
 
+test('a copy of indented code gets a fence, and adds no blank line between the blocks below it', () => {
+  const document = open('# a\n    code\n# b\n# c\n')
+  document.apply(insertOp([2], JSON.parse(JSON.stringify(document.rawState[1]))))
+  expect(document.getSource()).toBe('# a\n    code\n\n```\ncode\n```\n# b\n# c\n')
+})
+
 describe('of equal blocks, each knows its own place', () => {
   test('when it comes back', () => {
     const markdown = 'a\n\n***\n***\n'

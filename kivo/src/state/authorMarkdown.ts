@@ -101,7 +101,7 @@ export class AuthorMarkdown {
     const separator = previous ? this.separatorBelow(previous, state) : (firstOrigin(state)?.above ?? '')
     const isAsRead = !previous || this.isReadBelow(previous, state)
     const canStand = isAsRead || this.canStandBelow(previous, separator, run)
-    const text = canStand ? run.text : this.rewrittenBelow(previous, run)
+    const text = canStand ? run.text : this.rewrittenBelow(previous, separator, run)
     const last = run.records.at(-1)
     if (last) this.ends.set(last, text.at(-1) ?? '')
     return writtenBehind(separator, text)
@@ -272,8 +272,17 @@ export class AuthorMarkdown {
     return this.readingAs([...this.read(above), ...records])([above, separator, ...text].join(''))
   }
 
-  private rewrittenBelow(previous: BlockState, { records: [first, ...others] }: Run): Pieces {
-    return first ? this.write([writtenBelow(previous, first), ...others]) : []
+  private rewrittenBelow(
+    previous: BlockState,
+    separator: string,
+    { records: [first, ...others] }: Run,
+  ): Pieces {
+    if (!first) return []
+    const changed = writtenBelow(previous, first)
+    const records = [changed, ...others]
+    // Only the first block needs another form: those below it keep their author's lines.
+    const text = changed === first ? null : this.textOf(records)
+    return text && this.canStandBelow(previous, separator, { records, text }) ? text : this.write(records)
   }
 }
 
