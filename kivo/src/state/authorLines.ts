@@ -138,6 +138,49 @@ function byLikeness(removed: readonly string[], added: readonly string[]): (numb
   })
 }
 
+/**
+ * Matches lines of which some were added or removed in one place, while others have changed where they stand. Null when
+ * that leaves less than `inCommon` lines the same, or makes one of another that is not like it.
+ */
+function matchAroundOnePlace(
+  before: readonly string[],
+  after: readonly string[],
+  inCommon: number,
+): (Match | null)[] | null {
+  const [short, long] = before.length < after.length ? [before, after] : [after, before]
+  const shift = long.length - short.length
+  if (shift === 0 || inCommon === short.length) return null
+  const countSame = (row: number, other: number): number => (short[row] === long[other] ? 1 : 0)
+  const likeness = (row: number, other: number): number => {
+    const [line = '', text = ''] = [short[row], long[other]]
+    return line === text ? line.length : likenessOf(line, text)
+  }
+
+  // How many lines are the same with the place above each row, and below the last one.
+  let same = short.reduce((sum, _, row) => sum + countSame(row, row + shift), 0)
+  const counts = [same]
+  for (const row of short.keys()) {
+    same += countSame(row, row) - countSame(row, row + shift)
+    counts.push(same)
+  }
+  const most = counts.reduce((a, b) => Math.max(a, b))
+  if (most < inCommon) return null
+
+  // Of several such places, the one where the other lines are most alike.
+  let [place, best, sum] = [counts.indexOf(most), 0, 0]
+  const last = counts.lastIndexOf(most)
+  for (let row = place; row < last; row++) {
+    sum += likeness(row, row) - likeness(row, row + shift)
+    if (counts[row + 1] === most && sum >= best) [place, best] = [row + 1, sum]
+  }
+  if (short.some((_, row) => likeness(row, row < place ? row : row + shift) === 0)) return null
+  return after.map((line, row) => {
+    if (long === after && row >= place && row < place + shift) return null
+    const index = row < place ? row : row + before.length - after.length
+    return { index, isSame: line === before[index] }
+  })
+}
+
 /** Markers and margins are alike in most lines, and say nothing. */
 function likenessOf(added: string, removed: string): number {
   const [line = '', other = ''] = [added, removed].map((text) =>
@@ -234,7 +277,9 @@ export class EditedLines {
       ({ text }, index) => !isRow(text) || text === this.authorOf[index]?.text,
     )
     const [old, now] = [this.before, this.after].map((lines) => lines.map(({ text }) => withoutPadding(text)))
-    this.matches = matchLines(old ?? [], now ?? [], byLikeness)
+    const matches = matchLines(old ?? [], now ?? [], byLikeness)
+    const inCommon = matches.filter((match) => match?.isSame).length
+    this.matches = matchAroundOnePlace(old ?? [], now ?? [], inCommon) ?? matches
   }
 
   /** The text in lines, each with what stands between it and the one above. There are as many in every layout. */

@@ -284,6 +284,13 @@ test('lines of equal items stay where they are when several of them are edited',
   expect(document.getSource()).toBe('- a\n- b\n\n- ax\n- b\n- ax\n- bx\n')
 })
 
+test('blank lines stay where they are when one of several equal items is removed and others are edited', () => {
+  const document = open('- a\n\n- b\n- a\n- b\n- a\n- b\n')
+  document.apply(removeOp([0, 'children', 4], true))
+  for (const index of [1, 2]) document.apply(type(itemText(index), 1, 'x'))
+  expect(document.getSource()).toBe('- a\n\n- bx\n- ax\n- b\n- b\n')
+})
+
 test.each([
   ['a text', '*   a\n\n    *   b\n\n   c\n'],
   ['a list', '  * a\n  - b\n'],
