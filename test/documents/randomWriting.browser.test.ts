@@ -45,9 +45,14 @@ function sourceOf(kivo: Kivo): string {
 async function write(kivo: Kivo, draw: (limit: number) => number): Promise<void> {
   const { jsonState } = kivo.editor
   for (let count = 0; count < EDITS; count++) {
-    const index = goSomewhere(kivo, draw)
+    goSomewhere(kivo, draw)
     const before = sourceOf(kivo)
-    const near = jsonState.getSource(jsonState.rawState.slice(Math.max(0, index - 1), index + 2)).split('\n')
+    // What the caret has left may be several blocks now.
+    const index = Number(kivo.editor.activeContentBlock?.path[0] ?? 0)
+    // How a block is written also depends on those around it.
+    const linesUpTo = (end: number) =>
+      jsonState.getSource(jsonState.rawState.slice(0, end)).split('\n').length
+    const near = before.split('\n').slice(index > 1 ? linesUpTo(index - 1) - 1 : 0, linesUpTo(index + 2))
     const edit = draw(KEYS.length + 3)
     const keys = KEYS[edit]
     if (keys) await userEvent.keyboard(keys)
@@ -73,8 +78,8 @@ function hasOpenHtml(jsonState: JSONState, state: BlockState): boolean {
     : childrenOf(state).some((child) => hasOpenHtml(jsonState, child))
 }
 
-/** Puts the caret into a text, and returns the place of its outermost block. */
-function goSomewhere(kivo: Kivo, draw: (limit: number) => number): number {
+/** Puts the caret into a text. */
+function goSomewhere(kivo: Kivo, draw: (limit: number) => number): void {
   const texts: [(string | number)[], string][] = []
   const collect = (records: readonly unknown[], path: (string | number)[]) => {
     for (const [place, record] of records.entries()) {
@@ -91,5 +96,4 @@ function goSomewhere(kivo: Kivo, draw: (limit: number) => number): number {
   const words = [...text.matchAll(/[a-z]{3}/gi)]
   const point = { path, offset: (words[draw(words.length || 1)]?.index ?? -1) + 1 }
   kivo.setSelection({ kind: 'text', anchor: point, focus: point })
-  return Number(path[0])
 }

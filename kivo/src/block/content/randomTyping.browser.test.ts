@@ -134,7 +134,9 @@ async function expectStoredAsTyped({ place, line, slip, road, isComposed, more }
     const isDone = isAtEnd || more !== ''
     await leave(page, road, isDone)
     const stored = textsIn(page.kivo.editor.storedState)[index]
-    const isBroken = road === 'Shift+Enter' && isDone
+    // In HTML, Enter goes on to the next line too.
+    const isBroken =
+      isDone && (road === 'Shift+Enter' || (road === 'Enter' && /^<[a-z]/i.test(line.join(''))))
     expect(isBroken ? stored?.replace(/(?:\n|<br\/>)$/, '') : stored).toBe(
       `${texts[index]?.replace('@', () => line.join(''))}${more}`,
     )
@@ -174,7 +176,7 @@ function canBeTyped([head, typed, tail]: Typed['line'], place: string): boolean 
 
 async function typeText(text: string, isComposed = false): Promise<void> {
   // An input method writes whole words, with the marks on their letters: between these the browser itself mixes them up.
-  const parts = isComposed ? text.split(/([\p{L}\p{N}\p{M}]+)/u) : [text]
+  const parts = isComposed ? text.split(/([\p{L}\p{N}][\p{L}\p{N}\p{M}]*)/u) : [text]
   for (const [index, part] of parts.entries())
     if (index % 2 === 1) await compose([part.slice(0, 1), part])
     else if (part) await userEvent.keyboard(part.replace(/[{[]/g, '$&$&'))
