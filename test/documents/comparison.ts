@@ -17,5 +17,6 @@ export const meaningOf = (state: JSONState, markdown: string): string =>
     .getMarkdownFromState(state.markdownToState(markdown))
     .replace(/\n\n(?= {0,3}\[)/g, '\n')
     .replace(/^ +(?=#)/gm, '')
-    // Only the first number of a list counts.
+    // Only the first number of a list counts. Below those with two digits, texts stand further in.
     .replace(/^(?<margin>[ >]*)\d+(?=[.)])/gm, '$<margin>1')
+    .replace(/^ {4}(?! )/gm, '   ')

@@ -52,7 +52,16 @@ export class AuthorLayout {
       // A text goes on below its start, wherever the items of other lists stand.
       if (inItem !== undefined && goesOn && !marker) break
     }
-    return inItem ?? margin
+    return inItem ?? this.marginBelowWiderNumber(index, margin) ?? margin
+  }
+
+  /** Where an author numbers all items alike, a text below the tenth stands no further in than those above. */
+  private marginBelowWiderNumber(index: number, margin: string): string | undefined {
+    const numbered = [...this.startsNear(index)].filter(([, { marker }]) => /^\d/.test(marker))
+    const [first, second] = numbered
+    if (!second || first?.[1].marker !== second[1].marker) return undefined
+    const item = numbered.find(([engine]) => `${marginBelow(engine)} ` === margin)
+    return item && marginBelow(item[1])
   }
 
   /** The marker of an item, with the blanks by which its text stands below that of the others. */

@@ -56,6 +56,13 @@ test.each([
 describe('of an edited block, only the lines of the edit change:', () => {
   test.each<[string, string, JSONOp, string, string]>([
     ['a word in an item', '*   a\n    *   b\n*   c', type(itemText(1), 1, 'x'), '*   c', '*   cx'],
+    [
+      'a text of two lines in the eleventh of items that are numbered alike',
+      `${'1. a\n\n'.repeat(9)}1. b\n# c`,
+      insertOp([0, 'children', 10], item('x\ny')),
+      'b\n',
+      'b\n\n1. x\n   y\n',
+    ],
     ['a text below its marker', '-\n  a\n- b', type(itemText(0), 1, 'x'), 'a', 'ax'],
     [
       'an item above a marker on a line of its own',
