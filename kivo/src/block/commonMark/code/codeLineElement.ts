@@ -2,7 +2,7 @@ import { countBefore } from 'primitives'
 import { CLASS_NAMES } from '../../../config/classNames'
 import type { SearchHighlight } from '../../../engine'
 import { element } from '../../../inline/renderer/element'
-import { withMarksApart } from '../../../inline/renderer/longAddress'
+import { withMarksApart } from '../../../inline/renderer/manyAccents'
 import type { CodeRun } from '../../../utils/highlight/codeLines'
 
 /** Draws a line of code. `start` is where it begins in the text that the search has marked. */
