@@ -311,6 +311,7 @@ describe('typing', () => {
     ['Control+Backspace', 'a **bc|**', 'a |'],
     ['Control+Backspace "x"', '**ab| c** d', '**x| c** d'],
     ['Control+Backspace "x"', 'a **b cd|** e', 'a **b x|** e'],
+    ['Backspace Shift+End "x"', 'a **b|** c', 'a x|'],
     ['Control+Backspace Home', '**b cd|** e', '|**b**  e'],
     ['Backspace ArrowDown', '***b |cd|*** e\n\nf', '***b***  e\n\nf|'],
     ['" " End', 'a *b|* c', 'a *b*  c|'],

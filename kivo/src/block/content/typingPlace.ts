@@ -122,7 +122,10 @@ export function refillFormat(
 ): TypedText | null {
   const emptied = takeLastEdit(content, 'emptied')
   if (!data || !/^[\p{L}\p{N}]/u.test(data) || emptied?.text !== content.text) return null
-  if (shown.end !== emptied.place + data.length) return null
+  const { text, place } = emptied
+  // Instead of a text that was selected since, it would come beside that.
+  const isInserted = shown.text === text.slice(0, place) + data + text.slice(place)
+  if (!isInserted || shown.end !== place + data.length) return null
   const head = emptied.head + data
   return { text: head + emptied.tail, start: head.length, end: head.length }
 }
