@@ -28,23 +28,23 @@ export function startOf(line: string): Start {
 const marginBelow = ({ margin, marker, gap }: Start): string =>
   margin + (gap === '\t' && marker.length < 4 ? gap : ' '.repeat(indentationWidth(marker + gap)))
 
+/** The margin of a line in an item that is written in another way now. Some lines stand further out than their item. */
+export function marginWithItem(margin: string, before: string, after: string): string {
+  const [old, now] = [marginBelow(startOf(before)), marginBelow(startOf(after))]
+  return margin.startsWith(old) ? now + margin.slice(old.length) : margin
+}
+
 export const isRow = (line: string): boolean => /^[ \t>]*\|/.test(line)
 
 export const cellsOf = (row: string): string[] => row.split(/(?<!\\)\|/)
 
 /** How an author lays out lines, as the ones near a place show. */
 export class AuthorLayout {
-  /** `lines` has null for those that the author has written in another way. */
-  constructor(private readonly lines: readonly (LinePair | null)[]) {}
+  /** `lines` lacks those that the author has written in another way. */
+  constructor(private readonly lines: readonly (LinePair | undefined)[]) {}
 
-  /** A new line, given as the engine writes it. `goesOn` when no blank line stands above it. */
-  lineNear(index: number, line: string, goesOn: boolean): string {
-    const start = startOf(line)
-    const rest = isRow(line) ? this.rowNear(index, start.rest) : start.rest
-    return this.marginNear(index, start, goesOn) + this.markerNear(index, start) + rest
-  }
-
-  marginNear(index: number, { margin, marker }: Start, goesOn: boolean): string {
+  /** What a line that the engine sets in by `margin` begins with. `goesOn` when no blank line stands above it. */
+  marginNear(index: number, { margin, marker }: Start, goesOn: boolean): string | undefined {
     let inItem: string | undefined
     for (const [engine, author] of this.startsNear(index)) {
       if (engine.margin === margin) return author.margin
@@ -52,16 +52,7 @@ export class AuthorLayout {
       // A text goes on below its start, wherever the items of other lists stand.
       if (inItem !== undefined && goesOn && !marker) break
     }
-    return inItem ?? this.marginBelowWiderNumber(index, margin) ?? margin
-  }
-
-  /** Where an author numbers all items alike, a text below the tenth stands no further in than those above. */
-  private marginBelowWiderNumber(index: number, margin: string): string | undefined {
-    const numbered = [...this.startsNear(index)].filter(([, { marker }]) => /^\d/.test(marker))
-    const [first, second] = numbered
-    if (!second || first?.[1].marker !== second[1].marker) return undefined
-    const item = numbered.find(([engine]) => `${marginBelow(engine)} ` === margin)
-    return item && marginBelow(item[1])
+    return inItem
   }
 
   /** The marker of an item, with the blanks by which its text stands below that of the others. */
@@ -73,13 +64,13 @@ export class AuthorLayout {
     // Some number all items alike, so that a new one changes no other.
     const isCounted = !/^\d/.test(marker) || !second || first?.marker !== second.marker
     const written = isCounted ? marker : second.marker
-    const [near = items[0]?.[1]] = own
+    const near = own.find((author) => author.marker.length === written.length) ?? own[0] ?? items[0]?.[1]
     if (!near) return written + gap
     if (near.gap.includes('\t')) return written + near.gap
     return written + ' '.repeat(Math.max(1, near.marker.length + near.gap.length - written.length))
   }
 
-  private rowNear(index: number, row: string): string {
+  rowNear(index: number, row: string): string {
     const near = [...this.startsNear(index)].find(([engine]) => isRow(engine.rest))?.[1].rest
     const [cells, others] = [cellsOf(row), cellsOf(near ?? '')]
     if (cells.length !== others.length) return row

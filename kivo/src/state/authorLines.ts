@@ -1,7 +1,7 @@
 import diff from 'fast-diff'
 import { isEqualJson } from '../utils/equalJson'
 import { diffText } from '../utils/textDiff'
-import { AuthorLayout, cellsOf, isRow, startOf } from './authorLayout'
+import { AuthorLayout, cellsOf, isRow, type LinePair, marginWithItem, startOf } from './authorLayout'
 
 /** A line that holds more than the marks of the quotes around it, with those above it that hold no more. */
 interface Line {
@@ -64,6 +64,21 @@ function isLoneMarker({ text }: Line): boolean {
 function withTextBesideMarker(line: string): string {
   const { margin, marker, gap, rest } = startOf(line)
   return gap.includes('\n') ? `${margin}${marker} ${rest}` : line
+}
+
+const pairOf = (engine: string | undefined, author: string | undefined): LinePair | undefined =>
+  engine === undefined || author === undefined ? undefined : { engine, author: withTextBesideMarker(author) }
+
+/** For each line the first one of the item around it. */
+function itemsAround(lines: readonly Line[]): (number | undefined)[] {
+  const open: { readonly index: number; readonly margin: string }[] = []
+  return lines.map(({ text }, index) => {
+    const { margin, marker } = startOf(text)
+    while ((open.at(-1)?.margin.length ?? -1) >= margin.length) open.pop()
+    const item = open.at(-1)?.index
+    if (marker) open.push({ index, margin })
+    return item
+  })
 }
 
 /** How wide the columns of a table are depends on all of its rows. */
@@ -259,6 +274,7 @@ export class EditedLines {
   private readonly matches: readonly (Match | null)[]
   private readonly layout: AuthorLayout
   private readonly hasEnginesTables: boolean
+  private items: Record<'before' | 'after', readonly (number | undefined)[]> | undefined
 
   constructor(author: string, before: string, after: string) {
     this.rows = author.split('\n')
@@ -268,10 +284,7 @@ export class EditedLines {
     const written = matchLines(this.author.map(withoutLayout), this.before.map(withoutLayout), inOrder)
     this.authorOf = written.map((match) => (match ? this.author[match.index] : undefined))
     this.layout = new AuthorLayout(
-      this.before.map(({ text }, index) => {
-        const own = this.authorOf[index]
-        return own ? { engine: text, author: withTextBesideMarker(own.text) } : null
-      }),
+      this.before.map(({ text }, index) => pairOf(text, this.authorOf[index]?.text)),
     )
     this.hasEnginesTables = this.before.every(
       ({ text }, index) => !isRow(text) || text === this.authorOf[index]?.text,
@@ -285,22 +298,52 @@ export class EditedLines {
   /** The text in lines, each with what stands between it and the one above. There are as many in every layout. */
   linesWith(kept: KeptLayout): string[] {
     const result: string[] = []
+    const texts: string[] = []
     for (const [index, line] of this.after.entries()) {
       const match = this.matches[index]
       const own = match ? this.authorOf[match.index] : undefined
       // The author has left out what the engine would write.
       if (match?.isSame && !own) continue
       const above = result.length > 0 ? ['', ...this.above(index, line, own, kept), ''].join('\n') : ''
-      result.push(above + this.textOf(index, line, own, kept))
+      const text = this.textOf(index, line, own, kept, texts)
+      texts[index] = text
+      result.push(above + text)
     }
     return result
   }
 
-  private textOf(index: number, line: Line, own: Line | undefined, kept: KeptLayout): string {
+  /** `texts` has those of the lines above. */
+  private textOf(
+    index: number,
+    line: Line,
+    own: Line | undefined,
+    kept: KeptLayout,
+    texts: readonly string[],
+  ): string {
     const match = this.matches[index]
     if (match?.isSame && own) return own.text
     if (kept === 'unedited') return line.text
-    return match && own ? this.changed(line, match, own) : this.added(line, index)
+    const margin = this.marginOf(index, line, own, texts)
+    return margin + (match && own ? this.changed(line, match, own) : this.added(line, index))
+  }
+
+  private marginOf(
+    index: number,
+    { text, above }: Line,
+    own: Line | undefined,
+    texts: readonly string[],
+  ): string {
+    const is = startOf(text)
+    const match = this.matches[index]
+    const was = startOf(this.before[match?.index ?? -1]?.text ?? '')
+    const authors = startOf(own?.text ?? '')
+    if (own && was.margin === is.margin) return authors.margin
+    const item = this.itemAround(index, texts)
+    // The item has got another place, or a wider marker.
+    if (own && item?.was && marginWithItem(was.margin, item.was.engine, item.is.engine) === is.margin)
+      return marginWithItem(authors.margin, item.was.author, item.is.author)
+    const near = this.layout.marginNear(match?.index ?? this.placeAbove(index), is, above.length === 0)
+    return near ?? (item ? marginWithItem(is.margin, item.is.engine, item.is.author) : is.margin)
   }
 
   /** What stands between a line and the one above it. */
@@ -331,24 +374,43 @@ export class EditedLines {
     return before?.text.trimStart()[0] === this.after[index]?.text.trimStart()[0]
   }
 
-  private changed({ text, above }: Line, { index }: Match, own: Line): string {
+  /** Without the margin, as `added` is. */
+  private changed({ text }: Line, { index }: Match, own: Line): string {
     const before = this.before[index]?.text ?? ''
     const [was, is, authors] = [startOf(before), startOf(text), startOf(own.text)]
     const isSameMarker = was.marker === is.marker && was.gap === is.gap
     // A new column changes every row, and with them the padding of all.
     const isWhole = !isRow(text) || (this.hasEnginesTables && cellsOf(text).length !== cellsOf(before).length)
-    if (own.text === before && isSameMarker && was.margin === is.margin && isWhole) return text
-    const margin =
-      was.margin === is.margin ? authors.margin : this.layout.marginNear(index, is, above.length === 0)
+    if (own.text === before && isSameMarker && isWhole) return is.marker + is.gap + is.rest
     const near = isSameMarker ? authors.marker + authors.gap : this.layout.markerNear(index, is)
     const marker = is.marker && authors.gap.includes('\n') ? near.trimEnd() + authors.gap : near
     const edit = isRow(text) ? withEditedCells : withEdit
-    return margin + marker + edit(authors.rest, was.rest, is.rest)
+    return marker + edit(authors.rest, was.rest, is.rest)
   }
 
-  private added({ text, above }: Line, index: number): string {
-    const last = this.matches.slice(0, index).findLast((match) => match !== null)
-    return this.layout.lineNear(last?.index ?? 0, text, above.length === 0)
+  private added({ text }: Line, index: number): string {
+    const start = startOf(text)
+    const place = this.placeAbove(index)
+    const rest = isRow(text) ? this.layout.rowNear(place, start.rest) : start.rest
+    return this.layout.markerNear(place, start) + rest
+  }
+
+  /** Where the line above a new one stood. */
+  private placeAbove(index: number): number {
+    return this.matches.slice(0, index).findLast((match) => match !== null)?.index ?? 0
+  }
+
+  /** The first line of the item around another one, and what it was if that stood in it before. */
+  private itemAround(
+    index: number,
+    texts: readonly string[],
+  ): { readonly is: LinePair; readonly was: LinePair | undefined } | undefined {
+    this.items ??= { before: itemsAround(this.before), after: itemsAround(this.after) }
+    const place = this.items.after[index] ?? -1
+    const is = pairOf(this.after[place]?.text, texts[place])
+    const old = this.matches[place]?.index ?? -1
+    const wasAround = this.items.before[this.matches[index]?.index ?? -1] === old
+    return is && { is, was: wasAround ? pairOf(this.before[old]?.text, this.authorOf[old]?.text) : undefined }
   }
 }
 

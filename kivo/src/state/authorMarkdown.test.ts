@@ -63,6 +63,27 @@ describe('of an edited block, only the lines of the edit change:', () => {
       'b\n',
       'b\n\n1. x\n   y\n',
     ],
+    [
+      'an eleventh of such items, below a text that goes on without a margin',
+      `${'1. a\n'.repeat(9)}1. b\nc\n`,
+      insertOp([0, 'children', 10], item('x\ny')),
+      'c\n',
+      'c\n1. x\n   y\n',
+    ],
+    [
+      'an item above one that gets a wider number',
+      '> 9. a\n> b\n>\n>    - c\n> d\n',
+      insertOp([0, 'children', 0, 'children', 0], item('new')),
+      '> 9. a\n> b\n>\n>    - c',
+      '> 9. new\n>\n> 10. a\n> b\n>\n>     - c',
+    ],
+    [
+      'an item above one that gets a narrower number',
+      '8. a\n9. b\n10. c\n\n    d\n',
+      removeOp([0, 'children', 0], true),
+      '8. a\n9. b\n10. c\n\n    d',
+      '8. b\n9. c\n\n   d',
+    ],
     ['a text below its marker', '-\n  a\n- b', type(itemText(0), 1, 'x'), 'a', 'ax'],
     [
       'an item above a marker on a line of its own',
