@@ -49,10 +49,8 @@ async function write(kivo: Kivo, draw: (limit: number) => number): Promise<void>
     const before = sourceOf(kivo)
     // What the caret has left may be several blocks now.
     const index = Number(kivo.editor.activeContentBlock?.path[0] ?? 0)
-    // How a block is written also depends on those around it.
-    const linesUpTo = (end: number) =>
-      jsonState.getSource(jsonState.rawState.slice(0, end)).split('\n').length
-    const near = before.split('\n').slice(index > 1 ? linesUpTo(index - 1) - 1 : 0, linesUpTo(index + 2))
+    const records = jsonState.rawState
+    const linesUpTo = (end: number) => jsonState.getSource(records.slice(0, end)).split('\n').length
     const edit = draw(KEYS.length + 3)
     const keys = KEYS[edit]
     if (keys) await userEvent.keyboard(keys)
@@ -60,6 +58,9 @@ async function write(kivo: Kivo, draw: (limit: number) => number): Promise<void>
     else if (edit === KEYS.length + 1) kivo.deleteParagraph()
     else kivo.insertParagraph('after', 'inserted')
     const after = sourceOf(kivo)
+    // How a block is written also depends on those around it, which others may have parted from it before.
+    const below = index + 2 + Math.max(0, records.length - jsonState.rawState.length)
+    const near = before.split('\n').slice(index > 1 ? linesUpTo(index - 1) - 1 : 0, linesUpTo(below))
     const { removed, added } = changedLines(before, after)
     const told = `${keys ?? edit} in block ${index}:\n- ${removed.join('\n- ')}\n+ ${added.join('\n+ ')}\n\n${before}`
     for (const line of removed) expect(near, told).toContain(line)
