@@ -332,6 +332,7 @@ describe('typing', () => {
     ['Shift+Enter Backspace', '| a¦b |\n| --- |', '| a¦b |\n| --- |'],
     ['"a" Shift+Enter "---" "b"', '|', 'ab|\n---'],
     ['"    a"', '|', '    a|'],
+    ['Enter Enter "b" Control+Shift+End "x"', '<div>\na|\n</div>\n\nc', '<div>\na\n\nbx|'],
     ['"```js" Enter "a"', '|', '```js\na|\n```'],
     ['"~~~" Enter "a"', '|', '~~~\na|\n~~~'],
     ['"b"', '- [ ] # a|', '- [ ] # ab|'],

@@ -51,8 +51,10 @@ export class UndecidedText {
   }
 }
 
-/** Counted from 0; null when the caret is elsewhere. */
+/** Counted from 0; null when the selection neither begins nor ends in the text. */
 function lineOfCaret(content: Content): number | null {
-  const cursor = content.getCursor()
-  return cursor ? content.text.slice(0, cursor.end.offset).split('\n').length - 1 : null
+  const selection = content.kivo.editor.selection.getTextSelection()
+  const ends = selection ? [selection.anchor, selection.focus] : []
+  const offsets = ends.filter(({ block }) => block === content).map(({ offset }) => offset)
+  return offsets.length > 0 ? content.text.slice(0, Math.max(...offsets)).split('\n').length - 1 : null
 }
