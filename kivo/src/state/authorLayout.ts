@@ -45,14 +45,18 @@ export class AuthorLayout {
 
   /** What a line that the engine sets in by `margin` begins with. `goesOn` when no blank line stands above it. */
   marginNear(index: number, { margin, marker }: Start, goesOn: boolean): string | undefined {
-    let inItem: string | undefined
+    let [inItem, besideText]: (string | undefined)[] = []
     for (const [engine, author] of this.startsNear(index)) {
-      if (engine.margin === margin) return author.margin
+      if (engine.margin === margin) {
+        if (engine.marker || !marker) return author.margin
+        // Some set the lists in an item in further than its text.
+        besideText ??= author.margin
+      }
       if (engine.marker && marginBelow(engine) === margin) inItem ??= marginBelow(author)
       // A text goes on below its start, wherever the items of other lists stand.
       if (inItem !== undefined && goesOn && !marker) break
     }
-    return inItem
+    return besideText ?? inItem
   }
 
   /** The marker of an item, with the blanks by which its text stands below that of the others. */

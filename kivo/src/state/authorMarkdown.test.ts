@@ -124,6 +124,13 @@ describe('of an edited block, only the lines of the edit change:', () => {
       '    -   b\n    -   c\n',
     ],
     [
+      'a new item where lists are set in further than texts',
+      '- a\n  text\n\t- b\n\t  text\n\t\t- c\n',
+      insertOp([0, 'children', 0, 'children', 1, 'children', 0, 'children', 1, 'children', 0], item('new')),
+      '\t\t- c\n',
+      '\t\t- new\n\t\t- c\n',
+    ],
+    [
       'a new item above one that no blank line sets off',
       '- a\n    - b\n- c\n\n    text\n\n- d',
       insertOp([0, 'children', 0, 'children', 1, 'children', 1], item('new')),
