@@ -38,6 +38,10 @@ export const isRow = (line: string): boolean => /^[ \t>]*\|/.test(line)
 
 export const cellsOf = (row: string): string[] => row.split(/(?<!\\)\|/)
 
+/** The cells of a row that the engine has written, without those beyond the pipes that the author leaves out at the ends. */
+export const cellsAs = (author: string, row: string): string[] =>
+  cellsOf(row).slice(author.startsWith('|') ? 0 : 1, /(?<!\\)\|[ \t]*$/.test(author) ? undefined : -1)
+
 /** How an author lays out lines, as the ones near a place show. */
 export class AuthorLayout {
   /** `lines` lacks those that the author has written in another way. */
@@ -62,7 +66,7 @@ export class AuthorLayout {
   /** The marker of an item, with the blanks by which its text stands below that of the others. */
   markerNear(index: number, { margin, marker, gap }: Start): string {
     if (!marker || !gap) return marker + gap
-    const items = [...this.startsNear(index)].filter(([engine]) => engine.marker)
+    const items = [...this.startsNear(index)].filter(([engine, author]) => engine.marker && author.gap)
     const own = items.filter(([engine]) => engine.margin === margin).map(([, author]) => author)
     const [first, second] = own.filter((author) => /^\d/.test(author.marker))
     // Some number all items alike, so that a new one changes no other.
@@ -75,14 +79,15 @@ export class AuthorLayout {
   }
 
   rowNear(index: number, row: string): string {
-    const near = [...this.startsNear(index)].find(([engine]) => isRow(engine.rest))?.[1].rest
-    const [cells, others] = [cellsOf(row), cellsOf(near ?? '')]
+    const isTextRow = (text: string) => isRow(text) && /[^\s|:-]/.test(text)
+    const near = [...this.startsNear(index)].find(([engine]) => isTextRow(engine.rest))?.[1].rest ?? ''
+    const [cells, others] = [cellsAs(near, row), cellsOf(near)]
     if (cells.length !== others.length) return row
     return cells
       .map((cell, column) => {
         const other = others[column] ?? ''
-        const blanks = /^[ \t]*/.exec(other.trim() ? other : '')?.[0] ?? ''
-        return other && (blanks + cell.trim()).padEnd(other.length)
+        const [, start = '', end = ''] = /^([ \t]*).*?([ \t]?)$/.exec(other.trim() ? other : '') ?? []
+        return other && (start + cell.trim() + end).padEnd(other.length)
       })
       .join('|')
   }

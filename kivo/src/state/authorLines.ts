@@ -1,7 +1,7 @@
 import diff from 'fast-diff'
 import { isEqualJson } from '../utils/equalJson'
 import { diffText } from '../utils/textDiff'
-import { AuthorLayout, cellsOf, isRow, type LinePair, marginWithItem, startOf } from './authorLayout'
+import { AuthorLayout, cellsAs, cellsOf, isRow, type LinePair, marginWithItem, startOf } from './authorLayout'
 
 /** A line that holds more than the marks of the quotes around it, with those above it that hold no more. */
 interface Line {
@@ -365,7 +365,22 @@ export class EditedLines {
       const previousOwn = wasRightAbove ? this.authorOf[previous.index] : undefined
       return previousOwn ? this.rows.slice(previousOwn.end, own.row) : own.above
     }
-    return kept === 'all' && above.length > 0 && own && own.above.length > 0 ? own.above : above
+    if (kept !== 'all' || above.length === 0) return above
+    if (!match) return this.aboveItemNear(index, text) ?? above
+    return own && own.above.length > 0 ? own.above : above
+  }
+
+  /** Where only texts in some items have blank lines, the engine sets off the items, too. */
+  private aboveItemNear(index: number, text: string): readonly string[] | undefined {
+    const { margin, marker } = startOf(text)
+    const place = this.placeAbove(index)
+    for (let distance = 0; marker && distance < MOST_COMPARED; distance++)
+      for (const row of [place - distance, place + distance + 1]) {
+        const [line, own] = [this.before[row], this.authorOf[row]]
+        const isBeside = line && isItem(line.text) && startOf(line.text).margin === margin
+        if (own && isBeside && line.above.length > 0) return own.above
+      }
+    return undefined
   }
 
   /** Whether a line cannot have become another kind of block, which is set off in another way. */
@@ -382,7 +397,9 @@ export class EditedLines {
     // A new column changes every row, and with them the padding of all.
     const isWhole = !isRow(text) || (this.hasEnginesTables && cellsOf(text).length !== cellsOf(before).length)
     if (own.text === before && isSameMarker && isWhole) return is.marker + is.gap + is.rest
-    const near = isSameMarker ? authors.marker + authors.gap : this.layout.markerNear(index, is)
+    // Nothing sets off the marker of an item that was empty.
+    const isKept = isSameMarker && (authors.gap !== '' || !is.rest)
+    const near = isKept ? authors.marker + authors.gap : this.layout.markerNear(index, is)
     const marker = is.marker && authors.gap.includes('\n') ? near.trimEnd() + authors.gap : near
     const edit = isRow(text) ? withEditedCells : withEdit
     return marker + edit(authors.rest, was.rest, is.rest)
@@ -450,7 +467,7 @@ function endOfSame(own: string, start: number, text: string): number {
 
 /** An edited row: the blanks at the end of a cell become as many less as its text is longer. */
 function withEditedCells(own: string, before: string, after: string): string {
-  const [old, is] = [cellsOf(before), cellsOf(after)]
+  const [old, is] = [cellsAs(own, before), cellsAs(own, after)]
   const cells = cellsOf(own)
   if (cells.length !== old.length || cells.length !== is.length)
     return withEdit(own, withoutPadding(before), withoutPadding(after))

@@ -152,8 +152,16 @@ describe('of an edited block, only the lines of the edit change:', () => {
         insertOp([0, 'children', 1], { ...taskItem, meta: { checked: false } }),
       ),
       '- [x] done',
-      '\n- [ ] fresh\n- [x] donex',
+      '- [ ] fresh\n- [x] donex',
     ],
+    [
+      'a new item in a list with a blank line only in an item',
+      '- a\n- b\n\n  - c\n',
+      insertOp([0, 'children', 1], item('new')),
+      '- b',
+      '- new\n- b',
+    ],
+    ['the first word in an item', '*   a\n*\n', type(itemText(1), 0, 'x'), '*\n', '*   x\n'],
     [
       'a text in an item that a tab sets off',
       '-\ta\n',
@@ -177,6 +185,19 @@ describe('of an edited block, only the lines of the edit change:', () => {
       }),
       '|-|-|\n',
       '|-|-|\n|x|y|\n',
+    ],
+    [
+      'a cell and a new row where no pipes stand at the ends',
+      'a | b\n--|--\nc | d\n',
+      JSONState.compose(
+        type([0, 'children', 1, 'children', 1], 1, ' more'),
+        insertOp([0, 'children', 2], {
+          name: 'table.row',
+          children: ['x', 'y'].map((text) => ({ name: 'table.cell', meta: { align: 'none' }, text })),
+        }),
+      ),
+      'c | d\n',
+      'c | d more\nx | y\n',
     ],
     [
       'a new column in a padded table',
