@@ -199,4 +199,296 @@ lazily goes on
 	code with a tab
 \tand one more
 `,
+  README: `<h1 align="center">
+  <img src="logo.svg" width="80"><br>
+  Tidewater
+</h1>
+
+[![build](https://ci.example/b.svg)](https://ci.example) [![npm](https://n.example/v.svg)][npm]
+
+<!-- START toc -->
+**Table of Contents**
+
+- [Install](#install)
+	- [From source](#from-source)
+	- [With a package](#with-a-package)
+- [Usage](#usage)
+	- [Options](#options)
+		- [\`--quiet\`](#--quiet)
+		- [\`--depth <n>\`](#--depth-n)
+- [FAQ](#faq)
+<!-- END toc -->
+
+Install
+-------
+
+1) Get the source:
+   \`\`\`sh
+   git clone https://code.example/tide.git
+   \`\`\`
+2) Build it.
+
+    Needs a compiler:
+
+        cc --version
+
+3) Run \`make install\`
+   as the administrator.
+
+<details>
+<summary>On other systems</summary>
+
+* one way
+* another way
+
+</details>
+
+### Usage ###
+
+| Option | What it does
+|---|---
+| \`--quiet\` | says nothing
+| \`--depth\` | how far it looks, \`a|b\`
+
++ **Fast**: no waiting\\
+  at all
++ **Small**
+
+  Only 3 kB.
++ *Simple*
+
+
+9. nine
+10. ten
+    and more
+11. eleven
+
+    - deep
+    - deeper
+
+* * *
+Made by [Ann][ann] & friends.  
+See the [licence](LICENSE "MIT").
+
+[ann]: https://ann.example
+[npm]:
+  https://npm.example
+  'the package'
+`,
+  thesis: `---
+title: On waves
+author:
+- A. Writer
+bibliography: refs.bib
+...
+
+\\newpage
+
+# Introduction {#sec:intro .unnumbered}
+
+Waves are old [@smith1999, pp. 3-4; see also @doe2001].[^long]
+
+Wave
+
+:   A moving ridge
+    of water.
+
+    Seen from afar.
+
+Trough
+  ~ The low part
+  ~ Of a wave
+
+[^long]: The first paragraph of the note.
+
+    The second one, with code:
+
+        x <- 1
+
+    - and a list
+    - of two
+
+i. roman
+ii. numbers
+iii. here
+    with a second line
+
+(a) letters
+(b) in brackets
+
+#. counted
+#. by itself
+
++---------+--------+
+| Wave    | Height |
++=========+========+
+| small   | 1 m    |
+|         |        |
+| - list  |        |
++---------+--------+
+
+: Heights of waves {#tbl:heights}
+
+-------------------------------------------
+ Centered   Default        Right
+  Header    Aligned      Aligned
+----------- ---------- ---------
+   First    row             12.0
+
+  Second    row              5.0
+-------------------------------------------
+
+\\begin{equation}
+  e = mc^2
+\\end{equation}
+
+\`\`\`{.haskell .numberLines startFrom="10"}
+wave = sin
+\`\`\`
+
+As @fig:one shows, H~2~O and x^2^ matter.
+
+![A wave](wave.png){#fig:one width=50%}
+
+\`\`\`{=latex}
+\\appendix
+\`\`\`
+
+References
+==========
+
+::: {#refs}
+:::
+`,
+  outliner: `title:: Harbour
+tags:: sea, town
+
+- TODO Write to [[Ann]]
+  id:: 64a1-22
+	- the first point
+	  collapsed:: true
+		- deeper #tag
+		- {{query (and [[sea]] [[town]])}}
+	- DONE the second point
+	  :LOGBOOK:
+	  CLOCK: [2024-01-01]
+	  :END:
+- \`\`\`js
+  let tide = 1
+  	indented
+  \`\`\`
+- | a | b |
+  |--|--|
+  | 1 | 2 |
+- #+BEGIN_NOTE
+  Mind the gap
+  #+END_NOTE
+- > a quote
+  goes on
+-
+- last one
+
+{{#if user}}
+    Hello {{ user }}
+{{/if}}
+<<toc>>
+{{TOC}}
+= Old heading =
+* a
+** b
+
+----
+{| class="wikitable"
+|-
+| cell || cell
+|}
+
+1. one
+	1. one a
+	2. one b
+2. two
+	- [ ] task
+	- [x] done
+
+	text in two
+3. three
+`,
+  Quarto: `---
+title: "Tides"
+format:
+  html:
+    toc: true
+---
+
+\`\`\`{r}
+#| label: fig-tide
+#| echo: false
+plot(tide)
+\`\`\`
+
+:::: {.columns}
+::: {.column}
+Left
+:::
+::: {.column}
+- Right
+:::
+::::
+
+{{< include _part.qmd >}}
+
+:::{note}
+:class: dropdown
+A note
+  set in
+:::
+
+{% raw %}
+  {{ not a template }}
+{% endraw %}
+
+{%- for post in posts -%}
+- [{{ post.title }}]({{ post.url }})
+{%- endfor -%}
+
+import Chart from './chart.js'
+export const meta = {
+  title: 'Tides'
+}
+
+<Tabs>
+  <TabItem value="a">
+    Text in a tab
+  </TabItem>
+</Tabs>
+
+$
+\\begin{aligned}
+a &= b \\\\
+  &= c
+\\end{aligned}
+$ (eq-tide)
+
+(target)=
+## Section
+
+\`\`\`{math}
+:label: e
+x
+\`\`\`
+
+* item
+{: .cls}
+* next
+
+[[_TOC_]]
+
+~~~
+code
+~~~
+> [!NOTE]
+> A note
+> - with a list
+>   that goes on
+`,
 }
