@@ -38,7 +38,10 @@ export function isLeftToPage(
   const length = data?.length ?? 0
   const isCompleted = typed.text.length !== text.length + length || typed.start !== offset + length
   const isInLine = /[^\n]/.test(text.slice(Math.max(0, offset - 1), offset + 1))
-  return inputType === 'insertText' && isCollapsed && isInLine && !isCompleted && !/[\r\n]/.test(data ?? '')
+  // From a selection, the caret can come to a source that was not shown yet. There the browser would write elsewhere.
+  const isInLetters = document.getSelection()?.focusNode instanceof Text
+  const isLetter = inputType === 'insertText' && !/[\r\n]/.test(data ?? '')
+  return isLetter && isCollapsed && isInLine && isInLetters && !isCompleted
 }
 
 function replacedRange(

@@ -79,3 +79,8 @@ test('an input method writes over a selection that begins in a hidden source', a
   expect(await press('Shift+ArrowDown <n に>', '$$\nab|c\n$$\n\nd')).toBe('$$\nabに|\n$$')
   expect(await press('Shift+ArrowDown <n に>', '```sequence\na|b\n```\n\nc')).toBe('```sequence\naに|\n```')
 })
+
+test('a letter lands at the caret that came from a selection beyond a hidden source', async () => {
+  const text = 'abc|\n\n<p>\nd\n</p>\n\ne'
+  expect(await press('Shift+ArrowDown ArrowUp "x"', text)).toBe('abc\n\nx|<p>\nd\n</p>\n\ne')
+})
