@@ -2,6 +2,7 @@ import { userEvent } from 'vitest/browser'
 import '../../assets/style.css'
 import { keepingSelection } from '../../commands/keepSelection'
 import type { FormatType, ParagraphAction } from '../../config/actions'
+import type { SelectionEndpoint } from '../../engine'
 import { inOrder } from '../../selection/state'
 import { foreignCode, foreignProse } from '../../testing/foreignText'
 import { textsOf } from '../../testing/mouse'
@@ -85,7 +86,7 @@ const HOLDERS: readonly ((prose: string, code: readonly string[]) => string)[] =
 
 const LETTERS = /[\p{L}\p{N}]/gu
 
-testRandomly('what is written is shown and read alike', [1, 2, 3, 4], async (seed) => {
+testRandomly('what is written is shown and read alike', [1, 2, 3, 4, 381017969, 878577556], async (seed) => {
   const random = seededRandom(seed)
   const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
   const paragraphs = (await foreignProse(random)).join('\n').split(/\n{2,}/)
@@ -216,8 +217,9 @@ testRandomly('what is written is shown and read alike', [1, 2, 3, 4], async (see
 /** An empty line in the middle of a text waits for what is written there, and HTML until its author has left it. */
 function isUndecided({ kivo }: TestPage): boolean {
   const { focus } = kivo.editor.selection.getTextSelection() ?? {}
-  if (focus?.block.closestBlock('html-block') || /^ {0,3}<|\n {0,3}</.test(focus?.block.text ?? ''))
-    return true
+  // Without marks that would go with the caret, a tag can come to begin the line.
+  const stored = focus?.path.reduce<unknown>((node, key) => Object(node)[key], kivo.editor.storedState)
+  if (focus?.block.closestBlock('html-block') || /^ {0,3}<|\n {0,3}</.test(String(stored))) return true
   const isBetween = focus && /\n[ \t]*$/.test(focus.block.text.slice(0, focus.offset))
   return isBetween === true && /^[ \t]*\n/.test(focus.block.text.slice(focus.offset))
 }
@@ -243,9 +245,14 @@ function lettersAround({ kivo }: TestPage): [string, string] {
   ]
 }
 
-/** Whether a letter that is typed changes nothing but its text. */
-const isWrittenAsIs = ({ kivo }: TestPage): boolean =>
-  kivo.editor.selection.getTextSelection()?.isSelectionInSameBlock === true
+/** Whether a letter that is typed changes nothing but its text. The address of a link stays or goes as a whole. */
+function isWrittenAsIs({ kivo }: TestPage): boolean {
+  const ends = kivo.editor.selection.getTextSelection()
+  if (!ends?.isSelectionInSameBlock) return false
+  const isInAddress = ({ block: { text }, offset }: SelectionEndpoint): boolean =>
+    /\]\([^)]*$/.test(text.slice(0, offset))
+  return ends.isCollapsed || !(isInAddress(ends.anchor) || isInAddress(ends.focus))
+}
 
 const wordEnds = ({ text }: Content): number[] =>
   Array.from(text.matchAll(/(?<=[\p{L}\p{N}])(?=[^\p{L}\p{N}])/gu), ({ index }) => index)
