@@ -97,7 +97,6 @@ class WindowSession {
 
   dispose(): void {
     this.#checkpoints.cancel()
-    this.#views.dispose()
     for (const stop of this.#stops.splice(0)) stop()
     setSessionActions(null)
     onDocumentViewChange(null)

@@ -12,19 +12,6 @@ export class DocumentViews {
   readonly #editor = useEditorStore()
   /** Documents that came with a stored view and have not been shown yet. */
   readonly #waiting = new Set<string>()
-  #inputCount = 0
-  readonly #countInput = () => {
-    this.#inputCount += 1
-  }
-
-  constructor() {
-    for (const name of INPUT_EVENTS)
-      document.addEventListener(name, this.#countInput, { capture: true, passive: true })
-  }
-
-  dispose(): void {
-    for (const name of INPUT_EVENTS) document.removeEventListener(name, this.#countInput, { capture: true })
-  }
 
   /** The document is to be shown as it was stored. */
   expect(documentId: string): void {
@@ -39,11 +26,17 @@ export class DocumentViews {
     if (!isDocumentViewReady(id, text.markdown, tab.trimTrailingNewline)) return
     this.#waiting.delete(id)
     if (!tab.viewState) return
-    const inputs = this.#inputCount
-    const isCurrent = () =>
-      this.#inputCount === inputs && this.#editor.currentFile?.id === id && tab.text === text
-    const collapsedKeys = await restoreDocumentView(id, text, tab.viewState, isCurrent)
-    if (isCurrent()) tab.tocCollapsedKeys = collapsedKeys
+    const input = new AbortController()
+    const { signal } = input
+    for (const name of INPUT_EVENTS)
+      document.addEventListener(name, () => input.abort(), { capture: true, passive: true, signal })
+    const isCurrent = () => !signal.aborted && this.#editor.currentFile?.id === id && tab.text === text
+    try {
+      const collapsedKeys = await restoreDocumentView(id, text, tab.viewState, isCurrent)
+      if (isCurrent()) tab.tocCollapsedKeys = collapsedKeys
+    } finally {
+      input.abort()
+    }
   }
 
   /** Reads the view of the current document. */
