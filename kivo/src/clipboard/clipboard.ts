@@ -291,8 +291,11 @@ export class Clipboard {
 
   /** A step of the history that ends with the caret in sight: the browser scrolls only for its own edits. */
   private edit(command: () => void): void {
-    this.kivo.transact(command)
-    const { activeContentBlock } = this.kivo.editor
+    const { editor } = this.kivo
+    // Within a text, what is left of it still knows its closing marks.
+    if (editor.selection.getTextSelection()?.isSelectionInSameBlock) editor.transact(command, true)
+    else this.kivo.transact(command)
+    const { activeContentBlock } = editor
     if (activeContentBlock) showCaret(activeContentBlock)
   }
 

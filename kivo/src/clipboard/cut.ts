@@ -1,4 +1,5 @@
 import type { Content } from '../block/base/content'
+import { completePair } from '../block/content/autoPair'
 import { withoutRange } from '../block/content/deletion'
 import { Format } from '../block/content/format'
 import { takeInput } from '../block/content/typingPlace'
@@ -36,8 +37,16 @@ function cutInText(ends: ResolvedTextSelection): void {
   const [{ block, offset }, { offset: end }] = inOrder(ends)
   const range = { start: offset, end }
   const { text, start } = block instanceof Format ? withoutRange(block, range) : block.textWithout(range)
-  takeInput(block, { text, start, end: start })
-  block.setCursor(start, start, true)
+  const { closers } = block.kivo.editor
+  const before = { text: block.text, tokens: null, closers: closers.of(block) }
+  const left = completePair(
+    before,
+    { text, start, end: start },
+    { inputType: 'deleteByCut', data: null },
+    block.kivo.options,
+  )
+  takeInput(block, left)
+  block.setCursor(left.start, left.start, true)
 }
 
 function cutAcrossBlocks(kivo: Engine, ends: ResolvedTextSelection): void {

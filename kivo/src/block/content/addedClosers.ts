@@ -102,6 +102,14 @@ export class AddedClosers {
       : place
   }
 
+  /** Where marks end that stand right behind a place and wait there for the rest of their text. */
+  endOfMarks(content: Content, place: number): number {
+    const pair = this.of(content).find(
+      ({ open, close, isOfCommand }) => isOfCommand && close.start === place && open && open.end < place,
+    )
+    return pair ? this.endOfMarks(content, pair.close.end) : place
+  }
+
   /** All marks around a place that commands have written, and that hold nothing yet; null where there are none. */
   begunAt(content: Content, place: number): SourceRange | null {
     const { open, close } = emptyPairsAt(this.of(content), place).at(-1) ?? {}

@@ -75,9 +75,38 @@ export function completePair(
   options: PairOptions,
 ): TypedText {
   if (inputType === 'insertText' && data?.length === 1) return completeInsertion(before, typed, data, options)
-  const isCharacter = before.text.length - typed.text.length === 1
-  const isDeletion = isCharacter && /^deleteContent(?:Backward|Forward)$/.test(inputType)
-  return isDeletion ? completeDeletion(before, typed) : typed
+  if (!inputType.startsWith('delete')) return typed
+  const isCharacter = before.text.length - typed.text.length === 1 && inputType.startsWith('deleteContent')
+  return isCharacter ? completeDeletion(before, typed) : completeLongDeletion(before, typed)
+}
+
+/** What is left when a word or a selection was deleted, of which the browser knows only the characters. */
+function completeLongDeletion({ text, closers }: TextBefore, left: TypedText): TypedText {
+  const { start } = left
+  const deleted = { start, end: start + text.length - left.text.length }
+  const isPlain = text.slice(0, start) + text.slice(deleted.end) === left.text
+  const parts = isPlain ? withUntypedMarks(closers, deleted) : null
+  return parts ? without({ text, start, end: start, closers }, parts) : left
+}
+
+/**
+ * What goes when a part of the text does: a closer goes with its opener, and one that ends the format of a command stays as
+ * long as that begins before it. Null when it is just that part.
+ */
+function withUntypedMarks(
+  closers: readonly AddedCloser[],
+  deleted: SourceRange,
+): readonly SourceRange[] | null {
+  const isDeleted = ({ start, end }: SourceRange): boolean => deleted.start <= start && end <= deleted.end
+  const halves = closers
+    .filter(({ open, close }) => open && isDeleted(open) !== isDeleted(close))
+    .toSorted((a, b) => a.close.start - b.close.start)
+  const lone = halves.filter(({ close }) => !isDeleted(close)).map(({ close }) => close)
+  const kept = halves.filter(({ close, isOfCommand }) => isOfCommand && isDeleted(close))
+  if (lone.length + kept.length === 0) return null
+  const starts = [deleted.start, ...kept.map(({ close }) => close.end)]
+  const ends = [...kept.map(({ close }) => close.start), deleted.end]
+  return [...starts.map((start, index) => ({ start, end: ends[index] ?? start })), ...lone]
 }
 
 /** An opener that is deleted takes its closer along, and so does a closer its opener when nothing stands between them. */
@@ -120,6 +149,13 @@ function completeInsertion(
   const place = caret - 1
   // The character may have replaced what was selected.
   const replaced = { start: place, end: place + before.text.length + 1 - text.length }
+  const parts = withUntypedMarks(before.closers, replaced)
+  if (parts) {
+    const rest = without({ ...before, start: place, end: place }, parts)
+    const shown = rest.text.slice(0, rest.start) + character + rest.text.slice(rest.start)
+    const end = rest.start + 1
+    return completeInsertion({ ...before, ...rest }, { text: shown, start: end, end }, character, options)
+  }
   const left = without({ ...before, start: place, end: place }, [replaced]).closers
   const previous = codePointBefore(before.text, place)
   // A mark behind a blank ends no format: it begins another one, within that of a command.

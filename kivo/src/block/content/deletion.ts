@@ -61,7 +61,8 @@ export function deleteForward(content: Format, event: KeyboardEvent): void {
   event.preventDefault()
   const token = wholeToken(content, ({ start }) => start === caret)
   if (selectImage(content, event, token)) return
-  const start = token ? caret : placeAcrossMarks(content.parse(), caret, false)
+  const behind = content.kivo.editor.closers.endOfMarks(content, caret)
+  const start = token ? caret : placeAcrossMarks(content.parse(), behind, false)
   if (start === content.text.length) {
     joinNextParagraph(content)
     return
@@ -164,9 +165,17 @@ export function withoutLostMarks(content: Format, shown: TypedText, inputType: s
     )
     return { ...left, end: left.start }
   }
-  const word = isWord ? wordAcrossMarks(text, tokens, deleted, isBackward) : null
+  const word = isWord
+    ? (wordBehindMarks(content, deleted, isBackward) ?? wordAcrossMarks(text, tokens, deleted, isBackward))
+    : null
   const left = withoutRange(content, word ?? deleted)
   return left.text === shown.text ? shown : { ...left, end: left.start }
+}
+
+/** The word behind marks that wait for the rest of their text; null where none do. */
+function wordBehindMarks(content: Format, { start }: SourceRange, isBackward: boolean): SourceRange | null {
+  const end = isBackward ? start : content.kivo.editor.closers.endOfMarks(content, start)
+  return end > start ? wordBeside(content.text, content.parse(), end, false) : null
 }
 
 /** The text without a part of it. A letter that is typed there next has the format that has lost its text, or its first word. */

@@ -26,7 +26,7 @@ import { dropSoftBreak, insertSoftBreak, splitToParagraph } from './lineBreaks'
 import { switchFormat } from './switchFormat'
 import { offerFootnote, selectSourceOfPreview } from './syntaxClicks'
 import { convertMovedText, joinDividedText, rejoin } from './takenBack'
-import { followTyping, refillFormat, takeInput, typedBefore } from './typingPlace'
+import { followTyping, refillFormat, takeInput, typeBlankOver, typedBefore } from './typingPlace'
 
 /**
  * Text with inline Markdown: paragraphs, headings, rules and table cells. The syntax around the caret is shown as it is
@@ -160,6 +160,7 @@ export abstract class Format extends Content {
     const { text: before } = this
     const typed =
       refillFormat(this, event, shown) ??
+      typeBlankOver(this, event, shown) ??
       this.besideMarks(event, shown) ??
       completeTyping(
         this,

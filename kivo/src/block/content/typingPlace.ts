@@ -1,4 +1,5 @@
-import { marksEndingAt } from '../../inline/formats/cutFormats'
+import { marksEndingAt, textOfEmptied } from '../../inline/formats/cutFormats'
+import { withMarks } from '../../inline/formats/tokenRanges'
 import type { SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
 import { commonEnd, commonStart } from '../../utils/textDiff'
@@ -112,6 +113,27 @@ export function rememberPlace(
     tail: before.slice(end),
   }
   remember(content, { emptied })
+}
+
+/**
+ * A blank typed over all text of a format goes before the marks, which it would undo. The next letter has the format. Null for
+ * any other input.
+ */
+export function typeBlankOver(
+  content: Content,
+  { data }: InputEvent | CompositionEvent,
+  { text: shown, end: caret }: TypedText,
+): TypedText | null {
+  const { text } = content
+  const range = { start: caret - 1, end: caret + text.length - shown.length }
+  const tokens = data === ' ' && range.start < range.end ? content.syntaxOf(text) : null
+  const emptied = tokens && textOfEmptied(tokens, range)
+  if (!tokens || !emptied) return null
+  const { start, end } = withMarks(tokens, range)
+  const left = { text: `${text.slice(0, start)} ${text.slice(end)}`, start: start + 1, end: start + 1 }
+  const before = `${text.slice(0, start)} ${text.slice(start)}`
+  rememberPlace(content, before, { start: emptied.start + 1, end: emptied.end + 1 }, left)
+  return left
 }
 
 /** A letter typed in the place of what a format has just lost has that format; null for any other input. */

@@ -2,7 +2,7 @@ import { INLINE_FORMATS, markCharacters } from '../../config/inlineFormats'
 import { tokenEvents } from '../projections'
 import { type InlineToken, isFormatToken, isImageToken, type SourceRange } from '../token'
 import { joinTexts } from './joinTexts'
-import { isTouching, seenOf, touchedBy, withMarks, withWholeMarks } from './tokenRanges'
+import { isElement, isTouching, seenOf, touchedBy, withMarks, withWholeMarks } from './tokenRanges'
 
 const MARK = new RegExp(`[${markCharacters()}]`)
 
@@ -279,9 +279,7 @@ export function placeAcrossMarks(tokens: readonly InlineToken[], place: number, 
 }
 
 const isPaired = (token: InlineToken): boolean =>
-  isFormatToken(token) ||
-  token.type === 'inline_code' ||
-  (token.type === 'html_tag' && token.closeTag !== undefined)
+  isFormatToken(token) || token.type === 'inline_code' || isElement(token)
 
 /** The text of the formats and links of which a range holds all text, but nothing more; null where there are none. */
 export function textOfEmptied(tokens: readonly InlineToken[], range: SourceRange): SourceRange | null {

@@ -197,10 +197,14 @@ export function overlap(a: SourceRange, b: SourceRange): SourceRange | null {
   return start < end ? { start, end } : null
 }
 
+/** Whether a tag has found its closing one, also right behind it: the caret may stand between them. */
+export const isElement = (token: InlineToken): boolean =>
+  token.type === 'html_tag' && token.closeTag !== undefined
+
 /** The token of the list that has the range in its own text. */
 export function holderOf(tokens: readonly InlineToken[], { start, end }: SourceRange): ContainerToken | null {
   for (const token of tokens) {
-    if (!('children' in token) || token.children.length === 0) continue
+    if (!('children' in token) || (token.children.length === 0 && !isElement(token))) continue
     const content = contentOf(token)
     if (content.start <= start && end <= content.end) return token
   }

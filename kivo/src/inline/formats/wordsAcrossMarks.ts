@@ -1,7 +1,7 @@
 import { segmentAt } from '../../utils/words'
 import { tokenEvents } from '../projections'
 import type { InlineToken, SourceRange } from '../token'
-import { seenOf } from './tokenRanges'
+import { contentOf, isElement, seenOf } from './tokenRanges'
 
 /** Takes no room, and belongs to the word or the blank before it. */
 const JOINER = '\u2060'
@@ -83,7 +83,7 @@ function asSeen(text: string, tokens: readonly InlineToken[], caret: number): st
   }
   for (const { token, exiting } of tokenEvents(tokens)) {
     const { type, range } = token
-    const inside = seenOf(token)
+    const inside = seenOf(token) ?? emptyAt(token, caret)
     if (type === 'backlash') {
       if (!exiting) hide(range.start, range.end + 1, text[range.end])
     } else if (OBJECTS.has(type) || ('children' in token && !inside)) {
@@ -94,6 +94,13 @@ function asSeen(text: string, tokens: readonly InlineToken[], caret: number): st
     }
   }
   return seen + text.slice(seen.length)
+}
+
+/** The place between the tags of an element that holds nothing but the caret. */
+function emptyAt(token: InlineToken, caret: number): SourceRange | null {
+  if (!isElement(token)) return null
+  const content = contentOf(token)
+  return content.start === caret && content.end === caret ? content : null
 }
 
 /** Blanks between the caret and the word go along; a line break is a word of its own, and so is a run of punctuation. */
