@@ -6,6 +6,7 @@ import type { PreparedWindow } from '../applicationState/startup/windowPreparati
 import type { CommandLine } from '../cli'
 import { disk } from '../disk'
 import { refusalOf } from '../disk/refusal'
+import { holdWatches } from '../disk/watching'
 import { mainEvents } from '../events'
 import { guideFolder } from '../places'
 import { log } from '../utils/logger'
@@ -68,6 +69,9 @@ export class App {
   async start(desktopStarted: Promise<void>): Promise<void> {
     const { desktop, preferences, sessionHost } = this.#accessor
     initializeLanguage(desktop, preferences)
+    holdWatches(
+      new Promise<void>((resolve) => desktop.messages.on('lv::window-initialized', () => resolve())),
+    )
     const paths = [
       ...this.#takePathsToOpen(),
       ...(await requestedPaths(this.#args, process.cwd(), this.#refuse)),

@@ -19,6 +19,7 @@ import { contentSha256 } from '../filesystem/contentHash'
 import * as markdown from '../filesystem/markdown'
 import { preferenceDefaults } from '../preferences/preferenceFile'
 import { isUncPath, Watcher } from './watcher'
+import { holdWatches } from './watching'
 
 vi.mock('node:fs', { spy: true })
 vi.mock('./diskProcess', () => import('./testing/localDisk'))
@@ -348,6 +349,24 @@ describe('an open document', () => {
       }
     },
   )
+
+  test('that changes while a start holds its watch is reported', async () => {
+    for (const name of ['a.md', 'b.md']) writeFileSync(path(name), 'old')
+    const { window, files } = openWindow()
+    let begin = () => {}
+    holdWatches(
+      new Promise<void>((resolve) => {
+        begin = resolve
+      }),
+    )
+    for (const name of ['a.md', 'b.md']) watcher.watch(window, path(name), 'file')
+    await wait(300)
+    writeFileSync(path('a.md'), 'new')
+    begin()
+    await takeRecords(files, ['change a.md: new'])
+    writeFileSync(path('b.md'), 'new')
+    await takeRecords(files, ['change b.md: new'])
+  })
 
   test.runIf(canMount)('is looked at anew when its user may have mounted another disk over it', async () => {
     mkdirSync(path('disk'))

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { failureOf } from '../filesystem/errors'
 import type { WatchEvent, WatchRequests } from '../filesystem/watches'
 import { log } from '../utils/logger'
@@ -11,12 +12,26 @@ interface Watch {
   readonly onEvent: (event: WatchEvent) => void
 }
 
+/** In milliseconds. A first page may hang. */
+const LONGEST_HOLD = 3000
+
 const watches = new Map<number, Watch>()
 /** Setting up a watch can stop a whole process, so watches have one of their own. */
 let process: DiskProcess | null = null
 let excluded: readonly string[] = []
 let lastId = 0
+let held: Promise<unknown> | null = null
 onSilence(() => void check())
+
+/**
+ * Lets watches begin later. The start of their process would slow down that of the first page. What happens to a file
+ * meanwhile is reported when they begin.
+ */
+export function holdWatches(until: Promise<unknown>): void {
+  held = Promise.race([until, wait(LONGEST_HOLD, undefined, { ref: false })]).then(() => {
+    held = null
+  })
+}
 
 /** Watches a file or a folder, as soon as its disk responds. Returns the number of the watch. */
 export function watch(watch: Watch): number {
@@ -57,9 +72,17 @@ async function begin(id: number, isNews: boolean): Promise<void> {
   const watch = watches.get(id)
   if (!watch) return
   const { kind, path, polling, onEvent } = watch
-  await patientDisk(() => onEvent({ type: 'failed', failure: failureOf(new SilentDiskError()) }))
-    .exists(path)
-    .catch(() => {})
+  const disk = patientDisk(() => onEvent({ type: 'failed', failure: failureOf(new SilentDiskError()) }))
+  const changedAt = () =>
+    disk.readStatus(path).then(
+      ({ ctimeMs }) => ctimeMs,
+      () => null,
+    )
+  const known = await changedAt()
+  if (held) {
+    await held
+    isNews ||= (await changedAt()) !== known
+  }
   if (watches.get(id) !== watch) return
   process ??= startProcess()
   if (kind === 'file') await ask(process, 'watchFile', id, path, polling, isNews)
