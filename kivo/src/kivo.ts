@@ -53,6 +53,9 @@ interface PluginInstance {
   destroy?(): void
 }
 
+/** A page that is never idle loads what the first screen does without after this long, in milliseconds. */
+const LIBRARIES_WAIT = 200
+
 /** Options that change how Markdown is read. */
 const PARSE_AFFECTING_OPTIONS = new Set<string>([
   'texMathGfm',
@@ -119,7 +122,8 @@ export class Kivo implements Engine {
     this.refreshPresentation()
     this.startTools()
     const hadEmojiNames = hasEmojiNames()
-    requestAnimationFrame(() => void this.loadLibraries(hadEmojiNames))
+    // Not in a frame: they would be read while the first screen is painted.
+    requestIdleCallback(() => void this.loadLibraries(hadEmojiNames), { timeout: LIBRARIES_WAIT })
   }
 
   /** Builds the registered tools that this engine lacks: a host may load and register them after its first screen. */

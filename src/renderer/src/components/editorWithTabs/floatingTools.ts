@@ -4,6 +4,7 @@ import { useCommandCenterStore } from '../../commands/commandCenter'
 import { imageToolOptions } from '../../services/images/imageActions'
 import { isMac } from '../../util'
 import { createKivoShortcutResolvers } from '../../util/accelerator'
+import { whenIdle } from '../../util/idle'
 import { openLink } from './followLinks'
 import type { RenderedEditor } from './renderedEditor'
 
@@ -11,7 +12,7 @@ import type { RenderedEditor } from './renderedEditor'
 export function offerTools({ engine }: RenderedEditor): () => void {
   const commands = useCommandCenterStore()
   let isMounted = true
-  requestAnimationFrame(async () => {
+  const stopWaiting = whenIdle(async () => {
     register(await loadTools())
     if (isMounted) engine.startTools()
   })
@@ -21,6 +22,7 @@ export function offerTools({ engine }: RenderedEditor): () => void {
   )
   return () => {
     isMounted = false
+    stopWaiting()
     stopHints()
   }
 }
