@@ -146,11 +146,13 @@ export async function startRunningBrowser(
   const spool = spoolFolder(profile)
   const parts = { browser, display, isHeadless, profile, opener, scripts, ownScripts, blankAddress, spool }
   const runningBrowser = new RunningBrowser(parts, colorSchemeChanged)
+  const displays = withinLimit(runningBrowser.findDisplays(), LIMIT, 'it does not respond')
+  // The browser takes a moment for it, and has that while the first window is prepared.
   browser.connection.browser.post('Browser.grantPermissions', {
     permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite', 'localFonts'],
   })
   try {
-    await withinLimit(runningBrowser.findDisplays(), LIMIT, 'it does not respond')
+    await displays
     return runningBrowser
   } catch (error) {
     await runningBrowser.end()
