@@ -137,7 +137,9 @@ testRandomly('what is written is shown and read alike', [1, 2, 3, 4, 381017969, 
     },
     place() {
       const content = pick(textsOf(kivo).filter((text) => !(text instanceof LangInputContent)))
-      const offset = pick([0, content.text.length, ...wordEnds(content)])
+      // A letter in a mark that waits for its text would part it.
+      const isOutside = (place: number): boolean => !kivo.editor.closers.isInMark(content, place)
+      const offset = pick([0, content.text.length, ...wordEnds(content).filter(isOutside)])
       done.push('click')
       content.setCursor(offset, offset, true)
     },
@@ -214,14 +216,19 @@ testRandomly('what is written is shown and read alike', [1, 2, 3, 4, 381017969, 
   }
 })
 
-/** An empty line in the middle of a text waits for what is written there, and HTML until its author has left it. */
+/**
+ * An empty line in the middle of a text waits for what is written there, and HTML until its author has left it, also with the
+ * other end of a selection.
+ */
 function isUndecided({ kivo }: TestPage): boolean {
-  const { focus } = kivo.editor.selection.getTextSelection() ?? {}
-  // Without marks that would go with the caret, a tag can come to begin the line.
-  const stored = focus?.path.reduce<unknown>((node, key) => Object(node)[key], kivo.editor.storedState)
-  if (focus?.block.closestBlock('html-block') || /^ {0,3}<|\n {0,3}</.test(String(stored))) return true
-  const isBetween = focus && /\n[ \t]*$/.test(focus.block.text.slice(0, focus.offset))
-  return isBetween === true && /^[ \t]*\n/.test(focus.block.text.slice(focus.offset))
+  const ends = kivo.editor.selection.getTextSelection()
+  const isOpen = ({ block, path, offset }: SelectionEndpoint): boolean => {
+    // Without marks that would go with the caret, a tag can come to begin the line.
+    const stored = path.reduce<unknown>((node, key) => Object(node)[key], kivo.editor.storedState)
+    if (block.closestBlock('html-block') || /^ {0,3}<|\n {0,3}</.test(String(stored))) return true
+    return /\n[ \t]*$/.test(block.text.slice(0, offset)) && /^[ \t]*\n/.test(block.text.slice(offset))
+  }
+  return ends !== null && (isOpen(ends.anchor) || isOpen(ends.focus))
 }
 
 /** Letters and digits of the document before and behind the caret, or what is selected. */
