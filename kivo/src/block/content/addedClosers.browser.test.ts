@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { click, pointAt } from '../../testing/mouse'
 import { offer } from '../../testing/paste'
 import { press, TestPage } from '../../testing/press'
 
@@ -103,6 +104,22 @@ test.each([
   expect([page.shown, page.kivo.getMarkdown()]).toEqual([after, `${before.replace('|', '')}\n`])
   page.close()
 })
+
+test.each([
+  ['u', '<u>', 1, '<u>x</u>'],
+  ['u', '</u>', 2, '<u>x</u>'],
+  ['strong', '****', 3, '**x**'],
+] as const)(
+  'a letter typed after a click into the marks of %s, %s at %i, parts none',
+  async (type, marks, offset, after) => {
+    const page = new TestPage('c |')
+    page.kivo.format(type)
+    await click(pointAt(page.kivo, marks, offset))
+    await page.press('"x"')
+    expect(page.kivo.getMarkdown()).toBe(`c ${after}\n`)
+    page.close()
+  },
+)
 
 test('a command leaves no marks without a text, whichever way the caret has gone', async () => {
   const page = new TestPage('|end')

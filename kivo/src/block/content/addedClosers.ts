@@ -88,9 +88,17 @@ export class AddedClosers {
 
   /** Whether an offset lies within a mark that is not closed by its author yet. */
   isInMark(content: Content, offset: number): boolean {
-    return wholeClosers(content.text, this.of(content))
-      .flatMap(({ open, close }) => (open ? [open, close] : [close]))
-      .some(({ start, end }) => start < offset && offset < end)
+    return this.besideMark(content, offset) !== offset
+  }
+
+  /** For an offset within such a mark, its side towards the text; any other offset stays. */
+  private besideMark(content: Content, offset: number): number {
+    const isIn = ({ start, end }: SourceRange): boolean => start < offset && offset < end
+    for (const { open, close } of wholeClosers(content.text, this.of(content))) {
+      if (isIn(close)) return close.start
+      if (open && isIn(open)) return open.end
+    }
+    return offset
   }
 
   /** Where the marks begin that commands have written right before a place. A blank behind them would undo them. */
@@ -183,6 +191,12 @@ export class AddedClosers {
     if (!content.outMostBlock) {
       this.set(content, [])
       return
+    }
+    // What is typed after a click into a mark must not part it.
+    const { start, isCollapsed } = content.getCursor() ?? {}
+    if (start && isCollapsed && this.isInMark(content, start.offset)) {
+      const place = this.besideMark(content, start.offset)
+      content.setCursor(place, place, true)
     }
     const selection = kivo.editor.selection.getTextSelection()
     const ends = selection ? [selection.anchor, selection.focus] : []

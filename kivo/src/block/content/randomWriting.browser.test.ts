@@ -137,9 +137,7 @@ testRandomly('what is written is shown and read alike', [1, 2, 3, 4, 381017969, 
     },
     place() {
       const content = pick(textsOf(kivo).filter((text) => !(text instanceof LangInputContent)))
-      // A letter in a mark that waits for its text would part it.
-      const isOutside = (place: number): boolean => !kivo.editor.closers.isInMark(content, place)
-      const offset = pick([0, content.text.length, ...wordEnds(content).filter(isOutside)])
+      const offset = pick([0, content.text.length, ...wordEnds(content)])
       done.push('click')
       content.setCursor(offset, offset, true)
     },
