@@ -113,7 +113,10 @@ test.each([3, 58, 701, 9120])(
       for (let round = 0; round < 120; round++) {
         const keys = KEYS[Math.floor(random() * KEYS.length)] ?? ''
         if (kivo.editor.activeContentBlock !== content) content?.setCursor(2000, 2000, true)
-        const typed = keys === '"a"' ? textWithCaret(kivo).replace(/\|([^|]*\|)?/, 'a|') : null
+        // A bracket that is typed over takes along the closing one that nobody has typed.
+        const hasClosers = content && kivo.editor.closers.lengthIn(content) > 0
+        const isKnown = keys === '"a"' && !(hasClosers && !content.getCursor()?.isCollapsed)
+        const typed = isKnown ? textWithCaret(kivo).replace(/\|([^|]*\|)?/, 'a|') : null
         pressed.push(keys)
         await page.press(keys)
         if (typed) expect(textWithCaret(kivo)).toBe(typed)
