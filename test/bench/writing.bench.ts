@@ -11,6 +11,8 @@ import { buildPage, launchBrowser, loadPage, median, openInMiddle } from './edit
 import { trace } from './editor/trace'
 
 const ROUNDS = 3
+/** For the row with a limit: that of CodeMirror differs by a third from one round to the next. */
+const MANY_ROUNDS = 9
 const TYPED = 'the quick brown fox '
 /** That of a writer. Drafts, checkpoints and all else that waits for a pause fall between the keys. */
 const KEY_INTERVAL_MS = 200
@@ -23,6 +25,7 @@ interface Writing {
   readonly where: string
   readonly text: string
   readonly settings?: Partial<Preferences>
+  readonly rounds?: number
   prepare?(page: Page): Promise<unknown>
 }
 
@@ -47,7 +50,7 @@ function writings(): Writing[] {
   const withMiddle = (markdown: string) => library.replace(MIDDLE, () => markdown)
   const table = `| One | Two |\n| --- | --- |\n${rows((text) => `| ${text} | more |`)}`
   return [
-    { where: '1 MB', text: book },
+    { where: '1 MB', text: book, rounds: MANY_ROUNDS },
     { where: '5 MB', text: library },
     { where: '5 MB, after an image was stored', text: library, prepare: storeImage },
     {
@@ -64,7 +67,11 @@ const rows = (row: (text: string) => string): string =>
   Array.from({ length: ROWS }, (_, index) => row(index === ROWS / 2 ? MIDDLE : `Row ${index}`)).join('\n')
 
 /** The editors take turns, so that whatever else the machine does slows all. */
-async function measure({ where, text, settings, prepare }: Writing, browser: Browser, folder: string) {
+async function measure(
+  { where, text, settings, rounds = ROUNDS, prepare }: Writing,
+  browser: Browser,
+  folder: string,
+) {
   const app = await FullWindow.start(folder, settings)
   const others = [await loadPage(browser, 'kivo', folder), await loadPage(browser, 'codemirror', folder)]
   try {
@@ -79,7 +86,7 @@ async function measure({ where, text, settings, prepare }: Writing, browser: Bro
       await write(page, 'and ')
       await page.waitForTimeout(SETTLING_MS)
     }
-    for (let round = 0; round < ROUNDS; round += 1)
+    for (let round = 0; round < rounds; round += 1)
       for (const { page, tasks } of editors) tasks.push((await trace(page, () => write(page, TYPED))).tasks)
     const [key, engine, codeMirror] = editors.map(({ tasks }) => median(tasks.map(timeOfKey)))
     const longest = median((editors[0]?.tasks ?? []).map((tasks) => tasks.reduce((a, b) => Math.max(a, b))))
