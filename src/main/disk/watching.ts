@@ -14,6 +14,8 @@ interface Watch {
 
 /** In milliseconds. A first page may hang. */
 const LONGEST_HOLD = 3000
+/** No file was changed then, so whatever is there now is reported. */
+const UNKNOWN_TIME = -1
 
 const watches = new Map<number, Watch>()
 /** Setting up a watch can stop a whole process, so watches have one of their own. */
@@ -72,20 +74,18 @@ async function begin(id: number, isNews: boolean): Promise<void> {
   const watch = watches.get(id)
   if (!watch) return
   const { kind, path, polling, onEvent } = watch
-  const disk = patientDisk(() => onEvent({ type: 'failed', failure: failureOf(new SilentDiskError()) }))
-  const changedAt = () =>
-    disk.readStatus(path).then(
-      ({ ctimeMs }) => ctimeMs,
+  const changedAt = await patientDisk(() =>
+    onEvent({ type: 'failed', failure: failureOf(new SilentDiskError()) }),
+  )
+    .readStatus(path)
+    .then(
+      ({ mtimeMs }) => mtimeMs,
       () => null,
     )
-  const known = await changedAt()
-  if (held) {
-    await held
-    isNews ||= (await changedAt()) !== known
-  }
+  await held
   if (watches.get(id) !== watch) return
   process ??= startProcess()
-  if (kind === 'file') await ask(process, 'watchFile', id, path, polling, isNews)
+  if (kind === 'file') await ask(process, 'watchFile', id, path, polling, isNews ? UNKNOWN_TIME : changedAt)
   else await ask(process, 'watchFolder', id, path, polling)
 }
 

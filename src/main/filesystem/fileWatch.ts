@@ -15,8 +15,8 @@ const RETURN_CHECK_MS = 2000
 interface FileWatchOptions {
   /** Looks at the file again and again, for file systems that do not report changes. */
   readonly polling: boolean
-  /** Reports the file at the start too: whoever asks does not know what has happened to it. */
-  readonly isNews?: boolean
+  /** When the file was changed last, as far as is known; null when it was missing. What has happened since is reported. */
+  readonly changedAt: number | null
   onEvent(type: 'add' | 'change' | 'unlink'): void
   onError(error: unknown): void
 }
@@ -83,7 +83,9 @@ export class FileWatch {
 
   async #start(): Promise<void> {
     const mark = await readMark(this.#path)
-    this.#known = this.#options.isNews ? { ino: 0, mtimeMs: 0, size: 0 } : (mark ?? null)
+    const { changedAt } = this.#options
+    const isAsKnown = mark === undefined || mark?.mtimeMs === changedAt
+    if (changedAt !== null) this.#known = isAsKnown ? (mark ?? null) : { ino: 0, mtimeMs: 0, size: 0 }
     this.#isBusy = false
     // Sets up the watching, and finds what has happened until then.
     this.#look()

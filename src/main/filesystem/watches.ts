@@ -41,10 +41,9 @@ export function watchRequests(send: (watch: number, event: WatchEvent) => void) 
     send(watch, { type: 'failed', failure: failureOf(error) })
 
   return {
-    /** With `isNews` the file is reported as it is now: what has happened to it is not known. */
-    watchFile(watch: number, path: string, polling: boolean, isNews: boolean): void {
+    watchFile(watch: number, path: string, polling: boolean, changedAt: number | null): void {
       const onEvent = (type: 'add' | 'change' | 'unlink') => send(watch, { type })
-      files.set(watch, new FileWatch(path, { polling, isNews, onEvent, onError: onError(watch) }))
+      files.set(watch, new FileWatch(path, { polling, changedAt, onEvent, onError: onError(watch) }))
     },
 
     watchFolder(watch: number, path: string, polling: boolean): void {
