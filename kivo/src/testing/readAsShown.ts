@@ -37,6 +37,9 @@ function seen(record: BlockState): unknown {
     return [name, ...kind, ...record.children.map(seen)]
   }
   if ('children' in record) return [name, ...seenIn(record.children)]
+  // Without a text, a heading can only be written with its signs.
+  if (name === 'setext-heading' && !record.text.trim())
+    return ['atx-heading', record.meta.level, '#'.repeat(record.meta.level)]
   if (name === 'atx-heading' || name === 'setext-heading')
     return [name, record.meta.level, plain(record.text)]
   return [name, plain(record.text)]
