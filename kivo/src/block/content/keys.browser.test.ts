@@ -171,6 +171,7 @@ keyRules('Control+Shift+ArrowLeft Delete', [['format', 'one **two** |three', 'on
 
 keyRules('Control+Shift+ArrowLeft "x"', [
   ['end of a format', 'one **two three**| four', 'one **two x|** four'],
+  ['first sign of a format', 'one **!|two** three', 'one **x|two** three'],
 ])
 
 keyRules('Control+Shift+ArrowRight "x"', [
@@ -180,11 +181,18 @@ keyRules('Control+Shift+ArrowRight "x"', [
 
 keyRules('Control+Shift+ArrowLeft "`"', [['format', 'one **two**|', 'one **`|two|`**']])
 
+keyRules('Control+ArrowLeft "x"', [
+  ['first sign of an underline', 'one <u>"|two"</u> three', 'one <u>x|"two"</u> three'],
+  ['sign behind a format', 'one **two**, |three', 'one **two**x|, three'],
+])
+
 keyRules('Control+ArrowRight "x"', [
   ['format', 'one| **two** three', 'one **twox|** three'],
   ['formula', 'one| $y$ three', 'one $y$x| three'],
   ['format at the end', 'one| **two**', 'one **two**x|'],
   ['word right before a format', '|中文**粗体**', '中文x|**粗体**'],
+  ['last sign of an underline', 'one <u>two|!</u> three', 'one <u>two!x|</u> three'],
+  ['last sign of a link', 'one [two|!](u) three', 'one [two!x|](u) three'],
 ])
 
 keyRules('Tab', [

@@ -64,7 +64,8 @@ export function nextWord(
     const inside = exiting || OBJECTS.has(token.type) || token.type === 'backlash' ? null : seenOf(token)
     if (inside && token.range.end === place && inside.end > caret) place = inside.end
   }
-  const [start, end] = isBackward ? [place, caret] : [caret, place]
+  const reached = pastSigns(text, place, isBackward)
+  const [start, end] = isBackward ? [reached, caret] : [caret, reached]
   if (seen.slice(start, end) === text.slice(start, end)) return null
   // The marks behind a word that begin the next one's format are not part of it.
   for (const { token, exiting } of isBackward ? [] : tokenEvents(tokens)) {
@@ -72,6 +73,17 @@ export function nextWord(
     if (inside && token.type !== 'backlash' && inside.start === place) place = token.range.start
   }
   return place
+}
+
+/** Where the browser's way to a place ends: from a sign it goes on over all that follow, and takes marks for such. */
+function pastSigns(text: string, place: number, isBackward: boolean): number {
+  const step = isBackward ? -1 : 1
+  const isSignNext = (offset: number): boolean =>
+    /[^\p{L}\p{M}\p{N}\s]/u.test(text.charAt(isBackward ? offset - 1 : offset))
+  if (!isSignNext(place - step)) return place
+  let end = place
+  while (isSignNext(end)) end += step
+  return end
 }
 
 /** The text with joiners in the place of its marks, so that every offset stays. A mark that the caret stands in is text. */
