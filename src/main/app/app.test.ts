@@ -1,8 +1,10 @@
 import { mkdirSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import type { DesktopWindow } from 'shell'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { locationOf } from '../applicationState/records/identity'
 import { parseArgs } from '../cli'
+import { openFileOrFolder } from '../commands/fileCommands'
 import { mainEvents } from '../events'
 import { log } from '../utils/logger'
 import type { Accessor } from './accessor'
@@ -96,6 +98,20 @@ test('a file that a page opens is shown in the window that has it', async () => 
   desktop.receive(first, 'lv::open-file-by-window-id', 2, join(folder, 'a/one.md'))
   await vi.waitFor(() => expect([...opened].sort()).toEqual(['1 a/one.md', '2 three.md']))
   expect(first.page.pushed).toContainEqual(['lv::file-shown-elsewhere', 7])
+})
+
+test.each<[string, (window: FakeWindow, path: string) => unknown]>([
+  ['the side bar creates', (window, path) => desktop.receive(window, 'lv::open-file', path)],
+  ['the palette finds', (window, path) => desktop.receive(window, 'lv::open-file-by-window-id', 1, path)],
+  ['a menu names', (window, path) => openFileOrFolder(window as unknown as DesktopWindow, path)],
+  ['a dialog returns', (_, path) => mainEvents.emit('app-open-files-by-id', 1, [path])],
+])('keys wait from the start for a file that %s', async (_, open) => {
+  await launchAgain('a/one.md')
+  const [window] = desktop.windows as [FakeWindow]
+  const holdKeys = vi.spyOn(window.page, 'holdKeys')
+  open(window, join(folder, 'three.md'))
+  expect(holdKeys).toHaveBeenCalledOnce()
+  await vi.waitFor(() => expect(opened).toContain('1 three.md'))
 })
 
 describe('the preferences window', () => {

@@ -10,8 +10,14 @@ export function registerOpenRequests(
   { desktop, preferences, sessionHost, windowManager }: Accessor,
   createWindow: CreateEditorWindow,
 ): void {
-  const openFiles = (windowId: number, files: readonly string[], fileOptions: OptionsByPath = {}) =>
-    windowManager.openings.run(() => openInTurn(windowId, files, fileOptions))
+  const openFiles = async (windowId: number, found: Promise<string[]>, fileOptions: OptionsByPath = {}) => {
+    const opened = found.then((files) =>
+      windowManager.openings.run(() => openInTurn(windowId, files, fileOptions)),
+    )
+    // What is typed next belongs in the first file.
+    windowManager.getEditor(windowId)?.nativeWindow?.page.holdKeys(opened)
+    await opened
+  }
   const openInTurn = async (windowId: number, files: readonly string[], fileOptions: OptionsByPath) => {
     if (preferences.getItem('openFilesInNewWindow')) {
       const closed = await windowManager.showOpenFiles(files, fileOptions)
@@ -27,16 +33,20 @@ export function registerOpenRequests(
     else createWindow({ rootDirectory: path })
   }
 
-  mainEvents.on('app-open-file-by-id', (id, path, options = {}) => openFiles(id, [path], { [path]: options }))
-  mainEvents.on('app-open-files-by-id', async (id, paths) => {
+  const findFiles = async (paths: readonly string[]) => {
     const files: string[] = []
     for (const path of paths) {
       const found = await disk.normalizeMarkdownPath(path).catch(() => null)
       if (!found) sessionHost.notify(await refusalOf(path))
       if (found && !found.isDir) files.push(found.path)
     }
-    await openFiles(id, files)
-  })
+    return files
+  }
+
+  mainEvents.on('app-open-file-by-id', (id, path, options = {}) =>
+    openFiles(id, Promise.resolve([path]), { [path]: options }),
+  )
+  mainEvents.on('app-open-files-by-id', (id, paths) => openFiles(id, findFiles(paths)))
   mainEvents.on('app-open-directory-by-id', openFolder)
   mainEvents.on('app-open-markdown-by-id', (id, markdown) => {
     if (preferences.getItem('openFilesInNewWindow')) createWindow({ markdown: [markdown] })
@@ -44,8 +54,9 @@ export function registerOpenRequests(
   })
 
   // The window id that a page sends is ignored: the sender's own window is used.
-  desktop.messages.on('lv::open-file-by-window-id', async (sender, _windowId: unknown, path: string) => {
-    await openFiles(sender.window.id, [(await locateAtOnce(path)).canonicalPath])
+  desktop.messages.on('lv::open-file-by-window-id', (sender, _windowId: unknown, path: string) => {
+    const found = locateAtOnce(path).then(({ canonicalPath }) => [canonicalPath])
+    return openFiles(sender.window.id, found)
   })
   desktop.messages.on('lv::open-directory-by-window-id', (sender, _windowId: unknown, path: string) => {
     openFolder(sender.window.id, path)

@@ -88,8 +88,17 @@ export async function openFileOrFolder(
   pathname: string,
   options: { anchor?: string; readOnly?: boolean } = {},
 ): Promise<void> {
-  const path = await disk.normalizeAndResolvePath(pathname)
-  if (await disk.isFile2(path)) mainEvents.emit('app-open-file-by-id', window.id, path, options)
-  else if (await disk.isDirectory2(path)) mainEvents.emit('app-open-directory-by-id', window.id, path)
+  const search = find(pathname)
+  // What is typed next belongs in the file.
+  window.page.holdKeys(search)
+  const { path, kind } = await search
+  if (kind === 'file') mainEvents.emit('app-open-file-by-id', window.id, path, options)
+  else if (kind === 'folder') mainEvents.emit('app-open-directory-by-id', window.id, path)
   else log.error(`[ERROR] Cannot open unknown file: "${path}"`)
+}
+
+async function find(pathname: string): Promise<{ path: string; kind: 'file' | 'folder' | null }> {
+  const path = await disk.normalizeAndResolvePath(pathname)
+  if (await disk.isFile2(path)) return { path, kind: 'file' }
+  return { path, kind: (await disk.isDirectory2(path)) ? 'folder' : null }
 }

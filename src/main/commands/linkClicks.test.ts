@@ -48,7 +48,7 @@ afterAll(() => {
 
 async function follow(href: string, readOnly?: boolean): Promise<string[]> {
   const push = (name: string) => effects.push(name)
-  const page = { window: { id: 1, page: { push } } } as unknown as Page
+  const page = { window: { id: 1, page: { push, holdKeys() {} } } } as unknown as Page
   await click(page, { data: { href }, dirname: folder, readOnly })
   return effects
 }

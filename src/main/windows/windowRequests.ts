@@ -6,9 +6,11 @@ import type { WindowManager } from './windowManager'
 
 /** What pages ask for their own window. The window is the one whose page sent the message. */
 export function registerWindowRequests(messages: Messages, windows: WindowManager): void {
-  messages.on('lv::open-file', (sender, path: string, options: OpenFileOptions = {}) =>
-    windows.openings.run(() => openFile(sender, path, options)),
-  )
+  messages.on('lv::open-file', (sender, path: string, options: OpenFileOptions = {}) => {
+    const found = windows.openings.run(() => openFile(sender, path, options))
+    // What is typed next belongs in the file. `openTab` holds it only when no other window has the file.
+    if (options.requestId === undefined) sender.holdKeys(found)
+  })
   const openFile = async (sender: Page, path: string, options: OpenFileOptions) => {
     const editor = windows.getEditorForPage(sender)
     if (!editor) return log.error(`Cannot find window id "${sender.window.id}" to open file.`)
