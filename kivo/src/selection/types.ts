@@ -24,6 +24,8 @@ export interface AddedCloser {
   readonly close: SourceRange
   /** A command wrote both; otherwise the author has typed the opening mark. */
   readonly isOfCommand: boolean
+  /** Both are the author's own, and wait like those of a command for the next word of their format. */
+  readonly isOld?: true
 }
 
 /** The closers of a text that wait to be typed over. */

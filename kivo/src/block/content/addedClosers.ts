@@ -77,10 +77,10 @@ export class AddedClosers {
 
   /** What stood in a text from `start` on is the text of another block now. */
   moveTo(content: Content, from: Content, start: number): void {
-    const closers = this.of(from).map(({ open, close, isOfCommand }) => ({
-      open: open && shifted(open, -start),
-      close: shifted(close, -start),
-      isOfCommand,
+    const closers = this.of(from).map((closer) => ({
+      ...closer,
+      open: closer.open && shifted(closer.open, -start),
+      close: shifted(closer.close, -start),
     }))
     this.set(from, [])
     this.set(content, closers)
@@ -254,10 +254,10 @@ export class AddedClosers {
     }
     this.set(
       content,
-      others.map(({ open, close, isOfCommand }) => ({
-        open: open && { start: moved(open.start), end: moved(open.end) },
-        close: { start: moved(close.start), end: moved(close.end) },
-        isOfCommand,
+      others.map((closer) => ({
+        ...closer,
+        open: closer.open && { start: moved(closer.open.start), end: moved(closer.open.end) },
+        close: { start: moved(closer.close.start), end: moved(closer.close.end) },
       })),
     )
     if (text !== before) content.checkInlineUpdate(before)
@@ -294,8 +294,8 @@ function afterEdit(closers: Closers, before: string, after: string, place?: numb
     const rest = { start: Math.min(range.start, start), end: Math.max(range.end, end) + growth }
     return end + growth === start && rest.start < rest.end ? rest : null
   }
-  return closers.flatMap(({ open, close, isOfCommand }) => {
-    const place = moved(close, true)
-    return place ? { open: open && moved(open, false), close: place, isOfCommand } : []
+  return closers.flatMap((closer) => {
+    const close = moved(closer.close, true)
+    return close ? { ...closer, open: closer.open && moved(closer.open, false), close } : []
   })
 }

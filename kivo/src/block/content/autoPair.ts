@@ -166,10 +166,10 @@ function completeInsertion(
       (closer) =>
         !accepted.includes(closer) && !(closer.isOfCommand && isWithin && closer.close.start >= place),
     )
-    .map(({ open, close, isOfCommand }) => ({
-      open: open && withInsertion(open, place),
-      close: withInsertion(close, place),
-      isOfCommand,
+    .map((closer) => ({
+      ...closer,
+      open: closer.open && withInsertion(closer.open, place),
+      close: withInsertion(closer.close, place),
     }))
   const typed = { text, start: caret, end: caret, closers }
   const closer = nextCloser(typed, character)
@@ -295,11 +295,7 @@ function withCloser({ text, start, closers }: Typing, closer: string): Typing {
     close: { start, end: start + 1 },
     isOfCommand: false,
   }
-  const others = closers.map(({ open, close, isOfCommand }) => ({
-    open,
-    close: withInsertion(close, start),
-    isOfCommand,
-  }))
+  const others = closers.map((other) => ({ ...other, close: withInsertion(other.close, start) }))
   return {
     text: text.slice(0, start) + closer + text.slice(start),
     start,
@@ -324,9 +320,9 @@ function without({ text, start: caret, closers }: Typing, parts: readonly Source
     text: rest,
     start: moved(caret),
     end: moved(caret),
-    closers: closers.flatMap(({ open, close, isOfCommand }) => {
-      const place = left(close)
-      return place ? { open: open && left(open), close: place, isOfCommand } : []
+    closers: closers.flatMap((closer) => {
+      const close = left(closer.close)
+      return close ? { ...closer, open: closer.open && left(closer.open), close } : []
     }),
   }
 }

@@ -50,7 +50,7 @@ interface Typed {
   readonly more: string
 }
 
-testRandomly('a line is stored as it is typed', [1, 2, 3, 4, 1050195731], async (seed) => {
+testRandomly('a line is stored as it is typed', [1, 2, 3, 4, 1050195731, 370038277], async (seed) => {
   const random = seededRandom(seed)
   const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
   for (let count = 0; count < 4; ) {

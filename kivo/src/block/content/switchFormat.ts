@@ -74,10 +74,9 @@ function leaveOuterFormat(
       // Whoever leaves a format has accepted its marks.
       ...waiting
         .filter((closer) => !empty.includes(closer) && closer.close.start >= end + left.start - start)
-        .map(({ open, close, isOfCommand }) => ({
-          open,
-          close: { start: close.start + by, end: close.end + by },
-          isOfCommand,
+        .map((closer) => ({
+          ...closer,
+          close: { start: closer.close.start + by, end: closer.close.end + by },
         })),
     ],
   }

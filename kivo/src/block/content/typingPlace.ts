@@ -95,7 +95,7 @@ function closerBehindBlank(content: Content, { text, start: caret }: TypedText):
   const isLeft = text.slice(open.end, caret).trim() && text.startsWith(before.slice(0, open.end))
   // Both marks belong to the text between them, like those of a command.
   return isLeft && text.endsWith(before.slice(close.start))
-    ? { open, close: { start: caret, end: close.end + growth }, isOfCommand: true }
+    ? { open, close: { start: caret, end: close.end + growth }, isOfCommand: true, isOld: true }
     : null
 }
 

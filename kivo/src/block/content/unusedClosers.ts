@@ -74,10 +74,14 @@ const isMeant = (text: string, { close, isOfCommand }: AddedCloser): boolean =>
 
 const canEndLink = (text: string, { close }: AddedCloser): boolean => /[)\]]/.test(text.charAt(close.start))
 
+/** The author's own marks stay as they are, unless the text between them is gone or begins with a blank now. */
+const isOldAroundText = (text: string, { open, close, isOld }: AddedCloser): boolean =>
+  isOld === true && open !== null && /^\S/.test(text.slice(open.end, close.start))
+
 /** What turns a text into the one that keeps only the given closers. */
 function editsFor(text: string, closers: Closers, kept: Closers): readonly Edit[] {
   const gone = closers
-    .filter((closer) => !kept.includes(closer))
+    .filter((closer) => !kept.includes(closer) && !isOldAroundText(text, closer))
     .flatMap(({ open, close, isOfCommand }) => (isOfCommand && open ? [open, close] : [close]))
   const moves = kept.map(({ close }): Edit => {
     const marks = text.slice(close.start, close.end)
