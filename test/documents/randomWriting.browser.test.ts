@@ -19,7 +19,7 @@ const LONGEST = 200
 
 testRandomly(
   'whatever is written in a foreign document changes its own blocks only, and undoing all of it nothing',
-  [1, 2],
+  [1, 2, 583754816],
   async (seed) => {
     const draw = seededNumbers(seed)
     const names = Object.keys(DIALECTS)
@@ -44,6 +44,7 @@ function sourceOf(kivo: Kivo): string {
 
 async function write(kivo: Kivo, draw: (limit: number) => number): Promise<void> {
   const { jsonState } = kivo.editor
+  const authors = new Set(sourceOf(kivo).split('\n'))
   for (let count = 0; count < EDITS; count++) {
     goSomewhere(kivo, draw)
     const before = sourceOf(kivo)
@@ -63,7 +64,9 @@ async function write(kivo: Kivo, draw: (limit: number) => number): Promise<void>
     const near = before.split('\n').slice(index > 1 ? linesUpTo(index - 1) - 1 : 0, linesUpTo(below))
     const { removed, added } = changedLines(before, after)
     const told = `${keys ?? edit} in block ${index}:\n- ${removed.join('\n- ')}\n+ ${added.join('\n+ ')}\n\n${before}`
-    for (const line of removed) expect(near, told).toContain(line)
+    // What was typed is set in like the author's lines around it, until these join others.
+    const isSetIn = (line: string) => !authors.has(line) && added.some((own) => own.trim() === line.trim())
+    for (const line of removed) if (!isSetIn(line)) expect(near, told).toContain(line)
     if (!jsonState.rawState.some((state) => hasOpenHtml(jsonState, state)))
       expect(meaningOf(jsonState, after), told).toBe(meaningOf(jsonState, kivo.getMarkdown()))
   }
