@@ -17,7 +17,7 @@ const WORDS =
   )
 /** One word keeps them from being what they look like. */
 const SPOILT =
-  '[a](u "t" b )|<a 1 >|{+ +}|{+ b +}|  b # a|# a # b |$a b$|^a b^|b [a]: u|--b-|www.a b|^中 文^|中：**a**|==http://x.de/中==文**,中 b**'.split(
+  '[a](u "t" b )|<a 1 >|{+ +}|{+ b +}|  b # a|# a # b |$a b$|^a b^|b [a]: u|--b-|www.a b|^中 文^|中：**a**|==http://x.de/中==文**,中 b**|[^。a b](c)|[-  -](c)'.split(
     '|',
   )
 /** Between them, a text can be parted. */

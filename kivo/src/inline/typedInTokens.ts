@@ -2,7 +2,7 @@ import { countBefore } from 'primitives'
 import { commonEnd, commonStart } from '../utils/textDiff'
 import { trimmedEnd } from './characters'
 import { isClosedTag, isOpen } from './openTokens'
-import { type InlineToken, isFormatToken, type SourceRange, type TextToken } from './token'
+import { type InlineToken, isFormatToken, type LinkToken, type SourceRange, type TextToken } from './token'
 
 /** What stands in the place of `range` in a changed text, up to `end`. */
 interface Change {
@@ -26,6 +26,8 @@ const INDIFFERENT: ReadonlySet<InlineToken['type'] | undefined> = new Set(['link
 const STARRED = /^(\*{1,2})[a-z\d](?:[^*]*[a-z\d])?\1$/i
 /** In a link, only formats end with its text: one of these may go on behind it. */
 const LEAVING = /[^\s\w,.;!?'"()*-]/
+/** What a link's text may begin with so that one word more or less makes a footnote's mark of it, or a change. */
+const OTHER_THAN_LINK = /^[\^+-]/
 /** A bare address goes on to the next blank. */
 const ADDRESSES = ['www.', '://']
 /** A longer word is not looked at. */
@@ -122,6 +124,7 @@ function changeIn(
     typed = { ...token, raw, range: changed, content }
   } else {
     if (token.type !== 'link' && !isFormatToken(token) && !isClosedTag(token)) return null
+    if (token.type === 'link' && !isSurelyLink(token)) return null
     const children = changeIn(token.children, change)
     if (!children) return null
     typed = { ...token, raw, range: changed, children }
@@ -133,6 +136,8 @@ function changeIn(
   return tokens
 }
 
+const isSurelyLink = ({ anchor }: LinkToken): boolean => !OTHER_THAN_LINK.test(anchor)
+
 /** For a change to the marks in a link, which bear on nothing outside of it. */
 function linkReadAgain(
   tokens: InlineToken[],
@@ -142,7 +147,8 @@ function linkReadAgain(
   const { text, range, end } = change
   const index = indexAt(tokens, change)
   const link = tokens[index]
-  if (link?.type !== 'link' || link.range.start >= range.start || range.end >= link.range.end) return null
+  if (link?.type !== 'link' || !isSurelyLink(link)) return null
+  if (link.range.start >= range.start || range.end >= link.range.end) return null
   const distance = end - range.end
   const again = read(text.slice(link.range.start, link.range.end + distance))
   const [token] = again
