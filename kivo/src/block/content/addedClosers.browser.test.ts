@@ -94,6 +94,20 @@ test.each([
 })
 
 test.each([
+  [['strong', 'em'], '"a " Enter', '***a*** '],
+  [['em'], '"a " ArrowLeft Backspace "b" ArrowUp', '*b* '],
+  [['strong'], '"a " ArrowLeft Backspace ArrowRight "b" ArrowUp', ' **b**'],
+] as const)('%j stay with what %s writes', async (types, keys, after) => {
+  const page = new TestPage('c\n\n|')
+  for (const type of types) page.kivo.format(type)
+  await page.press(keys)
+  page.kivo.flush()
+  expect(page.kivo.getState()[1]).toMatchObject({ name: 'paragraph', text: after })
+  page.expectAllCanBeUndone()
+  page.close()
+})
+
+test.each([
   ['**|Eva** left', ['em', 'em'], '**|Eva** left'],
   ['a |', ['strong', 'em', 'strong'], 'a *|*'],
   ['a |', ['u', 'strong'], 'a <u>**|**</u>'],

@@ -1,3 +1,4 @@
+import type { AddedCloser } from '../../selection/types'
 import { type BlockState, emptyStates } from '../../state/blockState'
 import { MarkdownToState } from '../../state/markdownToState'
 import { linesOfOpenHtml } from '../../utils/markdown/htmlBlocks'
@@ -129,11 +130,15 @@ export function divideAtGap(content: Format): void {
   replaceBlock(content, { ...emptyStates.paragraph, text: text.slice(0, start) }, 0, { after: below })
 }
 
-/** Format marks that wait for their text are no rule yet. */
-const isUnfinished = (content: Format, typed: Typed): boolean =>
-  typeof typed === 'object' &&
-  typed?.state.name === 'thematic-break' &&
-  content.kivo.editor.closers.of(content).length > 0
+/** Format marks that wait for their text are no rule yet, nor the bullet of a list when a blank comes to stand behind them. */
+function isUnfinished(content: Format, typed: Typed): boolean {
+  if (typeof typed !== 'object' || typed === null) return false
+  const closers = content.kivo.editor.closers.of(content)
+  if (typed.state.name === 'thematic-break') return closers.length > 0
+  const isMarker = ({ open }: AddedCloser): boolean =>
+    open !== null && open.end <= typed.start && !content.text.slice(open.end, typed.start).trim()
+  return typed.state.name === 'bullet-list' && closers.some(isMarker)
+}
 
 /** Unless forced, a setext heading stays what it is: its text holds no syntax that could be broken. */
 export function convertToParagraph(content: Format, force = false): Block | null {

@@ -78,26 +78,54 @@ const canEndLink = (text: string, { close }: AddedCloser): boolean => /[)\]]/.te
 const isOldAroundText = (text: string, { open, close, isOld }: AddedCloser): boolean =>
   isOld === true && open !== null && /^\S/.test(text.slice(open.end, close.start))
 
-/** What turns a text into the one that keeps only the given closers. */
+/** What turns a text into the one that keeps only the given closers. Blanks leave the formats that they would undo. */
 function editsFor(text: string, closers: Closers, kept: Closers): readonly Edit[] {
   const gone = closers
     .filter((closer) => !kept.includes(closer) && !isOldAroundText(text, closer))
     .flatMap(({ open, close, isOfCommand }) => (isOfCommand && open ? [open, close] : [close]))
-  const moves = kept.map(({ close }): Edit => {
-    const marks = text.slice(close.start, close.end)
-    const canFollowBlank = !BESIDE_TEXT.test(marks)
-    let { start } = close
-    let blanks = ''
-    for (; start > 0; start--) {
-      const isGone = gone.some((range) => range.start < start && start <= range.end)
-      const character = text[start - 1] ?? ''
-      if (!isGone && (canFollowBlank || !/\s/.test(character))) break
-      if (!isGone) blanks = character + blanks
-    }
-    return { start, end: close.end, insert: marks + blanks }
-  })
+  const closing = kept.map(({ close }) => close)
+  const ends = runsOf(text, closing).map((run) => beforeBlanks(text, run, gone))
+  const opening = kept.flatMap(({ open }) => open ?? [])
+  const starts = runsOf(text, opening)
+    .flatMap((run) => behindBlanks(text, run) ?? [])
+    .filter(({ start, end }) => ends.every((edit) => end < edit.start || edit.end <= start))
+  const moves = [...starts, ...ends]
   const cuts = gone.filter(({ start }) => !moves.some((move) => move.start <= start && start < move.end))
   return [...moves, ...cuts.map((range) => ({ ...range, insert: '' }))].sort((a, b) => a.start - b.start)
+}
+
+function beforeBlanks(text: string, closing: SourceRange, gone: readonly SourceRange[]): Edit {
+  const marks = text.slice(closing.start, closing.end)
+  const canFollowBlank = !BESIDE_TEXT.test(marks)
+  let { start } = closing
+  let blanks = ''
+  for (; start > 0; start--) {
+    const isGone = gone.some((range) => range.start < start && start <= range.end)
+    const character = text[start - 1] ?? ''
+    if (!isGone && (canFollowBlank || !/\s/.test(character))) break
+    if (!isGone) blanks = character + blanks
+  }
+  return { start, end: closing.end, insert: marks + blanks }
+}
+
+function behindBlanks(text: string, { start, end }: SourceRange): Edit | null {
+  const marks = text.slice(start, end)
+  const [blanks = ''] = /^\s*/.exec(text.slice(end)) ?? []
+  return blanks && BESIDE_TEXT.test(marks)
+    ? { start, end: end + blanks.length, insert: blanks + marks }
+    : null
+}
+
+/** Marks that stand beside each other go past a blank together: one by itself would still have it at its side. */
+function runsOf(text: string, marks: readonly SourceRange[]): readonly SourceRange[] {
+  const runs: SourceRange[] = []
+  for (const range of marks.toSorted((a, b) => a.start - b.start)) {
+    const last = runs.at(-1)
+    const isBeside = [last, range].every((run) => run && BESIDE_TEXT.test(text.slice(run.start, run.end)))
+    if (last?.end === range.start && isBeside) runs[runs.length - 1] = { start: last.start, end: range.end }
+    else runs.push(range)
+  }
+  return runs
 }
 
 function edited(text: string, edits: readonly Edit[]): string {
@@ -122,9 +150,11 @@ function movedBy(edits: readonly Edit[], offset: number): number {
 
 /** Where closing marks that stay are after the edits. */
 function marksIn(edits: readonly Edit[], close: SourceRange): SourceRange {
-  const move = edits.find(({ start, end }) => start <= close.start && close.end === end)
-  const start = movedBy(edits, close.end) - (move?.insert.length ?? 0)
-  return { start, end: start + close.end - close.start }
+  const move = edits.find(({ start, end }) => start <= close.start && close.end <= end)
+  const { end: last, insert } = move ?? { end: close.end, insert: '' }
+  const blanks = insert.length - insert.trimEnd().length
+  const end = movedBy(edits, close.end) - blanks - (last - close.end)
+  return { start: end - (close.end - close.start), end }
 }
 
 /** Whether marks are those that end formats with a text. */
