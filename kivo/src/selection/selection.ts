@@ -89,6 +89,8 @@ export class Selection implements SelectionAccess {
     listenFirst('keydown', (event) => {
       this.returnToText()
       if (!isStepping(event)) this.stepOverMarks()
+      if (event.shiftKey && (BACKWARD.has(event.key) || FORWARD.has(event.key)))
+        kivo.editor.closers.dropBegun()
       this.leaveImage(event)
       this.leaveLongSelection(event)
       if (MODIFIERS.has(event.key)) return

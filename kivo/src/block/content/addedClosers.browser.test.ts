@@ -108,6 +108,21 @@ test.each([
 })
 
 test.each([
+  ['Control+Shift+ArrowLeft', 'one **|two|** three\n\nfour'],
+  ['Shift+ArrowLeft', 'one tw**|o|** three\n\nfour'],
+  ['Shift+ArrowDown', 'one two **|three**\n\n**four|**'],
+  ['Control+a', '**|one two three|**\n\nfour'],
+])('what %s selects right after a command for the caret is formatted instead', async (keys, after) => {
+  const page = new TestPage('one two| three\n\nfour')
+  for (const type of ['em', 'strong'] as const) page.kivo.format(type)
+  await page.press(keys)
+  page.kivo.format('strong')
+  expect(page.shown).toBe(after)
+  page.expectAllCanBeUndone()
+  page.close()
+})
+
+test.each([
   ['**|Eva** left', ['em', 'em'], '**|Eva** left'],
   ['a |', ['strong', 'em', 'strong'], 'a *|*'],
   ['a |', ['u', 'strong'], 'a <u>**|**</u>'],

@@ -1,8 +1,8 @@
 import { editOp } from 'ot-json1'
 import { markCharacters } from '../../config/inlineFormats'
-import type { Engine } from '../../engine'
+import type { Engine, SelectionEndpoint } from '../../engine'
 import type { SourceRange } from '../../inline/token'
-import { contentPath, resolveContent } from '../../selection/state'
+import { contentPath, createTextSelectionState, resolveContent } from '../../selection/state'
 import type { AddedCloser, AddedClosersState } from '../../selection/types'
 import { applyOperation } from '../../state/applyOperation'
 import type { BlockState } from '../../state/blockState'
@@ -124,6 +124,17 @@ export class AddedClosers {
     return open && close ? { start: open.start, end: close.end } : null
   }
 
+  /** All marks of commands that hold nothing yet. */
+  private get begun(): Closers {
+    return this.closers.flatMap(({ close }) => emptyPairsAt(this.closers, close.start))
+  }
+
+  /** The caret is about to select text: nothing will be written where it was. */
+  dropBegun(): void {
+    const { content, begun, kivo } = this
+    if (content && begun.length > 0) kivo.editor.transactions.absorb(() => this.drop(content, begun))
+  }
+
   /** For the history: undoing an input brings back what could be typed over before it. */
   get state(): AddedClosersState | null {
     return this.content && { path: contentPath(this.content), closers: this.closers }
@@ -205,8 +216,8 @@ export class AddedClosers {
       const [start, end] = lineBounds(content.text, close.start)
       return !carets.some((caret) => caret >= start && caret <= end)
     }
-    const passed = this.passed(content, carets)
-    const left = closers.filter((closer) => isLeft(closer) || passed.includes(closer))
+    const unused = [...this.passed(content, carets), ...(selection?.isCollapsed === false ? this.begun : [])]
+    const left = closers.filter((closer) => isLeft(closer) || unused.includes(closer))
     if (left.length > 0) kivo.editor.transactions.absorb(() => this.drop(content, left))
     if (carets.length === 0) this.set(content, [])
   }
@@ -248,9 +259,20 @@ export class AddedClosers {
     const others = this.closers.filter((closer) => !closers.includes(closer) || isSetApart(before, closer))
     if (text !== before) {
       const cursor = content.getCursor()
+      const ends = this.kivo.editor.selection.getTextSelection()
       content.text = text
       if (cursor) content.setCursor(moved(cursor.anchor.offset), moved(cursor.focus.offset), true)
       else content.update()
+      // One end of a selection may be here, the other in another block.
+      if (!cursor && (ends?.anchor.block === content || ends?.focus.block === content)) {
+        const placeOf = ({ block, offset }: SelectionEndpoint) => ({
+          block,
+          offset: block === content ? moved(offset) : offset,
+        })
+        this.kivo.editor.selection.setSelection(
+          createTextSelectionState(placeOf(ends.anchor), placeOf(ends.focus)),
+        )
+      }
     }
     this.set(
       content,
