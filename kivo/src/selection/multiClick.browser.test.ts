@@ -63,6 +63,22 @@ test.each([
   }
 })
 
+test.each([
+  [2, 'one two three |four| five'],
+  [3, '|one two three four five|'],
+])(
+  '%i clicks select what is under the first, also when it takes away marks without a text',
+  async (count, selected) => {
+    await open('one two| three four five')
+    page.kivo.format('strong')
+    await frames()
+    const point = onLetter('four', 1, 0.25)
+    await clicks(count, point)
+    await release(point)
+    expect(textWithCaret(page.kivo)).toBe(selected)
+  },
+)
+
 test('a triple click selects the line at which the first click was aimed', async () => {
   await open(`${LONG_LINK}\n\na **big** b\nc\n\nd\n\ne`)
   const point = onLetter('big', 1, 0.25)

@@ -2,6 +2,7 @@ import type { Content } from '../block/base/content'
 import { CLASS_NAMES } from '../config/classNames'
 import type { BlockCursor, Engine } from '../engine'
 import { findContentDOM, getNodeAndOffset } from '../inline/pagePosition'
+import { commonStart } from '../utils/textDiff'
 import { lineAtPoint, placeAtPoint, type TextSpan, wordAt, wordAtPoint } from './dom'
 import { LEAST_DRAG } from './dragFromMarks'
 import { wordBesideMarks } from './hiddenMarks'
@@ -14,6 +15,8 @@ const WHOLES = `.${CLASS_NAMES.PK_MATH_RENDER}, .${CLASS_NAMES.PK_RUBY_RENDER}, 
 interface Aim {
   readonly word: TextSpan | null
   readonly line: TextSpan | null
+  /** What the block of both held. */
+  readonly text: string
   readonly isWhole: boolean
   readonly caretBlock: Content | null
   readonly cursor: BlockCursor | null
@@ -33,9 +36,11 @@ export function keepAimOfClicks(kivo: Engine): void {
     if (detail > 1) return
     const caretBlock = kivo.editor.activeContentBlock
     const word = target instanceof Node && findContentDOM(target) ? wordAtPoint(document, x, y) : null
+    const line = lineAtPoint(document, x, y)
     aim = {
       word: word && wordBesideMarks(word),
-      line: lineAtPoint(document, x, y),
+      line,
+      text: line?.block.text ?? '',
       isWhole: target instanceof Element && target.closest(WHOLES) !== null,
       caretBlock,
       cursor: caretBlock?.getCursor() ?? null,
@@ -46,7 +51,7 @@ export function keepAimOfClicks(kivo: Engine): void {
     const { button, detail, shiftKey, clientX: x, clientY: y } = event
     drag = null
     if (!aim || detail < 2 || button !== 0 || shiftKey || kivo.isReadOnly) return
-    const { word, line, isWhole } = aim
+    const { word, line, isWhole } = withTextNow(aim)
     if (isWhole) {
       event.preventDefault()
     } else if (detail > 2 && line) {
@@ -71,6 +76,21 @@ export function keepAimOfClicks(kivo: Engine): void {
   eventCenter.attachDOMEvent(document, 'mousedown', takeAim, true)
   eventCenter.attachDOMEvent(domNode, 'mousedown', press)
   eventCenter.attachDOMEvent(document, 'mousemove', move)
+}
+
+/** The aim in the text that the first click has left: marks that nobody typed go with the caret, and join what they parted. */
+function withTextNow(aim: Aim): Aim {
+  const { word, line, text: before } = aim
+  const { text } = line?.block ?? {}
+  if (!line || text === undefined || text === before) return aim
+  const kept = commonStart(before, text, Math.min(before.length, text.length))
+  const moved = (offset: number): number =>
+    offset <= kept ? offset : Math.max(kept, offset + text.length - before.length)
+  return {
+    ...aim,
+    word: word && wordBesideMarks(wordAt(word.block, moved(word.start))),
+    line: { ...line, start: moved(line.start), end: moved(line.end) },
+  }
 }
 
 /** The browser takes the letter behind the nearest gap, and at the end of a paragraph the gap to the next one. */
