@@ -1,3 +1,4 @@
+import { countBefore } from 'primitives'
 import type { HeadingLevel } from '../config/blockKinds'
 import { DEFAULT_FEATURES } from '../config/options'
 import type { BlockNode, Engine } from '../engine'
@@ -13,6 +14,7 @@ import {
 } from '../state/blockState'
 import { hasEmojiNames } from '../utils/emoji'
 import { generateGithubSlug } from '../utils/headingAnchors'
+import { sharedEnds } from '../utils/sharedEnds'
 import { getUniqueId } from '../utils/uniqueId'
 
 type HeadingState = AtxHeadingState | SetextHeadingState
@@ -54,6 +56,26 @@ export function headingElement(item: TocItem): HTMLElement | null {
   return element?.isConnected ? element : null
 }
 
+type Records = readonly BlockState[]
+
+/** The records of a document as they were asked for last, and where the top-level headings stand among them. */
+const known = new WeakMap<Engine, { readonly records: Records; readonly places: readonly number[] }>()
+
+/** Only what has changed is looked at: of the thousands of blocks in a book, few are headings. */
+function placesOfHeadings(kivo: Engine, records: Records): readonly number[] {
+  const last = known.get(kivo) ?? { records: [], places: [] }
+  const { start, tail } = sharedEnds(last.records, records)
+  const distance = records.length - last.records.length
+  const before = countBefore(last.places, (place) => place < start)
+  const behind = countBefore(last.places, (place) => place < last.records.length - tail)
+  const places = last.places.slice(0, before)
+  for (let place = start; place < records.length - tail; place++)
+    if (isHeading(records[place])) places.push(place)
+  for (const place of last.places.slice(behind)) places.push(place + distance)
+  known.set(kivo, { records, places })
+  return places
+}
+
 /** The top-level headings in order. Those that did not change are the same objects as the last time. */
 export function getTOC(kivo: Engine): TocItem[] {
   const { scrollPage, transactions, inlineEngine } = kivo.editor
@@ -61,10 +83,10 @@ export function getTOC(kivo: Engine): TocItem[] {
   const labels = inlineEngine.collectReferenceDefinitions()
   const features = featuresOf(kivo)
   const items: TocItem[] = []
-  // With `entries()` a long document would leave thousands of pairs behind at each checkpoint.
-  transactions.candidateState.forEach((state, index) => {
-    const heading = isHeading(state) ? scrollPage.find(index) : null
-    if (!isHeading(state) || !heading) return
+  const records = transactions.candidateState
+  for (const place of placesOfHeadings(kivo, records)) {
+    const [state, heading] = [records[place], scrollPage.find(place)]
+    if (!isHeading(state) || !heading) continue
     const slug = stableSlug(heading)
     let entry = entries.get(state)
     const isRead = entry?.features === features && (entry.labels === labels || !state.text.includes('['))
@@ -76,12 +98,12 @@ export function getTOC(kivo: Engine): TocItem[] {
       elements.set(item, heading.domNode)
     }
     items.push(entry.item)
-  })
+  }
   return items
 }
 
-export const isHeading = (state: BlockState): state is HeadingState =>
-  isAtxHeadingState(state) || isSetextHeadingState(state)
+export const isHeading = (state: BlockState | undefined): state is HeadingState =>
+  state !== undefined && (isAtxHeadingState(state) || isSetextHeadingState(state))
 
 /** A cache key: everything that changes how a heading is parsed. */
 const featuresOf = ({ options }: Engine): string =>

@@ -1,6 +1,7 @@
 import type { BlockState, ParagraphState } from '../state/blockState'
 import { MAX_LABEL_LENGTH } from '../utils/markdown/referenceDefinition'
 import { decodeMarkdownString } from '../utils/markdownEscape'
+import { sharedEnds } from '../utils/sharedEnds'
 import { splitBackslashes, trimmedEnd } from './characters'
 import type { InlineLabels, ReferenceDefinitionParts, ReferenceInfo } from './token'
 
@@ -88,11 +89,7 @@ const nestedIn = (record: BlockState): Records => ('children' in record ? record
 
 /** The parts of two lists between the records that they share at their start and their end. */
 function changedParts(before: Records, after: Records): [removed: Records, added: Records] {
-  const shorter = Math.min(before.length, after.length)
-  let start = 0
-  while (start < shorter && before[start] === after[start]) start++
-  let tail = 0
-  while (tail < shorter - start && before[before.length - 1 - tail] === after[after.length - 1 - tail]) tail++
+  const { start, tail } = sharedEnds(before, after)
   return [before.slice(start, before.length - tail), after.slice(start, after.length - tail)]
 }
 

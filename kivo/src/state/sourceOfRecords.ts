@@ -1,6 +1,7 @@
 import { isEqualJson } from '../utils/equalJson'
 import { blankEnd } from '../utils/markdown/blanks'
 import type { BlockToken } from '../utils/markdown/tokens'
+import { sharedEnds } from '../utils/sharedEnds'
 import type { BlockState } from './blockState'
 
 type Records = readonly BlockState[]
@@ -122,11 +123,7 @@ export function takeSource(kept: Records, read: Records): void {
  */
 export function followSource(before: Records, after: Records, known: readonly Records[]): Records {
   if (before === after) return []
-  const shorter = Math.min(before.length, after.length)
-  let start = 0
-  while (start < shorter && before[start] === after[start]) start++
-  let tail = 0
-  while (tail < shorter - start && before.at(-1 - tail) === after.at(-1 - tail)) tail++
+  const { start, tail } = sharedEnds(before, after)
   const removed = before.slice(start, before.length - tail)
   const added = after.slice(start, after.length - tail)
   if (added.length === 0) return removed
