@@ -207,11 +207,14 @@ export class Editor implements EditorCore, TransactionHost {
 
   /** Takes a step of the history back or forth. The focus stays where it was, also outside the editor. */
   replayContents(operation: JSONOp, selection: SelectionState | null): void {
+    const { committedState: before } = this
     this.staysInView = isSeenElsewhere(this.kivo, operation, selection)
     try {
       keepOutsideFocus(this.kivo.domNode, () => {
         this.closers.state = null
         this.applyContents(operation, { selection, history: 'ignore' })
+        // HTML that was being written is so again.
+        if (this.scrollPage) awaitWholeTexts(this.scrollPage, before, this.committedState)
         if (this.activeContent && this.kivo.hasFocus() && !this.staysInView) showCaret(this.activeContent)
       })
     } finally {

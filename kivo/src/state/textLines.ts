@@ -1,5 +1,5 @@
 import { isConflictMark } from '../utils/markdown/conflictMarks'
-import { linesOfOpenHtml } from '../utils/markdown/htmlBlocks'
+import { htmlBlockRule, linesOfOpenHtml } from '../utils/markdown/htmlBlocks'
 import { lexBlock } from '../utils/markdown/lexBlock'
 
 /**
@@ -35,10 +35,15 @@ export function asText(source: string): string {
   return written.join('\n')
 }
 
+/** From a line on that begins HTML without an end, all is text: other HTML below it, too. */
 function withoutOpenHtml(text: string): string {
   const lines = text.split('\n')
-  for (const index of linesOfOpenHtml(lines)) lines[index] = lines[index]?.replace('<', '\\<') ?? ''
-  return lines.join('\n')
+  const [first = lines.length] = linesOfOpenHtml(lines)
+  const asPlain = (line: string): string => {
+    const isHtml = htmlBlockRule(line.replace(/^ {0,3}/, ''))?.interruptsParagraph
+    return isHtml ? line.replace('<', '\\<') : line
+  }
+  return [...lines.slice(0, first), ...lines.slice(first).map(asPlain)].join('\n')
 }
 
 /** Whether a text is read as one paragraph, perhaps below the definitions of links. */
