@@ -20,6 +20,8 @@ describe('pasted text', () => {
     ['code into code', '- x\n\n- y', '```\na|b\n```', '```\na- x\n\n- y|b\n```'],
     ['into a language', 'js \nlet', '```|\na\n```', '```js |\na\n```'],
     ['a link into a link', '[x](http://y.z/w)', '[a](|)', '[a](http://y.z/w|)'],
+    ['a word over an address', 'x', 'a <|https://b.cd|> e', 'a x| e'],
+    ['an address over another', 'http://x.yz', 'a <|https://b.cd|> e', 'a <http://x.yz|> e'],
     ['a format into its like', '**x** *y*', '**a|b**', '**ax *y*|b**'],
     ['a format beside its like', '*x* y', '*a*|', '*ax* y|'],
     ['a word with its blank at the end of a format', 'x ', '**a|** b', '**ax** | b'],

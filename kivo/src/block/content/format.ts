@@ -26,7 +26,14 @@ import { dropSoftBreak, insertSoftBreak, splitToParagraph } from './lineBreaks'
 import { switchFormat } from './switchFormat'
 import { offerFootnote, selectSourceOfPreview } from './syntaxClicks'
 import { convertMovedText, joinDividedText, rejoin } from './takenBack'
-import { followTyping, refillFormat, takeInput, typeBlankOver, typedBefore } from './typingPlace'
+import {
+  awaitAddress,
+  followTyping,
+  refillFormat,
+  takeInput,
+  typeBlankOver,
+  typedBefore,
+} from './typingPlace'
 
 /**
  * Text with inline Markdown: paragraphs, headings, rules and table cells. The syntax around the caret is shown as it is
@@ -172,6 +179,7 @@ export abstract class Format extends Content {
     if (inputType === 'insertText' && event.data)
       followTyping(this, before, typed.start - event.data.length, this.kivo.editor.closers.of(this))
     takeInput(this, typed)
+    if (event.data) awaitAddress(this, before, typed.start - event.data.length, typed.start)
     this.setCursor(typed.start, typed.end, true)
     if (inputType !== 'insertFromPaste' && inputType !== 'deleteByCut') offerEmoji(this)
   }

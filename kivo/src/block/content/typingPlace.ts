@@ -1,4 +1,4 @@
-import { marksEndingAt, textOfEmptied } from '../../inline/formats/cutFormats'
+import { formatsAround, marksEndingAt, textOfEmptied } from '../../inline/formats/cutFormats'
 import { withMarks } from '../../inline/formats/tokenRanges'
 import type { SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
@@ -97,6 +97,24 @@ function closerBehindBlank(content: Content, { text, start: caret }: TypedText):
   return isLeft && text.endsWith(before.slice(close.start))
     ? { open, close: { start: caret, end: close.end + growth }, isOfCommand: true, isOld: true }
     : null
+}
+
+/**
+ * Something has been typed at `place`. If it has replaced an address between brackets, these wait for another one: they would
+ * make a tag of any other text.
+ */
+export function awaitAddress(content: Content, before: string, place: number, end: number): void {
+  const { text, kivo } = content
+  if (before[place - 1] !== '<' || text[end] !== '>') return
+  const isReplaced = formatsAround(content.syntaxOf(before) ?? [], place).some(
+    ({ type, seen }) =>
+      type === 'auto_link' && seen.start === place && before.slice(seen.end) === text.slice(end),
+  )
+  const [open, close] = [
+    { start: place - 1, end: place },
+    { start: end, end: end + 1 },
+  ]
+  if (isReplaced) kivo.editor.closers.add(content, { open, close, isOfCommand: true })
 }
 
 /** A format has just lost its last letter, with its marks, or its first word, with its place. */

@@ -1,5 +1,5 @@
 import { markCharacters } from '../../config/inlineFormats'
-import { contentOf } from '../../inline/formats/tokenRanges'
+import { contentOf, seenOf } from '../../inline/formats/tokenRanges'
 import { tokenEvents } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
@@ -161,7 +161,7 @@ function marksIn(edits: readonly Edit[], close: SourceRange): SourceRange {
 function endsFormat(tokens: readonly InlineToken[], { start, end }: SourceRange): boolean {
   let known = start
   for (const { token, exiting } of tokenEvents(tokens)) {
-    const content = contentOf(token)
+    const content = (token.type === 'auto_link' && seenOf(token)) || contentOf(token)
     const isEnd = exiting && content.end <= known && known < token.range.end
     if (isEnd && content.start < content.end) known = token.range.end
   }

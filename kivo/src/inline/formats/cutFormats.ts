@@ -290,8 +290,9 @@ export function textOfEmptied(tokens: readonly InlineToken[], range: SourceRange
   )) {
     const { start, end } = emptied ?? whole
     const seen = exiting || token.type === 'backlash' ? null : seenOf(token)
+    // Around anything but an address, brackets would make a tag.
     if (seen && token.range.start === start && token.range.end === end && seen.start < seen.end)
-      emptied = seen
+      emptied = token.type === 'auto_link' ? token.range : seen
   }
   return emptied
 }

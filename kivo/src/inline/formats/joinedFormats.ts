@@ -15,6 +15,11 @@ export function insertText(
 ): SourceRange & { readonly text: string } {
   const { text } = source
   const around = formatsAround(source.parse(), start).filter(({ seen }) => end <= seen.end)
+  const address = around.find(
+    ({ type, seen }) => type === 'auto_link' && seen.start === start && seen.end === end,
+  )
+  if (address && source.parse(`<${added}>`)[0]?.type !== 'auto_link')
+    return insertText(source, address.range, added)
   if (around.length === 0) {
     const head = joinTexts(source, text.slice(0, start), added)
     const whole = joinTexts(source, head.text, text.slice(end))
