@@ -2,8 +2,9 @@ import type { FormatType } from '../../config/actions'
 import type { MarkPair } from '../../config/inlineFormats'
 import { leaveFormat, type Selected } from '../../inline/formats/caretFormat'
 import { withText } from '../../inline/formats/cutFormats'
-import { isOfType } from '../../inline/formats/formatsInRange'
+import { formatsInRange, isOfType } from '../../inline/formats/formatsInRange'
 import { toggled } from '../../inline/formats/inlineFormat'
+import { marksFor } from '../../inline/formats/markerPairs'
 import { rangeOf } from '../../inline/formats/tokenRanges'
 import { tokenEvents } from '../../inline/projections'
 import type { SourceRange } from '../../inline/token'
@@ -23,7 +24,13 @@ export function switchFormat(content: Format, type: FormatType): void {
   const isCaret = before.start === before.end
   const { closers } = content.kivo.editor
   const waiting = closers.of(content)
-  const taken = isCaret && !takenBack ? leaveOuterFormat(content, before, type, waiting) : null
+  const isNew = isCaret && !takenBack
+  const taken = isNew ? leaveOuterFormat(content, before, type, waiting) : null
+  if (isNew && !taken && switchWithinBegun(content, before, type)) {
+    const after = { text: content.text, ...rangeOf(content.getCursor() ?? cursor) }
+    remember(content, { switched: { type, before, after, closers: waiting } })
+    return
+  }
   const after = takenBack?.before ?? taken?.after ?? toggled(content, before, type)
   if (!after) return
   if (isCaret) closers.changeAt(content, Math.min(before.start, after.start), after.text)
@@ -80,6 +87,45 @@ function leaveOuterFormat(
         })),
     ],
   }
+}
+
+/**
+ * Switches a format between marks that hold nothing yet, and that can be read as something else so far: they are taken out
+ * and begun anew. False anywhere else.
+ */
+function switchWithinBegun(content: Format, { text, start: caret }: Selected, type: FormatType): boolean {
+  const { closers } = content.kivo.editor
+  const empty = emptyPairsAt(closers.of(content), caret)
+  const { open, close } = empty.at(-1) ?? {}
+  if (!open || !close || type === 'clear' || type === 'link' || type === 'image') return false
+  const begun = empty.toReversed().map((pair): MarkPair => [slice(text, pair.open), slice(text, pair.close)])
+  const [added] = marksFor(type)
+  const others = begun.filter(([opener]) => opener !== added[0])
+  closers.changeAt(content, open.start, text.slice(0, open.start) + text.slice(close.end))
+  const place = { start: open.start, end: open.start }
+  const isAround = formatsInRange(content, place).formats.some((token) => isOfType(token, type))
+  const left = isAround ? toggled(content, place, type) : null
+  if (left) closers.changeAt(content, left.start, left.text)
+  const isBegun = !isAround && others.length === begun.length
+  // In code, the marks of other formats would be letters.
+  const marks = [...others, ...(isBegun ? [added] : [])].sort(
+    ([a], [b]) => Number(a === '`') - Number(b === '`'),
+  )
+  begin(content, marks, left?.start ?? open.start)
+  return true
+}
+
+/** Writes marks around a place, given from the outside in. */
+function begin(content: Format, marks: readonly MarkPair[], start: number): void {
+  const { closers } = content.kivo.editor
+  const { text } = content
+  const openers = marks.map(([opener]) => opener).join('')
+  const ends = marks.map(([, closer]) => closer).reverse()
+  const place = start + openers.length
+  closers.changeAt(content, start, text.slice(0, start) + openers + ends.join('') + text.slice(start))
+  closers.set(content, [...closers.of(content), ...pairsOf(marks, place)])
+  content.setCursor(place, place, true)
+  endTyping(content)
 }
 
 /** Whether a format still ends where it is left when others begin right there: in the middle of a word, marks can run together. */
