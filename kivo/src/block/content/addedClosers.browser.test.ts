@@ -110,6 +110,15 @@ test.each([
   page.close()
 })
 
+test('a format that is left within an older one keeps the marks of both before the blank', async () => {
+  const page = new TestPage('**a|** b')
+  page.kivo.format('em')
+  await page.press('"c " ArrowDown')
+  expect(page.kivo.getMarkdown().trimEnd()).toBe('**a*c***  b')
+  page.expectAllCanBeUndone()
+  page.close()
+})
+
 test.each([
   ['Control+Shift+ArrowLeft', 'one **|two|** three\n\nfour'],
   ['Shift+ArrowLeft', 'one tw**|o|** three\n\nfour'],

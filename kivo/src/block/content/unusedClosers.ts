@@ -1,4 +1,5 @@
-import { markCharacters } from '../../config/inlineFormats'
+import { INLINE_FORMATS, markCharacters } from '../../config/inlineFormats'
+import { formatsAround } from '../../inline/formats/cutFormats'
 import { contentOf, seenOf } from '../../inline/formats/tokenRanges'
 import { tokenEvents } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
@@ -34,7 +35,7 @@ export function withoutUnused(
     closers.filter((closer) => !isSetApart(text, closer)),
   )
   for (let kept = unused.filter((closer) => isMeant(text, closer) || canEndLink(text, closer)); ; ) {
-    const edits = editsFor(text, unused, kept)
+    const edits = editsFor(content, unused, kept)
     const left = edited(text, edits)
     const tokens = kept.length > 0 ? content.syntaxOf(left) : []
     const idle = kept.find(({ close }) => !tokens || !endsFormat(tokens, marksIn(edits, close)))
@@ -79,12 +80,16 @@ const isOldAroundText = (text: string, { open, close, isOld }: AddedCloser): boo
   isOld === true && open !== null && /^\S/.test(text.slice(open.end, close.start))
 
 /** What turns a text into the one that keeps only the given closers. Blanks leave the formats that they would undo. */
-function editsFor(text: string, closers: Closers, kept: Closers): readonly Edit[] {
+function editsFor(content: Content, closers: Closers, kept: Closers): readonly Edit[] {
+  const { text } = content
   const gone = closers
     .filter((closer) => !kept.includes(closer) && !isOldAroundText(text, closer))
     .flatMap(({ open, close, isOfCommand }) => (isOfCommand && open ? [open, close] : [close]))
   const closing = kept.map(({ close }) => close)
-  const ends = runsOf(text, closing).map((run) => beforeBlanks(text, run, gone))
+  const ends = runsOf(text, closing).map((run) => {
+    const edit = beforeBlanks(text, run, gone)
+    return gone.some(({ start }) => start === edit.end) ? edit : withMarksBehind(content, edit)
+  })
   const opening = kept.flatMap(({ open }) => open ?? [])
   const starts = runsOf(text, opening)
     .flatMap((run) => behindBlanks(text, run) ?? [])
@@ -106,6 +111,23 @@ function beforeBlanks(text: string, closing: SourceRange, gone: readonly SourceR
     if (!isGone) blanks = character + blanks
   }
   return { start, end: closing.end, insert: marks + blanks }
+}
+
+/** The blanks also pass the marks of older formats that end there. */
+function withMarksBehind(content: Content, edit: Edit): Edit {
+  const { text } = content
+  const { start, end, insert } = edit
+  const marks = insert.trimEnd()
+  if (marks === insert || !BESIDE_TEXT.test(text.slice(end))) return edit
+  const place = start + marks.length
+  const tokens = content.syntaxOf(text.slice(0, start) + marks + text.slice(end)) ?? []
+  const last = formatsAround(tokens, place).reduce(
+    (known, { type, range, seen }) => (type in INLINE_FORMATS && seen.end === known ? range.end : known),
+    place,
+  )
+  const length = last - place
+  const behind = text.slice(end, end + length)
+  return { start, end: end + length, insert: marks + behind + insert.slice(marks.length) }
 }
 
 function behindBlanks(text: string, { start, end }: SourceRange): Edit | null {
