@@ -130,6 +130,8 @@ export class TestPage {
           if (element instanceof HTMLElement) {
             // A table stays laid out for as many rows as it was first shown with.
             element.classList.remove(CLASS_NAMES.PK_ACTIVE, 'pk-long-table')
+            const selected = [...element.classList].filter((name) => name.startsWith('pk-table-cell-'))
+            element.classList.remove(...selected)
             // Until the next frame, new elements may be laid out in any case. Items of long lists get their numbers soon,
             // and the columns of a long table keep the room that they once needed.
             for (const name of ['content-visibility', 'grid-template-columns', 'width'])

@@ -55,6 +55,7 @@ test.each<[string, readonly Step[], string]>([
   ['#| Title', ['"_"', 'Backspace'], '#| Title'],
   ['|', ['"#\u3000x"'], '#\u3000x|'],
   ['|Title', ['"# "'], '# |Title'],
+  ['# </p|>b', ['Control+Backspace', 'Control+Backspace', 'Control+Backspace'], '> |b'],
   ['#tag| Title', ['Control+Backspace', '"note"'], '#note| Title'],
   ['- |', [paste('[ ] milk')], '- [ ] milk|'],
   ['|\n\nb', ['"[^1]: x" ArrowDown'], '[^1]: x\n\nb|'],

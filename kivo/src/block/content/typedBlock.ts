@@ -236,10 +236,11 @@ function underlinedHeading(text: string, { marker }: Opening, host: BlockState):
 function quote(text: string, { marker, start }: Opening, host: BlockState): TypedBlock {
   const textStart = start + marker[0].length
   const quoted = text.slice(textStart)
+  const isHeading = host.name === 'atx-heading' && /^ {0,3}#/.test(quoted)
   const child: BlockState =
     host.name === 'setext-heading'
       ? { ...host, text: quoted }
-      : host.name === 'atx-heading'
+      : isHeading
         ? { ...host, text: onOneLine(quoted, ' ') }
         : { name: 'paragraph', text: quoted }
   return {
