@@ -168,9 +168,11 @@ function canBeTyped([head, typed, tail]: Typed['line'], place: string): boolean 
   // A blank that is typed at the start of a format goes before its mark, and one that is left at the end behind it.
   const isAtStart = typed.startsWith(' ') && tail.includes(/[*_~=]$/.exec(head)?.[0] ?? '\n')
   const isAtEnd = typed.endsWith(' ') && /^[*_~=]/.test(tail)
+  // Between the two signs of a mark nothing can be typed.
+  const isInMark = head.endsWith('`') && tail.startsWith('`')
   // A bracket that completes a link stays.
   const isLinkOpen = /\]\([^()]*$/.test(head + typed)
-  const canStand = !isLinkOpen && isText(line) && isText(head + tail)
+  const canStand = !isInMark && !isLinkOpen && isText(line) && isText(head + tail)
   return typed !== '' && !opensBlock && isClosed && !isMixedUp && !isAtStart && !isAtEnd && canStand
 }
 
