@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import type { Kivo } from '../kivo'
 import { isBlankParagraph } from '../state/blockBoundaries'
-import { type BlockState, isAnyListState } from '../state/blockState'
+import { type BlockState, childrenOf, isAnyListState, markdownListMarker } from '../state/blockState'
 import { ExportMarkdown } from '../state/exportMarkdown'
 import { MarkdownToState } from '../state/markdownToState'
 import { definitionsIn } from '../utils/markdown/referenceDefinition'
@@ -14,11 +14,30 @@ export function expectReadAsShown(kivo: Kivo): void {
 }
 
 /** What a reader sees of blocks. Markdown holds no empty paragraphs, and link definitions look alike together and apart. */
-const seenIn = (records: readonly BlockState[]): unknown[] =>
-  records
-    .flatMap(apart)
-    .filter((record) => !isBlankParagraph(record))
-    .map(seen)
+const seenIn = (records: readonly BlockState[]): unknown[] => withoutBlanks(records.flatMap(apart)).map(seen)
+
+/** Two lists with nothing but an empty paragraph between them are one in Markdown. */
+function withoutBlanks(records: readonly BlockState[]): readonly BlockState[] {
+  const kept: BlockState[] = []
+  for (const [index, record] of records.entries()) {
+    if (isBlankParagraph(record)) continue
+    const above = kept.at(-1)
+    const previous = records[index - 1]
+    if (
+      previous &&
+      isBlankParagraph(previous) &&
+      above &&
+      isAnyListState(above) &&
+      kindOf(above) === kindOf(record)
+    )
+      kept.splice(-1, 1, Object.assign({}, above, { children: [...above.children, ...childrenOf(record)] }))
+    else kept.push(record)
+  }
+  return kept
+}
+
+const kindOf = (record: BlockState): string | null =>
+  isAnyListState(record) ? record.name + markdownListMarker(record) : null
 
 function apart(record: BlockState): BlockState[] {
   if (record.name !== 'paragraph') return [record]

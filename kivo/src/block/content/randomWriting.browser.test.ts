@@ -260,4 +260,4 @@ function isWrittenAsIs({ kivo }: TestPage): boolean {
 }
 
 const wordEnds = ({ text }: Content): number[] =>
-  Array.from(text.matchAll(/(?<=[\p{L}\p{N}])(?=[^\p{L}\p{N}])/gu), ({ index }) => index)
+  Array.from(text.matchAll(/(?<=[\p{L}\p{M}\p{N}])(?=[^\p{L}\p{M}\p{N}])/gu), ({ index }) => index)
