@@ -92,6 +92,7 @@ describe('of an edited block, only the lines of the edit change:', () => {
       '1. a\n2.',
       '1.',
     ],
+    ['a line below the mark of a formula that never ends', '$$\na\nb', type([0], 4, 'x'), 'a', 'ax'],
     ['a cell', '|a|b|\n|-|-|\n|1|2|', type([0, 'children', 1, 'children', 0], 1, '34'), '|1|', '|134|'],
     ['a word in a cell', '|a|b|\n|-|-|\n|1||', type(itemText(1), 1, ' more'), '|1|', '|1 more|'],
     [

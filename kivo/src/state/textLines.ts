@@ -11,6 +11,11 @@ const MARK =
 const FIRST_MARK = new RegExp(`^${MARK.source}`)
 /** In a long text, the breaks are found at once. */
 const LATER_MARK = new RegExp(`\\n${MARK.source}`)
+/**
+ * What stands before the mark of a formula on a line of its own, which would take in all down to the next one, also in other
+ * blocks. Where the text has more such signs, they may be a formula within it.
+ */
+const BEFORE_FORMULA_MARK = /^(?:[^$]*\n)? {0,3}(?=\${1,2}[ \t]*(?:\n[^$]*)?$)/
 /** Where HTML may begin. */
 const TAG = /(?:^|\n) {0,3}</
 const hasMark = (text: string): boolean => FIRST_MARK.test(text) || LATER_MARK.test(text)
@@ -20,11 +25,14 @@ const PLAIN = 'x'
 
 /**
  * The text as its lines are read as text. One that would begin a block, or make a heading or a table of the line above it,
- * gets a backslash, and so does one that would take in the blocks below as HTML. The marks of a merge conflict stay as git wrote them: as a set, they are read as text.
+ * gets a backslash, and so does one that could take in the blocks below as HTML or as a formula. The marks of a merge conflict
+ * stay as git wrote them: as a set, they are read as text.
  */
 export function asText(source: string): string {
-  const text = TAG.test(source) ? withoutOpenHtml(source) : source
-  if (!hasMark(text) || isText(text)) return text
+  const marked = TAG.test(source) ? withoutOpenHtml(source) : source
+  if (!hasMark(marked)) return marked
+  const text = marked.replace(BEFORE_FORMULA_MARK, '$&\\')
+  if (isText(text)) return text
   const written: string[] = []
   for (const line of text.split('\n')) {
     const above = written.at(-1)

@@ -97,6 +97,9 @@ test.each<[string, readonly Step[], string]>([
   ['a |1. x', ['Shift+Enter', 'ArrowUp'], '|a \n1\\. x'],
   ['Name|', ['Shift+Enter "-" Shift+Enter "Street"'], 'Name\n\\-\nStreet|'],
   ['Name|', ['Shift+Enter "==" Shift+Enter "Street"'], 'Name\n\\==\nStreet|'],
+  ['|', ['"$$"', 'ArrowRight', '"$$"', 'ArrowRight', '"b"'], '\\$$\n\n\\$$\n\nb|'],
+  ['a|', ['Shift+Enter "$$" Shift+Enter "b"', 'Enter "$$" ArrowRight "c"'], 'a\n\\$$\nb\n\n\\$$\n\nc|'],
+  ['a|', ['" $$x" Shift+Enter "y" Shift+Enter "$$" Enter "b"'], 'a $$x\ny\n$$\n\nb|'],
 ])('what is text in %j is saved as text', async (before, steps, after) => {
   expect(await write(before, steps)).toBe(after)
 })
