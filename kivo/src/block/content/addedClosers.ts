@@ -11,7 +11,7 @@ import { lineBounds } from '../../utils/range'
 import { commonEnd, commonStart } from '../../utils/textDiff'
 import type { Content } from '../base/content'
 import { closersBefore } from './autoPair'
-import { isSetApart, wholeClosers, withoutUnused } from './unusedClosers'
+import { endsFormat, isSetApart, wholeClosers, withoutUnused } from './unusedClosers'
 
 type Closers = readonly AddedCloser[]
 
@@ -229,8 +229,13 @@ export class AddedClosers {
   private passed(content: Content, carets: readonly number[]): Closers {
     const { text } = content
     const [first, last] = [Math.min(...carets), Math.max(...carets)]
+    // Right behind marks that end a format, typing may still accept them.
+    const isWaiting = ({ close }: AddedCloser): boolean =>
+      close.end === first && endsFormat(content.syntaxOf(text) ?? [], close)
     const whole = wholeClosers(text, this.closers).filter(
-      ({ open, close, isOfCommand }) => close.end <= first || (isOfCommand && open && last <= open.start),
+      (closer) =>
+        (closer.close.end <= first && !isWaiting(closer)) ||
+        (closer.isOfCommand && closer.open && last <= closer.open.start),
     )
     if (whole.length === 0 || withoutUnused(content, whole).text === text) return []
     return this.closers.filter(({ close }) =>

@@ -1,7 +1,7 @@
 import { INLINE_FORMATS, markCharacters } from '../../config/inlineFormats'
 import { formatsAround } from '../../inline/formats/cutFormats'
 import { contentOf, seenOf } from '../../inline/formats/tokenRanges'
-import { tokenEvents } from '../../inline/projections'
+import { tokenEvents, tokensToPlainText } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
 import type { Content } from '../base/content'
@@ -22,8 +22,8 @@ export const isSetApart = (text: string, { open, close }: AddedCloser): boolean 
 
 /**
  * The text of a line that its author has left, without the closers that nobody has typed. Doubled marks and those of a
- * command stay with their text, as long as they make a format of it. `moved` tells where a place is then; one right before
- * marks that stay is behind them.
+ * command stay with their text, as long as they make a format of it that the author has not closed further on. `moved` tells
+ * where a place is then; one right before marks that stay is behind them.
  */
 export function withoutUnused(
   content: Content,
@@ -38,10 +38,24 @@ export function withoutUnused(
     const edits = editsFor(content, unused, kept)
     const left = edited(text, edits)
     const tokens = kept.length > 0 ? content.syntaxOf(left) : []
-    const idle = kept.find(({ close }) => !tokens || !endsFormat(tokens, marksIn(edits, close)))
+    const idle =
+      kept.find(({ close }) => !tokens || !endsFormat(tokens, marksIn(edits, close))) ??
+      closedFurtherOn(content, unused, kept)
     if (!idle) return { text: left, stay: kept, moved: (offset) => movedBy(edits, offset) }
     kept = kept.filter((closer) => closer !== idle)
   }
+}
+
+/** Added marks whose format the author's own end further on. Behind the added ones, readers would see those as text. */
+function closedFurtherOn(content: Content, unused: Closers, kept: Closers): AddedCloser | undefined {
+  const { text } = content
+  const lengthSeen = (closers: Closers): number =>
+    tokensToPlainText(content.syntaxOf(edited(text, editsFor(content, unused, closers))) ?? []).length
+  return kept.find((closer) => {
+    const [marks] = DOUBLED_MARK.exec(text.slice(closer.close.start, closer.close.end)) ?? []
+    if (closer.isOfCommand || !marks || !text.includes(marks, closer.close.end)) return false
+    return lengthSeen(kept.filter((other) => other !== closer)) < lengthSeen(kept)
+  })
 }
 
 /** Doubled marks and those of a command, each as one. */
@@ -180,7 +194,7 @@ function marksIn(edits: readonly Edit[], close: SourceRange): SourceRange {
 }
 
 /** Whether marks are those that end formats with a text. */
-function endsFormat(tokens: readonly InlineToken[], { start, end }: SourceRange): boolean {
+export function endsFormat(tokens: readonly InlineToken[], { start, end }: SourceRange): boolean {
   let known = start
   for (const { token, exiting } of tokenEvents(tokens)) {
     const content = (token.type === 'auto_link' && seenOf(token)) || contentOf(token)
