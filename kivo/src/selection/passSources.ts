@@ -1,6 +1,7 @@
 import type { Content } from '../block/base/content'
 import type { Engine, ResolvedTextSelection } from '../engine'
 import { keepSkipped } from '../page/keepLaidOut'
+import { isOsx } from '../utils/platform'
 import { createTextSelectionState } from './state'
 import { SelectionDirection } from './types'
 
@@ -20,10 +21,11 @@ export function passSources(kivo: Engine): void {
     domNode,
     'keydown',
     (event: KeyboardEvent) => {
-      const selection = event.shiftKey ? read(event) : null
+      const selection = read(event)
       if (!selection) return
       const isForward = event.key === 'ArrowRight' || event.key === 'ArrowDown'
-      if (isSideways(event)) endAtEdge(kivo, selection, isForward)
+      if (!event.shiftKey) leaveBesideSource(selection, event, isForward)
+      else if (isSideways(event)) endAtEdge(kivo, selection, isForward)
       else skipSources(selection, isForward)
     },
     true,
@@ -54,12 +56,29 @@ function endAtEdge({ editor }: Engine, selection: ResolvedTextSelection, isForwa
     editor.selection.setSelection(createTextSelectionState(anchor, { block: focus.block, offset }))
 }
 
+const textBeside = (text: Content, isForward: boolean): Content | null =>
+  isForward ? text.nextContentInContext() : text.previousContentInContext()
+
+/**
+ * Where the browser leads the caret from a selection into a source beside it depends on what it has laid out by then. So the
+ * caret is put where the key starts from, and goes on as it does without a selection.
+ */
+function leaveBesideSource(selection: ResolvedTextSelection, event: KeyboardEvent, isForward: boolean): void {
+  if (isSideways(event) || event.ctrlKey || event.altKey || event.metaKey) return
+  const isFocusAhead = (selection.direction === SelectionDirection.FORWARD) === isForward
+  const { block, offset } = isOsx && !isFocusAhead ? selection.anchor : selection.focus
+  const next = textBeside(block, isForward)
+  if (!next || !isBehindPreview(next) || isBehindPreview(block)) return
+  // The key before may have had it skipped until the next frame.
+  next.parent?.domNode.style.removeProperty('content-visibility')
+  if (!selection.isSelectionInSameBlock) block.setCursor(offset, offset, true)
+}
+
 /** The browser goes past a source that it skips, but on the way back it would enter one that is selected. */
 function skipSources({ anchor, focus }: ResolvedTextSelection, isForward: boolean): void {
-  const beside = (text: Content): Content | null =>
-    isForward ? text.nextContentInContext() : text.previousContentInContext()
   const passed: Content[] = []
-  let next = beside(focus.block)
-  for (; next && next !== anchor.block && isBehindPreview(next); next = beside(next)) passed.push(next)
+  let next = textBeside(focus.block, isForward)
+  for (; next && next !== anchor.block && isBehindPreview(next); next = textBeside(next, isForward))
+    passed.push(next)
   if (next) for (const { parent } of passed) if (parent) keepSkipped(parent.domNode)
 }

@@ -80,7 +80,17 @@ test('an input method writes over a selection that begins in a hidden source', a
   expect(await press('Shift+ArrowDown <n に>', '```sequence\na|b\n```\n\nc')).toBe('```sequence\naに|\n```')
 })
 
-test('a letter lands at the caret that came from a selection beyond a hidden source', async () => {
+test('a letter lands at the caret that came from a selected source', async () => {
   const text = 'abc|\n\n<p>\nd\n</p>\n\ne'
-  expect(await press('Shift+ArrowDown ArrowUp "x"', text)).toBe('abc\n\nx|<p>\nd\n</p>\n\ne')
+  expect(await press('Shift+ArrowRight ArrowUp "x"', text)).toBe('abc\n\nx|<p>\nd\n</p>\n\ne')
+})
+
+test.each([
+  ['{Shift>}{ArrowDown}{/Shift}{ArrowUp}', 'abc|\n\n<p>\nd\n</p>\n\ne', 'abc\n\n<p>\nd\n|</p>\n\ne'],
+  ['{Shift>}{ArrowUp}{/Shift}{ArrowDown}', 'a\n\n$$\nb\ncd\n$$\n\n|e', 'a\n\n$$\n|b\ncd\n$$\n\ne'],
+])('%s leads from a selection beyond a hidden source into it, however fast', async (keys, before, after) => {
+  const page = new TestPage(before)
+  await userEvent.keyboard(keys)
+  expect(page.shown).toBe(after)
+  page.close()
 })
