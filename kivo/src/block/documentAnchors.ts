@@ -43,12 +43,12 @@ export function readAnchors(records: readonly BlockState[], options: KivoOptions
   return { headings, anchors: new HeadingAnchors(headings) }
 }
 
-const anchorsOf = (kivo: Engine) =>
-  readAnchors(
-    kivo.editor.transactions.candidateState,
-    kivo.options,
-    kivo.editor.inlineEngine.collectReferenceDefinitions(),
-  )
+function anchorsOf({ editor, options }: Engine) {
+  // What a link names may stand in a part that is still to be read.
+  editor.finishOpening()
+  const labels = editor.inlineEngine.collectReferenceDefinitions()
+  return readAnchors(editor.transactions.candidateState, options, labels)
+}
 
 /** The anchor that leads to a heading, and to no other. */
 export function anchorOfHeading(kivo: Engine, heading: BlockNode): string {

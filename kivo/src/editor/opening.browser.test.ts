@@ -23,6 +23,11 @@ test.each<[string, () => void]>([
   ask()
 })
 
+test.each(['# end', '<a name="end"></a>'])('a link finds %s while that is still to be read', (end) => {
+  kivo = openEditor(`${text}\n\n${end}`)
+  expect(kivo.findAnchor('end')).toBe(kivo.editor.scrollPage?.lastChild?.domNode)
+})
+
 const caretIn = (block: number) => {
   const point = { path: [block, 'text'], offset: 0 }
   return { kind: 'text', anchor: point, focus: point } as const

@@ -43,8 +43,8 @@ test('a link to a heading goes there, however far it is', async () => {
 test('a link to a name in HTML goes there, also when that was never shown', async () => {
   open('#end')
   await follow()
-  const end = editor.container.querySelector('.pk-container')?.lastElementChild
-  await vi.waitFor(() => expect(end?.getBoundingClientRect().bottom).toBeLessThan(400), 10_000)
+  const end = () => editor.container.querySelector('.pk-container > :last-child')?.getBoundingClientRect()
+  await expect.poll(() => end()?.bottom).toBeLessThan(400)
 })
 
 test('every other link is opened by the main process', async () => {
