@@ -40,7 +40,21 @@ export function settleLists(root: Parent, before: Records, after: Records): void
   const lists = listsBesideChanges(before, after, []).map((path) => root.queryBlock(path))
   for (const list of lists.filter(isListBlock)) {
     const { prev } = list
-    if (isListBlock(prev) && areOneList(prev, list)) keepingSelection(list.kivo, () => joinLists(prev, list))
+    if (!isListBlock(prev)) continue
+    if (areOneList(prev, list)) keepingSelection(list.kivo, () => joinLists(prev, list))
+    countOnFrom(prev)
+  }
+}
+
+/** Numbers go on from a list to the one below it, such as tasks among other items: to Markdown, the two are one. */
+function countOnFrom(first: ListBlock): void {
+  let list = first
+  for (let { next } = list; isListBlock(next) && markerOf(next) === markerOf(list); { next } = list) {
+    if (!('start' in list.meta && 'start' in next.meta)) return
+    const start = list.meta.start + list.length()
+    if (next.meta.start === start) return
+    next.setStart(start)
+    list = next
   }
 }
 
@@ -73,14 +87,15 @@ function textsToAwait(
   })
 }
 
-/** The lists that have another block above them now, or have become lists of another kind. */
+/** The lists that have another block above them now, or one of another length, or have become lists of another kind. */
 function listsBesideChanges(before: Records, after: Records, path: Path): Path[] {
   return [...recordChanges(before, after)].flatMap(({ position, before: old, after: state }) => {
     const inside =
       old && state
         ? listsBesideChanges(childrenOf(old), childrenOf(state), [...path, position, 'children'])
         : []
-    if (old && state && kindOf(old) === kindOf(state)) return inside
+    const isSameKind = old && state && kindOf(old) === kindOf(state)
+    if (isSameKind && childrenOf(old).length === childrenOf(state).length) return inside
     const beside = [position, position + 1].filter((index) => isList(after[index]))
     return [...inside, ...beside.map((index) => [...path, index])]
   })

@@ -45,6 +45,19 @@ export abstract class ListBlock<
     this.transactions.replaceOperation([...this.path, 'meta', 'loose'], !loose, loose)
   }
 
+  /** Gives the first item of a numbered list another number: the markers as they were written hold no longer. */
+  setStart(start: number): void {
+    const { meta } = this
+    if (!('start' in meta) || meta.start === start || !this.kivo.canMutate) return
+    this.transactions.captureSelection()
+    const { sourceMarkers, ...others } = meta
+    // The properties are still of the same kind.
+    this.meta = { ...others, start } as State['meta']
+    const path = [...this.path, 'meta']
+    this.transactions.replaceOperation([...path, 'start'], meta.start, start)
+    if (sourceMarkers) this.transactions.removeOperation([...path, 'sourceMarkers'])
+  }
+
   protected override get isLong(): boolean {
     return this.length() >= LONG_LIST
   }

@@ -24,15 +24,6 @@ export class OrderList extends ListBlock<OrderListState, ListItem> {
     return { ...this.emptyRecord, children: this.map((item) => item.getState()) }
   }
 
-  /** Gives the first item another number. */
-  setStart(start: number): void {
-    const before = this.meta.start
-    if (start === before || !this.kivo.canMutate) return
-    this.transactions.captureSelection()
-    this.meta = { ...this.meta, start }
-    this.transactions.replaceOperation([...this.path, 'meta', 'start'], before, start)
-  }
-
   protected override followProperties(state: BlockState): boolean {
     if (state.name !== 'order-list') return false
     this.meta = state.meta

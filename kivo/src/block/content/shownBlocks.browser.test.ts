@@ -111,6 +111,9 @@ test.each<[string, readonly Step[], string]>([
   ['1. a\n2. b\n\n|c', [convert('ol-order')], '1. a\n2. b\n3. |c'],
   ['1. a\n2. b\n\n- c|', [convert('ol-order')], '1. a\n2. b\n3. c|'],
   ['1. a|\n2. b', [({ kivo }) => kivo.duplicate()], '1. a\n2. b\n3. a\n4. |b'],
+  ['|[ ] milk\n\n1. a\n2. b', ['"3. "'], '3. [ ] |milk\n\n4. a\n\n5. b'],
+  ['1. a|\n2. [ ] b\n3. c', ['Enter', '"x"'], '1. a\n2. x|\n3. [ ] b\n4. c'],
+  ['1. a\n2. b|\n3. [ ] c\n4. d', ['Backspace Backspace'], '1. a|\n2. [ ] c\n3. d'],
 ])('lists that meet in %j go on as one', async (before, steps, after) => {
   expect(await write(before, steps)).toBe(after)
 })
