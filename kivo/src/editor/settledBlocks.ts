@@ -46,11 +46,11 @@ export function settleLists(root: Parent, before: Records, after: Records): void
   }
 }
 
-/** Numbers go on from a list to the one below it, such as tasks among other items: to Markdown, the two are one. */
+/** Numbers go on from a list to one of another kind below it, such as tasks: to Markdown, the two are one. */
 function countOnFrom(first: ListBlock): void {
   let list = first
   for (let { next } = list; isListBlock(next) && markerOf(next) === markerOf(list); { next } = list) {
-    if (!('start' in list.meta && 'start' in next.meta)) return
+    if (next.blockName === list.blockName || !('start' in list.meta && 'start' in next.meta)) return
     const start = list.meta.start + list.length()
     if (next.meta.start === start) return
     next.setStart(start)

@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser'
 import { keepingSelection } from '../../commands/keepSelection'
 import type { FormatType, ParagraphAction } from '../../config/actions'
 import { offer } from '../../testing/paste'
-import { TestPage } from '../../testing/press'
+import { press, TestPage } from '../../testing/press'
 import { expectReadAsShown } from '../../testing/readAsShown'
 
 /** Keys as `press` takes them, or something else that a writer does. */
@@ -116,6 +116,11 @@ test.each<[string, readonly Step[], string]>([
   ['1. a\n2. b|\n3. [ ] c\n4. d', ['Backspace Backspace'], '1. a|\n2. [ ] c\n3. d'],
 ])('lists that meet in %j go on as one', async (before, steps, after) => {
   expect(await write(before, steps)).toBe(after)
+})
+
+test('fancy lists that meet are counted apart', async () => {
+  const after = await press('"1. "', '1. a\n\n2. b\n\n|c', { fancyLists: true })
+  expect(after).toBe('1. a\n\n2. b\n\n<!-- -->\n\n1. |c')
 })
 
 test.each<[string, readonly Step[], string]>([
