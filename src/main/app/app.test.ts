@@ -17,6 +17,8 @@ let app: App
 let folder: string
 /** What the session was asked to open, by window. */
 let opened: string[]
+/** The folders that the windows are still adding. */
+let adding: Promise<void>[]
 
 beforeEach(async () => {
   const fake = createFakeAccessor()
@@ -25,6 +27,7 @@ beforeEach(async () => {
   for (const name of ['a', 'b']) mkdirSync(join(folder, name))
   for (const name of ['a/one.md', 'b/two.md', 'three.md']) writeFileSync(join(folder, name), '')
   opened = []
+  adding = []
   const { sessionHost } = accessor
   sessionHost.openFile = async (editor, path, options) => {
     opened.push(`${editor.id} ${path.slice(folder.length + 1)}${options.readOnly ? ' read-only' : ''}`)
@@ -37,12 +40,14 @@ beforeEach(async () => {
   }
   sessionHost.changeFolder = async (editor, path) => {
     opened.push(`${editor.id} ${path.slice(folder.length + 1)}`)
-    await editor.projectRoots.add(path)
+    adding.push(editor.projectRoots.add(path))
+    await Promise.all(adding)
   }
   app = new App(accessor, parseArgs([]))
   await app.start(Promise.resolve())
 })
-afterEach(() => {
+afterEach(async () => {
+  await Promise.all(adding)
   accessor.windowManager.closeWatcher()
   mainEvents.unsubscribeAll()
   rmSync(folder, { recursive: true })
