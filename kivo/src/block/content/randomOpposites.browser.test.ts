@@ -60,9 +60,10 @@ const GESTURES: readonly Gesture[] = [
   },
   (place, pick) => {
     const { blockName, firstPlace, text } = place.content
-    // Where a line begins, several signs may begin a block.
+    // Where a line begins, several signs may begin a block, and a rule that they made a text waits until the caret leaves it.
     const isLineStart = place.start <= firstPlace || !text.slice(0, place.start).split('\n').at(-1)?.trim()
-    const signs = Array.from({ length: isLineStart ? 1 : pick([1, 2, 4]) }, () => pick(TYPED)).join('')
+    const isOne = isLineStart || blockName === 'thematicbreak.content'
+    const signs = Array.from({ length: isOne ? 1 : pick([1, 2, 4]) }, () => pick(TYPED)).join('')
     const type = () => userEvent.keyboard(signs.replace(/[{[]/g, '$&$&'))
     // Before a heading, ">" makes a quote of it.
     const isQuote = signs === '>' && blockName.includes('heading') && place.start <= firstPlace

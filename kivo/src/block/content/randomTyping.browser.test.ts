@@ -63,7 +63,7 @@ testRandomly('a line is stored as it is typed', [1, 2, 3, 4, 1050195731, 3700382
     const line = [text.slice(0, from), text.slice(from, to), text.slice(to)] as const
     const mistakes = Array.from({ length: Math.floor(random() * 5) }, () => pick(SLIPS))
     const slip = { at: Math.floor(random() * (to - from)), signs: mistakes.join('') }
-    if (!canBeTyped(line, place)) continue
+    if (!canBeTyped(line, slip.at, place)) continue
     count++
     const typed: Typed = {
       place,
@@ -152,7 +152,7 @@ const textsIn = (records: readonly BlockState[]): string[] =>
 const read = (markdown: string): string[] => textsIn(new MarkdownToState().generate(markdown))
 
 /** Whether a line is text wherever it stands, before and after its middle is typed. */
-function canBeTyped([head, typed, tail]: Typed['line'], place: string): boolean {
+function canBeTyped([head, typed, tail]: Typed['line'], slipAt: number, place: string): boolean {
   const line = head + typed + tail
   const isText = (text: string): boolean => {
     const expected = read(place).map((other) => other.replace('@', () => text))
@@ -163,8 +163,11 @@ function canBeTyped([head, typed, tail]: Typed['line'], place: string): boolean 
   const isClosed = ['**', '__', '~~'].every(
     (marks) => line.replaceAll(` ${marks} `, '').split(marks).length % 2 === 1,
   )
-  // Before a letter with marks of its own, such as those of Hindi, the browser itself mixes up what is typed.
-  const isMixedUp = HALVES.test(line) || line.includes('¦') || (tail !== '' && /\p{M}/u.test(line))
+  // Before a letter with marks of its own, such as those of Hindi, the browser itself mixes up what is typed, and so it does
+  // where an input method begins between a letter and its marks.
+  const isInLetter = [typed, typed.slice(slipAt)].some((part) => /^\p{M}/u.test(part))
+  const isMixedUp =
+    HALVES.test(line) || line.includes('¦') || isInLetter || (tail !== '' && /\p{M}/u.test(line))
   // A blank that is typed at the start of a format goes before its mark, and one that is left at the end behind it.
   const isAtStart = typed.startsWith(' ') && tail.includes(/[*_~=]$/.exec(head)?.[0] ?? '\n')
   const isAtEnd = typed.endsWith(' ') && /^[*_~=]/.test(tail)
