@@ -57,8 +57,8 @@ export class AuthorLayout {
         besideText ??= author.margin
       }
       if (engine.marker && marginBelow(engine) === margin) inItem ??= marginBelow(author)
-      // A text goes on below its start, wherever the items of other lists stand.
-      if (inItem !== undefined && goesOn && !marker) break
+      // A text goes on below its start, perhaps further in, wherever the items of other lists stand.
+      if (goesOn && !marker && engine.marker && margin.startsWith(marginBelow(engine))) break
     }
     return besideText ?? inItem
   }

@@ -256,6 +256,17 @@ describe('of an edited block, only the lines of the edit change:', () => {
       'b\n+ c\n\nd\ne',
       'bx\n+ cd\n  e',
     ],
+    [
+      'a word, and below it an item that takes in a text with blanks of its own',
+      '- a\n\t- b\n\t\t- c\n- d\n\ne\n    f',
+      [
+        type([0, 'children', 0, 'children', 1, 'children', 0, 'children', 0], 1, 'x'),
+        type(itemText(1), 1, 'e\n    f'),
+        removeOp([1], true),
+      ].reduce(JSONState.compose),
+      'b\n\t\t- c\n- d\n\ne\n',
+      'bx\n\t\t- c\n- de\n  ',
+    ],
     ['a rule that parted two texts', '# a\nb\n***\nc', removeOp([2], true), '***', ''],
     ['one of blocks without blank lines', '# a\nb\n- c', type([1], 1, 'x'), 'b', 'bx'],
   ])('%s', (_, markdown, operation, before, after) => {
