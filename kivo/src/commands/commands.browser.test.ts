@@ -29,6 +29,8 @@ describe('a paragraph command', () => {
     ['blockquote', '- a|a\n- b|b\n\nc', '> - |aa\n> - bb|\n\nc'],
     ['blockquote', '> a|a\n>\n> b|b\n>\n> c', 'a|a\n\nb|b\n\nc'],
     ['ul-bullet', 'a|b', '- a|b'],
+    ['ul-bullet', '[ ] a|b', '- [ ] a|b'],
+    ['ol-order', '[x] a|\n\nb|', '1. [x] |a\n2. b|'],
     ['ul-bullet', '- a\n- b|b\n- c', 'a\n\nb|b\n\nc'],
     ['ul-bullet', '- a\n  - b|b', '- a\n\n  b|b'],
     ['ul-bullet', '1. a\n2. b|b', '- a\n- b|b'],

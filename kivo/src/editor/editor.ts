@@ -31,7 +31,7 @@ import { MarkdownParts } from './markdownParts'
 import { Opening } from './opening'
 import { ReferenceUpdates } from './referenceUpdates'
 import { isSeenElsewhere } from './seenChange'
-import { awaitWholeTexts, settleLists, settleTexts } from './settledBlocks'
+import { awaitWholeTexts, settleLists, settleTasks, settleTexts } from './settledBlocks'
 import { TextDrag } from './textDrag'
 import { type ApplyOptions, EditTransactions, type Transaction, type TransactionHost } from './transactions'
 
@@ -345,6 +345,7 @@ export class Editor implements EditorCore, TransactionHost {
     const { scrollPage, committedState: before } = this
     if (!scrollPage || !this.kivo.canMutate) return
     settleTexts(scrollPage, before, after())
+    settleTasks(scrollPage, before, after())
     settleLists(scrollPage, before, after())
     awaitWholeTexts(scrollPage, before, after())
   }

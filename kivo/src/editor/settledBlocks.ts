@@ -4,6 +4,7 @@ import { recordChanges } from '../block/base/recordChanges'
 import { markerOf } from '../block/commonMark/listRecords'
 import { joinLists } from '../block/content/blockMoves'
 import { isReadAsWhole } from '../block/content/blockShortcuts'
+import { convertToTask } from '../block/content/taskShortcut'
 import { keepingSelection } from '../commands/keepSelection'
 import type { Path } from '../engine'
 import { type BlockState, childrenOf, isAnyListState, markdownListMarker } from '../state/blockState'
@@ -21,6 +22,12 @@ export function settleTexts(root: Parent, before: Records, after: Records): void
   }))
   for (const { node, text } of texts)
     if (node?.isContent() && node.outMostBlock && !node.isComposed) node.checkInlineUpdate(text)
+}
+
+/** An item is a task when a text that begins with a box, such as "[ ] ", has come to stand first in it. */
+export function settleTasks(root: Parent, before: Records, after: Records): void {
+  const texts = textsOfNewItems(before, after, []).map((path) => root.queryBlock(path))
+  for (const node of texts) if (node?.isContent()) convertToTask(node)
 }
 
 /**
@@ -84,6 +91,19 @@ function textsToAwait(
     if ('text' in state) return isToAwait(state, !old) ? [[...path, position, 'text']] : []
     const others = old?.name === state.name ? childrenOf(old) : []
     return textsToAwait(others, childrenOf(state), [...path, position, 'children'], isToAwait)
+  })
+}
+
+/** The first texts of items that are new, or that have lost what stood before these. */
+function textsOfNewItems(before: Records, after: Records, path: Path): Path[] {
+  return [...recordChanges(before, after)].flatMap(({ position, before: old, after: state }) => {
+    if (!state || 'text' in state) return []
+    const children = [...path, position, 'children']
+    const others = old?.name === state.name ? childrenOf(old) : []
+    const inside = textsOfNewItems(others, childrenOf(state), children)
+    const [first] = childrenOf(state)
+    const isFirst = first?.name === 'paragraph' && (others.length === 0 || others.indexOf(first) > 0)
+    return state.name === 'list-item' && isFirst ? [[...children, 0, 'text'], ...inside] : inside
   })
 }
 

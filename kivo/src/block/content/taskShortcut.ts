@@ -1,3 +1,5 @@
+import type { SelectionEndpoint } from '../../engine'
+import { createTextSelectionState } from '../../selection/state'
 import type { TaskListMeta } from '../../state/blockState'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
@@ -19,7 +21,7 @@ export function convertToTask(content: Content): void {
   if (!(item instanceof Block) || !isListBlock(list)) return
 
   const { kivo } = content
-  const cursor = content.getCursor()
+  const selection = kivo.editor.selection.getTextSelection()
   const index = list.offset(item)
   const { meta } = recordFrom(list, index)
   const taskMeta: TaskListMeta = 'delimiter' in meta ? { ordered: true, ...meta } : meta
@@ -34,7 +36,13 @@ export function convertToTask(content: Content): void {
 
   if (list instanceof OrderList && index === 0 && list.length() > 1) list.setStart(list.meta.start + 1)
   replaceItem(item, tasks, () => recordFrom(list, index + 1))
-  if (cursor)
-    content.setCursor(cursor.anchor.offset - marker.length, cursor.focus.offset - marker.length, true)
-  else content.update()
+  content.update()
+  if (!selection) return
+  const moved = ({ block, offset }: SelectionEndpoint) => ({
+    block,
+    offset: block === content ? Math.max(0, offset - marker.length) : offset,
+  })
+  const [anchor, focus] = [moved(selection.anchor), moved(selection.focus)]
+  if (anchor.block === focus.block) anchor.block.setCursor(anchor.offset, focus.offset, true)
+  else kivo.editor.selection.setSelection(createTextSelectionState(anchor, focus))
 }
