@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
+import type { FormatType } from '../../config/actions'
 import { click, pointAt } from '../../testing/mouse'
 import { offer } from '../../testing/paste'
 import { press, TestPage } from '../../testing/press'
+
+const isText = (step: FormatType | `"${string}"`): step is `"${string}"` => step.startsWith('"')
 
 test.each([
   ['" (v2)"', 'See (the docs¦) now', 'See (the docs (v2)) now'],
@@ -109,6 +112,27 @@ test.each([
   await page.press(keys)
   page.kivo.flush()
   expect(page.kivo.getState()[1]).toMatchObject({ name: 'paragraph', text: after })
+  page.expectAllCanBeUndone()
+  page.close()
+})
+
+test.each<[string, readonly (FormatType | `"${string}"`)[], string]>([
+  ['|', ['em', 'strong', '"ab "', 'em', '"c "'], '***ab* c** '],
+  ['|', ['em', 'strong', '"ab"', 'em', '" c"'], '***ab* c**'],
+  ['|', ['strong', 'em', 'del', '"ab"', 'strong', '" c"', 'del', '" d"'], '*~~**ab** c~~ d*'],
+  ['|', ['u', 'strong', '"ab"', 'u', '"c"'], '**<u>ab</u>c**'],
+  ['wo|rd', ['u', 'strong', '"ab"', 'u', '"c"'], 'wo<u>**ab**</u>crd'],
+  ['**a|** b', ['em'], '**a** b'],
+  ['**a|b**', ['del', 'em'], '**ab**'],
+])('in %j, what %j write has the formats that were on', async (before, steps, after) => {
+  const page = new TestPage(`${before}\n\nend`)
+  for (const step of steps) {
+    if (isText(step)) await page.press(step)
+    else page.kivo.format(step)
+  }
+  await page.press('ArrowDown')
+  page.kivo.flush()
+  expect(page.kivo.getState()[0]).toMatchObject({ text: after })
   page.expectAllCanBeUndone()
   page.close()
 })

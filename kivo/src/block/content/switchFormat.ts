@@ -14,17 +14,20 @@ import type { Format } from './format'
 import { offerEmptyImage } from './inlineImage'
 import { type Edit, lastEdit, remember } from './lastEdit'
 import { endTyping } from './typingPlace'
+import { endsFormat } from './unusedClosers'
 
 /** Switches an inline format on or off where the selection is. At a caret, the same command again takes that back. */
 export function switchFormat(content: Format, type: FormatType): void {
   const cursor = content.getCursor()
   if (!cursor) return
-  const before = { text: content.text, ...rangeOf(cursor) }
-  const takenBack = lastSwitch(content, type, before)
-  const isCaret = before.start === before.end
+  const selected = rangeOf(cursor)
+  const takenBack = lastSwitch(content, type, { text: content.text, ...selected })
+  const isCaret = selected.start === selected.end
+  const isNew = isCaret && !takenBack
+  if (isNew) putInside(content, type, selected.start)
+  const before = { text: content.text, ...selected }
   const { closers } = content.kivo.editor
   const waiting = closers.of(content)
-  const isNew = isCaret && !takenBack
   const taken = isNew ? leaveOuterFormat(content, before, type, waiting) : null
   if (isNew && !taken && switchWithinBegun(content, before, type)) {
     const after = { text: content.text, ...rangeOf(content.getCursor() ?? cursor) }
@@ -43,6 +46,37 @@ export function switchFormat(content: Format, type: FormatType): void {
   else if (taken) closers.set(content, taken.closers)
   else if (type !== 'link' && type !== 'image' && after.start === after.end)
     rememberMarks(content, before, after)
+}
+
+/** Of formats that were begun together, any may end first: the one that does is put inside the others. */
+function putInside(content: Format, type: FormatType, caret: number): void {
+  const { text, kivo } = content
+  const { closers } = kivo.editor
+  const waiting = closers.of(content)
+  const start = waiting.find(({ close, isOfCommand }) => isOfCommand && close.start === caret)?.open?.end
+  const inside = text.slice(start, caret)
+  if (start === undefined || type === 'clear' || !inside.trim()) return
+  const together = emptyPairsAt(waiting, start, caret)
+  const { open, close } = together.at(-1) ?? {}
+  const [[opener]] = marksFor(type)
+  const isLeft = ([mark]: MarkPair): boolean => mark === opener
+  const pairs = together.map((pair): MarkPair => [slice(text, pair.open), slice(text, pair.close)])
+  if (!open || !close || pairs.findIndex(isLeft) < 1) return
+  const marks = pairs.toReversed().sort((a, b) => Number(isLeft(a)) - Number(isLeft(b)))
+  const around = (part: string): string =>
+    text.slice(0, open.start) + written(marks, part) + text.slice(close.end)
+  // In the middle of a word, not every order is read.
+  const end = start + inside.trim().length
+  const isRead = endsFormat(content.parse(around(inside.trim())), {
+    start: end,
+    end: end + close.end - caret,
+  })
+  if (!isRead) return
+  content.text = around(inside)
+  closers.set(content, [
+    ...waiting.filter((pair) => !together.includes(pair)),
+    ...pairsOf(marks, start, caret),
+  ])
 }
 
 /**
@@ -135,7 +169,7 @@ function areReadBehind(
   type: FormatType,
   marks: readonly MarkPair[],
 ): boolean {
-  const begun = marks.reduceRight((inner, [opener, closer]) => opener + inner + closer, 'x')
+  const begun = written(marks, 'x')
   const end = text.slice(0, start).trimEnd().length
   const tokens = content.parse(text.slice(0, start) + begun + text.slice(start))
   return [...tokenEvents(tokens)].some(({ token }) => token.range.end === end && isOfType(token, type))
@@ -144,9 +178,13 @@ function areReadBehind(
 const slice = (text: string, range: SourceRange | null): string =>
   range ? text.slice(range.start, range.end) : ''
 
-/** Where marks stand around a place, given from the outside in. */
-function pairsOf(marks: readonly MarkPair[], place: number): readonly AddedCloser[] {
-  let [start, end] = [place, place]
+/** A text within marks that are given from the outside in. */
+const written = (marks: readonly MarkPair[], text: string): string =>
+  marks.reduceRight((inner, [opener, closer]) => opener + inner + closer, text)
+
+/** Where marks stand around a part of a text, given from the outside in. */
+function pairsOf(marks: readonly MarkPair[], from: number, to = from): readonly AddedCloser[] {
+  let [start, end] = [from, to]
   return marks.toReversed().map(([opener, closer]) => {
     const open = { start: start - opener.length, end: start }
     const close = { start: end, end: end + closer.length }

@@ -34,7 +34,9 @@ export function withoutUnused(
     text,
     closers.filter((closer) => !isSetApart(text, closer)),
   )
-  for (let kept = unused.filter((closer) => isMeant(text, closer) || canEndLink(text, closer)); ; ) {
+  const canStay = (closer: AddedCloser): boolean =>
+    isMeant(text, closer) ? holdsText(closer, unused) : canEndLink(text, closer)
+  for (let kept = unused.filter(canStay); ; ) {
     const edits = editsFor(content, unused, kept)
     const left = edited(text, edits)
     const tokens = kept.length > 0 ? content.syntaxOf(left) : []
@@ -86,6 +88,14 @@ function sideBySide(text: string, closers: Closers): Closers {
 /** A single mark may be a pattern, a path or a note. */
 const isMeant = (text: string, { close, isOfCommand }: AddedCloser): boolean =>
   isOfCommand || DOUBLED_MARK.test(text.slice(close.start, close.end))
+
+/** Whether marks have anything but others between them. Within another format, they can look like the end of that. */
+function holdsText({ open, close }: AddedCloser, all: Closers): boolean {
+  const marks = all.flatMap((other) => [other.close, other.open ?? other.close])
+  for (let place = open?.end ?? 0; place < close.start; place++)
+    if (!marks.some(({ start, end }) => start <= place && place < end)) return true
+  return false
+}
 
 const canEndLink = (text: string, { close }: AddedCloser): boolean => /[)\]]/.test(text.charAt(close.start))
 
