@@ -337,7 +337,9 @@ export class EditedLines {
     const match = this.matches[index]
     const was = startOf(this.before[match?.index ?? -1]?.text ?? '')
     const authors = startOf(own?.text ?? '')
-    if (own && was.margin === is.margin) return authors.margin
+    // An item that takes in a text stands where it did, not where the text was.
+    const isSameKind = (was.marker === '') === (is.marker === '')
+    if (own && isSameKind && was.margin === is.margin) return authors.margin
     const item = this.itemAround(index, texts)
     // The item has got another place, or a wider marker.
     if (own && item?.was && marginWithItem(was.margin, item.was.engine, item.is.engine) === is.margin)

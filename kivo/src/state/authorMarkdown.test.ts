@@ -267,6 +267,15 @@ describe('of an edited block, only the lines of the edit change:', () => {
       'b\n\t\t- c\n- d\n\ne\n',
       'bx\n\t\t- c\n- de\n  ',
     ],
+    [
+      'a word in an indented item that takes in a longer text',
+      ' - a\n - fog\n\na longer text',
+      [type(itemText(1), 3, 'a longer text'), type(itemText(1), 1, 'x'), removeOp([1], true)].reduce(
+        JSONState.compose,
+      ),
+      'fog\n\na',
+      'fxoga',
+    ],
     ['a rule that parted two texts', '# a\nb\n***\nc', removeOp([2], true), '***', ''],
     ['one of blocks without blank lines', '# a\nb\n- c', type([1], 1, 'x'), 'b', 'bx'],
   ])('%s', (_, markdown, operation, before, after) => {
