@@ -25,13 +25,15 @@ export function convertIfNeeded(content: Format, before?: string, isLeft = false
   const context = { host: block.getState(), isInListItem: isListItem(block.parent) }
   const typed = typedBlock({ text, before, ...context }, kivo.options)
   if (isUnfinished(content, typed)) return
-  const isOpened = typed !== null && typed !== 'paragraph' && block.blockName !== 'atx-heading'
+  const isHeading = block.blockName === 'atx-heading'
+  const isOpened = typed !== null && typed !== 'paragraph' && !(isHeading && isHeadingStill(typed))
   if (isOpened && before !== undefined && !isMarkerChanged({ text, before, ...context })) {
     // A break before a marker leaves it the text that it was.
-    if (text.length >= before.length) return
-    // Where something was deleted before it, a word may follow.
-    if (content.getCursor()) {
-      kivo.editor.undecidedText.wait(content)
+    if (text.length >= before.length && !isHeading) return
+    // Where something was deleted before it, a word may follow. A heading has lost its marks by that.
+    if (text.length < before.length && content.getCursor()) {
+      const waiting = isHeading ? convertToParagraph(content)?.content : content
+      if (waiting) kivo.editor.undecidedText.wait(waiting)
       return
     }
   }
@@ -40,6 +42,9 @@ export function convertIfNeeded(content: Format, before?: string, isLeft = false
   else if (typed === 'paragraph') loseSyntax(content, context.host, before)
   else if (typed) convert(content, typed, context, isLeft ? undefined : before)
 }
+
+const isHeadingStill = (typed: Typed): boolean =>
+  typeof typed === 'object' && typed?.state.name === 'atx-heading'
 
 /** A letter before the marks of a heading or a rule makes text of it; taking it back gives back the block. */
 function loseSyntax(content: Format, host: BlockState, before?: string): void {
