@@ -124,6 +124,9 @@ test.each<[string, readonly (FormatType | `"${string}"`)[], string]>([
   ['wo|rd', ['u', 'strong', '"ab"', 'u', '"c"'], 'wo<u>**ab**</u>crd'],
   ['**a|** b', ['em'], '**a** b'],
   ['**a|b**', ['del', 'em'], '**ab**'],
+  ['**a|** b', ['em', '" "'], '**a**  b'],
+  ['**a|** b', ['em', '"c "', 'em'], '**a*c***  b'],
+  ['**a|** b', ['del', '"c "', 'del', '"d"'], '**a~~c~~ d** b'],
 ])('in %j, what %j write has the formats that were on', async (before, steps, after) => {
   const page = new TestPage(`${before}\n\nend`)
   for (const step of steps) {

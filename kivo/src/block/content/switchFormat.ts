@@ -1,7 +1,7 @@
 import type { FormatType } from '../../config/actions'
 import type { MarkPair } from '../../config/inlineFormats'
 import { leaveFormat, type Selected } from '../../inline/formats/caretFormat'
-import { withText } from '../../inline/formats/cutFormats'
+import { marksEndingAt, withText } from '../../inline/formats/cutFormats'
 import { formatsInRange, isOfType } from '../../inline/formats/formatsInRange'
 import { toggled } from '../../inline/formats/inlineFormat'
 import { marksFor } from '../../inline/formats/markerPairs'
@@ -205,11 +205,22 @@ function lastSwitch(
   return isUntouched && last.type === type ? last : null
 }
 
-/** Marks on both sides of the caret can be typed over like those that typing has brought. */
+/**
+ * Marks on both sides of the caret can be typed over like those that typing has brought. So can those of an older format that
+ * ends there: what comes between them may end with a blank, which would undo it.
+ */
 function rememberMarks(content: Format, before: Selected, after: Selected): void {
+  const { closers } = content.kivo.editor
   const place = before.end
   const open = { start: place, end: after.end }
-  const close = { start: open.end, end: place + after.text.length - before.text.length }
-  if (open.start < open.end && close.start < close.end && after.text.endsWith(before.text.slice(place)))
-    content.kivo.editor.closers.add(content, { open, close, isOfCommand: true })
+  const growth = after.text.length - before.text.length
+  const close = { start: open.end, end: place + growth }
+  if (open.start === open.end || close.start >= close.end || !after.text.endsWith(before.text.slice(place)))
+    return
+  const older = marksEndingAt(content.parse(before.text), place)
+  const isWaiting = closers.of(content).some((closer) => closer.close.start === close.end)
+  closers.add(content, { open, close, isOfCommand: true })
+  if (!older || isWaiting) return
+  const end = { start: older.close.start + growth, end: older.close.end + growth }
+  closers.add(content, { open: older.open, close: end, isOfCommand: true, isOld: true })
 }
