@@ -3,6 +3,7 @@ import '../../assets/style.css'
 import { keepingSelection } from '../../commands/keepSelection'
 import type { FormatType, ParagraphAction } from '../../config/actions'
 import type { SelectionEndpoint } from '../../engine'
+import { DEFAULT_OPTIONS } from '../../history/history'
 import { inOrder } from '../../selection/state'
 import { foreignCode, foreignProse } from '../../testing/foreignText'
 import { textsOf } from '../../testing/mouse'
@@ -206,7 +207,9 @@ testRandomly('what is written is shown and read alike', [1, 2, 3, 4, 381017969, 
       if (!isUndecided(page)) expectReadAsShown(kivo)
       before = page.shown
     }
-    page.expectAllCanBeUndone()
+    // Of more steps, the first ones are forgotten.
+    const { undo } = kivo.getHistory().stack
+    if (undo.length < DEFAULT_OPTIONS.maxStack) page.expectAllCanBeUndone()
   } catch (error) {
     throw new Error(`${done.slice(-20).join(' ')} in ${JSON.stringify(before)}: ${error}`, { cause: error })
   } finally {
