@@ -29,7 +29,7 @@ export function switchFormat(content: Format, type: FormatType): void {
   const { closers } = content.kivo.editor
   const waiting = closers.of(content)
   const taken = isNew ? leaveOuterFormat(content, before, type, waiting) : null
-  if (isNew && !taken && switchWithinBegun(content, before, type)) {
+  if (isNew && !taken && (switchWithinBegun(content, before, type) || dropUnread(content, before, type))) {
     const after = { text: content.text, ...rangeOf(content.getCursor() ?? cursor) }
     remember(content, { switched: { type, before, after, closers: waiting } })
     return
@@ -146,6 +146,36 @@ function switchWithinBegun(content: Format, { text, start: caret }: Selected, ty
     ([a], [b]) => Number(a === '`') - Number(b === '`'),
   )
   begin(content, marks, left?.start ?? open.start)
+  return true
+}
+
+/**
+ * Takes out the marks of a format that was begun where they are not read, as in the middle of a word before those of another
+ * one, if the command would take away others in their place. False anywhere else.
+ */
+function dropUnread(content: Format, { text, start: caret }: Selected, type: FormatType): boolean {
+  const { closers } = content.kivo.editor
+  if (type === 'clear') return false
+  const [[opener]] = marksFor(type)
+  const { open, close } =
+    closers
+      .of(content)
+      .find(
+        (pair) =>
+          pair.isOfCommand &&
+          !pair.isOld &&
+          slice(text, pair.open) === opener &&
+          (pair.open?.end ?? caret) < caret &&
+          caret <= pair.close.start,
+      ) ?? {}
+  const other = open && close ? toggled(content, { start: caret, end: caret }, type)?.text : null
+  if (!open || !close || !other) return false
+  if (other.startsWith(text.slice(0, open.start)) && other.endsWith(text.slice(close.end))) return false
+  closers.changeAt(content, close.start, text.slice(0, close.start) + text.slice(close.end))
+  closers.changeAt(content, open.start, content.text.slice(0, open.start) + content.text.slice(open.end))
+  const place = caret - (open.end - open.start)
+  content.setCursor(place, place, true)
+  endTyping(content)
   return true
 }
 
