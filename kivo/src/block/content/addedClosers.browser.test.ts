@@ -124,6 +124,7 @@ test.each<[string, readonly (FormatType | `"${string}"`)[], string]>([
   ['wo|rd', ['u', 'strong', '"ab"', 'u', '"c"'], 'wo<u>**ab**</u>crd'],
   ['**a|** b', ['em'], '**a** b'],
   ['**a|b**', ['del', 'em'], '**ab**'],
+  ['a|b', ['strong', 'inline_code', '"c"', 'strong', '"d"'], 'a`cd`b'],
   ['**a|b** c', ['em', '"d"', 'u', '"e"', 'em', '"f"'], '**ad<u>ef</u>b** c'],
   ['**a|** b', ['em', '" "'], '**a**  b'],
   ['**a|** b', ['em', '"c "', 'em'], '**a*c***  b'],

@@ -151,7 +151,7 @@ function switchWithinBegun(content: Format, { text, start: caret }: Selected, ty
 
 /**
  * Takes out the marks of a format that was begun where they are not read, as in the middle of a word before those of another
- * one, if the command would take away others in their place. False anywhere else.
+ * one, if the command would take away others in their place, or add some. False anywhere else.
  */
 function dropUnread(content: Format, { text, start: caret }: Selected, type: FormatType): boolean {
   const { closers } = content.kivo.editor
@@ -170,7 +170,8 @@ function dropUnread(content: Format, { text, start: caret }: Selected, type: For
       ) ?? {}
   const other = open && close ? toggled(content, { start: caret, end: caret }, type)?.text : null
   if (!open || !close || !other) return false
-  if (other.startsWith(text.slice(0, open.start)) && other.endsWith(text.slice(close.end))) return false
+  const isAround = other.startsWith(text.slice(0, open.start)) && other.endsWith(text.slice(close.end))
+  if (isAround && other.length <= text.length) return false
   closers.changeAt(content, close.start, text.slice(0, close.start) + text.slice(close.end))
   closers.changeAt(content, open.start, content.text.slice(0, open.start) + content.text.slice(open.end))
   const place = caret - (open.end - open.start)
