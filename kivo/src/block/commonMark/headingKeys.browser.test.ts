@@ -19,7 +19,7 @@ test.each([
   ['Shift+Enter', 'a|b\n===', 'a\n|b\n==='],
   ['Shift+Enter Shift+Enter', 'a|b\n===', 'a\n===\n\n|b'],
   ['Home Backspace', '### Title| ###', '|Title'],
-  ['Home Backspace', '# 1. Title|', '1. |Title'],
+  ['Home Backspace', '# 1. Title|', '|1. Title'],
   ['Backspace', '## |Title', '##|Title'],
   ['Backspace', '|Title\n---', '|Title'],
   ['Home Backspace Backspace', 'a\n\n# b|', 'a|b'],
