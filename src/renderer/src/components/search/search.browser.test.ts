@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { page, userEvent } from 'vitest/browser'
+import { cdp, page, userEvent } from 'vitest/browser'
 import { nextTick } from 'vue'
 import { emitter } from '../../bus'
 import { useLayoutStore } from '../../store/layout'
@@ -12,6 +12,12 @@ beforeEach(async () => {
 afterEach(() => area.unmount())
 
 const type = userEvent.keyboard
+/** Where an earlier test has left it, the pointer could open something. */
+const movePointerAway = () => {
+  const { right, bottom } =
+    window.frameElement?.getBoundingClientRect() ?? document.body.getBoundingClientRect()
+  return cdp().send('Input.dispatchMouseEvent', { type: 'mouseMoved', x: right / 2, y: bottom / 2 })
+}
 const part = (selector: string) => document.querySelector<HTMLInputElement>(`.search-bar ${selector}`)
 const counts = (text: string) => expect.poll(() => part('.search-result')?.textContent?.trim()).toBe(text)
 
@@ -49,6 +55,7 @@ test.each([
   await page.viewport(width, 500)
   const layout = useLayoutStore()
   Object.assign(layout, { outlinePosition: side, showToc: false, showSideBar: false })
+  await movePointerAway()
   await ask('find')
   const isHit = (element: Element) => {
     const { x, y, width, height } = element.getBoundingClientRect()
