@@ -57,6 +57,8 @@ test.each<[string, readonly Step[], string]>([
   ['|Title', ['"# "'], '# |Title'],
   ['#tag| Title', ['Control+Backspace', '"note"'], '#note| Title'],
   ['- |', [paste('[ ] milk')], '- [ ] milk|'],
+  ['- |one\n- two', ['Shift+Enter "[ ] "'], '- [ ] |one\n- two'],
+  ['- |one\n- two', ['"  [ ] "'], '- [ ] |one\n- two'],
   ['|\n\nb', ['"[^1]: x" ArrowDown'], '[^1]: x\n\nb|'],
 ])('the block of %j follows its text, whoever changes that', async (before, steps, after) => {
   expect(await write(before, steps)).toBe(after)

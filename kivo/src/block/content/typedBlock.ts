@@ -28,8 +28,8 @@ type ShortcutOptions = Pick<KivoOptions, 'preferLooseListItem' | 'fancyLists' | 
 
 type Kind = 'bullet' | 'task' | 'ordered' | 'heading' | 'underline' | 'quote' | 'code' | 'rule'
 
-/** The box that makes a task of a list item, with what is between its brackets. */
-export const TASK_MARKER = /^\[([x ])\] {1,4}/i
+/** The box that makes a task of a list item, with what is between its brackets. No file keeps empty lines before it. */
+export const TASK_MARKER = /^(?:[ \t]*\n)* {0,3}\[([x ])\] {1,4}/i
 
 /** The syntax of each kind. On one line the first that fits counts, and the first line that has any. */
 const SYNTAX: readonly (readonly [Kind, RegExp])[] = [
