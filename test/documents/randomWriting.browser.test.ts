@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { Kivo } from '../../kivo/src/kivo'
+import { isBlankParagraph } from '../../kivo/src/state/blockBoundaries'
 import { type BlockState, childrenOf } from '../../kivo/src/state/blockState'
 import type { JSONState } from '../../kivo/src/state/jsonState'
 import { openEditor } from '../../kivo/src/testing/editor'
@@ -60,7 +61,9 @@ async function write(kivo: Kivo, draw: (limit: number) => number): Promise<void>
     else kivo.insertParagraph('after', 'inserted')
     const after = sourceOf(kivo)
     // How a block is written also depends on those around it, which others may have parted from it before.
-    const below = index + 2 + Math.max(0, records.length - jsonState.rawState.length)
+    let below = index + 2 + Math.max(0, records.length - jsonState.rawState.length)
+    // No file holds an empty paragraph: the block under it stands next to those above.
+    while (isBlankParagraph(records[below - 1])) below++
     const near = before.split('\n').slice(index > 1 ? linesUpTo(index - 1) - 1 : 0, linesUpTo(below))
     const { removed, added } = changedLines(before, after)
     const told = `${keys ?? edit} in block ${index}:\n- ${removed.join('\n- ')}\n+ ${added.join('\n+ ')}\n\n${before}`
