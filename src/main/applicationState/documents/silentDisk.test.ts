@@ -1,6 +1,7 @@
 import { execFileSync, spawnSync } from 'node:child_process'
 import { mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import type { SimulatedPage } from '../testing/simulatedPage'
 import { eventually, firstTab, note, pathOf, read, start, type } from '../testing/user'
 
 /** Whoever opens a pipe waits until somebody writes into it, as for a disk that does not respond. */
@@ -14,6 +15,13 @@ function respond(name: string, text: string): void {
   renameSync(pathOf(name), pathOf(`${name}.pipe`))
   note(name, text)
   writeFileSync(pathOf(`${name}.pipe`), text)
+}
+
+/** Starts anew, and watches no file: in the place of one, a pipe would count as its deletion. */
+async function startUnwatched(): Promise<SimulatedPage> {
+  const { app, page } = await start()
+  app.accessor.windowManager.closeWatcher()
+  return page
 }
 
 test.skipIf(process.platform === 'win32')(
@@ -44,7 +52,7 @@ test.skipIf(process.platform === 'win32')(
     const { page } = await start(note('typed.md', 'old'), note('clean.md', 'clean'), note('near.md', 'near'))
     await type(page, 'typed')
     for (const name of ['typed.md', 'clean.md']) silence(name)
-    const next = (await start()).page
+    const next = await startUnwatched()
     expect(next.tabs.map(({ text, isSaved }) => [text, isSaved])).toEqual([
       ['typed', false],
       ['', true],
@@ -65,7 +73,7 @@ test.skipIf(process.platform === 'win32')(
     page.scroll(far.id, 70)
     await page.checkpoint()
     silence('far.md')
-    const waiting = (await start()).page
+    const waiting = await startUnwatched()
     expect(waiting.tabs.map(({ document }) => document.readOnly)).toEqual([true, false])
     waiting.scroll(far.id, 0)
     await waiting.checkpoint()
