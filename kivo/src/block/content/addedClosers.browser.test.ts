@@ -123,6 +123,10 @@ test.each<[string, readonly (FormatType | `"${string}"`)[], string]>([
   ['|', ['u', 'strong', '"ab"', 'u', '"c"'], '**<u>ab</u>c**'],
   ['wo|rd', ['u', 'strong', '"ab"', 'u', '"c"'], 'wo<u>**ab**</u>crd'],
   ['**a|** b', ['em'], '**a** b'],
+  ['|', ['strong', '"Note:"', 'strong', '" text"'], '**Note:** text'],
+  // Markdown reads no closing mark between a sign and a letter.
+  ['|', ['strong', '"Note:"', 'strong', '"text"'], 'Note:text'],
+  ['|', ['em', 'inline_code', '"x"', 'em', '"z"'], '`x`z'],
   ['**a|b**', ['del', 'em'], '**ab**'],
   ['a|b', ['strong', 'inline_code', '"c"', 'strong', '"d"'], 'a`cd`b'],
   ['**a|b** c', ['em', '"d"', 'u', '"e"', 'em', '"f"'], '**ad<u>ef</u>b** c'],
