@@ -86,6 +86,7 @@ describe('records are written so that they are read the same', () => {
       [{ name: 'thematic-break', text: '---' }, paragraph('key: a'), { name: 'thematic-break', text: '---' }],
       ' ---\n\nkey: a\n\n---\n',
     ],
+    ['code that would, behind a blank', [paragraph(' {\na'), paragraph('b\n}')], ' {\na\n\nb\n}\n'],
     [
       'a fence inside code',
       [{ name: 'code-block', text: '````', meta: { type: 'fenced', lang: 'a`b', fenceChar: '`' } }],

@@ -60,7 +60,7 @@ interface Place {
 }
 
 const beginsWithDelimiter = (state: BlockState) =>
-  state.name !== 'frontmatter' && 'text' in state && /^(?:---|\+\+\+|;;;|\{)(?:\n|$)/.test(state.text)
+  state.name !== 'frontmatter' && 'text' in state && /^\s*(?:---|\+\+\+|;;;|\{)(?:\n|$)/.test(state.text)
 
 /** What makes a task of an item that has it as its text, or before that. */
 const BOX = /^\[[ x]\](?=[ \t\n]|$)/i
