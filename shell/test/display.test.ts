@@ -224,7 +224,7 @@ else {
     const drag = (x: number, y: number, toX: number, toY: number) => {
       const half = [`${(x + toX) / 2}`, `${(y + toY) / 2}`]
       const press = ['mousemove', `${x}`, `${y}`, 'sleep', '0.1', 'mousedown', '1', 'sleep', '0.2']
-      const move = ['mousemove', ...half, 'sleep', '0.3', 'mousemove', `${toX}`, `${toY}`, 'sleep', '0.1']
+      const move = ['mousemove', ...half, 'sleep', '0.3', 'mousemove', `${toX}`, `${toY}`, 'sleep', '0.3']
       return display.runMeanwhile('xdotool', ...press, ...move, 'mouseup', '1')
     }
     await drag(600, 210, 660, 250)
