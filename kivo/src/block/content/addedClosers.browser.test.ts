@@ -128,6 +128,13 @@ test.each<[string, readonly (FormatType | `"${string}"`)[], string]>([
   ['|', ['strong', '"Note:"', 'strong', '"text"'], 'Note:text'],
   ['|', ['em', 'inline_code', '"x"', 'em', '"z"'], '`x`z'],
   ['**a|b**', ['del', 'em'], '**ab**'],
+  // The star behind the code would end a format that begins at those of the older one.
+  ['**go word|**', ['em', 'inline_code', '"x"'], '**go word`x`**'],
+  ['**go word|**', ['em', 'inline_code', '"x"', 'em', '" z"'], '**go word`x z`**'],
+  // In the middle of a word the marks of the outer format mean nothing, and then neither do those right behind them.
+  ['wo|rd', ['em', 'del', 'strong', '"x"', 'del', '" z"'], 'wo**x** zrd'],
+  ['*a| b*', ['em', 'del', 'inline_code', '"x"', 'em', '" z"'], 'a`x z` b'],
+  ['|', ['em', '"x"', 'inline_code', 'del', '" y"', 'inline_code', '" z"', 'em', '"."'], 'x` y` z.'],
   ['a|b', ['strong', 'inline_code', '"c"', 'strong', '"d"'], 'a`cd`b'],
   ['**a|b** c', ['em', '"d"', 'u', '"e"', 'em', '"f"'], '**ad<u>ef</u>b** c'],
   ['**a|** b', ['em', '" "'], '**a**  b'],

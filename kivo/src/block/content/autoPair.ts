@@ -160,7 +160,11 @@ function completeInsertion(
   const previous = codePointBefore(before.text, place)
   // A mark behind a blank ends no format: it begins another one, within that of a command.
   const isWithin = MARKERS.includes(character) && isBlank(previous)
-  const accepted = closersBefore(left, place).filter((closer) => !isUndoneBy(character, closer, before.text))
+  const passed = closersBefore(left, place)
+  const isWithinBegun = isBegunRightBehind(passed[0]?.open, left)
+  const accepted = passed.filter(
+    (closer) => !(closer.isOfCommand && isWithinBegun) && !isUndoneBy(character, closer, before.text),
+  )
   const closers = left
     .filter(
       (closer) =>
@@ -192,6 +196,12 @@ function completeInsertion(
 /** Behind a sign, a command's marks end no format right before a letter: what becomes of them is decided by the line. */
 const isUndoneBy = (character: string, { close, isOfCommand }: AddedCloser, text: string): boolean =>
   isOfCommand && /[\p{L}\p{N}]/u.test(character) && /[\p{P}\p{S}]/u.test(text.charAt(close.start - 1))
+
+/** Whether marks stand right behind those of a command that still wait. Should these go with the line, they may mean nothing. */
+const isBegunRightBehind = (
+  opening: SourceRange | null | undefined,
+  closers: readonly AddedCloser[],
+): boolean => closers.some(({ open, isOfCommand }) => isOfCommand && open && open.end === opening?.start)
 
 /** Those that end at a place, one right before the other. Whoever goes on there has accepted them. */
 export function closersBefore(closers: readonly AddedCloser[], place: number): readonly AddedCloser[] {

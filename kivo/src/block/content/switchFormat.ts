@@ -9,6 +9,7 @@ import { rangeOf } from '../../inline/formats/tokenRanges'
 import { tokenEvents } from '../../inline/projections'
 import type { SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
+import { commonStart } from '../../utils/textDiff'
 import { emptyPairsAt } from './addedClosers'
 import type { Format } from './format'
 import { offerEmptyImage } from './inlineImage'
@@ -36,7 +37,7 @@ export function switchFormat(content: Format, type: FormatType): void {
   }
   const after = takenBack?.before ?? taken?.after ?? toggled(content, before, type)
   if (!after) return
-  if (isCaret) closers.changeAt(content, Math.min(before.start, after.start), after.text)
+  if (isCaret) changeAround(content, before, after)
   else content.text = after.text
   content.setCursor(after.start, after.end, true)
   endTyping(content)
@@ -46,6 +47,25 @@ export function switchFormat(content: Format, type: FormatType): void {
   else if (taken) closers.set(content, taken.closers)
   else if (type !== 'link' && type !== 'image' && after.start === after.end)
     rememberMarks(content, before, after)
+}
+
+/** A command has put marks on both sides of the caret, or taken them away there: those that wait between them stay known. */
+function changeAround(content: Format, before: Selected, after: Selected): void {
+  const { closers } = content.kivo.editor
+  const [head, tail] = [before.text.slice(0, before.start), before.text.slice(before.start)]
+  const [newHead, newTail] = [after.text.slice(0, after.start), after.text.slice(after.start)]
+  const added = [newHead.length - head.length, newTail.length - tail.length] as const
+  if (added[0] * added[1] <= 0 || newHead.startsWith(head)) {
+    closers.changeAt(content, Math.min(before.start, after.start), after.text)
+    return
+  }
+  const start = commonStart(head, newHead, Math.min(head.length, newHead.length))
+  const end = commonStart(tail, newTail, Math.min(tail.length, newTail.length)) + after.start
+  closers.changeAt(content, start, newHead + tail)
+  closers.changeAt(content, end, after.text)
+  const open = { start, end: start + added[0] }
+  if (added[0] > 0)
+    closers.add(content, { open, close: { start: end, end: end + added[1] }, isOfCommand: true })
 }
 
 /** Of formats that were begun together, any may end first: the one that does is put inside the others. */
@@ -89,7 +109,8 @@ function leaveOuterFormat(
   type: FormatType,
   waiting: readonly AddedCloser[],
 ): { readonly after: Selected; readonly closers: readonly AddedCloser[] } | null {
-  if (type === 'clear') return null
+  const pair = begunAround(content, caret, type)
+  if (type === 'clear' || (pair && isTakenForOther(content, caret, pair))) return null
   const empty = emptyPairsAt(waiting, caret)
   const begun = empty.at(-1)
   const [start, end] = [begun?.open?.start ?? caret, begun?.close.end ?? caret]
@@ -155,29 +176,44 @@ function switchWithinBegun(content: Format, { text, start: caret }: Selected, ty
  */
 function dropUnread(content: Format, { text, start: caret }: Selected, type: FormatType): boolean {
   const { closers } = content.kivo.editor
-  if (type === 'clear') return false
-  const [[opener]] = marksFor(type)
-  const { open, close } =
-    closers
-      .of(content)
-      .find(
-        (pair) =>
-          pair.isOfCommand &&
-          !pair.isOld &&
-          slice(text, pair.open) === opener &&
-          (pair.open?.end ?? caret) < caret &&
-          caret <= pair.close.start,
-      ) ?? {}
-  const other = open && close ? toggled(content, { start: caret, end: caret }, type)?.text : null
-  if (!open || !close || !other) return false
+  const pair = begunAround(content, caret, type)
+  const other = pair && toggled(content, { start: caret, end: caret }, type)?.text
+  if (!pair?.open || !other) return false
+  const { open, close } = pair
   const isAround = other.startsWith(text.slice(0, open.start)) && other.endsWith(text.slice(close.end))
-  if (isAround && other.length <= text.length) return false
+  if (isAround && other.length <= text.length && !isTakenForOther(content, caret, pair)) return false
   closers.changeAt(content, close.start, text.slice(0, close.start) + text.slice(close.end))
   closers.changeAt(content, open.start, content.text.slice(0, open.start) + content.text.slice(open.end))
   const place = caret - (open.end - open.start)
   content.setCursor(place, place, true)
   endTyping(content)
   return true
+}
+
+/** The marks of a command between which the caret has written. */
+function begunAround(content: Format, caret: number, type: FormatType): AddedCloser | undefined {
+  if (type === 'clear') return undefined
+  const [[opener]] = marksFor(type)
+  return content.kivo.editor.closers
+    .of(content)
+    .find(
+      ({ open, close, isOfCommand, isOld }) =>
+        isOfCommand &&
+        !isOld &&
+        slice(content.text, open) === opener &&
+        (open?.end ?? caret) < caret &&
+        caret <= close.start,
+    )
+}
+
+/** Whether closing marks end a format that has begun before their own opening ones. */
+function isTakenForOther(content: Format, caret: number, { open, close }: AddedCloser): boolean {
+  const { text } = content
+  if (!open) return false
+  const end = text.slice(0, caret).trimEnd().length
+  const tokens = content.parse(text.slice(0, end) + text.slice(caret))
+  const marks = { start: close.start - caret + end, end: close.end - caret + end }
+  return endsFormat(tokens, marks) && !endsFormat(tokens, marks, open.start)
 }
 
 /** Writes marks around a place, given from the outside in. */

@@ -41,8 +41,9 @@ export function withoutUnused(
     const left = edited(text, edits)
     const tokens = kept.length > 0 ? content.syntaxOf(left) : []
     const idle =
-      kept.find(({ close }) => !tokens || !endsFormat(tokens, marksIn(edits, close))) ??
-      closedFurtherOn(content, unused, kept)
+      kept.find(
+        (pair) => !tokens || !endsFormat(tokens, marksIn(edits, pair.close), startIn(text, edits, pair)),
+      ) ?? closedFurtherOn(content, unused, kept)
     if (!idle) return { text: left, stay: kept, moved: (offset) => movedBy(edits, offset) }
     kept = kept.filter((closer) => closer !== idle)
   }
@@ -203,12 +204,20 @@ function marksIn(edits: readonly Edit[], close: SourceRange): SourceRange {
   return { start: end - (close.end - close.start), end }
 }
 
-/** Whether marks are those that end formats with a text. */
-export function endsFormat(tokens: readonly InlineToken[], { start, end }: SourceRange): boolean {
+/** Where a pair begins after the edits, or before the blanks that it has gone past. A link has begun before its address. */
+function startIn(text: string, edits: readonly Edit[], closer: AddedCloser): number {
+  const { open, isOld } = closer
+  if (!open || isOld || canEndLink(text, closer)) return 0
+  const before = edits.filter(({ end }) => end <= open.start)
+  return before.reduce((place, { start, end, insert }) => place + insert.length - (end - start), open.start)
+}
+
+/** Whether marks are those that end formats with a text, none of which has begun before `from`. */
+export function endsFormat(tokens: readonly InlineToken[], { start, end }: SourceRange, from = 0): boolean {
   let known = start
   for (const { token, exiting } of tokenEvents(tokens)) {
     const content = (token.type === 'auto_link' && seenOf(token)) || contentOf(token)
-    const isEnd = exiting && content.end <= known && known < token.range.end
+    const isEnd = exiting && content.end <= known && known < token.range.end && from <= content.start
     if (isEnd && content.start < content.end) known = token.range.end
   }
   return known >= end
