@@ -311,7 +311,7 @@ export class Kivo implements Engine {
   }
 
   /** The outline: the top-level headings in order. */
-  getTOC(): TocItem[] {
+  getTOC(): readonly TocItem[] {
     return getTOC(this)
   }
 

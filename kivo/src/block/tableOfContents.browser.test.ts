@@ -9,7 +9,7 @@ afterEach(() => kivo.destroy())
 
 test('the outline lists the top-level headings as they read', async () => {
   kivo = openEditor(
-    '## **Bold** & [a link][x] ![alt](b.png) ##\n\n> # quoted\n\nTwo\nlines\n---\n\n# H^2^\n\n[x]: /x',
+    '## **Bold** & [a link][x] ![alt](b.png) ##\n\n> # quoted\n\nTwo\nlines\n---\n\n# H^2^\n\n[x]: /x\n\nend',
   )
   const toc = kivo.getTOC()
   expect(toc).toMatchObject([
@@ -28,16 +28,21 @@ test('the outline lists the top-level headings as they read', async () => {
   const changed = kivo.getTOC()
   expect(changed[0]?.slug).toBe(toc[0]?.slug)
   expect([changed[1] === toc[1], changed[2] === toc[2]]).toEqual([true, true])
+  await userEvent.keyboard('{Control>}{End}{/Control}y')
+  expect(kivo.getTOC()).toBe(changed)
   kivo.setOptions({ superSubScript: false })
   expect(kivo.getTOC()[2]?.content).toBe('H^2^')
 })
 
-test('an undo brings the outline back, with the headings that are there now', async () => {
+test.each([
+  ['an undo', true],
+  ['an undo that comes before anybody asks', false],
+])('%s brings the outline back, with the headings that are there now', async (_, isAsked) => {
   kivo = openEditor('# One\n\n## [Two]\n\n[two]: /x')
   const contents = () => kivo.getTOC().map(({ contentHtml }) => contentHtml)
   const before = contents()
   await userEvent.keyboard('{Control>}aa{/Control}x')
-  expect(contents()).toEqual([])
+  if (isAsked) expect(contents()).toEqual([])
   kivo.undo()
   expect(contents()).toEqual(before)
   expect(kivo.getTOC().map((item) => headingElement(item)?.textContent)).toEqual(['# One', '## [Two]'])

@@ -58,47 +58,67 @@ export function headingElement(item: TocItem): HTMLElement | null {
 
 type Records = readonly BlockState[]
 
-/** The records of a document as they were asked for last, and where the top-level headings stand among them. */
-const known = new WeakMap<Engine, { readonly records: Records; readonly places: readonly number[] }>()
-
-/** Only what has changed is looked at: of the thousands of blocks in a book, few are headings. */
-function placesOfHeadings(kivo: Engine, records: Records): readonly number[] {
-  const last = known.get(kivo) ?? { records: [], places: [] }
-  const { start, tail } = sharedEnds(last.records, records)
-  const distance = records.length - last.records.length
-  const before = countBefore(last.places, (place) => place < start)
-  const behind = countBefore(last.places, (place) => place < last.records.length - tail)
-  const places = last.places.slice(0, before)
-  for (let place = start; place < records.length - tail; place++)
-    if (isHeading(records[place])) places.push(place)
-  for (const place of last.places.slice(behind)) places.push(place + distance)
-  known.set(kivo, { records, places })
-  return places
+/** The outline of a document as it was asked for last, and what it was made from. */
+interface Outline {
+  readonly records: Records
+  /** Where the top-level headings stand among the records. */
+  readonly places: readonly number[]
+  readonly headings: readonly BlockNode[]
+  readonly labels: InlineLabels
+  readonly features: string
+  readonly items: readonly TocItem[]
 }
 
-/** The top-level headings in order. Those that did not change are the same objects as the last time. */
-export function getTOC(kivo: Engine): TocItem[] {
+const outlines = new WeakMap<Engine, Outline>()
+
+/** Only what has changed is looked at: of the thousands of blocks in a book, few are headings. */
+function placesOfHeadings(records: Records, last: Outline | undefined): readonly number[] {
+  const { records: before, places } = last ?? { records: [], places: [] }
+  const { start, tail } = sharedEnds(before, records)
+  const distance = records.length - before.length
+  const firstChanged = countBefore(places, (place) => place < start)
+  const firstBehind = countBefore(places, (place) => place < before.length - tail)
+  const changed: number[] = []
+  for (let place = start; place < records.length - tail; place++)
+    if (isHeading(records[place])) changed.push(place)
+  if (distance === 0 && changed.length === 0 && firstChanged === firstBehind) return places
+  const behind = places.slice(firstBehind).map((place) => place + distance)
+  return [...places.slice(0, firstChanged), ...changed, ...behind]
+}
+
+/** The top-level headings in order. Those that did not change are the same objects as the last time, and so is the list. */
+export function getTOC(kivo: Engine): readonly TocItem[] {
   const { scrollPage, transactions, inlineEngine } = kivo.editor
   if (!scrollPage) return []
   const labels = inlineEngine.collectReferenceDefinitions()
   const features = featuresOf(kivo)
-  const items: TocItem[] = []
   const records = transactions.candidateState
-  for (const place of placesOfHeadings(kivo, records)) {
+  const last = outlines.get(kivo)
+  const places = placesOfHeadings(records, last)
+  const isSame = last?.places === places && last.labels === labels && last.features === features
+  // An undo brings back a record with a new block.
+  if (isSame && places.every((place, index) => scrollPage.find(place) === last.headings[index])) {
+    outlines.set(kivo, { ...last, records })
+    return last.items
+  }
+  const headings: BlockNode[] = []
+  const items: TocItem[] = []
+  for (const place of places) {
     const [state, heading] = [records[place], scrollPage.find(place)]
     if (!isHeading(state) || !heading) continue
     const slug = stableSlug(heading)
     let entry = entries.get(state)
     const isRead = entry?.features === features && (entry.labels === labels || !state.text.includes('['))
     if (!entry || !isRead || entry.item.slug !== slug) {
-      // An undo brings back the record with a new block.
       const item = entry && isRead ? { ...entry.item, slug } : readHeading(kivo.options, state, slug, labels)
       entry = { item, labels, features }
       entries.set(state, entry)
       elements.set(item, heading.domNode)
     }
+    headings.push(heading)
     items.push(entry.item)
   }
+  outlines.set(kivo, { records, places, headings, labels, features, items })
   return items
 }
 
