@@ -31,9 +31,11 @@ export class UndecidedText {
     if (line === undefined) return false
     this.texts.set(content, null)
     if (line !== null) content.leaveLine(line)
-    if (content.outMostBlock && content.getCursor()) return false
+    // As long as that is known, what the text was divided into waits as well.
+    if (!content.outMostBlock) return true
+    if (content.getCursor()) return false
     this.texts.delete(content)
-    if (content.outMostBlock) content.leaveText()
+    content.leaveText()
     return !content.outMostBlock
   }
 
