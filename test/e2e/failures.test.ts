@@ -163,13 +163,15 @@ describe.runIf(canShowWindows)('a window', () => {
   /** Presses keys in the question that stands in a window of its own, until it is gone. */
   async function answer(...keys: string[]): Promise<void> {
     await vi.waitFor(() => expect(xdotool('getactivewindow', 'getwindowname')).toBe('Quirelle'), PATIENCE)
-    const question = Number(xdotool('getactivewindow')).toString(16)
-    const isAnswered = () => expect(display.run('xprop', '-root', '_NET_CLIENT_LIST')).not.toContain(question)
-    // The first keys after a crash can be lost.
-    await vi.waitFor(async () => {
-      xdotool('sleep', '0.5', 'key', ...keys)
-      await vi.waitFor(isAnswered, 5000)
-    }, PATIENCE)
+    const question = xdotool('getactivewindow')
+    xdotool('sleep', '0.5', 'key', ...keys)
+    await vi.waitFor(
+      () =>
+        expect(display.run('xprop', '-root', '_NET_CLIENT_LIST')).not.toContain(
+          Number(question).toString(16),
+        ),
+      PATIENCE,
+    )
   }
 
   async function crash(page: Page): Promise<void> {

@@ -316,14 +316,17 @@ export class BrowserWindow implements DesktopWindow {
 
   /** Until an empty page has the keyboard, the browser's shortcuts would act. Meanwhile nobody gets the keys. */
   #withholdKeys(): void {
+    const { page } = this
     const native = this.#native
     if (!native?.withholdKeys) return
     const end = () => {
       clearTimeout(timeout)
-      stopWaiting()
+      for (const stop of stops) stop()
       native.withholdKeys?.(false)
     }
-    const stopWaiting = this.page.signals.on('focus', end)
+    // A page is given the keyboard when it has loaded, and does not always report the focus then.
+    const loaded = () => void page.caughtUp().then(end)
+    const stops = [page.signals.on('focus', end), page.once('emptied', loaded), page.once('loaded', loaded)]
     const timeout = setTimeout(end, CRASH_TIMEOUT)
     native.withholdKeys(true)
   }
