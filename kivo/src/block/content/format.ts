@@ -184,8 +184,9 @@ export abstract class Format extends Content {
     if (inputType !== 'insertFromPaste' && inputType !== 'deleteByCut') offerEmoji(this)
   }
 
-  override keyupHandler(_event: KeyboardEvent): void {
-    this.showSyntaxAtCaret()
+  override keyupHandler({ key }: KeyboardEvent): void {
+    // What a letter has written is drawn by now. Any other key may have moved the caret, also one that was held with a letter.
+    if (key.length > 1) this.showSyntaxAtCaret()
     closeEmojiPicker(this)
   }
 
