@@ -1,5 +1,5 @@
 import { SerialQueue } from 'primitives'
-import { toRaw } from 'vue'
+import { nextTick, toRaw } from 'vue'
 import {
   CHECKPOINT_DELAY_MS,
   type CheckpointReceipt,
@@ -162,6 +162,8 @@ export class Checkpoints {
   async #send(closeTransactionId: string | null): Promise<CheckpointResult> {
     if (this.#contextToken === null) return { status: 'failed', reason: 'stale-context' }
     this.#editor.flushActiveEditor()
+    // By then, whoever watches the texts has asked for a checkpoint of what has come with this one.
+    await nextTick()
     // What changes from here on, while the view is captured too, may not be in this checkpoint.
     this.#hasUnsentChanges = false
     await this.host.captureView()

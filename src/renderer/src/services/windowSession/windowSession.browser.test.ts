@@ -1,15 +1,17 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createDefaultLayout } from '#common/applicationState/defaults'
-import type {
-  CheckpointResult,
-  DocumentUpdate,
-  Draft,
-  WindowCheckpointRequest,
-  WindowInitialization,
+import {
+  type CheckpointResult,
+  type DocumentUpdate,
+  type Draft,
+  LONGEST_CHECKPOINT_DELAY_MS,
+  type WindowCheckpointRequest,
+  type WindowInitialization,
 } from '#common/applicationState/protocol'
 import type { DocumentSnapshot } from '#common/applicationState/records'
 import type { Preferences } from '#common/preferences/schema'
 import { applyEdits } from '#common/textEdits'
+import { subscribe } from '../../bus'
 import { documentText } from '../../documentText/textPieces'
 import { notification } from '../../notification'
 import { useEditorStore } from '../../store/editor'
@@ -148,6 +150,24 @@ test('what is typed while a checkpoint is under way stays unsaved and goes with 
   answer = accept
   await checkpointed()
   expect(texts.get('a')).toBe('typed meanwhile\n')
+})
+
+test('a long text that a checkpoint fetches from the editor asks for no other one', async () => {
+  const editor = await start(savedFile('a'))
+  const write = (text: string) =>
+    editor.LISTEN_FOR_CONTENT_CHANGE({ id: 'a', text: documentText(['a line\n'.repeat(20_000), text]) })
+  write('')
+  await checkpointed()
+  const stopFetching = subscribe('flush-active-editor', () => {
+    stopFetching()
+    write('typed\n')
+  })
+  scheduleWindowCheckpoint()
+  await checkpointed()
+  const count = checkpoints.length
+  await new Promise((resolve) => setTimeout(resolve, 2 * LONGEST_CHECKPOINT_DELAY_MS))
+  expect(checkpoints).toHaveLength(count)
+  expect(texts.get('a')).toMatch(/typed\n$/)
 })
 
 test('text is stored even if typing never pauses', async () => {
