@@ -22,8 +22,11 @@ const LONGEST_WAIT_MS = 200
 const INTERVAL_MS = 1000
 /** What takes longer than a slice is counted only when nobody has typed for so long. */
 const PAUSE_MS = 1000
-/** A new count comes with what the next key changes: in a frame of its own it would cost as much as a key. */
-const NEXT_KEY_MS = 200
+/**
+ * A new count comes with what the next key changes: in a frame of its own it would cost as much as a key. Most people press
+ * that within this time.
+ */
+const NEXT_KEY_MS = 500
 
 export function nextStatMetric(metric: StatMetric): StatMetric {
   return METRIC_CYCLE[METRIC_CYCLE.indexOf(metric) + 1] ?? DEFAULT_STAT_METRIC
@@ -141,30 +144,35 @@ export function useWordCount() {
   let isLong = false
   /** When a text was counted last. */
   let lastTime = -INTERVAL_MS
+  let showing = 0
+
+  const show = (): void => {
+    clearTimeout(showing)
+    window.removeEventListener('keydown', show, true)
+    current.value = (editor.currentFile && counted.get(editor.currentFile)?.count) ?? null
+  }
+  const showWithNextKey = (): void => {
+    clearTimeout(showing)
+    showing = window.setTimeout(show, NEXT_KEY_MS)
+    window.addEventListener('keydown', show, true)
+  }
 
   watch(
     [() => editor.currentFile, () => editor.currentFile?.text],
-    ([tab, text]) => {
+    ([tab, text], [lastTab]) => {
+      if (tab !== lastTab) show()
       const known = tab && counted.get(tab)
-      current.value = known?.count ?? null
       if (!tab || !text || known?.text === text) return
       const counting = countInPieces(text.pieces, countsOfPieces)
       let [request, pause] = [0, 0]
-      const show = (): void => {
-        current.value = counted.get(tab)?.count ?? null
-      }
       const countWhile = (hasTime: () => boolean): boolean => {
         let step = counting.next()
         while (!step.done && hasTime()) step = counting.next()
         if (!step.done) return false
         counted.set(tab, { text, count: step.value })
         lastTime = performance.now()
-        if (current.value === null) {
-          show()
-        } else {
-          window.addEventListener('keydown', show, { capture: true, once: true })
-          pause = window.setTimeout(show, NEXT_KEY_MS)
-        }
+        if (current.value === null) show()
+        else showWithNextKey()
         return true
       }
       const countWhenIdle = (): void => {
@@ -187,7 +195,6 @@ export function useWordCount() {
       onWatcherCleanup(() => {
         cancelIdleCallback(request)
         clearTimeout(pause)
-        window.removeEventListener('keydown', show, true)
       })
     },
     { immediate: true },
