@@ -40,7 +40,8 @@ describe.concurrent(`the application, killed ${ROUNDS} times`, () => {
           'ready',
         )
       }
-      rmSync(folder, { recursive: true })
+      // What the last kill has left behind may still finish a file.
+      rmSync(folder, { recursive: true, maxRetries: 10, retryDelay: 100 })
     },
     ROUNDS * 5000,
   )
