@@ -133,6 +133,11 @@ test.each<[string, readonly (FormatType | `"${string}"`)[], string]>([
   ['**go word|**', ['em', 'inline_code', '"x"', 'em', '" z"'], '**go word`x z`**'],
   // In the middle of a word the marks of the outer format mean nothing, and then neither do those right behind them.
   ['wo|rd', ['em', 'del', 'strong', '"x"', 'del', '" z"'], 'wo**x** zrd'],
+  [
+    'a|b',
+    ['strong', '"x"', 'inline_code', 'em', '" y"', 'inline_code', '" z"', 'strong', '"."'],
+    'ax` y` z.b',
+  ],
   ['*a| b*', ['em', 'del', 'inline_code', '"x"', 'em', '" z"'], 'a`x z` b'],
   ['|', ['em', '"x"', 'inline_code', 'del', '" y"', 'inline_code', '" z"', 'em', '"."'], 'x` y` z.'],
   ['a|b', ['strong', 'inline_code', '"c"', 'strong', '"d"'], 'a`cd`b'],

@@ -193,9 +193,16 @@ function completeInsertion(
   }
 }
 
-/** Behind a sign, a command's marks end no format right before a letter: what becomes of them is decided by the line. */
-const isUndoneBy = (character: string, { close, isOfCommand }: AddedCloser, text: string): boolean =>
-  isOfCommand && /[\p{L}\p{N}]/u.test(character) && /[\p{P}\p{S}]/u.test(text.charAt(close.start - 1))
+const LETTER = /[\p{L}\p{N}]/u
+const SIGN = /[\p{P}\p{S}]/u
+
+/**
+ * Between a sign and a letter a command's marks begin and end no format: what becomes of them is decided by the line.
+ */
+const isUndoneBy = (character: string, { open, close, isOfCommand }: AddedCloser, text: string): boolean =>
+  isOfCommand &&
+  ((LETTER.test(character) && SIGN.test(text.charAt(close.start - 1))) ||
+    (open !== null && LETTER.test(text.charAt(open.start - 1)) && SIGN.test(text.charAt(open.end))))
 
 /** Whether marks stand right behind those of a command that still wait. Should these go with the line, they may mean nothing. */
 const isBegunRightBehind = (
