@@ -196,9 +196,7 @@ function completeInsertion(
 const LETTER = /[\p{L}\p{N}]/u
 const SIGN = /[\p{P}\p{S}]/u
 
-/**
- * Between a sign and a letter a command's marks begin and end no format: what becomes of them is decided by the line.
- */
+/** Between a sign and a letter a command's marks begin and end no format: what becomes of them is decided by the line. */
 const isUndoneBy = (character: string, { open, close, isOfCommand }: AddedCloser, text: string): boolean =>
   isOfCommand &&
   ((LETTER.test(character) && SIGN.test(text.charAt(close.start - 1))) ||

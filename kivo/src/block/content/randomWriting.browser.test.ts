@@ -87,140 +87,137 @@ const HOLDERS: readonly ((prose: string, code: readonly string[]) => string)[] =
 
 const LETTERS = /[\p{L}\p{N}]/gu
 
-testRandomly(
-  'what is written is shown and read alike',
-  [1, 2, 3, 4, 381017969, 878577556, 136576751],
-  async (seed) => {
-    const random = seededRandom(seed)
-    const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
-    const paragraphs = (await foreignProse(random)).join('\n').split(/\n{2,}/)
-    const isPlain = (text: string): boolean => text.trim() !== '' && text.length < 300 && !/[¦<&]/.test(text)
-    const parts = paragraphs.filter(isPlain)
-    if (parts.length === 0) return
-    const first = Math.floor(random() * parts.length)
-    const lines = (await foreignCode(random)).filter(
-      (line) => line.trim() && !/[¦`]/.test(line) && line.length < 100,
-    )
-    const firstLine = Math.floor(random() * lines.length)
-    const code = lines.slice(firstLine, firstLine + 5)
-    const blocks = parts.slice(first, first + 4).map((part) => pick(HOLDERS)(part, code))
-    const page = new TestPage(`¦Start\n\n${blocks.join('\n\n')}`)
-    const { kivo } = page
-    const done: string[] = []
-    let word = 0
+const SEEDS = [1, 2, 3, 4, 381017969, 878577556, 136576751]
 
-    const gestures: Record<string, () => Promise<unknown> | unknown> = {
-      async write() {
-        const letters = `w${word++}`
-        const wanted = isWrittenAsIs(page) ? lettersAround(page).join(letters) : null
-        done.push(letters)
-        await userEvent.keyboard(letters)
-        if (wanted !== null && lettersAround(page).join('') !== wanted)
-          throw new Error(`${letters} is not there once: ${page.shown}`)
-      },
-      async phrase() {
-        const phrase = pick([...PHRASES, pick(pick(parts).split('\n')).slice(0, 30)]).replace(
-          /[\ud800-\udfff]/g,
-          '',
-        )
-        done.push(JSON.stringify(phrase))
-        if (phrase) await userEvent.keyboard(phrase.replace(/[{[]/g, '$&$&'))
-      },
-      correct: () => press(pick(CORRECTIONS), Math.ceil(random() * 5)),
-      // The key would write to the clipboard, which other tests read.
-      cut() {
-        done.push('cut')
-        kivo.editor.clipboard.cutHandler()
-      },
-      move: () => press(pick(MOVES)),
-      line: () => press(pick(LINES)),
-      format() {
-        const type = pick(FORMATS)
-        done.push(type)
-        kivo.format(type)
-      },
-      place() {
-        const content = pick(textsOf(kivo).filter((text) => !(text instanceof LangInputContent)))
-        const offset = pick([0, content.text.length, ...wordEnds(content)])
-        done.push('click')
-        content.setCursor(offset, offset, true)
-      },
-      paste() {
-        const text = pick([
-          'word',
-          'two words',
-          '[ ] milk',
-          '- x\n- y',
-          '1. x\n2. y',
-          '# title',
-          'a\n\nb',
-          'http://a.b',
-        ])
-        done.push(`paste ${JSON.stringify(text)}`)
-        offer({ text })
-      },
-      async over() {
-        await press('Control+a', pick([1, 1, 1, 2]))
-        await gestures[pick(['paste', 'paste', 'write', 'phrase', 'format', 'convert', 'cut'])]?.()
-      },
-      convert() {
-        const type = pick(BLOCKS)
-        done.push(type)
-        kivo.updateParagraph(type)
-      },
-      arrange() {
-        const blocks = kivo.editor.scrollPage?.children ?? []
-        const [block, target] = [pick(blocks), pick(blocks)]
-        const choice = Math.floor(random() * 3)
-        done.push(['duplicate', 'delete', 'drag'][choice] ?? '')
-        if (choice === 0) kivo.duplicate()
-        else if (choice === 1) kivo.deleteParagraph()
-        else
-          kivo.transact(() => keepingSelection(kivo, () => block.insertInto(block.parent ?? target, target)))
-      },
-    }
-    async function press(key: string, times = 1): Promise<void> {
-      done.push(times > 1 ? `${times} ${key}` : key)
-      for (let count = 0; count < times; count++) await page.press(key)
-    }
+testRandomly('what is written is shown and read alike', SEEDS, async (seed) => {
+  const random = seededRandom(seed)
+  const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
+  const paragraphs = (await foreignProse(random)).join('\n').split(/\n{2,}/)
+  const isPlain = (text: string): boolean => text.trim() !== '' && text.length < 300 && !/[¦<&]/.test(text)
+  const parts = paragraphs.filter(isPlain)
+  if (parts.length === 0) return
+  const first = Math.floor(random() * parts.length)
+  const lines = (await foreignCode(random)).filter(
+    (line) => line.trim() && !/[¦`]/.test(line) && line.length < 100,
+  )
+  const firstLine = Math.floor(random() * lines.length)
+  const code = lines.slice(firstLine, firstLine + 5)
+  const blocks = parts.slice(first, first + 4).map((part) => pick(HOLDERS)(part, code))
+  const page = new TestPage(`¦Start\n\n${blocks.join('\n\n')}`)
+  const { kivo } = page
+  const done: string[] = []
+  let word = 0
 
-    const names = [
-      'write',
-      'write',
-      'write',
-      'phrase',
-      'phrase',
-      'correct',
-      'correct',
-      'cut',
-      'move',
-      'move',
-      'line',
-      'format',
-    ]
-    let before = page.shown
-    try {
-      // A paste that a test makes up, without any key before it, leaves the browser deaf to the first letter.
-      await userEvent.keyboard('x{Backspace}')
-      for (let round = 0; round < 40; round++) {
-        done.push('|')
-        const name =
-          random() < 0.85 ? pick(names) : pick(['place', 'place', 'paste', 'over', 'convert', 'arrange'])
-        await gestures[name]?.()
-        page.expectTreeShowsDocument()
-        if (!isUndecided(page)) expectReadAsShown(kivo)
-        before = page.shown
-      }
-      // Of more steps, the first ones are forgotten.
-      const { undo } = kivo.getHistory().stack
-      if (undo.length < DEFAULT_OPTIONS.maxStack) page.expectAllCanBeUndone()
-    } catch (error) {
-      throw new Error(`${done.slice(-20).join(' ')} in ${JSON.stringify(before)}: ${error}`, { cause: error })
-    } finally {
-      page.close()
+  const gestures: Record<string, () => Promise<unknown> | unknown> = {
+    async write() {
+      const letters = `w${word++}`
+      const wanted = isWrittenAsIs(page) ? lettersAround(page).join(letters) : null
+      done.push(letters)
+      await userEvent.keyboard(letters)
+      if (wanted !== null && lettersAround(page).join('') !== wanted)
+        throw new Error(`${letters} is not there once: ${page.shown}`)
+    },
+    async phrase() {
+      const phrase = pick([...PHRASES, pick(pick(parts).split('\n')).slice(0, 30)]).replace(
+        /[\ud800-\udfff]/g,
+        '',
+      )
+      done.push(JSON.stringify(phrase))
+      if (phrase) await userEvent.keyboard(phrase.replace(/[{[]/g, '$&$&'))
+    },
+    correct: () => press(pick(CORRECTIONS), Math.ceil(random() * 5)),
+    // The key would write to the clipboard, which other tests read.
+    cut() {
+      done.push('cut')
+      kivo.editor.clipboard.cutHandler()
+    },
+    move: () => press(pick(MOVES)),
+    line: () => press(pick(LINES)),
+    format() {
+      const type = pick(FORMATS)
+      done.push(type)
+      kivo.format(type)
+    },
+    place() {
+      const content = pick(textsOf(kivo).filter((text) => !(text instanceof LangInputContent)))
+      const offset = pick([0, content.text.length, ...wordEnds(content)])
+      done.push('click')
+      content.setCursor(offset, offset, true)
+    },
+    paste() {
+      const text = pick([
+        'word',
+        'two words',
+        '[ ] milk',
+        '- x\n- y',
+        '1. x\n2. y',
+        '# title',
+        'a\n\nb',
+        'http://a.b',
+      ])
+      done.push(`paste ${JSON.stringify(text)}`)
+      offer({ text })
+    },
+    async over() {
+      await press('Control+a', pick([1, 1, 1, 2]))
+      await gestures[pick(['paste', 'paste', 'write', 'phrase', 'format', 'convert', 'cut'])]?.()
+    },
+    convert() {
+      const type = pick(BLOCKS)
+      done.push(type)
+      kivo.updateParagraph(type)
+    },
+    arrange() {
+      const blocks = kivo.editor.scrollPage?.children ?? []
+      const [block, target] = [pick(blocks), pick(blocks)]
+      const choice = Math.floor(random() * 3)
+      done.push(['duplicate', 'delete', 'drag'][choice] ?? '')
+      if (choice === 0) kivo.duplicate()
+      else if (choice === 1) kivo.deleteParagraph()
+      else kivo.transact(() => keepingSelection(kivo, () => block.insertInto(block.parent ?? target, target)))
+    },
+  }
+  async function press(key: string, times = 1): Promise<void> {
+    done.push(times > 1 ? `${times} ${key}` : key)
+    for (let count = 0; count < times; count++) await page.press(key)
+  }
+
+  const names = [
+    'write',
+    'write',
+    'write',
+    'phrase',
+    'phrase',
+    'correct',
+    'correct',
+    'cut',
+    'move',
+    'move',
+    'line',
+    'format',
+  ]
+  let before = page.shown
+  try {
+    // A paste that a test makes up, without any key before it, leaves the browser deaf to the first letter.
+    await userEvent.keyboard('x{Backspace}')
+    for (let round = 0; round < 40; round++) {
+      done.push('|')
+      const name =
+        random() < 0.85 ? pick(names) : pick(['place', 'place', 'paste', 'over', 'convert', 'arrange'])
+      await gestures[name]?.()
+      page.expectTreeShowsDocument()
+      if (!isUndecided(page)) expectReadAsShown(kivo)
+      before = page.shown
     }
-  },
-)
+    // Of more steps, the first ones are forgotten.
+    const { undo } = kivo.getHistory().stack
+    if (undo.length < DEFAULT_OPTIONS.maxStack) page.expectAllCanBeUndone()
+  } catch (error) {
+    throw new Error(`${done.slice(-20).join(' ')} in ${JSON.stringify(before)}: ${error}`, { cause: error })
+  } finally {
+    page.close()
+  }
+})
 
 /**
  * An empty line in the middle of a text waits for what is written there, and HTML until its author has left it, also with the
