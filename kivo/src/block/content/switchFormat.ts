@@ -54,8 +54,9 @@ function changeAround(content: Format, before: Selected, after: Selected): void 
   const { closers } = content.kivo.editor
   const [head, tail] = [before.text.slice(0, before.start), before.text.slice(before.start)]
   const [newHead, newTail] = [after.text.slice(0, after.start), after.text.slice(after.start)]
-  const added = [newHead.length - head.length, newTail.length - tail.length] as const
-  if (added[0] * added[1] <= 0 || newHead.startsWith(head)) {
+  const [openerGrowth, closerGrowth] = [newHead.length - head.length, newTail.length - tail.length]
+  const isOnBothSides = openerGrowth * closerGrowth > 0
+  if (!isOnBothSides || newHead.startsWith(head)) {
     closers.changeAt(content, Math.min(before.start, after.start), after.text)
     return
   }
@@ -63,9 +64,9 @@ function changeAround(content: Format, before: Selected, after: Selected): void 
   const end = commonStart(tail, newTail, Math.min(tail.length, newTail.length)) + after.start
   closers.changeAt(content, start, newHead + tail)
   closers.changeAt(content, end, after.text)
-  const open = { start, end: start + added[0] }
-  if (added[0] > 0)
-    closers.add(content, { open, close: { start: end, end: end + added[1] }, isOfCommand: true })
+  const open = { start, end: start + openerGrowth }
+  if (openerGrowth > 0)
+    closers.add(content, { open, close: { start: end, end: end + closerGrowth }, isOfCommand: true })
 }
 
 /** Of formats that were begun together, any may end first: the one that does is put inside the others. */
