@@ -149,7 +149,8 @@ export class DocumentOpening {
         nextDocumentId: id,
       })
       const select = ({ documents }: WindowSnapshot) => documents.filter((other) => other.id === id)
-      await this.endDocuments(window, select, { discard: false })
+      // Whoever types meanwhile must not be left with an empty tab.
+      while (!(await this.endDocuments(window, select, { discard: false })));
       window.editor.addToOpenedFiles(resource.location)
     })
   }

@@ -59,6 +59,9 @@ test.skipIf(process.platform === 'win32')(
       ['near', true],
     ])
     respond('clean.md', 'clean')
+    // Somebody types on meanwhile.
+    const typing = setInterval(() => void next.checkpoint(), 1)
+    setTimeout(() => clearInterval(typing), 1000)
     const texts = () => next.tabs.map(({ text }) => text)
     await eventually(() => expect(texts()).toEqual(['typed', 'clean', 'near']))
   },
