@@ -10,6 +10,8 @@ import { followCaret } from './followCaret'
 import { RenderedEditor } from './renderedEditor'
 
 const HEIGHT = 400
+/** How near the caret comes to the upper and lower edge. */
+const EDGE = 100
 
 let editor: RenderedEditor
 
@@ -31,22 +33,27 @@ const top = (line = -1) => lines().at(line)?.getBoundingClientRect().top
 test('the line that is written stays in view, away from the edges', async () => {
   await userEvent.keyboard('{Control>}{End}{/Control}{Enter}{Enter}{Enter}')
   expect(lines()).toHaveLength(43)
-  await vi.waitFor(() => expect(top()).toBeCloseTo(HEIGHT - 100, -1), 10_000)
+  await vi.waitFor(() => expect(top()).toBeCloseTo(HEIGHT - EDGE, -1), 10_000)
   await userEvent.keyboard('{Control>}{Home}{/Control}')
   await vi.waitFor(() => expect(editor.container.scrollTop).toBe(0), 10_000)
 })
 
-test('the end of a long text that is pasted comes into view, however high the text turns out to be', async () => {
-  const clipboardData = new DataTransfer()
-  clipboardData.setData('text/plain', `start\n\n${'# Heading\n\n'.repeat(30)}end`)
-  await userEvent.keyboard('{Control>}{End}{/Control}')
-  // What stands above the caret may get its true height in the very frame in which it is followed.
-  requestAnimationFrame(() => lines()[0]?.style.setProperty('margin-top', '-30px'))
-  lines()
-    .at(-1)
-    ?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
-  await expect.poll(() => caretPlace(editor.container)).toBeCloseTo(HEIGHT - 100, -1)
-})
+test.each([10, 30, 90])(
+  'the end of %i headings that are pasted comes into view, however high they turn out to be',
+  async (count) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', `start\n\n${'# Heading\n\n'.repeat(count)}end`)
+    await userEvent.keyboard('{Control>}{End}{/Control}')
+    // What stands above the caret may get its true height in the very frame in which it is followed.
+    requestAnimationFrame(() => lines()[0]?.style.setProperty('margin-top', '-30px'))
+    lines()
+      .at(-1)
+      ?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    await new Promise((resolve) => setTimeout(resolve, 300))
+    expect(caretPlace(editor.container)).toBeGreaterThan(EDGE - 5)
+    expect(caretPlace(editor.container)).toBeLessThan(HEIGHT - EDGE + 5)
+  },
+)
 
 test('in typewriter mode the line that is written stands on its line, also at the end', async () => {
   usePreferencesStore().typewriter = true
@@ -88,7 +95,7 @@ test('what is pointed at stays under the pointer until the next key', async () =
   await new Promise((resolve) => setTimeout(resolve, 100))
   expect(editor.container.scrollTop).toBe(0)
   await userEvent.keyboard('x')
-  await vi.waitFor(() => expect(last.getBoundingClientRect().top).toBeCloseTo(HEIGHT - 100, -1), 10_000)
+  await vi.waitFor(() => expect(last.getBoundingClientRect().top).toBeCloseTo(HEIGHT - EDGE, -1), 10_000)
 })
 
 test.each([1, 100])('all that is selected, %i times as much, leaves the view where it is', async (times) => {

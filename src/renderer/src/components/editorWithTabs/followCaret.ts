@@ -16,6 +16,13 @@ const TYPEWRITER_START = 300
 
 const TOOLS = '.pk-float-wrapper, .pk-front-button, .pk-transformer'
 
+/** The paragraph, heading or cell that has the caret. */
+function writtenIn(): Element | null {
+  const { focusNode } = getSelection() ?? {}
+  const element = focusNode instanceof Element ? focusNode : focusNode?.parentElement
+  return element?.closest('.pk-content') ?? null
+}
+
 /**
  * Keeps the line that is written in view. What the user points at stays under the pointer, and a document that is
  * switched to keeps its scroll position, until the next key.
@@ -27,8 +34,8 @@ export function followCaret({ engine, container }: RenderedEditor): () => void {
   /** A floating tool changes what the user points at, wherever the caret is. */
   let isAtTool = false
   let frame = 0
-  /** Where in the document the caret was followed to last, in pixels. */
-  let writtenLine = 0
+  /** The text in which the caret was followed last. */
+  let writtenText: Element | null = null
 
   const follow = () => {
     if (preferences.typewriter) return typewrite(TYPEWRITER_STEP)
@@ -37,12 +44,10 @@ export function followCaret({ engine, container }: RenderedEditor): () => void {
     const height = container.clientHeight
     const edge = Math.min(EDGE, height / 3)
     const place = Math.min(Math.max(caret, edge), height - edge)
-    const line = container.scrollTop + caret
-    const isFar = Math.abs(line - writtenLine) > height
-    writtenLine = line
-    // What a jump brings into the view gets its true height only then, as after a long text was pasted.
-    if (isFar) void holdCaret(container, place)
-    else if (caret !== place) container.scrollTop += caret - place
+    const text = writtenIn()
+    // What comes into the view gets its true height only then, however low it was taken to be.
+    if (caret !== place || text !== writtenText) void holdCaret(container, place)
+    writtenText = text
   }
   const typewrite = (duration: number) => {
     const caret = caretPlace(container)
