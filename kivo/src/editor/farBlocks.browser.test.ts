@@ -1,6 +1,8 @@
 import '../assets/style.css'
 import { afterEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { NEAR } from '../page/groupBundles'
+import { isLeftOut } from '../page/keepLaidOut'
 import { getCursorCoords, getSelectionStart } from '../selection/cursorCoords'
 import { frames, textWith } from '../testing/mouse'
 import { TestPage } from '../testing/press'
@@ -33,6 +35,14 @@ test('the first frame after a jump has the text drawn, and its code in colours',
     }).observe(view),
   )
   expect(drawn).toEqual(['far', 'const'])
+})
+
+test('no more is laid out beside the window than the browser needs, since each key goes through that', async () => {
+  const view = await open(`|${MANY}`)
+  const laidOut = [...view.querySelectorAll('.pk-group')].filter((group) => !isLeftOut(group))
+  const last = laidOut.at(-1)?.getBoundingClientRect().top
+  expect(last).toBeGreaterThan(view.clientHeight)
+  expect(last).toBeLessThan(view.clientHeight + NEAR * innerHeight)
 })
 
 test('the page keys take the caret along past pictures and formulas, to both ends of the document', async () => {
