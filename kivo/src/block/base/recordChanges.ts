@@ -1,4 +1,5 @@
 import type { BlockState } from '../../state/blockState'
+import { sharedEnds } from '../../utils/sharedEnds'
 
 /**
  * One difference between two lists of records: a record that leaves (`before` alone), one that comes (`after` alone) or
@@ -16,15 +17,8 @@ export function* recordChanges(
   before: readonly BlockState[],
   after: readonly BlockState[],
 ): Generator<RecordChange> {
-  let start = 0
-  while (start < before.length && before[start] === after[start]) start++
-  let end = before.length
-  let newEnd = after.length
-  while (Math.min(end, newEnd) > start && before[end - 1] === after[newEnd - 1]) {
-    end--
-    newEnd--
-  }
-
+  const { start, tail } = sharedEnds(before, after)
+  const [end, newEnd] = [before.length - tail, after.length - tail]
   const known = new Set(before.slice(start, end))
   const wanted = new Set(after.slice(start, newEnd))
   for (let old = start, position = start; old < end || position < newEnd; ) {
