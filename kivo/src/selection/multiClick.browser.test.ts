@@ -109,3 +109,12 @@ test('a double click on a formula selects its source', async () => {
   await release(point)
   expect(textWithCaret(page.kivo)).toBe('a **b** $|x + y|$ c')
 })
+
+test('a double click above a heading selects none of its marks', async () => {
+  await open('a|\n\n## Title')
+  const [x, y] = pointAt(page.kivo, 'Title', 1)
+  const above: Point = [x, y - 30]
+  await clicks(2, above)
+  await release(above)
+  expect(textWithCaret(page.kivo)).toBe('## |Title')
+})

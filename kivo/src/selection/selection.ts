@@ -439,12 +439,16 @@ export class Selection implements SelectionAccess {
     else this.selectText(anchor.block, from, focus.block, to)
   }
 
-  /** Above a heading or left of it, a click leaves the caret before hidden marks, where a letter would undo the heading. */
+  /**
+   * Above a heading or left of it, a click leaves the caret before hidden marks, where a letter would undo the heading, and a
+   * double click selects one of them.
+   */
   private stepIntoTitle(): void {
     const shown = this.kivo.isReadOnly ? null : this.readPage()
-    if (!shown?.isCollapsed) return
-    const { block, offset } = shown.anchor
-    if (offset < block.firstPlace && !canHoldCaret(block.domNode.firstChild))
+    if (!shown?.isSelectionInSameBlock) return
+    const { anchor, focus } = shown
+    const { block } = anchor
+    if (Math.max(anchor.offset, focus.offset) < block.firstPlace && !canHoldCaret(block.domNode.firstChild))
       block.setCursor(block.firstPlace, block.firstPlace, true)
   }
 
