@@ -119,40 +119,45 @@ export class DocumentOpening {
   }
 
   /**
-   * Says in its tab that the disk of a stored document does not respond, and waits for it. Then the tab gets its text; one
-   * with unsaved text learns what its file has become.
+   * Says in its tab that the disk of a stored document does not respond, and waits for it. Then the tab gets its text, or goes
+   * when there is none; one with unsaved text learns what its file has become.
    */
-  async awaitDisk(window: ManagedWindow, { document: stored, reading }: SilentDocument): Promise<void> {
-    const { id, resource, view, content } = stored
+  async awaitDisk(window: ManagedWindow, silent: SilentDocument): Promise<void> {
+    const { id, resource, view, content } = silent.document
     if (resource.kind !== 'file') return
     window.push('lv::state::disk-silent', id, true)
-    const read = await reading
+    const read = await silent.reading
     if (!this.host.service.getWindow(window.id)?.documents.some((document) => document.id === id)) return
     window.push('lv::state::disk-silent', id, false)
-    if (!read || content.kind === 'recovery') {
+    if (content.kind === 'recovery') {
       if (read) await this.host.service.observeDisk(window.id, id, read.document, read.markdown)
       if (!read || this.#hasChangedOnDisk(window, id))
         mainEvents.emit('watcher-report-file', window.nativeWindow, resource.location.path)
       return
     }
     await window.operations.run(async () => {
-      const selected = this.host.snapshot(window.id).activeDocumentId === id
-      const { markdown } = read
-      const document = { ...read.document, id: createStateId(), view }
       // First the new one: a kill in between leaves one tab too many, and none too few.
-      await this.#add(window, document, markdown)
-      window.push('lv::state::document-opened', {
-        document,
-        markdown,
-        contentRevision: 0,
-        selected,
-        nextDocumentId: id,
-      })
+      if (read)
+        await this.#openBefore(window, id, { ...read.document, id: createStateId(), view }, read.markdown)
       const select = ({ documents }: WindowSnapshot) => documents.filter((other) => other.id === id)
       // Whoever types meanwhile must not be left with an empty tab.
       while (!(await this.endDocuments(window, select, { discard: false })));
-      window.editor.addToOpenedFiles(resource.location)
+      const notice = read ? undefined : silent.failureNotice()
+      if (notice) window.push('lv::show-notification', notice)
+      if (read) window.editor.addToOpenedFiles(resource.location)
     })
+  }
+
+  async #openBefore(
+    window: ManagedWindow,
+    nextDocumentId: string,
+    document: DocumentSnapshot,
+    markdown: string,
+  ): Promise<void> {
+    const selected = this.host.snapshot(window.id).activeDocumentId === nextDocumentId
+    await this.#add(window, document, markdown)
+    const payload = { document, markdown, contentRevision: 0, selected, nextDocumentId }
+    window.push('lv::state::document-opened', payload)
   }
 
   /** Puts an unsaved text from before in the place of the tab that has its file, unless that has unsaved text itself. */

@@ -1,6 +1,7 @@
 import { execFileSync, spawnSync } from 'node:child_process'
 import { mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { DiskProcess } from '../../disk/diskProcess'
 import type { SimulatedPage } from '../testing/simulatedPage'
 import { eventually, firstTab, note, pathOf, read, start, type } from '../testing/user'
 
@@ -64,6 +65,20 @@ test.skipIf(process.platform === 'win32')(
     setTimeout(() => clearInterval(typing), 1000)
     const texts = () => next.tabs.map(({ text }) => text)
     await eventually(() => expect(texts()).toEqual(['typed', 'clean', 'near']))
+  },
+)
+
+test.skipIf(process.platform === 'win32')(
+  'a document whose disk responds with a failure goes as at any other start',
+  async () => {
+    await start(note('broken.md', 'broken'), note('near.md', 'near'))
+    silence('broken.md')
+    const call = vi.spyOn(DiskProcess.prototype, 'call')
+    const next = await startUnwatched()
+    // Whoever waits for a disk fails with the process.
+    for (const process of new Set(call.mock.contexts as DiskProcess[])) process.kill()
+    await eventually(() => expect(next.tabs.map(({ text }) => text)).toEqual(['near']))
+    expect(next.notices).toContainEqual(expect.stringContaining('broken.md'))
   },
 )
 

@@ -16,10 +16,13 @@ export interface RestoredDocument {
   readonly content: DocumentContent
 }
 
-/** A stored document whose disk does not respond yet. `reading` settles when it does. */
+/** A stored document whose disk does not respond yet. */
 export interface SilentDocument {
   readonly document: DocumentSnapshot
+  /** Settles when it does. */
   readonly reading: Promise<ReadDocument | null>
+  /** After a reading that has failed: a message for a user who may not know why. */
+  failureNotice(): SessionNotification | undefined
 }
 
 /** The outcome of restoring a document, with a message for the user when it is not the expected one. */
@@ -47,7 +50,9 @@ export async function restoreDocument(
       : Promise.resolve(null)
   const found = await Promise.race([reading, wait(PATIENCE_MS, 'silent' as const, { ref: false })])
   const onDisk = found === 'silent' ? null : found
-  const silence = found === 'silent' && { silent: { document, reading } }
+  // Whoever has removed or renamed a file knows that.
+  const failureNotice = () => (isMissing(failure) ? undefined : openingFailure(document.title, failure))
+  const silence = found === 'silent' && { silent: { document, reading, failureNotice } }
   if (content.kind === 'recovery') {
     const record = records.find((candidate) => candidate.documentId === id)
     if (record?.status === 'dirty') return { ...restoreText(document, record, onDisk), ...silence }
@@ -56,10 +61,8 @@ export async function restoreDocument(
   if (onDisk) return { restored: fromFile(onDisk, view) }
   if (silence) return { restored: withoutFile(document, readOnly), ...silence }
   log.warn('Ordinary file unavailable during restoration', id)
-  // Whoever has removed or renamed a file knows that.
-  return isMissing(failure)
-    ? { restored: null }
-    : { restored: null, notice: openingFailure(document.title, failure) }
+  const notice = failureNotice()
+  return { restored: null, ...(notice && { notice }) }
 }
 
 function fromFile({ document, markdown }: ReadDocument, view: DocumentSnapshot['view']): RestoredDocument {
