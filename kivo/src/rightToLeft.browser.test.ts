@@ -95,3 +95,12 @@ test.each(['ArrowLeft', 'ArrowRight', 'Control+ArrowLeft', 'Shift+ArrowLeft', 'S
     expect(texts.size).toBeGreaterThanOrEqual(6)
   },
 )
+
+test.each(['[ב](http://a.b)', '[ב][b]', '<u>ב</u>'])(
+  'the words around %s follow each other from the right, also in a document that reads from the left',
+  async (word) => {
+    const { kivo } = await ToolPage.open(`א ${word} ג\n\n[b]: c\n\n¦`)
+    const [first, second, third] = ['א', 'ב', 'ג'].map((letter) => placeOf(kivo.domNode, letter).left)
+    expect([third, second, first]).toEqual([first, second, third].toSorted((a = 0, b = 0) => a - b))
+  },
+)

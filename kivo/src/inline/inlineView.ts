@@ -9,6 +9,9 @@ import { hideEnd } from './renderer/hiddenEnd'
 import { render } from './renderer/render'
 import type { InlineToken } from './token'
 
+/** Letters of Hebrew, Arabic and their relatives. */
+const FROM_RIGHT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
+
 /** A top-level token as it stands in the page. */
 interface Piece {
   readonly token: InlineToken
@@ -90,6 +93,7 @@ export class InlineView {
     this.touched.clear()
     const source = tokens.map(({ raw }) => raw).join('')
     this.element.classList.toggle('pk-stacked-marks', hasStackedMarks(source))
+    this.element.classList.toggle('pk-from-right', FROM_RIGHT.test(source))
     keepSelection(this.element, () => this.place(pieces, drawing))
   }
 
