@@ -159,10 +159,12 @@ function canBeTyped([head, typed, tail]: Typed['line'], slipAt: number, place: s
     return read(place.replace('@', () => text)).join('\n') === expected.join('\n')
   }
   const opensBlock = blockOnEnter(line, KIVO_DEFAULT_OPTIONS) !== null
-  // The engine closes doubled marks that the author has left open. Between blanks they open nothing.
-  const isClosed = ['**', '__', '~~'].every(
-    (marks) => line.replaceAll(` ${marks} `, '').split(marks).length % 2 === 1,
-  )
+  // The engine closes doubled marks that the author has left open, also when others follow later. Between blanks they open
+  // nothing.
+  const isClosed = ['**', '__', '~~'].every((marks) => {
+    const isOpen = (part: string) => part.replaceAll(` ${marks} `, '').split(marks).length % 2 === 0
+    return !isOpen(line) && (isOpen(head) || !isOpen(head + typed))
+  })
   // Before a letter with marks of its own, such as those of Hindi, the browser itself mixes up what is typed, and so it does
   // where an input method begins between a letter and its marks.
   const isInLetter = [typed, typed.slice(slipAt)].some((part) => /^\p{M}/u.test(part))
