@@ -76,7 +76,8 @@ export function updateParagraph(kivo: Engine, type: ParagraphAction): void {
 export function resetToParagraph(kivo: Engine, block: Block): void {
   if (!kivo.canMutate || block.blockName === 'table' || block.blockName === 'paragraph') return
   const code = block.blockName === 'code-block' ? block.content : null
-  const text = block.blockName === 'thematic-break' ? '' : leadingText(block)
+  // Blanks before it would hide from the end of the edit what the saved paragraph is read as.
+  const text = block.blockName === 'thematic-break' ? '' : leadingText(block).replace(/^[ \t]+/, '')
   keepingSelection(kivo, () => {
     if (code instanceof CodeBlockContent) unwrapCode(code)
     else if (block.blockName === 'footnote' || isListBlock(block) || isQuote(block)) unwrap(block)
