@@ -260,7 +260,7 @@ function isWrittenAsIs({ kivo }: TestPage): boolean {
   const ends = kivo.editor.selection.getTextSelection()
   if (!ends?.isSelectionInSameBlock) return false
   const isInAddress = ({ block: { text }, offset }: SelectionEndpoint): boolean =>
-    /\]\([^)]*$/.test(text.slice(0, offset))
+    /\]\([^)]*$/.test(text.slice(0, offset + 1))
   return ends.isCollapsed || !(isInAddress(ends.anchor) || isInAddress(ends.focus))
 }
 
