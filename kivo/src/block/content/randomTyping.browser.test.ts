@@ -50,36 +50,40 @@ interface Typed {
   readonly more: string
 }
 
-testRandomly('a line is stored as it is typed', [1, 2, 3, 4, 1050195731, 370038277], async (seed) => {
-  const random = seededRandom(seed)
-  const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
-  for (let count = 0; count < 4; ) {
-    const place = pick(PLACES)
-    const signs = Array.from({ length: 14 }, () => pick(SIGNS)).join('')
-    const source = random() < 0.3 ? signs.replace(/([*_~])\1+/g, '$1') : pick(await foreignProse(random))
-    const text = source.trim().slice(0, LONGEST).trim()
-    const ends = random() < 0.5 ? [0, 1] : [random(), random()].sort()
-    const [from = 0, to = 0] = ends.map((part) => Math.round(part * text.length))
-    const line = [text.slice(0, from), text.slice(from, to), text.slice(to)] as const
-    const mistakes = Array.from({ length: Math.floor(random() * 5) }, () => pick(SLIPS))
-    const slip = { at: Math.floor(random() * (to - from)), signs: mistakes.join('') }
-    if (!canBeTyped(line, slip.at, place)) continue
-    count++
-    const typed: Typed = {
-      place,
-      line,
-      slip,
-      road: pick(ROADS),
-      isComposed: random() < 0.3,
-      more: line[2] && pick(MORE),
+testRandomly(
+  'a line is stored as it is typed',
+  [1, 2, 3, 4, 1050195731, 370038277, 804054141],
+  async (seed) => {
+    const random = seededRandom(seed)
+    const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
+    for (let count = 0; count < 4; ) {
+      const place = pick(PLACES)
+      const signs = Array.from({ length: 14 }, () => pick(SIGNS)).join('')
+      const source = random() < 0.3 ? signs.replace(/([*_~])\1+/g, '$1') : pick(await foreignProse(random))
+      const text = source.trim().slice(0, LONGEST).trim()
+      const ends = random() < 0.5 ? [0, 1] : [random(), random()].sort()
+      const [from = 0, to = 0] = ends.map((part) => Math.round(part * text.length))
+      const line = [text.slice(0, from), text.slice(from, to), text.slice(to)] as const
+      const mistakes = Array.from({ length: Math.floor(random() * 5) }, () => pick(SLIPS))
+      const slip = { at: Math.floor(random() * (to - from)), signs: mistakes.join('') }
+      if (!canBeTyped(line, slip.at, place)) continue
+      count++
+      const typed: Typed = {
+        place,
+        line,
+        slip,
+        road: pick(ROADS),
+        isComposed: random() < 0.3,
+        more: line[2] && pick(MORE),
+      }
+      try {
+        await expectStoredAsTyped(typed)
+      } catch (error) {
+        throw new Error(`${JSON.stringify(typed)}: ${error}`, { cause: error })
+      }
     }
-    try {
-      await expectStoredAsTyped(typed)
-    } catch (error) {
-      throw new Error(`${JSON.stringify(typed)}: ${error}`, { cause: error })
-    }
-  }
-})
+  },
+)
 
 testRandomly('code that others wrote is stored as it is typed', [1, 2], async (seed) => {
   const random = seededRandom(seed)
