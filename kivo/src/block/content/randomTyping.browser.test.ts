@@ -140,7 +140,7 @@ async function expectStoredAsTyped({ place, line, slip, road, isComposed, more }
     const stored = textsIn(page.kivo.editor.storedState)[index]
     // In HTML, Enter goes on to the next line too.
     const isBroken =
-      isDone && (road === 'Shift+Enter' || (road === 'Enter' && /^<\/?[a-z]/i.test(line.join(''))))
+      isDone && (road === 'Shift+Enter' || (road === 'Enter' && /^<(?:!--|\/?[a-z])/i.test(line.join(''))))
     expect(isBroken ? stored?.replace(/(?:\n|<br\/>)$/, '') : stored).toBe(
       `${texts[index]?.replace('@', () => line.join(''))}${more}`,
     )
