@@ -90,8 +90,10 @@ function closerBehindBlank(content: Content, { text, start: caret }: TypedText):
   if (!marks || (typed && typed.start <= marks.open.start)) return null
   const { open, close } = marks
   // So may those between which there was no format until then.
-  const rest = typed && typed.start > open.end ? before.slice(0, typed.start) + before.slice(place) : null
-  if (typed && rest !== null && !marksEndingAt(content.syntaxOf(rest) ?? [], typed.start)) return null
+  if (typed && typed.start > open.end) {
+    const rest = before.slice(0, typed.start) + before.slice(place)
+    if (!marksEndingAt(content.syntaxOf(rest) ?? [], typed.start)) return null
+  }
   // Beside another mark of its kind, it may be a part of a longer one that the author is still writing.
   const isPart = before[open.start - 1] === before[open.start] || before[close.end] === before[close.end - 1]
   if (isPart) return null

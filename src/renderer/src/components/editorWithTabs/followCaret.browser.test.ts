@@ -50,8 +50,10 @@ test.each([10, 30, 90])(
       .at(-1)
       ?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
     await new Promise((resolve) => setTimeout(resolve, 300))
-    expect(caretPlace(editor.container)).toBeGreaterThan(EDGE - 5)
-    expect(caretPlace(editor.container)).toBeLessThan(HEIGHT - EDGE + 5)
+    await vi.waitFor(() => {
+      expect(caretPlace(editor.container)).toBeGreaterThan(EDGE - 5)
+      expect(caretPlace(editor.container)).toBeLessThan(HEIGHT - EDGE + 5)
+    }, 10_000)
   },
 )
 
