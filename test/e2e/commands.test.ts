@@ -3,7 +3,7 @@ import { isDeepStrictEqual } from 'node:util'
 import { expect, test } from 'vitest'
 import { COMMAND_TABLE, type PaletteId } from '#common/commands'
 import { CommandWindow } from './commandWindow'
-import { choose } from './shellControls'
+import { chooseInMenu } from './shellControls'
 
 interface State {
   /** Brings the window there. Its document has had the commands `first`, and its one word is selected. */
@@ -93,8 +93,7 @@ const STATES: Readonly<Record<string, State>> = {
       await window.page.keyboard.press('Escape')
       await window.openFile()
       await window.edit(...first)
-      await window.page.evaluate('desktopBridge.windowControl.popupApplicationMenu({ x: 20, y: 20 })')
-      for (const label of ['Help', 'About']) await choose(window.page, 'menuitem', label)
+      await chooseInMenu(window.page, 'Help', 'About')
       await window.page.waitForSelector('.modal-dialog:focus')
     },
     rewrites: rewritesNothing,

@@ -7,7 +7,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { filesIn } from '../../src/main/ipc/pandoc/archive'
 import { nestedBlocks } from './nestedBlocks'
-import { choose, saveDialogField } from './shellControls'
+import { chooseInMenu, saveDialogField } from './shellControls'
 import { Application, removeFolder } from './startApplication'
 
 /** All that the editor can write. Pandoc cannot read the heads of tables in OpenDocument files: this one has no word. */
@@ -111,8 +111,7 @@ async function save(name: string): Promise<void> {
 }
 
 async function exportAs(format: string, name: string): Promise<void> {
-  await page.evaluate('desktopBridge.windowControl.popupApplicationMenu({ x: 20, y: 20 })')
-  for (const label of ['File', 'Convert with Pandoc', format]) await choose(page, 'menuitem', label)
+  await chooseInMenu(page, 'File', 'Convert with Pandoc', format)
   await save(name)
 }
 

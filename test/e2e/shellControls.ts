@@ -27,3 +27,9 @@ export async function choose(page: Page, role: 'menuitem' | 'button', name: stri
   // The click may take the frame away before it is reported.
   await control.click({ noWaitAfter: true }).catch(() => {})
 }
+
+/** Chooses in the application's menu, which is opened as a person does it: only then has all that was typed before arrived. */
+export async function chooseInMenu(page: Page, ...labels: readonly string[]): Promise<void> {
+  await page.click('.application-menu')
+  for (const label of labels) await choose(page, 'menuitem', label)
+}

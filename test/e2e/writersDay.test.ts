@@ -9,7 +9,7 @@ import { afterAll, expect, test } from 'vitest'
 import { GATE_PROOF } from '../../shell/src/transport/pageReports'
 import german from '../../static/locales/de.json'
 import { killAll, processesOf } from './killedApplication'
-import { choose, saveDialogField } from './shellControls'
+import { choose, chooseInMenu, saveDialogField } from './shellControls'
 import { Application, freePort, markedTitle, removeFolder } from './startApplication'
 
 /** The name in the slash list, the language of the fence, and a source. */
@@ -61,16 +61,9 @@ function collectErrors(of: Page): void {
   })
 }
 
-async function chooseInMenu(...labels: string[]): Promise<void> {
-  // The menu learns of the caret's block two frames after it has moved.
-  await page.evaluate('new Promise(requestAnimationFrame).then(() => new Promise(requestAnimationFrame))')
-  await page.evaluate('desktopBridge.windowControl.popupApplicationMenu({ x: 20, y: 20 })')
-  for (const label of labels) await choose(page, 'menuitem', label)
-}
-
 /** Goes on in a new paragraph below the caret's block. */
 async function createParagraph(): Promise<void> {
-  await chooseInMenu('Edit', 'Create Paragraph')
+  await chooseInMenu(page, 'Edit', 'Create Paragraph')
   await page.waitForSelector('[contenteditable=true]:focus .pk-paragraph.pk-active > .pk-content:empty')
 }
 
@@ -81,7 +74,7 @@ async function insertFromSlashList(name: string): Promise<void> {
 
 /** The main process carries a menu's command out: keys wait until the block is there. */
 async function insertFromMenu(block: string, ...labels: string[]): Promise<void> {
-  await chooseInMenu('Paragraph', ...labels)
+  await chooseInMenu(page, 'Paragraph', ...labels)
   await page.waitForSelector(`[contenteditable=true]:focus ${block}`)
 }
 
@@ -270,7 +263,7 @@ test("a writer's day, from the first start to the return after a kill", { timeou
 
   await changeShortcutThemeAndLanguage()
   if (hasPandoc) {
-    await chooseInMenu('Datei', german.menu.file.convertWithPandoc, 'Word (.docx)')
+    await chooseInMenu(page, 'Datei', german.menu.file.convertWithPandoc, 'Word (.docx)')
     await exportAs('garden.docx')
     expect(execFileSync('pandoc', [at('garden.docx'), '-t', 'gfm'], { encoding: 'utf8' })).toContain(
       '**slow**',
