@@ -97,7 +97,7 @@ export function getTOC(kivo: Engine): readonly TocItem[] {
   const places = placesOfHeadings(records, last)
   const isSame = last?.places === places && last.labels === labels && last.features === features
   // An undo brings back a record with a new block.
-  if (isSame && places.every((place, index) => scrollPage.find(place) === last.headings[index])) {
+  if (isSame && areChildren(last.headings, scrollPage.children, places)) {
     outlines.set(kivo, { ...last, records })
     return last.items
   }
@@ -121,6 +121,12 @@ export function getTOC(kivo: Engine): readonly TocItem[] {
   outlines.set(kivo, { records, places, headings, labels, features, items })
   return items
 }
+
+const areChildren = (
+  headings: readonly BlockNode[],
+  children: readonly BlockNode[],
+  places: readonly number[],
+): boolean => headings.every((heading, index) => heading === children[places[index] ?? -1])
 
 export const isHeading = (state: BlockState | undefined): state is HeadingState =>
   state !== undefined && (isAtxHeadingState(state) || isSetextHeadingState(state))

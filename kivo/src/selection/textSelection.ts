@@ -131,7 +131,7 @@ export class TextSelection {
   layOutEnds(): void {
     this.joinEnds()
     const { anchorNode, focusNode } = document.getSelection() ?? {}
-    for (const node of [anchorNode, focusNode]) if (node) layOutAround(node)
+    for (const node of new Set([anchorNode, focusNode])) if (node) layOutAround(node)
   }
 
   /** The browser can have extended its part of a selection to where the whole begins: a caret is left. */
