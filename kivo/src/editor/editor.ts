@@ -31,7 +31,7 @@ import { MarkdownParts } from './markdownParts'
 import { Opening } from './opening'
 import { ReferenceUpdates } from './referenceUpdates'
 import { isSeenElsewhere } from './seenChange'
-import { awaitWholeTexts, settleLists, settleTasks, settleTexts } from './settledBlocks'
+import { awaitWholeTexts, settleFootnotes, settleLists, settleTasks, settleTexts } from './settledBlocks'
 import { TextDrag } from './textDrag'
 import { type ApplyOptions, EditTransactions, type Transaction, type TransactionHost } from './transactions'
 
@@ -346,6 +346,7 @@ export class Editor implements EditorCore, TransactionHost {
     if (!scrollPage || !this.kivo.canMutate) return
     settleTexts(scrollPage, before, after())
     settleTasks(scrollPage, before, after())
+    settleFootnotes(scrollPage, before, after())
     settleLists(scrollPage, before, after())
     awaitWholeTexts(scrollPage, before, after())
   }

@@ -1,10 +1,12 @@
+import { createBlock } from '../block/base/blockTypes'
 import { isListBlock, type ListBlock } from '../block/base/listBlock'
 import type { Parent } from '../block/base/parent'
 import { recordChanges } from '../block/base/recordChanges'
 import { markerOf } from '../block/commonMark/listRecords'
-import { joinLists } from '../block/content/blockMoves'
+import { blocksOf, joinLists, moveBlocks } from '../block/content/blockMoves'
 import { isReadAsWhole } from '../block/content/blockShortcuts'
 import { convertToTask } from '../block/content/taskShortcut'
+import { Footnote } from '../block/extra/footnote'
 import { keepingSelection } from '../commands/keepSelection'
 import type { Path } from '../engine'
 import { type BlockState, childrenOf, isAnyListState, markdownListMarker } from '../state/blockState'
@@ -40,6 +42,29 @@ export function awaitWholeTexts(root: Parent, before: Records, after: Records): 
     (!isNew || undecidedText.isAnyWaiting || state.name === 'html-block') && isReadAsWhole(state)
   const texts = textsToAwait(before, after, [], isToAwait).map((path) => root.queryBlock(path))
   for (const node of texts) if (node?.isContent()) undecidedText.waitAsWhole(node)
+}
+
+/** Footnotes don't nest: one that has come to stand in another is text there. */
+export function settleFootnotes(root: Parent, before: Records, after: Records): void {
+  const notes = footnotesInOthers(before, after, []).map((path) => root.queryBlock(path))
+  for (const note of notes) if (note instanceof Footnote) writeOut(note)
+}
+
+function writeOut(note: Footnote): void {
+  const { kivo, parent, meta } = note
+  if (!parent) return
+  const label = `[^${meta.identifier}]:`
+  const blocks = blocksOf(note)
+  const text = blocks[0]?.blockName === 'paragraph' ? blocks[0].content : null
+  if (!text) parent.insertBefore(createBlock(kivo, { name: 'paragraph', text: label }), note)
+  keepingSelection(kivo, () => moveBlocks(blocks, parent, note))
+  note.remove()
+  if (!text) return
+  const cursor = text.getCursor()
+  const start = `${label} `
+  text.text = start + text.text
+  if (cursor) text.setCursor(start.length + cursor.anchor.offset, start.length + cursor.focus.offset, true)
+  else text.update()
 }
 
 /** Lists of one kind that have come to stand together go on as one, as they will when the saved document is read. */
@@ -104,6 +129,18 @@ function textsOfNewItems(before: Records, after: Records, path: Path): Path[] {
     const [first] = childrenOf(state)
     const isFirst = first?.name === 'paragraph' && (others.length === 0 || others.indexOf(first) > 0)
     return state.name === 'list-item' && isFirst ? [[...children, 0, 'text'], ...inside] : inside
+  })
+}
+
+/** From the inside out. */
+function footnotesInOthers(before: Records, after: Records, path: Path, isInNote = false): Path[] {
+  return [...recordChanges(before, after)].flatMap(({ position, before: old, after: state }) => {
+    if (!state || 'text' in state) return []
+    const isNote = state.name === 'footnote'
+    const others = old?.name === state.name ? childrenOf(old) : []
+    const children = [...path, position, 'children']
+    const inside = footnotesInOthers(others, childrenOf(state), children, isInNote || isNote)
+    return isNote && isInNote ? [...inside, [...path, position]] : inside
   })
 }
 

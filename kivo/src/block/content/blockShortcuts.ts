@@ -110,14 +110,18 @@ export function readHtmlAnew(content: CodeBlockContent): void {
 }
 
 /** What a text is read as. HTML that lacks its end stays text: it would take in the blocks below. */
-const blocksIn = ({ kivo, text }: Content): readonly BlockState[] =>
-  new MarkdownToState({ ...kivo.options, frontMatter: false, githubAlerts: false })
+function blocksIn(content: Content): readonly BlockState[] {
+  const { kivo, text } = content
+  // Footnotes don't nest.
+  const footnote = kivo.options.footnote && !content.closestBlock('footnote')
+  return new MarkdownToState({ ...kivo.options, frontMatter: false, githubAlerts: false, footnote })
     .generate(text)
     .map((state) =>
       state.name === 'html-block' && linesOfOpenHtml(state.text.split('\n'))[0] === 0
         ? { ...emptyStates.paragraph, text: state.text }
         : state,
     )
+}
 
 const putBlocks = (block: Block, states: readonly BlockState[]): void =>
   replaceNeighbours(
