@@ -1,5 +1,6 @@
 import type { AddedCloser } from '../../selection/types'
-import { type BlockState, emptyStates } from '../../state/blockState'
+import { type BlockState, emptyStates, type FrontMatterState } from '../../state/blockState'
+import { frontMatterToMarkdown } from '../../state/leafMarkdown'
 import { MarkdownToState } from '../../state/markdownToState'
 import { linesOfOpenHtml } from '../../utils/markdown/htmlBlocks'
 import { lineBounds } from '../../utils/range'
@@ -85,6 +86,7 @@ function isInGap(content: Format): boolean {
 /** Whether only the whole of a text tells what it is: tags and the marks of footnotes are text while somebody writes in them. */
 export const isReadAsWhole = (state: BlockState): boolean =>
   state.name === 'html-block' ||
+  state.name === 'frontmatter' ||
   (state.name === 'paragraph' &&
     (/^ {0,3}(?:<|\[\^)/.test(state.text) || /\n {0,3}(?:<|\[\^)/.test(state.text)))
 
@@ -94,8 +96,22 @@ export function readAnew(content: Format): void {
   if (states.some(({ name }) => name !== 'paragraph')) putBlocks(content.block, states)
 }
 
-/** Makes of HTML that its author has left what it is read as: it ends at an empty line, and Markdown may follow. */
-export function readHtmlAnew(content: CodeBlockContent): void {
+/** Makes of a source that its author has left what it is read as. */
+export function readSourceAnew(content: CodeBlockContent): void {
+  const state = content.owner.getState()
+  if (state.name === 'frontmatter') endFrontMatter(content, state)
+  else readHtmlAnew(content)
+}
+
+/** Front matter ends at the first line that can be its last one. */
+function endFrontMatter({ kivo, owner }: CodeBlockContent, state: FrontMatterState): void {
+  const open = frontMatterToMarkdown(state).replace(/.*$/, '')
+  const states = new MarkdownToState(kivo.options).generate(open)
+  if (states[0]?.name === 'frontmatter') putBlocks(owner, states)
+}
+
+/** HTML ends at an empty line, and Markdown may follow. */
+function readHtmlAnew(content: CodeBlockContent): void {
   const { owner, text } = content
   // That which waited for the content was written by nobody.
   const withoutGap = text.replace(/^(<[^\n]*>\n)\n(<\/[a-z\d-]+>)$/i, '$1$2')

@@ -8,7 +8,7 @@ import type { Block } from '../base/block'
 import { Content } from '../base/content'
 import { CodeView } from '../commonMark/code/codeView'
 import { type TypedText, takeTyped } from './autoPair'
-import { readHtmlAnew } from './blockShortcuts'
+import { readSourceAnew } from './blockShortcuts'
 import { isLeftToPage, readInput } from './codeBlockContentInput'
 import { breakLine, expandTag, leaveCode, unwrapCode } from './codeBlockContentKeys'
 import { insertTab } from './tabEdit'
@@ -63,7 +63,7 @@ export class CodeBlockContent extends Content {
   }
 
   override leaveText(): void {
-    readHtmlAnew(this)
+    readSourceAnew(this)
   }
 
   override focusHandler(): void {
