@@ -38,10 +38,13 @@ export function convertIfNeeded(content: Format, before?: string, isLeft = false
       return
     }
   }
-  if (before !== undefined && !isLeft && isInGap(content)) kivo.editor.undecidedText.wait(content)
+  const isEdited = before !== undefined && !isLeft
+  const isWaiting = isEdited && isInGap(content)
+  if (isWaiting) kivo.editor.undecidedText.wait(content)
   if (typed === 'task') convertToTask(content)
   else if (typed === 'paragraph') loseSyntax(content, context.host, before)
   else if (typed) convert(content, typed, context, isLeft ? undefined : before)
+  if (isEdited && !isWaiting && content.outMostBlock) divideAtGaps(content)
 }
 
 const isHeadingStill = (typed: Typed): boolean =>
@@ -145,14 +148,16 @@ const putBlocks = (block: Block, states: readonly BlockState[]): void =>
     states.map((state) => createBlock(block.kivo, state)),
   )
 
-/** A line in the middle of a text that its author has left empty parts it, as it does when it is read. */
-export function divideAtGap(content: Format): void {
+/** Empty lines in the middle of a text, in which nobody writes any more, part it, as they do when it is read. */
+export function divideAtGaps(content: Format): void {
   const { block, text } = content
-  const gap = /\S([ \t]*\n[ \t]*\n\s*)(?=\S)/.exec(text)
-  if (block.blockName !== 'paragraph' || !gap) return
+  if (block.blockName !== 'paragraph' || !/\n[ \t]*\n/.test(text)) return
+  const gap = [...text.matchAll(/\S([ \t]*\n[ \t]*\n\s*)(?=\S)/g)].at(-1)
+  if (!gap) return
   const start = gap.index + 1
   const below = text.slice(start + (gap[1]?.length ?? 0))
-  replaceBlock(content, { ...emptyStates.paragraph, text: text.slice(0, start) }, 0, { after: below })
+  const above = { ...emptyStates.paragraph, text: text.slice(0, start) }
+  replaceBlock(content, above, 0, { after: below }).content?.checkInlineUpdate(above.text)
 }
 
 /** Format marks that wait for their text are no rule yet, nor the bullet of a list when a blank comes to stand behind them. */

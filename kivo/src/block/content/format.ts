@@ -17,7 +17,7 @@ import { Block } from '../base/block'
 import { Content } from '../base/content'
 import type { TreeNode } from '../base/treeNode'
 import { completeTyping, type TypedText } from './autoPair'
-import { convertIfNeeded, convertToParagraph, divideAtGap, readAnew } from './blockShortcuts'
+import { convertIfNeeded, convertToParagraph, divideAtGaps, readAnew } from './blockShortcuts'
 import { deleteBackward, deleteForward, withoutLostMarks } from './deletion'
 import { closeEmojiPicker, offerEmoji, setEmoji } from './emoji'
 import { type ImageAttributes, replaceImage, updateImage } from './inlineImage'
@@ -147,7 +147,7 @@ export abstract class Format extends Content {
     const lines = this.text.split('\n')
     // Whatever begins the other lines has been text before.
     convertIfNeeded(this, lines.map((text, index) => (index === line ? 'x' : text)).join('\n'), true)
-    if (this.outMostBlock && !lines[line]?.trim()) divideAtGap(this)
+    if (this.outMostBlock && !lines[line]?.trim()) divideAtGaps(this)
   }
 
   override leaveText(): void {
