@@ -307,11 +307,13 @@ export class Clipboard {
   /** Takes away what is selected. The browser then writes where that leaves the caret. */
   private makeRoom(): void {
     const { editor } = this.kivo
+    const before = editor.jsonState.rawState
     editor.transact(() => {
       editor.history.markInputBoundary('insertText', null)
       cutSelection(this.kivo)
     })
-    this.roomStep = editor.history.lastStep
+    // Between the end of one text and the start of the next there may be nothing to take away.
+    if (editor.jsonState.rawState !== before) this.roomStep = editor.history.lastStep
   }
 
   private joinRoomStep(): void {

@@ -19,6 +19,22 @@ describe('a selection across blocks', () => {
   })
 })
 
+test('typing between two texts, with nothing to take away, is a step of its own', async () => {
+  const page = new TestPage('```js\na\n```\n\n```\nb|\n```')
+  await page.press('"c"')
+  const before = page.kivo.getState()
+  const [anchor, focus] = [
+    { path: [0, 'text'], offset: 1 },
+    { path: [1, 'meta', 'lang'], offset: 0 },
+  ]
+  page.kivo.setSelection({ kind: 'text', anchor, focus })
+  await page.press('"x"')
+  expect(page.kivo.getState()).not.toEqual(before)
+  page.kivo.undo()
+  expect(page.kivo.getState()).toEqual(before)
+  page.close()
+})
+
 // Like text that is dictated, "é" comes without the press of a key.
 test.each(['"x"', '"é"', '<n に é>'])('%s over the end of a format leaves both sides whole', async (keys) => {
   const typed = keys === '"x"' ? 'x' : 'é'
