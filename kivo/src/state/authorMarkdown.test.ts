@@ -334,6 +334,15 @@ test('a copy of indented code gets a fence, and adds no blank line between the b
   expect(document.getSource()).toBe('# a\n    code\n\n```\ncode\n```\n# b\n# c\n')
 })
 
+test('code in the place of a list and of indented code ends before the text below it', () => {
+  const document = open('- a\n-\n\n    b\n\nc\n')
+  const [code, text] = open('```js\nb\n```\n\nc').getState()
+  if (!code || !text) throw new Error('These are two blocks')
+  document.apply(document.buildReplaceOp([code, text]))
+  document.apply(type([0], 1, 'x'))
+  expect(document.getSource()).toBe('```js\nbx\n```\n\nc\n')
+})
+
 describe('of equal blocks, each knows its own place', () => {
   test('when it comes back', () => {
     const markdown = 'a\n\n***\n***\n'

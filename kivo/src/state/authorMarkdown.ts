@@ -33,6 +33,7 @@ const MOST_COMPARED = 100_000
 const SEPARATORS = ['\n\n', '\n', '\n\n<!-- -->\n\n']
 
 const MAY_BE_OPEN: ReadonlySet<BlockStateName> = new Set(['code-block', 'html-block', 'diagram'])
+const FENCED: ReadonlySet<BlockStateName> = new Set(['code-block', 'math-block', 'diagram'])
 
 /** Neighbouring blocks that are written together. */
 interface Run {
@@ -195,7 +196,10 @@ export class AuthorMarkdown {
     )
     // The less there is to compare, the more often it may be.
     const most = Math.max(separators.length, MOST_COMPARED / length)
-    return withMostLayout(drafts, most, this.readingAs(all.records))
+    const isReadAlike = this.readingAs(all.records)
+    const last = all.records.at(-1)
+    const isClosed = last !== undefined && FENCED.has(last.name) && !this.isOpen(last)
+    return withMostLayout(drafts, most, (text) => isReadAlike(text) && !(isClosed && this.takesInMore(text)))
   }
 
   private readonly editedPart = (text: string, source: BlockState, edited: BlockState): string | null =>
@@ -251,10 +255,14 @@ export class AuthorMarkdown {
     if (!stretch || stretch.next || !MAY_BE_OPEN.has(state.name)) return false
     const known = this.openStretches.get(stretch)
     if (known !== undefined) return known
-    const last = this.read(`${stretch.text}\n\nx`).at(-1)
-    const isOpen = last?.name !== 'paragraph'
+    const isOpen = this.takesInMore(stretch.text)
     this.openStretches.set(stretch, isOpen)
     return isOpen
+  }
+
+  /** Whether a text is read as one with a paragraph below it. */
+  private takesInMore(text: string): boolean {
+    return this.read(`${text}\n\nx`).at(-1)?.name !== 'paragraph'
   }
 
   /** Whether two neighbours were so in the text that they were read from, and the first one still ends as it did. */
