@@ -222,6 +222,7 @@ keyRules('Shift+Tab', [
   ['nested item', '- a\n  - b|', '- a\n- b|'],
   ['nested item with others below it', '- a\n  - b\n  - c|\n  - d\n- e', '- a\n  - b\n- c|\n  - d\n- e'],
   ['item that begins an item', '- - |a\n  - b', '- |a\n  - b'],
+  ['item below one that begins an item', '- - a\n  - |b\n  - c', '- - a\n- |b\n  - c'],
   ['nested task in a plain list', '- a\n  - [x] |b\n- c', '- a\n- [x] |b\n- c'],
   ['top-level item', '- |a', '- |a'],
   ['selection over nested items', '- a\n  - b|b\n  - c|c\n  - d', '- a\n- b|b\n- c|c\n  - d'],

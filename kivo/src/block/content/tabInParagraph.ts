@@ -45,7 +45,7 @@ function unnest({ block }: ParagraphContent): boolean {
   const list = item?.parent ?? null
   const owner = list?.parent ?? null
   if (!isListItem(item) || !isListBlock(list) || !isListItem(owner)) return false
-  if (list.isFirstChild()) {
+  if (list.isFirstChild() && item.isFirstChild()) {
     // There is no text above that the outer item would keep.
     moveBlocks(blocksOf(item), owner, list)
     removeWithEmptied(item)
