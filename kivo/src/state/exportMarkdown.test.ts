@@ -146,6 +146,11 @@ test.each<[string, BlockState, BlockState]>([
     { name: 'setext-heading', text: 'a\nb', meta: { level: 2 }, syntax: { underline: '---' } },
   ],
   [
+    'a heading that begins like a link definition',
+    { name: 'setext-heading', text: '[Draft]: a', meta: { level: 2 }, syntax: { underline: '---' } },
+    { name: 'setext-heading', text: '\\[Draft]: a', meta: { level: 2 }, syntax: { underline: '---' } },
+  ],
+  [
     'an underlined heading without a text',
     { name: 'setext-heading', text: '', meta: { level: 2 }, syntax: { underline: '---' } },
     { name: 'atx-heading', text: '## ', meta: { level: 2 } },

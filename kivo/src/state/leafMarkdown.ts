@@ -1,6 +1,6 @@
 import { FRONT_MATTER_DELIMITERS } from '../config/blockKinds'
 import { blankEnd, trimBlankStart } from '../utils/markdown/blanks'
-import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
+import { definitionsIn, isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import { isIndentedCode } from './blockBoundaries'
 import type {
   CodeBlockState,
@@ -23,14 +23,15 @@ export const paragraphToMarkdown = ({ text }: ParagraphState): string =>
   isReferenceDefinition(text) ? withoutBlankLines(text) : asText(withoutBlankLines(trimBlankStart(text)))
 
 /**
- * A blank line would part the heading from its underline, and much indentation make code of it. Without any text, only the
- * other kind of heading can be written.
+ * A blank line would part the heading from its underline, much indentation make code of it, and a link definition go from it.
+ * Without any text, only the other kind of heading can be written.
  */
 export function setextHeadingToMarkdown({ text, meta, syntax }: SetextHeadingState): string {
   const lines = text.split('\n').filter((line) => /[^ \t]/.test(line))
   if (lines.length === 0) return `${'#'.repeat(meta.level)} `
   const title = lines.join('\n').replace(/^(?: {4}| {0,3}\t)[ \t]*/, '')
-  return `${asText(title)}\n${syntax.underline}`
+  const marked = definitionsIn(title).length > 0 ? title.replace('[', '\\[') : title
+  return `${asText(marked)}\n${syntax.underline}`
 }
 
 const SHORTEST_FENCE = 3
