@@ -75,7 +75,11 @@ export function createDiskChanges(
         msg: t('store.editor.fileChangedOnDisk', { name: tab.filename }),
         showConfirm: true,
         exclusiveType: 'file_changed',
-        action: (isConfirmed) => isConfirmed && loadChange(change),
+        action: (isConfirmed) => {
+          // The file may have another name by now, and its old one may be that of another tab's file.
+          const { pathname, filename } = tab
+          if (isConfirmed) loadChange({ pathname, data: { ...change.data, filename } })
+        },
       })
       scheduleWindowCheckpoint()
     }

@@ -94,6 +94,20 @@ test.each([
   expect(tab('b').notifications).toEqual([])
 })
 
+test('what the user agrees to load comes into its own tab, also when files have exchanged their names', () => {
+  store.LISTEN_FOR_FILE_CHANGE()
+  store.LISTEN_FOR_CONTENT_CHANGE({ id: 'b', text: documentText(['typed\n']) })
+  main.push('lv::update-file', {
+    type: 'change',
+    change: { pathname: '/b.md', data: onDisk('other\n'), mtimeMs: 2 },
+  })
+  store.RENAME_IF_NEEDED({ src: '/b.md', dest: '/new.md' })
+  store.RENAME_IF_NEEDED({ src: '/a.md', dest: '/b.md' })
+  tab('b').notifications[0]?.action(true)
+  expect(tab('b')).toMatchObject({ markdown: 'other\n', pathname: '/new.md', filename: 'new.md' })
+  expect(tab('a').markdown).toBe('mine\n')
+})
+
 test('a file that is gone leaves its document unsaved until it is back', () => {
   store.LISTEN_FOR_FILE_CHANGE()
   main.push('lv::update-file', { type: 'unlink', change: { pathname: '/b.md' } })
