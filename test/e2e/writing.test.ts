@@ -115,6 +115,9 @@ test('a file that changes on disk replaces saved text, and asks before it replac
   await page.click('.editor-notifications .confirm')
   await shows(page, 'elsewhere again')
   await isTitled(page, 'notes.md')
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type(' and on')
+  await shows(page, 'elsewhere again and on')
 })
 
 test('input acts in its order, also while the main process stands still', async () => {
