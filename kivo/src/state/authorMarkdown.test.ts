@@ -35,6 +35,12 @@ test.each([
   expect(document.getSource()).toBe(`above it\n\n${markdown}`)
 })
 
+test('a text whose lines end in returns alone gets one kind of line end when it is edited', () => {
+  const document = open('# a\r\r- b\r- c\r')
+  document.apply(type([0], 3, 'x'))
+  expect(document.getSource()).toBe('# ax\n\n- b\n- c\n')
+})
+
 test('blank lines at the end of a document stay there alone', () => {
   const document = open('a\n\n\n')
   document.apply(insertOp([1], { name: 'paragraph', text: 'b' }))

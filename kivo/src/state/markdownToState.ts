@@ -42,8 +42,9 @@ export class MarkdownToState {
     const text = toLines(markdown)
     const tokens = lexBlock(text, this.options, htmlParents)
     const states = orEmptyParagraph(this.states(tokens))
-    // A line that ends in a carriage return alone is as long in both.
-    rememberSource(markdown.length === text.length ? markdown : text, tokens, states)
+    // A line that ends in a carriage return alone is as long in both. Where all do, new ones would stand out.
+    const isKept = markdown.includes('\n') && markdown.length === text.length
+    rememberSource(isKept ? markdown : text, tokens, states)
     return states
   }
 
