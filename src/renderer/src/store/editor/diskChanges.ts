@@ -99,6 +99,8 @@ export function createDiskChanges(
       return
     }
     const { markdown, filename, lineEnding } = data
+    // A file that is seen half written can end in the middle of a letter.
+    const isInReadingMode = tab.readOnly && !tab.isLockedByFile
     Object.assign(tab, {
       pathname,
       filename,
@@ -107,15 +109,18 @@ export function createDiskChanges(
       ...getOptionsFromState(data),
       acceptedDiskSha256: data.rawBaseline.exists ? data.rawBaseline.rawSha256 : undefined,
       isSaved: true,
-      readOnly: tab.readOnly || data.isLossy,
+      readOnly: isInReadingMode || data.isLossy,
+      isLockedByFile: !isInReadingMode && data.isLossy,
       isPreview: false,
       diskMissing: false,
       diskConflict: false,
       kivoIndexCursor: null,
       notifications: withoutFileNotices(tab),
     } satisfies Partial<IFileState>)
-    if (data.isLossy)
-      pushTabNotification({ tabId: tab.id, msg: t('session.undecodableBytes'), style: 'warn' })
+    if (data.isLossy) {
+      const msg = t('session.undecodableBytes')
+      pushTabNotification({ tabId: tab.id, msg, style: 'warn', exclusiveType: 'file_changed' })
+    }
     if (data.isMixedLineEndings) {
       const parameters = { name: filename, lineEnding: lineEnding.toUpperCase() }
       pushTabNotification({ tabId: tab.id, msg: t('store.editor.mixedLineEndingsNormalized', parameters) })

@@ -41,6 +41,8 @@ export interface IFileState extends Omit<Mutable<SaveFormat>, 'encoding'> {
   encoding: { encoding: string; isBom: boolean }
   isSaved: boolean
   readOnly: boolean
+  /** The tab is locked only because its file held bytes that are no text when it was loaded anew. */
+  isLockedByFile?: boolean
   /** The tab gives way to the next file that is clicked in the side bar. */
   isPreview: boolean
   /** The file is made by the first save. */

@@ -137,6 +137,17 @@ test('a file that is deleted and written anew has not been edited here', () => {
   expect(tab('b')).toMatchObject({ markdown: 'other\n', isSaved: true, notifications: [] })
 })
 
+test.each([false, true])(
+  'a file seen half written locks its tab until it is whole; in reading mode: %s',
+  (readOnly) => {
+    tab('b').readOnly = readOnly
+    store.loadChange({ pathname: '/b.md', data: { ...onDisk('caf\ufffd'), isLossy: true } })
+    expect(tab('b')).toMatchObject({ readOnly: true, notifications: [{ style: 'warn' }] })
+    store.loadChange({ pathname: '/b.md', data: onDisk('café\n') })
+    expect(tab('b')).toMatchObject({ readOnly, notifications: [] })
+  },
+)
+
 test('a file whose line endings alone have changed keeps them, and the menu shows them', () => {
   store.LISTEN_FOR_FILE_CHANGE()
   const data = { ...onDisk('mine\n'), lineEnding: 'crlf', adjustLineEndingOnSave: true } as const

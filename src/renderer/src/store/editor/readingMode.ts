@@ -54,6 +54,7 @@ export function createReadingMode(
     await request('lv::set-document-read-only', tab.id, readOnly)
     if (!findTab(tab.id)) return false
     tab.readOnly = readOnly
+    tab.isLockedByFile = false
     if (isCurrent(tab)) applyReadOnly(readOnly)
     scheduleWindowCheckpoint()
     return true
