@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
 import type { Catalogue } from '#common/i18n'
 import { addCommonStyle, addCustomStyle, addThemeStyle, setEditorWidth } from '../assets/themes/applyTheme'
 import { i18n, setLanguage, t } from '../i18n'
@@ -38,6 +39,15 @@ test('a notice is text; a question that is dismissed is refused', async () => {
   notice.querySelector<HTMLElement>('.el-notification__closeBtn')?.click()
   await expect(asked).rejects.toThrow('dismissed')
   expect(notification.notify({ message: 'Once' })).toBe(notification.notify({ message: 'Once' }))
+})
+
+test('who clicks a notice away goes on typing where they were', async () => {
+  const field = document.body.appendChild(document.createElement('input'))
+  field.focus()
+  void notification.notify({ message: 'Moved' })
+  await userEvent.click(page.getByText('Moved'))
+  expect(document.activeElement).toBe(field)
+  field.remove()
 })
 
 test('the latest notice is seen, also when it repeats one that is about to go, or many came before', async () => {
