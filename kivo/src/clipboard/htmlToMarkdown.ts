@@ -23,6 +23,9 @@ export class HtmlToMarkdown {
     const body = typeof html === 'string' ? parse(html) : html
     restoreAlertQuotes(body)
     normalizeFormats(body)
+    // With this sign before it, a link would be an image.
+    for (const { previousSibling: before } of body.querySelectorAll('a[href]'))
+      if (before instanceof Text) before.data = before.data.replace(/!$/, '\\!')
     markSoftBreaks(body)
     const service = new TurndownService(this.options)
     // Markdown in the text keeps its meaning, but a tag would make the text disappear.

@@ -105,7 +105,20 @@ aria-level="2"><p><span>two</span></p></li></ul></ul></b><br class="Apple-interc
       '',
       '```\nif (a) {\n\n  b\n}\n```',
     ],
-    ['a label that touches its text', '<p><b>Note:</b>text</p>', '', '**Note**:text'],
+    [
+      'formats that touch a word',
+      '<p><b>Note:</b>text<i>(s)</i>, <b>“a”</b>b, <b><span>c.</span></b>d, <b><a href="e">f</a></b>g</p>',
+      '',
+      '**Note**:text(*s)*, **“a**”b, **c**.d, [f](e)g',
+    ],
+    ['formats around line breaks', '<p><b>a<br><br>b<br></b>c</p>', '', '**a**  \n  \n**b**  \nc'],
+    [
+      'formats and links in code',
+      '<p><code><b>git</b> <i>add</i></code>, <code>Map&lt;<a href="k">Key</a>&gt;</code></p>',
+      '',
+      '`git add`, `Map<`[`Key`](k)`>`',
+    ],
+    ['a link behind an exclamation', '<p>Look!<a href="b">here</a></p>', '', 'Look\\![here](b)'],
     [
       'a loose list of tasks',
       '<ul><li><p><input type="checkbox" checked> a</p></li><li><p><input type="checkbox"> b\nc</p></li></ul>',
