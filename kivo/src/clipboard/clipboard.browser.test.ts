@@ -341,7 +341,11 @@ test.each([
         expect(letters(), selected).toBe(letters(before) - gone)
       } else if (done.cut > 0 && block.blockName !== 'language-input' && random() < 0.3) {
         done.pasted++
-        const added = letters((await clipboard())['text/plain'])
+        const copied = (await clipboard())['text/plain'] ?? ''
+        // A cell holds code as words, which have no language.
+        const added = letters(
+          block.blockName === 'table.cell.content' ? copied.replace(/```js/g, '') : copied,
+        )
         await page.press('Control+v')
         expect(letters(), selected).toBeGreaterThanOrEqual(letters(before) + added)
       } else {

@@ -26,6 +26,9 @@ describe('pasted text', () => {
     ['a format beside its like', '*x* y', '*a*|', '*ax* y|'],
     ['a word with its blank at the end of a format', 'x ', '**a|** b', '**ax** | b'],
     ['a blank at the end of a format', ' ', '**a|** b', '**a** | b'],
+    ['a format into a word of code', { html: '<b>x</b> &lt;y>', text: 'x <y>' }, '`a|b`', '`ax <y>|b`'],
+    ['a title behind its like', '# **x**\n\ny', 'a **b**|', 'a **bx**\n\ny|'],
+    ['paragraphs before their like', 'x\n\n**y**', '|**b**', 'x\n\n**y|b**'],
     ['paragraphs into a format', 'x\n\ny', '**a|b**', '**a**x\n\ny|**b**'],
     ['one element', '<ul>\n<li>x\n\n</li></ul>', 'a|', 'a\n\n<ul>\n<li>x\n\n</li></ul>|'],
     ['HTML without text', { html: '<p>x <i>y</i></p>' }, 'a|', 'ax *y*|'],
@@ -60,6 +63,7 @@ describe('pasted into a table', () => {
   test.each<[string, Offer | string, string, string]>([
     ['lines', 'x\n\ny', '| a¦b |\n| --- |', '| ax<br/><br/>y¦b |\n| --------------- |'],
     ['a word of code', { html: '<pre>x</pre>', text: 'x' }, '| a¦b |\n| --- |', '| a`x`¦b |\n| ------ |'],
+    ['code', '```js\na\n  b\n```', '| ¦ |\n| --- |', '| `a`<br/>`  b`¦ |\n| -------------- |'],
     ['cells', CELLS, '| a¦ |\n| --- |', '| x   | y   |\n| --- | --- |\n| z   | w¦  |'],
   ])('%s', async (_, offered, before, after) => {
     expect(await paste(offered, before)).toBe(after)

@@ -1,12 +1,16 @@
 import type { Content } from '../block/base/content'
+import { atxHeadingBody } from '../block/commonMark/headingLine'
 import { CodeBlockContent } from '../block/content/codeBlockContent'
 import { Format } from '../block/content/format'
 import { LangInputContent } from '../block/content/langInputContent'
 import { TableCellContent } from '../block/content/tableCellContent'
 import type { Engine, Path } from '../engine'
+import { formatsAround } from '../inline/formats/cutFormats'
+import { joinTexts } from '../inline/formats/joinTexts'
 import { showCaret } from '../selection/showCaret'
 import { comparePaths, contentPath, inOrder } from '../selection/state'
 import { applyEdit } from './applyEdit'
+import { codeInText } from './codeInText'
 import { cutSelection, isBeyondPage, putText, type TextRange } from './cut'
 import { singleHttpUrl } from './pageTitle'
 import { addressForLink, addressInText, linkSelection, titleAddresses } from './pasteAddress'
@@ -20,7 +24,8 @@ import { PasteType } from './types'
 /** Puts a text where the caret is, in the place of whatever is selected, as one step of the history. */
 export function pasteText(kivo: Engine, data: PasteData): void {
   const content = textForPaste(kivo)
-  const isInCode = content instanceof CodeBlockContent
+  const isWord = content !== null && !data.text.includes('\n') && isInVerbatimWord(content)
+  const isInCode = content instanceof CodeBlockContent || isWord
   const markdown = isInCode && data.text ? data.text : pastedMarkdown(data, kivo.options)
   if (!markdown) return
   const address =
@@ -32,7 +37,7 @@ export function pasteText(kivo: Engine, data: PasteData): void {
     const place = makeRoom(kivo)
     if (!place) return null
     const point = { path: contentPath(place.block), offset: place.start }
-    if (isTyped && !address) insertText(place, markdown)
+    if ((isTyped || isWord) && !address) insertText(place, markdown)
     else insert(place, markdown, address, data)
     return point
   }
@@ -43,6 +48,15 @@ export function pasteText(kivo: Engine, data: PasteData): void {
   const addresses = address ? [address] : bareLinksOf(data)
   if (addresses.length > 0)
     void titleAddresses(kivo, textsBetween(start.path, activeContentBlock), start.offset, addresses)
+}
+
+/** Whether a paste goes into code or a formula within a line, where Markdown means nothing. */
+function isInVerbatimWord(content: Content): boolean {
+  const cursor = content instanceof Format ? content.getCursor() : null
+  if (!(content instanceof Format) || !cursor) return false
+  return formatsAround(content.parse(), cursor.start.offset).some(
+    ({ type, seen }) => /^inline_(?:code|math)$/.test(type) && cursor.end.offset <= seen.end,
+  )
 }
 
 /** The formatted texts from where a paste began, which may be another block by now, to the one where it ended. */
@@ -130,7 +144,12 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
   } else if (blocks.length === 1 && first?.name === 'table') {
     pasteCells(block, first)
   } else {
-    insertText(range, words ?? markdown.replace(/^\s*\n|(?=\n)(?<=(?:^|\S)[^\S\n]*)\n\s*$/g, ''))
+    const text = markdown.replace(/^\s*\n|(?=\n)(?<=(?:^|\S)[^\S\n]*)\n\s*$/g, '')
+    // A cell is one line, in which fences would be read as marks of a word.
+    const written = text.replace(/^(`{3,}).*\n([\s\S]*?)\n\1$/gm, (_, _fence, code: string) =>
+      codeInText(code),
+    )
+    insertText(range, words ?? written)
   }
 }
 
@@ -164,5 +183,28 @@ function withWholeFormats({ block, start, end }: TextRange, blocks: Records) {
     return around(text.slice(0, placed.start), text.slice(placed.end), [pasted])
   }
   const { head, tail } = block.textAround({ start, end })
-  return around(head, tail, blocks)
+  const opened = block instanceof Format ? withOpening(block, head, blocks) : { head, blocks }
+  const closed = block instanceof Format ? withEnd(block, opened.blocks, tail) : { tail, blocks }
+  return around(opened.head, closed.tail, closed.blocks)
+}
+
+/** Formats that meet where the first block goes on with a text become one, as their marks would run together. */
+function withOpening(source: Format, head: string, blocks: Records) {
+  const [first] = blocks
+  const isTitle = first?.name === 'atx-heading'
+  const line = isTitle ? atxHeadingBody(first.text) : first?.name === 'paragraph' ? first.text : ''
+  const { text, joint } = joinTexts(source, head, line)
+  return joint < head.length
+    ? { head: text.slice(0, joint), blocks: blocks.with(0, paragraph(text.slice(joint))) }
+    : { head, blocks }
+}
+
+/** The same where a text goes on with the last block. */
+function withEnd(source: Format, blocks: Records, tail: string) {
+  const last = blocks.at(-1)
+  if (last?.name !== 'paragraph') return { blocks, tail }
+  const { text, joint } = joinTexts(source, last.text, tail)
+  return joint < last.text.length
+    ? { blocks: blocks.with(-1, withText(last, text.slice(0, joint))), tail: text.slice(joint) }
+    : { blocks, tail }
 }

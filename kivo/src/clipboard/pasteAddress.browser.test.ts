@@ -32,6 +32,11 @@ test('an address that would be no link where it is pasted stays the link that it
   expect(await paste({ text: 'http://a.bc/d' }, 'a|')).toBe('ahttp://a.bc/d|')
 })
 
+test.each(['`curl |`', '[a|](b)', '<img src="|">', '[a]: |'])('no link is pasted into %j', async (before) => {
+  const html = '<a href="http://a.bc/d">http://a.bc/d</a>'
+  expect(await paste({ text: 'http://a.bc/d', html }, before)).toBe(before.replace('|', 'http://a.bc/d|'))
+})
+
 describe('the title of a page', () => {
   let page: TestPage
   afterEach(() => page.close())

@@ -27,7 +27,7 @@ export function linkSelection({ block, start, end }: TextRange, address: string)
 
 /**
  * An address as it is written into a text. Behind a letter it would be no link by itself: then it is written as one if it
- * was one where it comes from.
+ * was one where it comes from. Code, tags and the texts of links take in no other link.
  */
 export function addressInText({ block, start, end }: TextRange, address: string, wasLink: boolean): string {
   if (!wasLink || !(block instanceof Format)) return address
@@ -36,7 +36,10 @@ export function addressInText({ block, start, end }: TextRange, address: string,
     ({ token }) =>
       token.type === 'auto_link_extension' && token.range.start === start && token.raw === address,
   )
-  return isLink || /\]\($/.test(block.text.slice(0, start)) ? address : linkTo(address, address)
+  const isAddressOfLink = /\]\($|(?:^|\n)\[[^\]\n]+\]: *$/.test(block.text.slice(0, start))
+  return isLink || isAddressOfLink || !isLinkable(block.parse(), { start, end })
+    ? address
+    : linkTo(address, address)
 }
 
 /** The address alone, if a whole link is pasted where another link has its address. */
