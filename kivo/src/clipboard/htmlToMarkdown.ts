@@ -5,6 +5,7 @@ import { DEFAULT_HTML_TO_MARKDOWN_CONFIG, WRITTEN_AS_HTML } from '../config/html
 import { INLINE_FORMAT_ROWS } from '../config/inlineFormats'
 import { codeToMarkdown, mathToMarkdown } from '../state/leafMarkdown'
 import { encodeLinkDestination, encodeLinkTitle } from '../utils/markdownEscape'
+import { codeInText } from './codeInText'
 import { normalizeFormats } from './htmlToMarkdownFormats'
 import { addTableRules } from './htmlToMarkdownTables'
 
@@ -92,6 +93,15 @@ function addRules(service: TurndownService): void {
     filter: (element) => element.matches('p > input[type=checkbox], li > input[type=checkbox]'),
     replacement: (_, box) => (box.hasAttribute('checked') ? '[x] ' : '[ ] '),
   })
+  service.addRule('list', {
+    filter: ['ul', 'ol'],
+    replacement: (content, list) => {
+      const endsItem = list.parentElement?.localName === 'li' && !list.nextElementSibling
+      if (!endsItem) return `\n\n${content}\n\n`
+      // Right below a text, only a list that begins with 1 is read as one.
+      return (/^(?!1\.)\d/.test(content) ? '\n\n' : '\n') + content
+    },
+  })
   service.addRule('listItem', {
     filter: 'li',
     replacement: (content, item, { bulletListMarker }) => {
@@ -115,6 +125,7 @@ function addRules(service: TurndownService): void {
     replacement: (_, element) => {
       for (const lineBreak of element.querySelectorAll('br')) lineBreak.replaceWith('\n')
       const text = element.textContent.replace(/^\n|\n$/g, '')
+      if (element.closest('td, th')) return codeInText(text)
       const source = element.matches('.multiple-math')
         ? mathToMarkdown({ name: 'math-block', meta: { mathStyle: '' }, text })
         : codeToMarkdown({

@@ -111,6 +111,26 @@ aria-level="2"><p><span>two</span></p></li></ul></ul></b><br class="Apple-interc
       '',
       '**Note**:text(*s)*, **“a**”b, **c**.d, [f](e)g',
     ],
+    [
+      'code whose lines are elements',
+      '<pre><code class="language-js"><span style="display: block">a</span><span style="display: block">  b</span></code></pre><pre><div>c</div><div>d</div></pre>',
+      '',
+      '```js\na\n  b\n```\n\n```\nc\nd\n```',
+    ],
+    [
+      'code in tables',
+      '<table><tr><td><pre>1\n2</pre></td><td><pre>a\n  b</pre></td></tr></table><table><tr><td>c</td><td>d</td></tr><tr><td><pre>e\n  f</pre></td></tr></table>',
+      '',
+      '```\n1\n2\n```\n\n```\na\n  b\n```\n\n| c | d |\n| --- | --- |\n| `e`<br/>`  f` |  |',
+    ],
+    [
+      'numbers of several levels',
+      `<p style="mso-list:l0 level1"><span style="mso-list:Ignore">2.</span>a</p><p style="mso-list:l0 level2"><span
+        style="mso-list:Ignore">2.1.</span>b</p><ol><li>c<ol start="3"><li>d</li></ol></li></ol>`,
+      '',
+      '2. a\n   1. b\n\n1. c\n   \n   3. d',
+    ],
+    ['a formula without its source', '<p>so <math><mi>x</mi><mo>=</mo><mn>1</mn></math></p>', '', 'so x=1'],
     ['formats around line breaks', '<p><b>a<br><br>b<br></b>c</p>', '', '**a**  \n  \n**b**  \nc'],
     [
       'formats and links in code',
@@ -152,6 +172,13 @@ test('items are numbered as they are shown, and a ragged table does not fill up 
   const row = `<tr>${'<td>a</td>'.repeat(1000)}</tr>`
   const markdown = toMarkdown(`<table>${row}${'<tr><td>b</td></tr>'.repeat(1000)}</table>`)
   expect(markdown.length).toBeLessThan(10_000)
+})
+
+test('code of many lines does not hold up the window', () => {
+  const lines = '<div><span>const</span> a = "some forty letters for each line"</div>'.repeat(30_000)
+  const start = performance.now()
+  expect(toMarkdown(`<div style="white-space: pre">${lines}</div>`)).toMatch(/^```\nconst a/)
+  expect(performance.now() - start).toBeLessThan(15_000)
 })
 
 test('only line feeds that were seen break lines', () => {

@@ -11,6 +11,9 @@ const INVISIBLE = 'style, script, noscript, title, template, meta, link'
 const MOST_LEVELS = 30
 const WITH_MARKS = 'ul, ol, blockquote'
 
+/** What code has for its lines. */
+const LINES = 'div, p, li, tr, pre, [style*="display: block"], [style*="display: flex"]'
+
 const BLOCKS = 'body, p, div, li, td, th, h1, h2, h3, h4, h5, h6, blockquote'
 
 /**
@@ -23,9 +26,11 @@ export function normalizePastedHtml(html: string, text: string): HTMLElement {
   for (const element of page.querySelectorAll(INVISIBLE)) element.remove()
   for (const source of page.querySelectorAll('annotation[encoding="application/x-tex"]'))
     restoreFormula(source)
+  for (const formula of page.querySelectorAll('math')) formula.replaceWith(formula.textContent)
   const body = sanitizer.sanitize(page.body, { ...PREVIEW_SANITIZE_CONFIG, RETURN_DOM: true })
   if (!(body instanceof HTMLElement)) return parseHtml('').body
 
+  for (const code of body.querySelectorAll('pre:not(pre pre)')) restoreLines(code)
   for (const element of body.querySelectorAll<HTMLElement>('[style*="white-space"]')) restoreCode(element)
   // Their attributes are about the page that they come from.
   for (const element of body.querySelectorAll(WRITTEN_AS_HTML.join()))
@@ -95,18 +100,35 @@ function restoreCode(element: HTMLElement): void {
   element.replaceWith(code)
 }
 
+/** Some pages show each line of code as an element. Those that may name the language stay. */
+function restoreLines(code: Element): void {
+  const text = linesOf(code)
+  const holder = code.querySelector('code') ?? code
+  holder.textContent = text
+  if (holder !== code) code.replaceChildren(holder)
+}
+
+/** The text of code, whose lines may be elements. */
 function linesOf(element: Element): string {
-  let text = ''
-  for (const node of element.childNodes) {
-    if (!(node instanceof Element)) text += node instanceof Text ? node.data : ''
-    else if (node.localName === 'br') text += '\n'
-    else if (!node.matches('div, p')) text += linesOf(node)
+  const parts: string[] = []
+  const endLine = (): void => {
+    if (parts.length > 0 && !parts.at(-1)?.endsWith('\n')) parts.push('\n')
+  }
+  const add = (node: Node): void => {
+    if (!(node instanceof Element)) {
+      if (node instanceof Text && node.data) parts.push(node.data)
+    } else if (node.localName === 'br') parts.push('\n')
     else {
-      if (text && !text.endsWith('\n')) text += '\n'
-      text += `${linesOf(node).replace(/\n$/, '')}\n`
+      const isLine = node.matches(LINES)
+      if (isLine) endLine()
+      const start = parts.length
+      for (const child of node.childNodes) add(child)
+      if (isLine && parts.length === start) parts.push('\n')
+      else if (isLine) endLine()
     }
   }
-  return text
+  for (const child of element.childNodes) add(child)
+  return parts.join('')
 }
 
 /** Line feeds in HTML are mostly source formatting. Only those that the plain text has too were visible. */

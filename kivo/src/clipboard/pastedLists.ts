@@ -33,7 +33,8 @@ function restoreItem(paragraph: Element, restored: Set<Element>): void {
   )
   const mark = paragraph.querySelector('[style*="mso-list:Ignore"]')
   if (!level || !mark) return
-  const number = /^\(?([\da-z]+)[.)]/i.exec(mark.textContent.trim())?.[1]
+  // The last part of "2.1." counts the items of this level. A letter alone is the bullet of some fonts.
+  const number = /[.)]/.test(mark.textContent) && /([\da-z]+)[.)]?$/i.exec(mark.textContent.trim())?.[1]
   mark.remove()
 
   const { ownerDocument: page, previousElementSibling: before } = paragraph

@@ -12,6 +12,8 @@ export function straightenTables(body: Element): void {
     if (cells.length < 2) table.replaceWith(...(cells[0]?.childNodes ?? []))
     else if (table.matches('[role=presentation], [role=none]') || table.querySelector('table'))
       dissolve(table)
+    // Some pages put the numbers of lines beside code.
+    else if (table.rows.length === 1 && table.querySelector('pre')) dissolve(table)
     else straighten(table)
   }
 }
