@@ -54,6 +54,7 @@ describe('into another text', () => {
   test.each([
     ['a **|ABCDE|** b', 'a  b', '**ABCDE**'],
     ['a |ABCDE **F|G** b', 'a **G** b', 'ABCDE **F**'],
+    ['a **b |ABCDE|** c', 'a **b**  c', 'ABCDE'],
   ])('formats stay whole: %j', async (source, left, moved) => {
     page = new TestPage(`${source}\n\nTarget`)
     await drag(pointAt(page.kivo, 'Target', 6))

@@ -2,7 +2,9 @@ import type { BlockName } from '../block/base/blockName'
 import type { Content } from '../block/base/content'
 import { atxHeadingBodyRange } from '../block/commonMark/headingLine'
 import type { Engine } from '../engine'
+import { marksEndingAt } from '../inline/formats/cutFormats'
 import { onOneLine } from '../inline/oneLine'
+import type { SourceRange } from '../inline/token'
 import { isLegalOffset } from '../selection/state'
 import type { TextSelectionState } from '../selection/types'
 
@@ -66,7 +68,7 @@ function moveText(source: TextDragSource, place: TextDropPlace, isCopy: boolean)
   const text = isOneLine ? onOneLine(moved, '<br>') : moved
 
   if (!isCopy) {
-    block.text = block.textWithout({ start, end }).text
+    block.text = textLeft(block, { start, end })
     block.update()
   }
   const isBehind = !isCopy && place.block === block && place.offset > end
@@ -74,4 +76,17 @@ function moveText(source: TextDragSource, place: TextDropPlace, isCopy: boolean)
   const dropped = place.block.textWith({ start: offset, end: offset }, text)
   place.block.text = dropped.text
   place.block.setCursor(dropped.start, dropped.end, true)
+}
+
+/** The text without a range that goes elsewhere. A blank that is left before closing marks would undo them. */
+function textLeft(block: Content, range: SourceRange): string {
+  const { text } = block
+  const [head, tail] = [text.slice(0, range.start), text.slice(range.end)]
+  const left = block.textWithout(range).text
+  const word = head.trimEnd()
+  const marks =
+    word === head || left !== head + tail ? null : marksEndingAt(block.syntaxOf(text) ?? [], range.end)
+  if (!marks || word.length <= marks.open.end) return left
+  const length = marks.close.end - marks.close.start
+  return word + tail.slice(0, length) + head.slice(word.length) + tail.slice(length)
 }
