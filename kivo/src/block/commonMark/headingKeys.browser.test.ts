@@ -34,6 +34,7 @@ test.each([
   ['"#"', '#| a', '##| a'],
   ['Home "#"', '# a|', '#|# a'],
   ['Home "xy"', '## a|', '## xy|a'],
+  ['Home <👍> "x"', '## a|', '## 👍x|a'],
   ['Home ">"', '# a|', '> |# a'],
   ['"# " "a" Enter "b"', '|', '# a\n\nb|'],
 ])('%s in %j', async (keys, before, after) => {

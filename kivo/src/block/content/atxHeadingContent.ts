@@ -11,12 +11,14 @@ import {
   splitAtxHeading,
 } from '../commonMark/headingLine'
 import { isAtxHeading, sectionOf } from '../folding'
+import type { TypedText } from './autoPair'
 import { insertBreakTag } from './breakTag'
 import { HeadingContent } from './headingContent'
 import { rejoin } from './takenBack'
 
 /** Keys that write a letter or a digit, also by way of an input method or an accent. */
 const WRITING_KEY = /^(?:[\p{L}\p{N}]|Process|Dead)$/u
+const BEGINS_WORD = /^[\p{L}\p{N}\p{Extended_Pictographic}\p{Regional_Indicator}]/u
 
 /** A heading's whole line, with its "#" marks. */
 export class AtxHeadingContent extends HeadingContent {
@@ -65,15 +67,31 @@ export class AtxHeadingContent extends HeadingContent {
     return true
   }
 
+  private stepIntoTitle(): void {
+    const { firstPlace } = this
+    const cursor = this.getCursor()
+    if (cursor?.isCollapsed && this.isBeforeTitle(cursor.start.offset))
+      this.setCursor(firstPlace, firstPlace, true)
+  }
+
   /**
    * The keys that lead to the start of a line leave the caret before its marks. Behind them it stays where it is: the blanks
    * there may be those of a first word that was deleted.
    */
-  private stepIntoTitle(): void {
-    const { firstPlace, text } = this
-    const cursor = this.getCursor()
-    if (!cursor?.isCollapsed || cursor.start.offset >= firstPlace) return
-    if (!/#\s/.test(text.slice(0, cursor.start.offset))) this.setCursor(firstPlace, firstPlace, true)
+  private isBeforeTitle(offset: number): boolean {
+    return offset < this.firstPlace && !/#\s/.test(this.text.slice(0, offset))
+  }
+
+  /** Emoji from their panel and dictated words come without a key, and go into the title too. */
+  protected override besideMarks(event: InputEvent | CompositionEvent, shown: TypedText): TypedText | null {
+    const { text, firstPlace } = this
+    const data = event.data ?? ''
+    const place = shown.end - data.length
+    const isInserted = shown.text === text.slice(0, place) + data + text.slice(place)
+    if (!BEGINS_WORD.test(data) || !isInserted || !this.isBeforeTitle(place))
+      return super.besideMarks(event, shown)
+    const head = text.slice(0, firstPlace) + data
+    return { text: head + text.slice(firstPlace), start: head.length, end: head.length }
   }
 
   protected override enterHandler(event: KeyboardEvent): void {

@@ -278,7 +278,7 @@ export abstract class Format extends Content {
   }
 
   /** Null unless something was typed that would undo a format where it stands. */
-  private besideMarks(
+  protected besideMarks(
     { data }: InputEvent | CompositionEvent,
     { text: shown, end }: TypedText,
   ): TypedText | null {
