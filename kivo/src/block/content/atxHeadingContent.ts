@@ -129,7 +129,10 @@ export class AtxHeadingContent extends HeadingContent {
   private becomeText(event: KeyboardEvent): void {
     takeKey(event)
     this.kivo.editor.history.cutoff()
-    this.text = atxHeadingBody(this.text)
+    const { text } = this
+    this.text = atxHeadingBody(text)
+    // A heading that this very key has made is not seen to change.
+    this.checkInlineUpdate(text)
   }
 
   /** Below a folded heading goes another one: a paragraph would belong to what is hidden. */
