@@ -75,11 +75,11 @@ export function updateParagraph(kivo: Engine, type: ParagraphAction): void {
 /** Leaves plain text of a block: what a quote or the items of a list hold, or the text of any other. */
 export function resetToParagraph(kivo: Engine, block: Block): void {
   if (!kivo.canMutate || block.blockName === 'table' || block.blockName === 'paragraph') return
-  const code = block.blockName === 'code-block' ? block.content : null
+  const { content } = block
   // Blanks before it would hide from the end of the edit what the saved paragraph is read as.
   const text = block.blockName === 'thematic-break' ? '' : leadingText(block).replace(/^[ \t]+/, '')
   keepingSelection(kivo, () => {
-    if (code instanceof CodeBlockContent) unwrapCode(code)
+    if (content instanceof CodeBlockContent) unwrapCode(content)
     else if (block.blockName === 'footnote' || isListBlock(block) || isQuote(block)) unwrap(block)
     else replaceBlockByLabel({ kivo, block, label: 'paragraph', text })
   })

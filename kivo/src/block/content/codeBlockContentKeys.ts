@@ -50,7 +50,7 @@ export function leaveCode({ kivo, scrollPage, owner }: CodeBlockContent): void {
   showCaret(next)
 }
 
-/** Makes the source the text of a paragraph. What was code becomes the blocks that it reads as without its fences. */
+/** Makes the source text, parted at its empty lines. What was code becomes the blocks that it reads as without its fences. */
 export function unwrapCode({ kivo, owner, text }: CodeBlockContent): void {
   const { options, editor } = kivo
   editor.history.cutoff()
@@ -58,7 +58,10 @@ export function unwrapCode({ kivo, owner, text }: CodeBlockContent): void {
   const states: readonly BlockState[] =
     owner.blockName === 'code-block'
       ? new MarkdownToState({ ...options, githubAlerts, frontMatter: false }).generate(text.trimStart())
-      : [{ name: 'paragraph', text }]
+      : text
+          .replace(/^[ \t]+/, '')
+          .split(/\n(?:[ \t]*\n)+/)
+          .map((part) => ({ name: 'paragraph', text: part }))
   const blocks = states.map((state) => createBlock(kivo, state))
   for (const block of blocks) owner.parent?.insertBefore(block, owner)
   owner.remove()

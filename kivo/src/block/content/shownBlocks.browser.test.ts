@@ -61,6 +61,7 @@ test.each<[string, readonly Step[], string]>([
   ['- |one\n- two', ['"  [ ] "'], '- [ ] |one\n- two'],
   ['|\n\nb', ['"[^1]: x" ArrowDown'], '[^1]: x\n\nb|'],
   ['---\na: 1|\n---\n\nb', ['Enter "---" Enter "c" Control+End'], '---\na: 1\n---\n\nc\n\nb|'],
+  ['$$\na\n\nb|\n$$', [convert('reset-to-paragraph')], 'a|\n\nb'],
   ['a|b\n\nc', [paste('\n\n\n')], 'a\n\n|b\n\nc'],
   ['[^1]: a|\n\nb', ['Enter "[^2]: x" ArrowDown'], '[^1]: a\n\n    [^2]: x\n\nb|'],
   ['[^1]: a|\n\nb', ['Enter', paste('[^2]: x\n\n    y')], '[^1]: a\n\n    [^2]: x\n\n    y|\n\nb'],
