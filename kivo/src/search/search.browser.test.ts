@@ -53,6 +53,14 @@ describe('finding', () => {
     expect([document.activeElement, field.value]).toEqual([field, 'apex'])
   })
 
+  test('leaves the caret where it is when there is nothing to select', () => {
+    kivo = openEditor('apple\n\nbanana')
+    contentAt(1).setCursor(2, 2)
+    kivo.search('apple')
+    kivo.search('cherry', { selectHighlight: true })
+    expect(textWithCaret(kivo)).toBe('ba|nana')
+  })
+
   test('marks what a reader sees, and the marks go with the search', () => {
     kivo = openEditor('an apple and **an apple**\n\nno pear', { readOnly: true })
     kivo.search('apple')

@@ -79,7 +79,6 @@ export class Search {
   }
 
   private start(value: string, options: Partial<SearchOptions>, andThen = (): void => {}): void {
-    const previous = this.active
     this.options = { ...DEFAULT_SEARCH_OPTIONS, ...options }
     const Query = this.options.isRegexp ? ExpressionQuery : SearchQuery
     this.found = new DocumentMatches(this.kivo, new Query(value, this.options))
@@ -90,7 +89,7 @@ export class Search {
       this.found.update()
     })
     this.whenKnown(() => {
-      this.showFound(previous)
+      this.showFound()
       andThen()
     })
   }
@@ -114,14 +113,14 @@ export class Search {
     this.waiting = waiting
   }
 
-  private showFound(previous: SearchMatch | undefined): void {
+  private showFound(): void {
     this.change(() => {
       const { highlightIndex, selectHighlight } = this.options
       this.index =
         highlightIndex >= 0
           ? Math.min(highlightIndex, this.matches.length - 1)
           : this.indexAtOrigin(!selectHighlight)
-      if (selectHighlight) this.select(this.active ?? previous)
+      if (selectHighlight) this.select(this.active)
       else this.openActive()
       this.draw()
     })
