@@ -170,18 +170,23 @@ function canBeTyped([head, typed, tail]: Typed['line'], slipAt: number, place: s
     return !isOpen(line) && (isOpen(head) || !isOpen(head + typed))
   })
   // Before a letter with marks of its own, such as those of Hindi, the browser itself mixes up what is typed, and so it does
-  // where an input method begins between a letter and its marks.
-  const isInLetter = [typed, typed.slice(slipAt)].some((part) => /^\p{M}/u.test(part))
+  // where an input method begins between a letter and its marks, or in a joined one.
+  const letters = new Intl.Segmenter().segment(line)
+  const isInLetter = [0, slipAt].some(
+    (at) => letters.containing(head.length + at)?.index !== head.length + at,
+  )
   const isMixedUp =
     HALVES.test(line) || line.includes('¦') || isInLetter || (tail !== '' && /\p{M}/u.test(line))
   // A blank that is typed at the start of a format goes before its mark, and one that is left at the end behind it.
   const isAtStart = typed.startsWith(' ') && tail.includes(/[*_~=]$/.exec(head)?.[0] ?? '\n')
   const isAtEnd = typed.endsWith(' ') && /^[*_~=]/.test(tail)
+  // A number before a full stop and a blank is that of an item.
+  const isNumbered = /^\d*$/.test(head) && /^\d/.test(typed) && /^[.)] /.test(tail)
   // Between the two signs of a mark nothing can be typed.
   const isInMark = head.endsWith('`') && tail.startsWith('`')
   // A bracket that completes a link stays.
   const isLinkOpen = /\]\([^()]*$/.test(head + typed)
-  const canStand = !isInMark && !isLinkOpen && isText(line) && isText(head + tail)
+  const canStand = !isInMark && !isLinkOpen && !isNumbered && isText(line) && isText(head + tail)
   return typed !== '' && !opensBlock && isClosed && !isMixedUp && !isAtStart && !isAtEnd && canStand
 }
 
