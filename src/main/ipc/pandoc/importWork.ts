@@ -1,6 +1,7 @@
 import { asBuffer, withRewritten } from './archive'
 import { olderTree } from './olderTree'
 import { withPictureAddresses } from './pictures'
+import { withPlainText } from './plainText'
 import { withReadableParts } from './readableParts'
 import { unwrappedOpenDocument, unwrappedPage, unwrappedWord } from './unwrapped'
 import { withoutWrappers } from './withoutWrappers'
@@ -29,5 +30,5 @@ export function readableText(file: Uint8Array, extension: string): Uint8Array | 
 /** What pandoc has read of a file, as it is to write it, with its pictures at these addresses. */
 export function importedTree(read: string, pictures: ReadonlyMap<string, string>): string {
   const document = withPictureAddresses(JSON.parse(read), pictures)
-  return JSON.stringify(olderTree(withReadableParts(withoutWrappers(document))))
+  return JSON.stringify(olderTree(withReadableParts(withPlainText(withoutWrappers(document)))))
 }

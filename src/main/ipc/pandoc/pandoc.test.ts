@@ -155,6 +155,21 @@ describe('the installed pandoc', () => {
       '<figure><img src="a.png" alt="b"><img src="c.png" alt="d"><figcaption>e</figcaption></figure><div><img src="f.png" alt="g h"><p>g h</p></div>',
       /^!\[b]\(a.png\)!\[d]\(c.png\)\n\ne\n\n!\[]\(f.png\)\n\ng h\n$/,
     ],
+    [
+      'lines that begin like blocks',
+      'Regards<br>--<br>Ann<br>1. a<br>=<ul><li><br>b</ul><p>---',
+      /^Regards {2}\n\\-- {2}\nAnn {2}\n1\\. a {2}\n\\=\n\n- +b\n\n\\-\\--\n$/,
+    ],
+    [
+      'words that Markdown would read',
+      '&amp;copy; (https://e.org/a_b_c). <a href="d(e">f</a>',
+      /^&amp;copy; \(<https:\/\/e\.org\/a_b_c>\)\. \[f]\(d%28e\)\n$/,
+    ],
+    [
+      'formats and their ends',
+      '<b>Note:</b>a <b>b&nbsp;</b>c <b>d<br><br>e</b> <code>f</code><code>g</code> <u><br>h</u>',
+      /^<strong>Note:<\/strong>a \*\*b\*\*\u00a0c \*\*d {2}\n<br>e\*\* `fg` {3}\n<u>h<\/u>\n$/,
+    ],
   ])('brings %s from a page', async (_, html, markdown) => {
     const path = join(folder, 'a.html')
     writeFileSync(path, html)

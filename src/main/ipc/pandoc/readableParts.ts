@@ -1,18 +1,16 @@
-import { apartFromBlanks, type Element, type TableContent } from '#common/pandocTree'
+import type { Element, TableContent } from '#common/pandocTree'
 import { type DocumentTree, findAll, mapLists } from './tree'
 
 /**
- * Pandoc writes addresses, code, formulas and formats into Markdown as they are. There an address ends at a blank, a mark
- * beside one is no mark, and a cell of a table ends at every bar, also in code: the last cells of a row would be lost.
+ * Pandoc writes addresses, code and formulas into Markdown as they are. There an address ends at a blank, and a cell of a
+ * table at every bar, also in code: the last cells of a row would be lost.
  */
 export function withReadableParts(document: DocumentTree): DocumentTree {
   return mapLists(document, (list) =>
     list.flatMap((element) =>
       element.t === 'Table'
         ? mapLists([element], (inner) => inner.map(isPlain(element.c) ? withoutBars : withoutBarsInHtml))
-        : isFormat(element)
-          ? withBlanksOutside(element)
-          : withEncodedAddress(element, /\s/g),
+        : withEncodedAddress(element, /\s/g),
     ),
   )
 }
@@ -36,15 +34,6 @@ const withoutBarsInHtml = (element: Element): Element =>
 
 const reference = (character: string): string => `&#${character.charCodeAt(0)};`
 
-type Format = Extract<Element, { t: 'Strong' | 'Emph' | 'Strikeout' }>
-
-const isFormat = (element: Element): element is Format => ['Strong', 'Emph', 'Strikeout'].includes(element.t)
-
-function withBlanksOutside({ t, c }: Format): readonly Element[] {
-  const { before, inner, after } = apartFromBlanks(c)
-  return [...before, ...(inner.length > 0 ? [{ t, c: inner }] : []), ...after]
-}
-
 function withoutBars(element: Element): Element {
   if (element.t === 'Code' && element.c[1].includes('|')) {
     return { t: 'RawInline', c: ['markdown', codeSpan(element.c[1]).replaceAll('|', '\\|')] }
@@ -66,5 +55,12 @@ function codeSpan(code: string): string {
 function withEncodedAddress(element: Element, characters: RegExp): Element {
   if (element.t !== 'Image' && element.t !== 'Link') return element
   const [attributes, content, [address, title]] = element.c
-  return { t: element.t, c: [attributes, content, [address.replace(characters, encodeURIComponent), title]] }
+  const readable = withPairedBrackets(address.replace(characters, encodeURIComponent))
+  return { t: element.t, c: [attributes, content, [readable, title]] }
 }
+
+/** At a bracket without a partner, the address would end, or the link would be text. */
+const withPairedBrackets = (address: string): string =>
+  /^[^()]*(?:\([^()]*\)[^()]*)*$/.test(address)
+    ? address
+    : address.replace(/[()]/g, (bracket) => (bracket === '(' ? '%28' : '%29'))
