@@ -1,12 +1,10 @@
-import { TextDecoder } from 'node:util'
 import type { Fetch, Messages } from 'shell'
+import { decodeHtml } from './decodeHtml'
 import { fetchWithin, readCapped } from './request'
 import { isWebAddress } from './webAddress'
 
 const TIMEOUT_MS = 1500
 const MAX_BYTES = 1024 * 1024
-/** Where a page has to declare its encoding. */
-const DECLARATION_BYTES = 1024
 
 export function registerLinkHtmlHandler(messages: Messages, fetch: Fetch): void {
   messages.handle('lv::link::fetch-html', (_, address: string) => fetchLinkHtml(address, fetch))
@@ -24,25 +22,5 @@ export async function fetchLinkHtml(address: string, fetch: Fetch): Promise<stri
     })
   } catch {
     return ''
-  }
-}
-
-/** The server's header wins over the page's own declaration. */
-function decodeHtml(bytes: Buffer, contentType: string): string {
-  const start = bytes.toString('latin1', 0, DECLARATION_BYTES)
-  const own = start.match(/<meta\b[^<>]*>/gi)?.find((tag) => /charset/i.test(tag))
-  const declared = charsetIn(contentType) ?? charsetIn(own ?? '')
-  return decoderFor(declared ?? 'utf-8').decode(bytes)
-}
-
-function charsetIn(text: string): string | undefined {
-  return text.match(/charset\s*=\s*["']?([\w.:-]+)/i)?.[1]
-}
-
-function decoderFor(charset: string): TextDecoder {
-  try {
-    return new TextDecoder(charset)
-  } catch {
-    return new TextDecoder()
   }
 }

@@ -1,3 +1,5 @@
+import { isUtf8 } from 'node:buffer'
+import { decodeHtml } from '../network/decodeHtml'
 import { asBuffer, withRewritten } from './archive'
 import { olderTree } from './olderTree'
 import { withPictureAddresses } from './pictures'
@@ -21,10 +23,9 @@ export function readableText(file: Uint8Array, extension: string): Uint8Array | 
   const content = asBuffer(file)
   const unwrapped = UNWRAPPED[extension]
   if (unwrapped) return withRewritten(content, ...unwrapped, LONGEST_TEXT)
-  // Whatever its encoding is.
-  return content.length > LONGEST_TEXT
-    ? null
-    : Buffer.from(unwrappedPage(content.toString('latin1')), 'latin1')
+  if (content.length > LONGEST_TEXT) return null
+  const page = isUtf8(content) ? content.toString() : decodeHtml(content, '', 'windows-1252')
+  return Buffer.from(unwrappedPage(page))
 }
 
 /** What pandoc has read of a file, as it is to write it, with its pictures at these addresses. */

@@ -103,7 +103,8 @@ describe('the installed pandoc', () => {
     return { markdown, warning: push.mock.calls[0]?.[1].message ?? '' }
   }
 
-  const box = (words: string) => `<w:txbxContent><w:p><w:r><w:t>${words}</w:t></w:r></w:p></w:txbxContent>`
+  const run = (words: string) => `<w:r><w:t>${words}</w:t></w:r>`
+  const box = (words: string) => `<w:txbxContent><w:p>${run(words)}</w:p></w:txbxContent>`
 
   test.each<[string, RegExp, string, string, string]>([
     [
@@ -126,6 +127,13 @@ describe('the installed pandoc', () => {
       '<w:sectPr',
       `<w:p><w:r><w:t>a</w:t></w:r><w:r><mc:AlternateContent xmlns:mc="http://schemas.openxmlformats.org/markup-compatibility/2006"><mc:Choice>${box('b')}</mc:Choice><mc:Fallback>${box('b')}</mc:Fallback></mc:AlternateContent></w:r></w:p><w:sectPr`,
       'Start\n\na\n\nb\n',
+    ],
+    [
+      'docx',
+      /^word\/document\.xml$/,
+      '<w:sectPr',
+      `<w:p><w:fldSimple w:instr="SEQ">${run('1')}</w:fldSimple><w:r><w:ruby><w:rubyPr/><w:rt>${run('b')}</w:rt><w:rubyBase>${run('a')}</w:rubyBase></w:ruby></w:r></w:p><w:tbl><w:tblPr/><w:tblGrid><w:gridCol w:w="9"/></w:tblGrid><w:tr><w:tc><w:p>${run('c')}</w:p></w:tc><w:tc><w:p>${run('d')}</w:p></w:tc></w:tr></w:tbl><w:sectPr`,
+      'Start\n\n1ab\n\n|     |     |\n|-----|-----|\n| c   | d   |\n',
     ],
   ])('brings everything from .%s %#', async (format, part, place, more, markdown) => {
     const path = join(folder, `a.${format}`)
@@ -156,6 +164,11 @@ describe('the installed pandoc', () => {
       /^!\[b]\(a.png\)!\[d]\(c.png\)\n\ne\n\n!\[]\(f.png\)\n\ng h\n$/,
     ],
     [
+      'rows with characters that take no room',
+      '<table><tr><th><del>&#8203; a</del> <u>b &#8203; c</u> <sup>d e</sup></th><th>f</th></tr><tr><td>g</td><td>h</td></tr></table>',
+      /^\|.* <sup>d e<\/sup> +\| f +\|\n\|[-|]+\|\n\| g +\| h +\|\n$/,
+    ],
+    [
       'lines that begin like blocks',
       'Regards<br>--<br>Ann<br>1. a<br>=<ul><li><br>b</ul><p>---',
       /^Regards {2}\n\\-- {2}\nAnn {2}\n1\\. a {2}\n\\=\n\n- +b\n\n\\-\\--\n$/,
@@ -174,6 +187,16 @@ describe('the installed pandoc', () => {
     const path = join(folder, 'a.html')
     writeFileSync(path, html)
     expect(await importFile(path)).toEqual({ markdown: expect.stringMatching(markdown), warning: '' })
+  })
+
+  test.each([
+    ['what it declares', '<meta charset="shift_jis">\x93\xfa\x96\x7b', '日本\n'],
+    ['its first mark', '\xff\xfe\xe5\x65', '日\n'],
+    ['Windows', 'caf\xe9 \x80', 'café €\n'],
+  ])('reads a page in the encoding of %s', async (_, bytes, markdown) => {
+    const path = join(folder, 'a.html')
+    writeFileSync(path, bytes, 'latin1')
+    expect(await importFile(path)).toEqual({ markdown, warning: '' })
   })
 
   test('brings title pages and all notes from a book', async () => {

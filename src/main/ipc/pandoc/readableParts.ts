@@ -35,6 +35,8 @@ const withoutBarsInHtml = (element: Element): Element =>
 const reference = (character: string): string => `&#${character.charCodeAt(0)};`
 
 function withoutBars(element: Element): Element {
+  // Beside characters without a width, pandoc breaks the line at a blank that is no text, and with it the row.
+  if (element.t === 'Space') return { t: 'Str', c: ' ' }
   if (element.t === 'Code' && element.c[1].includes('|')) {
     return { t: 'RawInline', c: ['markdown', codeSpan(element.c[1]).replaceAll('|', '\\|')] }
   }

@@ -68,10 +68,21 @@ function paragraphTag(isEnd: boolean, isEmpty: boolean, tag: string, place: Plac
   return tag.replace('text:h', 'text:p') + bullet
 }
 
+/** Elements around runs that pandoc leaves out with all their text. */
+const AROUND_RUNS = /<\/?w:(?:fldSimple|customXml|dir|bdo)(?=[\s/>])(?:[^<>"]|"[^<"]*")*>/g
+/** The reading of a word, which stands within the run of that, and before it. */
+const RUBY =
+  /<w:ruby>(?:(?!<w:r(?:t|uby)>).)*<w:rt>((?:(?!<\/?w:ruby>).)*)<\/w:rt>\s*<w:rubyBase>((?:(?!<\/?w:ruby>).)*)<\/w:rubyBase>\s*<\/w:ruby>/gs
+
 const WORD_TAG = /<\/?(w:p|w:txbxContent|mc:Fallback)(?=[\s/>])(?:[^<>"]|"[^<"]*")*>/g
 
-/** The content of a Word file with the text boxes, which pandoc skips, behind the paragraphs that they belong to. */
-export function unwrappedWord(xml: string): string {
+/**
+ * The content of a Word file with everything where pandoc reads it. It skips fields, readings, columns that are not
+ * announced and text boxes, which come behind the paragraphs that they belong to.
+ */
+export function unwrappedWord(document: string): string {
+  const runs = document.replace(AROUND_RUNS, '').replace(RUBY, '</w:r>$2$1<w:r>')
+  const xml = withColumns(runs)
   let text = ''
   let boxes = ''
   const outside: { readonly text: string; readonly boxes: string }[] = []
@@ -100,6 +111,50 @@ export function unwrappedWord(xml: string): string {
     }
   }
   return text + xml.slice(end)
+}
+
+const TABLE_TAG = /<(\/?)w:(tbl|tblGrid|gridCol|tr|tc|gridSpan)(?=[\s/>])([^<>]*)>/g
+/** Word knows 63. */
+const MOST_COLUMNS = 1000
+
+interface WordTable {
+  /** Where its columns are announced, or should be. */
+  start: number
+  end: number
+  announced: number
+  inRow: number
+  widest: number
+}
+
+/** Pandoc reads only as many columns of a table as are announced with a width. */
+function withColumns(xml: string): string {
+  const tables: WordTable[] = []
+  const short: WordTable[] = []
+  for (const { 0: tag, 1: slash, 2: name, 3: attributes = '', index } of xml.matchAll(TABLE_TAG)) {
+    const end = index + tag.length
+    const table = tables.at(-1)
+    if (name === 'tbl' && !slash) tables.push({ start: end, end, announced: 0, inRow: 0, widest: 0 })
+    else if (!table) continue
+    else if (name === 'tbl') {
+      tables.pop()
+      if (table.widest > table.announced && table.widest < MOST_COLUMNS) short.push(table)
+    } else if (name === 'tblGrid') {
+      if (!slash) table.start = index
+      table.end = end
+    } else if (name === 'gridCol') table.announced += /\sw:w="/.test(attributes) ? 1 : 0
+    else if (name === 'tr') table.inRow = 0
+    else if (!slash) {
+      table.inRow += name === 'tc' ? 1 : Number(/\sw:val="(\d+)"/.exec(attributes)?.[1] ?? 1) - 1
+      table.widest = Math.max(table.widest, table.inRow)
+    }
+  }
+  let result = ''
+  let done = 0
+  for (const { start, end, widest } of short.sort((one, other) => one.start - other.start)) {
+    result += `${xml.slice(done, start)}<w:tblGrid>${'<w:gridCol w:w="1000"/>'.repeat(widest)}</w:tblGrid>`
+    done = end
+  }
+  return result + xml.slice(done)
 }
 
 const PAGE_TAG = /<(\/?)([a-z][\w:-]*)((?:[^<>"']|"[^"]*"|'[^']*')*)>/gi
