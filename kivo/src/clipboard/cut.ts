@@ -23,19 +23,18 @@ export function cutSelection(kivo: Engine): void {
   const { image, tableContext } = kivo.editor.selection
   const ends = kivo.editor.selection.getTextSelection()
   if (image) {
-    typeText({ block: image.block, ...image.imageInfo.token.range }, '')
+    cutInText(image.block, image.imageInfo.token.range)
   } else if (tableContext) {
     cutCells(kivo, tableContext)
   } else if (ends?.isSelectionInSameBlock) {
-    if (!ends.isCollapsed) cutInText(ends)
+    const [{ block, offset: start }, { offset: end }] = inOrder(ends)
+    if (start < end) cutInText(block, { start, end })
   } else if (ends) {
     cutAcrossBlocks(kivo, ends)
   }
 }
 
-function cutInText(ends: ResolvedTextSelection): void {
-  const [{ block, offset }, { offset: end }] = inOrder(ends)
-  const range = { start: offset, end }
+function cutInText(block: Content, range: SourceRange): void {
   const { text, start } = block instanceof Format ? withoutRange(block, range) : block.textWithout(range)
   const { closers } = block.kivo.editor
   const before = { text: block.text, tokens: null, closers: closers.of(block) }

@@ -66,6 +66,12 @@ test.each([
   expect(kivo.domNode.querySelector('.pk-inline-image-selected')).toBe(null)
 })
 
+test.each(['{Backspace}', '{Control>}x{/Control}'])('%s takes the link of a picture along', async (keys) => {
+  await userEvent.click(element('a img, .pk-link img'))
+  await userEvent.keyboard(keys)
+  expect(textWithCaret(kivo)).toBe('![]() |')
+})
+
 test('a deleted picture comes back selected', async () => {
   await userEvent.click(element('img'))
   await userEvent.keyboard('{Backspace}')

@@ -19,10 +19,11 @@ const WITHOUT_PICTURE = `.${CLASS_NAMES.PK_EMPTY_IMAGE}, .${CLASS_NAMES.PK_IMAGE
 /** Floating tools, and the frame by which an image is resized, work on the selected image. */
 const IMAGE_TOOLS = '.pk-float-wrapper, .pk-transformer'
 
-/** Takes a picture out of its text; the caret stays where it was. */
+/** Takes a picture out of its text, with the link or the format that held nothing else; the caret stays where it was. */
 export function deleteImage(content: Content, { token: { range } }: ImageInfo): void {
-  content.text = content.text.slice(0, range.start) + content.text.slice(range.end)
-  content.setCursor(range.start, range.start, true)
+  const { text, start } = content.textWithout(range)
+  content.text = text
+  content.setCursor(start, start, true)
 }
 
 /** A picture in the text is selected as a whole, by a click, and has a few keys of its own. */
