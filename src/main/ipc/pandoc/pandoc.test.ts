@@ -122,6 +122,13 @@ describe('the installed pandoc', () => {
       'Start\n\n|     |     |\n|-----|-----|\n| • a | b   |\n',
     ],
     [
+      'odt',
+      /^content\.xml$/,
+      '</office:text>',
+      '<text:p>a <text:date>b</text:date> <text:ruby><text:ruby-base>c</text:ruby-base><text:ruby-text>d</text:ruby-text></text:ruby></text:p><text:bibliography><text:bibliography-source><text:index-title-template>e</text:index-title-template></text:bibliography-source><text:index-body><text:p>f</text:p></text:index-body></text:bibliography>',
+      'Start\n\na b cd\n\nf\n',
+    ],
+    [
       'docx',
       /^word\/document\.xml$/,
       '<w:sectPr',
@@ -187,6 +194,17 @@ describe('the installed pandoc', () => {
     const path = join(folder, 'a.html')
     writeFileSync(path, html)
     expect(await importFile(path)).toEqual({ markdown: expect.stringMatching(markdown), warning: '' })
+  })
+
+  test('brings formulas whose names are explained where they stand', async () => {
+    const path = join(folder, 'a.docx')
+    await fromTree((await read('$x$')).document, ['-t', 'docx', '-o', path])
+    const explanation = / xmlns:m="[^"]*"/
+    const file = withRewritten(readFileSync(path), /^word\/document\.xml$/, (xml) =>
+      xml.replace(explanation, '').replace('<m:oMath', `$&${explanation.exec(xml)}`),
+    )
+    writeFileSync(path, file)
+    expect((await importFile(path)).markdown).toBe('$x$\n')
   })
 
   test.each([

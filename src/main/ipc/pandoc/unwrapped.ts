@@ -11,6 +11,18 @@ const newPlace = (): Place => ({ paragraphs: 0, cells: 0, isItem: false })
 const OPEN_DOCUMENT_TAG =
   /<\/?(text:(?:p|h|list|list-item|list-header|section|note-body)|table:(?:table(?:-header-rows|-column|-row|-cell)?|covered-table-cell)|draw:(?:frame|text-box))(?=[\s/>])(?:[^<>"]|"[^<"]*")*>/g
 
+/** How an index is made, beside what it says. */
+const INDEX_SOURCE = /<text:([a-z-]+-source)(?=[\s>])[^<>]*(?<!\/)>.*?<\/text:\1>/gs
+/** Pandoc leaves these out with all their text: fields, readings, indexes, shapes and groups of rows. */
+const SKIPPED = [
+  'text:(?:[a-z]+-)*(?:date|time|number|count|name|get|set|input|display|initials|title|index)',
+  'text:(?:sender-[a-z-]+|author|chapter|creator|description|expression|keywords|measure|subject|user-defined)',
+  'text:(?:conditional-text|placeholder|printed-by|meta|meta-field|ruby|ruby-base|ruby-text)',
+  'text:(?:bibliography|index-body|numbered-paragraph|table-of-content)',
+  'draw:(?:custom-shape|g|rect|ellipse)|loext:content-control|table:table-(?:rows|row-group)',
+].join('|')
+const SKIPPED_TAG = new RegExp(`</?(?:${SKIPPED})(?=[\\s/>])(?:[^<>"]|"[^<"]*")*>`, 'g')
+
 /**
  * The content of an OpenDocument file with everything where pandoc reads it. It skips sections and text boxes, takes
  * nothing but the paragraphs of a cell, and loses the heads of tables, which become ordinary rows, and the formulas that it
@@ -20,7 +32,10 @@ export function unwrappedOpenDocument(xml: string): string {
   const outside: Place[] = []
   const boxes: boolean[] = []
   let place = newPlace()
-  const readable = xml.replace(/(<draw:object xlink:href="[^"]*)\/(?=")/g, '$1')
+  const readable = xml
+    .replace(INDEX_SOURCE, '')
+    .replace(SKIPPED_TAG, '')
+    .replace(/(<draw:object xlink:href="[^"]*)\/(?=")/g, '$1')
   return readable.replace(OPEN_DOCUMENT_TAG, (tag: string, name: string, index: number) => {
     const isEnd = tag.startsWith('</')
     const isEmpty = tag.endsWith('/>')
@@ -70,6 +85,9 @@ function paragraphTag(isEnd: boolean, isEmpty: boolean, tag: string, place: Plac
 
 /** Elements around runs that pandoc leaves out with all their text. */
 const AROUND_RUNS = /<\/?w:(?:fldSimple|customXml|dir|bdo)(?=[\s/>])(?:[^<>"]|"[^<"]*")*>/g
+/** Formulas, whose names some programs explain at each of them only, where pandoc does not look. */
+const MATH = 'http://schemas.openxmlformats.org/officeDocument/2006/math'
+const MATH_UNKNOWN = /<w:document(?=[\s>])(?![^<>]*\sxmlns:m=)/
 /** The reading of a word, which stands within the run of that, and before it. */
 const RUBY =
   /<w:ruby>(?:(?!<w:r(?:t|uby)>).)*<w:rt>((?:(?!<\/?w:ruby>).)*)<\/w:rt>\s*<w:rubyBase>((?:(?!<\/?w:ruby>).)*)<\/w:rubyBase>\s*<\/w:ruby>/gs
@@ -77,11 +95,14 @@ const RUBY =
 const WORD_TAG = /<\/?(w:p|w:txbxContent|mc:Fallback)(?=[\s/>])(?:[^<>"]|"[^<"]*")*>/g
 
 /**
- * The content of a Word file with everything where pandoc reads it. It skips fields, readings, columns that are not
+ * The content of a Word file with everything where pandoc reads it. It skips fields, readings, formulas, columns that are not
  * announced and text boxes, which come behind the paragraphs that they belong to.
  */
 export function unwrappedWord(document: string): string {
-  const runs = document.replace(AROUND_RUNS, '').replace(RUBY, '</w:r>$2$1<w:r>')
+  const runs = document
+    .replace(MATH_UNKNOWN, `$& xmlns:m="${MATH}"`)
+    .replace(AROUND_RUNS, '')
+    .replace(RUBY, '</w:r>$2$1<w:r>')
   const xml = withColumns(runs)
   let text = ''
   let boxes = ''
