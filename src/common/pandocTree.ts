@@ -49,6 +49,7 @@ export type Element =
   | Named<'Para' | 'Plain' | 'BlockQuote' | 'Note', readonly Element[]>
   | Named<FormatName | 'SmallCaps', readonly Element[]>
   | Named<'Quoted', readonly [Choice<'DoubleQuote'>, readonly Element[]]>
+  | Named<'Cite', readonly [sources: readonly { readonly citationId: string }[], readonly Element[]]>
   | Named<'BulletList', readonly (readonly Element[])[]>
   | Named<'OrderedList', readonly [ListNumbers, readonly (readonly Element[])[]]>
   | Named<'Header', readonly [level: number, Attributes, readonly Element[]]>

@@ -196,6 +196,12 @@ describe('the installed pandoc', () => {
     expect(await importFile(path)).toEqual({ markdown: expect.stringMatching(markdown), warning: '' })
   })
 
+  test('names the sources that a text in LaTeX cites', async () => {
+    const path = join(folder, 'a.tex')
+    writeFileSync(path, 'See \\cite{one,two}.')
+    expect(await importFile(path)).toEqual({ markdown: 'See \\[one, two\\].\n', warning: '' })
+  })
+
   test('brings formulas whose names are explained where they stand', async () => {
     const path = join(folder, 'a.docx')
     await fromTree((await read('$x$')).document, ['-t', 'docx', '-o', path])

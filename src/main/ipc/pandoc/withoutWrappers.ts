@@ -30,6 +30,12 @@ function unwrapped(element: Element): Element | readonly Element[] {
       return SECTION_TAG.test(element.c[1]) ? [] : element
     case 'SmallCaps':
       return element.c
+    case 'Cite': {
+      // Of a citation in LaTeX there is nothing but its command.
+      const [sources, text] = element.c
+      const names = sources.map(({ citationId }) => citationId).join(', ')
+      return text.every(({ t }) => t === 'RawInline') ? { t: 'Str', c: `[${names}]` } : text
+    }
     case 'Figure': {
       const [, [, caption], content] = element.c
       return [...content, ...caption]
