@@ -1,7 +1,6 @@
 import { applyAppearance, getContainer } from './appearance'
 import type { Block } from './block/base/block'
 import { TreeNode } from './block/base/treeNode'
-import type { PausedTyping } from './block/content/addedClosers'
 import { replaceCurrentWordInlineUnsafe } from './block/content/word'
 import { findAnchor } from './block/documentAnchors'
 import { getHeadingFoldState, type HeadingFoldState, setHeadingFoldState } from './block/folding'
@@ -17,7 +16,7 @@ import type { FormatType, ParagraphAction } from './config/actions'
 import { CLASS_NAMES } from './config/classNames'
 import type { LocaleDictionary } from './config/locale'
 import { KIVO_DEFAULT_OPTIONS, type KivoDefaults, type KivoOptions } from './config/options'
-import { type DocumentContent, Editor, type ShelvedDocument } from './editor/editor'
+import { type DocumentContent, Editor, type PausedTyping, type ShelvedDocument } from './editor/editor'
 import { ReadingMode } from './editor/readingMode'
 import type { BlockNode, Engine } from './engine'
 import type { EngineEvent, EngineListener } from './event/engineEvents'
@@ -189,11 +188,12 @@ export class Kivo implements Engine {
     const typing = forceRender ? this.prepareRebuild() : null
     // What is still to be read of a long document belongs to the part that was read before.
     if (isReadAnew) this.editor.finishOpening()
+    const written = isReadAnew ? this.editor.writtenBlock : null
     if (options.readOnly !== undefined) this.setReadOnly(options.readOnly)
     Object.assign(this.options, options)
     applyAppearance(this.domNode, options)
     if (!forceRender) return
-    if (isReadAnew) this.editor.readAnew()
+    if (isReadAnew) this.editor.readAnew(written)
     this.renderAnew(typing)
   }
 
@@ -251,10 +251,11 @@ export class Kivo implements Engine {
   /** Replaces the document as one undo step; false when it is the same already. */
   replaceContent(content: string | readonly BlockState[], recordSelection?: SelectionState | null): boolean {
     const typing = this.prepareRebuild()
-    const operation = this.editor.jsonState.buildReplaceOp(content)
+    const written = this.editor.writtenBlock
+    const operation = this.editor.jsonState.buildReplaceOp(content, written)
     if (operation) {
       const undoSelection = recordSelection === undefined ? this.getSelectionState() : recordSelection
-      this.runDocumentUpdate(() => this.editor.replaceContents(operation, undoSelection))
+      this.runDocumentUpdate(() => this.editor.replaceContents(operation, undoSelection, written))
     }
     if (typing) this.editor.resumeTyping(typing)
     return operation !== null

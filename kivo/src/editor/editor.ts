@@ -1,8 +1,8 @@
 import type { JSONOp } from 'ot-json1'
 import { followRecords } from '../block/base/block'
 import type { Content } from '../block/base/content'
-import { AddedClosers, type PausedTyping } from '../block/content/addedClosers'
-import { UndecidedText } from '../block/content/undecidedText'
+import { AddedClosers, type PausedClosers } from '../block/content/addedClosers'
+import { type PausedText, UndecidedText } from '../block/content/undecidedText'
 import { registerBlocks } from '../block/registry'
 import { ScrollPage, type SpareBlocks } from '../block/scrollPage'
 import { Clipboard } from '../clipboard/clipboard'
@@ -17,10 +17,10 @@ import { keepOutsideFocus } from '../selection/outsideFocus'
 import { Selection } from '../selection/selection'
 import { showCaret } from '../selection/showCaret'
 import { createTextSelectionState, resolveTextSelectionEndpoints } from '../selection/state'
-import type { SelectionState } from '../selection/types'
+import type { SelectionState, TextPoint } from '../selection/types'
 import type { BlockState } from '../state/blockState'
 import { createChangePayload } from '../state/changePayload'
-import { JSONState } from '../state/jsonState'
+import { JSONState, type WrittenBlock } from '../state/jsonState'
 import { replacementOf } from '../state/operations'
 import { namespace } from '../utils/logger'
 import { attachForeignTextDrop } from './foreignTextDrop'
@@ -57,6 +57,12 @@ export class ShelvedDocument {
 }
 
 export type DocumentContent = string | readonly BlockState[] | ShelvedDocument
+
+/** What was being typed, to go on with it later. */
+export interface PausedTyping {
+  readonly closers: PausedClosers | null
+  readonly undecided: readonly PausedText[]
+}
 
 /** The engine's working core: the document, the tree that shows it, and everything that brings one in line with the other. */
 export class Editor implements EditorCore, TransactionHost {
@@ -194,9 +200,22 @@ export class Editor implements EditorCore, TransactionHost {
     this.applyContents(operation, { selection, source })
   }
 
+  /** The block in which somebody writes, if it holds more than is stored of it. */
+  get writtenBlock(): WrittenBlock | null {
+    const selection = this.getSelectionState()
+    if (selection?.kind !== 'text') return null
+    const [index, other] = [selection.anchor.path[0], selection.focus.path[0]]
+    const record = index === other ? this.committedState[Number(index)] : undefined
+    return record ? this.jsonState.writtenBlock(record) : null
+  }
+
   /** Replaces the document as one step of the history. The selection stays with its text. */
-  replaceContents(operation: JSONOp, recordSelection: SelectionState | null): void {
-    const followed = this.followChange(operation, this.committedState, this.getSelectionState())
+  replaceContents(
+    operation: JSONOp,
+    recordSelection: SelectionState | null,
+    written: WrittenBlock | null,
+  ): void {
+    const followed = this.followChange(operation, this.committedState, this.getSelectionState(), written)
     this.applyContents(followed.operation, {
       selection: followed.selection,
       recordSelection,
@@ -241,18 +260,22 @@ export class Editor implements EditorCore, TransactionHost {
   }
 
   /** Follows a change of the syntax, which is no step of the history. */
-  readAnew(): void {
+  readAnew(written: WrittenBlock | null): void {
     const before = this.committedState
-    const { operation, selection } = this.readAgain(before, this.getSelectionState())
+    const { operation, selection } = this.readAgain(before, this.getSelectionState(), written)
     if (!operation) return
     this.history.recordReading(before)
     this.kivo.runDocumentUpdate(() => this.applyContents(operation, { selection, history: 'ignore' }))
   }
 
-  readAgain(records: readonly BlockState[], selection: SelectionState | null): Rereading {
+  readAgain(
+    records: readonly BlockState[],
+    selection: SelectionState | null,
+    written: WrittenBlock | null = null,
+  ): Rereading {
     const { jsonState } = this
-    const operation = jsonState.buildReplaceOp(jsonState.getSource(records))
-    return operation ? this.followChange(operation, records, selection) : { operation, selection }
+    const operation = jsonState.buildReplaceOp(jsonState.getSource(records), written)
+    return operation ? this.followChange(operation, records, selection, written) : { operation, selection }
   }
 
   /** A change to another version of `before`, with what is selected there. */
@@ -260,8 +283,15 @@ export class Editor implements EditorCore, TransactionHost {
     operation: JSONOp,
     before: readonly BlockState[],
     selection: SelectionState | null,
+    written: WrittenBlock | null,
   ): Rereading {
     if (!selection) return { operation, selection }
+    const place = written ? this.preview(operation).indexOf(written.record) : -1
+    if (selection.kind === 'text' && place >= 0) {
+      const moved = ({ path, offset }: TextPoint): TextPoint => ({ path: [place, ...path.slice(1)], offset })
+      const { anchor, focus } = selection
+      return { operation, selection: { ...selection, anchor: moved(anchor), focus: moved(focus) } }
+    }
     const room = roomForCaret(selection, before, this.preview(operation))
     const change =
       room === null ? operation : JSONState.compose(operation, [room, { i: { name: 'paragraph', text: '' } }])
@@ -274,12 +304,15 @@ export class Editor implements EditorCore, TransactionHost {
    */
   endTyping(): PausedTyping | null {
     this.input.acceptComposition()
-    return this.transactions.absorb(() => this.closers.pause())
+    const closers = this.transactions.absorb(() => this.closers.pause())
+    const undecided = this.undecidedText.pause()
+    return closers || undecided.length > 0 ? { closers, undecided } : null
   }
 
   /** Goes on with what was being typed. */
-  resumeTyping(paused: PausedTyping): void {
-    this.transactions.absorb(() => this.closers.resume(paused))
+  resumeTyping({ closers, undecided }: PausedTyping): void {
+    this.undecidedText.resume(undecided)
+    if (closers) this.transactions.absorb(() => this.closers.resume(closers))
   }
 
   /** Loads another document: no step of the history, no "json-change". Returns the one before, if it is worth keeping. */

@@ -1,16 +1,24 @@
 import { type JSONOp, type } from 'ot-json1'
 import type { DocumentState, Engine } from '../engine'
 import { deepClone } from '../utils/clone'
+import { isEqualJson } from '../utils/equalJson'
 import { applyOperation } from './applyOperation'
 import { AuthorMarkdown } from './authorMarkdown'
 import type { BlockState } from './blockState'
 import { ExportMarkdown } from './exportMarkdown'
 import { MarkdownToState } from './markdownToState'
 import { replacementOf } from './operations'
-import { followSource, takeSource } from './sourceOfRecords'
+import { followSource, takeSource, takeSources } from './sourceOfRecords'
 import type { Pieces } from './writtenSegments'
 
 type Records = readonly BlockState[]
+
+/** A block that holds more than is stored of it, such as the empty line in which somebody is about to write. */
+export interface WrittenBlock {
+  readonly record: BlockState
+  /** What it is read as. */
+  readonly stored: Records
+}
 
 /** This many blocks that were read or removed are remembered, of so many times. */
 const MOST_REMEMBERED = 200_000
@@ -87,9 +95,19 @@ export class JSONState implements DocumentState {
     this.revision++
   }
 
-  /** The operation that replaces the document by `content`; null when that changes nothing. */
-  buildReplaceOp(content: string | Records): JSONOp {
-    const records = this.parse(content)
+  /** Null when a block is read as it is. */
+  writtenBlock(record: BlockState): WrittenBlock | null {
+    const stored = this.markdownToState(this.getSource([record]))
+    return stored.length === 0 || isEqualJson(stored, [record]) ? null : { record, stored }
+  }
+
+  /**
+   * The operation that replaces the document by `content`; null when that changes nothing. The block that is being written
+   * stays as it is where the new text holds the same of it.
+   */
+  buildReplaceOp(content: string | Records, written: WrittenBlock | null = null): JSONOp {
+    const read = this.parse(content)
+    const records = written && typeof content === 'string' ? this.withWritten(read, written) : read
     const operation = replacementOf(this.state, records)
     if (typeof content !== 'string') return operation
     takeSource(this.preview(operation), records)
@@ -97,6 +115,21 @@ export class JSONState implements DocumentState {
     this.author = new AuthorMarkdown(this.kivo.options)
     if (operation) this.remember(records)
     return operation
+  }
+
+  private withWritten(read: Records, { record, stored }: WrittenBlock): Records {
+    const index = this.state.indexOf(record)
+    const places = [...read.keys()].filter((place) =>
+      stored.every((state, offset) => isEqualJson(state, read[place + offset])),
+    )
+    // Others may be alike.
+    const isBesideSame = (place: number): boolean =>
+      isEqualJson(this.state[index - 1], read[place - 1]) ||
+      isEqualJson(this.state[index + 1], read[place + stored.length])
+    const place = places.find(isBesideSame) ?? (places.length === 1 ? places[0] : undefined)
+    if (place === undefined) return read
+    takeSources(record, read.slice(place, place + stored.length))
+    return read.toSpliced(place, stored.length, record)
   }
 
   /** A copy for callers that write to it. */

@@ -117,6 +117,19 @@ export function takeSource(kept: Records, read: Records): void {
   }
 }
 
+/** For a block that stays in the place of those that another text makes. */
+export function takeSources(kept: BlockState, read: Records): void {
+  const own = read.flatMap(originsOf)
+  const [first] = own
+  if (!first || own.some(({ stretch }) => stretch !== first.stretch)) {
+    origins.set(kept, own)
+    return
+  }
+  const records = first.stretch.records.toSpliced(first.place, read.length, kept)
+  const stretch = { ...first.stretch, records }
+  for (const [place, record] of records.entries()) origins.set(record, [{ stretch, place }])
+}
+
 /**
  * Notes what the blocks that an edit has made were before. `known` has blocks that may come back. Returns those that the
  * edit has taken away.

@@ -16,7 +16,7 @@ import { endsFormat, isSetApart, wholeClosers, withoutUnused } from './unusedClo
 type Closers = readonly AddedCloser[]
 
 /** A line that was left in the middle of typing, to go on with it later. */
-export interface PausedTyping {
+export interface PausedClosers {
   /** What was left of the text. */
   readonly left: string
   readonly text: string
@@ -160,7 +160,7 @@ export class AddedClosers {
   }
 
   /** Leaves the text, perhaps for a while: another view takes the document. */
-  pause(): PausedTyping | null {
+  pause(): PausedClosers | null {
     const { content, closers } = this
     const cursor = content?.getCursor()
     const typed = content &&
@@ -176,7 +176,7 @@ export class AddedClosers {
   }
 
   /** Puts back the marks that wait to be typed over, and the caret before them, if its text is still as it was left. */
-  resume({ left, text, anchor, focus, closers }: PausedTyping): void {
+  resume({ left, text, anchor, focus, closers }: PausedClosers): void {
     const content = this.kivo.editor.selection.getTextSelection()?.anchor.block
     // A file that was read again has lost the blank behind the last word.
     if (content?.text.trimEnd() !== left.trimEnd()) return

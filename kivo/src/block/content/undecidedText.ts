@@ -1,6 +1,12 @@
 import type { Engine } from '../../engine'
 import type { Content } from '../base/content'
 
+/** A text that waited when its document was left, to wait again when somebody comes back to it. */
+export interface PausedText {
+  readonly text: string
+  readonly line: number | null
+}
+
 /**
  * Texts whose blocks wait for their authors: a line that begins with a marker only because what stood before it was deleted, or
  * that is empty between others, until the caret leaves that line; what only the whole text tells, as with HTML, until it leaves
@@ -37,6 +43,19 @@ export class UndecidedText {
     this.texts.delete(content)
     content.leaveText()
     return !content.outMostBlock
+  }
+
+  pause(): readonly PausedText[] {
+    return [...this.texts].map(([{ text }, line]) => ({ text, line }))
+  }
+
+  /** The document is shown anew, with the same selection. */
+  resume(paused: readonly PausedText[]): void {
+    const selection = this.kivo.editor.selection.getTextSelection()
+    for (const { block } of selection ? [selection.anchor, selection.focus] : []) {
+      const known = paused.find(({ text }) => text === block.text)
+      if (known) this.texts.set(block, known.line)
+    }
   }
 
   followCaret(): void {

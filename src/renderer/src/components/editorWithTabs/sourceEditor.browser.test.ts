@@ -44,7 +44,7 @@ test('entering, moving and leaving change no byte, and the caret goes along', as
   expect(area.text()).toBe(OWN_WAY.replace('end', 'eXnd'))
 })
 
-test.each([
+const LOOKS: readonly [string, () => unknown, () => unknown][] = [
   ['the source view', () => area.toggleSource(), () => area.toggleSource()],
   ['another tab', () => area.open('b', 'b\n'), () => area.show('a')],
   [
@@ -64,7 +64,9 @@ test.each([
     },
     () => {},
   ],
-])('a format that is being written goes on after a look at %s', async (_, leave, comeBack) => {
+]
+
+test.each(LOOKS)('a format that is being written goes on after a look at %s', async (_, leave, comeBack) => {
   area = await mountEditorArea('')
   await type('**s ')
   await leave()
@@ -73,6 +75,20 @@ test.each([
   await type('t** x')
   expect(area.text()?.trim()).toBe('**s t** x')
 })
+
+test.each(LOOKS)(
+  'HTML that an edit has made text is text after a look at %s, too',
+  async (_, leave, comeBack) => {
+    area = await mountEditorArea('<div>hi</div>\n\nend')
+    const shown = () => document.querySelectorAll('.pk-html-block').length
+    await type('w3')
+    await leave()
+    await comeBack()
+    await type(END)
+    await expect.poll(shown).toBe(0)
+    expect(area.text()).toBe('w3<div>hi</div>\n\nend')
+  },
+)
 
 test.each<[string, (text: string) => unknown]>([
   [
