@@ -181,7 +181,15 @@ export class HoldGesture {
         (release: MouseEvent) => this.end()?.drop(release),
         true,
       ),
+      eventCenter.attachDOMEvent(document, 'keydown', (key: KeyboardEvent) => this.giveUp(key), true),
     ]
+  }
+
+  private giveUp(event: KeyboardEvent): void {
+    if (event.key !== 'Escape' || !this.drag) return
+    event.preventDefault()
+    event.stopPropagation()
+    this.cancel()
   }
 
   private end(): Drag | null {

@@ -1,4 +1,5 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { mouse } from '../../testing/mouse'
 import { ToolPage } from '../testing/toolPage'
 
 const TOP_BLOCK = '.pk-group > *'
@@ -104,6 +105,22 @@ describe('dragging a block', () => {
       [2, 4].map((offset) => ({ path: [offset], end: last + 2 })),
     )
     await page.expectStep(`# e|\n\nf\n\n${section}`, before.replace('|', ''))
+  })
+
+  test('is given up with Escape', async () => {
+    const page = await ToolPage.open('o|ne\n\ntwo')
+    await page.hover(TOP_BLOCK)
+    const goal = await page.pointAt(TOP_BLOCK, { index: 1, y: 0.8 })
+    await mouse('mousePressed', ...(await page.pointAt('.pk-front-button')))
+    await vi.waitFor(async () => {
+      await mouse('mouseMoved', ...goal)
+      expect(document.querySelector('.pk-line-ghost')).not.toBeNull()
+    })
+    await page.press('Escape')
+    expect(document.querySelector('.pk-shadow, .pk-line-ghost')).toBeNull()
+    await mouse('mouseReleased', ...goal)
+    await page.press('"x"')
+    expect(page.shown).toBe('ox|ne\n\ntwo')
   })
 
   test('copies no more of a long list than is seen', async () => {
