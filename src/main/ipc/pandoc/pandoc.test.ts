@@ -177,8 +177,8 @@ describe('the installed pandoc', () => {
     ],
     [
       'lines that begin like blocks',
-      'Regards<br>--<br>Ann<br>1. a<br>=<ul><li><br>b</ul><p>---',
-      /^Regards {2}\n\\-- {2}\nAnn {2}\n1\\. a {2}\n\\=\n\n- +b\n\n\\-\\--\n$/,
+      'Regards<br>--<br>Ann<br>1. a<br>=<ul><li><br>b</ul><p>2.<br>c<p>---',
+      /^Regards {2}\n\\-- {2}\nAnn {2}\n1\\. a {2}\n\\=\n\n- +b\n\n2\\. {2}\nc\n\n\\-\\--\n$/,
     ],
     [
       'words that Markdown would read',

@@ -126,7 +126,9 @@ function plainWords(element: Element, index: number, list: readonly Element[]): 
   // Pandoc knows what begins a block there, but for a rule.
   if (index === 0 && /^-{3,}$/.test(element.c)) return [...words('-'), ESCAPE, ...words(element.c.slice(1))]
   const before = list[index - (list[index - 1]?.t === 'Space' ? 2 : 1)]
-  const [, number = '', mark] = (before?.t === 'LineBreak' && BLOCK_MARK.exec(element.c)) || []
+  // An item can also be empty.
+  const isAlone = index === 0 && list[1]?.t === 'LineBreak'
+  const [, number = '', mark] = ((isAlone || before?.t === 'LineBreak') && BLOCK_MARK.exec(element.c)) || []
   if (mark) return [...words(number), ESCAPE, ...words(mark)]
   return element.c
     .split(ADDRESS)
