@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import '../assets/style.css'
 import type { Kivo } from '../kivo'
 import { TestPage } from '../testing/press'
+import { expectReadAsShown } from '../testing/readAsShown'
 
 test.each([
   ['```js\none|\n```', 'Enter'],
@@ -27,4 +28,14 @@ test.each([
   expect(await write((editor) => editor.replaceContent(`New\n\n${editor.getMarkdown()}`))).toBe(
     `New\n\n${wanted}`,
   )
+})
+
+test('HTML that Enter has set apart is shown as such once it is left', async () => {
+  const page = new TestPage('a |<div>b</div>\n\nend')
+  try {
+    await page.press('Enter ArrowDown')
+    expectReadAsShown(page.kivo)
+  } finally {
+    page.close()
+  }
 })

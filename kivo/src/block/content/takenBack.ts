@@ -71,6 +71,7 @@ export function convertMovedText(content: Format): void {
   const { parent, prev, next } = block
   if (/^ {4}/.test(text)) return
   content.checkInlineUpdate()
+  if (content.outMostBlock) kivo.editor.undecidedText.waitAsWhole(content)
   const made = kivo.editor.activeContentBlock
   if (!made || made === content || !parent) return
   const blocks: Block[] = []
