@@ -378,7 +378,12 @@ export class Kivo implements Engine {
   }
 
   setSelection(selection: SelectionState | null): boolean {
-    return this.editor.selection.setSelection(selection)
+    const isSelected = this.editor.selection.setSelection(selection)
+    const { activeContentBlock } = this.editor
+    const cursor = this.isReadOnly ? null : activeContentBlock?.getCursor()
+    // Before marks that are out of sight, the next letter would go behind them.
+    if (cursor) activeContentBlock?.setCursor(cursor.anchor.offset, cursor.focus.offset, true)
+    return isSelected
   }
 
   getSelectedText(): string {

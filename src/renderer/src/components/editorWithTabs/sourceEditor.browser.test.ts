@@ -76,6 +76,15 @@ test.each(LOOKS)('a format that is being written goes on after a look at %s', as
   expect(area.text()?.trim()).toBe('**s t** x')
 })
 
+test.each(LOOKS)('a link at the end of its line goes on after a look at %s', async (_, leave, comeBack) => {
+  area = await mountEditorArea('[bc](u)\n\nend')
+  await type('{ArrowRight}{ArrowRight}x{Delete}')
+  await leave()
+  await comeBack()
+  await type('y')
+  expect(area.text()).toBe('[bxy](u)\n\nend')
+})
+
 test.each(LOOKS)(
   'HTML that an edit has made text is text after a look at %s, too',
   async (_, leave, comeBack) => {
