@@ -146,15 +146,19 @@ export function useWordCount() {
   let lastTime = -INTERVAL_MS
   let showing = 0
 
+  // With the frame of the key: what changes before its letter is typed has the browser lay out the window once more.
+  const showWithFrame = (): void => {
+    requestAnimationFrame(show)
+  }
   const show = (): void => {
     clearTimeout(showing)
-    window.removeEventListener('keydown', show, true)
+    window.removeEventListener('keydown', showWithFrame, true)
     current.value = (editor.currentFile && counted.get(editor.currentFile)?.count) ?? null
   }
   const showWithNextKey = (): void => {
     clearTimeout(showing)
     showing = window.setTimeout(show, NEXT_KEY_MS)
-    window.addEventListener('keydown', show, true)
+    window.addEventListener('keydown', showWithFrame, true)
   }
 
   watch(
