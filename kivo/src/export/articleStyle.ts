@@ -31,7 +31,7 @@ export const articleStyle = `
 .markdown-body hr { height: 0.25em; margin: 24px 0; padding: 0; background: #d1d9e0; border: 0; }
 .markdown-body table { max-width: 100%; border-spacing: 0; border-collapse: collapse; }
 .markdown-body th { font-weight: 600; }
-.markdown-body :is(th, td) { padding: 6px 13px; border: 1px solid #d1d9e0; }
+.markdown-body :is(th, td) { padding: 0.375em 0.8125em; border: 1px solid #d1d9e0; }
 .markdown-body tr:nth-child(2n) { background: #f6f8fa; }
 .markdown-body :is(img, svg) { max-width: 100%; box-sizing: content-box; }
 .markdown-body :is(code, kbd, samp) { font-size: 85%; }

@@ -64,10 +64,12 @@ sup.footnote-ref a { text-decoration: none; }
 .footnote-backref { font-family: serif; font-family: initial; text-decoration: none; }
 .markdown-body pre { white-space: pre-wrap; }
 .markdown-body .keeps-spaces { white-space: pre-wrap; }
-.markdown-body table { display: table; }
+/* Small letters are rounded to whole pixels otherwise, and a word gets wider than it was measured. */
+.markdown-body table { display: table; text-rendering: geometricPrecision; }
 .markdown-body :is(th, td) { overflow-wrap: anywhere; }
 .table-frame { container-type: inline-size; margin-bottom: 16px; }
 .markdown-body .table-frame > table { margin-bottom: 0; }
+.table-frame > table > :not(caption) { font-size: var(--letter-size); }
 .table-frame > table > * > tr > * { box-sizing: border-box; }
 img[width][height]:not([width$="%"], [height$="%"]) {
   height: auto;

@@ -17,16 +17,20 @@ const TABLE = `
 test.each([
   ['only the longest word', 700, TABLE, 1],
   ['only the longest word in a list', 700, TABLE.replaceAll('\n', '\n  ').replace('\n', '- a\n'), 1],
-  ['all that are too long for a narrow page', 260, TABLE, 8],
+  ['only the longest word of a narrow page, in smaller letters', 300, TABLE, 1],
+  ['none of many columns', 700, `${'| category '.repeat(11)}|\n${'|---'.repeat(11)}|`, 0],
+  ['all that are too long for a tiny page', 210, TABLE, 6],
 ])('a table breaks %s', async (_, width, markdown, broken) => {
   const article = await showExport(markdown, width)
-  const words = Array.from(article.querySelectorAll('td, th'), (cell) => {
+  const words = [...article.querySelectorAll('td, th')].filter(
+    ({ textContent }) => !/\s/.test(textContent.trim()),
+  )
+  const inLines = words.filter((cell) => {
     const range = document.createRange()
     range.selectNodeContents(cell)
-    return range
-  }).filter((range) => !/\s/.test(range.toString().trim()))
-  const inLines = words.filter((range) => range.getBoundingClientRect().height > 30)
-  expect(inLines.map(String)).toHaveLength(broken)
+    return range.getBoundingClientRect().height > 2 * Number.parseFloat(getComputedStyle(cell).fontSize)
+  })
+  expect(inLines.map(({ textContent }) => textContent)).toHaveLength(broken)
   expect(article.ownerDocument.documentElement.scrollWidth).toBe(width)
 })
 

@@ -10,6 +10,9 @@ const NARROWEST = 12
 /** What the style sheet leaves free beside a formula that has a number, in ems. */
 const ROOM_FOR_NUMBER = 6
 
+/** A column is that wide, in ems, before letters get smaller for its sake: an address may break instead. */
+const WIDE_COLUMN = 10
+
 /** A page can be read with other fonts than those here. */
 const FONT_TOLERANCE = 1.01
 
@@ -75,8 +78,8 @@ function fitFormula(formula: HTMLElement, copy: HTMLElement): void {
 }
 
 /**
- * Each column keeps room for its longest word. Where there is no room for all of them, the longest words break, and no
- * more of them than must.
+ * Each column keeps room for its longest word. Where there is no room for all of them, the letters get smaller, down to
+ * half their size. Then the longest words break, and no more of them than must.
  */
 function fitTable(table: HTMLTableElement, copy: HTMLTableElement): void {
   const columns = Math.max(...Array.from(copy.rows, ({ cells }) => cells.length))
@@ -86,6 +89,8 @@ function fitTable(table: HTMLTableElement, copy: HTMLTableElement): void {
     [...copy.rows].findLast(isFull)?.cells ?? [],
     (cell) => widthInEms(cell) * FONT_TOLERANCE,
   )
+  const needed = widths.reduce((sum, width) => sum + Math.min(width, WIDE_COLUMN), 0)
+  table.style.setProperty('--letter-size', `clamp(0.5em, (100cqw - 2px) / ${needed.toFixed(2)}, 1em)`)
   // Columns whose words are shorter stay whole, and the others share the rest of the room.
   let taken = 0
   const shares = widths
