@@ -7,6 +7,7 @@ import { blocksOf, joinLists, moveBlocks } from '../block/content/blockMoves'
 import { isReadAsWhole } from '../block/content/blockShortcuts'
 import { convertToTask } from '../block/content/taskShortcut'
 import { Footnote } from '../block/extra/footnote'
+import { alertWrittenIn } from '../block/gfm/githubAlertConversion'
 import { keepingSelection } from '../commands/keepSelection'
 import type { Path } from '../engine'
 import { type BlockState, childrenOf, isAnyListState, markdownListMarker } from '../state/blockState'
@@ -41,6 +42,8 @@ export function awaitWholeTexts(root: Parent, before: Records, after: Records): 
   const isToAwait = (state: BlockState, isNew: boolean): boolean =>
     (!isNew || undecidedText.isAnyWaiting || state.name === 'html-block') && isReadAsWhole(state)
   const texts = textsToAwait(before, after, [], isToAwait).map((path) => root.queryBlock(path))
+  if (root.kivo.options.githubAlerts)
+    texts.push(...markersOfNewAlerts(before, after).map((path) => root.queryBlock(path)))
   for (const node of texts) if (node?.isContent()) undecidedText.waitAsWhole(node)
 }
 
@@ -118,6 +121,13 @@ function textsToAwait(
     return textsToAwait(others, childrenOf(state), [...path, position, 'children'], isToAwait)
   })
 }
+
+/** Where quotes that have come to be read as alerts begin. */
+const markersOfNewAlerts = (before: Records, after: Records): Path[] =>
+  [...recordChanges(before, after)].flatMap(({ position, before: old, after: state }) => {
+    const alert = alertWrittenIn(state)
+    return alert && !alertWrittenIn(old) ? [[position, 'children', alert.position, 'text']] : []
+  })
 
 /** The first texts of items that are new, or that have lost what stood before these. */
 function textsOfNewItems(before: Records, after: Records, path: Path): Path[] {

@@ -29,8 +29,8 @@ const dragAway: Step = ({ kivo }) => {
 }
 
 /** After each step, what is saved reads as what the window shows; and all of it can be undone. */
-async function write(before: string, steps: readonly Step[]): Promise<string> {
-  const page = new TestPage(before, { footnote: true })
+async function write(before: string, steps: readonly Step[], githubAlerts = false): Promise<string> {
+  const page = new TestPage(before, { footnote: true, githubAlerts })
   try {
     for (const step of steps) {
       if (typeof step === 'string') await page.press(step)
@@ -176,4 +176,14 @@ test.each<[string, readonly Step[], string]>([
   ['We pay **now**|', [format('del'), 'Control+Backspace', '"then"', 'Enter'], 'We pay **then**\n\n|'],
 ])('a mark that nobody typed in %j never stays', async (before, steps, after) => {
   expect(await write(before, steps)).toBe(after)
+})
+
+test.each<[string, readonly Step[], string]>([
+  ['- |a\n\n  > [!NOTE]\n  > b', ['Backspace'], '|a\n\n> [!NOTE]\n> b'],
+  ['> |a\n>\n> [!note]\n> \n> - b', ['Backspace'], '|a\n\n> [!note]\n> \n> - b'],
+  ['> |a\n>\n> c\n\nb', ['"[!TIP]" Shift+Enter ArrowDown'], '> [!TIP]\n> a\n>\n> |c\n\nb'],
+  ['> > |[!TIP]\n> > a\n\nb', ['Backspace Control+End'], '> [!TIP]\n> a\n\nb|'],
+  ['<div>\n\n> > |[!TIP]\n> > a\n\nb', ['Backspace Control+End'], '<div>\n\n> [!TIP]\n> a\n\nb|'],
+])('with alerts, a quote in %j that is read as one becomes one', async (before, steps, after) => {
+  expect(await write(before, steps, true)).toBe(after)
 })

@@ -1,12 +1,18 @@
 import type { AlertType, GithubAlertMeta } from '../../config/blockKinds'
+import type { Engine } from '../../engine'
 import { normalizeReferenceLabel } from '../../inline/references'
+import { isBlankParagraph } from '../../state/blockBoundaries'
 import { type BlockState, emptyStates } from '../../state/blockState'
 import { githubAlertType, matchGithubAlertMarker } from '../../utils/githubAlert'
+import { trimBlankStart } from '../../utils/markdown/blanks'
+import { trackHtmlParents } from '../../utils/markdown/githubAlerts'
+import { isReferenceDefinition } from '../../utils/markdown/referenceDefinition'
 import type { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import type { TreeNode } from '../base/treeNode'
 import { BlockQuote } from '../commonMark/blockQuote'
 import { blocksOf, fillWith, isQuote } from '../content/blockMoves'
+import type { Format } from '../content/format'
 import { selectBetween } from '../content/selectBetween'
 import { GithubAlert } from './githubAlert'
 
@@ -65,11 +71,70 @@ function convert(block: Block, type: AlertType | null, label: string, text?: str
   else body[0]?.firstContentInDescendant()?.setCursor(0, 0, true)
 }
 
+interface WrittenAlert {
+  readonly meta: GithubAlertMeta
+  /** Which of the quote's blocks begins with the marker, and what stands below that in the same text. */
+  readonly position: number
+  readonly text: string
+}
+
+/** The alert as which a quote at the top level is read: its first line is a marker, and something stands below that. */
+export function alertWrittenIn(quote: BlockState | undefined): WrittenAlert | null {
+  if (quote?.name !== 'block-quote' || quote.meta) return null
+  const position = quote.children.findIndex((child) => !isBlankParagraph(child))
+  const first = quote.children[position]
+  const [marker = ''] = first?.name === 'paragraph' ? (/^.*/.exec(first.text) ?? []) : []
+  const type = matchGithubAlertMarker(marker)
+  if (!type || first?.name !== 'paragraph') return null
+  const text = trimBlankStart(first.text.slice(marker.length + 1))
+  if (!text && !quote.children.some((child, index) => index > position && isContent(child))) return null
+  const isWrittenOtherwise = marker !== `[!${type}]`
+  const meta: GithubAlertMeta = {
+    type,
+    ...(isWrittenOtherwise && { marker }),
+    ...(!text && { blankLineAfterMarker: true }),
+  }
+  return { meta, position, text }
+}
+
+const isContent = (state: BlockState): boolean =>
+  !isBlankParagraph(state) && !(state.name === 'paragraph' && isReferenceDefinition(state.text))
+
+/** Makes of a quote the alert as which it is read, when its author has left the text that begins with the marker. */
+export function openWrittenAlert({ kivo, block }: Format): boolean {
+  const quote = block.parent
+  if (!kivo.options.githubAlerts || !(quote instanceof BlockQuote) || !quote.isOutMostBlock) return false
+  const written = alertWrittenIn(quote.getState())
+  if (!written || quote.find(written.position) !== block) return false
+  if (isMarkerLink(kivo, written.meta.type) || isInHtml(quote)) return false
+  const selection = kivo.editor.selection.getTextSelection()
+  if (written.text && block.content) block.content.text = written.text
+  else block.remove()
+  const alert = createBlock(kivo, { name: 'github-alert', meta: written.meta, children: [] })
+  quote.replaceWith(fillWith(alert, blocksOf(quote)))
+  block.content?.update()
+  const [start, end] = [selection?.anchor, selection?.focus]
+  if (start && end && [start, end].some((point) => point.block.outMostBlock === alert))
+    selectBetween(start, end)
+  return true
+}
+
+/** Whether HTML above a block is still open there: what stands in it is no alert. */
+function isInHtml({ kivo, path }: Block): boolean {
+  const parents: string[] = []
+  for (const state of kivo.editor.transactions.candidateState.slice(0, Number(path[0])))
+    if (state.name === 'html-block') trackHtmlParents(state.text, parents)
+  return parents.length > 0
+}
+
+const isMarkerLink = ({ editor }: Engine, type: AlertType): boolean =>
+  editor.inlineEngine.labels.has(normalizeReferenceLabel(`!${type}`))
+
 /** Removes the first line of a quote that was written as an alert, unless a definition makes a link of it. */
 function dropMarker(quote: Block): void {
   const [first] = blocksOf(quote)
   const type = first?.blockName === 'paragraph' ? matchGithubAlertMarker(first.content?.text ?? '') : null
-  if (type && !quote.kivo.editor.inlineEngine.labels.has(normalizeReferenceLabel(`!${type}`))) first?.remove()
+  if (type && !isMarkerLink(quote.kivo, type)) first?.remove()
 }
 
 function holderState(type: AlertType | null, isSeparate: boolean): BlockState {

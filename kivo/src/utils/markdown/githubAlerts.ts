@@ -5,7 +5,7 @@ import { labelOfDefinition } from './referenceDefinition'
 import type { BlockToken, GithubAlertToken, QuoteToken } from './tokens'
 
 /** Follows a stretch of HTML in the list of elements that are open. */
-function trackHtmlParents(html: string, parents: string[]): void {
+export function trackHtmlParents(html: string, parents: string[]): void {
   for (const { name, isEnd } of pairedTags(html)) {
     if (!isEnd) parents.push(name)
     else if (parents.includes(name)) parents.length = parents.lastIndexOf(name)
