@@ -245,6 +245,8 @@ export interface SelectionAccess {
   /** Where the selected image stands in the block's text; null when it is elsewhere. */
   selectedImageIn(block: TextBlock): SourceRange | null
   selectAll(): void
+  /** Shows what is selected where the user has scrolled to: the browser does not report all that a jump brings near. */
+  followWindow(): void
   clear(): void
   /** Raises "selection-change" for the current selection. */
   notify(change?: { docChanged?: boolean }): void

@@ -195,7 +195,10 @@ export class ScrollPage extends Parent<Block> implements RootBlock {
 
   /** Before the next frame is painted; from a scroll event, before the one that it belongs to. */
   private showWindowSoon(): void {
-    requestAnimationFrame(() => this.showWindowNow())
+    requestAnimationFrame(() => {
+      this.showWindowNow()
+      this.kivo.editor.selection.followWindow()
+    })
   }
 
   private followJump({ target }: Event): void {

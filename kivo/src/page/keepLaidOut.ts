@@ -37,13 +37,15 @@ function pinSelection(): void {
   if (selection?.rangeCount) selection.getRangeAt(0)
 }
 
-/**
- * Lays out lines that the browser may leave out until the next frame. As it would not report them any more, whoever draws
- * what comes near the window is told here.
- */
+/** Lays out lines that the browser may leave out until the next frame. */
 export function layOutLines(lines: Node | null | undefined): void {
   if (!isSkippable(lines)) return
   keepLaidOut(lines)
+  reportNear(lines)
+}
+
+/** Tells those who draw what comes near the window, for the browser reports it late, or not any more. */
+export function reportNear(element: Element): void {
   const report = { skipped: false, bubbles: true }
-  lines.dispatchEvent(new ContentVisibilityAutoStateChangeEvent('contentvisibilityautostatechange', report))
+  element.dispatchEvent(new ContentVisibilityAutoStateChangeEvent('contentvisibilityautostatechange', report))
 }

@@ -2,7 +2,7 @@ import { countBefore } from 'primitives'
 import type { SelectionEndpoint } from '../engine'
 import { findContentDOM, getNodeAndOffset, type PagePosition, parentElementOf } from '../inline/pagePosition'
 import { groupsInWindow, NEAR, openBundle } from '../page/groupBundles'
-import { isSkippable, keepLaidOut } from '../page/keepLaidOut'
+import { isSkippable, keepLaidOut, reportNear } from '../page/keepLaidOut'
 import { caretRects } from './cursorCoords'
 
 /**
@@ -89,17 +89,25 @@ function partsInWindow(root: Element): { readonly top: Element; readonly bottom:
 function innermostAt(part: Element, y: number): Element {
   let element = part
   while (element.querySelector(PART)) {
-    const { children } = element
-    const stacked =
-      children.length > FEW
-        ? children
-        : [...children].filter((child) => child.getBoundingClientRect().height > 0)
-    const index = countBefore(stacked, (child) => child.getBoundingClientRect().bottom <= y)
-    const inner = stacked[Math.min(index, stacked.length - 1)]
+    const inner = childAt(element, y)
     if (!inner) break
-    element = inner
+    const isEmpty = !inner.hasChildNodes()
+    // After a jump the part may still be empty: the browser would take a selection of it for a caret.
+    if (isEmpty) reportNear(inner)
+    // Drawn, it may have another height, and others behind it.
+    if (!isEmpty || !inner.hasChildNodes()) element = inner
   }
   return element
+}
+
+/** Of the elements in another one, that which reaches down to a height of the window. */
+function childAt({ children }: Element, y: number): Element | undefined {
+  const stacked =
+    children.length > FEW
+      ? children
+      : [...children].filter((child) => child.getBoundingClientRect().height > 0)
+  const index = countBefore(stacked, (child) => child.getBoundingClientRect().bottom <= y)
+  return stacked[Math.min(index, stacked.length - 1)]
 }
 
 /** Far from the window the browser has no lines and letters to move the caret by, and drops what is typed. */

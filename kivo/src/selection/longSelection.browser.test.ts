@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { Kivo } from '../kivo'
 import { openEditor } from '../testing/editor'
+import { frames } from '../testing/mouse'
 
 const LAST = 2999
 const text = Array.from({ length: LAST + 1 }, (_, index) => `paragraph ${index}`).join('\n\n')
@@ -95,6 +96,34 @@ test('a reader copies all of it', async () => {
 const lines = (line: (index: number) => string): string =>
   Array.from({ length: 3000 }, (_, index) => line(index)).join('\n')
 
+/** Whether what is seen in the middle of the window is shown as selected. */
+function isSeenSelected(): boolean {
+  const seen = document.caretPositionFromPoint(60, innerHeight / 2)
+  const range = document.getSelection()?.getRangeAt(0)
+  return Boolean(seen && range?.isPointInRange(seen.offsetNode, seen.offset))
+}
+
+test.each([
+  ['a list', lines((index) => `- item ${index}`)],
+  ['a table', `one\n\n| a | b |\n| --- | --- |\n${lines((index) => `| ${index} | c |`)}\n\ntwo`],
+])('the selection of %s is seen after a jump at any time', async (_, markdown) => {
+  for (const [opened, selected] of [
+    [1, 0],
+    [0, 1],
+    [3, 3],
+  ]) {
+    kivo.setContent(markdown, true)
+    await frames(opened)
+    kivo.focus()
+    kivo.selectAll()
+    kivo.selectAll()
+    await frames(selected)
+    window.scrollTo(0, document.documentElement.scrollHeight / 2)
+    await expect.poll(isSeenSelected).toBe(true)
+    window.scrollTo(0, 0)
+  }
+})
+
 test.each([
   ['code', `\`\`\`js\n${lines((index) => `line(${index})`)}\n\`\`\``, '```js\nx)\n```\n'],
   ['a list', lines((index) => `- item ${index}`), '- x9\n'],
@@ -116,12 +145,7 @@ test.each([
   expect(all.length).toBeGreaterThan(15_000)
   expect(selectedOnPage().length).toBeLessThan(all.length / 3)
   window.scrollTo(0, document.documentElement.scrollHeight / 2)
-  await expect
-    .poll(() => {
-      const seen = document.caretPositionFromPoint(60, innerHeight / 2)
-      return seen && document.getSelection()?.getRangeAt(0).isPointInRange(seen.offsetNode, seen.offset)
-    })
-    .toBe(true)
+  await expect.poll(isSeenSelected).toBe(true)
   expect(selectedOnPage().length).toBeLessThan(all.length / 3)
   expect(kivo.getSelectedText()).toBe(all)
   await userEvent.keyboard('{Shift>}{ArrowLeft}{/Shift}')

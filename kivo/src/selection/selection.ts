@@ -231,6 +231,12 @@ export class Selection implements SelectionAccess {
     return selection ? getSelectedText(selection) : ''
   }
 
+  followWindow(): void {
+    this.text.followWindow()
+    const { tableContext } = this
+    if (tableContext) this.table.mark(tableContext)
+  }
+
   /** Selects the text around the caret; called again, the whole document. In a table the cell and the table come first. */
   selectAll(): void {
     if (this.type === 'image') {
@@ -393,9 +399,7 @@ export class Selection implements SelectionAccess {
   private followWindowSoon(): void {
     this.windowFrame ||= requestAnimationFrame(() => {
       this.windowFrame = 0
-      this.text.followWindow()
-      const { tableContext } = this
-      if (tableContext) this.table.mark(tableContext)
+      this.followWindow()
     })
   }
 
