@@ -84,6 +84,8 @@ export interface EditorCore {
   focus(): void
   undo(): void
   redo(): void
+  /** Set while what was dropped slides to its place: moves it there now. */
+  finishDrop: (() => void) | null
 }
 
 export interface Rereading {

@@ -279,6 +279,7 @@ export class Kivo implements Engine {
   }
 
   flush(): void {
+    this.editor.finishDrop?.()
     this.editor.transactions.flush()
   }
 

@@ -76,6 +76,7 @@ export class Editor implements EditorCore, TransactionHost {
   readonly undecidedText: UndecidedText
   scrollPage: ScrollPage | null = null
   textDrag: TextDrag | null = null
+  finishDrop: (() => void) | null = null
   isUpdating = false
   /** While a step of the history is taken that is seen where it changes the document, away from the caret. */
   staysInView = false
@@ -243,11 +244,13 @@ export class Editor implements EditorCore, TransactionHost {
 
   undo(): void {
     this.finishOpening()
+    this.finishDrop?.()
     if (!this.isComposing) this.history.undo()
   }
 
   redo(): void {
     this.finishOpening()
+    this.finishDrop?.()
     if (!this.isComposing) this.history.redo()
   }
 

@@ -84,14 +84,17 @@ export class TableDrag implements Drag {
     const { sizes, index, target } = this
     const offset = target > index ? sum(sizes.slice(index + 1, target + 1)) : -sum(sizes.slice(target, index))
     this.draw(offset, 'pk-cell-transform')
-    this.commitTimer = window.setTimeout(() => {
+    const finish = (): void => {
       this.cancel()
       this.commit(target - index)
-    }, COMMIT_DELAY)
+    }
+    this.table.kivo.editor.finishDrop = finish
+    this.commitTimer = window.setTimeout(finish, COMMIT_DELAY)
   }
 
   cancel(): void {
     clearTimeout(this.commitTimer)
+    this.table.kivo.editor.finishDrop = null
     this.isUnderWay = false
     for (const { elements } of this.lanes) for (const element of elements) this.style(element, '', '')
   }

@@ -125,6 +125,17 @@ describe('the handle of a row or column', () => {
     await expectCells(page, cells)
   })
 
+  test('leaves a column where undo takes it back at once, and not the text before', async () => {
+    const page = await ToolPage.open(TABLE)
+    await page.press('"x"')
+    await page.hover(CELL, BELOW_FIRST_COLUMN)
+    await page.drag('.pk-table-drag-bar', await page.pointAt(CELL, { index: 5 }), '.pk-drag-cell')
+    page.kivo.undo()
+    expect(cellsOf(page.shown)).toBe('a,b c,dx¦ e,f')
+    page.kivo.redo()
+    expect(cellsOf(page.shown)).toBe('b,a dx¦,c f,e')
+  })
+
   test('has a menu that closes for whoever goes on with the keyboard', async () => {
     const page = await ToolPage.open(TABLE)
     await page.hover(CELL, BELOW_FIRST_COLUMN)
