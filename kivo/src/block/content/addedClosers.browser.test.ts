@@ -122,6 +122,7 @@ test.each<[string, readonly (FormatType | `"${string}"`)[], string]>([
   ['|', ['strong', 'em', 'del', '"ab"', 'strong', '" c"', 'del', '" d"'], '*~~**ab** c~~ d*'],
   ['|', ['u', 'strong', '"ab"', 'u', '"c"'], '**<u>ab</u>c**'],
   ['wo|rd', ['u', 'strong', '"ab"', 'u', '"c"'], 'wo<u>**ab**</u>crd'],
+  ['wo|rd', ['strong', 'u', '"x"'], 'wo<u>**x**</u>rd'],
   ['**a|** b', ['em'], '**a** b'],
   ['|', ['strong', '"Note:"', 'strong', '" text"'], '**Note:** text'],
   // Markdown reads no closing mark between a sign and a letter.

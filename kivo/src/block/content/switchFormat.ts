@@ -163,13 +163,13 @@ function switchWithinBegun(content: Format, { text, start: caret }: Selected, ty
   const left = isAround ? toggled(content, place, type) : null
   if (left) closers.changeAt(content, left.start, left.text)
   const isBegun = !isAround && others.length === begun.length
-  // In code, the marks of other formats would be letters.
-  const marks = [...others, ...(isBegun ? [added] : [])].sort(
-    ([a], [b]) => Number(a === '`') - Number(b === '`'),
-  )
+  const marks = [...others, ...(isBegun ? [added] : [])].sort(([a], [b]) => depthOf(a) - depthOf(b))
   begin(content, marks, left?.start ?? open.start)
   return true
 }
+
+/** In the middle of a word, marks mean nothing right beside a tag within them. In code, those of other formats would be letters. */
+const depthOf = (opener: string): number => (opener.startsWith('<') ? 0 : opener === '`' ? 2 : 1)
 
 /**
  * Takes out the marks of a format that was begun where they are not read, as in the middle of a word before those of another
