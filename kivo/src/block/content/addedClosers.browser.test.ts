@@ -25,6 +25,8 @@ test.each([
   ['" **b" ArrowDown', 'a¦ c** d', 'a **b c** d'],
   ['" **b" ArrowDown', 'a¦ **c** d', 'a **b** **c** d'],
   ['" **b" ArrowRight " x" ArrowDown', 'a¦ c** d', 'a **b** x c** d'],
+  ['"**b" ArrowDown', '¦ src/**/c', '**b** src/**/c'],
+  ['"**b" ArrowDown', '¦ is 2**3', '**b** is 2**3'],
   ['" b\\" ArrowDown', '*a¦* c', '*a b\\* c'],
   ['" (" ArrowDown', '**a¦**c', '**a (**c'],
   ['" " Backspace Backspace ArrowDown', '**a¦** c', 'c'],

@@ -56,10 +56,14 @@ function closedFurtherOn(content: Content, unused: Closers, kept: Closers): Adde
     tokensToPlainText(content.syntaxOf(edited(text, editsFor(content, unused, closers))) ?? []).length
   return kept.find((closer) => {
     const [marks] = DOUBLED_MARK.exec(text.slice(closer.close.start, closer.close.end)) ?? []
-    if (closer.isOfCommand || !marks || !text.includes(marks, closer.close.end)) return false
+    if (closer.isOfCommand || !marks || !canEndFormat(text.slice(closer.close.end), marks)) return false
     return lengthSeen(kept.filter((other) => other !== closer)) < lengthSeen(kept)
   })
 }
+
+/** Whether a text has marks that its author can have meant as the end of a format: not those of a path or a power. */
+const canEndFormat = (text: string, marks: string): boolean =>
+  new RegExp(String.raw`(?<![\s/])[${marks}]{2}(?![\p{L}\p{N}/])`, 'u').test(text)
 
 /** Doubled marks and those of a command, each as one. */
 export const wholeClosers = (text: string, closers: Closers): Closers =>
