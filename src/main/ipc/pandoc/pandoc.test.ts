@@ -517,12 +517,48 @@ describe('an export with pandoc', () => {
     ])
   })
 
-  test('to odt shows the bars of formulas', async () => {
-    await exportAs('odt', 'n.odt', { source: '$P(A|B)$' })
-    const formula = filesIn(readFileSync(join(folder, 'n.odt')))
-      .get('Formula-0/content.xml')
+  const fileOf = (name: string, path: string) =>
+    filesIn(readFileSync(join(folder, name)))
+      .get(path)
       ?.read()
-    expect(formula?.toString()).toContain('<mi>A</mi><mtext>|</mtext><mi>B</mi>')
+      ?.toString() ?? ''
+
+  test.each([
+    ['P(A|B)', '<mi>A</mi><mtext>|</mtext><mi>B</mi>'],
+    ['\\begin{aligned}a &= b\\end{aligned}', '<mrow></mrow><mo>=</mo><mi>b</mi>'],
+    ['(a, b]', '<mtext>(</mtext><mi>a</mi><mo>,</mo><mi>b</mi><mtext>]</mtext>'],
+    ['a^*', '<msup><mi>a</mi><mtext>*</mtext></msup>'],
+    ['\\begin{cases}a\\end{cases}', '</mtable><mo stretchy="true" form="postfix"></mo></mrow>'],
+    ['n\\log n', '<mi>n</mi><mtext>log</mtext><mi>n</mi>'],
+  ])('to odt writes $%s$ such that Writer shows every sign', async (formula, shown) => {
+    await exportAs('odt', 'n.odt', { source: `$${formula}$` })
+    expect(fileOf('n.odt', 'Formula-0/content.xml')).toContain(shown)
+  })
+
+  test.each([
+    ['docx', 'word/document.xml', /<a:ext cx="(\d+)" cy="(\d+)"/g, 12_700],
+    ['odt', 'content.xml', /svg:width="([\d.]+)pt" svg:height="([\d.]+)pt"/g, 1],
+    ['rtf', '', /\\picwgoal(\d+)\\pichgoal(\d+)/g, 20],
+  ])('to %s has pictures that fit the page, in their shape', async (target, path, size, unit) => {
+    const picture = (width: number, height: number) => {
+      const bytes = readFileSync(LOGO)
+      bytes.writeUInt32BE(width, 16)
+      bytes.writeUInt32BE(height, 20)
+      return `<img src="data:image/png;base64,${bytes.toString('base64')}">`
+    }
+    await exportAs(target, 'n.file', {
+      source: `<p>${picture(1200, 600)}${picture(600, 1200)}${picture(90, 60)}</p>`,
+    })
+    const text = path ? fileOf('n.file', path) : readFileSync(join(folder, 'n.file'), 'latin1')
+    const sizes = Array.from(text.matchAll(size), ([, width = '', height = '']) => [
+      +width / unit,
+      +height / unit,
+    ])
+    expect(sizes.map(([width = 0, height = 0]) => Math.round((width / height) * 10) / 10)).toEqual([
+      2, 0.5, 1.5,
+    ])
+    expect(Math.max(...sizes.map(([width = 0]) => width))).toBeLessThan(432)
+    expect(Math.max(...sizes.map(([, height = 0]) => height))).toBeLessThan(600)
   })
 
   test('to odt leaves no table where Writer shows none', async () => {

@@ -1,10 +1,12 @@
 import type { Element } from '#common/pandocTree'
 import { withRewritten } from './archive'
 import { withReadableNesting } from './nestedBlocks'
+import { withFittingPictures } from './pictureSizes'
 import { withPlainWords } from './plainWords'
 import { forRestructuredText } from './restructuredText'
 import { type DocumentTree, findAll, mapLists } from './tree'
 import { withWikiMarks } from './wikiMarks'
+import { withShownSigns } from './writerFormulas'
 
 /** A style that a Word file has until it is finished. */
 const MARK = 'Mark'
@@ -78,26 +80,32 @@ function withDirection(element: Element, target: string): Element | readonly Ele
 type Rewrite = (text: string, isRightToLeft: boolean) => string
 
 /** The files in an archive of each format, by the end of their path, and what has to change in them. */
-const FINISHING: Readonly<Record<string, readonly [path: RegExp, Rewrite]>> = {
-  docx: [/^word\/document\.xml$/, finishedWord],
+const FINISHING: Readonly<Record<string, readonly (readonly [path: RegExp, Rewrite])[]>> = {
+  docx: [[/^word\/document\.xml$/, finishedWord]],
   epub3: [
-    /\.xhtml$/,
-    (text, isRightToLeft) =>
-      withSingleAnchors(isRightToLeft ? text.replace('<body', '<body dir="rtl"') : text),
+    [
+      /\.xhtml$/,
+      (text, isRightToLeft) =>
+        withSingleAnchors(isRightToLeft ? text.replace('<body', '<body dir="rtl"') : text),
+    ],
   ],
   odt: [
-    /^(?:styles|Formula-\d+\/content)\.xml$/,
-    (text, isRightToLeft) => withShownBars(isRightToLeft ? turnedStyles(text) : text),
+    [/^content\.xml$/, (text) => withFittingPictures(text, 'odt')],
+    [/^styles\.xml$/, (text, isRightToLeft) => (isRightToLeft ? turnedStyles(text) : text)],
+    [/^Formula-\d+\/content\.xml$/, withShownSigns],
   ],
 }
 
 export function finished(file: Buffer, target: string, isRightToLeft: boolean): Buffer {
-  const finishing = FINISHING[target]
-  return finishing ? withRewritten(file, finishing[0], (text) => finishing[1](text, isRightToLeft)) : file
+  if (target === 'rtf') return Buffer.from(withFittingPictures(file.toString('latin1'), target), 'latin1')
+  return (FINISHING[target] ?? []).reduce(
+    (archive, [path, rewrite]) => withRewritten(archive, path, (text) => rewrite(text, isRightToLeft)),
+    file,
+  )
 }
 
 function finishedWord(text: string, isRightToLeft: boolean): string {
-  const marked = text
+  const marked = withFittingPictures(text, 'docx')
     .replaceAll(`<w:rStyle w:val="${MARK}" />`, '<w:highlight w:val="yellow" />')
     // A tab is an element there.
     .replace(
@@ -113,10 +121,6 @@ const withSingleAnchors = (text: string): string =>
     /<section( id="[^"]+")(?= class="level1 unnumbered">)/,
     (tag: string, id: string, place: number) => (text.includes(id, place + tag.length) ? '<section' : tag),
   )
-
-/** Writer takes a bar in a formula for half of a pair, and shows "¿" in the place of the other half. */
-const withShownBars = (text: string): string =>
-  text.replace(/<mo\b[^>]*>([|∣∥‖])<\/mo>/g, '<mtext>$1</mtext>')
 
 /** Pages set the direction of all that has none of its own, but not the side where lines begin. */
 const turnedStyles = (text: string): string =>
