@@ -17,9 +17,9 @@ const TABLE = `
 test.each([
   ['only the longest word', 700, TABLE, 1],
   ['only the longest word in a list', 700, TABLE.replaceAll('\n', '\n  ').replace('\n', '- a\n'), 1],
-  ['only the longest word of a narrow page, in smaller letters', 300, TABLE, 1],
-  ['none of many columns', 700, `${'| category '.repeat(11)}|\n${'|---'.repeat(11)}|`, 0],
-  ['all that are too long for a tiny page', 210, TABLE, 6],
+  ['only the longest word of a narrow page, in smaller letters', 360, TABLE, 1],
+  ['none of many columns', 700, `${'| category '.repeat(8)}|\n${'|---'.repeat(8)}|`, 0],
+  ['all that are too long for a tiny page', 210, TABLE, 8],
 ])('a table breaks %s', async (_, width, markdown, broken) => {
   const article = await showExport(markdown, width)
   const words = [...article.querySelectorAll('td, th')].filter(
@@ -39,7 +39,7 @@ const SUM = Array.from({ length: 16 }, (_, index) => `a_{${index}}x_{${index}}`)
 test.each([
   SUM,
   `\\frac{${SUM}}{2}`,
-  `\\text{${'a long text '.repeat(9)}}`,
+  `\\text{${'a long text '.repeat(8)}}`,
   `${SUM}\\tag{1}`,
   `\\frac{${SUM}}{2}\\tag{1}`,
 ])('a page has room for the whole of %j', async (formula) => {

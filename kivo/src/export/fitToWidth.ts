@@ -79,7 +79,7 @@ function fitFormula(formula: HTMLElement, copy: HTMLElement): void {
 
 /**
  * Each column keeps room for its longest word. Where there is no room for all of them, the letters get smaller, down to
- * half their size. Then the longest words break, and no more of them than must.
+ * seven tenths of their size. Then the longest words break, and no more of them than must.
  */
 function fitTable(table: HTMLTableElement, copy: HTMLTableElement): void {
   const columns = Math.max(...Array.from(copy.rows, ({ cells }) => cells.length))
@@ -90,7 +90,7 @@ function fitTable(table: HTMLTableElement, copy: HTMLTableElement): void {
     (cell) => widthInEms(cell) * FONT_TOLERANCE,
   )
   const needed = widths.reduce((sum, width) => sum + Math.min(width, WIDE_COLUMN), 0)
-  table.style.setProperty('--letter-size', `clamp(0.5em, (100cqw - 2px) / ${needed.toFixed(2)}, 1em)`)
+  table.style.setProperty('--letter-size', `clamp(0.7em, (100cqw - 2px) / ${needed.toFixed(2)}, 1em)`)
   // Columns whose words are shorter stay whole, and the others share the rest of the room.
   let taken = 0
   const shares = widths
