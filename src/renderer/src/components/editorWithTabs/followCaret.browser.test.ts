@@ -78,6 +78,23 @@ test('a window that gets narrower and lower keeps the place', async () => {
   expect(top(20)).toBeCloseTo(place, -1)
 })
 
+test('a caret in view stays there when the view gets lower, and one out of view does not come back', async () => {
+  const { container } = editor
+  const rest = async () => {
+    for (let frame = 0; frame < 20; frame += 1) await new Promise(requestAnimationFrame)
+  }
+  await userEvent.click(lines()[8] ?? expect.fail())
+  await rest()
+  container.style.height = '200px'
+  await rest()
+  expect(top(8)).toBeLessThan(150)
+  container.scrollTop = 1000
+  await rest()
+  container.style.height = '150px'
+  await rest()
+  expect(container.scrollTop).toBe(1000)
+})
+
 test('what is undone in view stays there, wherever the caret is', async () => {
   const { engine, container } = editor
   await userEvent.click(lines()[0] ?? expect.fail())

@@ -33,6 +33,10 @@ export function followCaret({ engine, container }: RenderedEditor): () => void {
   let isResting = true
   /** A floating tool changes what the user points at, wherever the caret is. */
   let isAtTool = false
+  /** A caret in view stays there when the window gets another size or zoom. */
+  let isInView = false
+  /** Of the view, as far as it has been followed. */
+  let size = ''
   let frame = 0
   /** The text in which the caret was followed last. */
   let writtenText: Element | null = null
@@ -49,6 +53,21 @@ export function followCaret({ engine, container }: RenderedEditor): () => void {
     if (caret !== place || text !== writtenText) void holdCaret(container, place)
     writtenText = text
   }
+  const sizeNow = () => `${container.clientWidth} × ${container.clientHeight}`
+  const look = () => {
+    // The scrolling that a new size causes may be told of before the size.
+    if (sizeNow() !== size) return
+    const caret = caretPlace(container)
+    isInView = caret !== null && caret >= 0 && caret < container.clientHeight
+  }
+  /** Whoever holds a place corrects it in each frame first. */
+  const scrolled = () => requestAnimationFrame(look)
+  const resizes = new ResizeObserver(() => {
+    size = sizeNow()
+    // All heights have changed.
+    writtenText = null
+    if (isInView && !engine.isReadOnly) follow()
+  })
   const typewrite = (duration: number) => {
     const caret = caretPlace(container)
     if (caret === null) return
@@ -66,10 +85,15 @@ export function followCaret({ engine, container }: RenderedEditor): () => void {
     if (searchModule.isUpdatingSelection || staysInView || isAtTool || !isCaret) return rest()
     if (docChanged) isResting = false
     cancelAnimationFrame(frame)
-    if (!isResting && !engine.isReadOnly) frame = requestAnimationFrame(follow)
+    frame = requestAnimationFrame(() => {
+      if (isResting || engine.isReadOnly) return look()
+      follow()
+      isInView = true
+    })
   }
   const rest = () => {
     isResting = true
+    isInView = false
     cancelAnimationFrame(frame)
   }
   const go = () => {
@@ -83,6 +107,8 @@ export function followCaret({ engine, container }: RenderedEditor): () => void {
   engine.on('selection-change', moved)
   container.addEventListener('pointerdown', rest)
   container.addEventListener('keydown', go, true)
+  container.addEventListener('scrollend', scrolled)
+  resizes.observe(container)
   document.addEventListener('pointerdown', press)
   return together([
     // Whoever selects all, as before a copy, wants to go on from the same place.
@@ -100,6 +126,8 @@ export function followCaret({ engine, container }: RenderedEditor): () => void {
       engine.off('selection-change', moved)
       container.removeEventListener('pointerdown', rest)
       container.removeEventListener('keydown', go, true)
+      container.removeEventListener('scrollend', scrolled)
+      resizes.disconnect()
       document.removeEventListener('pointerdown', press)
       cancelAnimationFrame(frame)
     },
