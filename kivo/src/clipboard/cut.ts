@@ -35,8 +35,9 @@ export function cutSelection(kivo: Engine): void {
 }
 
 function cutInText(block: Content, range: SourceRange): void {
-  const { text, start } = block instanceof Format ? withoutRange(block, range) : block.textWithout(range)
   const { closers } = block.kivo.editor
+  closers.replaceSurrounded()
+  const { text, start } = block instanceof Format ? withoutRange(block, range) : block.textWithout(range)
   const before = { text: block.text, tokens: null, closers: closers.of(block) }
   const left = completePair(
     before,

@@ -31,6 +31,7 @@ export function pasteText(kivo: Engine, data: PasteData): void {
   const address =
     data.pasteType === PasteType.NORMAL && !/^[ \t]|[ \t]$/.test(markdown) ? singleHttpUrl(markdown) : null
   const isPlainLine = !markdown.includes('\n') && (address !== null || !data.html)
+  if (isPlainLine && !address) kivo.editor.closers.replaceSurrounded()
   // Between marks that its author has still to close, a line goes on as if it were typed.
   const isTyped = isPlainLine && content !== null && kivo.editor.closers.of(content).length > 0
   const put = () => {

@@ -121,6 +121,7 @@ export class InputDispatch {
     if (this.kivo.isReadOnly || this.isComposing) return
     this.editor.transactions.flush()
     this.selectionBefore = this.editor.selection.getSelectionState()
+    this.editor.closers.replaceSurrounded()
     // While an image or cells are selected, the browser has its caret somewhere else.
     if (this.selectionBefore?.kind !== 'text') event.preventDefault()
   }
@@ -149,6 +150,7 @@ export class InputDispatch {
   private receive(event: Event, deliver: (content: Content) => void): void {
     if (event.type === 'compositionstart') {
       this.selectionBefore = this.editor.selection.getSelectionState()
+      this.editor.closers.replaceSurrounded()
       const { start, end } = this.editor.selection.table.enterText()
       this.replacedLength = end - start
       this.composed = this.editor.selection.getTextSelection()?.anchor.block ?? null

@@ -36,6 +36,13 @@ test.each([
   ['Delete "word" ArrowDown', 'a <¦https://b.cd¦> e', 'a word e'],
   ['"\'s boat" ArrowDown', '**Eva**¦ left', "**Eva**'s boat left"],
   ['"*" ArrowDown', 'all ¦.md files', 'all *.md files'],
+  ['"(" ArrowDown', 'a ¦word¦ c', 'a (word) c'],
+  ['"(b) d" ArrowDown', 'a ¦word¦ c', 'a (b) d c'],
+  ['"**b** d" ArrowDown', 'a ¦word¦ c', 'a **b** d c'],
+  ['"~/d" ArrowDown', 'a ¦word¦ c', 'a ~/d c'],
+  ['"* b"', '¦word¦', '* b'],
+  ['"(" <b に> ")"', 'a ¦word¦ c', 'a (に) c'],
+  ['"(" ArrowRight Shift+ArrowLeft "b" ArrowDown', 'a ¦word¦ c', 'a (worb) c'],
   ['"see [a" ArrowDown', '¦\n\nb', 'see [a\n\nb'],
   ['"a (b" Shift+Tab "c" ArrowUp', '- a\n  - ¦', '- a\n- a (bc'],
   ['"*.js" Tab "b"', '| ¦ |  |\n| --- | --- |', '| *.js | b  |\n| ---- | --- |'],
@@ -66,15 +73,18 @@ test('an added closer is not stored before it is typed', async () => {
   page.close()
 })
 
-test('a pasted word goes between marks that are still to be closed', async () => {
-  const page = new TestPage('|')
-  await page.press('"**"')
-  offer({ text: 'word' })
-  await page.press('" and** y"')
-  expect(page.shown).toBe('**word and** y|')
-  page.expectAllCanBeUndone()
-  page.close()
-})
+test.each(['|', '|old|'])(
+  'a pasted word goes between marks that are still to be closed: %s',
+  async (before) => {
+    const page = new TestPage(before)
+    await page.press('"**"')
+    offer({ text: 'word' })
+    await page.press('" and** y"')
+    expect(page.shown).toBe('**word and** y|')
+    page.expectAllCanBeUndone()
+    page.close()
+  },
+)
 
 test('a word that is corrected leaves the marks behind it to be typed over', async () => {
   const page = new TestPage('|')

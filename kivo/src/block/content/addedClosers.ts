@@ -36,6 +36,8 @@ export class AddedClosers {
   private closers: Closers = []
   private stored: { readonly from: readonly BlockState[]; readonly records: readonly BlockState[] } | null =
     null
+  /** Keys have put these pairs around what is selected. */
+  private around: { readonly content: Content; readonly text: string; readonly pairs: Closers } | null = null
 
   constructor(private readonly kivo: Engine) {}
 
@@ -63,6 +65,21 @@ export class AddedClosers {
     this.set(content, [...this.of(content), closer])
   }
 
+  /** A key has put a pair around what is selected in a text. It stands within those of the keys before. */
+  surround(content: Content, open: SourceRange, close: SourceRange): void {
+    const growth = open.end - open.start + close.end - close.start
+    const outer = this.around?.content === content ? this.around.pairs : []
+    const pairs = outer.map((pair) => ({ ...pair, close: shifted(pair.close, growth) }))
+    this.around = { content, text: content.text, pairs: [{ open, close, isOfCommand: false }, ...pairs] }
+  }
+
+  /** Something else is about to be written between the pairs: their openers were the beginning of that. */
+  replaceSurrounded(): void {
+    const { around } = this
+    this.around = null
+    if (around) this.set(around.content, [...around.pairs, ...this.of(around.content)])
+  }
+
   /** A command changes a text at `place`. That tells its marks from equal ones beside them, which the texts do not. */
   changeAt(content: Content, place: number, text: string): void {
     const closers = afterEdit(this.of(content), content.text, text, place)
@@ -84,6 +101,7 @@ export class AddedClosers {
     }))
     this.set(from, [])
     this.set(content, closers)
+    if (this.around?.content === from) this.around = { ...this.around, content }
   }
 
   /** Whether an offset lies within a mark that is not closed by its author yet. */
@@ -197,6 +215,7 @@ export class AddedClosers {
 
   /** Wherever the caret has gone, the lines that it has left lose what nobody typed there. That is no step of the history. */
   followCaret(): void {
+    if (!this.isSurroundedSelected) this.around = null
     const { content, closers, kivo } = this
     if (!content) return
     if (!content.outMostBlock) {
@@ -220,6 +239,12 @@ export class AddedClosers {
     const left = closers.filter((closer) => isLeft(closer) || unused.includes(closer))
     if (left.length > 0) kivo.editor.transactions.absorb(() => this.drop(content, left))
     if (carets.length === 0) this.set(content, [])
+  }
+
+  private get isSurroundedSelected(): boolean {
+    const { content, text, pairs } = this.around ?? {}
+    const cursor = content?.text === text ? content?.getCursor() : null
+    return cursor?.start.offset === pairs?.[0]?.open?.end && cursor?.end.offset === pairs?.[0]?.close.start
   }
 
   /**

@@ -383,5 +383,11 @@ export function wrapSelectionWithAutoPair(content: Content, event: KeyboardEvent
   const moved = (offset: number): number => Math.min(offset, end) + pair.open.length
   content.text = text.slice(0, start) + pair.open + inside + pair.close + text.slice(end)
   content.setCursor(moved(cursor.anchor.offset), moved(cursor.focus.offset), true)
+  const closer = end + pair.open.length
+  content.kivo.editor.closers.surround(
+    content,
+    { start, end: start + pair.open.length },
+    { start: closer, end: closer + pair.close.length },
+  )
   return true
 }

@@ -30,6 +30,8 @@ const SLIPS = ['(', ')', '[', '{', '"', "'", '*', '_', '~', '$', '`', '\\', 'x',
 /** What lines of nothing but trouble are made from. */
 const SIGNS = [...'abé5    ()[]{}"\'*_~$`<\\/.,']
 
+const OLD = ['', '', 'old', 'an old text']
+
 const MORE = ['', '', ' and more', '. Now', ', 2 of 3.']
 
 /** Of characters with two halves, such as emoji, the test's keyboard would type one after the other. */
@@ -42,6 +44,8 @@ interface Typed {
   readonly place: string
   /** The line, of which the middle is typed between the rest. */
   readonly line: readonly [head: string, typed: string, tail: string]
+  /** Selected where the typing begins. */
+  readonly old: string
   readonly slip: { readonly at: number; readonly signs: string }
   readonly road: (typeof ROADS)[number]
   /** Words come from an input method, signs from the keyboard. */
@@ -71,6 +75,8 @@ testRandomly(
       const typed: Typed = {
         place,
         line,
+        // With a slip in its place, it would take that key and not go before the next.
+        old: slip.signs && slip.at === 0 ? '' : pick(OLD),
         slip,
         road: pick(ROADS),
         isComposed: random() < 0.3,
@@ -113,12 +119,12 @@ testRandomly('code that others wrote is stored as it is typed', [1, 2], async (s
   }
 })
 
-async function expectStoredAsTyped({ place, line, slip, road, isComposed, more }: Typed): Promise<void> {
+async function expectStoredAsTyped({ place, line, old, slip, road, isComposed, more }: Typed): Promise<void> {
   const [head, typed, tail] = line
   const texts = read(place)
   const index = texts.findIndex((text) => text.includes('@'))
   const isAtEnd = tail === '' && texts[index]?.endsWith('@') === true
-  const page = new TestPage(place.replace('@', () => `${head}¦${tail}`))
+  const page = new TestPage(place.replace('@', () => `${head}¦${old && `${old}¦`}${tail}`))
   try {
     await typeText(typed.slice(0, slip.at), isComposed)
     // Between marks that were there, Backspace takes those along, and behind an image it selects that. A mark and a blank

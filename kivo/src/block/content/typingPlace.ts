@@ -151,7 +151,11 @@ export function typeBlankOver(
   const range = { start: caret - 1, end: caret + text.length - shown.length }
   const tokens = data === ' ' && range.start < range.end ? content.syntaxOf(text) : null
   const emptied = tokens && textOfEmptied(tokens, range)
-  if (!tokens || !emptied) return null
+  // Of marks that were typed just now, a blank makes a bullet or signs of arithmetic.
+  const isNew = content.kivo.editor.closers
+    .of(content)
+    .some(({ open, isOfCommand }) => !isOfCommand && open?.end === range.start)
+  if (!tokens || !emptied || isNew) return null
   const { start, end } = withMarks(tokens, range)
   const left = { text: `${text.slice(0, start)} ${text.slice(end)}`, start: start + 1, end: start + 1 }
   const before = `${text.slice(0, start)} ${text.slice(start)}`
