@@ -28,6 +28,7 @@ import { offerFootnote, selectSourceOfPreview } from './syntaxClicks'
 import { convertMovedText, joinDividedText, rejoin } from './takenBack'
 import {
   awaitAddress,
+  endTyping,
   followTyping,
   refillFormat,
   takeInput,
@@ -193,13 +194,15 @@ export abstract class Format extends Content {
   override clickHandler(event: MouseEvent): void {
     if (selectSourceOfPreview(this, event)) return
     offerFootnote(this, event)
+    endTyping(this)
     super.clickHandler(event)
   }
 
   override blurHandler(): void {
     super.blurHandler()
-    // Whoever comes back begins something else: that has no format which was deleted there.
+    // Whoever comes back begins something else: that has no format which was deleted there, and marks are no longer new.
     takeLastEdit(this, 'emptied')
+    endTyping(this)
     if (this.isComposed) {
       // A click elsewhere accepts what is being composed, and the browser reports it when the caret has gone.
       this.forgetComposition()

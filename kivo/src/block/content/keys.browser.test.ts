@@ -317,6 +317,7 @@ describe('typing', () => {
     ['"ab" Enter "c"', '**|**', '**ab**\n\nc|'],
     ['"x" Backspace "ab"', 'a **|**', 'a **ab|**'],
     ['Backspace "y"', '$x|$', '$y|$'],
+    ['"*bc*" ArrowDown ArrowUp End Backspace', 'a |\n\nd', 'a *b|*\n\nd'],
     ['Control+Backspace', 'a **bc|**', 'a |'],
     ['Control+Backspace "x"', '**ab| c** d', '**x| c** d'],
     ['Control+Backspace "x"', 'a **b cd|** e', 'a **b x|** e'],
