@@ -63,7 +63,12 @@ function closedFurtherOn(content: Content, unused: Closers, kept: Closers): Adde
 
 /** Whether a text has marks that its author can have meant as the end of a format: not those of a path or a power. */
 const canEndFormat = (text: string, marks: string): boolean =>
-  new RegExp(String.raw`(?<![\s/])[${marks}]{2}(?![\p{L}\p{N}/])`, 'u').test(text)
+  text
+    .split(marks)
+    .some(
+      (behind, index, parts) =>
+        index > 0 && !/[\s/]$/.test(parts[index - 1] ?? '') && !/^[\p{L}\p{N}/]/u.test(behind),
+    )
 
 /** Doubled marks and those of a command, each as one. */
 export const wholeClosers = (text: string, closers: Closers): Closers =>
