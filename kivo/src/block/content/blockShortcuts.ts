@@ -33,7 +33,7 @@ export function convertIfNeeded(content: Format, before?: string, isLeft = false
     // A break before a marker leaves it the text that it was.
     if (text.length >= before.length && !isHeading) return
     // Where something was deleted before it, a word may follow. A heading has lost its marks by that.
-    if (text.length < before.length && content.getCursor()) {
+    if (text.length < before.length && content.getCursor() && !wasText(content, before, context)) {
       const waiting = isHeading ? convertToParagraph(content)?.content : content
       if (waiting) kivo.editor.undecidedText.wait(waiting)
       return
@@ -60,12 +60,15 @@ function loseSyntax(content: Format, host: BlockState, before?: string): void {
     rememberDivided(made.content, [made], { ...host, text: before }, caret - 1)
 }
 
+/** Syntax that a paragraph held before is text: that of the task "- [ ] # a", for one. */
+const wasText = ({ kivo }: Format, before: string, context: Context): boolean =>
+  context.host.name === 'paragraph' &&
+  typeof typedBlock({ text: before, ...context }, kivo.options) === 'object'
+
 function convert(content: Format, typed: TypedBlock, context: Context, before?: string): void {
-  const { text, kivo } = content
+  const { text } = content
   const { host } = context
-  // Syntax that a paragraph held before is text: that of the task "- [ ] # a", for one.
-  const wasText = before !== undefined && host.name === 'paragraph'
-  if (wasText && typeof typedBlock({ text: before, ...context }, kivo.options) === 'object') return
+  if (before !== undefined && wasText(content, before, context)) return
   const caret = content.getCursor()?.end.offset
   const made = replaceBlock(content, typed.state, typed.start, typed)
   const first = made.content ?? made.firstContentInDescendant()

@@ -348,6 +348,7 @@ describe('typing', () => {
     ['"```js" Enter "a"', '|', '```js\na|\n```'],
     ['"~~~" Enter "a"', '|', '~~~\na|\n~~~'],
     ['"b"', '- [ ] # a|', '- [ ] # ab|'],
+    ['Backspace ArrowDown', '- [ ] 1. ab|\n\nc', '- [ ] 1. a\n\nc|'],
     ['Backspace "b"', '#| a', 'b| a'],
     ['"a" Shift+Enter "> b"', '|', 'a\n\n> b|'],
     ['"x" Shift+Enter "y" Backspace Backspace "z"', 'a|', 'axz|'],
