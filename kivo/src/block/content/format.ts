@@ -8,9 +8,11 @@ import { insertText } from '../../inline/formats/joinedFormats'
 import { joinTexts } from '../../inline/formats/joinTexts'
 import { MARKERS } from '../../inline/formats/markerPairs'
 import { rangeOf, withMarks } from '../../inline/formats/tokenRanges'
+import { withoutFormats } from '../../inline/formats/unmarkedText'
 import type { ImageInfo } from '../../inline/imageInfo'
 import { getTextContent, type PagePosition } from '../../inline/pagePosition'
 import { parseInline, profileForBlock } from '../../inline/parseInline'
+import { tokenEvents } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import { stepToLineEdge } from '../../selection/characterSteps'
 import { Block } from '../base/block'
@@ -127,11 +129,15 @@ export abstract class Format extends Content {
     updateImage(this, image, attribute, value)
   }
 
-  /** Puts the text of a link in the place of the link. */
-  unlink({ range, text }: { readonly range?: SourceRange | null; readonly text: string }): void {
-    if (!range) return
-    this.text = this.text.slice(0, range.start) + text + this.text.slice(range.end)
-    const end = range.start + text.length
+  /** Takes a link away from its text. */
+  unlink({ range }: { readonly range?: SourceRange | null }): void {
+    const tokens = this.parse()
+    const isLink = ({ start, end }: SourceRange): boolean => start === range?.start && end === range.end
+    const link = [...tokenEvents(tokens)].find(({ token }) => isLink(token.range))?.token
+    if (!link) return
+    const { end: place } = link.range
+    const { text, end } = withoutFormats({ text: this.text, tokens }, { start: place, end: place }, [link])
+    this.text = text
     this.setCursor(end, end, true)
     this.kivo.eventCenter.emit('kivo-link-tools', { reference: null })
   }

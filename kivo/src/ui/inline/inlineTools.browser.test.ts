@@ -70,11 +70,15 @@ describe('the format toolbar', () => {
 })
 
 describe('the tools of a link', () => {
-  test('leave its text as it is written', async () => {
-    const page = await ToolPage.open('|a [*b* $x$](http://x.org) c')
-    await page.hover('.pk-link')
+  test.each([
+    ['a [*b* $x$](http://x.org) c', 'a *b* $x$| c'],
+    ['a[_b_](http://x.org)', 'a*b*|'],
+    ['a <a href="http://x.org">*b*</a> c', 'a *b*| c'],
+  ])('leave the text of %j as it looks', async (before, after) => {
+    const page = await ToolPage.open(`|${before}`)
+    await page.hover('.pk-link, a')
     await page.click('.pk-link-tools .unlink')
-    await page.expectStep('a *b* $x$| c', 'a [*b* $x$](http://x.org) c')
+    await page.expectStep(after, before)
   })
 
   test('change nothing once the link has moved', async () => {
