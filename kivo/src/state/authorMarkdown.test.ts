@@ -370,6 +370,18 @@ describe('of equal blocks, each knows its own place', () => {
   })
 })
 
+test.each(['a\n***\nb', 'b\n<div>\nc\n</div>', 'a\n- b\n# c'])(
+  'what another program has changed in %j comes back without a blank line',
+  (markdown) => {
+    const document = open(markdown)
+    const change = document.buildReplaceOp(markdown.replace('b', 'x'))
+    const back = invertOn(change, document.rawState)
+    document.apply(change)
+    document.apply(back)
+    expect(document.getSource()).toBe(markdown)
+  },
+)
+
 test('lines of equal items stay where they are when several of them are edited', () => {
   const document = open('- a\n- b\n\n- a\n- b\n- a\n- b\n')
   for (const index of [2, 4, 5]) document.apply(type(itemText(index), 1, 'x'))

@@ -146,14 +146,29 @@ export function followSource(before: Records, after: Records, known: readonly Re
   const made = added.filter((record) => !old.has(record))
   const isOneByOne = replaced.length === made.length
   const all = replaced.length > MOST_REPLACED ? [] : [...new Set(replaced.flatMap(originsOf))]
-  for (const [index, record] of made.entries()) {
-    if (origins.has(record)) continue
+  let index = 0
+  for (const [offset, record] of added.entries()) {
+    if (old.has(record)) continue
     const own = isOneByOne ? originsOf(replaced[index]) : all
-    const above = index === 0 ? before[start - 1] : made[index - 1]
-    origins.set(record, own.length > 0 ? own : (originOfEqual(record, above, known) ?? []))
+    const place = start + offset
+    if (!origins.has(record) || (isOneByOne && isReadAnewAround(own, after[place - 1], after[place + 1]))) {
+      const above = index === 0 ? before[start - 1] : made[index - 1]
+      origins.set(record, own.length > 0 ? own : (originOfEqual(record, above, known) ?? []))
+    }
+    index++
   }
   return made.length < replaced.length ? replaced : []
 }
+
+/**
+ * Whether the block in whose place another one comes back stood right above or below its neighbours. If these have been read
+ * since the other one was, only their text tells how they stand together.
+ */
+const isReadAnewAround = (
+  replaced: readonly Origin[],
+  above: BlockState | undefined,
+  below: BlockState | undefined,
+): boolean => wasBelow(originsOf(above).at(-1), replaced[0]) || wasBelow(replaced.at(-1), originsOf(below)[0])
 
 /** A block that comes back, or is there once more, is known by what it holds, and by the block above it. */
 function originOfEqual(
