@@ -39,6 +39,8 @@ type Properties = Readonly<Record<string, string>>
 
 const BLACK = '#000000'
 const LEAST_CONTRAST = 3.05
+/** Of thin lines, which show the empty cells of a table. */
+const LEAST_LINE_CONTRAST = 1.2
 const SHADES = [90, 80, 70, 60, 50, 40, 30, 20, 10]
 const TEXT_SHADES: readonly (readonly [name: string, alpha: number])[] = [
   ['80', 0.8],
@@ -116,10 +118,10 @@ function fadeText(color: string, wanted: number, grounds: readonly string[]): st
 }
 
 /** A colour gets darker beside a light one, and lighter beside a dark one, until what is written in them can be read. */
-export function inkOn(ground: string, color: string): string {
+export function inkOn(ground: string, color: string, least = LEAST_CONTRAST): string {
   const end = luminance(partsOf(ground)) > 0.5 ? BLACK : '#ffffff'
   let ink = color
-  for (let share = 0; contrast(ink, ground) < LEAST_CONTRAST; share += 0.04) ink = blend(end, share, color)
+  for (let share = 0; contrast(ink, ground) < least; share += 0.04) ink = blend(end, share, color)
   return ink
 }
 
@@ -199,7 +201,7 @@ function propertiesOf(palette: ThemePalette, isDark: boolean): Properties {
     buttonPrimaryBorderActive: 'var(--buttonPrimaryBorder)',
     buttonPrimaryFocusBorder: 'none',
     buttonPrimaryFocusShadow: `inset 0 0 0 1px ${fade(palette.buttonPrimaryFocusShadow, 0.5)}, 0 0 0 1px var(--themeColor)`,
-    tableBorderColor: palette.tableBorderColor,
+    tableBorderColor: inkOn(editorBgColor, palette.tableBorderColor, LEAST_LINE_CONTRAST),
     headingColor,
     h1Color: ink(palette.h1Color),
     h2Color: ink(palette.h2Color),

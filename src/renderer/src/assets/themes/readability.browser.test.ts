@@ -71,7 +71,10 @@ const TEXTS = {
   notificationErrorColor: ['notificationErrorBg'],
 }
 
-test('no text of the window fades into its ground, in any theme', () => {
+/** Lines and marks, and how much they have to stand out from the page at least. */
+const MARKS = { tableBorderColor: 1.12, highlightColor: 1.3 }
+
+test('no text, line or mark of the window fades into its ground, in any theme', () => {
   const probe = document.body.appendChild(document.createElement('div'))
   const resolve = (name: string) => {
     probe.style.color = `var(--${name})`
@@ -79,7 +82,11 @@ test('no text of the window fades into its ground, in any theme', () => {
   }
   const faded = [...LIGHT_THEMES, ...DARK_THEMES].flatMap(([, theme]) => {
     addThemeStyle(theme)
-    return Object.entries(TEXTS).flatMap(([texts, grounds]) =>
+    const marks = Object.entries(MARKS).flatMap(([mark, least]) => {
+      const found = contrast(resolve(mark), [resolve('editorBgColor')])
+      return found >= least ? [] : `${theme} ${mark} ${found.toFixed(2)}`
+    })
+    const unreadable = Object.entries(TEXTS).flatMap(([texts, grounds]) =>
       texts.split(' ').flatMap((text) => {
         const least = Math.min(
           ...grounds.map((ground) => contrast(resolve(text), ground.split(' ').map(resolve))),
@@ -87,6 +94,7 @@ test('no text of the window fades into its ground, in any theme', () => {
         return least >= 3 ? [] : `${theme} ${text} ${least.toFixed(2)}`
       }),
     )
+    return [...marks, ...unreadable]
   })
   probe.remove()
   expect(faded).toEqual([])
