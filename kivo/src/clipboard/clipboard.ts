@@ -310,6 +310,8 @@ export class Clipboard {
     const before = editor.jsonState.rawState
     editor.transact(() => {
       editor.history.markInputBoundary('insertText', null)
+      // The text in which closing marks wait is about to lose its block.
+      if (editor.selection.getTextSelection()?.isSelectionInSameBlock === false) editor.closers.leave()
       cutSelection(this.kivo)
     })
     // Between the end of one text and the start of the next there may be nothing to take away.

@@ -43,6 +43,8 @@ test.each([
   ['"* b"', '¦word¦', '* b'],
   ['"(" <b に> ")"', 'a ¦word¦ c', 'a (に) c'],
   ['"(" ArrowRight Shift+ArrowLeft "b" ArrowDown', 'a ¦word¦ c', 'a (worb) c'],
+  ['"(b" Home Backspace', 'a\n\n¦', 'a(b'],
+  ['"(b" Shift+ArrowUp "c"', 'a\n\n¦', 'ac'],
   ['"see [a" ArrowDown', '¦\n\nb', 'see [a\n\nb'],
   ['"a (b" Shift+Tab "c" ArrowUp', '- a\n  - ¦', '- a\n- a (bc'],
   ['"*.js" Tab "b"', '| ¦ |  |\n| --- | --- |', '| *.js | b  |\n| ---- | --- |'],

@@ -64,6 +64,7 @@ function moveOut(blocks: readonly Block[], holder: Block): void {
 }
 
 function joinPreviousText(content: ParagraphContent): void {
+  content.kivo.editor.closers.leave()
   const { block, text } = content
   const previous = content.previousContentInContext()
   if (!previous) return
