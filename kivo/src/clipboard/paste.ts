@@ -105,7 +105,10 @@ function insert(range: TextRange, markdown: string, address: string | null, data
   } else if (destination) {
     putText(range, destination)
   } else if (address) {
+    const { text } = block
     putText(range, linkSelection(range, address) ?? addressInText(range, address, data.html !== ''))
+    // What was cut before hides the change of a rule from the end of the edit.
+    block.checkInlineUpdate(text)
   } else {
     insertBlocks(range, markdown, data)
   }

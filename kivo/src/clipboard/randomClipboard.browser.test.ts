@@ -1,10 +1,17 @@
 import { expect } from 'vitest'
+import { Block } from '../block/base/block'
 import type { Content } from '../block/base/content'
+import { isReadAsWhole } from '../block/content/blockShortcuts'
+import type { Kivo } from '../kivo'
 import { createTextSelectionState } from '../selection/state'
+import type { BlockState } from '../state/blockState'
+import { textsOf } from '../testing/mouse'
 import { offer } from '../testing/paste'
 import { TestPage } from '../testing/press'
 import { testRandomly } from '../testing/randomTest'
+import { expectReadAsShown } from '../testing/readAsShown'
 import { seededRandom } from '../testing/seededRandom'
+import { trackHtmlParents } from '../utils/markdown/githubAlerts'
 
 const START = `---
 title: a
@@ -84,7 +91,7 @@ const SNIPPETS = [
 ]
 
 testRandomly(
-  'random cuts and pastes leave tree, page and document equal, and all can be undone',
+  'random cuts and pastes leave tree, page and stored text equal, and all can be undone',
   [...Array.from({ length: 24 }, (_, index) => index * 37 + 5), 598232487],
   (seed) => {
     const random = seededRandom(seed)
@@ -130,6 +137,7 @@ testRandomly(
         page.expectTreeShowsDocument()
         expect(kivo.getState().length).toBeGreaterThan(0)
         expect(selection.getTextSelection()).not.toBe(null)
+        if (leaveText(kivo) && !hasAlertInHtml(kivo.getState())) expectReadAsShown(kivo)
       }
       page.expectAllCanBeUndone()
     } catch (error) {
@@ -139,3 +147,24 @@ testRandomly(
     }
   },
 )
+
+/** Takes the caret to another text, of which nobody has to decide what it is. */
+function leaveText(kivo: Kivo): boolean {
+  const { activeContentBlock, selection } = kivo.editor
+  const other = textsOf(kivo).find(
+    (text) =>
+      text !== activeContentBlock && text.parent instanceof Block && !isReadAsWhole(text.parent.getState()),
+  )
+  other?.setCursor(0, 0)
+  selection.flush()
+  return other !== undefined
+}
+
+/** Below an element that is left open, an alert is read as a quote. */
+function hasAlertInHtml(records: readonly BlockState[]): boolean {
+  const parents: string[] = []
+  return records.some((record) => {
+    if (record.name === 'html-block') trackHtmlParents(record.text, parents)
+    return record.name === 'github-alert' && parents.length > 0
+  })
+}

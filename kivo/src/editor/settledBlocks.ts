@@ -5,6 +5,7 @@ import { recordChanges } from '../block/base/recordChanges'
 import { markerOf } from '../block/commonMark/listRecords'
 import { blocksOf, joinLists, moveBlocks } from '../block/content/blockMoves'
 import { isReadAsWhole } from '../block/content/blockShortcuts'
+import { Format } from '../block/content/format'
 import { convertToTask } from '../block/content/taskShortcut'
 import { Footnote } from '../block/extra/footnote'
 import { alertWrittenIn } from '../block/gfm/githubAlertConversion'
@@ -38,12 +39,14 @@ export function settleTasks(root: Parent, before: Records, after: Records): void
  * not decided yet, but only when one was waiting: a long document that is pasted has just been read.
  */
 export function awaitWholeTexts(root: Parent, before: Records, after: Records): void {
-  const { undecidedText } = root.kivo.editor
+  const { undecidedText, activeContentBlock: written } = root.kivo.editor
   const isToAwait = (state: BlockState, isNew: boolean): boolean =>
     (!isNew || undecidedText.isAnyWaiting || state.name === 'html-block') && isReadAsWhole(state)
   const texts = textsToAwait(before, after, [], isToAwait).map((path) => root.queryBlock(path))
   if (root.kivo.options.githubAlerts)
     texts.push(...markersOfNewAlerts(before, after).map((path) => root.queryBlock(path)))
+  // Behind a paste, a new text can go on with one that has been there.
+  if (written instanceof Format && isReadAsWhole(written.block.getState())) texts.push(written)
   for (const node of texts) if (node?.isContent()) undecidedText.waitAsWhole(node)
 }
 
@@ -154,16 +157,18 @@ function footnotesInOthers(before: Records, after: Records, path: Path, isInNote
   })
 }
 
-/** The lists that have another block above them now, or one of another length, or have become lists of another kind. */
+/** The lists below another list, where either has come, or is of another length or kind now. */
 function listsBesideChanges(before: Records, after: Records, path: Path): Path[] {
   return [...recordChanges(before, after)].flatMap(({ position, before: old, after: state }) => {
     const inside =
-      old && state
-        ? listsBesideChanges(childrenOf(old), childrenOf(state), [...path, position, 'children'])
+      state && 'children' in state
+        ? listsBesideChanges(old ? childrenOf(old) : [], state.children, [...path, position, 'children'])
         : []
     const isSameKind = old && state && kindOf(old) === kindOf(state)
     if (isSameKind && childrenOf(old).length === childrenOf(state).length) return inside
-    const beside = [position, position + 1].filter((index) => isList(after[index]))
+    const beside = [position, position + 1].filter(
+      (index) => isList(after[index]) && isList(after[index - 1]),
+    )
     return [...inside, ...beside.map((index) => [...path, index])]
   })
 }

@@ -61,7 +61,8 @@ function seen(record: BlockState): unknown {
     return ['atx-heading', record.meta.level, '#'.repeat(record.meta.level)]
   if (name === 'atx-heading' || name === 'setext-heading')
     return [name, record.meta.level, plain(record.text)]
-  return [name, plain(record.text)]
+  // A bar in a cell is the same with a backslash and without.
+  return [name, plain(name === 'table.cell' ? record.text.replace(/\\+(?=\|)/g, '') : record.text)]
 }
 
 /** The text without blanks around its lines, and without the backslashes that keep these from beginning blocks. */

@@ -10,6 +10,11 @@ export class SetextHeadingContent extends HeadingContent {
     super(kivo, text, 'pk-setextheading-content')
   }
 
+  /** An empty line would end the heading. */
+  override fitText(text: string): string {
+    return text.replace(/\n(?:[ \t]*\n)+/g, '\n')
+  }
+
   protected override enterHandler(event: KeyboardEvent): void {
     this.kivo.editor.closers.leave()
     if (event.shiftKey && !this.dropSoftBreakBeforeCursor()) {

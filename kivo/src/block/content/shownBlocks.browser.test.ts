@@ -63,6 +63,8 @@ test.each<[string, readonly Step[], string]>([
   ['---\na: 1|\n---\n\nb', ['Enter "---" Enter "c" Control+End'], '---\na: 1\n---\n\nc\n\nb|'],
   ['$$\na\n\nb|\n$$', [convert('reset-to-paragraph')], 'a|\n\nb'],
   ['a|b\n\nc', [paste('\n\n\n')], 'a\n\n|b\n\nc'],
+  ['a|b\n===\n\nc', [paste('\n\n\n')], 'a\n|b\n===\n\nc'],
+  ['|a\n\nb\n\n|---\n\nc', [paste('http://a.b')], 'http://a.b|---\n\nc'],
   ['[^1]: a|\n\nb', ['Enter "[^2]: x" ArrowDown'], '[^1]: a\n\n    [^2]: x\n\nb|'],
   ['[^1]: a|\n\nb', ['Enter', paste('[^2]: x\n\n    y')], '[^1]: a\n\n    [^2]: x\n\n    y|\n\nb'],
 ])('the block of %j follows its text, whoever changes that', async (before, steps, after) => {
@@ -82,6 +84,14 @@ test.each<[string, string]>([
   ['"a" Shift+Enter "<div>" Shift+Enter "b" ArrowUp', 'a\n\n<div>\nb\n\nb|'],
 ])('HTML written with %s is what it is read as, once the caret has left it', async (keys, after) => {
   expect(await write('|\n\nb', [`${keys} Control+End`])).toBe(after)
+})
+
+test('HTML that a paste has completed is read as such', async () => {
+  const steps: Step = async (page) => {
+    offer({ text: 'a\n\n<' })
+    await page.press('Control+End')
+  }
+  expect(await write('|div>x\n\nb', [steps])).toBe('a\n\n<div>x\n\nb|')
 })
 
 test.each<[string, (page: TestPage) => unknown, string]>([
@@ -120,6 +130,7 @@ test.each<[string, readonly Step[], string]>([
   ['|[ ] milk\n\n1. a\n2. b', ['"3. "'], '3. [ ] |milk\n\n4. a\n\n5. b'],
   ['1. a|\n2. [ ] b\n3. c', ['Enter', '"x"'], '1. a\n2. x|\n3. [ ] b\n4. c'],
   ['1. a\n2. b|\n3. [ ] c\n4. d', ['Backspace Backspace'], '1. a|\n2. [ ] c\n3. d'],
+  ['|T\n\n- a\n  - |b\n  1. c', [paste('1. x')], '- 1. x|b\n  2. c'],
 ])('lists that meet in %j go on as one', async (before, steps, after) => {
   expect(await write(before, steps)).toBe(after)
 })
