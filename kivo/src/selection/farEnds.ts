@@ -4,6 +4,7 @@ import { findContentDOM, getNodeAndOffset, type PagePosition, parentElementOf } 
 import { groupsInWindow, NEAR, openBundle } from '../page/groupBundles'
 import { isSkippable, keepLaidOut, reportNear } from '../page/keepLaidOut'
 import { caretRects } from './cursorCoords'
+import { isBehindPreview } from './passSources'
 
 /**
  * Where the browser's selection ends, in place of a real end that is further away: at the start or the end of an element,
@@ -55,9 +56,29 @@ export function standInsFor(
   const [top, bottom] = isNear ? [near.top, near.bottom] : isForward ? [beside, part] : [part, beside]
 
   const [startsAt, endsAt] = isForward ? [anchor, focus] : [focus, anchor]
-  const start: StandIn | null = isBefore(first, top) ? { node: top, edge: 'start', end: startsAt } : null
-  const end: StandIn | null = isBefore(bottom, last) ? { node: bottom, edge: 'end', end: endsAt } : null
+  const start: StandIn | null = isBefore(first, top)
+    ? { node: top, edge: 'start', end: startsAt }
+    : edgeOfSource(startsAt, endsAt, 'end')
+  const end: StandIn | null = isBefore(bottom, last)
+    ? { node: bottom, edge: 'end', end: endsAt }
+    : edgeOfSource(endsAt, startsAt, 'start')
   return isForward ? { anchor: start, focus: end } : { anchor: end, focus: start }
+}
+
+/**
+ * A source that hides behind its preview is never near the window, but would be laid out up to the edge where the selection
+ * leaves it.
+ */
+function edgeOfSource(
+  end: SelectionEndpoint,
+  other: SelectionEndpoint,
+  edge: StandIn['edge'],
+): StandIn | null {
+  const { block } = end
+  if (block === other.block || !isBehindPreview(block)) return null
+  const lines = linesAt(end)
+  const beside = edge === 'start' ? lines.previousElementSibling : lines.nextElementSibling
+  return beside?.matches('.pk-code-piece') ? { node: block.domNode, edge, end } : null
 }
 
 /** The part before or behind another one, which may stand in the next bundle. */

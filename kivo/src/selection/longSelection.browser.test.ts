@@ -155,3 +155,31 @@ test.each([
   kivo.undo()
   expect(kivo.getMarkdown()).toBe(before)
 })
+
+const HTML = `one\n\n<div>\n${lines((index) => `<p>line ${index}</p>`)}\n</div>\n\ntwo`
+const FORMULA = `one\n\n$$\n${lines((index) => `x_{${index}}`)}\n$$\n\ntwo`
+
+test.each([
+  ['HTML to the end', HTML, '{Shift>}{Control>}{End}{/Control}{ArrowLeft}{/Shift}', 'tw'],
+  ['HTML to the start', HTML, '{Shift>}{Control>}{Home}{/Control}{ArrowRight}{/Shift}', 'ne'],
+  ['a formula to the end', FORMULA, '{Shift>}{Control>}{End}{/Control}{ArrowLeft}{/Shift}', 'tw'],
+  ['a formula to the start', FORMULA, '{Shift>}{Control>}{Home}{/Control}{ArrowRight}{/Shift}', 'ne'],
+])(
+  'of the source of %s, now hidden, the browser gets no more than a part',
+  async (_, markdown, keys, edge) => {
+    kivo.setContent(markdown, true)
+    const source = kivo.editor.scrollPage?.find(1)
+    const content = source?.isParent() ? source.lastContentInDescendant() : null
+    if (!content) throw new Error('There is no source')
+    const middle = content.text.indexOf('1500')
+    content.setCursor(middle, middle, true)
+    await userEvent.keyboard(keys)
+    const half = edge === 'tw' ? content.text.slice(middle) : content.text.slice(0, middle)
+    expect(kivo.getSelectedText()).toBe(edge === 'tw' ? `${half}\n\ntw` : `ne\n\n${half}`)
+    expect(document.getSelection()?.getRangeAt(0).toString().length).toBeLessThan(half.length / 3)
+    await userEvent.keyboard('y')
+    expect(kivo.getMarkdown().match(/1000|2000/g)).toEqual([edge === 'tw' ? '1000' : '2000'])
+    kivo.undo()
+    expect(kivo.getMarkdown().trim()).toBe(markdown)
+  },
+)
