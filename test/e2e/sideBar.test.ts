@@ -105,6 +105,22 @@ describe('the tree', () => {
     expect(await page.locator('.opened-file.preview').count()).toBe(0)
   })
 
+  test('leaves the keyboard to a file that is opened from elsewhere', async () => {
+    write('near.md', '')
+    write('elsewhere.md', 'opened\n')
+    await row('near.md').click()
+    await page.waitForSelector('.project-tree:focus, .project-tree :focus')
+    await page.keyboard.press('Control+p')
+    await page.keyboard.type('elsewhere')
+    await page.getByRole('option').filter({ hasText: 'elsewhere' }).click({ timeout: 10_000 })
+    await isCurrent('elsewhere.md')
+    await page.keyboard.press('Control+End')
+    await page.keyboard.type(' here')
+    await page.keyboard.press('Control+s')
+    await eventually(() => read('elsewhere.md')).toBe('opened here\n')
+    await page.keyboard.press('Control+w')
+  })
+
   test('takes unsaved text along through a rename, a cut and a drag', async () => {
     write('draft.md', 'draft\n')
     write('box/keep.md', 'keep\n')

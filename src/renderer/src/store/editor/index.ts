@@ -3,6 +3,7 @@ import { nextTick } from 'vue'
 import type { OpenFileOptions } from '#common/applicationState/protocol'
 import { emitter, subscribe } from '../../bus'
 import { log } from '../../log'
+import { isDocumentCovered } from '../../util/openDialogs'
 import { createDiskChanges } from './diskChanges'
 import { createExports } from './exports'
 import { createFilePaths } from './filePaths'
@@ -49,15 +50,16 @@ export const useEditorStore = defineStore('editor', () => {
     if (cursor) void sideBarOpens.SHOW_RANGE(tab, cursor)
     else tabs.UPDATE_CURRENT_FILE(tab)
     if (readOnly) void readingMode.SET_READ_ONLY(tab.id, true)
-    focusAfterOpening(pathname)
+    focusAfterOpening(pathname, !cursor)
     if (anchor) emitter.emit('scroll-to-anchor', anchor)
   }
 
-  /** The focus goes where the one who opened the file wanted it. */
-  function focusAfterOpening(pathname: string): void {
+  /** The focus goes where the one who opened the file wanted it: to the text, unless the side bar says otherwise. */
+  function focusAfterOpening(pathname: string, isToBeWrittenIn: boolean): void {
     const intent = sideBarOpens.PEEK_OPEN_INTENT(pathname)
-    if (!intent) return
-    emitter.emit(intent.focus ? 'editor-focus' : 'SIDEBAR::focus-tree')
+    const isNaming = document.activeElement?.matches('.name-input') ?? false
+    if (intent?.focus ?? (isToBeWrittenIn && !isNaming && !isDocumentCovered())) emitter.emit('editor-focus')
+    else if (intent) emitter.emit('SIDEBAR::focus-tree')
     // For the window's first document the editor is yet to be made, and asks then.
     void nextTick().then(() => sideBarOpens.DISCARD_OPEN_INTENT(pathname))
   }
