@@ -151,7 +151,7 @@ export function followSource(before: Records, after: Records, known: readonly Re
     if (old.has(record)) continue
     const own = isOneByOne ? originsOf(replaced[index]) : all
     const place = start + offset
-    if (!origins.has(record) || (isOneByOne && isReadAnewAround(own, after[place - 1], after[place + 1]))) {
+    if (!origins.has(record) || (isOneByOne && isParted(record, own, after[place - 1], after[place + 1]))) {
       const above = index === 0 ? before[start - 1] : made[index - 1]
       origins.set(record, own.length > 0 ? own : (originOfEqual(record, above, known) ?? []))
     }
@@ -161,14 +161,20 @@ export function followSource(before: Records, after: Records, known: readonly Re
 }
 
 /**
- * Whether the block in whose place another one comes back stood right above or below its neighbours. If these have been read
- * since the other one was, only their text tells how they stand together.
+ * Whether a block that comes back stood right above or below others, which have been read anew since: now only the block in
+ * whose place it comes stands together with them.
  */
-const isReadAnewAround = (
+function isParted(
+  record: BlockState,
   replaced: readonly Origin[],
   above: BlockState | undefined,
   below: BlockState | undefined,
-): boolean => wasBelow(originsOf(above).at(-1), replaced[0]) || wasBelow(replaced.at(-1), originsOf(below)[0])
+): boolean {
+  const isTogether = (own: readonly Origin[]): boolean =>
+    wasBelow(originsOf(above).at(-1), own[0]) || wasBelow(own.at(-1), originsOf(below)[0])
+  const own = originsOf(record)
+  return own.some(({ stretch }) => stretch.records.length > 1) && !isTogether(own) && isTogether(replaced)
+}
 
 /** A block that comes back, or is there once more, is known by what it holds, and by the block above it. */
 function originOfEqual(
