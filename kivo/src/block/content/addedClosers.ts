@@ -80,6 +80,18 @@ export class AddedClosers {
     if (around) this.set(around.content, [...around.pairs, ...this.of(around.content)])
   }
 
+  /** The same for a key that writes no character: what it finds is the pairs alone. */
+  clearSurrounded(): void {
+    const { around } = this
+    const [pair] = around?.pairs ?? []
+    this.replaceSurrounded()
+    if (!around || !pair?.open) return
+    const { content, text } = around
+    const { end: start } = pair.open
+    this.changeAt(content, start, text.slice(0, start) + text.slice(pair.close.start))
+    content.setCursor(start, start, true)
+  }
+
   /** A command changes a text at `place`. That tells its marks from equal ones beside them, which the texts do not. */
   changeAt(content: Content, place: number, text: string): void {
     const closers = afterEdit(this.of(content), content.text, text, place)

@@ -13,6 +13,7 @@ const PAIRS: ReadonlySet<string> = new Set(['{}', '[]', '()', '><'])
 /** Starts a line that is indented like the one before it. Between brackets the caret gets a line of its own. */
 export function breakLine(content: CodeBlockContent): void {
   const { kivo } = content
+  kivo.editor.closers.clearSurrounded()
   const opensLine = isBetweenBrackets(content)
   if (!opensLine) kivo.editor.closers.leave()
   const cursor = content.getCursor()

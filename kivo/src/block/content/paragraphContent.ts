@@ -23,6 +23,7 @@ export class ParagraphContent extends Format {
   }
 
   protected override enterHandler(event: KeyboardEvent): void {
+    this.kivo.editor.closers.clearSurrounded()
     this.kivo.editor.closers.leave()
     if (event.shiftKey && !this.dropSoftBreakBeforeCursor()) this.shiftEnterHandler(event)
     else enterInParagraph(this, event)
