@@ -561,6 +561,21 @@ describe('an export with pandoc', () => {
     expect(Math.max(...sizes.map(([, height = 0]) => height))).toBeLessThan(600)
   })
 
+  test('gives each column of a table the room that its text needs', async () => {
+    const table = (text: string) => `|a|b|\n|-|-|\n|12|${text}|`
+    await exportAs('odt', 'n.odt', { source: table('some more words than in the other') })
+    const [first = 0, second = 0] = Array.from(
+      fileOf('n.odt', 'content.xml').matchAll(/rel-column-width="(\d+)/g),
+      ([, width]) => Number(width),
+    )
+    expect(second / first).toBeGreaterThan(4)
+    const columnsInLatex = async (text: string) => {
+      await exportAs('latex', 'n.tex', { source: table(text) })
+      return readFileSync(join(folder, 'n.tex'), 'utf8').match(/\\real\{/g)?.length ?? 0
+    }
+    expect([await columnsInLatex('short'), await columnsInLatex('long words '.repeat(20))]).toEqual([0, 2])
+  })
+
   test('to odt leaves no table where Writer shows none', async () => {
     const table = (name: string) => `<table><tr><td>${name}</td></tr></table>`
     const source = `<ol start="4"><li>a<ul><li>b${table('c')}d</li><li>e</li></ul></li><li><blockquote>f${table('g')}</blockquote></li><li>h</li></ol>`

@@ -1,6 +1,9 @@
-/** What the pages of all formats have room for, in points. Pandoc writes pictures as large as they are, and pages cut them. */
+/**
+ * What the pages of all formats have room for below a heading, in points. Pandoc writes pictures as large as they are, and
+ * pages cut them.
+ */
 const WIDTH = 430
-const HEIGHT = 580
+const HEIGHT = 540
 
 /** Where a format has the width and the height of a picture, and how many of its units make a point. */
 const SIZES: Readonly<Record<string, readonly (readonly [RegExp, number])[]>> = {

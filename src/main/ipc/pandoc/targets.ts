@@ -1,5 +1,6 @@
 import type { Element } from '#common/pandocTree'
 import { withRewritten } from './archive'
+import { withColumnWidths } from './columnWidths'
 import { withReadableNesting } from './nestedBlocks'
 import { withFittingPictures } from './pictureSizes'
 import { withPlainWords } from './plainWords'
@@ -17,7 +18,8 @@ const ONE_LINE_HEADINGS = ['rst', 'org', 'mediawiki', 'textile']
 
 /** A document as pandoc can write it in a format. What pandoc cannot, `finished` does afterwards. */
 export function forTarget(written: DocumentTree, target: string, isRightToLeft: boolean): DocumentTree {
-  const nested = withReadableNesting(written, target)
+  const fitting = target === 'odt' || target === 'latex' ? withColumnWidths(written, target) : written
+  const nested = withReadableNesting(fitting, target)
   const document = ONE_LINE_HEADINGS.includes(target)
     ? mapLists(nested, (list) => list.map(withOneLine))
     : nested
