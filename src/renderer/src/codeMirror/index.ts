@@ -4,6 +4,7 @@ import { Compartment, EditorState, type Extension, type StateEffect, type Text }
 import { EditorView, highlightActiveLine, highlightSpecialChars, keymap, lineNumbers } from '@codemirror/view'
 import { tagHighlighter, tags } from '@lezer/highlight'
 import type { SourcePosition } from '#common/applicationState/records'
+import { caretInView } from './caretInView'
 import { dragSelected } from './dragSelected'
 import { highlightInView } from './highlightInView'
 import { type MathSyntaxes, markdownMath, mathTags } from './markdownMath'
@@ -54,6 +55,7 @@ const BASE: Extension = [
   highlightActiveLine(),
   syntaxHighlighting(highlighter),
   dragSelected,
+  caretInView,
   EditorView.domEventHandlers({
     contextmenu(event) {
       event.stopPropagation()
