@@ -1,5 +1,6 @@
 import type { Content } from '../block/base/content'
 import { atxHeadingBody } from '../block/commonMark/headingLine'
+import { divideAtGaps } from '../block/content/blockShortcuts'
 import { CodeBlockContent } from '../block/content/codeBlockContent'
 import { Format } from '../block/content/format'
 import { LangInputContent } from '../block/content/langInputContent'
@@ -145,6 +146,9 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
         ? records
         : replaceAt(records, at, [withText(textRecordAt(records, at), fitted.text)])
     applyEdit(kivo, records, pasteBlocks(host, { at, ...fitted }, fitted.blocks))
+    // The text behind the caret may begin with empty lines, which part it from what stands before them now.
+    const { activeContentBlock: end } = kivo.editor
+    if (end instanceof Format) divideAtGaps(end)
   } else if (blocks.length === 1 && first?.name === 'table') {
     pasteCells(block, first)
   } else {

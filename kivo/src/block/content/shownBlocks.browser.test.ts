@@ -63,6 +63,7 @@ test.each<[string, readonly Step[], string]>([
   ['---\na: 1|\n---\n\nb', ['Enter "---" Enter "c" Control+End'], '---\na: 1\n---\n\nc\n\nb|'],
   ['$$\na\n\nb|\n$$', [convert('reset-to-paragraph')], 'a|\n\nb'],
   ['a|b\n\nc', [paste('\n\n\n')], 'a\n\n|b\n\nc'],
+  ['|b', [paste('\n\n'), 'Control+Home', paste('- x\n\ny')], '- x\n\ny|\n\nb'],
   ['a|b\n===\n\nc', [paste('\n\n\n')], 'a\n|b\n===\n\nc'],
   ['|a\n\nb\n\n|---\n\nc', [paste('http://a.b')], 'http://a.b|---\n\nc'],
   ['[^1]: a|\n\nb', ['Enter "[^2]: x" ArrowDown'], '[^1]: a\n\n    [^2]: x\n\nb|'],
