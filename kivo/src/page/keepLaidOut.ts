@@ -19,12 +19,15 @@ export function keepLaidOut({ style }: HTMLElement): void {
   })
 }
 
-/** Until the next frame the browser leaves an element out of the layout, also one that is selected. */
+/**
+ * Until the next frame the browser goes past an element, also one that is selected. What has no boxes costs it nothing, while
+ * it would lay out what it only skips anew for each line in there.
+ */
 export function keepSkipped({ style }: HTMLElement): void {
-  style.contentVisibility = 'hidden'
+  style.display = 'none'
   requestAnimationFrame(() => {
     pinSelection()
-    style.contentVisibility = ''
+    style.display = ''
   })
 }
 

@@ -70,7 +70,7 @@ function leaveBesideSource(selection: ResolvedTextSelection, event: KeyboardEven
   const next = textBeside(block, isForward)
   if (!next || !isBehindPreview(next) || isBehindPreview(block)) return
   // The key before may have had it skipped until the next frame.
-  next.parent?.domNode.style.removeProperty('content-visibility')
+  next.parent?.domNode.style.removeProperty('display')
   if (!selection.isSelectionInSameBlock) block.setCursor(offset, offset, true)
 }
 

@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import '../../assets/style.css'
 import { openEditor } from '../../testing/editor'
+import { frames } from '../../testing/mouse'
 import { press, TestPage } from '../../testing/press'
 
 test('up and down keep their column on the way through a source that shows itself only then', async () => {
@@ -92,5 +93,21 @@ test.each([
   const page = new TestPage(before)
   await userEvent.keyboard(keys)
   expect(page.shown).toBe(after)
+  page.close()
+})
+
+test('a selection goes past a long hidden source about as fast as past a line', async () => {
+  const html = `<div>\n${'<p>b</p>\n'.repeat(290)}</div>`
+  const page = new TestPage(`¦a\n\n${html}\n\nc\n\nd¦`)
+  const timeOfKey = async (): Promise<number> => {
+    const start = performance.now()
+    await userEvent.keyboard('{Shift>}{ArrowUp}{/Shift}')
+    return performance.now() - start
+  }
+  await frames()
+  const pastLine = await timeOfKey()
+  await frames()
+  expect(await timeOfKey()).toBeLessThan(10 * pastLine)
+  expect(page.shown).toBe(`¦a¦\n\n${html}\n\nc\n\nd`)
   page.close()
 })
