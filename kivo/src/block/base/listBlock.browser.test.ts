@@ -20,3 +20,14 @@ test('items of a long list are drawn when they come near, and can leave it', asy
   page.expectAllCanBeUndone()
   page.close()
 })
+
+test('so are the blocks of a long item', async () => {
+  const blocks = Array.from({ length: 500 }, (_, index) => `  **${index}**${index === 350 ? '|' : ''}`)
+  const page = new TestPage(`- a\n\n${blocks.join('\n\n')}`)
+  const { domNode } = page.kivo
+  expect(domNode.querySelectorAll('strong').length).toBeLessThan(300)
+  await page.press('Enter "x"')
+  expect(page.shown).toContain('\n\n  **350**\n\n  x|\n\n  **351**\n')
+  page.expectAllCanBeUndone()
+  page.close()
+})

@@ -2,6 +2,9 @@ import type { Engine } from '../../engine'
 import type { BlockState, ListItemState } from '../../state/blockState'
 import { Block } from '../base/block'
 
+/** From this many blocks on, the browser lays out only those near the window. */
+const LONG_ITEM = 200
+
 export class ListItem extends Block<Block> {
   static readonly blockName = 'list-item'
 
@@ -16,6 +19,10 @@ export class ListItem extends Block<Block> {
     private meta?: ListItemState['meta'],
   ) {
     super(kivo, 'li', 'pk-list-item')
+  }
+
+  protected override get isLong(): boolean {
+    return this.length() >= LONG_ITEM
   }
 
   override getState(): ListItemState {
