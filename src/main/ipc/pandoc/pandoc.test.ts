@@ -539,27 +539,32 @@ describe('an export with pandoc', () => {
     ['docx', 'word/document.xml', /<a:ext cx="(\d+)" cy="(\d+)"/g, 12_700],
     ['odt', 'content.xml', /svg:width="([\d.]+)pt" svg:height="([\d.]+)pt"/g, 1],
     ['rtf', '', /\\picwgoal(\d+)\\pichgoal(\d+)/g, 20],
-  ])('to %s has pictures that fit the page, in their shape', async (target, path, size, unit) => {
-    const picture = (width: number, height: number) => {
-      const bytes = readFileSync(LOGO)
-      bytes.writeUInt32BE(width, 16)
-      bytes.writeUInt32BE(height, 20)
-      return `<img src="data:image/png;base64,${bytes.toString('base64')}">`
-    }
-    await exportAs(target, 'n.file', {
-      source: `<p>${picture(1200, 600)}${picture(600, 1200)}${picture(90, 60)}</p>`,
-    })
-    const text = path ? fileOf('n.file', path) : readFileSync(join(folder, 'n.file'), 'latin1')
-    const sizes = Array.from(text.matchAll(size), ([, width = '', height = '']) => [
-      +width / unit,
-      +height / unit,
-    ])
-    expect(sizes.map(([width = 0, height = 0]) => Math.round((width / height) * 10) / 10)).toEqual([
-      2, 0.5, 1.5,
-    ])
-    expect(Math.max(...sizes.map(([width = 0]) => width))).toBeLessThan(432)
-    expect(Math.max(...sizes.map(([, height = 0]) => height))).toBeLessThan(600)
-  })
+  ])(
+    'to %s has pictures that fit the page and the cells of tables, in their shape',
+    async (target, path, size, unit) => {
+      const picture = (width: number, height: number) => {
+        const bytes = readFileSync(LOGO)
+        bytes.writeUInt32BE(width, 16)
+        bytes.writeUInt32BE(height, 20)
+        return `<img src="data:image/png;base64,${bytes.toString('base64')}">`
+      }
+      const table = `<table><tr><td>${picture(1200, 600)}</td><td>a</td></tr></table>`
+      await exportAs(target, 'n.file', {
+        source: `${table}<p>${picture(1200, 600)}${picture(600, 1200)}${picture(90, 60)}</p>`,
+      })
+      const text = path ? fileOf('n.file', path) : readFileSync(join(folder, 'n.file'), 'latin1')
+      const sizes = Array.from(text.matchAll(size), ([, width = '', height = '']) => [
+        +width / unit,
+        +height / unit,
+      ])
+      expect(sizes.map(([width = 0, height = 0]) => Math.round((width / height) * 10) / 10)).toEqual([
+        2, 2, 0.5, 1.5,
+      ])
+      expect(sizes[0]?.[0]).toBeLessThan(216)
+      expect(Math.max(...sizes.map(([width = 0]) => width))).toBeLessThan(432)
+      expect(Math.max(...sizes.map(([, height = 0]) => height))).toBeLessThan(600)
+    },
+  )
 
   test('gives each column of a table the room that its text needs', async () => {
     const table = (text: string) => `|a|b|\n|-|-|\n|12|${text}|`
