@@ -32,6 +32,9 @@ const SIGNS = [...'abé5    ()[]{}"\'*_~$`<\\/.,']
 
 const OLD = ['', '', 'old', 'an old text']
 
+/** These go around what is selected, and do not take its place. */
+const ALL_AROUND = /^[([{"'*_~$`]*$/
+
 const MORE = ['', '', ' and more', '. Now', ', 2 of 3.']
 
 /** Of characters with two halves, such as emoji, the test's keyboard would type one after the other. */
@@ -75,8 +78,8 @@ testRandomly(
       const typed: Typed = {
         place,
         line,
-        // With a slip in its place, it would take that key and not go before the next.
-        old: slip.signs && slip.at === 0 ? '' : pick(OLD),
+        // As long as it is there, a slip would take its place, and be gone with it.
+        old: ALL_AROUND.test(line[1].slice(0, slip.signs ? slip.at : undefined)) ? '' : pick(OLD),
         slip,
         road: pick(ROADS),
         isComposed: random() < 0.3,
@@ -187,7 +190,9 @@ function canBeTyped([head, typed, tail]: Typed['line'], slipAt: number, place: s
   const isAtStart = typed.startsWith(' ') && tail.includes(/[*_~=]$/.exec(head)?.[0] ?? '\n')
   const isAtEnd = typed.endsWith(' ') && /^[*_~=]/.test(tail)
   // A number before a full stop and a blank is that of an item.
-  const isNumbered = /^\d*$/.test(head) && /^\d/.test(typed) && /^[.)] /.test(tail)
+  const isNumbered = Array.from(typed, (_, at) => head + typed.slice(0, at + 1) + tail).some((text) =>
+    /^\d+[.)] /.test(text),
+  )
   // Between the two signs of a mark nothing can be typed.
   const isInMark = head.endsWith('`') && tail.startsWith('`')
   // A bracket that completes a link stays.
