@@ -75,6 +75,8 @@ img[width][height]:not([width$="%"], [height$="%"]) {
   height: auto;
   aspect-ratio: attr(width type(<number>)) / attr(height type(<number>));
 }
+/* One that is too wide for the page gets narrower, and not lower. */
+.markdown-body img[height]:not([width]) { object-fit: contain; }
 img[data-align="center"] { display: block; margin-inline: auto; }
 img[data-align="right"] { display: block; margin-left: auto; }
 .markdown-body li:has(> input[type="checkbox"], > p > input[type="checkbox"]) { list-style: none; }

@@ -70,6 +70,18 @@ test('images are found from the folder of the document, and only during an expor
   expect(sanitizer.sanitize('<img src="a.png">')).toBe('<img src="a.png">')
 })
 
+test.each(['height=300', 'width=1200 height=300', 'width=900'])(
+  'a picture with %s keeps its shape on a narrow page',
+  async (size) => {
+    const drawing = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="400" height="100"/>')}`
+    const article = await showExport(`<img src="${drawing}" ${size}>`, 500)
+    const picture = article.querySelector('img')
+    if (!picture) throw new Error('There is no picture')
+    const isInShape = Math.abs(picture.clientWidth / picture.clientHeight - 4) < 0.1
+    expect(isInShape || getComputedStyle(picture).objectFit === 'contain').toBe(true)
+  },
+)
+
 test('nothing of a document runs', async () => {
   const article = parse(
     await exporter(
