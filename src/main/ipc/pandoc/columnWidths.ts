@@ -30,7 +30,7 @@ export const withColumnWidths = (document: DocumentTree, target: string): Docume
     }),
   )
 
-/** Null when the table has room as it is. */
+/** Null when the table is better left as it is. */
 function sharesOfLine([, , columns, [, head], bodies]: TableContent, isAlways: boolean): number[] | null {
   const words = columns.map(() => GAP)
   const texts = columns.map(() => GAP)
@@ -44,7 +44,8 @@ function sharesOfLine([, , columns, [, head], bodies]: TableContent, isAlways: b
         texts[column] = Math.max(texts[column] ?? 0, Math.min(text.length, LONGEST_TEXT) + GAP)
       }
   const sum = (lengths: readonly number[]) => lengths.reduce((total, length) => total + length, 0)
-  if (sum(texts) <= LINE_LENGTH && !isAlways) return null
+  // LaTeX would write the words of columns that are too narrow over one another.
+  if (!isAlways && (sum(texts) <= LINE_LENGTH || sum(words) > LINE_LENGTH)) return null
   // What is left when each column has its longest word goes to those that have more to say.
   const left = Math.max(0, LINE_LENGTH - sum(words))
   const more = texts.map((length, column) => Math.max(0, length - (words[column] ?? 0)))

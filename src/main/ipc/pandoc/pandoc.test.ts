@@ -488,6 +488,7 @@ describe('an export with pandoc', () => {
     ['rst', 'C:\\Users\\anna *~~a~~*', 'C:\\\\Users\\\\anna \\ :strike:`a`'],
     ['rst', '1. a\n   ```\n   b\n   ```\n\n   ---\n\n   c', '1. a\n\n   ::\n\n      b\n\n   c\n'],
     ['rst', 'a\n\n```\n```\n\nb', 'a\n\nb\n'],
+    ['latex', '```\na\n```', '\\fvset{breaklines,'],
     ['rtf', 'a[^1]\n\n[^1]:\n    |b|c|\n    |-|-|\n    |d|e|', 'b\\tab c\\par}'],
     ['rst', '- # a\n  > b', 'rubric:: a\n      :name: a\n\n   ..\n\n      b'],
     ['textile', '1. a\n   ```\n   b\n   ```', '<li><p>a</p>\n\nbc. b\n\n'],

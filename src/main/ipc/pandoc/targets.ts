@@ -13,6 +13,10 @@ import { withShownSigns } from './writerFormulas'
 const MARK = 'Mark'
 const RIGHT_TO_LEFT = { t: 'MetaString', c: 'rtl' } as const
 
+/** Long lines of code would run out of the page. Not everybody has the package that breaks them. */
+const BROKEN_LINES = String.raw`\IfFileExists{fvextra.sty}{\usepackage{fvextra}\fvset{breaklines,breakanywhere}%
+\RecustomVerbatimEnvironment{verbatim}{Verbatim}{}}{}`
+
 /** In these a heading ends with its line. */
 const ONE_LINE_HEADINGS = ['rst', 'org', 'mediawiki', 'textile']
 
@@ -30,11 +34,18 @@ export function forTarget(written: DocumentTree, target: string, isRightToLeft: 
       : target === 'epub3'
         ? withReachableLinks(document)
         : withPlainWords(withWikiMarks(document, target), target)
+  if (target === 'latex') return withBrokenLines(marked)
   if (!isRightToLeft || !(target in FINISHING)) return marked
   const { meta, ...directed } = mapLists(marked, (list) =>
     list.flatMap((element) => withDirection(element, target)),
   )
   return { ...directed, meta: { ...meta, dir: RIGHT_TO_LEFT, 'page-progression-direction': RIGHT_TO_LEFT } }
+}
+
+function withBrokenLines(document: DocumentTree): DocumentTree {
+  if (findAll(document.blocks, 'CodeBlock').length === 0) return document
+  const setUp: Element = { t: 'RawBlock', c: ['latex', BROKEN_LINES] }
+  return { ...document, meta: { ...document.meta, 'header-includes': { t: 'MetaBlocks', c: [setUp] } } }
 }
 
 function withOneLine(element: Element): Element {
