@@ -567,6 +567,11 @@ describe('an export with pandoc', () => {
     },
   )
 
+  test('to epub lets no picture and no code run out of the page', async () => {
+    await exportAs('epub', 'n.epub', { source: 'a' })
+    expect(fileOf('n.epub', 'stylesheet1.css')).toMatch(/pre-wrap !important;.*max-width: 100%;/s)
+  })
+
   test('gives each column of a table the room that its text needs', async () => {
     const table = (text: string) => `|a|b|\n|-|-|\n|12|${text}|`
     await exportAs('odt', 'n.odt', { source: table('some more words than in the other') })

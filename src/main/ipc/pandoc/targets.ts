@@ -90,6 +90,14 @@ function withDirection(element: Element, target: string): Element | readonly Ele
   return { t: element.t === 'CodeBlock' ? 'Div' : 'Span', c: [attributes, [element]] }
 }
 
+/** The page of a book cannot be scrolled: what is wider would be cut. */
+const FITTING_PAGES = `
+body { overflow-wrap: break-word; }
+a { overflow-wrap: anywhere; }
+pre, pre > code.sourceCode { white-space: pre-wrap !important; }
+img { max-width: 100%; max-height: 95vh; object-fit: contain; }
+`
+
 type Rewrite = (text: string, isRightToLeft: boolean) => string
 
 /** The files in an archive of each format, by the end of their path, and what has to change in them. */
@@ -101,6 +109,7 @@ const FINISHING: Readonly<Record<string, readonly (readonly [path: RegExp, Rewri
       (text, isRightToLeft) =>
         withSingleAnchors(isRightToLeft ? text.replace('<body', '<body dir="rtl"') : text),
     ],
+    [/\.css$/, (text) => text + FITTING_PAGES],
   ],
   odt: [
     [/^content\.xml$/, (text) => withFittingPictures(text, 'odt')],
