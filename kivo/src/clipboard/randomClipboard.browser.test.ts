@@ -137,8 +137,7 @@ testRandomly(
         page.expectTreeShowsDocument()
         expect(kivo.getState().length).toBeGreaterThan(0)
         expect(selection.getTextSelection()).not.toBe(null)
-        if (leaveText(kivo) && !hasAlertInHtml(kivo.getState()) && !hasFormulaAcrossLines(kivo))
-          expectReadAsShown(kivo)
+        if (leaveText(kivo) && !hasAlertInHtml(kivo.getState())) expectReadAsShown(kivo)
       }
       page.expectAllCanBeUndone()
     } catch (error) {
@@ -169,10 +168,3 @@ function hasAlertInHtml(records: readonly BlockState[]): boolean {
     return record.name === 'github-alert' && parents.length > 0
   })
 }
-
-/** The last mark of a formula within a text begins another one below, if it stands on a line of its own. */
-const hasFormulaAcrossLines = (kivo: Kivo): boolean =>
-  textsOf(kivo).some(
-    ({ blockName, text }) =>
-      blockName === 'paragraph.content' && /\$[\s\S]*\n {0,3}\${1,2}[ \t]*(?:\n|$)/.test(text),
-  )

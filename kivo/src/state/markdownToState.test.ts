@@ -174,6 +174,11 @@ describe('blocks are told apart', () => {
       'block-quote\n  order-list\n    list-item\n      paragraph "a\\nb"',
       { fancyLists: true },
     ],
+    [
+      'the end of a formula from the start of one',
+      'a $$\nb\n$$\nc\n\n$$\nd\n$$',
+      'paragraph "a $$\\nb\\n$$\\nc"\nmath-block "d"',
+    ],
     ['money from math', 'a\n$5\nb\n$\nc', 'paragraph "a\\n$5\\nb\\n$\\nc"'],
     [
       'tabs in nested code from indentation',

@@ -1,6 +1,7 @@
 import { isConflictMark } from '../utils/markdown/conflictMarks'
 import { htmlBlockRule, linesOfOpenHtml } from '../utils/markdown/htmlBlocks'
 import { lexBlock } from '../utils/markdown/lexBlock'
+import { isFormulaOpen } from '../utils/markdown/verbatimBlocks'
 
 /**
  * What a line begins with, or consists of, that could be read as a block or as a part of one: the marks of headings, quotes,
@@ -13,9 +14,9 @@ const FIRST_MARK = new RegExp(`^${MARK.source}`)
 const LATER_MARK = new RegExp(`\\n${MARK.source}`)
 /**
  * What stands before the mark of a formula on a line of its own, which would take in all down to the next one, also in other
- * blocks. Where the text has more such signs, they may be a formula within it.
+ * blocks.
  */
-const BEFORE_FORMULA_MARK = /^(?:[^$]*\n)? {0,3}(?=\${1,2}[ \t]*(?:\n[^$]*)?$)/
+const BEFORE_FORMULA_MARK = /(?:^|\n) {0,3}(?=\${1,2}[ \t]*(?:\n[^$]*)?$)/
 /** Where HTML may begin. */
 const TAG = /(?:^|\n) {0,3}</
 const hasMark = (text: string): boolean => FIRST_MARK.test(text) || LATER_MARK.test(text)
@@ -31,7 +32,10 @@ const PLAIN = 'x'
 export function asText(source: string): string {
   const marked = TAG.test(source) ? withoutOpenHtml(source) : source
   if (!hasMark(marked)) return marked
-  const text = marked.replace(BEFORE_FORMULA_MARK, '$&\\')
+  // A formula within the text may end there.
+  const text = marked.replace(BEFORE_FORMULA_MARK, (before, place: number) =>
+    isFormulaOpen(marked.slice(0, place)) ? before : `${before}\\`,
+  )
   if (isText(text)) return text
   const written: string[] = []
   for (const line of text.split('\n')) {

@@ -117,6 +117,8 @@ test.each<[string, readonly Step[], string]>([
   ['|', ['"$$"', 'ArrowRight', '"$$"', 'ArrowRight', '"b"'], '\\$$\n\n\\$$\n\nb|'],
   ['a|', ['Shift+Enter "$$" Shift+Enter "b"', 'Enter "$$" ArrowRight "c"'], 'a\n\\$$\nb\n\n\\$$\n\nc|'],
   ['a|', ['" $$x" Shift+Enter "y" Shift+Enter "$$" Enter "b"'], 'a $$x\ny\n$$\n\nb|'],
+  ['a|\n\n$$\nb\n$$', ['" $$x" Shift+Enter "y" Shift+Enter "$$ c"'], 'a $$x\ny\n$$ c|\n\n$$\nb\n$$'],
+  ['a $5|\n\n$$\nb\n$$', ['Shift+Enter "$$" Shift+Enter "c"'], 'a $5\n\\$$\nc|\n\n$$\nb\n$$'],
 ])('what is text in %j is saved as text', async (before, steps, after) => {
   expect(await write(before, steps)).toBe(after)
 })

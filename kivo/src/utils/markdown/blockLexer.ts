@@ -22,6 +22,7 @@ import {
   fencedCode,
   htmlBlock,
   indentedCode,
+  isFormulaOpen,
   mathBlock,
   plainBlock,
   type VerbatimBlock,
@@ -247,6 +248,14 @@ export class BlockLexer {
     return token !== null
   }
 
+  /** Whether a line is the mark of a formula that has begun in the text above it. */
+  private endsFormula({ text }: BlockLine, depth: number): boolean {
+    const { leaf } = this.blocks
+    const isBelowText = leaf?.kind === 'paragraph' && this.blocks.isInside(depth)
+    if (text !== '$$' || !isBelowText) return false
+    return isFormulaOpen(leaf.lines.slice(leaf.formulaEnd).join('\n'))
+  }
+
   private openVerbatim(block: VerbatimBlock, start: number, depth: number): void {
     this.blocks.add(block.token, depth)
     this.blocks.leaf = { kind: 'verbatim', start, ...block }
@@ -263,7 +272,7 @@ export class BlockLexer {
         return htmlBlock(line, below === 'paragraph' || (below === 'table' && this.blocks.isInside(depth)))
       case '$': {
         const lastRow = this.syntax.texMathDollars ? this.closingRow(line, depth) : null
-        return lastRow === null ? null : mathBlock(line, lastRow)
+        return lastRow === null || this.endsFormula(line, depth) ? null : mathBlock(line, lastRow)
       }
       default:
         return null
@@ -300,6 +309,7 @@ export class BlockLexer {
         start: blocks.placeOf(line),
         token,
         lines: [this.textLine(line, depth)],
+        formulaEnd: 0,
       }
     }
   }
@@ -335,7 +345,9 @@ export class BlockLexer {
   private textLine(line: BlockLine, depth: number): string {
     const { text } = line
     const indent = ' '.repeat(line.indent)
-    if (MATH.test(text) && this.canBeClosed()) return `${indent}\\${text}`
+    const { leaf } = this.blocks
+    if (leaf?.kind === 'paragraph' && this.endsFormula(line, depth)) leaf.formulaEnd = leaf.lines.length + 1
+    else if (MATH.test(text) && this.canBeClosed()) return `${indent}\\${text}`
     if (this.blocks.containers.length === 1 || this.conflictMarks.has(line.row)) return line.rest
     // A line from outside of the blocks around the paragraph may hold marks that would have a meaning inside.
     const isLazy = !this.blocks.isInside(depth) && line.indent < CODE_INDENT

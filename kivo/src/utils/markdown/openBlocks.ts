@@ -33,7 +33,13 @@ interface OpenList {
 
 /** A block of text that can get more lines. */
 export type Leaf = { readonly start: number } & (
-  | { readonly kind: 'paragraph'; readonly token: BlockToken; readonly lines: string[] }
+  | {
+      readonly kind: 'paragraph'
+      readonly token: BlockToken
+      readonly lines: string[]
+      /** How many of the lines end with the last formula that stands in several of them. */
+      formulaEnd: number
+    }
   | { readonly kind: 'table'; readonly token: TableToken; filledCells: number }
   | ({ readonly kind: 'verbatim' } & VerbatimBlock)
 )

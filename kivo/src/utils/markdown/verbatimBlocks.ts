@@ -76,6 +76,15 @@ export function htmlBlock(line: BlockLine, isBelowText: boolean): VerbatimBlock 
   return { token, takes }
 }
 
+/** Whether a text has begun a formula that it does not end. */
+export function isFormulaOpen(text: string): boolean {
+  let open = ''
+  for (const [mark] of text.matchAll(/\\[\s\S]|`+|\${2,}/g))
+    if (open) open = mark === open ? '' : open
+    else if (mark === '$$' || mark.startsWith('`')) open = mark
+  return open === '$$'
+}
+
 /** A formula between lines of "$" or "$$". */
 export function mathBlock(line: BlockLine, lastRow: number): VerbatimBlock {
   const displayMode = line.text === '$$'
