@@ -31,12 +31,21 @@ export async function copyImageToClipboard(
 
 /** The main process reads the image: a page may not read the pixels of one from the web. */
 export async function readImagePng(source: string): Promise<Uint8Array> {
-  const image = await decode(fetched(await desktopBridge.clipboard.readImageSource(source)))
-  const { naturalWidth: width, naturalHeight: height } = image
+  return (await drawAsPng(fetched(await desktopBridge.clipboard.readImageSource(source)))).png
+}
+
+/** An image with `scale` pixels in the place of each of its own, and its own width. */
+export async function drawAsPng(
+  file: ReturnType<typeof fetched>,
+  scale = 1,
+): Promise<{ readonly png: Uint8Array; readonly width: number }> {
+  const image = await decode(file)
+  const width = image.naturalWidth * scale
+  const height = image.naturalHeight * scale
   if (width * height === 0 || width * height > MAX_PIXELS) throw new Error('Image dimensions are too large')
   const png = await canvasToPng(width, height, (context) => context.drawImage(image, 0, 0, width, height))
   if (!png) throw new Error('Image could not be copied')
-  return png
+  return { png, width: image.naturalWidth }
 }
 
 /** Throws the failure that the main process reported. */

@@ -9,6 +9,7 @@ import { showProgress } from '../../notification/progress'
 import type { ExportedDocument } from '../../store/editor/exports'
 import { drawDiagramPictures } from './diagramPictures'
 import { pandocBlocks } from './pandocBlocks'
+import { redrawPictures } from './redrawnPictures'
 import { insertToc } from './tableOfContents'
 
 interface PandocJob {
@@ -46,6 +47,7 @@ async function sendDocument({ target, document, engine, dir }: PandocJob, format
   article.querySelector('.toc-container > .toc-title')?.remove()
   // Formats that only link their pictures keep the source of a diagram.
   if (!formatLinksMedia(format)) await drawDiagramPictures(article, engine.options)
+  await redrawPictures(article, target, pathname && path.dirname(pathname))
   send('lv::response-pandoc-export', {
     target,
     title,
