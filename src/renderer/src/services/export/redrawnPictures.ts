@@ -3,14 +3,16 @@ import { resolveLinkHref } from 'kivo'
 import { log } from '../../log'
 import { drawAsPng, fetched } from '../../util/clipboard'
 
-/** The kinds of pictures that programs for a format show. Those for the other formats show all that a page does. */
+/** The kinds of pictures that the programs for each format show. Other formats refer to pictures for pages. */
 const SHOWN: Readonly<Record<string, string>> = {
   docx: 'png|jpe?g|gif',
+  odt: 'png|jpe?g|gif|svg',
+  epub: 'png|jpe?g|gif|svg',
   rtf: 'png|jpe?g',
   latex: 'png|jpe?g',
 }
 /** On Windows, this leads to another machine, which asks for a login. */
-const HOST = /^(?:file:)?[\\/]{2}(?!\/)/i
+const HOST = /^(?:file:)?[\\/]{2}(?!\/[^\\/])/i
 /** Letters in a drawing stay sharp on paper. */
 const DRAWING_SCALE = 2
 const DRAWN_AT_ONCE = 6
