@@ -80,6 +80,8 @@ export interface EditorCore {
   replayContents(operation: JSONOp, selection: SelectionState | null): void
   /** What makes the document the one of `records`, from before a change of the syntax, as that reads now. */
   readAgain(records: readonly BlockState[], selection: SelectionState | null): Rereading
+  /** Makes each quote and alert what it is read as, once its marker, or HTML above it, has been written. */
+  readAlertsAnew(): void
   setContent(content: string | readonly BlockState[], autoFocus?: boolean): void
   focus(): void
   undo(): void

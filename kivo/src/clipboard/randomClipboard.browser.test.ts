@@ -4,14 +4,12 @@ import type { Content } from '../block/base/content'
 import { isReadAsWhole } from '../block/content/blockShortcuts'
 import type { Kivo } from '../kivo'
 import { createTextSelectionState } from '../selection/state'
-import type { BlockState } from '../state/blockState'
 import { textsOf } from '../testing/mouse'
 import { offer } from '../testing/paste'
 import { TestPage } from '../testing/press'
 import { testRandomly } from '../testing/randomTest'
 import { expectReadAsShown } from '../testing/readAsShown'
 import { seededRandom } from '../testing/seededRandom'
-import { trackHtmlParents } from '../utils/markdown/githubAlerts'
 
 const START = `---
 title: a
@@ -137,7 +135,7 @@ testRandomly(
         page.expectTreeShowsDocument()
         expect(kivo.getState().length).toBeGreaterThan(0)
         expect(selection.getTextSelection()).not.toBe(null)
-        if (leaveText(kivo) && !hasAlertInHtml(kivo.getState())) expectReadAsShown(kivo)
+        if (leaveText(kivo)) expectReadAsShown(kivo)
       }
       page.expectAllCanBeUndone()
     } catch (error) {
@@ -158,13 +156,4 @@ function leaveText(kivo: Kivo): boolean {
   other?.setCursor(0, 0)
   selection.flush()
   return other !== undefined
-}
-
-/** Below an element that is left open, an alert is read as a quote. */
-function hasAlertInHtml(records: readonly BlockState[]): boolean {
-  const parents: string[] = []
-  return records.some((record) => {
-    if (record.name === 'html-block') trackHtmlParents(record.text, parents)
-    return record.name === 'github-alert' && parents.length > 0
-  })
 }

@@ -2,12 +2,12 @@ import type { Block } from '../block/base/block'
 import { createBlock } from '../block/base/blockTypes'
 import { isListBlock, type ListBlock } from '../block/base/listBlock'
 import { blocksOf, replaceNeighbours } from '../block/content/blockMoves'
+import { alertAsQuote } from '../block/gfm/githubAlertConversion'
 import { type ListName, type ListOptions, listState } from '../block/transforms/listState'
 import { ChangeSource } from '../config/constants'
 import type { KivoOptions } from '../config/options'
 import { type BlockState, emptyStates } from '../state/blockState'
 import { ExportMarkdown } from '../state/exportMarkdown'
-import { githubAlertMarker } from '../utils/githubAlert'
 
 /**
  * Puts the blocks of a quote, or of a list's items, in its place. They stay the same blocks, so that a selection in them
@@ -52,24 +52,12 @@ function wrapperState(name: WrapperName, states: readonly BlockState[], options:
         text: new ExportMarkdown(options).generate(states).replace(/(?<!\n)\n+$/, ''),
       }
     case 'block-quote':
-      return { name, children: states.map(nested) }
+      return { name, children: states.map(alertAsQuote) }
     default:
       return listState(
         name,
-        states.map((state) => [nested(state)]),
+        states.map((state) => [alertAsQuote(state)]),
         options,
       )
   }
-}
-
-/** Alerts stand at the top level alone; elsewhere they are quotes that begin with the marker. */
-function nested(state: BlockState): BlockState {
-  if (state.name !== 'github-alert') return state
-  const marker = githubAlertMarker(state.meta)
-  const [first, ...others] = state.children
-  const children: BlockState[] =
-    first?.name === 'paragraph' && !state.meta.blankLineAfterMarker
-      ? [{ ...first, text: `${marker}\n${first.text}` }, ...others]
-      : [{ name: 'paragraph', text: marker }, ...state.children]
-  return { name: 'block-quote', children }
 }

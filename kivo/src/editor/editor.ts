@@ -3,6 +3,7 @@ import { followRecords } from '../block/base/block'
 import type { Content } from '../block/base/content'
 import { AddedClosers, type PausedClosers } from '../block/content/addedClosers'
 import { type PausedText, UndecidedText } from '../block/content/undecidedText'
+import { alertsAsRead, selectionAsRead } from '../block/gfm/githubAlertConversion'
 import { registerBlocks } from '../block/registry'
 import { ScrollPage, type SpareBlocks } from '../block/scrollPage'
 import { Clipboard } from '../clipboard/clipboard'
@@ -31,7 +32,14 @@ import { MarkdownParts } from './markdownParts'
 import { Opening } from './opening'
 import { ReferenceUpdates } from './referenceUpdates'
 import { isSeenElsewhere } from './seenChange'
-import { awaitWholeTexts, settleFootnotes, settleLists, settleTasks, settleTexts } from './settledBlocks'
+import {
+  awaitWholeTexts,
+  mayDecideAlerts,
+  settleFootnotes,
+  settleLists,
+  settleTasks,
+  settleTexts,
+} from './settledBlocks'
 import { TextDrag } from './textDrag'
 import { type ApplyOptions, EditTransactions, type Transaction, type TransactionHost } from './transactions'
 
@@ -384,7 +392,20 @@ export class Editor implements EditorCore, TransactionHost {
     settleTasks(scrollPage, before, after())
     settleFootnotes(scrollPage, before, after())
     settleLists(scrollPage, before, after())
+    if (this.options.githubAlerts && (this.references.areChanged || mayDecideAlerts(before, after())))
+      this.readAlertsAnew()
     awaitWholeTexts(scrollPage, before, after())
+  }
+
+  /** Makes each quote and alert what it is read as, when its marker or what decides elsewhere has changed. */
+  readAlertsAnew(): void {
+    if (!this.options.githubAlerts) return
+    this.finishOpening()
+    const records = this.transactions.candidateState
+    const read = alertsAsRead(records, this.inlineEngine.collectReferenceDefinitions())
+    const operation = replacementOf(records, read)
+    if (operation)
+      this.applyContents(operation, { selection: selectionAsRead(this.getSelectionState(), records, read) })
   }
 
   show(shown: readonly BlockState[], next: readonly BlockState[], selection?: SelectionState | null): void {

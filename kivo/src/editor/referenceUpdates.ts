@@ -10,6 +10,11 @@ export class ReferenceUpdates {
     kivo.eventCenter.on('json-change', () => this.update())
   }
 
+  /** Whether an edit that is still to be committed has changed definitions. */
+  get areChanged(): boolean {
+    return this.kivo.editor.inlineEngine.collectReferenceDefinitions() !== this.followed
+  }
+
   /** All texts have been drawn anew. */
   reset(): void {
     this.followed = this.kivo.editor.inlineEngine.collectReferenceDefinitions()

@@ -73,6 +73,16 @@ function writeOut(note: Footnote): void {
   else text.update()
 }
 
+/**
+ * Whether an edit has made an alert, or taken away HTML that can have been open around others. HTML that comes or changes is
+ * decided when its author has left it.
+ */
+export const mayDecideAlerts = (before: Records, after: Records): boolean =>
+  [...recordChanges(before, after)].some(
+    ({ before: old, after: state }) =>
+      old?.name !== state?.name && (old?.name === 'html-block' || state?.name === 'github-alert'),
+  )
+
 /** Lists of one kind that have come to stand together go on as one, as they will when the saved document is read. */
 export function settleLists(root: Parent, before: Records, after: Records): void {
   const lists = listsBesideChanges(before, after, []).map((path) => root.queryBlock(path))

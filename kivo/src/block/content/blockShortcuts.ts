@@ -8,7 +8,6 @@ import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 import { isListBlock } from '../base/listBlock'
-import { openWrittenAlert } from '../gfm/githubAlertConversion'
 import { isListItem, replaceNeighbours } from './blockMoves'
 import type { CodeBlockContent } from './codeBlockContent'
 import type { Format } from './format'
@@ -97,9 +96,8 @@ export const isReadAsWhole = (state: BlockState): boolean =>
   (state.name === 'paragraph' &&
     (/^ {0,3}(?:<|\[\^)/.test(state.text) || /\n {0,3}(?:<|\[\^)/.test(state.text)))
 
-/** Makes a text the blocks of HTML, and the footnote or the alert, that it is read as. */
+/** Makes a text the blocks of HTML, and the footnote, that it is read as. */
 export function readAnew(content: Format): void {
-  if (openWrittenAlert(content)) return
   const states = isReadAsWhole(content.block.getState()) ? blocksIn(content) : []
   if (states.some(({ name }) => name !== 'paragraph')) putBlocks(content.block, states)
 }

@@ -201,3 +201,15 @@ test.each<[string, readonly Step[], string]>([
 ])('with alerts, a quote in %j that is read as one becomes one', async (before, steps, after) => {
   expect(await write(before, steps, true)).toBe(after)
 })
+
+test.each<[string, string, string]>([
+  ['|\n\n> [!TIP]\n> a\n\nb', '"<div>" Control+End', '<div>\n\n> [!TIP]\n> a\n\nb|'],
+  ['<div>\n\n|\n\n> [!TIP]\n> a\n\nb', '"</div>" Control+End', '<div>\n\n</div>\n\n> [!TIP]\n> a\n\nb|'],
+  ['<div>\n\n> [!TIP]\n> a\n\nb|', 'Control+Home "x" Control+End', 'x<div>\n\n> [!TIP]\n> a\n\nb|'],
+  ['<div>\n\n|b\n\n> [!TIP]\n> - a', 'Shift+Control+Home Delete', '|b\n\n> [!TIP]\n> \n> - a'],
+  ['<div>\n\n> |\n\nb', '"[!TIP]" Enter "a"', '<div>\n\n> [!TIP]\n> a|\n\nb'],
+  ['> [!TIP]\n> a\n\n|', '"[!tip]: x"', '> [!TIP]\n> a\n\n[!tip]: x|'],
+  ['> [!TIP]\n> \n> a|\n\n[!tip]: x', 'Control+End Backspace', '> [!TIP]\n> \n> a\n\n[!tip]: |'],
+])('with alerts, what is written in %j decides what others are', async (before, keys, after) => {
+  expect(await write(before, [keys], true)).toBe(after)
+})

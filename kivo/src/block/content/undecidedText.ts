@@ -68,6 +68,8 @@ export class UndecidedText {
     if (left.length === 0) return
     this.kivo.editor.transactions.absorb(() => {
       for (const content of left) this.decide(content)
+      const blocks = left.map((content) => content.outMostBlock?.blockName)
+      if (blocks.includes('html-block') || blocks.includes('block-quote')) this.kivo.editor.readAlertsAnew()
     })
   }
 }

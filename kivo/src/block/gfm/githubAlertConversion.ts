@@ -1,9 +1,16 @@
 import type { AlertType, GithubAlertMeta } from '../../config/blockKinds'
-import type { Engine } from '../../engine'
 import { normalizeReferenceLabel } from '../../inline/references'
+import type { InlineLabels } from '../../inline/token'
+import type { SelectionState, TextPoint } from '../../selection/types'
 import { isBlankParagraph } from '../../state/blockBoundaries'
-import { type BlockState, emptyStates } from '../../state/blockState'
-import { githubAlertType, matchGithubAlertMarker } from '../../utils/githubAlert'
+import {
+  type BlockQuoteState,
+  type BlockState,
+  childrenOf,
+  emptyStates,
+  type GithubAlertState,
+} from '../../state/blockState'
+import { githubAlertMarker, githubAlertType, matchGithubAlertMarker } from '../../utils/githubAlert'
 import { trimBlankStart } from '../../utils/markdown/blanks'
 import { trackHtmlParents } from '../../utils/markdown/githubAlerts'
 import { isReferenceDefinition } from '../../utils/markdown/referenceDefinition'
@@ -12,9 +19,10 @@ import { createBlock } from '../base/blockTypes'
 import type { TreeNode } from '../base/treeNode'
 import { BlockQuote } from '../commonMark/blockQuote'
 import { blocksOf, fillWith, isQuote } from '../content/blockMoves'
-import type { Format } from '../content/format'
 import { selectBetween } from '../content/selectBetween'
 import { GithubAlert } from './githubAlert'
+
+type Records = readonly BlockState[]
 
 /** The alert that a label of the menus names, such as "github-alert NOTE". */
 export const alertTypeFromLabel = (label: string): AlertType | null =>
@@ -100,41 +108,71 @@ export function alertWrittenIn(quote: BlockState | undefined): WrittenAlert | nu
 const isContent = (state: BlockState): boolean =>
   !isBlankParagraph(state) && !(state.name === 'paragraph' && isReferenceDefinition(state.text))
 
-/** Makes of a quote the alert as which it is read, when its author has left the text that begins with the marker. */
-export function openWrittenAlert({ kivo, block }: Format): boolean {
-  const quote = block.parent
-  if (!kivo.options.githubAlerts || !(quote instanceof BlockQuote) || !quote.isOutMostBlock) return false
-  const written = alertWrittenIn(quote.getState())
-  if (!written || quote.find(written.position) !== block) return false
-  if (isMarkerLink(kivo, written.meta.type) || isInHtml(quote)) return false
-  const selection = kivo.editor.selection.getTextSelection()
-  if (written.text && block.content) block.content.text = written.text
-  else block.remove()
-  const alert = createBlock(kivo, { name: 'github-alert', meta: written.meta, children: [] })
-  quote.replaceWith(fillWith(alert, blocksOf(quote)))
-  block.content?.update()
-  const [start, end] = [selection?.anchor, selection?.focus]
-  if (start && end && [start, end].some((point) => point.block.outMostBlock === alert))
-    selectBetween(start, end)
-  return true
-}
-
-/** Whether HTML above a block is still open there: what stands in it is no alert. */
-function isInHtml({ kivo, path }: Block): boolean {
+/**
+ * The document with each alert and quote at the top level as what it is read as. HTML above decides that too, and so do the
+ * link definitions, which can stand anywhere.
+ */
+export function alertsAsRead(records: Records, labels: InlineLabels): Records {
   const parents: string[] = []
-  for (const state of kivo.editor.transactions.candidateState.slice(0, Number(path[0])))
-    if (state.name === 'html-block') trackHtmlParents(state.text, parents)
-  return parents.length > 0
+  return records.map((record) => {
+    if (record.name === 'html-block') trackHtmlParents(record.text, parents)
+    const written = alertWrittenIn(record)
+    const type = record.name === 'github-alert' ? record.meta.type : written?.meta.type
+    if (!type) return record
+    if (parents.length > 0 || isMarkerLink(labels, type)) return alertAsQuote(record)
+    return written && record.name === 'block-quote' ? alertOf(record, written) : record
+  })
 }
 
-const isMarkerLink = ({ editor }: Engine, type: AlertType): boolean =>
-  editor.inlineEngine.labels.has(normalizeReferenceLabel(`!${type}`))
+function alertOf({ children }: BlockQuoteState, { meta, position, text }: WrittenAlert): GithubAlertState {
+  const below: BlockState[] = text ? [{ name: 'paragraph', text }] : []
+  return { name: 'github-alert', meta, children: children.toSpliced(position, 1, ...below) }
+}
+
+/** What is selected once `alertsAsRead` has added or removed a marker above it; undefined where it stays as it is. */
+export function selectionAsRead(
+  selection: SelectionState | null,
+  before: Records,
+  after: Records,
+): SelectionState | undefined {
+  if (selection?.kind !== 'text') return undefined
+  const follow = (point: TextPoint): TextPoint => {
+    const [top = 0, , child = 0] = point.path.map(Number)
+    const [old, now] = [before[top], after[top]]
+    if (!old || !now || old === now) return point
+    const [from, to] = [childrenOf(old), childrenOf(now)]
+    const moved = Math.max(0, child + to.length - from.length)
+    const offset = point.offset + lengthOf(to[moved]) - lengthOf(from[child])
+    return { path: point.path.with(2, moved), offset: Math.max(0, offset) }
+  }
+  const [anchor, focus] = [follow(selection.anchor), follow(selection.focus)]
+  return anchor === selection.anchor && focus === selection.focus
+    ? undefined
+    : { ...selection, anchor, focus }
+}
+
+const lengthOf = (state: BlockState | undefined): number => (state && 'text' in state ? state.text.length : 0)
+
+/** Where an alert cannot stand, it is a quote that begins with the marker. */
+export function alertAsQuote(state: BlockState): BlockState {
+  if (state.name !== 'github-alert') return state
+  const marker = githubAlertMarker(state.meta)
+  const [first, ...others] = state.children
+  const children: BlockState[] =
+    first?.name === 'paragraph' && !state.meta.blankLineAfterMarker
+      ? [{ ...first, text: `${marker}\n${first.text}` }, ...others]
+      : [{ name: 'paragraph', text: marker }, ...state.children]
+  return { name: 'block-quote', children }
+}
+
+const isMarkerLink = (labels: InlineLabels, type: AlertType): boolean =>
+  labels.has(normalizeReferenceLabel(`!${type}`))
 
 /** Removes the first line of a quote that was written as an alert, unless a definition makes a link of it. */
 function dropMarker(quote: Block): void {
   const [first] = blocksOf(quote)
   const type = first?.blockName === 'paragraph' ? matchGithubAlertMarker(first.content?.text ?? '') : null
-  if (type && !isMarkerLink(quote.kivo, type)) first?.remove()
+  if (type && !isMarkerLink(quote.kivo.editor.inlineEngine.labels, type)) first?.remove()
 }
 
 function holderState(type: AlertType | null, isSeparate: boolean): BlockState {
