@@ -12,6 +12,11 @@ export class ThematicBreakContent extends Format {
     super(kivo, text, 'pk-thematic-break-content')
   }
 
+  /** Empty lines before the marks would part the rule from its item. */
+  override fitText(text: string): string {
+    return text.replace(/^(?:[ \t]*\n)+/, '')
+  }
+
   protected override enterHandler(event: KeyboardEvent): void {
     const cursor = this.getCursor()
     if (cursor?.end.offset !== 0) {
