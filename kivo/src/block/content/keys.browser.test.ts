@@ -284,6 +284,7 @@ describe('typing', () => {
     ['")x" Backspace Backspace', '![a](b|c)', '![a](b|c)'],
     ['"\\_" Backspace', 'a|b', 'a\\|b'],
     ['Shift+Enter Backspace', 'a\n|b', 'a\n|b'],
+    ['Shift+Enter Backspace', 'a\n[|b](u)', 'a\n[|b](u)'],
     ['Shift+Enter Backspace', '# `a| b` c', '# `a| b` c'],
     ['Shift+Enter Backspace', 'a\\|\nb', 'a\\|\nb'],
     ['Shift+Enter Backspace', 'a **b|** c', 'a **b|** c'],

@@ -43,13 +43,16 @@ export function insertSoftBreak(content: Format, event: KeyboardEvent): void {
 
 /** Removes the line break before the caret, with the mark that made it a hard one, when only blanks follow it. */
 export function dropSoftBreak(content: Format): boolean {
-  const cursor = content.getCursor()
-  const before = cursor && /^([\s\S]*)\n[ \t]*$/.exec(content.text.slice(0, cursor.start.offset))?.[1]
-  if (!cursor || before === null || before === undefined) return false
-  content.kivo.editor.history.markInputBoundary('insertParagraph', '\n')
   const { text } = content
+  const cursor = content.getCursor()
+  if (!cursor) return false
+  // Behind the marks with which a line begins, the caret is at its start as well.
+  const start = cursor.isCollapsed ? besideFormats(content.parse(), cursor.start.offset) : cursor.start.offset
+  const before = /^([\s\S]*)\n[ \t]*$/.exec(text.slice(0, start))?.[1]
+  if (before === undefined) return false
+  content.kivo.editor.history.markInputBoundary('insertParagraph', '\n')
   const head = withoutHardBreak(before)
-  content.text = head + text.slice(cursor.end.offset).replace(/^[ \t]*\n/, '')
+  content.text = head + text.slice(cursor.isCollapsed ? start : cursor.end.offset).replace(/^[ \t]*\n/, '')
   rememberLineBreak(content, text, cursor.end.offset)
   content.setCursor(head.length, head.length, true)
   return true

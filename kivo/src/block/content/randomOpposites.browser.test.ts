@@ -65,8 +65,8 @@ const GESTURES: readonly Gesture[] = [
     const isOne = isLineStart || blockName === 'thematicbreak.content'
     const signs = Array.from({ length: isOne ? 1 : pick([1, 2, 4]) }, () => pick(TYPED)).join('')
     const type = () => userEvent.keyboard(signs.replace(/[{[]/g, '$&$&'))
-    // Before a heading, ">" makes a quote of it.
-    const isQuote = signs === '>' && blockName.includes('heading') && place.start <= firstPlace
+    // Before a heading or a rule, ">" makes a quote of it.
+    const isQuote = signs === '>' && /heading|break/.test(blockName) && place.start <= firstPlace
     const back = Array.from(signs, () => 'Backspace')
     return isCaret(place) && !isQuote ? [`${signs}, Backspace`, type, ...back] : null
   },
