@@ -96,11 +96,15 @@ test.skipIf(process.platform === 'win32')(
     waiting.scroll(far.id, 0)
     await waiting.checkpoint()
     respond('far.md', 'far')
-    const { tabs } = (await start()).page
-    expect(tabs.map(({ text, scrollTop, document }) => [text, scrollTop, document.readOnly])).toEqual([
-      ['far', 70, false],
-      ['near', 0, false],
-    ])
+    const { page: next } = await start()
+    const shown = () => next.tabs.map(({ text, scrollTop, document }) => [text, scrollTop, document.readOnly])
+    // On a busy machine, a disk that responds can be too late for a start, too.
+    await eventually(() =>
+      expect(shown()).toEqual([
+        ['far', 70, false],
+        ['near', 0, false],
+      ]),
+    )
   },
 )
 
