@@ -108,18 +108,25 @@ function countOnFrom(first: ListBlock): void {
 
 interface ChangedText {
   readonly path: Path
-  /** What it was. */
-  readonly text: string
+  /** What it was; undefined for one that has come from elsewhere. */
+  readonly text: string | undefined
 }
 
 function changedTexts(before: Records, after: Records, path: Path): ChangedText[] {
   return [...recordChanges(before, after)].flatMap(({ position, before: old, after: state }) => {
-    if (!old || old.name !== state?.name) return []
-    if (!('text' in old) || !('text' in state))
-      return changedTexts(childrenOf(old), childrenOf(state), [...path, position, 'children'])
-    return old.text === state.text ? [] : [{ path: [...path, position, 'text'], text: old.text }]
+    if (!state) return []
+    const same = old?.name === state.name ? old : undefined
+    if (!('text' in state))
+      return changedTexts(same ? childrenOf(same) : [], childrenOf(state), [...path, position, 'children'])
+    const text = same && 'text' in same ? same.text : undefined
+    const isSettled = text === undefined ? !hasLostMarks(state) : text === state.text
+    return isSettled ? [] : [{ path: [...path, position, 'text'], text }]
   })
 }
+
+/** A heading can come from elsewhere and be written in by the same edit. */
+const hasLostMarks = (state: BlockState): boolean =>
+  state.name === 'atx-heading' && !/^ {0,3}#{1,6}(?:[ \t]|$)/.test(state.text)
 
 function textsToAwait(
   before: Records,
