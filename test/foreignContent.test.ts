@@ -59,6 +59,10 @@ test.each(Object.entries(READERS))('%s costs as much as it is long', async (_, r
   expect(await findGrowth(read)).toEqual([])
 })
 
+test('so does a text with marks of formulas that begin and end none', async () => {
+  expect(await findGrowth(markdownOf, ['`\n    $$\n', '`\n$$\n', 'a $$\n$$\n'])).toEqual([])
+})
+
 test.each(['docx', 'org', 'rst', 'mediawiki', 'textile', 'epub3'])(
   'an export to %s costs as much as its text is long',
   async (target) => {

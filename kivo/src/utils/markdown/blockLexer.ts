@@ -249,10 +249,11 @@ export class BlockLexer {
   }
 
   /** Whether a line is the mark of a formula that has begun in the text above it. */
-  private endsFormula({ text }: BlockLine, depth: number): boolean {
+  private endsFormula({ text, indent }: BlockLine, depth: number): boolean {
     const { leaf } = this.blocks
     const isBelowText = leaf?.kind === 'paragraph' && this.blocks.isInside(depth)
-    if (text !== '$$' || !isBelowText) return false
+    const isMark = text === '$$' && indent < CODE_INDENT && this.syntax.texMathDollars
+    if (!isMark || !isBelowText) return false
     return isFormulaOpen(leaf.lines.slice(leaf.formulaEnd).join('\n'))
   }
 
