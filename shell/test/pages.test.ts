@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { Session } from '../src/browser/protocol'
-import type { ContextMenuRequest, KeyPress, Refusable } from '../src/index'
+import type { ContextMenuRequest, KeyPress, Page, Refusable } from '../src/index'
 import { ExampleDesktop, ExampleWindow } from './exampleDesktop'
 
 const example = new ExampleDesktop('--headless')
@@ -327,13 +327,21 @@ describe('closing', () => {
       false,
     ])
   })
-  test.each([15, 20, 25, 30])('ends a page that began to load anew %i ms ago', async (time) => {
-    const { window, session } = await example.open()
-    const begun = new Promise<unknown>((resolve) => session.once('Page.frameStartedLoading', resolve))
-    window.page.reload()
-    await begun
-    await wait(time)
-    window.destroy()
-    await vi.waitFor(() => expect(session.send('Page.enable')).rejects.toThrow(), 5000)
-  })
+  test.each([15, 20, 25, 30, 45, 50, 55])(
+    'ends a page that began to load anew %i ms ago, unheard',
+    async (time) => {
+      const { window, session } = await example.open()
+      const heard: boolean[] = []
+      onTestFinished(
+        example.desktop.messages.on('started', ({ isDestroyed }: Page) => heard.push(isDestroyed)),
+      )
+      const begun = new Promise<unknown>((resolve) => session.once('Page.frameStartedLoading', resolve))
+      window.page.reload()
+      await begun
+      await wait(time)
+      window.destroy()
+      await vi.waitFor(() => expect(session.send('Page.enable')).rejects.toThrow(), 5000)
+      expect(heard).not.toContain(true)
+    },
+  )
 })

@@ -305,7 +305,7 @@ export class BrowserPage extends TypedEmitter<PageEvents> implements Page {
   destroy(): void {
     if (this.#isDestroyed) return
     this.#isDestroyed = true
-    this.#link?.close()
+    this.#link?.end()
     this.overlay.end()
     this.emit('destroyed')
   }

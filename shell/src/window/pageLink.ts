@@ -51,6 +51,7 @@ export class PageLink {
   #outbox: string[] = []
   #pieces: string[] = []
   #isSending = false
+  #hasEnded = false
 
   constructor(
     session: Session,
@@ -70,7 +71,7 @@ export class PageLink {
     })
     session.on('Runtime.executionContextCreated', ({ context }) => {
       // Some releases add an empty world of the same name when a frame joins the page.
-      if (this.#isOwn(context)) this.#context ??= context.id
+      if (!this.#hasEnded && this.#isOwn(context)) this.#context ??= context.id
     })
     session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
       if (executionContextId === this.#context) this.#leave()
@@ -95,6 +96,12 @@ export class PageLink {
     this.#outbox = []
     this.#pieces = []
     this.channel.abandon('The page has gone')
+  }
+
+  /** The window is gone for good. A document that was on its way into its page still begins, and nobody hears it. */
+  end(): void {
+    this.#hasEnded = true
+    this.close()
   }
 
   /** Asks the shell's script in the page's own world, as soon as that has begun. */

@@ -62,7 +62,7 @@ export class PageOverlay implements Overlay {
   end(): void {
     this.#hasEnded = true
     this.#fail(new Error('The page has gone'))
-    this.close()
+    this.#attached?.end()
   }
 
   onMessage(name: string, values: readonly MessageValue[]): void {
