@@ -56,6 +56,11 @@ describe('records are written so that they are read the same', () => {
     ],
     ['a rule first in an item', [list(false, [{ name: 'thematic-break', text: '---' }])], '-\n  ---\n'],
     ['a text that ends in a line break', [paragraph('a \n'), paragraph('b')], 'a \n\nb\n'],
+    [
+      'a formula in a text that begins with its mark alone, above another one',
+      [paragraph('$$\na\n$$ b'), { name: 'math-block', text: 'c', meta: { mathStyle: '' } }],
+      '$$ \na\n$$ b\n\n$$\nc\n$$\n',
+    ],
     ['a text that begins with a blank, in an item', [list(false, [paragraph(' a')])], '- a\n'],
     ['a text with a tab, in an item', [list(false, [paragraph('a\n\tb')])], '- a\n      b\n'],
     ['indented code below an empty line of its own', [indentedCode('\na')], '```\n\na\n```\n'],
