@@ -60,7 +60,7 @@ test.each(Object.entries(READERS))('%s costs as much as it is long', async (_, r
 })
 
 test('so does a text with marks of formulas that begin and end none', async () => {
-  expect(await findGrowth(markdownOf, ['`\n    $$\n', '`\n$$\n', 'a $$\n$$\n'])).toEqual([])
+  expect(await findGrowth(markdownOf, ['`\n    $$\n', '`\n$$\n', 'a $$\n$$\n', '$$\n$$ b\n'])).toEqual([])
 })
 
 test.each(['docx', 'org', 'rst', 'mediawiki', 'textile', 'epub3'])(
