@@ -39,6 +39,8 @@ test.each([
   ['"(" ArrowDown', 'a ¦word¦ c', 'a (word) c'],
   ['"(b) d" ArrowDown', 'a ¦word¦ c', 'a (b) d c'],
   ['"**b** d" ArrowDown', 'a ¦word¦ c', 'a **b** d c'],
+  ['"**bd**" Backspace Backspace Backspace', 'a ¦word¦ c', 'a **b c'],
+  ['"`b`" Backspace Backspace Backspace "d"', 'a **¦word¦** c', 'a **d** c'],
   ['"~/d" ArrowDown', 'a ¦word¦ c', 'a ~/d c'],
   ['"* b"', '¦word¦', '* b'],
   ['"(" <b に> ")"', 'a ¦word¦ c', 'a (に) c'],

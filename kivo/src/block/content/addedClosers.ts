@@ -11,6 +11,7 @@ import { lineBounds } from '../../utils/range'
 import { commonEnd, commonStart } from '../../utils/textDiff'
 import type { Content } from '../base/content'
 import { closersBefore } from './autoPair'
+import { beginTypingOver } from './typingPlace'
 import { endsFormat, isSetApart, wholeClosers, withoutUnused } from './unusedClosers'
 
 type Closers = readonly AddedCloser[]
@@ -77,7 +78,16 @@ export class AddedClosers {
   replaceSurrounded(): void {
     const { around } = this
     this.around = null
-    if (around) this.set(around.content, [...around.pairs, ...this.of(around.content)])
+    if (!around) return
+    const { content, pairs } = around
+    this.set(content, [...pairs, ...this.of(content)])
+    const [inner, outer] = [pairs[0], pairs.at(-1)]
+    if (inner?.open && outer?.open)
+      beginTypingOver(
+        content,
+        { start: inner.open.end, end: inner.close.start },
+        { start: outer.open.start, end: outer.close.end },
+      )
   }
 
   /** The same for a key that writes no character: what it finds is the pairs alone. */

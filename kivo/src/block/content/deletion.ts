@@ -102,8 +102,9 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
   const closers = content.kivo.editor.closers.of(content)
   const isBeforeCloser = closers.some(({ close }) => close.start === end)
   const typed = typedBefore(content, end)
-  // Without what was typed last, the text is what it was before: the marks around it were there.
-  const isAlone = typed !== null && typed.start <= start
+  // Without what was typed last, the text is what it was before: the marks around it were there. When it has replaced all
+  // that they had, they go with its last letter.
+  const isAlone = typed !== null && (typed.replaced ? typed.start < start : typed.start <= start)
   const range = isBeforeCloser || isAlone ? { start, end } : content.rangeToCut({ start, end })
   // With the key that deletes forwards, the blank behind the word comes next. Behind a star it would begin a list.
   const line = before.slice(before.lastIndexOf('\n', start - 1) + 1, start)

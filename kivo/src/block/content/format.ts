@@ -183,8 +183,11 @@ export abstract class Format extends Content {
         this.parse(),
       )
     this.kivo.editor.history.markInputBoundary(inputType, event.data)
-    if (inputType === 'insertText' && event.data)
-      followTyping(this, before, typed.start - event.data.length, this.kivo.editor.closers.of(this))
+    if (inputType === 'insertText' && event.data) {
+      const start = typed.start - event.data.length
+      const end = start + before.length + event.data.length - shown.text.length
+      followTyping(this, before, { start, end }, this.kivo.editor.closers.of(this))
+    }
     takeInput(this, typed)
     if (event.data) awaitAddress(this, before, typed.start - event.data.length, typed.start)
     this.setCursor(typed.start, typed.end, true)

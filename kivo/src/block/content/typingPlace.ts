@@ -7,20 +7,45 @@ import type { Content } from '../base/content'
 import { type TypedText, takeTyped } from './autoPair'
 import { remember, takeLastEdit } from './lastEdit'
 
-/** What stood around the place where the author is typing when that began. */
-const typingPlaces = new WeakMap<Content, { readonly head: string; readonly tail: string }>()
+interface TypingPlace {
+  readonly head: string
+  /** What stood there. */
+  readonly replaced: string
+  readonly tail: string
+}
 
-/** Follows a letter that was typed at a place of `before`, whose added closers may stand between that and the old text. */
+/** What the author has typed without a pause. */
+interface Typed extends SourceRange {
+  readonly replaced: string
+}
+
+/** What stood around the place where the author is typing when that began. */
+const typingPlaces = new WeakMap<Content, TypingPlace>()
+
+/** A selected text is about to be replaced, with the marks that keys have put around it: these were the beginning of what is typed. */
+export function beginTypingOver(content: Content, selected: SourceRange, around: SourceRange): void {
+  const { text } = content
+  typingPlaces.set(content, {
+    head: text.slice(0, around.start),
+    replaced: text.slice(selected.start, selected.end),
+    tail: text.slice(around.end),
+  })
+}
+
+/**
+ * Follows a letter that was typed at a place of `before`, or over a part of it. Added closers may stand between that and the old
+ * text.
+ */
 export function followTyping(
   content: Content,
   before: string,
-  place: number,
+  { start, end }: SourceRange,
   closers: readonly AddedCloser[],
 ): void {
   const last = typingPlaces.get(content)
-  const [head, tail] = [before.slice(0, place), before.slice(place)]
+  const [head, tail] = [before.slice(0, start), before.slice(end)]
   const isAdded = (_: string, index: number): boolean =>
-    closers.some(({ close }) => close.start <= place + index && place + index < close.end)
+    closers.some(({ close }) => close.start <= end + index && end + index < close.end)
   const goesOn =
     last &&
     last.head.length <= head.length &&
@@ -32,7 +57,7 @@ export function followTyping(
       .slice(0, tail.length - last.tail.length)
       .split('')
       .every(isAdded)
-  if (!goesOn) typingPlaces.set(content, { head, tail })
+  if (!goesOn) typingPlaces.set(content, { head, replaced: before.slice(start, end), tail })
 }
 
 /** What is typed next belongs to nothing that was typed before. */
@@ -59,12 +84,12 @@ export function isTyped(content: Content, end: number): boolean {
 }
 
 /** What the author has typed up to a place since the caret came there; null when that is nothing, or ends elsewhere. */
-export function typedBefore(content: Content, end: number): SourceRange | null {
+export function typedBefore(content: Content, end: number): Typed | null {
   const place = typingPlaces.get(content)
   const { text } = content
   const start = place?.head.length ?? end
   const isThere = start < end && place?.head === text.slice(0, start) && place.tail === text.slice(end)
-  return isThere ? { start, end } : null
+  return isThere ? { start, end, replaced: place.replaced } : null
 }
 
 /**
@@ -91,8 +116,8 @@ function closerBehindBlank(content: Content, { text, start: caret }: TypedText):
   const { open, close } = marks
   // So may those between which there was no format until then.
   if (typed && typed.start > open.end) {
-    const rest = before.slice(0, typed.start) + before.slice(place)
-    if (!marksEndingAt(content.syntaxOf(rest) ?? [], typed.start)) return null
+    const rest = before.slice(0, typed.start) + typed.replaced + before.slice(place)
+    if (!marksEndingAt(content.syntaxOf(rest) ?? [], typed.start + typed.replaced.length)) return null
   }
   // Beside another mark of its kind, it may be a part of a longer one that the author is still writing.
   const isPart = before[open.start - 1] === before[open.start] || before[close.end] === before[close.end - 1]
