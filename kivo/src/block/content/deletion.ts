@@ -101,18 +101,22 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
   content.kivo.editor.history.markInputBoundary(inputType, null)
   const closers = content.kivo.editor.closers.of(content)
   const isBeforeCloser = closers.some(({ close }) => close.start === end)
-  const typed = typedBefore(content, end)
-  // Without what was typed last, the text is what it was before: the marks around it were there. When it has replaced all
-  // that they had, they go with its last letter.
-  const isAlone = typed !== null && (typed.replaced ? typed.start < start : typed.start <= start)
-  const range = isBeforeCloser || isAlone ? { start, end } : content.rangeToCut({ start, end })
+  const pair = closers.find(({ open, close }) => open?.start === start && close.start === end)
+  const deleted = { start, end: pair?.close.end ?? end }
+  const typed = typedBefore(content, deleted.end)
+  // The last of what was typed in the place of another text goes as that would have gone, with the marks around it.
+  const isLast = typed?.start === start && typed.replaced !== ''
+  // Without what was typed last, the text is what it was before: the marks around it were there.
+  const isAlone = typed !== null && typed.start <= start && !isLast
+  const isPlain = isAlone || (isBeforeCloser && !(pair && isLast))
+  const range = isPlain ? { start, end } : content.rangeToCut(deleted)
   // With the key that deletes forwards, the blank behind the word comes next. Behind a star it would begin a list.
   const line = before.slice(before.lastIndexOf('\n', start - 1) + 1, start)
   const takesBlank = inputType === 'deleteContentBackward' || /^ *\*$/.test(line)
   const begun = isAlone
     ? null
     : ((takesBlank ? withoutFirstWord(content, range) : null) ??
-      (isBeforeCloser ? null : joinedAround(content, range)))
+      (isPlain ? null : joinedAround(content, range)))
   const left =
     begun ??
     completePair(
@@ -121,7 +125,7 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
       { inputType, data: null },
       content.kivo.options,
     )
-  if (begun || range.end > end) rememberPlace(content, before, { start, end }, left)
+  if (begun || range.end > end) rememberPlace(content, before, deleted, left)
   takeInput(content, { ...left, end: left.start })
   content.setCursor(left.start, left.start, true)
   offerEmoji(content)
