@@ -89,16 +89,19 @@ function isInGap(content: Format): boolean {
   return start > 0 && end < text.length && !text.slice(start, end).trim()
 }
 
-/** Whether only the whole of a text tells what it is: tags and the marks of footnotes are text while somebody writes in them. */
+/**
+ * Whether only the whole of a text tells what it is: tags and the marks of footnotes are text while somebody writes in them. The
+ * blanks that a paragraph begins with are not saved.
+ */
 export const isReadAsWhole = (state: BlockState): boolean =>
   state.name === 'html-block' ||
   state.name === 'frontmatter' ||
-  (state.name === 'paragraph' &&
-    (/^ {0,3}(?:<|\[\^)/.test(state.text) || /\n {0,3}(?:<|\[\^)/.test(state.text)))
+  (state.name === 'paragraph' && (/^ *(?:<|\[\^)/.test(state.text) || /\n {0,3}(?:<|\[\^)/.test(state.text)))
 
 /** Makes a text the blocks of HTML, and the footnote, that it is read as. */
 export function readAnew(content: Format): void {
-  const states = isReadAsWhole(content.block.getState()) ? blocksIn(content) : []
+  const isWaiting = isReadAsWhole(content.block.getState())
+  const states = isWaiting ? blocksIn(content, content.text.replace(/^ {4,}/, '')) : []
   if (states.some(({ name }) => name !== 'paragraph')) putBlocks(content.block, states)
 }
 
@@ -132,8 +135,8 @@ function readHtmlAnew(content: CodeBlockContent): void {
 }
 
 /** What a text is read as. HTML that lacks its end stays text: it would take in the blocks below. */
-function blocksIn(content: Content): readonly BlockState[] {
-  const { kivo, text } = content
+function blocksIn(content: Content, text = content.text): readonly BlockState[] {
+  const { kivo } = content
   // Footnotes don't nest.
   const footnote = kivo.options.footnote && !content.closestBlock('footnote')
   return new MarkdownToState({ ...kivo.options, frontMatter: false, githubAlerts: false, footnote })

@@ -228,7 +228,7 @@ function isUndecided({ kivo }: TestPage): boolean {
   const isOpen = ({ block, path, offset }: SelectionEndpoint): boolean => {
     // Without marks that would go with the caret, a tag can come to begin the line.
     const stored = path.reduce<unknown>((node, key) => Object(node)[key], kivo.editor.storedState)
-    if (block.closestBlock('html-block') || /^ {0,3}<|\n {0,3}</.test(String(stored))) return true
+    if (block.closestBlock('html-block') || /^ *<|\n {0,3}</.test(String(stored))) return true
     return /\n[ \t]*$/.test(block.text.slice(0, offset)) && /^[ \t]*\n/.test(block.text.slice(offset))
   }
   return ends !== null && (isOpen(ends.anchor) || isOpen(ends.focus))

@@ -83,6 +83,7 @@ test.each<[string, string]>([
   ['"<div>" Enter Control+a "<!-- x"', '\\<!-- x\n\nb|'],
   ['"<p>" Enter "x" Control+Home "<!--"', '\\<!--<p>\nx\n\\</p>\n\nb|'],
   ['"<p>" Enter "x" Control+Home "<! y" Control+End Control+z', '<!<p>\nx\n\n</p>\n\nb|'],
+  ['"a    <div>" Home ArrowRight Enter', 'a\n\n<div>\n\nb|'],
   ['"a" Shift+Enter "<div>" Shift+Enter "b" ArrowUp', 'a\n\n<div>\nb\n\nb|'],
 ])('HTML written with %s is what it is read as, once the caret has left it', async (keys, after) => {
   expect(await write('|\n\nb', [`${keys} Control+End`])).toBe(after)
