@@ -6,6 +6,7 @@ import { textsOf } from '../testing/mouse'
 import { offer } from '../testing/paste'
 import { TestPage } from '../testing/press'
 import { testRandomly } from '../testing/randomTest'
+import { expectReadAsShown, isUndecided } from '../testing/readAsShown'
 import { seededRandom } from '../testing/seededRandom'
 import type { Parent } from './base/parent'
 import { OrderList } from './commonMark/orderList'
@@ -108,6 +109,7 @@ testRandomly(
         done.push(choice)
         await edits[choice]?.()
         page.expectTreeShowsDocument()
+        if (!isUndecided(kivo)) expectReadAsShown(kivo)
         await Promise.resolve()
         if (kivo.editor.scrollPage) expectOrder(kivo.editor.scrollPage)
       }

@@ -5,6 +5,7 @@ import { createBlock } from '../block/base/blockTypes'
 import type { Kivo } from '../kivo'
 import { openEditor, treeState } from '../testing/editor'
 import { testRandomly } from '../testing/randomTest'
+import { expectReadAsShown, isUndecided } from '../testing/readAsShown'
 import { seededRandom } from '../testing/seededRandom'
 
 const TEXT = `one **two** three
@@ -57,6 +58,7 @@ async function editAtRandom(kivo: Kivo, random: () => number): Promise<void> {
     await pick(edits)()
     kivo.flush()
     expect(treeState(kivo)).toEqual(kivo.getState())
+    if (!isUndecided(kivo)) expectReadAsShown(kivo)
   }
   const { history } = kivo.editor
   while (history.canRedo()) kivo.redo()

@@ -1,4 +1,5 @@
 import { expect } from 'vitest'
+import type { SelectionEndpoint } from '../engine'
 import type { Kivo } from '../kivo'
 import { isBlankParagraph } from '../state/blockBoundaries'
 import { type BlockState, childrenOf, isAnyListState, markdownListMarker } from '../state/blockState'
@@ -11,6 +12,22 @@ export function expectReadAsShown(kivo: Kivo): void {
   const markdown = new ExportMarkdown(kivo.options).generate(kivo.editor.storedState)
   const read = new MarkdownToState(kivo.options).generate(markdown)
   expect(seenIn(read), JSON.stringify(markdown)).toEqual(seenIn(kivo.editor.storedState))
+}
+
+/**
+ * An empty line in the middle of a text waits for what is written there, and HTML and front matter until their author has left
+ * them, also with the other end of a selection.
+ */
+export function isUndecided(kivo: Kivo): boolean {
+  const ends = kivo.editor.selection.getTextSelection()
+  const isOpen = ({ block, path, offset }: SelectionEndpoint): boolean => {
+    // Without marks that would go with the caret, a tag can come to begin the line.
+    const stored = path.reduce<unknown>((node, key) => Object(node)[key], kivo.editor.storedState)
+    const isSource = block.closestBlock('html-block') ?? block.closestBlock('frontmatter')
+    if (isSource || /^ *<|\n {0,3}</.test(String(stored))) return true
+    return /\n[ \t]*$/.test(block.text.slice(0, offset)) && /^[ \t]*\n/.test(block.text.slice(offset))
+  }
+  return ends !== null && (isOpen(ends.anchor) || isOpen(ends.focus))
 }
 
 /** What a reader sees of blocks. Markdown holds no empty paragraphs, and link definitions look alike together and apart. */

@@ -4,6 +4,7 @@ import type { FormatType } from '../../config/actions'
 import { textWithCaret } from '../../testing/editor'
 import { TestPage } from '../../testing/press'
 import { testRandomly } from '../../testing/randomTest'
+import { expectReadAsShown, isUndecided } from '../../testing/readAsShown'
 import { seededRandom } from '../../testing/seededRandom'
 import { Format } from './format'
 
@@ -156,6 +157,7 @@ testRandomly(
           else content.formatColor(pick(['color', 'bg_color']), pick(['red', 'blue', null]))
         }
         page.expectTreeShowsDocument()
+        if (!isUndecided(kivo)) expectReadAsShown(kivo)
       }
       page.expectAllCanBeUndone()
     } catch (error) {

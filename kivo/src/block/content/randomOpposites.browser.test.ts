@@ -7,6 +7,7 @@ import { foreignProse } from '../../testing/foreignText'
 import { textsOf } from '../../testing/mouse'
 import { TestPage } from '../../testing/press'
 import { testRandomly } from '../../testing/randomTest'
+import { expectReadAsShown, isUndecided } from '../../testing/readAsShown'
 import { seededRandom } from '../../testing/seededRandom'
 import type { Content } from '../base/content'
 import { Format } from './format'
@@ -81,6 +82,13 @@ const GESTURES: readonly Gesture[] = [
     return isCaret(place) && letter ? [`Delete, ${letter}`, 'Delete', `"${letter}"`] : null
   },
   (place, pick) => {
+    const { content, start } = place
+    const word = /(?<!\S)[a-z\d]+$/i.exec(content.text.slice(0, start))?.[0]
+    if (!isCaret(place) || !word) return null
+    const select = (): void => content.setCursor(start - word.length, start, true)
+    return [`${word} anew`, pick(['Control+Backspace', select]), `"${word}"`]
+  },
+  (place, pick) => {
     const { content, page } = place
     if (!(content instanceof Format)) return null
     const type = pick(FORMATS)
@@ -149,6 +157,7 @@ testRandomly('a gesture and its opposite leave what others wrote', [1, 2, 3, 4],
           if (typeof gesture === 'string') await page.press(gesture)
           else await gesture()
           told += `\n  ${JSON.stringify(page.shown)}`
+          if (!isUndecided(page.kivo)) expectReadAsShown(page.kivo)
         }
         page.kivo.flush()
         const saved = page.kivo.getMarkdown()

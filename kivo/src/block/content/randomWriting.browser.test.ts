@@ -10,7 +10,7 @@ import { textsOf } from '../../testing/mouse'
 import { offer } from '../../testing/paste'
 import { TestPage } from '../../testing/press'
 import { testRandomly } from '../../testing/randomTest'
-import { expectReadAsShown } from '../../testing/readAsShown'
+import { expectReadAsShown, isUndecided } from '../../testing/readAsShown'
 import { seededRandom } from '../../testing/seededRandom'
 import type { Content } from '../base/content'
 import { LangInputContent } from './langInputContent'
@@ -206,7 +206,7 @@ testRandomly('what is written is shown and read alike', SEEDS, async (seed) => {
         random() < 0.85 ? pick(names) : pick(['place', 'place', 'paste', 'over', 'convert', 'arrange'])
       await gestures[name]?.()
       page.expectTreeShowsDocument()
-      if (!isUndecided(page)) expectReadAsShown(kivo)
+      if (!isUndecided(kivo)) expectReadAsShown(kivo)
       before = page.shown
     }
     // Of more steps, the first ones are forgotten.
@@ -218,21 +218,6 @@ testRandomly('what is written is shown and read alike', SEEDS, async (seed) => {
     page.close()
   }
 })
-
-/**
- * An empty line in the middle of a text waits for what is written there, and HTML until its author has left it, also with the
- * other end of a selection.
- */
-function isUndecided({ kivo }: TestPage): boolean {
-  const ends = kivo.editor.selection.getTextSelection()
-  const isOpen = ({ block, path, offset }: SelectionEndpoint): boolean => {
-    // Without marks that would go with the caret, a tag can come to begin the line.
-    const stored = path.reduce<unknown>((node, key) => Object(node)[key], kivo.editor.storedState)
-    if (block.closestBlock('html-block') || /^ *<|\n {0,3}</.test(String(stored))) return true
-    return /\n[ \t]*$/.test(block.text.slice(0, offset)) && /^[ \t]*\n/.test(block.text.slice(offset))
-  }
-  return ends !== null && (isOpen(ends.anchor) || isOpen(ends.focus))
-}
 
 /** Letters and digits of the document before and behind the caret, or what is selected. */
 function lettersAround({ kivo }: TestPage): [string, string] {
