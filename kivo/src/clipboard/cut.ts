@@ -36,6 +36,14 @@ export function cutSelection(kivo: Engine): void {
 
 function cutInText(block: Content, range: SourceRange): void {
   const { closers } = block.kivo.editor
+  const isCutting = block instanceof Format && cutsFormats(block.parse(), range)
+  const surround = isCutting ? closers.unwrapSurrounded() : null
+  if (surround) {
+    // The marks of the formats that are cut stay with their text, before what takes the place of the selected one.
+    cutSelection(block.kivo)
+    surround()
+    return
+  }
   closers.replaceSurrounded()
   const { text, start } = block instanceof Format ? withoutRange(block, range) : block.textWithout(range)
   const before = { text: block.text, tokens: null, closers: closers.of(block) }

@@ -42,6 +42,8 @@ test.each([
   ['"**bd**" Backspace Backspace Backspace', 'a ¦word¦ c', 'a **b c'],
   ['"(b" Backspace Backspace', 'a **¦word¦** c', 'a  c'],
   ['"`b`" Backspace Backspace Backspace "d"', 'a **¦word¦** c', 'a **d** c'],
+  ['"(d) e" ArrowDown', 'a **b ¦word** c¦', 'a **b** (d) e'],
+  ['"*d* e" ArrowDown', 'a **b ¦word** c¦', 'a **b** *d* e'],
   ['"~/d" ArrowDown', 'a ¦word¦ c', 'a ~/d c'],
   ['"* b"', '¦word¦', '* b'],
   ['"(" <b に> ")"', 'a ¦word¦ c', 'a (に) c'],

@@ -102,6 +102,37 @@ export class AddedClosers {
     content.setCursor(start, start, true)
   }
 
+  /**
+   * Takes the pairs away that keys have put around what is selected. What this returns puts them around the caret: there they
+   * begin what is written in the place of the selected text.
+   */
+  unwrapSurrounded(): (() => void) | null {
+    const { content, text = '', pairs = [] } = this.around ?? {}
+    const [inner, outer] = [pairs[0], pairs.at(-1)]
+    if (!content || !inner?.open || !outer?.open) return null
+    this.around = null
+    const { start } = outer.open
+    const opening = text.slice(start, inner.open.end)
+    const closing = text.slice(inner.close.start, outer.close.end)
+    const selected = text.slice(inner.open.end, inner.close.start)
+    this.changeAt(content, start, text.slice(0, start) + selected + text.slice(outer.close.end))
+    content.setCursor(start, start + selected.length, true)
+    return () => {
+      const place = content.getCursor()?.start.offset ?? 0
+      const caret = place + opening.length
+      const [head, tail] = [content.text.slice(0, place), content.text.slice(place)]
+      this.changeAt(content, place, head + opening + closing + tail)
+      content.setCursor(caret, caret, true)
+      const moved = pairs.map((pair) => ({
+        ...pair,
+        open: pair.open && shifted(pair.open, place - start),
+        close: shifted(pair.close, caret - inner.close.start),
+      }))
+      this.set(content, [...moved, ...this.of(content)])
+      beginTypingOver(content, { start: caret, end: caret }, { start: place, end: caret + closing.length })
+    }
+  }
+
   /** A command changes a text at `place`. That tells its marks from equal ones beside them, which the texts do not. */
   changeAt(content: Content, place: number, text: string): void {
     const closers = afterEdit(this.of(content), content.text, text, place)
