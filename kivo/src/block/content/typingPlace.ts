@@ -1,4 +1,9 @@
-import { formatsAround, marksEndingAt, textOfEmptied } from '../../inline/formats/cutFormats'
+import {
+  formatsAround,
+  marksEndingAt,
+  textOfEmptied,
+  withoutFirstWord,
+} from '../../inline/formats/cutFormats'
 import { withMarks } from '../../inline/formats/tokenRanges'
 import type { SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
@@ -164,8 +169,8 @@ export function rememberPlace(
 }
 
 /**
- * A blank typed over all text of a format goes before the marks, which it would undo. The next letter has the format. Null for
- * any other input.
+ * A blank typed over all text of a format, or over its first word, goes before the marks, which it would undo. The next letter
+ * has the format. Null for any other input.
  */
 export function typeBlankOver(
   content: Content,
@@ -180,11 +185,17 @@ export function typeBlankOver(
   const isNew = content.kivo.editor.closers
     .of(content)
     .some(({ open, isOfCommand }) => !isOfCommand && open?.end === range.start)
-  if (!tokens || !emptied || isNew) return null
+  if (!tokens || isNew) return null
   const { start, end } = withMarks(tokens, range)
-  const left = { text: `${text.slice(0, start)} ${text.slice(end)}`, start: start + 1, end: start + 1 }
-  const before = `${text.slice(0, start)} ${text.slice(start)}`
-  rememberPlace(content, before, { start: emptied.start + 1, end: emptied.end + 1 }, left)
+  const rest = emptied
+    ? { text: text.slice(0, start) + text.slice(end), start }
+    : withoutFirstWord({ text, parse: () => tokens }, range)
+  if (!rest) return null
+  const place = rest.start + 1
+  const withBlank = (source: string): string => `${source.slice(0, rest.start)} ${source.slice(rest.start)}`
+  const left = { text: withBlank(rest.text), start: place, end: place }
+  const replaced = emptied ?? range
+  rememberPlace(content, withBlank(text), { start: replaced.start + 1, end: replaced.end + 1 }, left)
   return left
 }
 
