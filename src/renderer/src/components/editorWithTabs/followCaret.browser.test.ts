@@ -57,6 +57,20 @@ test.each([10, 30, 90])(
   },
 )
 
+// The browser scrolls by whole pixels: by one of these margins the line ends up a little too low.
+test.each([10, 10.5])('a key moves nothing in a line at the edge of the view (%f)', async (margin) => {
+  await userEvent.keyboard('{Control>}{End}{/Control}')
+  lines()[0]?.style.setProperty('margin-top', `${margin}px`)
+  await userEvent.keyboard('a')
+  await vi.waitFor(() => expect(top()).toBeCloseTo(HEIGHT - EDGE, -1), 10_000)
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  const frames = vi.spyOn(window, 'requestAnimationFrame')
+  await userEvent.keyboard('b')
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  expect(frames.mock.calls.length).toBeLessThan(5)
+  frames.mockRestore()
+})
+
 test('in typewriter mode the line that is written stands on its line, also at the end', async () => {
   usePreferencesStore().typewriter = true
   editor.container.style.setProperty('--pk-room-below', '100vh')

@@ -49,8 +49,9 @@ export function followCaret({ engine, container }: RenderedEditor): () => void {
     const edge = Math.min(EDGE, height / 3)
     const place = Math.min(Math.max(caret, edge), height - edge)
     const text = writtenIn()
-    // What comes into the view gets its true height only then, however low it was taken to be.
-    if (caret !== place || text !== writtenText) void holdCaret(container, place)
+    // What comes into the view gets its true height only then, however low it was taken to be. The browser scrolls by whole
+    // pixels, so the caret seldom stands at its place exactly.
+    if (Math.abs(caret - place) >= 1 || text !== writtenText) void holdCaret(container, place)
     writtenText = text
   }
   const sizeNow = () => `${container.clientWidth} × ${container.clientHeight}`
