@@ -36,8 +36,7 @@ export function cutSelection(kivo: Engine): void {
 
 function cutInText(block: Content, range: SourceRange): void {
   const { closers } = block.kivo.editor
-  const isCutting = block instanceof Format && cutsFormats(block.parse(), range)
-  const surround = isCutting ? closers.unwrapSurrounded() : null
+  const surround = cutsFormatsIn(block, range) ? closers.unwrapSurrounded() : null
   if (surround) {
     // The marks of the formats that are cut stay with their text, before what takes the place of the selected one.
     cutSelection(block.kivo)
@@ -89,7 +88,13 @@ export function isBeyondPage({ editor: { selection } }: Engine): boolean {
   if (selection.image || ends?.isSelectionInSameBlock === false) return true
   if (!ends || ends.isCollapsed) return false
   const [{ block, offset: start }, { offset: end }] = inOrder(ends)
-  return block instanceof Format && (end - start > LONG || cutsFormats(block.parse(), { start, end }))
+  return block instanceof Format && (end - start > LONG || cutsFormatsIn(block, { start, end }))
+}
+
+/** The marks that a key has just put around the range can hide those of the formats. */
+function cutsFormatsIn(block: Content, range: SourceRange): boolean {
+  const plain = block.kivo.editor.closers.withoutSurrounding(block)
+  return block instanceof Format && cutsFormats(block.parse(plain?.text), plain ?? range)
 }
 
 /** Puts a text in the place of another, and the caret behind it. */

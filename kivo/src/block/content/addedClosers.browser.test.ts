@@ -44,6 +44,7 @@ test.each([
   ['"`b`" Backspace Backspace Backspace "d"', 'a **¦word¦** c', 'a **d** c'],
   ['"(d) e" ArrowDown', 'a **b ¦word** c¦', 'a **b** (d) e'],
   ['"*d* e" ArrowDown', 'a **b ¦word** c¦', 'a **b** *d* e'],
+  ['"`d`" ArrowDown', 'a ¦b *word¦ c*', 'a `d` *c*'],
   ['"~/d" ArrowDown', 'a ¦word¦ c', 'a ~/d c'],
   ['"* b"', '¦word¦', '* b'],
   ['"(" <b に> ")"', 'a ¦word¦ c', 'a (に) c'],

@@ -102,6 +102,20 @@ export class AddedClosers {
     content.setCursor(start, start, true)
   }
 
+  /** A text without the pairs that keys have put around what is selected in it, and where that is then; null without any. */
+  withoutSurrounding(content: Content): (SourceRange & { readonly text: string }) | null {
+    const { text = '', pairs = [] } = this.around?.content === content ? this.around : {}
+    const [inner, outer] = [pairs[0], pairs.at(-1)]
+    if (!inner?.open || !outer?.open) return null
+    const { start } = outer.open
+    const selected = text.slice(inner.open.end, inner.close.start)
+    return {
+      text: text.slice(0, start) + selected + text.slice(outer.close.end),
+      start,
+      end: start + selected.length,
+    }
+  }
+
   /**
    * Takes the pairs away that keys have put around what is selected. What this returns puts them around the caret: there they
    * begin what is written in the place of the selected text.
@@ -109,14 +123,14 @@ export class AddedClosers {
   unwrapSurrounded(): (() => void) | null {
     const { content, text = '', pairs = [] } = this.around ?? {}
     const [inner, outer] = [pairs[0], pairs.at(-1)]
-    if (!content || !inner?.open || !outer?.open) return null
+    const plain = content && this.withoutSurrounding(content)
+    if (!plain || !inner?.open || !outer) return null
     this.around = null
-    const { start } = outer.open
+    const { start } = plain
     const opening = text.slice(start, inner.open.end)
     const closing = text.slice(inner.close.start, outer.close.end)
-    const selected = text.slice(inner.open.end, inner.close.start)
-    this.changeAt(content, start, text.slice(0, start) + selected + text.slice(outer.close.end))
-    content.setCursor(start, start + selected.length, true)
+    this.changeAt(content, start, plain.text)
+    content.setCursor(start, plain.end, true)
     return () => {
       const place = content.getCursor()?.start.offset ?? 0
       const caret = place + opening.length
