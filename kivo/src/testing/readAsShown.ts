@@ -15,8 +15,8 @@ export function expectReadAsShown(kivo: Kivo): void {
 }
 
 /**
- * An empty line in the middle of a text waits for what is written there, and HTML and front matter until their author has left
- * them, also with the other end of a selection.
+ * An empty line in the middle of a text waits for what is written there, and HTML, footnotes and front matter until their author
+ * has left them, also with the other end of a selection.
  */
 export function isUndecided(kivo: Kivo): boolean {
   const ends = kivo.editor.selection.getTextSelection()
@@ -24,7 +24,7 @@ export function isUndecided(kivo: Kivo): boolean {
     // Without marks that would go with the caret, a tag can come to begin the line.
     const stored = path.reduce<unknown>((node, key) => Object(node)[key], kivo.editor.storedState)
     const isSource = block.closestBlock('html-block') ?? block.closestBlock('frontmatter')
-    if (isSource || /^ *<|\n {0,3}</.test(String(stored))) return true
+    if (isSource || /^ *(?:<|\[\^)|\n {0,3}(?:<|\[\^)/.test(String(stored))) return true
     return /\n[ \t]*$/.test(block.text.slice(0, offset)) && /^[ \t]*\n/.test(block.text.slice(offset))
   }
   return ends !== null && (isOpen(ends.anchor) || isOpen(ends.focus))

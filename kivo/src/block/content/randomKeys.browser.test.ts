@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import '../../assets/style.css'
 import type { FormatType } from '../../config/actions'
+import { anyOptions } from '../../testing/anyOptions'
 import { textWithCaret } from '../../testing/editor'
 import { TestPage } from '../../testing/press'
 import { testRandomly } from '../../testing/randomTest'
@@ -117,6 +118,7 @@ testRandomly(
     const random = seededRandom(seed)
     const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
     const page = new TestPage(seed % 2 ? TEXTS : SOURCES, {
+      ...anyOptions(random),
       footnote: true,
       githubAlerts: true,
       autoCheck: true,

@@ -3,6 +3,7 @@ import '../../assets/style.css'
 import type { FormatType } from '../../config/actions'
 import { formatsInRange, isOfType } from '../../inline/formats/formatsInRange'
 import { widenToTokens } from '../../inline/formats/tokenRanges'
+import { anyOptions } from '../../testing/anyOptions'
 import { foreignProse } from '../../testing/foreignText'
 import { textsOf } from '../../testing/mouse'
 import { TestPage } from '../../testing/press'
@@ -131,9 +132,7 @@ testRandomly('a gesture and its opposite leave what others wrote', [1, 2, 3, 4],
     const part = pick(parts)
     if (!part.trim() || part.length > 400 || part.includes('¦')) continue
     const definitions = lines.filter((line) => /^\[[^\]^]+\]: \S+$/.test(line) && !part.includes(line))
-    const page = new TestPage(`${part}\n\n¦end\n\n${definitions.join('\n')}`, {
-      autoPairBracket: random() < 0.5,
-    })
+    const page = new TestPage(`${part}\n\n¦end\n\n${definitions.join('\n')}`, anyOptions(random))
     let told = ''
     try {
       for (let round = 0; round < 4; round++) {
