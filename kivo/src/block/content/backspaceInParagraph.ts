@@ -70,7 +70,7 @@ function joinPreviousText(content: ParagraphContent): void {
   if (!previous) return
   if (text && previous.blockName === 'thematicbreak.content') {
     // The text would no longer be seen in the rule, which would no longer be one.
-    if (previous.parent instanceof Block) previous.parent.remove()
+    if (previous.parent instanceof Block) removeWithEmptied(previous.parent)
     content.setCursor(0, 0, true)
     return
   }

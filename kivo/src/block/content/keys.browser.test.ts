@@ -100,6 +100,7 @@ keyRules('Backspace', [
   ['paragraph below a heading whose format goes on', '# **a** #\n\n|**b**', '# **a|b** #'],
   ['paragraph below a list', '- a\n  - b\n\n|c', '- a\n  - b|c'],
   ['paragraph below a rule', '---\n\n|a', '|a'],
+  ['paragraph below a rule that is all of a quote', '> ---\n\n|a', '|a'],
   ['only paragraph of a quote', '> |a', '|a'],
   ['first paragraph of a quote', '> |a\n>\n> b', '|a\n\n> b'],
   ['second paragraph of a quote', '> a\n>\n> |b', '> a|b'],
