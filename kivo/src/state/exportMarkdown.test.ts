@@ -59,7 +59,7 @@ describe('records are written so that they are read the same', () => {
     [
       'a formula in a text that begins with its mark alone, above another one',
       [paragraph('$$\na\n$$ b'), { name: 'math-block', text: 'c', meta: { mathStyle: '' } }],
-      '$$ \na\n$$ b\n\n$$\nc\n$$\n',
+      '$$\na\n$$ b\n\n$$\nc\n$$\n',
     ],
     ['a text that begins with a blank, in an item', [list(false, [paragraph(' a')])], '- a\n'],
     ['a text with a tab, in an item', [list(false, [paragraph('a\n\tb')])], '- a\n      b\n'],

@@ -179,6 +179,11 @@ describe('blocks are told apart', () => {
       'a $$\nb\n$$\nc\n\n$$\nd\n$$',
       'paragraph "a $$\\nb\\n$$\\nc"\nmath-block "d"',
     ],
+    [
+      'formulas with numbers behind them from one that takes in the text between',
+      '$$\na\n$$ (1)\n\nb\n\n> $$\n> c\n> $$ {#eq}\n\n$\nc\n$ (2)\n\n$$\nd\n$$ e\n$$\n',
+      'paragraph "$$\\na\\n$$ (1)"\nparagraph "b"\nblock-quote\n  paragraph "$$\\nc\\n$$ {#eq}"\nparagraph "$\\nc\\n$ (2)"\nmath-block "d\\n$$ e"',
+    ],
     ['money from math', 'a\n$5\nb\n$\nc', 'paragraph "a\\n$5\\nb\\n$\\nc"'],
     [
       'tabs in nested code from indentation',

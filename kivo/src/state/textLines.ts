@@ -1,6 +1,7 @@
 import { isConflictMark } from '../utils/markdown/conflictMarks'
 import { htmlBlockRule, linesOfOpenHtml } from '../utils/markdown/htmlBlocks'
 import { lexBlock } from '../utils/markdown/lexBlock'
+import { isFormulaOpen } from '../utils/markdown/verbatimBlocks'
 
 /**
  * What a line begins with, or consists of, that could be read as a block or as a part of one: the marks of headings, quotes,
@@ -11,8 +12,11 @@ const MARK =
 const FIRST_MARK = new RegExp(`^${MARK.source}`)
 /** In a long text, the breaks are found at once. */
 const LATER_MARK = new RegExp(`\\n${MARK.source}`)
-/** What begins and ends code and formulas within a text; the group is a mark of a formula on a line of its own. */
-const INLINE_MARK = /\\[\s\S]|`+|(?<=(?:^|\n) {0,3})(\${1,2})(?=\n|$)|\${2,}/g
+/**
+ * What stands before the mark of a formula on a line of its own, which would take in all down to the next one, also in other
+ * blocks.
+ */
+const BEFORE_FORMULA_MARK = /(?:^|\n) {0,3}(?=\${1,2}[ \t]*(?:\n[^$]*)?$)/
 /** Where HTML may begin. */
 const TAG = /(?:^|\n) {0,3}</
 const hasMark = (text: string): boolean => FIRST_MARK.test(text) || LATER_MARK.test(text)
@@ -28,7 +32,10 @@ const PLAIN = 'x'
 export function asText(source: string): string {
   const marked = TAG.test(source) ? withoutOpenHtml(source) : source
   if (!hasMark(marked)) return marked
-  const text = withoutFormulaBlocks(marked)
+  // A formula within the text may end there.
+  const text = marked.replace(BEFORE_FORMULA_MARK, (before, place: number) =>
+    isFormulaOpen(marked.slice(0, place)) ? before : `${before}\\`,
+  )
   if (isText(text)) return text
   const written: string[] = []
   for (const line of text.split('\n')) {
@@ -49,22 +56,6 @@ function withoutOpenHtml(text: string): string {
     return isHtml ? line.replace('<', '\\<') : line
   }
   return [...lines.slice(0, first), ...lines.slice(first).map(asPlain)].join('\n')
-}
-
-/**
- * The mark of a formula on a line of its own would take in all down to the next one, also in other blocks. A blank behind it
- * prevents that in code and formulas within the text, where a backslash would be a part of them.
- */
-function withoutFormulaBlocks(text: string): string {
-  let open = ''
-  return text.replace(INLINE_MARK, (mark: string, line: string | undefined, place: number) => {
-    const isEnd = mark === open
-    const isInside = open !== '' || (mark === '$$' && text.includes('$$', place + 2))
-    if (isEnd) open = ''
-    else if (!open && /^(?:`+|\$\$)$/.test(mark)) open = mark
-    if (!line || isEnd) return mark
-    return isInside ? `${mark} ` : `\\${mark}`
-  })
 }
 
 /** Whether a text is read as one paragraph, perhaps below the definitions of links. */

@@ -257,6 +257,19 @@ export class BlockLexer {
     return isFormulaOpen(leaf.lines.slice(leaf.formulaEnd).join('\n'))
   }
 
+  /** Whether a mark on a line of its own begins a formula that ends within its text, as others number theirs: "$$ (1)". */
+  private endsInText({ text }: BlockLine, depth: number): boolean {
+    const end = text === '$' ? /^\$[ \t]+\S/ : /^\$\$[ \t]*\S/
+    let hasEnded = false
+    for (let row = this.row + 1; row < this.lines.length; row++) {
+      const next = this.lineAt(row)
+      if (this.blocks.depthOf(next) < depth || next.isBlank) break
+      if (trimBlankEnd(next.text) === text) return false
+      hasEnded ||= end.test(next.text)
+    }
+    return hasEnded
+  }
+
   private openVerbatim(block: VerbatimBlock, start: number, depth: number): void {
     this.blocks.add(block.token, depth)
     this.blocks.leaf = { kind: 'verbatim', start, ...block }
@@ -273,7 +286,8 @@ export class BlockLexer {
         return htmlBlock(line, below === 'paragraph' || (below === 'table' && this.blocks.isInside(depth)))
       case '$': {
         const lastRow = this.syntax.texMathDollars ? this.closingRow(line, depth) : null
-        return lastRow === null || this.endsFormula(line, depth) ? null : mathBlock(line, lastRow)
+        if (lastRow === null || this.endsFormula(line, depth) || this.endsInText(line, depth)) return null
+        return mathBlock(line, lastRow)
       }
       default:
         return null
@@ -348,7 +362,8 @@ export class BlockLexer {
     const indent = ' '.repeat(line.indent)
     const { leaf } = this.blocks
     if (leaf?.kind === 'paragraph' && this.endsFormula(line, depth)) leaf.formulaEnd = leaf.lines.length + 1
-    else if (MATH.test(text) && this.canBeClosed()) return `${indent}\\${text}`
+    else if (MATH.test(text) && this.canBeClosed() && !this.endsInText(line, depth))
+      return `${indent}\\${text}`
     if (this.blocks.containers.length === 1 || this.conflictMarks.has(line.row)) return line.rest
     // A line from outside of the blocks around the paragraph may hold marks that would have a meaning inside.
     const isLazy = !this.blocks.isInside(depth) && line.indent < CODE_INDENT
