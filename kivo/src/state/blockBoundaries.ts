@@ -79,9 +79,12 @@ function interruptsText(list: AnyListState): boolean {
 export const startsOnOwnLine = (state: BlockState): boolean =>
   state !== withoutIndent(state) && (state.name !== 'paragraph' || isDefinition(state))
 
-/** Whether beside the marker of its item a rule would be read as part of a longer one, such as "- ---". */
-const extendsMarker = (state: BlockState, meta: AnyListState['meta']): boolean =>
-  state.name === 'thematic-break' && 'marker' in meta && state.text.trimStart().startsWith(meta.marker)
+/** Whether beside the marker of its item a block would be read as a rule, or as part of a longer one: "- --" and "- ---". */
+function extendsMarker(state: BlockState, meta: AnyListState['meta']): boolean {
+  if (!('marker' in meta)) return false
+  if (state.name === 'thematic-break') return state.text.trimStart().startsWith(meta.marker)
+  return state.name === 'paragraph' && /^.*/.exec(state.text)?.[0].trim() === meta.marker.repeat(2)
+}
 
 /** An image that is all its paragraph holds is a block of HTML to whoever reads it. */
 export const isLoneImage = (text: string): boolean => /^ *<img[^<>]+>$/.test(text)

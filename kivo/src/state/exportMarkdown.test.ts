@@ -55,6 +55,11 @@ describe('records are written so that they are read the same', () => {
       '    a\n\n```\nb\n```\n\n- c\n\n```\nd\n```\n',
     ],
     ['a rule first in an item', [list(false, [{ name: 'thematic-break', text: '---' }])], '-\n  ---\n'],
+    [
+      'two dashes in an item inside another',
+      [list(true, [paragraph('a'), list(false, [paragraph('--')])])],
+      '- a\n\n  -\n    --\n',
+    ],
     ['a text that ends in a line break', [paragraph('a \n'), paragraph('b')], 'a \n\nb\n'],
     [
       'a formula in a text that begins with its mark alone, above another one',
