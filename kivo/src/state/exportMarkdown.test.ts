@@ -60,6 +60,11 @@ describe('records are written so that they are read the same', () => {
       [list(true, [paragraph('a'), list(false, [paragraph('--')])])],
       '- a\n\n  -\n    --\n',
     ],
+    [
+      'HTML below an empty line of its own, in an item',
+      [list(false, [{ name: 'html-block', text: '\n\n<div>' }], [paragraph('a')])],
+      '- <div>\n- a\n',
+    ],
     ['a text that ends in a line break', [paragraph('a \n'), paragraph('b')], 'a \n\nb\n'],
     [
       'a formula in a text that begins with its mark alone, above another one',

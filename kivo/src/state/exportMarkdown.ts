@@ -2,7 +2,7 @@ import type { KivoOptions } from '../config/options'
 import { githubAlertMarker } from '../utils/githubAlert'
 import { TAB_STOP } from '../utils/indentation'
 import { namespace } from '../utils/logger'
-import { trimBlankEnd, trimBlankStart } from '../utils/markdown/blanks'
+import { trimBlankEnd, trimBlankStart, withoutBlankStart } from '../utils/markdown/blanks'
 import { getFrontMatterInfo } from '../utils/markdown/frontMatter'
 import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import {
@@ -242,7 +242,7 @@ export class ExportMarkdown {
       case 'thematic-break':
         return margin.lines(state.text)
       case 'html-block':
-        return margin.lines(trimBlankEnd(state.text))
+        return margin.lines(trimBlankEnd(withoutBlankStart(state.text)))
       case 'setext-heading':
         return margin.textLines(setextHeadingToMarkdown(state))
       case 'math-block':

@@ -16,4 +16,6 @@ export function blankEnd(text: string, end = text.length): number {
 
 export const trimBlankEnd = (text: string): string => text.slice(0, blankEnd(text))
 export const trimBlankStart = (text: string): string => text.replace(/^[ \t\n]+/, '')
+/** Without blank lines at its start. Where there are none, the first line keeps its indentation. */
+export const withoutBlankStart = (text: string): string => text.replace(/^[ \t\n]*\n[ \t]*/, '')
 export const trimBlanks = (text: string): string => trimBlankEnd(trimBlankStart(text))
