@@ -186,7 +186,7 @@ export abstract class Format extends Content {
     if (inputType === 'insertText' && event.data) {
       const start = typed.start - event.data.length
       const end = start + before.length + event.data.length - shown.text.length
-      followTyping(this, before, { start, end }, this.kivo.editor.closers.of(this))
+      followTyping(this, [before, typed.text], { start, end }, this.kivo.editor.closers.of(this))
     }
     takeInput(this, typed)
     if (event.data) awaitAddress(this, before, typed.start - event.data.length, typed.start)

@@ -38,12 +38,12 @@ export function beginTypingOver(content: Content, selected: SourceRange, around:
 }
 
 /**
- * Follows a letter that was typed at a place of `before`, or over a part of it. Added closers may stand between that and the old
- * text.
+ * Follows a letter that was typed at a place of `before`, or over a part of it, and has left `after`. Added closers may stand
+ * between that and the old text.
  */
 export function followTyping(
   content: Content,
-  before: string,
+  [before, after]: readonly [string, string],
   { start, end }: SourceRange,
   closers: readonly AddedCloser[],
 ): void {
@@ -62,7 +62,10 @@ export function followTyping(
       .slice(0, tail.length - last.tail.length)
       .split('')
       .every(isAdded)
-  if (!goesOn) typingPlaces.set(content, { head, replaced: before.slice(start, end), tail })
+  const place = goesOn ? last : { head, replaced: before.slice(start, end), tail }
+  // A mark that waited to be typed over may have stood in the old text. It is the author's new one now.
+  const isOverOld = start === end && before === after && place.tail.length === tail.length
+  typingPlaces.set(content, isOverOld ? { ...place, tail: tail.slice(1) } : place)
 }
 
 /** What is typed next belongs to nothing that was typed before. */
