@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import '../../assets/style.css'
 import { isImageToken } from '../../inline/token'
 import { MarkdownToState } from '../../state/markdownToState'
 import { TestPage } from '../../testing/press'
@@ -30,6 +31,14 @@ test('a click on a formula selects its source, also when text before it has move
   await page.press('"bc"')
   await click('.pk-math-render')
   expect(page.shown).toBe('bca $|x^2|$ b')
+})
+
+test('a formula that others wrote over several lines takes no more than one', () => {
+  page = new TestPage('|a\n\n$$\nx\n$$ (1)')
+  const [above, formula] = [...page.kivo.domNode.querySelectorAll('p')].map(
+    ({ clientHeight }) => clientHeight,
+  )
+  expect(formula).toBe(above)
 })
 
 test('a click above a heading leaves its marks alone', async () => {
