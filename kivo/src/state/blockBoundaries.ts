@@ -68,7 +68,7 @@ const isQuote = (state: BlockState) => state.name === 'block-quote' || state.nam
 function interruptsText(list: AnyListState): boolean {
   const { meta, children } = list
   const first = children[0]?.children.find((child) => !isBlankParagraph(child))
-  const isBlankLine = !first || startsOnOwnLine(first) || extendsMarker(first, meta)
+  const isBlankLine = !first || startsOnOwnLine(first) || isRule(firstLineOf(list))
   if (list.name !== 'task-list' && isBlankLine) return false
   if (!('delimiter' in meta) || meta.style || meta.delimiter === '()') return true
   const [marker] = meta.sourceMarkers ?? []
@@ -79,11 +79,25 @@ function interruptsText(list: AnyListState): boolean {
 export const startsOnOwnLine = (state: BlockState): boolean =>
   state !== withoutIndent(state) && (state.name !== 'paragraph' || isDefinition(state))
 
-/** Whether beside the marker of its item a block would be read as a rule, or as part of a longer one: "- --" and "- ---". */
-function extendsMarker(state: BlockState, meta: AnyListState['meta']): boolean {
-  if (!('marker' in meta)) return false
-  if (state.name === 'thematic-break') return state.text.trimStart().startsWith(meta.marker)
-  return state.name === 'paragraph' && /^.*/.exec(state.text)?.[0].trim() === meta.marker.repeat(2)
+/** Whether a line is a rule that begins like an item, such as "- ---". */
+export const isRule = (line: string): boolean => /^(?:(?:-[ \t]*){3,}|(?:\*[ \t]*){3,})$/.test(line)
+
+/** The first line of a list with all its markers, or of what can stand behind them in a rule. */
+function firstLineOf(state: BlockState | undefined): string {
+  switch (state?.name) {
+    case undefined:
+      return ''
+    case 'bullet-list': {
+      const first = state.children[0]?.children.find((child) => !isBlankParagraph(child))
+      return `${state.meta.marker} ${firstLineOf(first)}`
+    }
+    case 'paragraph':
+    case 'setext-heading':
+    case 'thematic-break':
+      return state.text.trimStart().split('\n', 1)[0] ?? ''
+    default:
+      return PROBE
+  }
 }
 
 /** An image that is all its paragraph holds is a block of HTML to whoever reads it. */

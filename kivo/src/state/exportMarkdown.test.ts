@@ -56,9 +56,14 @@ describe('records are written so that they are read the same', () => {
     ],
     ['a rule first in an item', [list(false, [{ name: 'thematic-break', text: '---' }])], '-\n  ---\n'],
     [
-      'two dashes in an item inside another',
-      [list(true, [paragraph('a'), list(false, [paragraph('--')])])],
+      'dashes that would make a rule with the marker of their item, below a text',
+      [list(false, [paragraph('a'), list(false, [paragraph('--')])])],
       '- a\n\n  -\n    --\n',
+    ],
+    [
+      'empty items in one another, below a text',
+      [list(false, [paragraph('a'), list(false, [list(false, [list(false, [])])])])],
+      '- a\n\n  -\n    - - \n',
     ],
     [
       'HTML below an empty line of its own, in an item',

@@ -8,6 +8,7 @@ import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import {
   BlockBoundaryResolver,
   isBlankParagraph,
+  isRule,
   startsOnOwnLine,
   wouldMergeAdjacentLists,
   writtenBelow,
@@ -40,7 +41,6 @@ const log = namespace('export markdown: ')
 
 /** The start of a text that stands behind its item's marker as it is, if it is a single line. */
 const PLAIN_START = /^[^ \t[*-]/
-const RULE = /^(?:(?:-[ \t]*){3,}|(?:\*[ \t]*){3,})$/
 const FOOTNOTE_INDENT = '    '
 /** In characters. Joined with what stands around it, a longer text would be copied after every key. */
 const LONG_TEXT = 10_000
@@ -357,7 +357,7 @@ export class ExportMarkdown {
     const body = this.sequence(blocks, { margin: inside, isTight, listIndent })
     const text = startsOnOwnLine(first) ? null : withoutMargin(body, inside)
     const [line = ''] = text ?? []
-    const isOnMarkerLine = text && !RULE.test(`${marker.text} ${line.slice(0, line.indexOf('\n'))}`)
+    const isOnMarkerLine = text && !isRule(`${marker.text} ${line.slice(0, line.indexOf('\n'))}`)
     return isOnMarkerLine ? writtenBehind(start, text) : writtenBehind(`${start.trimEnd()}\n`, body)
   }
 

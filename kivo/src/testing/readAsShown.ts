@@ -25,7 +25,9 @@ export function isUndecided(kivo: Kivo): boolean {
     const stored = path.reduce<unknown>((node, key) => Object(node)[key], kivo.editor.storedState)
     const isSource = block.closestBlock('html-block') ?? block.closestBlock('frontmatter')
     if (isSource || /^ *(?:<|\[\^)|\n {0,3}(?:<|\[\^)/.test(String(stored))) return true
-    return /\n[ \t]*$/.test(block.text.slice(0, offset)) && /^[ \t]*\n/.test(block.text.slice(offset))
+    // Marks of a format that has just been chosen may stand around the caret.
+    const { start, end } = kivo.editor.closers.begunAt(block, offset) ?? { start: offset, end: offset }
+    return /\n[ \t]*$/.test(block.text.slice(0, start)) && /^[ \t]*\n/.test(block.text.slice(end))
   }
   return ends !== null && (isOpen(ends.anchor) || isOpen(ends.focus))
 }
