@@ -4,6 +4,7 @@ import type { ParagraphAction } from '../config/actions'
 import type { Kivo } from '../kivo'
 import { TestPage } from '../testing/press'
 import { testRandomly } from '../testing/randomTest'
+import { expectReadAsShown, isUndecided } from '../testing/readAsShown'
 import { seededRandom } from '../testing/seededRandom'
 
 const START = `intro
@@ -132,6 +133,7 @@ testRandomly(
           commands[name]?.(kivo)
         }
         page.expectTreeShowsDocument()
+        if (!isUndecided(kivo)) expectReadAsShown(kivo)
       }
       // What is folded is no part of the document, and blocks that are built anew are not folded.
       if (kivo.editor.scrollPage) unfoldAllSections(kivo.editor.scrollPage)
