@@ -76,6 +76,11 @@ describe('records are written so that they are read the same', () => {
       [paragraph('$$\na\n$$ b'), { name: 'math-block', text: 'c', meta: { mathStyle: '' } }],
       '$$\na\n$$ b\n\n$$\nc\n$$\n',
     ],
+    [
+      'a formula with a line that would end it',
+      [{ name: 'math-block', text: 'a\n$$ b\n\nc', meta: { mathStyle: '' } }, paragraph('d')],
+      '$$\na\n    $$ b\n\nc\n$$\n\nd\n',
+    ],
     ['a text that begins with a blank, in an item', [list(false, [paragraph(' a')])], '- a\n'],
     ['a text with a tab, in an item', [list(false, [paragraph('a\n\tb')])], '- a\n      b\n'],
     ['indented code below an empty line of its own', [indentedCode('\na')], '```\n\na\n```\n'],

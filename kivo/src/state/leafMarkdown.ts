@@ -69,8 +69,8 @@ export const diagramToMarkdown = ({ meta, text }: DiagramState): string =>
   fenced(fenceAround(text), meta.meta ? `${meta.type} ${meta.meta}` : meta.type, text)
 
 export function mathToMarkdown({ meta, text }: MathBlockState): string {
-  // Indentation means nothing to TeX, and keeps the line from closing a block.
-  const formula = text.trim().replace(/^ {0,3}(?=\$\$[ \t]*$)/gm, '    ')
+  // Indentation means nothing to TeX, and keeps the line from ending the formula.
+  const formula = text.trim().replace(/^ {0,3}(?=\$\$)/gm, '    ')
   return meta.mathStyle === 'gfm' ? fenced(fenceAround(formula), 'math', formula) : fenced('$$', '', formula)
 }
 

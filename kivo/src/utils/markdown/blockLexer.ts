@@ -265,7 +265,7 @@ export class BlockLexer {
       const next = this.lineAt(row)
       if (this.blocks.depthOf(next) < depth || next.isBlank) break
       if (trimBlankEnd(next.text) === text) return false
-      hasEnded ||= end.test(next.text)
+      hasEnded ||= next.indent < CODE_INDENT && end.test(next.text)
     }
     return hasEnded
   }
