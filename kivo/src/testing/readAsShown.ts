@@ -78,8 +78,9 @@ function seen(record: BlockState): unknown {
   // Without a text, a heading can only be written with its signs.
   if (name === 'setext-heading' && !record.text.trim())
     return ['atx-heading', record.meta.level, '#'.repeat(record.meta.level)]
+  // An empty line would part a heading from its underline, so it is not stored.
   if (name === 'atx-heading' || name === 'setext-heading')
-    return [name, record.meta.level, plain(record.text)]
+    return [name, record.meta.level, plain(record.text.replace(/\n\s*\n/g, '\n'))]
   // A bar in a cell is the same with a backslash and without.
   return [name, plain(name === 'table.cell' ? record.text.replace(/\\+(?=\|)/g, '') : record.text)]
 }
