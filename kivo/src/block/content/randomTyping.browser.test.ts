@@ -75,11 +75,14 @@ testRandomly(
       const slip = { at: Math.floor(random() * (to - from)), signs: mistakes.join('') }
       if (!canBeTyped(line, slip.at, place)) continue
       count++
+      // As long as the old text is selected, a slip would take its place, and be gone with it.
+      const isAround = ALL_AROUND.test(line[1].slice(0, slip.signs ? slip.at : undefined))
+      // Behind a bracket, that is all text of a link, which a blank in its place takes along.
+      const isLink = place.includes('](') && line[0].endsWith('[') && line[1].startsWith(' ')
       const typed: Typed = {
         place,
         line,
-        // As long as it is there, a slip would take its place, and be gone with it.
-        old: ALL_AROUND.test(line[1].slice(0, slip.signs ? slip.at : undefined)) ? '' : pick(OLD),
+        old: isAround || isLink ? '' : pick(OLD),
         slip,
         road: pick(ROADS),
         isComposed: random() < 0.3,
