@@ -206,6 +206,11 @@ test.each<[string, readonly Step[], string]>([
 
 test.each<[string, string, string]>([
   ['|\n\n> [!TIP]\n> a\n\nb', '"<div>" Control+End', '<div>\n\n> [!TIP]\n> a\n\nb|'],
+  [
+    '|\n\n> [!TIP]\n> a\n\nb',
+    'ArrowDown Shift+Enter Control+Home "<div>" Control+End',
+    '<div>\n\n> [!TIP]\n> a\n\nb|',
+  ],
   ['<div>\n\n|\n\n> [!TIP]\n> a\n\nb', '"</div>" Control+End', '<div>\n\n</div>\n\n> [!TIP]\n> a\n\nb|'],
   ['<div>\n\n> [!TIP]\n> a\n\nb|', 'Control+Home "x" Control+End', 'x<div>\n\n> [!TIP]\n> a\n\nb|'],
   ['<div>\n\n|b\n\n> [!TIP]\n> - a', 'Shift+Control+Home Delete', '|b\n\n> [!TIP]\n> \n> - a'],

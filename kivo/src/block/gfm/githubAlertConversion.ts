@@ -160,7 +160,7 @@ export function alertAsQuote(state: BlockState): BlockState {
   const [first, ...others] = state.children
   const children: BlockState[] =
     first?.name === 'paragraph' && !state.meta.blankLineAfterMarker
-      ? [{ ...first, text: `${marker}\n${first.text}` }, ...others]
+      ? [{ ...first, text: `${marker}\n${trimBlankStart(first.text)}` }, ...others]
       : [{ name: 'paragraph', text: marker }, ...state.children]
   return { name: 'block-quote', children }
 }
