@@ -42,6 +42,14 @@ interface CheckpointHost {
   failed(error: unknown): void
 }
 
+/**
+ * A checkpoint that is due within this time of a change follows it at once: what the change has touched is still in the
+ * processor's caches. Later the same work would take twice as long.
+ */
+const SOON_MS = 125
+/** The key's frame is drawn by then. */
+const AFTER_KEY_MS = 25
+
 /** A draft waits no longer for an idle page. */
 const DRAFT_DELAY_MS = 150
 /** From this many characters on, a draft after every key would be felt. */
@@ -131,7 +139,8 @@ export class Checkpoints {
     const run = () => {
       if (!this.#isQueued) this.run().catch((error) => this.host.failed(error))
     }
-    this.#timer = setTimeout(run, Math.min(CHECKPOINT_DELAY_MS, this.#latest - now))
+    const rest = this.#latest - now
+    this.#timer = setTimeout(run, Math.min(rest < SOON_MS ? AFTER_KEY_MS : CHECKPOINT_DELAY_MS, rest))
   }
 
   cancel(): void {
