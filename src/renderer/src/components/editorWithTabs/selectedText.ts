@@ -54,12 +54,11 @@ export class SelectionOffer {
 export function offerSelectedText(editor: RenderedEditor): () => void {
   const { engine } = editor
   const { clipboard, selection } = engine.editor
-  const offer = new SelectionOffer(() => {
-    const isTextSelected = selection.type === 'table' || selection.getTextSelection()?.isCollapsed === false
-    return isTextSelected && !editor.isHidden && clipboard.isAddressed
-      ? clipboard.getClipboardData().text
-      : ''
-  })
+  const isTextSelected = () =>
+    selection.type === 'table' || selection.getTextSelection()?.isCollapsed === false
+  const offer = new SelectionOffer(() =>
+    isTextSelected() && !editor.isHidden && clipboard.isAddressed ? clipboard.getClipboardData().text : '',
+  )
   /** What was selected when the document was shown must not replace what was selected elsewhere since. */
   let restored: string | null = null
   const selected = () => JSON.stringify(engine.getSelectionState())
@@ -67,7 +66,8 @@ export function offerSelectedText(editor: RenderedEditor): () => void {
     offer.cancel()
     if (restored !== null && restored === selected()) return
     restored = null
-    offer.renew()
+    // The caret of somebody who types selects nothing.
+    if (isTextSelected()) offer.renew()
   }
   const beginDocument = () => {
     offer.cancel()
