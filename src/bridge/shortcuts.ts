@@ -38,9 +38,11 @@ export function watchShortcuts(shell: ShellConnection, platform: Platform): void
   shell.send('lv::shortcuts::request')
 }
 
-/** Keys of an input method, and keys that the system has no name for. */
+/** Keys of an input method, letters without a modifier, and keys that the system has no name for. */
 function isTyping(event: KeyboardEvent): boolean {
   if (isCompositionEvent(event)) return true
-  const { key, code } = event
+  const { key, code, ctrlKey, altKey, shiftKey, metaKey } = event
+  const isLetter = key.length === 1 && code.startsWith('Key')
+  if (isLetter && !ctrlKey && !altKey && !shiftKey && !metaKey) return true
   return key === 'Unidentified' && code !== 'Dead' && code !== 'IntlRo'
 }

@@ -1,12 +1,16 @@
 /**
  * Runs `act` for each event of a kind after the page's listeners. If one of them stops the event, `act` still runs,
- * possibly before the page has finished with it.
+ * possibly before the page has finished with it. `isMeant` spares all other events the effort.
  */
 export function afterPage<Name extends keyof WindowEventMap>(
   name: Name,
   act: (event: WindowEventMap[Name], wasStopped: boolean) => void,
+  isMeant: (event: WindowEventMap[Name]) => boolean = () => true,
 ): void {
-  window.addEventListener(name, (event) => awaitEnd(event, (wasStopped) => act(event, wasStopped)), true)
+  const follow = (event: WindowEventMap[Name]) => {
+    if (isMeant(event)) awaitEnd(event, (wasStopped) => act(event, wasStopped))
+  }
+  window.addEventListener(name, follow, true)
 }
 
 function awaitEnd(event: Event, act: (wasStopped: boolean) => void): void {

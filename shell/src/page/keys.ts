@@ -21,7 +21,7 @@ export class Keys {
   constructor(report: Report) {
     this.#report = report
     window.addEventListener('keydown', (event) => this.#press(event), true)
-    afterPage('keydown', (event) => isBrowserCommand(event) && event.preventDefault())
+    afterPage('keydown', (event) => event.preventDefault(), isBrowserCommand)
     // The release of Alt alone would open the browser's menu.
     window.addEventListener('keyup', (event) => event.key === 'Alt' && event.preventDefault(), true)
   }
