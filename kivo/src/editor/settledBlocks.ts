@@ -40,8 +40,9 @@ export function settleTasks(root: Parent, before: Records, after: Records): void
  */
 export function awaitWholeTexts(root: Parent, before: Records, after: Records): void {
   const { undecidedText, activeContentBlock: written } = root.kivo.editor
+  const isAnyWaiting = undecidedText.isAnyWaiting || hasLostFootnote(before, after)
   const isToAwait = (state: BlockState, isNew: boolean): boolean =>
-    (!isNew || undecidedText.isAnyWaiting || state.name === 'html-block') && isReadAsWhole(state)
+    (!isNew || isAnyWaiting || state.name === 'html-block') && isReadAsWhole(state)
   const texts = textsToAwait(before, after, [], isToAwait).map((path) => root.queryBlock(path))
   if (root.kivo.options.githubAlerts)
     texts.push(...markersOfNewAlerts(before, after).map((path) => root.queryBlock(path)))
@@ -127,6 +128,12 @@ function changedTexts(before: Records, after: Records, path: Path): ChangedText[
 /** A heading can come from elsewhere and be written in by the same edit. */
 const hasLostMarks = (state: BlockState): boolean =>
   state.name === 'atx-heading' && !/^ {0,3}#{1,6}(?:[ \t]|$)/.test(state.text)
+
+/** What was text in a footnote, as these don't nest, can be one outside of it. */
+const hasLostFootnote = (before: Records, after: Records): boolean =>
+  [...recordChanges(before, after)].some(
+    ({ before: old, after: state }) => old?.name === 'footnote' && state?.name !== 'footnote',
+  )
 
 function textsToAwait(
   before: Records,
