@@ -402,7 +402,7 @@ export class Editor implements EditorCore, TransactionHost {
     if (!this.options.githubAlerts) return
     this.finishOpening()
     const records = this.transactions.candidateState
-    const read = alertsAsRead(records, this.inlineEngine.collectReferenceDefinitions())
+    const read = alertsAsRead(records)
     const operation = replacementOf(records, read)
     if (operation)
       this.applyContents(operation, { selection: selectionAsRead(this.getSelectionState(), records, read) })

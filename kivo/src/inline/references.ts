@@ -1,5 +1,5 @@
 import type { BlockState, ParagraphState } from '../state/blockState'
-import { MAX_LABEL_LENGTH } from '../utils/markdown/referenceDefinition'
+import { isReferenceDefinition, MAX_LABEL_LENGTH } from '../utils/markdown/referenceDefinition'
 import { decodeMarkdownString } from '../utils/markdownEscape'
 import { sharedEnds } from '../utils/sharedEnds'
 import { splitBackslashes, trimmedEnd } from './characters'
@@ -81,6 +81,10 @@ export function getReferenceDefinition({ text }: { readonly text: string }): Ref
     info: { href: decodeMarkdownString(href), title: decodeMarkdownString(title) },
   }
 }
+
+/** The same for a file, where words without marks are no title. */
+export const getWrittenDefinition = (paragraph: ParagraphState): ReferenceDefinition =>
+  isReferenceDefinition(paragraph.text) ? getReferenceDefinition(paragraph) : NO_DEFINITION
 
 type Records = readonly BlockState[]
 type ReadDefinition = (paragraph: ParagraphState) => ReferenceDefinition

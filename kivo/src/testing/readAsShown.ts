@@ -5,7 +5,7 @@ import { isBlankParagraph } from '../state/blockBoundaries'
 import { type BlockState, childrenOf, isAnyListState, markdownListMarker } from '../state/blockState'
 import { ExportMarkdown } from '../state/exportMarkdown'
 import { MarkdownToState } from '../state/markdownToState'
-import { definitionsIn } from '../utils/markdown/referenceDefinition'
+import { definitionsIn, isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 
 /** Reading what is stored gives the blocks, numbers and formats that the window shows. */
 export function expectReadAsShown(kivo: Kivo): void {
@@ -15,8 +15,8 @@ export function expectReadAsShown(kivo: Kivo): void {
 }
 
 /**
- * An empty line in the middle of a text waits for what is written there, and HTML, footnotes and front matter until their author
- * has left them, also with the other end of a selection.
+ * An empty line in the middle of a text waits for what is written there, and HTML, footnotes, front matter and several link
+ * definitions until their author has left them, also with the other end of a selection.
  */
 export function isUndecided(kivo: Kivo): boolean {
   const ends = kivo.editor.selection.getTextSelection()
@@ -25,6 +25,7 @@ export function isUndecided(kivo: Kivo): boolean {
     const stored = path.reduce<unknown>((node, key) => Object(node)[key], kivo.editor.storedState)
     const isSource = block.closestBlock('html-block') ?? block.closestBlock('frontmatter')
     if (isSource || /^ *(?:<|\[\^)|\n {0,3}(?:<|\[\^)/.test(String(stored))) return true
+    if (definitionsIn(String(stored)).length > 0 && !isReferenceDefinition(String(stored))) return true
     // Marks of a format that has just been chosen may stand around the caret.
     const { start, end } = kivo.editor.closers.begunAt(block, offset) ?? { start: offset, end: offset }
     return /\n[ \t]*$/.test(block.text.slice(0, start)) && /^[ \t]*\n/.test(block.text.slice(end))
@@ -32,8 +33,8 @@ export function isUndecided(kivo: Kivo): boolean {
   return ends !== null && (isOpen(ends.anchor) || isOpen(ends.focus))
 }
 
-/** What a reader sees of blocks. Markdown holds no empty paragraphs, and link definitions look alike together and apart. */
-const seenIn = (records: readonly BlockState[]): unknown[] => withoutBlanks(records.flatMap(apart)).map(seen)
+/** What a reader sees of blocks. Markdown holds no empty paragraphs. */
+const seenIn = (records: readonly BlockState[]): unknown[] => withoutBlanks(records).map(seen)
 
 /** Two lists with nothing but an empty paragraph between them are one in Markdown. */
 function withoutBlanks(records: readonly BlockState[]): readonly BlockState[] {
@@ -57,15 +58,6 @@ function withoutBlanks(records: readonly BlockState[]): readonly BlockState[] {
 
 const kindOf = (record: BlockState): string | null =>
   isAnyListState(record) ? record.name + markdownListMarker(record) : null
-
-function apart(record: BlockState): BlockState[] {
-  if (record.name !== 'paragraph') return [record]
-  const definitions = definitionsIn(record.text)
-  return [...definitions, record.text.slice(definitions.join('').length)].map((text) => ({
-    name: 'paragraph',
-    text,
-  }))
-}
 
 function seen(record: BlockState): unknown {
   const { name } = record

@@ -3,6 +3,7 @@ import { type BlockState, emptyStates, type FrontMatterState } from '../../state
 import { frontMatterToMarkdown } from '../../state/leafMarkdown'
 import { MarkdownToState } from '../../state/markdownToState'
 import { linesOfOpenHtml } from '../../utils/markdown/htmlBlocks'
+import { definitionsIn, isReferenceDefinition } from '../../utils/markdown/referenceDefinition'
 import { lineBounds } from '../../utils/range'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
@@ -90,19 +91,22 @@ function isInGap(content: Format): boolean {
 }
 
 /**
- * Whether only the whole of a text tells what it is: tags and the marks of footnotes are text while somebody writes in them. The
- * blanks that a paragraph begins with are not saved.
+ * Whether only the whole of a text tells what it is: tags and the marks of footnotes are text while somebody writes in them, and
+ * so are link definitions with others or a text below them. The blanks that a paragraph begins with are not saved.
  */
 export const isReadAsWhole = (state: BlockState): boolean =>
   state.name === 'html-block' ||
   state.name === 'frontmatter' ||
-  (state.name === 'paragraph' && (/^ *(?:<|\[\^)/.test(state.text) || /\n {0,3}(?:<|\[\^)/.test(state.text)))
+  (state.name === 'paragraph' &&
+    (/^ *(?:<|\[\^)/.test(state.text) ||
+      /\n {0,3}(?:<|\[\^)/.test(state.text) ||
+      (definitionsIn(state.text).length > 0 && !isReferenceDefinition(state.text))))
 
 /** Makes a text the blocks of HTML, and the footnote, that it is read as. */
 export function readAnew(content: Format): void {
   const isWaiting = isReadAsWhole(content.block.getState())
   const states = isWaiting ? blocksIn(content, content.text.replace(/^ {4,}/, '')) : []
-  if (states.some(({ name }) => name !== 'paragraph')) putBlocks(content.block, states)
+  if (states.length > 1 || states.some(({ name }) => name !== 'paragraph')) putBlocks(content.block, states)
 }
 
 /** Makes of a source that its author has left what it is read as. */

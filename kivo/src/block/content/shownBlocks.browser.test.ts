@@ -60,6 +60,8 @@ test.each<[string, readonly Step[], string]>([
   ['- |one\n- two', ['Shift+Enter "[ ] "'], '- [ ] |one\n- two'],
   ['- |one\n- two', ['"  [ ] "'], '- [ ] |one\n- two'],
   ['|\n\nb', ['"[^1]: x" ArrowDown'], '[^1]: x\n\nb|'],
+  ['|\n\nb', ['"[a]: x" Shift+Enter "[b]: y" Control+End'], '[a]: x\n[b]: y\n\nb|'],
+  ['|\n\nb', ['"[a]: x" Shift+Enter "y" Control+End'], '[a]: x\ny\n\nb|'],
   ['---\na: 1|\n---\n\nb', ['Enter "---" Enter "c" Control+End'], '---\na: 1\n---\n\nc\n\nb|'],
   ['$$\na\n\nb|\n$$', [convert('reset-to-paragraph')], 'a|\n\nb'],
   ['a|b\n\nc', [paste('\n\n\n')], 'a\n\n|b\n\nc'],
@@ -219,6 +221,12 @@ test.each<[string, string, string]>([
   ['<div>\n\n> |\n\nb', '"[!TIP]" Enter "a"', '<div>\n\n> [!TIP]\n> a|\n\nb'],
   ['> [!TIP]\n> a\n\n|', '"[!tip]: x"', '> [!TIP]\n> a\n\n[!tip]: x|'],
   ['> [!TIP]\n> \n> a|\n\n[!tip]: x', 'Control+End Backspace', '> [!TIP]\n> \n> a\n\n[!tip]: |'],
+  ['> [!TIP]\n> a\n\n|', '"[!tip]: x y"', '> [!TIP]\n> a\n\n[!tip]: x y|'],
+  [
+    '> [!TIP]\n> a\n\nb\n\n|',
+    '"[!tip]: x" Shift+Enter "y" Control+Home',
+    '> [!TIP]\n> |a\n\nb\n\n[!tip]: x\ny',
+  ],
 ])('with alerts, what is written in %j decides what others are', async (before, keys, after) => {
   expect(await write(before, [keys], true)).toBe(after)
 })

@@ -1,5 +1,9 @@
 import type { AlertType, GithubAlertMeta } from '../../config/blockKinds'
-import { normalizeReferenceLabel } from '../../inline/references'
+import {
+  getWrittenDefinition,
+  normalizeReferenceLabel,
+  ReferenceDefinitionIndex,
+} from '../../inline/references'
 import type { InlineLabels } from '../../inline/token'
 import type { SelectionState, TextPoint } from '../../selection/types'
 import { isBlankParagraph } from '../../state/blockBoundaries'
@@ -112,7 +116,8 @@ const isContent = (state: BlockState): boolean =>
  * The document with each alert and quote at the top level as what it is read as. HTML above decides that too, and so do the
  * link definitions, which can stand anywhere.
  */
-export function alertsAsRead(records: Records, labels: InlineLabels): Records {
+export function alertsAsRead(records: Records): Records {
+  const labels = new ReferenceDefinitionIndex().collect(records, getWrittenDefinition)
   const parents: string[] = []
   return records.map((record) => {
     if (record.name === 'html-block') trackHtmlParents(record.text, parents)
