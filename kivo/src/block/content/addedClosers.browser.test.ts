@@ -110,6 +110,7 @@ test('a word that is corrected leaves the marks behind it to be typed over', asy
 test.each([
   ['strong', '"b" Enter', '**b**'],
   ['strong', '"b**" ArrowUp', '**b**'],
+  ['strong', '"b*" Backspace " d" ArrowUp', '**b d**'],
   ['em', '" b" ArrowUp', ' *b*'],
   ['u', '"b" Shift+End "d" ArrowUp', '<u>bd</u>'],
   ['u', 'Control+ArrowRight "b" ArrowUp', 'b'],

@@ -20,7 +20,7 @@ import { joinParagraph } from './blockMoves'
 import { offerEmoji } from './emoji'
 import type { Format } from './format'
 import { takeBreakBack } from './takenBack'
-import { isTyped, rememberPlace, takeInput, typedBefore } from './typingPlace'
+import { isTyped, rememberPlace, takeInput, takeMarkBack, typedBefore } from './typingPlace'
 
 /**
  * Deletes the character before the caret. Words, lines and selections are left to the browser, which knows the system's
@@ -30,7 +30,7 @@ export function deleteBackward(content: Format, event: KeyboardEvent): void {
   const caret = caretAlone(content)
   if (!caret || hasModifier(event)) return
   event.preventDefault()
-  if (takeBreakBack(content, caret)) return
+  if (takeBreakBack(content, caret) || takeMarkBack(content, caret)) return
   const typed = typedBefore(content, caret)
   // What was typed into an older text, and made such a token of it, goes letter by letter.
   const isOlder = (start: number): boolean => typed !== null && start < typed.start

@@ -332,7 +332,7 @@ describe('typing', () => {
     ['" c*"', '**b|*', '**b c*|*'],
     ['" c*"', '*b|*', '*b c*|'],
     ['" *c* " End', 'a **b|** d', 'a **b *c***  d|'],
-    ['" c**" Backspace Backspace', '**b|** d', '**b c| d'],
+    ['" c**" Backspace Backspace', '**b|** d', '**b c|** d'],
     ['Control+Delete "x"', '*|**ab c***', '***x| c***'],
     ['Backspace "x"', '# |a| b', '# x| b'],
     ['Backspace "x"', '# **|a| b**', '# **x| b**'],

@@ -10,13 +10,20 @@ import type { AddedCloser } from '../../selection/types'
 import { commonEnd, commonStart } from '../../utils/textDiff'
 import type { Content } from '../base/content'
 import { type TypedText, takeTyped } from './autoPair'
-import { remember, takeLastEdit } from './lastEdit'
+import { remember, takeLastEdit, type Writing } from './lastEdit'
 
 interface TypingPlace {
   readonly head: string
   /** What stood there. */
   readonly replaced: string
   readonly tail: string
+  /** The old text's own marks that the author has typed over, from the first to the last. */
+  readonly typedOver?: readonly TypedOver[]
+}
+
+/** The text, which stays the same, the place before the mark, and what waited to be typed over there. */
+interface TypedOver extends Writing {
+  readonly closers: readonly AddedCloser[]
 }
 
 /** What the author has typed without a pause. */
@@ -65,7 +72,25 @@ export function followTyping(
   const place = goesOn ? last : { head, replaced: before.slice(start, end), tail }
   // A mark that waited to be typed over may have stood in the old text. It is the author's new one now.
   const isOverOld = start === end && before === after && place.tail.length === tail.length
-  typingPlaces.set(content, isOverOld ? { ...place, tail: tail.slice(1) } : place)
+  const typedOver = [...(place.typedOver ?? []), { text: after, place: start, closers }]
+  typingPlaces.set(content, isOverOld ? { ...place, tail: tail.slice(1), typedOver } : place)
+}
+
+/** Takes back a key that has typed over a mark of the old text, which stays. False where the last one was another. */
+export function takeMarkBack(content: Content, caret: number): boolean {
+  const typing = typingPlaces.get(content)
+  const last = typing?.typedOver?.at(-1)
+  const { text, kivo } = content
+  if (!typing || last?.text !== text || last.place !== caret - 1) return false
+  const { place, closers } = last
+  typingPlaces.set(content, {
+    ...typing,
+    tail: text.charAt(place) + typing.tail,
+    typedOver: typing.typedOver?.slice(0, -1) ?? [],
+  })
+  kivo.editor.closers.set(content, closers)
+  content.setCursor(place, place, true)
+  return true
 }
 
 /** What is typed next belongs to nothing that was typed before. */
