@@ -40,6 +40,7 @@ test.each([
   ['"(b) d" ArrowDown', 'a ¦word¦ c', 'a (b) d c'],
   ['"**b** d" ArrowDown', 'a ¦word¦ c', 'a **b** d c'],
   ['"**bd**" Backspace Backspace Backspace', 'a ¦word¦ c', 'a **b c'],
+  ['"*b* " ArrowDown', 'a **¦word¦** c', 'a ***b***  c'],
   ['"(b" Backspace Backspace', 'a **¦word¦** c', 'a  c'],
   ['"`b`" Backspace Backspace Backspace "d"', 'a **¦word¦** c', 'a **d** c'],
   ['"(d) e" ArrowDown', 'a **b ¦word** c¦', 'a **b** (d) e'],

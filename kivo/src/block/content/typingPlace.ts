@@ -11,6 +11,7 @@ import { commonEnd, commonStart } from '../../utils/textDiff'
 import type { Content } from '../base/content'
 import { type TypedText, takeTyped } from './autoPair'
 import { remember, takeLastEdit, type Writing } from './lastEdit'
+import { endsFormat } from './unusedClosers'
 
 interface TypingPlace {
   readonly head: string
@@ -142,16 +143,11 @@ function closerBehindBlank(content: Content, { text, start: caret }: TypedText):
   const { text: before } = content
   const growth = text.length - before.length
   const place = caret - growth
-  const marks = marksEndingAt(content.syntaxOf(before) ?? [], place)
   const typed = typedBefore(content, place)
-  // Marks that have just been typed may be meant as text.
-  if (!marks || (typed && typed.start <= marks.open.start)) return null
+  // Marks that have just been typed may be meant as text, and so may those between which there was no format until then.
+  const marks = typed ? marksAround(content, typed) : marksEndingAt(content.syntaxOf(before) ?? [], place)
+  if (!marks) return null
   const { open, close } = marks
-  // So may those between which there was no format until then.
-  if (typed && typed.start > open.end) {
-    const rest = before.slice(0, typed.start) + typed.replaced + before.slice(place)
-    if (!marksEndingAt(content.syntaxOf(rest) ?? [], typed.start + typed.replaced.length)) return null
-  }
   // Beside another mark of its kind, it may be a part of a longer one that the author is still writing.
   const isPart = before[open.start - 1] === before[open.start] || before[close.end] === before[close.end - 1]
   if (isPart) return null
@@ -160,6 +156,16 @@ function closerBehindBlank(content: Content, { text, start: caret }: TypedText):
   return isLeft && text.endsWith(before.slice(close.start))
     ? { open, close: { start: caret, end: close.end + growth }, isOfCommand: true, isOld: true }
     : null
+}
+
+/** The marks of the older format that ends behind what was typed, of which typed ones beside them may be read as a part. */
+function marksAround(content: Content, { start, end, replaced }: Typed): ReturnType<typeof marksEndingAt> {
+  const { text } = content
+  const before = text.slice(0, start) + replaced + text.slice(end)
+  const marks = marksEndingAt(content.syntaxOf(before) ?? [], start + replaced.length)
+  if (!marks) return null
+  const close = { start: end, end: end + marks.close.end - marks.close.start }
+  return endsFormat(content.syntaxOf(text) ?? [], close) ? { open: marks.open, close } : null
 }
 
 /**
