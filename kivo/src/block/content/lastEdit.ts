@@ -47,7 +47,14 @@ interface Edits {
     readonly closers: readonly AddedCloser[]
   }
   /** A format has lost its text with its marks, or its first word with its place: a letter goes between head and tail. */
-  emptied: Writing & { readonly head: string; readonly tail: string }
+  emptied: Writing & {
+    readonly head: string
+    readonly tail: string
+    /** How long the text was that went. */
+    readonly lost: number
+    /** What waited to be typed over then, if that is known. */
+    readonly closers: readonly AddedCloser[] | null
+  }
 }
 
 export type Edit<Kind extends keyof Edits> = Edits[Kind]

@@ -193,11 +193,17 @@ export function rememberPlace(
   { start, end }: SourceRange,
   left: Pick<TypedText, 'text' | 'start'>,
 ): void {
+  // A blank may have come before the marks. Where marks without a text have gone first, the places of the others are not known.
+  const blanks = before.length - content.text.length
+  const place = left.start - blanks
+  const closers = content.kivo.editor.closers.of(content)
   const emptied = {
     text: left.text,
     place: left.start,
     head: before.slice(0, start),
     tail: before.slice(end),
+    lost: end - start,
+    closers: blanks < 0 ? null : closersAround(closers, { start: place, end: place }, blanks),
   }
   remember(content, { emptied })
 }
@@ -246,5 +252,25 @@ export function refillFormat(
   const isInserted = shown.text === text.slice(0, place) + data + text.slice(place)
   if (!isInserted || shown.end !== place + data.length) return null
   const head = emptied.head + data
-  return { text: head + emptied.tail, start: head.length, end: head.length }
+  const range = { start: emptied.head.length, end: emptied.head.length + emptied.lost }
+  const refilled = { text: head + emptied.tail, start: head.length, end: head.length }
+  const { closers } = emptied
+  return closers ? { ...refilled, closers: closersAround(closers, range, data.length) } : refilled
+}
+
+/** The closers of a text in which a range has another length now. */
+function closersAround(
+  closers: readonly AddedCloser[],
+  { start, end }: SourceRange,
+  length: number,
+): readonly AddedCloser[] {
+  const by = start + length - end
+  const moved = (mark: SourceRange): SourceRange | null => {
+    if (mark.start >= end) return { start: mark.start + by, end: mark.end + by }
+    return mark.end <= start ? mark : null
+  }
+  return closers.flatMap((closer) => {
+    const close = moved(closer.close)
+    return close ? { ...closer, open: closer.open && moved(closer.open), close } : []
+  })
 }
