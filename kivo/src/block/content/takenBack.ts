@@ -6,6 +6,7 @@ import type { Content } from '../base/content'
 import { isListBlock } from '../base/listBlock'
 import type { Format } from './format'
 import { lastEdit, remember, takeLastEdit, type Writing } from './lastEdit'
+import { awaitEnd } from './typingPlace'
 
 // Backspace right after a key takes back no more than that key, and nothing less.
 
@@ -19,9 +20,16 @@ export function takeBreakBack(content: Format, caret: number): boolean {
   const { before, after } = lastEdit(content, 'break') ?? {}
   if (!before || after?.text !== content.text || after.place !== caret) return false
   content.kivo.editor.history.markInputBoundary('deleteContentBackward', null)
-  content.text = before.text
+  restore(content, before)
   content.setCursor(before.place, before.place, true)
   return true
+}
+
+/** The text is as it was before a key, and its author goes on with the format that ends at the caret. */
+function restore(content: Content, { text, place }: Writing): void {
+  content.text = text
+  const { closers } = content.kivo.editor
+  closers.set(content, awaitEnd(content, text, place, closers.of(content)))
 }
 
 /** The text has just lost a line break to Enter, which then takes it apart there. */
@@ -56,7 +64,7 @@ export function areHalves(content: Content, below: string): boolean {
 export function rejoin(content: Content, below: string, joined = content): number | null {
   const split = lastEdit(content, 'split')
   if (!split || !areHalves(content, below)) return null
-  joined.text = split.text
+  restore(joined, split)
   for (const list of split.tightLists) if (list.parent) list.changeLoose(false)
   return split.place
 }

@@ -254,8 +254,21 @@ export function refillFormat(
   const head = emptied.head + data
   const range = { start: emptied.head.length, end: emptied.head.length + emptied.lost }
   const refilled = { text: head + emptied.tail, start: head.length, end: head.length }
-  const { closers } = emptied
-  return closers ? { ...refilled, closers: closersAround(closers, range, data.length) } : refilled
+  if (!emptied.closers) return refilled
+  const closers = closersAround(emptied.closers, range, data.length)
+  return { ...refilled, closers: awaitEnd(content, refilled.text, head.length, closers) }
+}
+
+/** What waits in a text whose author goes on with the format that ends at a place, and may type its closing marks once more. */
+export function awaitEnd(
+  content: Content,
+  text: string,
+  place: number,
+  closers: readonly AddedCloser[],
+): readonly AddedCloser[] {
+  const marks = marksEndingAt(content.syntaxOf(text) ?? [], place)
+  const isWaiting = closers.some(({ close }) => close.start === place)
+  return marks && !isWaiting ? [...closers, { ...marks, isOfCommand: true, isOld: true }] : closers
 }
 
 /** The closers of a text in which a range has another length now. */
