@@ -20,7 +20,14 @@ import { joinParagraph } from './blockMoves'
 import { offerEmoji } from './emoji'
 import type { Format } from './format'
 import { takeBreakBack } from './takenBack'
-import { isTyped, rememberPlace, takeInput, takeMarkBack, typedBefore } from './typingPlace'
+import {
+  isTyped,
+  rememberPlace,
+  takeInput,
+  takeMarkBack,
+  typedBefore,
+  withoutBlankInFormat,
+} from './typingPlace'
 
 /**
  * Deletes the character before the caret. Words, lines and selections are left to the browser, which knows the system's
@@ -110,15 +117,12 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
   const isAlone = typed !== null && typed.start <= start && !isLast
   const isPlain = isAlone || (isBeforeCloser && !(pair && isLast))
   const range = isPlain ? { start, end } : content.rangeToCut(deleted)
-  // With the key that deletes forwards, the blank behind the word comes next. Behind a star it would begin a list.
-  const line = before.slice(before.lastIndexOf('\n', start - 1) + 1, start)
-  const takesBlank = inputType === 'deleteContentBackward' || /^ *\*$/.test(line)
   const begun = isAlone
     ? null
-    : ((takesBlank ? withoutFirstWord(content, range) : null) ??
-      (isPlain ? null : joinedAround(content, range)))
+    : (withoutFirstWord(content, range) ?? (isPlain ? null : joinedAround(content, range)))
   const left =
     begun ??
+    withoutBlankInFormat(content, deleted) ??
     completePair(
       { text: before, tokens, closers },
       without(before, range),
@@ -173,7 +177,9 @@ export function withoutLostMarks(content: Format, shown: TypedText, inputType: s
   const word = isWord
     ? (wordBehindMarks(content, deleted, isBackward) ?? wordAcrossMarks(text, tokens, deleted, isBackward))
     : null
-  const left = withoutRange(content, word ?? deleted)
+  // Whoever stands beside the marks means the word between them.
+  const range = isWord ? withPairedMarks(tokens, word ?? deleted) : deleted
+  const left = withoutRange(content, range)
   return left.text === shown.text ? shown : { ...left, end: left.start }
 }
 

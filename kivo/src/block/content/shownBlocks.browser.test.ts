@@ -159,6 +159,10 @@ test.each<[string, readonly Step[], string]>([
   ['|# |- b\n\nc', ['Backspace', 'ArrowDown'], '- b\n\n|c'],
   ['Apples| - red', ['Control+Backspace', 'End', 'Enter'], '- red\n\n- |'],
   ['a **Rome|**', ['Control+Backspace', '"Oslo"'], 'a **Oslo|**'],
+  ['a **old Rome**| b', ['Control+Backspace', '"Oslo"'], 'a **old Oslo|** b'],
+  ['a [old Rome](b)|', ['Control+Backspace', '"Oslo"'], 'a [old Oslo|](b)'],
+  ['a |**old Rome** b', ['Control+Delete', '"new"'], 'a **new| Rome** b'],
+  ['a |**old Rome** b', ['Delete Delete Delete Delete', '"new "'], 'a **new |Rome** b'],
   ['a [|Rome|](b)', ['Delete', '"Oslo"'], 'a [Oslo|](b)'],
   ['a **Rome|**\n\nb', ['Control+Backspace', 'Control+End', 'Control+Home End "x"'], 'a x|\n\nb'],
 ])('correcting a word in %j converts nothing', async (before, steps, after) => {
@@ -193,6 +197,7 @@ test.each<[string, readonly Step[], string]>([
   ['|', ['"We **saw" End Backspace'], 'We **sa|**'],
   ['We saw **Rome**|', ['Backspace '.repeat(4), '"Oslo"'], 'We saw **Oslo|**'],
   ['a |**Rome** b', ['Delete '.repeat(4), '"Oslo"'], 'a **Oslo|** b'],
+  ['a |**old Rome** b\n\nc', ['Delete Delete Delete', 'Control+End'], 'a  **Rome** b\n\nc|'],
   ['We pay **now**|', [format('del'), 'Control+Backspace', '"then"', 'Enter'], 'We pay **then**\n\n|'],
 ])('a mark that nobody typed in %j never stays', async (before, steps, after) => {
   expect(await write(before, steps)).toBe(after)

@@ -10,7 +10,7 @@ import type { AddedCloser } from '../../selection/types'
 import { commonEnd, commonStart } from '../../utils/textDiff'
 import type { Content } from '../base/content'
 import { type TypedText, takeTyped } from './autoPair'
-import { remember, takeLastEdit, type Writing } from './lastEdit'
+import { lastEdit, remember, takeLastEdit, type Writing } from './lastEdit'
 import { endsFormat } from './unusedClosers'
 
 interface TypingPlace {
@@ -206,6 +206,21 @@ export function rememberPlace(
     closers: blanks < 0 ? null : closersAround(closers, { start: place, end: place }, blanks),
   }
   remember(content, { emptied })
+}
+
+/**
+ * The text without the blank behind the first word that a format has just lost: what is typed next begins the format, like that
+ * word. Null anywhere else.
+ */
+export function withoutBlankInFormat(
+  content: Content,
+  { start, end }: SourceRange,
+): Pick<TypedText, 'text' | 'start'> | null {
+  const emptied = lastEdit(content, 'emptied')
+  const blank = content.text.slice(start, end)
+  if (emptied?.text !== content.text || emptied.place !== start || !/^\s$/.test(blank)) return null
+  const { head, tail } = emptied
+  return tail.startsWith(blank) ? { text: head + tail.slice(1), start: head.length } : null
 }
 
 /**
