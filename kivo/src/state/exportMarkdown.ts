@@ -78,9 +78,11 @@ function blocksOf(item: AnyListItemState): readonly BlockState[] {
   const blocks = item.children.filter((child) => !isBlankParagraph(child))
   const [first, ...others] = blocks
   if (item.name !== 'task-list-item') {
-    const hasBox = first?.name === 'paragraph' && BOX.test(first.text)
-    const isOnOwnLine = hasBox && first.text.length === 3 && others.length > 0
-    return hasBox && !isOnOwnLine ? [{ ...first, text: `\\${first.text}` }, ...others] : blocks
+    const text = first?.name === 'paragraph' ? trimBlankStart(first.text) : ''
+    const isOnOwnLine = text.length === 3 && others.length > 0
+    return first?.name === 'paragraph' && BOX.test(text) && !isOnOwnLine
+      ? [{ ...first, text: `\\${text}` }, ...others]
+      : blocks
   }
   const box = item.meta.checked ? '[x] ' : '[ ] '
   return first?.name === 'paragraph'

@@ -12,7 +12,7 @@ import { isListBlock } from '../base/listBlock'
 import { isListItem, replaceNeighbours } from './blockMoves'
 import type { CodeBlockContent } from './codeBlockContent'
 import type { Format } from './format'
-import { remember } from './lastEdit'
+import { lastEdit, remember } from './lastEdit'
 import { rememberDivided } from './takenBack'
 import { convertToTask } from './taskShortcut'
 import { isMarkerChanged, type TypedBlock, typedBlock } from './typedBlock'
@@ -24,14 +24,17 @@ type Context = Pick<Parameters<typeof typedBlock>[0], 'host' | 'isInListItem'>
 /** Turns the block of a text into the one whose syntax the text holds. */
 export function convertIfNeeded(content: Format, before?: string, isLeft = false): void {
   const { block, text, kivo } = content
+  // Backspace after Enter brings back a text in which every line was what it is.
+  if (before !== undefined && !isLeft && lastEdit(content, 'split')?.text === text) return
   const context = { host: block.getState(), isInListItem: isListItem(block.parent) }
   const typed = typedBlock({ text, before, ...context }, kivo.options)
   if (isUnfinished(content, typed)) return
   const isHeading = block.blockName === 'atx-heading'
   const isOpened = typed !== null && typed !== 'paragraph' && !(isHeading && isHeadingStill(typed))
   if (isOpened && before !== undefined && !isMarkerChanged({ text, before, ...context })) {
-    // A break before a marker leaves it the text that it was.
+    // A break before a marker leaves it the text that it was. Behind the box of a task, all of the line is text.
     if (text.length >= before.length && !isHeading) return
+    if (isBehindBox(content, typed)) return
     // Where something was deleted before it, a word may follow. A heading has lost its marks by that.
     if (text.length < before.length && content.getCursor() && !wasText(content, before, context)) {
       const waiting = isHeading ? convertToParagraph(content)?.content : content
@@ -50,6 +53,11 @@ export function convertIfNeeded(content: Format, before?: string, isLeft = false
 
 const isHeadingStill = (typed: Typed): boolean =>
   typeof typed === 'object' && typed?.state.name === 'atx-heading'
+
+const isBehindBox = ({ block }: Format, typed: Typed): boolean =>
+  block.parent?.blockName === 'task-list-item' &&
+  block.isFirstChild() &&
+  !(typeof typed === 'object' && typed?.before)
 
 /** A letter before the marks of a heading or a rule makes text of it; taking it back gives back the block. */
 function loseSyntax(content: Format, host: BlockState, before?: string): void {

@@ -17,7 +17,7 @@ export function insertEmptyAbove(content: Format, event: KeyboardEvent): boolean
   if (above.content) rememberSplit(content, '', text, above.content)
   block.parent?.insertBefore(above, block)
   content.setCursor(0, 0, true)
-  convertMovedText(content)
+  convertMovedText(content, content)
   return true
 }
 

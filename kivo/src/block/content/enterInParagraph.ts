@@ -75,7 +75,7 @@ function splitItem(content: ParagraphContent, item: Block): void {
   below?.setCursor(0, 0, true)
   // Behind the box of a task everything is text.
   if (item.blockName === 'task-list-item') return
-  if (below instanceof Format) convertMovedText(below)
+  if (below instanceof Format) convertMovedText(below, content)
 }
 
 /** An empty paragraph begins the next item, together with what stands below it. */

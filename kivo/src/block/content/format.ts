@@ -15,6 +15,7 @@ import { parseInline, profileForBlock } from '../../inline/parseInline'
 import { tokenEvents } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import { stepToLineEdge } from '../../selection/characterSteps'
+import { lineBounds } from '../../utils/range'
 import { Block } from '../base/block'
 import { Content } from '../base/content'
 import type { TreeNode } from '../base/treeNode'
@@ -244,12 +245,21 @@ export abstract class Format extends Content {
     return stepToLineEdge(this, event) || joinDividedText(this, event) || this.decideLine(event)
   }
 
-  /** Enter leaves a line, which may be an item by now: then it makes the next one. */
+  /** Enter leaves a line, which may be an item by now: then it makes the next one. Before its text, it only moves the line. */
   private decideLine(event: KeyboardEvent): boolean {
     const { editor } = this.kivo
-    if (event.key !== EVENT_KEYS.Enter || !editor.undecidedText.decide(this)) return false
+    if (event.key !== EVENT_KEYS.Enter || this.isBeforeLine() || !editor.undecidedText.decide(this))
+      return false
     editor.activeContentBlock?.keydownHandler(event)
     return true
+  }
+
+  private isBeforeLine(): boolean {
+    const cursor = this.getCursor()
+    if (!cursor?.isCollapsed) return false
+    const { offset } = cursor.end
+    const [start, end] = lineBounds(this.text, offset)
+    return !this.text.slice(start, offset).trim() && this.text.slice(offset, end).trim() !== ''
   }
 
   protected override enterHandler(event: KeyboardEvent): void {
@@ -262,7 +272,7 @@ export abstract class Format extends Content {
   /** Leaves `head` here and puts `tail` into a new paragraph below, with the caret at its start. */
   protected splitToParagraph(event: KeyboardEvent, head: string, tail: string): void {
     const below = splitToParagraph(this, event, head, tail)
-    if (below instanceof Format) convertMovedText(below)
+    if (below instanceof Format) convertMovedText(below, this)
   }
 
   /** Puts a line break in the place of the selection. */

@@ -253,6 +253,7 @@ test.each([
   'a |- b',
   '> a |# b',
   'a |# b\nc',
+  'a\n|3. b',
   'a =|> b,\n  c',
   '- a |- b',
   '- a `b|c`\n- d',

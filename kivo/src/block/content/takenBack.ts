@@ -72,10 +72,11 @@ export function rejoin(content: Content, below: string, joined = content): numbe
 /**
  * The text has come from the middle of a line to the start of a block. What it begins with is syntax now, as it will be
  * when the saved document is read; only blanks are not saved, and make no code of it. Backspace right after that finds the
- * text as it was: by itself, it would take the syntax away.
+ * text as it was: by itself, it would take the syntax away. `from` is the text that it was a part of.
  */
-export function convertMovedText(content: Format): void {
+export function convertMovedText(content: Format, from: Format): void {
   const { text, kivo, block } = content
+  if (kivo.editor.undecidedText.moveLine(from, content)) return
   const { parent, prev, next } = block
   if (/^ {4}/.test(text)) return
   content.checkInlineUpdate()

@@ -31,6 +31,15 @@ export class UndecidedText {
     if (!this.texts.has(content)) this.texts.set(content, null)
   }
 
+  /** Enter before the undecided line of a text has made it the first one of `to`. False when no line waits there. */
+  moveLine(from: Content, to: Content): boolean {
+    const line = this.texts.get(from)
+    if (line === undefined || line === null) return false
+    this.texts.delete(from)
+    this.wait(to)
+    return true
+  }
+
   /** Decides its line now, because a key is about to take that apart. True when `content` has become another block. */
   decide(content: Content): boolean {
     const line = this.texts.get(content)
