@@ -1,8 +1,9 @@
 import { continuesList, type ListMarker } from '../utils/listMarker'
-import { isBlank, withoutBlankStart } from '../utils/markdown/blanks'
+import { isBlank, trimBlankStart, withoutBlankStart } from '../utils/markdown/blanks'
 import { lexBlock } from '../utils/markdown/lexBlock'
 import { definitionsIn, isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import type { BlockToken } from '../utils/markdown/tokens'
+import { isFormulaOpen } from '../utils/markdown/verbatimBlocks'
 import { type AnyListState, type BlockState, isAnyListState, type OrderListMeta } from './blockState'
 
 /**
@@ -61,7 +62,7 @@ const isDefinition = (state: BlockState) => state.name === 'paragraph' && isRefe
 /** Whether a text right below a definition would be read as its title. */
 const extendsDefinition = (definition: BlockState, { text }: { readonly text: string }) =>
   definition.name === 'paragraph' &&
-  definitionsIn(`${definition.text}\n${text}`)[0] !== `${definition.text}\n`
+  definitionsIn(`${definition.text}\n${trimBlankStart(text)}`)[0] !== `${definition.text}\n`
 const isQuote = (state: BlockState) => state.name === 'block-quote' || state.name === 'github-alert'
 
 /** Whether a list can begin right below a line of text: with a first item that has content and, if any, the number 1. */
@@ -147,6 +148,8 @@ export class BlockBoundaryResolver {
 
   private canFollow(previous: BlockState, next: BlockState): boolean {
     if (next.name === 'github-alert' || (isQuote(previous) && isQuote(next))) return false
+    if (next.name === 'math-block' && previous.name === 'paragraph' && isFormulaOpen(previous.text))
+      return false
     const ending = this.endingOf(previous)
     switch (ending) {
       case 'closed':
@@ -183,7 +186,8 @@ export class BlockBoundaryResolver {
       default:
         return 'closed'
     }
-    const last = this.endingOf(state.children.at(-1))
+    // Empty lines at its end are not written.
+    const last = this.endingOf(state.children.findLast((child) => !isBlankParagraph(child)))
     return last === 'paragraph' || last === 'definition' || last === 'lazy' ? 'lazy' : 'closed'
   }
 

@@ -70,6 +70,29 @@ describe('records are written so that they are read the same', () => {
       [list(false, [{ name: 'html-block', text: '\n\n<div>' }], [paragraph('a')])],
       '- <div>\n- a\n',
     ],
+    ['a link definition with an address like a fence', [paragraph('[a]:\n```b')], '[a]:\n\\```b\n'],
+    [
+      'link definitions below the marker of an alert',
+      [
+        {
+          name: 'github-alert',
+          meta: { type: 'TIP' },
+          children: [paragraph('[a]: b'), { name: 'paragraph', text: 'c', meta: { adjacent: true } }],
+        },
+      ],
+      '> [!TIP]\n> [a]: b\n>\n> c\n',
+    ],
+    ['a box behind a blank', [list(false, [paragraph(' [ ] a')])], '- \\[ ] a\n'],
+    [
+      'a text below a quote that ends in an empty line, in an item',
+      [list(false, [{ name: 'block-quote', children: [paragraph('a'), paragraph('')] }, paragraph('b')])],
+      '- > a\n\n  b\n',
+    ],
+    [
+      'a formula below a text that has one open, in an item',
+      [list(false, [paragraph('$$ a'), { name: 'math-block', text: 'b', meta: { mathStyle: '' } }])],
+      '- $$ a\n\n  $$\n  b\n  $$\n',
+    ],
     ['a text that ends in a line break', [paragraph('a \n'), paragraph('b')], 'a \n\nb\n'],
     [
       'a formula in a text that begins with its mark alone, above another one',

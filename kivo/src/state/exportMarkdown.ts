@@ -80,9 +80,7 @@ function blocksOf(item: AnyListItemState): readonly BlockState[] {
   if (item.name !== 'task-list-item') {
     const text = first?.name === 'paragraph' ? trimBlankStart(first.text) : ''
     const isOnOwnLine = text.length === 3 && others.length > 0
-    return first?.name === 'paragraph' && BOX.test(text) && !isOnOwnLine
-      ? [{ ...first, text: `\\${text}` }, ...others]
-      : blocks
+    return BOX.test(text) && !isOnOwnLine ? [{ name: 'paragraph', text: `\\${text}` }, ...others] : blocks
   }
   const box = item.meta.checked ? '[x] ' : '[ ] '
   return first?.name === 'paragraph'
@@ -272,8 +270,14 @@ export class ExportMarkdown {
         `${inside.lines(marker.trimEnd())}${inside.text}\n`,
         this.sequence(children, place),
       )
-    if (first.name !== 'paragraph' || isReferenceDefinition(first.text))
-      return writtenBehind(inside.lines(marker), this.sequence(children, place))
+    if (first.name !== 'paragraph') return writtenBehind(inside.lines(marker), this.sequence(children, place))
+    if (isReferenceDefinition(first.text)) {
+      // Right below the marker, it would be one text with the definitions that follow it.
+      const apart = children.map((child) =>
+        child.name === 'paragraph' ? { name: child.name, text: child.text } : child,
+      )
+      return writtenBehind(inside.lines(marker), this.sequence(apart, place))
+    }
     // What stands right below the marker is read as a line of the same text.
     const text = `${marker}\n${trimBlankStart(first.text)}`
     return this.sequence(

@@ -18,9 +18,14 @@ function withoutBlankLines(text: string): string {
   return end < 0 ? text : text.slice(0, end)
 }
 
-/** Blanks before the text would make code of it, or move the list item that it begins. A definition keeps its own. */
-export const paragraphToMarkdown = ({ text }: ParagraphState): string =>
-  isReferenceDefinition(text) ? withoutBlankLines(text) : asText(withoutBlankLines(trimBlankStart(text)))
+/**
+ * What is saved of a paragraph's text: blanks before it would make code of it, or move the list item that it begins. A
+ * definition keeps its own.
+ */
+export const savedText = (text: string): string =>
+  withoutBlankLines(isReferenceDefinition(text) ? text : trimBlankStart(text))
+
+export const paragraphToMarkdown = ({ text }: ParagraphState): string => asText(savedText(text))
 
 /**
  * A blank line would part the heading from its underline, much indentation make code of it, and a link definition go from it.

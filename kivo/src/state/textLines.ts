@@ -40,7 +40,9 @@ export function asText(source: string): string {
   const written: string[] = []
   for (const line of text.split('\n')) {
     const above = written.at(-1)
-    const context = above === undefined ? [] : [PLAIN, isConflictMark(above) ? PLAIN : above]
+    const isSecond = written.length === 1
+    const context =
+      above === undefined ? [] : [...(isSecond ? [] : [PLAIN]), isConflictMark(above) ? PLAIN : above]
     const isPlain = !FIRST_MARK.test(line) || isConflictMark(line) || isText([...context, line].join('\n'))
     written.push(isPlain ? line : line.replace(/^[ \t]*\d*/, '$&\\'))
   }

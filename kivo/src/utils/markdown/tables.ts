@@ -1,5 +1,5 @@
 import type { CellAlignment } from '../../config/blockKinds'
-import { isBlank, trimBlanks } from './blanks'
+import { isBlank, trimBlankStart, trimBlanks } from './blanks'
 import type { TableCellToken } from './tokens'
 
 /** With a limit on its columns, for which the pattern needs room. */
@@ -30,7 +30,7 @@ const alignmentOf = (dashes: string): CellAlignment => {
   return isLeft ? 'left' : 'none'
 }
 
-export const isDelimiterRow = (row: string): boolean => DELIMITER_ROW.test(row.trimStart())
+export const isDelimiterRow = (row: string): boolean => DELIMITER_ROW.test(trimBlankStart(row))
 
 /** How the columns are aligned by the row of dashes below a table's header; null when `row` is none. */
 export function alignmentsIn(row: string): CellAlignment[] | null {
