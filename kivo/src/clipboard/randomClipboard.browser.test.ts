@@ -69,6 +69,12 @@ html</div>
 
     goes on
 
+    [a]: /b
+
+[a]: /c
+[d]: <e f> "g"
+h [a] [i][d]
+
 end`
 
 const SNIPPETS = [
@@ -85,6 +91,8 @@ const SNIPPETS = [
   '| x | y |\n| --- | --- |\n| z | w |',
   '$$\ny\n$$',
   'http://a.b/c',
+  '[d]: /j',
+  '[k]: /l\n[d]: /m\nn',
   '  ',
 ]
 

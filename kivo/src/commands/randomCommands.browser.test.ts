@@ -38,6 +38,10 @@ twelve
 code
 \`\`\`
 
+[a]: /b
+[c]: /d "e"
+f [a]
+
 # last`
 
 const KEYS = [

@@ -106,7 +106,7 @@ function readPrefix(
   return (
     definition && {
       type: 'reference_definition',
-      range: { start: 0, end: src.length },
+      range: { start: 0, end: definition.raw.length },
       ...definition,
     }
   )

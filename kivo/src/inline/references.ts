@@ -22,11 +22,12 @@ interface ParsedDefinition extends ReferenceDefinitionParts {
 }
 
 /**
- * Reads a text that is one reference definition and nothing else, as the block lexer would: destination and title may
- * stand on lines of their own.
+ * Reads a text that is one reference definition and nothing else but an empty line below it, as the block lexer would:
+ * destination and title may stand on lines of their own.
  */
-export function parseReferenceDefinition(text: string): ParsedDefinition | null {
-  if (!/^ {0,3}\[/.test(text) || /\n[ \t]*\n/.test(text)) return null
+export function parseReferenceDefinition(source: string): ParsedDefinition | null {
+  if (!/^ {0,3}\[/.test(source) || /\n[ \t]*\n/.test(source)) return null
+  const text = source.replace(/\n[ \t]*$/, '')
   const end = trimmedEnd(text)
   const parts = DEFINITION.exec(text.slice(0, end))?.groups
   if (!parts?.label || parts.label.length > MAX_LABEL_LENGTH) return null

@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
 import type { SelectionEndpoint } from '../engine'
+import { ReferenceDefinitionIndex } from '../inline/references'
 import type { Kivo } from '../kivo'
 import { isBlankParagraph } from '../state/blockBoundaries'
 import { type BlockState, childrenOf, isAnyListState, markdownListMarker } from '../state/blockState'
@@ -7,12 +8,17 @@ import { ExportMarkdown } from '../state/exportMarkdown'
 import { MarkdownToState } from '../state/markdownToState'
 import { definitionsIn, isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 
-/** Reading what is stored gives the blocks, numbers and formats that the window shows. */
+/** Reading what is stored gives the blocks, numbers, formats and links that the window shows. */
 export function expectReadAsShown(kivo: Kivo): void {
   const markdown = new ExportMarkdown(kivo.options).generate(kivo.editor.storedState)
   const read = new MarkdownToState(kivo.options).generate(markdown)
-  expect(seenIn(read), JSON.stringify(markdown)).toEqual(seenIn(kivo.editor.storedState))
+  const { storedState } = kivo.editor
+  expect(seenIn(read), JSON.stringify(markdown)).toEqual(seenIn(storedState))
+  expect(definitionsOf(read), JSON.stringify(markdown)).toEqual(definitionsOf(storedState))
 }
+
+/** The addresses and titles that references stand for. */
+const definitionsOf = (records: readonly BlockState[]) => new ReferenceDefinitionIndex().collect(records)
 
 /**
  * An empty line in the middle of a text waits for what is written there, and HTML, footnotes, front matter and several link
@@ -25,7 +31,8 @@ export function isUndecided(kivo: Kivo): boolean {
     const stored = path.reduce<unknown>((node, key) => Object(node)[key], kivo.editor.storedState)
     const isSource = block.closestBlock('html-block') ?? block.closestBlock('frontmatter')
     if (isSource || /^ *(?:<|\[\^)|\n {0,3}(?:<|\[\^)/.test(String(stored))) return true
-    if (definitionsIn(String(stored)).length > 0 && !isReferenceDefinition(String(stored))) return true
+    if (definitionsIn(String(stored).trimStart()).length > 0 && !isReferenceDefinition(String(stored)))
+      return true
     // Marks of a format that has just been chosen may stand around the caret.
     const { start, end } = kivo.editor.closers.begunAt(block, offset) ?? { start: offset, end: offset }
     return /\n[ \t]*$/.test(block.text.slice(0, start)) && /^[ \t]*\n/.test(block.text.slice(end))

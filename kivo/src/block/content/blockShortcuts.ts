@@ -1,6 +1,7 @@
+import { getReferenceDefinition } from '../../inline/references'
 import type { AddedCloser } from '../../selection/types'
 import { type BlockState, emptyStates, type FrontMatterState } from '../../state/blockState'
-import { frontMatterToMarkdown } from '../../state/leafMarkdown'
+import { frontMatterToMarkdown, savedText, setextHeadingToMarkdown } from '../../state/leafMarkdown'
 import { MarkdownToState } from '../../state/markdownToState'
 import { linesOfOpenHtml } from '../../utils/markdown/htmlBlocks'
 import { definitionsIn, isReferenceDefinition } from '../../utils/markdown/referenceDefinition'
@@ -100,21 +101,28 @@ function isInGap(content: Format): boolean {
 
 /**
  * Whether only the whole of a text tells what it is: tags and the marks of footnotes are text while somebody writes in them, and
- * so are link definitions with others or a text below them. The blanks that a paragraph begins with are not saved.
+ * so are link definitions with others or a text below them, or with blanks that are not saved.
  */
-export const isReadAsWhole = (state: BlockState): boolean =>
-  state.name === 'html-block' ||
-  state.name === 'frontmatter' ||
-  (state.name === 'paragraph' &&
-    (/^ *(?:<|\[\^)/.test(state.text) ||
-      /\n {0,3}(?:<|\[\^)/.test(state.text) ||
-      (definitionsIn(state.text).length > 0 && !isReferenceDefinition(state.text))))
+export function isReadAsWhole(state: BlockState): boolean {
+  if (state.name === 'setext-heading') return /^\s*</.test(state.text)
+  if (state.name !== 'paragraph') return state.name === 'html-block' || state.name === 'frontmatter'
+  const text = savedText(state.text)
+  const holdsMore = definitionsIn(text).length > 0 && !isReferenceDefinition(text)
+  return holdsMore || /(?:^|\n) {0,3}(?:<|\[\^)/.test(text) || labelIn(text) !== labelIn(state.text)
+}
 
-/** Makes a text the blocks of HTML, and the footnote, that it is read as. */
+/** The label that a text defines. */
+const labelIn = (text: string): string | null => getReferenceDefinition({ text }).label
+
+/** Makes a text the blocks of HTML, the link definitions and the footnote that it is read as. */
 export function readAnew(content: Format): void {
-  const isWaiting = isReadAsWhole(content.block.getState())
-  const states = isWaiting ? blocksIn(content, content.text.replace(/^ {4,}/, '')) : []
-  if (states.length > 1 || states.some(({ name }) => name !== 'paragraph')) putBlocks(content.block, states)
+  const { block, text } = content
+  const host = block.getState()
+  const source = host.name === 'setext-heading' ? setextHeadingToMarkdown(host) : savedText(text)
+  const states = isReadAsWhole(host) ? blocksIn(content, source) : []
+  const isOther = (state: BlockState): boolean =>
+    state.name !== host.name || ('text' in state && labelIn(state.text) !== labelIn(text))
+  if (states.length > 1 || states.some(isOther)) putBlocks(block, states)
 }
 
 /** Makes of a source that its author has left what it is read as. */

@@ -32,7 +32,14 @@ four
 
 ---
 
-seventeen`
+seventeen [a]
+
+- [a]: /one
+  two
+- [b]: /three 'four'
+
+> [a]: /five
+> [c]: /six`
 
 const SOURCES = `---
 title: one
@@ -72,9 +79,16 @@ a->b: thirteen
 
 ## Fourteen ##
 
-fifteen[^1]
+fifteen[^1] [a] [it][b]
 
-[^1]: sixteen`
+[^1]: sixteen
+
+    [a]: /one
+    [b]: <two> "three"
+
+[b]: /four (five)
+[c]:
+six`
 
 const KEYS = [
   ...[

@@ -5,6 +5,7 @@ import type { FormatType, ParagraphAction } from '../../config/actions'
 import type { SelectionEndpoint } from '../../engine'
 import { DEFAULT_OPTIONS } from '../../history/history'
 import { inOrder } from '../../selection/state'
+import { anyOptions } from '../../testing/anyOptions'
 import { foreignCode, foreignProse } from '../../testing/foreignText'
 import { textsOf } from '../../testing/mouse'
 import { offer } from '../../testing/paste'
@@ -40,6 +41,7 @@ const PHRASES = [
     '```',
     '[^1]: n',
   ],
+  ...['[a]', '[see][a]', '![sea][b]', 'x[^1]', '[a]: /x', '[b]: <y z> "t"', '[a]: x y'],
 ]
 const FORMATS: readonly FormatType[] = ['strong', 'em', 'del', 'u', 'inline_code', 'mark', 'link', 'clear']
 const BLOCKS: readonly ParagraphAction[] = [
@@ -82,6 +84,10 @@ const HOLDERS: readonly ((prose: string, code: readonly string[]) => string)[] =
   (_, code) => `\`\`\`js\n${code.join('\n')}\n\`\`\``,
   (_, code) => code.map((line) => `    ${line}`).join('\n'),
   (prose) => `<p>\n${prose}\n</p>`,
+  (prose) => `[a]: a.b\n[b]: <c d>\n  "e"\n${prose}\n\nSee [a], [it][B] and [c].`,
+  (prose) => `> [a]: f.g 'h'\n> ${prose.replace(/\n/g, '\n> ')}\n>\n> [c]:\n> i`,
+  (prose) => `- [a]: f.g 'h'\n- ${prose.replace(/\n/g, '\n  ')} [a]\n\n  [b]: j k\n  [c]: l`,
+  (prose) => `[^1]: [c]: m\n    [b]: n (o\n\n    ${prose.replace(/\n/g, '\n    ')} [b]`,
   (_, code) => `See \`${code[0]?.trim()}\` and **\`${code[1]?.trim()}\`**.`,
 ]
 
@@ -103,7 +109,7 @@ testRandomly('what is written is shown and read alike', SEEDS, async (seed) => {
   const firstLine = Math.floor(random() * lines.length)
   const code = lines.slice(firstLine, firstLine + 5)
   const blocks = parts.slice(first, first + 4).map((part) => pick(HOLDERS)(part, code))
-  const page = new TestPage(`¦Start\n\n${blocks.join('\n\n')}`)
+  const page = new TestPage(`¦Start\n\n${blocks.join('\n\n')}`, anyOptions(random))
   const { kivo } = page
   const done: string[] = []
   let word = 0
