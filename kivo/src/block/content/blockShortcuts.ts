@@ -23,8 +23,9 @@ type Typed = ReturnType<typeof typedBlock>
 type Context = Pick<Parameters<typeof typedBlock>[0], 'host' | 'isInListItem'>
 
 /** Turns the block of a text into the one whose syntax the text holds. */
-export function convertIfNeeded(content: Format, before?: string, isLeft = false): void {
+export function convertIfNeeded(content: Format, last?: string, isLeft = false): void {
   const { block, text, kivo } = content
+  const before = last === undefined ? last : withoutClosersOfRule(content, last)
   // Backspace after Enter brings back a text in which every line was what it is.
   if (before !== undefined && !isLeft && lastEdit(content, 'split')?.text === text) return
   const context = { host: block.getState(), isInListItem: isListItem(block.parent) }
@@ -50,6 +51,12 @@ export function convertIfNeeded(content: Format, before?: string, isLeft = false
   else if (typed === 'paragraph') loseSyntax(content, context.host, before)
   else if (typed) convert(content, typed, context, isLeft ? undefined : before)
   if (isEdited && !isWaiting && content.outMostBlock) divideAtGaps(content)
+}
+
+/** The text from before a third star made a rule of two: these had closing ones, which would look like a rule that was text. */
+function withoutClosersOfRule({ text }: Format, before: string): string {
+  const [rule, mark = ''] = /^ {0,3}([*_])\1\1$/.exec(text) ?? []
+  return rule && before === rule + mark ? rule.slice(0, -1) : before
 }
 
 const isHeadingStill = (typed: Typed): boolean =>

@@ -277,6 +277,7 @@ describe('typing', () => {
     ['"[ ] "', '1. a\n2. |b\n3. c', '1. a\n2. [ ] |b\n3. c'],
     ['"[ ] " Control+z "x"', '1. |a\n2. b', '1. [ ]x|a\n2. b'],
     ['"---" Enter "a"', '|', '---\n\na|'],
+    ['"***" Enter "a"', '|', '***\n\na|'],
     ['"---" Enter Backspace', '|a', '|a'],
     ['Enter ArrowRight ArrowLeft Backspace', 'a |- b', 'a \n\n|b'],
     ['Enter Enter Backspace', '1. a|\n2. b', '1. a|\n2. b'],
