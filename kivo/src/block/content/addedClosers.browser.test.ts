@@ -12,6 +12,7 @@ test.each([
   ['"The (*.js) files" Enter', '¦', 'The (*.js) files'],
   ['"Call `foo(` now" Enter', '¦', 'Call `foo(` now'],
   ['"$$/$.x" Enter', '¦', '$$/$.x'],
+  ['"**) see below" Enter', '¦', '**) see below'],
   ['"(a" Home Delete', '¦', 'a'],
   ['"(a" Shift+Home Backspace ")"', '¦', ')'],
   ['"(a" Shift+Home Backspace ")"', '```\n¦\n```', '```\n)\n```'],

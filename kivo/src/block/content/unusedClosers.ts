@@ -35,7 +35,7 @@ export function withoutUnused(
     closers.filter((closer) => !isSetApart(text, closer)),
   )
   const canStay = (closer: AddedCloser): boolean =>
-    isMeant(text, closer) ? holdsText(closer, unused) : canEndLink(text, closer)
+    isMeant(text, closer) ? holdsText(closer, unused) && !isSign(text, closer) : canEndLink(text, closer)
   for (let kept = unused.filter(canStay); ; ) {
     const edits = editsFor(content, unused, kept)
     const left = edited(text, edits)
@@ -106,6 +106,10 @@ function holdsText({ open, close }: AddedCloser, all: Closers): boolean {
     if (!marks.some(({ start, end }) => start <= place && place < end)) return true
   return false
 }
+
+/** Right before a comma or the like, marks are those of a note or a hotel: "**) see below", "a ***, b". */
+const isSign = (text: string, { open, close, isOfCommand }: AddedCloser): boolean =>
+  !isOfCommand && open !== null && /^[.,;:!?)\]}]+(?:\s|$)/.test(text.slice(open.end, close.start))
 
 const canEndLink = (text: string, { close }: AddedCloser): boolean => /[)\]]/.test(text.charAt(close.start))
 
