@@ -81,6 +81,22 @@ function itemsAround(lines: readonly Line[]): (number | undefined)[] {
   })
 }
 
+/** For each line the first one of the fenced code that it stands in or closes. */
+function fencesAround(lines: readonly Line[]): (number | undefined)[] {
+  let open: { readonly index: number; readonly marks: string } | undefined
+  return lines.map(({ text }, index) => {
+    const { rest } = startOf(text)
+    const marks = /^(?:`{3,}|~{3,})/.exec(rest)?.[0]
+    if (!open) {
+      if (marks) open = { index, marks }
+      return undefined
+    }
+    const first = open.index
+    if (marks?.startsWith(open.marks) && marks === rest.trimEnd()) open = undefined
+    return first
+  })
+}
+
 /** How wide the columns of a table are depends on all of its rows. */
 function withoutPadding(line: string): string {
   if (!isRow(line)) return line
@@ -275,6 +291,7 @@ export class EditedLines {
   private readonly layout: AuthorLayout
   private readonly hasEnginesTables: boolean
   private items: Record<'before' | 'after', readonly (number | undefined)[]> | undefined
+  private fences: readonly (number | undefined)[] | undefined
 
   constructor(author: string, before: string, after: string) {
     this.rows = author.split('\n')
@@ -304,8 +321,9 @@ export class EditedLines {
       const own = match ? this.authorOf[match.index] : undefined
       // The author has left out what the engine would write.
       if (match?.isSame && !own) continue
-      const above = result.length > 0 ? ['', ...this.above(index, line, own, kept), ''].join('\n') : ''
-      const text = this.textOf(index, line, own, kept, texts)
+      const code = kept === 'unedited' ? undefined : this.codeAround(index, texts)
+      const above = result.length > 0 ? ['', ...this.above(index, line, own, kept, code), ''].join('\n') : ''
+      const text = this.textOf(index, line, own, kept, code, texts)
       texts[index] = text
       result.push(above + text)
     }
@@ -318,11 +336,18 @@ export class EditedLines {
     line: Line,
     own: Line | undefined,
     kept: KeptLayout,
+    code: LinePair | undefined,
     texts: readonly string[],
   ): string {
     const match = this.matches[index]
     if (match?.isSame && own) return own.text
-    if (kept === 'unedited') return line.text
+    if (kept === 'unedited') {
+      const item = this.itemAround(index, texts)?.is
+      return item ? marginWithItem(line.text, item.engine, item.author) : line.text
+    }
+    // Blanks and signs that a line of code begins with are its own, and say nothing of lists.
+    if (code && !(own && match && hasSameStart(line.text, this.before[match.index]?.text)))
+      return marginWithItem(line.text, code.engine, code.author)
     const margin = this.marginOf(index, line, own, texts)
     return margin + (match && own ? this.changed(line, match, own) : this.added(line, index))
   }
@@ -354,8 +379,10 @@ export class EditedLines {
     { text, above }: Line,
     own: Line | undefined,
     kept: KeptLayout,
+    code: LinePair | undefined,
   ): readonly string[] {
-    if (kept === 'lines') return above
+    const written = code ? above.map((row) => marginWithItem(row, code.engine, code.author)) : above
+    if (kept === 'lines') return written
     const [match, previous] = [this.matches[index], this.matches[index - 1]]
     const before = match ? this.before[match.index] : undefined
     const wasRightAbove = match && previous?.index === match.index - 1
@@ -367,7 +394,7 @@ export class EditedLines {
       const previousOwn = wasRightAbove ? this.authorOf[previous.index] : undefined
       return previousOwn ? this.rows.slice(previousOwn.end, own.row) : own.above
     }
-    if (kept !== 'all' || above.length === 0) return above
+    if (code || kept !== 'all' || above.length === 0) return written
     if (!match) return this.aboveItemNear(index, text) ?? above
     return own && own.above.length > 0 ? own.above : above
   }
@@ -419,6 +446,13 @@ export class EditedLines {
     return this.matches.slice(0, index).findLast((match) => match !== null)?.index ?? 0
   }
 
+  /** The first line of the fenced code around another one. */
+  private codeAround(index: number, texts: readonly string[]): LinePair | undefined {
+    this.fences ??= fencesAround(this.after)
+    const first = this.fences[index] ?? -1
+    return pairOf(this.after[first]?.text, texts[first])
+  }
+
   /** The first line of the item around another one, and what it was if that stood in it before. */
   private itemAround(
     index: number,
@@ -431,6 +465,11 @@ export class EditedLines {
     const wasAround = this.items.before[this.matches[index]?.index ?? -1] === old
     return is && { is, was: wasAround ? pairOf(this.before[old]?.text, this.authorOf[old]?.text) : undefined }
   }
+}
+
+function hasSameStart(line: string, other = ''): boolean {
+  const [{ rest }, { rest: otherRest }] = [startOf(line), startOf(other)]
+  return line.slice(0, line.length - rest.length) === other.slice(0, other.length - otherRest.length)
 }
 
 const isItem = (line: string): boolean => startOf(line).marker !== ''
