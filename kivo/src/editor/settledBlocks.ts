@@ -70,6 +70,7 @@ function writeOut(note: Footnote): void {
   const cursor = text.getCursor()
   const start = `${label} `
   text.text = start + text.text
+  kivo.editor.undecidedText.waitAsWhole(text)
   if (cursor) text.setCursor(start.length + cursor.anchor.offset, start.length + cursor.focus.offset, true)
   else text.update()
 }
