@@ -292,6 +292,7 @@ export class EditedLines {
   private readonly hasEnginesTables: boolean
   private items: Record<'before' | 'after', readonly (number | undefined)[]> | undefined
   private fences: readonly (number | undefined)[] | undefined
+  private isTextNew: boolean | undefined
 
   constructor(author: string, before: string, after: string) {
     this.rows = author.split('\n')
@@ -396,7 +397,20 @@ export class EditedLines {
     }
     if (code || kept !== 'all' || above.length === 0) return written
     if (!match) return this.aboveItemNear(index, text) ?? above
-    return own && own.above.length > 0 ? own.above : above
+    return own && (own.above.length > 0 || (this.hasNewText && this.isInList(index))) ? own.above : above
+  }
+
+  /** Whether an item holds a text that it did not. That makes a list loose, also without blank lines between its items. */
+  private get hasNewText(): boolean {
+    this.isTextNew ??= this.after.some(({ text, above }, index) => {
+      const before = this.before[this.matches[index]?.index ?? -1]
+      return above.length > 0 && !isItem(text) && this.isInList(index) && (!before || isItem(before.text))
+    })
+    return this.isTextNew
+  }
+
+  private isInList(index: number): boolean {
+    return isItem(this.after[index]?.text ?? '') || this.itemsIn.after[index] !== undefined
   }
 
   /** Where only texts in some items have blank lines, the engine sets off the items, too. */
@@ -407,7 +421,7 @@ export class EditedLines {
       for (const row of [place - distance, place + distance + 1]) {
         const [line, own] = [this.before[row], this.authorOf[row]]
         const isBeside = line && isItem(line.text) && startOf(line.text).margin === margin
-        if (own && isBeside && line.above.length > 0) return own.above
+        if (own && isBeside && (line.above.length > 0 || this.hasNewText)) return own.above
       }
     return undefined
   }
@@ -453,16 +467,20 @@ export class EditedLines {
     return pairOf(this.after[first]?.text, texts[first])
   }
 
+  private get itemsIn(): Record<'before' | 'after', readonly (number | undefined)[]> {
+    this.items ??= { before: itemsAround(this.before), after: itemsAround(this.after) }
+    return this.items
+  }
+
   /** The first line of the item around another one, and what it was if that stood in it before. */
   private itemAround(
     index: number,
     texts: readonly string[],
   ): { readonly is: LinePair; readonly was: LinePair | undefined } | undefined {
-    this.items ??= { before: itemsAround(this.before), after: itemsAround(this.after) }
-    const place = this.items.after[index] ?? -1
+    const place = this.itemsIn.after[index] ?? -1
     const is = pairOf(this.after[place]?.text, texts[place])
     const old = this.matches[place]?.index ?? -1
-    const wasAround = this.items.before[this.matches[index]?.index ?? -1] === old
+    const wasAround = this.itemsIn.before[this.matches[index]?.index ?? -1] === old
     return is && { is, was: wasAround ? pairOf(this.before[old]?.text, this.authorOf[old]?.text) : undefined }
   }
 }

@@ -252,6 +252,34 @@ describe('of an edited block, only the lines of the edit change:', () => {
       'b\n         - d\n',
     ],
     [
+      'a text that makes a list loose',
+      '- a\n  - b\n- c\n- d\n',
+      JSONState.compose(
+        insertOp([0, 'children', 0, 'children', 1], { name: 'paragraph', text: 'x' }),
+        replaceOp([0, 'meta', 'loose'], false, true),
+      ),
+      'a\n',
+      'a\n\n  x\n',
+    ],
+    [
+      'a new item below such a text',
+      '*   a\n*   b\n*   c\n',
+      [
+        insertOp([0, 'children', 0, 'children', 1], { name: 'paragraph', text: 'x' }),
+        insertOp([0, 'children', 2], item('new')),
+        replaceOp([0, 'meta', 'loose'], false, true),
+      ].reduce(JSONState.compose),
+      'a\n*   b\n',
+      'a\n\n    x\n*   b\n*   new\n',
+    ],
+    [
+      'the space between items that are set apart',
+      '- a\n- b\n- c',
+      replaceOp([0, 'meta', 'loose'], false, true),
+      'a\n- b\n',
+      'a\n\n- b\n\n',
+    ],
+    [
       'a text that is joined with one that is indented',
       '***\na\nb\n\n  some text\n',
       JSONState.compose(type([1], 3, 'some text'), removeOp([2], true)),

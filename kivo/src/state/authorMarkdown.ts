@@ -152,7 +152,7 @@ export class AuthorMarkdown {
     if (!stretch) return this.write(records)
     if (others.length === 0) {
       if (isSame(stretch.records, records)) return [stretch.text]
-      if (this.isOwnStyle(stretch)) return this.write(records)
+      if (this.isOwnStyle(stretch) && !isLoosened(stretch.records, records)) return this.write(records)
       const parts = records.length === 1 && LongSource.of(stretch)?.edit(records[0], this.editedPart)
       if (parts) return parts
     }
@@ -298,6 +298,16 @@ const joined = (groups: readonly Edited[]): Edited => ({
   records: groups.flatMap(({ records }) => records),
   stretches: groups.flatMap(({ stretches }) => stretches),
 })
+
+/** Whether a list has become loose. The engine then sets off all of its items, which the author need not. */
+function isLoosened(before: Records, after: Records): boolean {
+  return after.some((record, index) => {
+    const was = before[index]
+    if (!was || was === record || !('children' in was) || !('children' in record)) return false
+    const isNew = isAnyListState(was) && isAnyListState(record) && !was.meta.loose && record.meta.loose
+    return isNew || isLoosened(was.children, record.children)
+  })
+}
 
 const styleOf = ({ listIndentation, fancyLists }: KivoOptions): string => `${listIndentation} ${fancyLists}`
 
