@@ -161,6 +161,11 @@ function completeInsertion(
   // A mark behind a blank ends no format: it begins another one, within that of a command.
   const isWithin = MARKERS.includes(character) && isBlank(previous)
   const passed = closersBefore(left, place)
+  const late = passed.findLast(
+    ({ close, isOfCommand }) => !isOfCommand && before.text[close.start] === character,
+  )
+  if (late && replaced.start === replaced.end && isAllClosed(before.text, place, character))
+    return { text: before.text, start: place, end: place, closers: left.filter((closer) => closer !== late) }
   const isWithinBegun = isBegunRightBehind(passed[0]?.open, left)
   const accepted = passed.filter(
     (closer) => !(closer.isOfCommand && isWithinBegun) && !isUndoneBy(character, closer, before.text),
@@ -191,6 +196,17 @@ function completeInsertion(
     default:
       return typed
   }
+}
+
+/**
+ * Whether as many of a closing character stand in a line before a place as begin something there. Who types one more right behind an
+ * added one means that: the caret has come past it on its way to the end of the line.
+ */
+function isAllClosed(text: string, place: number, character: string): boolean {
+  const count = (sign = character): number =>
+    text.slice(lineBounds(text, place)[0], place).split(sign).length - 1
+  const opener = OPENING_BRACKETS[CLOSING_BRACKETS.indexOf(character)]
+  return opener ? count(opener) <= count() : count() % 2 === 0
 }
 
 const LETTER = /[\p{L}\p{N}]/u
