@@ -30,7 +30,7 @@ export function isUndecided(kivo: Kivo): boolean {
     // Without marks that would go with the caret, a tag can come to begin the line.
     const stored = path.reduce<unknown>((node, key) => Object(node)[key], kivo.editor.storedState)
     const isSource = block.closestBlock('html-block') ?? block.closestBlock('frontmatter')
-    if (isSource || /^ *(?:<|\[\^)|\n {0,3}(?:<|\[\^)/.test(String(stored))) return true
+    if (isSource || /^ *(?:<|\[\^)|\n {0,3}(?:<|\[\^)|(?:^|\n)>>>[ \t]*\n/.test(String(stored))) return true
     if (definitionsIn(String(stored).trimStart()).length > 0 && !isReferenceDefinition(String(stored)))
       return true
     // Marks of a format that has just been chosen may stand around the caret.

@@ -2,7 +2,7 @@ import { HTML_TAGS, VOID_HTML_TAGS } from '../../config/htmlTags'
 import type { KivoOptions } from '../../config/options'
 import type { Path } from '../../engine'
 import { type BlockState, emptyStates, type TableCellState } from '../../state/blockState'
-import { diagramOfFence } from '../../state/diagramState'
+import { drawnByFence } from '../../state/diagramState'
 import { parseFenceLine } from '../../utils/fence'
 
 /** A block that Enter makes of the line that opens it, and where the caret goes in it. */
@@ -19,7 +19,7 @@ const HTML_TAG = /^<([a-z\d-]+)(?=[\s>])[^<>]*>$/i
 /** The block that a paragraph opens; null when it is plain text. */
 export function blockOnEnter(
   text: string,
-  options: Pick<KivoOptions, 'texMathDollars' | 'multilineBlockquote'>,
+  options: Pick<KivoOptions, 'texMathDollars' | 'texMathGfm' | 'multilineBlockquote'>,
 ): OpenedBlock | null {
   if (options.multilineBlockquote && /^>>>[ \t]*$/.test(text))
     return {
@@ -28,11 +28,11 @@ export function blockOnEnter(
     }
   if (options.texMathDollars && /^\$\$[ \t]*$/.test(text))
     return { state: emptyStates['math-block'], path: ['text'] }
-  return codeBlock(text) ?? table(text) ?? htmlBlock(text)
+  return codeBlock(text, options) ?? table(text) ?? htmlBlock(text)
 }
 
 /** Lines below the fence are its code. */
-function codeBlock(text: string): OpenedBlock | null {
+function codeBlock(text: string, options: Pick<KivoOptions, 'texMathGfm'>): OpenedBlock | null {
   const [firstLine = ''] = text.split('\n', 1)
   const fence = parseFenceLine(firstLine)
   if (!fence) return null
@@ -40,7 +40,8 @@ function codeBlock(text: string): OpenedBlock | null {
   const info = fence.info.trim()
   const body = text.slice(firstLine.length + 1)
   const meta = { type: 'fenced', lang: info, ...(fenceLength > 3 && { fenceLength }), fenceChar } as const
-  return { state: diagramOfFence(info, body) ?? { name: 'code-block', meta, text: body }, path: ['text'] }
+  const state = drawnByFence(info, body, options) ?? { name: 'code-block', meta, text: body }
+  return { state, path: ['text'] }
 }
 
 function table(text: string): OpenedBlock | null {

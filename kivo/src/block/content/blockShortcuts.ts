@@ -107,15 +107,19 @@ function isInGap(content: Format): boolean {
 }
 
 /**
- * Whether only the whole of a text tells what it is: tags and the marks of footnotes are text while somebody writes in them, and
- * so are link definitions with others or a text below them, or with blanks that are not saved.
+ * Whether only the whole of a text tells what it is: tags, fences of quotes and the marks of footnotes are text while somebody
+ * writes in them, and so are link definitions with others or a text below them, or with blanks that are not saved.
  */
 export function isReadAsWhole(state: BlockState): boolean {
   if (state.name === 'setext-heading') return /^\s*</.test(state.text)
   if (state.name !== 'paragraph') return state.name === 'html-block' || state.name === 'frontmatter'
   const text = savedText(state.text)
   const holdsMore = definitionsIn(text).length > 0 && !isReferenceDefinition(text)
-  return holdsMore || /(?:^|\n) {0,3}(?:<|\[\^)/.test(text) || labelIn(text) !== labelIn(state.text)
+  return (
+    holdsMore ||
+    /(?:^|\n)(?: {0,3}(?:<|\[\^)|>>>[ \t]*\n)/.test(text) ||
+    labelIn(text) !== labelIn(state.text)
+  )
 }
 
 /** The label that a text defines. */

@@ -1,7 +1,7 @@
 import type { BlockCursor, Engine, Path, SearchHighlight } from '../../engine'
 import { keepSelection } from '../../inline/keepSelection'
 import { getTextContent } from '../../inline/pagePosition'
-import { diagramOfFence } from '../../state/diagramState'
+import { drawnByFence } from '../../state/diagramState'
 import { hasStackedMarks } from '../../utils/stackedMarks'
 import { createBlock } from '../base/blockTypes'
 import { Content } from '../base/content'
@@ -68,7 +68,7 @@ export class LangInputContent extends Content {
       this.owner.lang = getTextContent(this.domNode)
     }
     // The event that moves the caret away is not over yet.
-    queueMicrotask(() => this.becomeDiagram())
+    queueMicrotask(() => this.becomeDrawn())
   }
 
   protected override enterHandler(event: KeyboardEvent): void {
@@ -102,16 +102,16 @@ export class LangInputContent extends Content {
     this.owner.content?.setCursor(0, 0, true)
   }
 
-  /** Code in the language of a diagram is the diagram. */
-  private becomeDiagram(): void {
+  /** Code in the language of a diagram or a formula is what it draws. */
+  private becomeDrawn(): void {
     const { kivo, owner } = this
     const code = owner.content
-    const state = diagramOfFence(owner.lang, code?.text ?? '')
+    const state = drawnByFence(owner.lang, code?.text ?? '', kivo.options)
     if (!state || !owner.outMostBlock || !kivo.canMutate) return
     const isInCode = kivo.editor.activeContentBlock === code
     kivo.transact(() => {
-      const diagram = owner.replaceWith(createBlock(kivo, state))
-      if (isInCode) diagram.content?.setCursor(0, 0, true)
+      const drawn = owner.replaceWith(createBlock(kivo, state))
+      if (isInCode) drawn.content?.setCursor(0, 0, true)
     })
   }
 }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { keepingSelection } from '../../commands/keepSelection'
 import type { FormatType, ParagraphAction } from '../../config/actions'
+import type { KivoOptions } from '../../config/options'
 import { offer } from '../../testing/paste'
 import { press, TestPage } from '../../testing/press'
 import { expectReadAsShown } from '../../testing/readAsShown'
@@ -29,8 +30,12 @@ const dragAway: Step = ({ kivo }) => {
 }
 
 /** After each step, what is saved reads as what the window shows; and all of it can be undone. */
-async function write(before: string, steps: readonly Step[], githubAlerts = false): Promise<string> {
-  const page = new TestPage(before, { footnote: true, githubAlerts })
+async function write(
+  before: string,
+  steps: readonly Step[],
+  options: Partial<KivoOptions> = {},
+): Promise<string> {
+  const page = new TestPage(before, { footnote: true, ...options })
   try {
     for (const step of steps) {
       if (typeof step === 'string') await page.press(step)
@@ -95,6 +100,14 @@ test.each<[string, string]>([
   ['"a" Shift+Enter "<div>" Shift+Enter "b" ArrowUp', 'a\n\n<div>\nb\n\nb|'],
 ])('HTML written with %s is what it is read as, once the caret has left it', async (keys, after) => {
   expect(await write('|\n\nb', [`${keys} Control+End`])).toBe(after)
+})
+
+test.each<[Partial<KivoOptions>, string, string]>([
+  [{ texMathGfm: true }, '"```math" Enter "x"', '```math\nx\n```\n\nb|'],
+  [{ texMathGfm: true }, '"```" Enter ArrowUp "math" Enter "x"', '```math\nx\n```\n\nb|'],
+  [{ multilineBlockquote: true }, '">>>" Shift+Enter "x" Shift+Enter ">>>"', '>>>\nx\n>>>\n\nb|'],
+])('with %j, %s is what it is read as', async (options, keys, after) => {
+  expect(await write('|\n\nb', [`${keys} Control+End`], options)).toBe(after)
 })
 
 test('HTML that a paste has completed is read as such', async () => {
@@ -219,7 +232,7 @@ test.each<[string, readonly Step[], string]>([
   ['> > |[!TIP]\n> > a\n\nb', ['Backspace Control+End'], '> [!TIP]\n> a\n\nb|'],
   ['<div>\n\n> > |[!TIP]\n> > a\n\nb', ['Backspace Control+End'], '<div>\n\n> [!TIP]\n> a\n\nb|'],
 ])('with alerts, a quote in %j that is read as one becomes one', async (before, steps, after) => {
-  expect(await write(before, steps, true)).toBe(after)
+  expect(await write(before, steps, { githubAlerts: true })).toBe(after)
 })
 
 test.each<[string, string, string]>([
@@ -242,5 +255,5 @@ test.each<[string, string, string]>([
     '> [!TIP]\n> |a\n\nb\n\n[!tip]: x\ny',
   ],
 ])('with alerts, what is written in %j decides what others are', async (before, keys, after) => {
-  expect(await write(before, [keys], true)).toBe(after)
+  expect(await write(before, [keys], { githubAlerts: true })).toBe(after)
 })

@@ -11,6 +11,7 @@ const options = {
   fancyLists: true,
   multilineBlockquote: false,
   texMathDollars: true,
+  texMathGfm: false,
 }
 
 /** Types the last character of a text into a paragraph; returns the kind of block with its Markdown. */

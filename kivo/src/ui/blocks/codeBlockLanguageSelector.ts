@@ -51,8 +51,6 @@ export class CodeBlockLanguageSelector extends CompletionList<string> {
   /** What Enter would make of the line if it named that language. A diagram that is named in full stays one. */
   private stateOfFence(line: string, name: string): BlockState | undefined {
     const { options } = this.kivo
-    if (options.texMathGfm && name === 'math')
-      return { name: 'math-block', meta: { mathStyle: 'gfm' }, text: '' }
     const info = parseFenceLine(line)?.info ?? ''
     const fence = line.slice(0, line.length - info.length)
     return blockOnEnter(fence + withLanguage(info, diagramTypeOfLang(firstWordOfInfo(info)) ?? name), options)
