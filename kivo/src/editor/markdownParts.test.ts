@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { KIVO_DEFAULT_OPTIONS } from '../config/options'
 import type { BlockState } from '../state/blockState'
+import { JSONState } from '../state/jsonState'
 import { MarkdownToState } from '../state/markdownToState'
 import { MarkdownParts } from './markdownParts'
 
@@ -44,4 +45,12 @@ test.each(BLOCKS)('parts are the records of the whole around %j', (block) => {
     expect(count).toBeGreaterThan(1)
     expect(records).toEqual(new MarkdownToState(KIVO_DEFAULT_OPTIONS).generate(markdown))
   }
+})
+
+test('blank lines stay as their author wrote them where one part ends and the next begins', () => {
+  const markdown = 'Some text that goes on for a while.\n\n \n\n'.repeat(3000)
+  const parts = MarkdownParts.of(markdown, KIVO_DEFAULT_OPTIONS)
+  const records: BlockState[] = []
+  while (parts && parts.remainder > 0) records.push(...parts.read())
+  expect(new JSONState({ options: KIVO_DEFAULT_OPTIONS }, '').getSource(records)).toBe(markdown)
 })

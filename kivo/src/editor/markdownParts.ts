@@ -1,6 +1,7 @@
 import type { KivoOptions } from '../config/options'
 import type { BlockState, CodeBlockMeta } from '../state/blockState'
 import { MarkdownToState } from '../state/markdownToState'
+import { joinSources } from '../state/sourceOfRecords'
 
 type FencedCodeMeta = Extract<CodeBlockMeta, { readonly type: 'fenced' }>
 
@@ -68,6 +69,7 @@ export class MarkdownParts {
   position = 0
   /** The HTML elements that are open there: a quote inside one is no alert. */
   private htmlParents: readonly string[] = []
+  private last: BlockState | undefined
 
   private constructor(
     private readonly markdown: string,
@@ -93,6 +95,8 @@ export class MarkdownParts {
       if (end === markdown.length || (isEnded(records.at(-1), part) && !records.some(mayOpenFormula))) {
         this.position = end
         this.htmlParents = htmlParents
+        joinSources(this.last, records[0])
+        this.last = records.at(-1)
         return records
       }
       size = 2 * (end - position)

@@ -15,7 +15,8 @@ export interface Stretch {
   readonly above: string
   /** What follows down to the next stretch: the end of the last line, and blank lines. */
   readonly below: string
-  readonly next: Stretch | null
+  /** Of a text that is read in parts, the one behind a part is known later. */
+  next: Stretch | null
 }
 
 /** A block as it was read. */
@@ -107,6 +108,12 @@ export function rememberWritten(records: Records, text: string): void {
   if (records.some((record) => originsOf(record).length > 0)) return
   const written = { records, text, above: '', below: '\n', next: null }
   for (const [place, record] of records.entries()) origins.set(record, [{ stretch: written, place }])
+}
+
+/** A text that is read in parts goes on with `state` below `previous`. */
+export function joinSources(previous: BlockState | undefined, state: BlockState | undefined): void {
+  const [above, below] = [lastOrigin(previous), firstOrigin(state)]
+  if (above && below) above.next = below
 }
 
 /** For records that stay because another text makes the same ones. */
