@@ -11,6 +11,7 @@ import { lineBounds } from '../../utils/range'
 import { commonEnd, commonStart } from '../../utils/textDiff'
 import type { Content } from '../base/content'
 import { closersBefore } from './autoPair'
+import type { InterruptedText } from './lastEdit'
 import { beginTypingOver } from './typingPlace'
 import { endsFormat, isSetApart, wholeClosers, withoutUnused } from './unusedClosers'
 
@@ -39,6 +40,9 @@ export class AddedClosers {
     null
   /** Keys have put these pairs around what is selected. */
   private around: { readonly content: Content; readonly text: string; readonly pairs: Closers } | null = null
+
+  /** The text that a key has just left, as it was before. */
+  private interrupted: (InterruptedText & { readonly content: Content; readonly left: string }) | null = null
 
   constructor(private readonly kivo: Engine) {}
 
@@ -236,12 +240,22 @@ export class AddedClosers {
    * command's marks without a text are of no use anywhere.
    */
   leave(): void {
+    this.interrupted = null
     const { content, closers } = this
     if (!content) return
+    const { text } = content
     const caret = content.getCursor()?.start.offset ?? 0
     const accepted = closersBefore(closers, caret)
     this.closers = closers.filter((closer) => closer.isOfCommand || !accepted.includes(closer))
     this.drop(content, this.closers)
+    this.interrupted = { content, left: content.text, text, place: caret, closers }
+  }
+
+  /** A text with the caret at `place`, as it was before the key that has left it. */
+  beforeKey(content: Content, place: number): InterruptedText {
+    const { interrupted } = this
+    const isLeft = interrupted?.content === content && interrupted.left === content.text
+    return isLeft ? interrupted : { text: content.text, place, closers: this.of(content) }
   }
 
   /** Leaves the text, perhaps for a while: another view takes the document. */

@@ -11,6 +11,7 @@ export function insertBreakTag(content: Format, event: KeyboardEvent, start = 0)
   const cursor = content.getCursor()
   if (!cursor) return
   content.kivo.editor.history.markInputBoundary('insertLineBreak', '\n')
+  const before = content.kivo.editor.closers.beforeKey(content, cursor.end.offset)
   const left = content.textWithout({
     start: Math.max(start, cursor.start.offset),
     end: Math.max(start, cursor.end.offset),
@@ -27,5 +28,5 @@ export function insertBreakTag(content: Format, event: KeyboardEvent, start = 0)
   const caret = head.length + BREAK_TAG.length
   content.text = head + BREAK_TAG + tail
   content.setCursor(caret, caret, true)
-  rememberBreak(content, { text: left.text, place }, caret)
+  rememberBreak(content, cursor.isCollapsed ? before : { text: left.text, place, closers: [] }, caret)
 }

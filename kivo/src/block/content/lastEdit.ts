@@ -12,9 +12,14 @@ export interface Writing {
   readonly place: number
 }
 
+/** A text in which somebody was writing, with what waited to be typed over. */
+export interface InterruptedText extends Writing {
+  readonly closers: readonly AddedCloser[]
+}
+
 interface Edits {
   /** Enter has taken the text apart, and left of it the head here and the tail below. */
-  split: Writing & {
+  split: InterruptedText & {
     readonly head: string
     readonly tail: string
     /** The lists around it without blank lines, which a second paragraph in an item needs. */
@@ -23,7 +28,7 @@ interface Edits {
   /** Enter is about to take the text apart where it had a line break, and has taken that away. */
   lostBreak: Writing & { readonly left: string }
   /** A line break has been written. It may have taken a format apart, or a backslash for its own. */
-  break: { readonly before: Writing; readonly after: Writing }
+  break: { readonly before: InterruptedText; readonly after: Writing }
   /** The text has become another block, or several. */
   divided: {
     readonly state: BlockState

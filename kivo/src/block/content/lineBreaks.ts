@@ -31,14 +31,14 @@ export function insertSoftBreak(content: Format, event: KeyboardEvent): void {
   const cursor = content.getCursor()
   if (!cursor) return
   content.kivo.editor.history.markInputBoundary('insertLineBreak', '\n')
-  const { text: before } = content
+  const before = content.kivo.editor.closers.beforeKey(content, cursor.end.offset)
   const left = content.textWithout(rangeOf(cursor))
   const start = besideFormats(content.parse(left.text), left.start)
   content.text = `${left.text.slice(0, start)}\n${left.text.slice(start)}`
   content.setCursor(start + 1, start + 1, true)
   // Nothing is cut there, but a break mark at the end of a line.
-  const whole = cursor.isCollapsed ? { text: before, start: cursor.start.offset } : left
-  rememberBreak(content, { text: whole.text, place: whole.start }, start + 1)
+  const whole = cursor.isCollapsed ? before : { text: left.text, place: left.start, closers: [] }
+  rememberBreak(content, whole, start + 1)
 }
 
 /** Removes the line break before the caret, with the mark that made it a hard one, when only blanks follow it. */

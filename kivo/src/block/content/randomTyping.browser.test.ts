@@ -37,6 +37,16 @@ const ALL_AROUND = /^[([{"'*_~$`]*$/
 
 const MORE = ['', '', ' and more', '. Now', ', 2 of 3.']
 
+const FORMATTED = [
+  ...['a', 'bc de', '**f g**', '*h i*', '***j***', '~~k~~', '**l *m* n**', '*o **p***', '`q r`'],
+  ...['(s t)', '"u"', '("v")', '(**w**)', '**"x"**', '[y](z)', '**[a b](c)**', '**f**,'],
+]
+
+/** Behind a word, these delete or select it, so that it is typed once more. */
+const OVER_WORD = ['Control+Backspace', 'Control+Shift+ArrowLeft', 'Control+Shift+ArrowLeft Delete']
+/** These take a key back that was pressed by mistake. */
+const OVER_KEY = ['Enter Backspace', 'Shift+Enter Backspace', '"x" Backspace', '"*" Backspace']
+
 /** Of characters with two halves, such as emoji, the test's keyboard would type one after the other. */
 const HALVES = /[\ud800-\udfff]/
 
@@ -96,6 +106,33 @@ testRandomly(
     }
   },
 )
+
+testRandomly('a line is the same when its words are typed twice', [1, 2, 3], async (seed) => {
+  const random = seededRandom(seed)
+  const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
+  const words = Array.from({ length: 5 }, () => pick(FORMATTED))
+    .join(' ')
+    .split(/(?<=[a-z])(?![a-z])/)
+  const page = new TestPage('¦\n\nend')
+  const done: string[] = []
+  try {
+    for (const word of words) {
+      await typeText(word)
+      const [letters = ''] = /[a-z]+$/.exec(word) ?? []
+      const key = random() < 0.3 ? pick([...OVER_WORD, ...OVER_KEY]) : ''
+      done.push(word, key)
+      if (!letters || !key) continue
+      await page.press(key)
+      if (OVER_WORD.includes(key)) await typeText(letters)
+    }
+    await page.press('ArrowDown')
+    expect(textsIn(page.kivo.editor.storedState)[0]).toBe(words.join(''))
+  } catch (error) {
+    throw new Error(`${JSON.stringify(done)}: ${error}`, { cause: error })
+  } finally {
+    page.close()
+  }
+})
 
 testRandomly('code that others wrote is stored as it is typed', [1, 2], async (seed) => {
   const random = seededRandom(seed)

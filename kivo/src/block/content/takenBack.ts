@@ -5,13 +5,12 @@ import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 import { isListBlock } from '../base/listBlock'
 import type { Format } from './format'
-import { lastEdit, remember, takeLastEdit, type Writing } from './lastEdit'
-import { awaitEnd } from './typingPlace'
+import { type InterruptedText, lastEdit, remember, takeLastEdit } from './lastEdit'
 
 // Backspace right after a key takes back no more than that key, and nothing less.
 
 /** A line break has been written, with the caret behind it. */
-export function rememberBreak(content: Format, before: Writing, caret: number): void {
+export function rememberBreak(content: Format, before: InterruptedText, caret: number): void {
   remember(content, { break: { before, after: { text: content.text, place: caret } } })
 }
 
@@ -25,11 +24,9 @@ export function takeBreakBack(content: Format, caret: number): boolean {
   return true
 }
 
-/** The text is as it was before a key, and its author goes on with the format that ends at the caret. */
-function restore(content: Content, { text, place }: Writing): void {
+function restore(content: Content, { text, closers }: InterruptedText): void {
   content.text = text
-  const { closers } = content.kivo.editor
-  closers.set(content, awaitEnd(content, text, place, closers.of(content)))
+  content.kivo.editor.closers.set(content, closers)
 }
 
 /** The text has just lost a line break to Enter, which then takes it apart there. */
@@ -45,13 +42,13 @@ export function rememberSplit(content: Content, head: string, tail: string, abov
     takeLastEdit(above, 'split')
     return
   }
-  const { text, place } =
-    line?.left === content.text ? line : { text: content.text, place: cursor.end.offset }
+  const before = content.kivo.editor.closers.beforeKey(content, cursor.end.offset)
+  const { text, place, closers } = line?.left === content.text ? { ...line, closers: [] } : before
   const tightLists = content
     .getAncestors()
     .filter(isListBlock)
     .filter(({ meta }) => !meta.loose)
-  remember(above, { split: { text, place, head, tail, tightLists } })
+  remember(above, { split: { text, place, closers, head, tail, tightLists } })
 }
 
 /** Whether two texts are what Enter made of one. */

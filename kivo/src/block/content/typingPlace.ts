@@ -275,7 +275,7 @@ export function refillFormat(
 }
 
 /** What waits in a text whose author goes on with the format that ends at a place, and may type its closing marks once more. */
-export function awaitEnd(
+function awaitEnd(
   content: Content,
   text: string,
   place: number,
