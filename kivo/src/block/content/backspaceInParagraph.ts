@@ -6,7 +6,7 @@ import { emptyRecordOf } from '../commonMark/listRecords'
 import { convertGithubAlert } from '../gfm/githubAlertConversion'
 import { blocksOf, isListItem, joinParagraph, moveBlocks, removeWithEmptied } from './blockMoves'
 import { removeEmptyAbove } from './emptyAbove'
-import { lastEdit } from './lastEdit'
+import { takeLastEdit } from './lastEdit'
 import type { ParagraphContent } from './paragraphContent'
 import { areHalves } from './takenBack'
 
@@ -18,14 +18,15 @@ export function backspaceAtStart(content: ParagraphContent, event: KeyboardEvent
   const { block, kivo } = content
   const holder = block.parent
   kivo.editor.history.cutoff()
-  if (isListItem(holder) && isListItem(holder.prev) && lastEdit(content, 'item')?.text === content.text) {
+  const isBelowItem = isListItem(holder) && isListItem(holder.prev)
+  if (takeLastEdit(content, 'item')?.text === content.text && isBelowItem) {
     // The marker has just been typed, and the list above has taken the text in.
     replaceItem(holder, block.remove(), emptyRecordOf)
     content.setCursor(0, 0, true)
     return
   }
   const previous = content.previousContentInContext()
-  const isHalf = isListItem(holder) && block.isOnlyChild() && previous && areHalves(previous, content.text)
+  const isHalf = isBelowItem && block.isOnlyChild() && previous && areHalves(previous, content.text)
   if (!(holder instanceof Block) || !block.isFirstChild() || isHalf || isBelowTightText(holder, previous)) {
     joinPreviousText(content)
     return

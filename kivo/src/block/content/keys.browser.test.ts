@@ -281,6 +281,8 @@ describe('typing', () => {
     ['"---" Enter Backspace', '|a', '|a'],
     ['Enter ArrowRight ArrowLeft Backspace', 'a |- b', 'a \n\n|b'],
     ['Enter Enter Backspace', '1. a|\n2. b', '1. a|\n2. b'],
+    ['Enter "- " Backspace', 'a |b', 'a \n\n|b'],
+    ['Enter "1. " Backspace Backspace', '- a |b\n- c', '- a |b\n- c'],
     ['"***a***"', '|', '***a***|'],
     ['"ab" Backspace Backspace', 'a/*|*', 'a/*|*'],
     ['")" Backspace', '/**| a. */ {/** b', '/**| a. */ {/** b'],

@@ -35,6 +35,7 @@ export function insertSoftBreak(content: Format, event: KeyboardEvent): void {
   const left = content.textWithout(rangeOf(cursor))
   const start = besideFormats(content.parse(left.text), left.start)
   content.text = `${left.text.slice(0, start)}\n${left.text.slice(start)}`
+  content.kivo.editor.undecidedText.leaveAsText(content)
   content.setCursor(start + 1, start + 1, true)
   // Nothing is cut there, but a break mark at the end of a line.
   const whole = cursor.isCollapsed ? before : { text: left.text, place: left.start, closers: [] }

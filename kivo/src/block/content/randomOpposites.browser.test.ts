@@ -42,6 +42,10 @@ type Step = readonly [name: string, ...(string | (() => unknown))[]]
 
 const isCaret = ({ start, end }: Place): boolean => start === end
 
+/** Beside the marks of a format, the word between them is meant; between the two signs of one, no caret can stand. */
+const textWithMark = ({ content: { text }, start }: Place): string =>
+  `${text.slice(0, start)}¦${text.slice(start)}`
+
 /** What stands between two blanks, or is a letter, comes back by its own key. */
 const GESTURES: readonly Gesture[] = [
   (place) => {
@@ -84,10 +88,17 @@ const GESTURES: readonly Gesture[] = [
   },
   (place, pick) => {
     const { content, start } = place
-    const word = /(?<!\S)[a-z\d]+$/i.exec(content.text.slice(0, start))?.[0]
+    const [, word, marks = ''] = /(?<!\S)\**([a-z\d]+)(?:¦|(\*+)¦(?!\*))/i.exec(textWithMark(place)) ?? []
     if (!isCaret(place) || !word) return null
-    const select = (): void => content.setCursor(start - word.length, start, true)
-    return [`${word} anew`, pick(['Control+Backspace', select]), `"${word}"`]
+    const end = start - marks.length
+    const select = (): void => content.setCursor(end - word.length, end, true)
+    const letters = 'Backspace '.repeat(word.length)
+    return [`${word} anew`, pick(['Control+Backspace', letters, select]), `"${word}"`]
+  },
+  (place, pick) => {
+    const word = /(?<!\S)(?:¦\**|\*+¦)([a-z\d]+)(?=\**(?:\s|$))/i.exec(textWithMark(place))?.[1]
+    if (!isCaret(place) || !word) return null
+    return [`${word} anew`, pick(['Control+Delete', 'Delete '.repeat(word.length)]), `"${word}"`]
   },
   (place, pick) => {
     const { content, page } = place

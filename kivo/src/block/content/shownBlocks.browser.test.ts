@@ -176,6 +176,7 @@ test.each<[string, readonly Step[], string]>([
   ['|# |- b\n\nc', ['Backspace', 'ArrowDown'], '- b\n\n|c'],
   ['Apples| - red', ['Control+Backspace', 'End', 'Enter'], '- red\n\n- |'],
   ['Apples| - red\n\nb', ['Control+Backspace', 'Enter', '"Pears"'], 'Pears| - red\n\nb'],
+  ['Apples| - red\n\nb', ['Control+Backspace', 'Shift+Enter', 'ArrowUp', '"x"'], 'x|\n \\- red\n\nb'],
   ['a\nAm| 3. Mai', ['Control+Backspace', 'Enter', 'Backspace', '"Im"'], 'a\nIm| 3. Mai'],
   ['- |Am| 3. Mai\n- b', ['Backspace', 'Enter', '"Im"'], '- \n- Im| 3. Mai\n- b'],
   ['- [x] Apples| - red\n- [ ] b', ['Control+Backspace', 'ArrowDown'], '- [x] - red\n- [ ] |b'],

@@ -40,6 +40,11 @@ export class UndecidedText {
     return true
   }
 
+  /** A line break before its undecided line leaves that the text that it is. */
+  leaveAsText(content: Content): void {
+    if (typeof this.texts.get(content) === 'number') this.texts.delete(content)
+  }
+
   /** Decides its line now, because a key is about to take that apart. True when `content` has become another block. */
   decide(content: Content): boolean {
     const line = this.texts.get(content)
