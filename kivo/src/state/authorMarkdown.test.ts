@@ -280,6 +280,23 @@ describe('of an edited block, only the lines of the edit change:', () => {
       'a\n\n- b\n\n',
     ],
     [
+      'a new text above several blank lines',
+      'a\n\n\n# b\n',
+      insertOp([1], { name: 'paragraph', text: 'x' }),
+      'a\n',
+      'a\n\nx\n',
+    ],
+    [
+      'a text above several blank lines that is divided',
+      'ab\n\n\n# c\n',
+      JSONState.compose(
+        editOp([0, 'text'], 'text-unicode', [1, { d: 1 }]),
+        insertOp([1], { name: 'paragraph', text: 'b' }),
+      ),
+      'ab\n',
+      'a\n\nb\n',
+    ],
+    [
       'a text that is joined with one that is indented',
       '***\na\nb\n\n  some text\n',
       JSONState.compose(type([1], 3, 'some text'), removeOp([2], true)),

@@ -109,7 +109,10 @@ export class AuthorMarkdown {
   }
 
   private separatorBelow(previous: BlockState, state: BlockState): string {
-    const { below = '', next } = lastOrigin(previous) ?? {}
+    const [origin, own] = [lastOrigin(previous), firstOrigin(state)]
+    // Above a new block, or one that was divided from the one above, the author has written none.
+    const author = own && own !== origin ? (origin ?? own.previous) : undefined
+    const { below = '', next } = author ?? {}
     // Blank lines at the end of a document part nothing.
     const isParted = next !== null && /\n[ \t]*\n/.test(below)
     if (below && (isParted || this.isFrontMatterAbove(previous, below))) return below

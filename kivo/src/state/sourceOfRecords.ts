@@ -17,6 +17,7 @@ export interface Stretch {
   readonly below: string
   /** Of a text that is read in parts, the one behind a part is known later. */
   next: Stretch | null
+  previous: Stretch | null
 }
 
 /** A block as it was read. */
@@ -91,13 +92,16 @@ export function rememberSource(source: string, tokens: readonly BlockToken[], re
     const start = charsToEnd === undefined ? 0 : source.length - charsToEnd
     const lineEnd = source.indexOf('\n', Math.max(start, blankEnd(source, end)))
     const textEnd = lineEnd < 0 || lineEnd > end ? end : lineEnd
-    next = {
+    const stretch: Stretch = {
       records: records.slice(first, behind),
       text: source.slice(start, textEnd),
       above: first === 0 ? source.slice(0, start) : '',
       below: source.slice(textEnd, end),
       next,
+      previous: null,
     }
+    if (next) next.previous = stretch
+    next = stretch
     for (const [place, record] of next.records.entries()) origins.set(record, [{ stretch: next, place }])
     ;[behind, end] = [first, start]
   }
@@ -106,14 +110,16 @@ export function rememberSource(source: string, tokens: readonly BlockToken[], re
 /** The same for new blocks, which the engine has written. */
 export function rememberWritten(records: Records, text: string): void {
   if (records.some((record) => originsOf(record).length > 0)) return
-  const written = { records, text, above: '', below: '\n', next: null }
+  const written = { records, text, above: '', below: '\n', next: null, previous: null }
   for (const [place, record] of records.entries()) origins.set(record, [{ stretch: written, place }])
 }
 
 /** A text that is read in parts goes on with `state` below `previous`. */
 export function joinSources(previous: BlockState | undefined, state: BlockState | undefined): void {
   const [above, below] = [lastOrigin(previous), firstOrigin(state)]
-  if (above && below) above.next = below
+  if (!above || !below) return
+  above.next = below
+  below.previous = above
 }
 
 /** For records that stay because another text makes the same ones. */
