@@ -94,7 +94,7 @@ const HOLDERS: readonly ((prose: string, code: readonly string[]) => string)[] =
 
 const LETTERS = /[\p{L}\p{N}]/gu
 
-const SEEDS = [1, 2, 3, 4, 381017969, 878577556, 136576751, 809110036, 1048969476]
+const SEEDS = [1, 2, 3, 4, 755970699, 381017969, 878577556, 136576751, 809110036, 1048969476]
 
 testRandomly('what is written is shown and read alike', SEEDS, async (seed) => {
   const random = seededRandom(seed)
@@ -233,10 +233,10 @@ function lettersAround({ kivo }: TestPage): [string, string] {
   const ends = kivo.editor.selection.getTextSelection()
   const [start, end] = ends ? inOrder(ends) : []
   const index = texts.findIndex(({ path }) => path.join() === start?.path.join())
-  // What a format has lost comes back with its marks, which can be tags, or a link with its address.
+  // What a format has lost comes back with its marks, which can be tags, or a link with its address or label.
   const lettersOf = (text: string): string =>
     text
-      .replace(/<\/?\w+>|\]\([^)]*\)/g, '')
+      .replace(/<\/?\w+>|\]\([^)]*\)|\]\[[^\]]*\]/g, '')
       .match(LETTERS)
       ?.join('') ?? ''
   const all = texts.map(({ text }) => text)
@@ -252,7 +252,7 @@ function isWrittenAsIs({ kivo }: TestPage): boolean {
   const ends = kivo.editor.selection.getTextSelection()
   if (!ends?.isSelectionInSameBlock) return false
   const isInAddress = ({ block: { text }, offset }: SelectionEndpoint): boolean =>
-    /\]\([^)]*$/.test(text.slice(0, offset + 1))
+    /\](?:\([^)]*|\[[^\]]*)$/.test(text.slice(0, offset + 1))
   return ends.isCollapsed || !(isInAddress(ends.anchor) || isInAddress(ends.focus))
 }
 
