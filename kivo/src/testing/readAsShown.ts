@@ -28,11 +28,11 @@ export function isUndecided(kivo: Kivo): boolean {
   const ends = kivo.editor.selection.getTextSelection()
   const isOpen = ({ block, path, offset }: SelectionEndpoint): boolean => {
     // Without marks that would go with the caret, a tag can come to begin the line.
-    const stored = path.reduce<unknown>((node, key) => Object(node)[key], kivo.editor.storedState)
+    const stored = String(path.reduce<unknown>((node, key) => Object(node)[key], kivo.editor.storedState))
+    const source = stored.trimStart()
     const isSource = block.closestBlock('html-block') ?? block.closestBlock('frontmatter')
-    if (isSource || /^ *(?:<|\[\^)|\n {0,3}(?:<|\[\^)|(?:^|\n)>>>[ \t]*\n/.test(String(stored))) return true
-    if (definitionsIn(String(stored).trimStart()).length > 0 && !isReferenceDefinition(String(stored)))
-      return true
+    if (isSource || /(?:^|\n)(?: {0,3}(?:<|\[\^)|>>>[ \t]*\n)/.test(source)) return true
+    if (definitionsIn(source).length > 0 && !isReferenceDefinition(stored)) return true
     // Marks of a format that has just been chosen may stand around the caret.
     const { start, end } = kivo.editor.closers.begunAt(block, offset) ?? { start: offset, end: offset }
     return /\n[ \t]*$/.test(block.text.slice(0, start)) && /^[ \t]*\n/.test(block.text.slice(end))
