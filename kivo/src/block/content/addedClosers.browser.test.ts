@@ -47,6 +47,8 @@ test.each([
   ['"*b* " ArrowDown', 'a **¦word¦** c', 'a ***b***  c'],
   ['"**b" Control+Backspace "c** d" ArrowDown', '¦', '**c** d'],
   ['"**b**" Control+Backspace "c** d" ArrowDown', '¦', '**c** d'],
+  ['"`b`" Control+Backspace "c` d" ArrowDown', '¦', '`c` d'],
+  ['"$b$" Control+Backspace "c$ d" ArrowDown', '¦', '$c$ d'],
   ['"(**b" Enter Backspace "c**) d" ArrowDown', '¦', '(**bc**) d'],
   ['"[b](c" Enter Backspace "d) e" ArrowDown', '¦', '[b](cd) e'],
   ['"**b" Shift+Enter Backspace "c** d" ArrowDown', '¦', '**bc** d'],

@@ -1,3 +1,4 @@
+import { INLINE_FORMATS } from '../../config/inlineFormats'
 import {
   formatsAround,
   marksEndingAt,
@@ -5,7 +6,7 @@ import {
   withoutFirstWord,
 } from '../../inline/formats/cutFormats'
 import { withMarks } from '../../inline/formats/tokenRanges'
-import type { SourceRange } from '../../inline/token'
+import type { InlineToken, SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
 import { commonEnd, commonStart } from '../../utils/textDiff'
 import type { Content } from '../base/content'
@@ -281,7 +282,9 @@ function awaitEnd(
   place: number,
   closers: readonly AddedCloser[],
 ): readonly AddedCloser[] {
-  const marks = marksEndingAt(content.syntaxOf(text) ?? [], place)
+  const isClosed = (type: InlineToken['type']): boolean =>
+    type in INLINE_FORMATS || type === 'inline_code' || type === 'inline_math'
+  const marks = marksEndingAt(content.syntaxOf(text) ?? [], place, isClosed)
   const isWaiting = closers.some(({ close }) => close.start === place)
   return marks && !isWaiting ? [...closers, { ...marks, isOfCommand: true, isOld: true }] : closers
 }

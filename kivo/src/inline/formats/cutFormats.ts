@@ -247,10 +247,11 @@ export function placeForTyped(tokens: readonly InlineToken[], offset: number, ty
 export function marksEndingAt(
   tokens: readonly InlineToken[],
   place: number,
+  isFormat = (type: InlineToken['type']): boolean => type in INLINE_FORMATS,
 ): { readonly open: SourceRange; readonly close: SourceRange } | null {
   let end = place
   const ended = formatsAround(tokens, place).filter(({ type, range, seen }) => {
-    const isEnd = type in INLINE_FORMATS && seen.end === end
+    const isEnd = isFormat(type) && seen.end === end
     if (isEnd) end = range.end
     return isEnd
   })
