@@ -297,6 +297,13 @@ describe('of an edited block, only the lines of the edit change:', () => {
       'a\n\nb\n',
     ],
     [
+      'a link definition right below another one',
+      'a\n\n[b]: c\n',
+      insertOp([2], { name: 'paragraph', text: '[d]: e', meta: { adjacent: true } }),
+      'c\n',
+      'c\n[d]: e\n',
+    ],
+    [
       'a text that is joined with one that is indented',
       '***\na\nb\n\n  some text\n',
       JSONState.compose(type([1], 3, 'some text'), removeOp([2], true)),

@@ -2,6 +2,7 @@ import type { KivoOptions } from '../config/options'
 import { isEqualJson } from '../utils/equalJson'
 import { EditedLines, type KeptLayout, withMostLayout } from './authorLines'
 import {
+  isAdjacent,
   isBlankParagraph,
   isIndentedCode,
   withoutIndent,
@@ -117,7 +118,8 @@ export class AuthorMarkdown {
     const isParted = next !== null && /\n[ \t]*\n/.test(below)
     if (below && (isParted || this.isFrontMatterAbove(previous, below))) return below
     // Lists of other kinds are told apart by their markers.
-    return isAnyListState(previous) && isAnyListState(state) ? '\n' : '\n\n'
+    const isRightBelow = (isAnyListState(previous) && isAnyListState(state)) || isAdjacent(previous, state)
+    return isRightBelow ? '\n' : '\n\n'
   }
 
   /** What decides how an indented block is written below: the block above may take it in. */

@@ -65,6 +65,13 @@ const extendsDefinition = (definition: BlockState, { text }: { readonly text: st
   definitionsIn(`${definition.text}\n${trimBlankStart(text)}`)[0] !== `${definition.text}\n`
 const isQuote = (state: BlockState) => state.name === 'block-quote' || state.name === 'github-alert'
 
+/** Whether a text stands right below a link definition. */
+export const isAdjacent = (previous: BlockState, next: BlockState): boolean =>
+  next.name === 'paragraph' &&
+  next.meta?.adjacent === true &&
+  isDefinition(previous) &&
+  !extendsDefinition(previous, next)
+
 /** Whether a list can begin right below a line of text: with a first item that has content and, if any, the number 1. */
 function interruptsText(list: AnyListState): boolean {
   const { meta, children } = list
@@ -141,8 +148,8 @@ export class BlockBoundaryResolver {
   resolve(previous: BlockState, next: BlockState, context: { readonly tightListItem: boolean }): Boundary {
     if (mergesWith(previous, next)) return 'rewrite-required'
     // A blank line would end a footnote whose syntax is switched off.
-    if (next.name === 'paragraph' && next.meta?.adjacent && isDefinition(previous))
-      return extendsDefinition(previous, next) ? 'blank-line' : 'adjacent'
+    if (isAdjacent(previous, next)) return 'adjacent'
+    if (next.name === 'paragraph' && next.meta?.adjacent && isDefinition(previous)) return 'blank-line'
     return context.tightListItem && this.canFollow(previous, next) ? 'adjacent' : 'blank-line'
   }
 
