@@ -31,6 +31,7 @@ import { offerFootnote, selectSourceOfPreview } from './syntaxClicks'
 import { convertMovedText, joinDividedText, rejoin } from './takenBack'
 import {
   awaitAddress,
+  awaitEnd,
   endTyping,
   followTyping,
   refillFormat,
@@ -190,6 +191,9 @@ export abstract class Format extends Content {
       followTyping(this, [before, typed.text], { start, end }, this.kivo.editor.closers.of(this))
     }
     takeInput(this, typed)
+    const { closers } = this.kivo.editor
+    if (inputType === 'deleteWordBackward')
+      closers.set(this, awaitEnd(this, typed.text, typed.start, closers.of(this)))
     if (event.data) awaitAddress(this, before, typed.start - event.data.length, typed.start)
     this.setCursor(typed.start, typed.end, true)
     if (inputType !== 'insertFromPaste' && inputType !== 'deleteByCut') offerEmoji(this)

@@ -112,14 +112,14 @@ testRandomly('a line is the same when its words are typed twice', [1, 2, 3], asy
   const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
   const words = Array.from({ length: 5 }, () => pick(FORMATTED))
     .join(' ')
-    .split(/(?<=[a-z])(?![a-z])/)
+    .split(pick([/(?<=[a-z])(?![a-z])/, /(?<=[a-z][*~`]*)(?=[ .,])/]))
   const page = new TestPage('¦\n\nend')
   const done: string[] = []
   try {
     for (const word of words) {
       await typeText(word)
-      const [letters = ''] = /[a-z]+$/.exec(word) ?? []
-      const key = random() < 0.3 ? pick([...OVER_WORD, ...OVER_KEY]) : ''
+      const [letters = '', marks] = /[a-z]+([*~`]*)$/.exec(word) ?? []
+      const key = random() < 0.3 ? pick(marks ? ['Control+Backspace'] : [...OVER_WORD, ...OVER_KEY]) : ''
       done.push(word, key)
       if (!letters || !key) continue
       await page.press(key)

@@ -1,18 +1,22 @@
 import { INLINE_FORMATS } from '../../config/inlineFormats'
 import {
   formatsAround,
+  formatsEndingAt,
   marksEndingAt,
   textOfEmptied,
   withoutFirstWord,
 } from '../../inline/formats/cutFormats'
 import { withMarks } from '../../inline/formats/tokenRanges'
-import type { InlineToken, SourceRange } from '../../inline/token'
+import type { SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
 import { commonEnd, commonStart } from '../../utils/textDiff'
 import type { Content } from '../base/content'
 import { type TypedText, takeTyped } from './autoPair'
 import { lastEdit, remember, takeLastEdit, type Writing } from './lastEdit'
 import { endsFormat } from './unusedClosers'
+
+/** What ends with the signs that it begins with. */
+const CLOSED: ReadonlySet<string> = new Set([...Object.keys(INLINE_FORMATS), 'inline_code', 'inline_math'])
 
 interface TypingPlace {
   readonly head: string
@@ -275,18 +279,24 @@ export function refillFormat(
   return { ...refilled, closers: awaitEnd(content, refilled.text, head.length, closers) }
 }
 
-/** What waits in a text whose author goes on with the format that ends at a place, and may type its closing marks once more. */
-function awaitEnd(
+/** What waits in a text whose author goes on with the formats that end at a place, and may type their closing marks once more. */
+export function awaitEnd(
   content: Content,
   text: string,
   place: number,
   closers: readonly AddedCloser[],
 ): readonly AddedCloser[] {
-  const isClosed = (type: InlineToken['type']): boolean =>
-    type in INLINE_FORMATS || type === 'inline_code' || type === 'inline_math'
-  const marks = marksEndingAt(content.syntaxOf(text) ?? [], place, isClosed)
-  const isWaiting = closers.some(({ close }) => close.start === place)
-  return marks && !isWaiting ? [...closers, { ...marks, isOfCommand: true, isOld: true }] : closers
+  if (closers.some(({ close }) => close.start === place)) return closers
+  const ended = formatsEndingAt(content.syntaxOf(text) ?? [], place, (type) => CLOSED.has(type))
+  const marks = ended.map(
+    ({ range, seen }): AddedCloser => ({
+      open: { start: range.start, end: seen.start },
+      close: { start: seen.end, end: range.end },
+      isOfCommand: true,
+      isOld: true,
+    }),
+  )
+  return [...closers, ...marks]
 }
 
 /** The closers of a text in which a range has another length now. */

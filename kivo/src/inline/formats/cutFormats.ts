@@ -247,18 +247,27 @@ export function placeForTyped(tokens: readonly InlineToken[], offset: number, ty
 export function marksEndingAt(
   tokens: readonly InlineToken[],
   place: number,
-  isFormat = (type: InlineToken['type']): boolean => type in INLINE_FORMATS,
 ): { readonly open: SourceRange; readonly close: SourceRange } | null {
-  let end = place
-  const ended = formatsAround(tokens, place).filter(({ type, range, seen }) => {
-    const isEnd = isFormat(type) && seen.end === end
-    if (isEnd) end = range.end
-    return isEnd
-  })
+  const ended = formatsEndingAt(tokens, place, (type) => type in INLINE_FORMATS)
   const [inner, outer] = [ended[0], ended.at(-1)]
   if (!inner || !outer) return null
   const open = { start: outer.range.start, end: inner.seen.start }
-  return open.end - open.start === end - place ? { open, close: { start: place, end } } : null
+  const close = { start: place, end: outer.range.end }
+  return open.end - open.start === close.end - place ? { open, close } : null
+}
+
+/** The formats whose texts end at a place, with nothing but their closing marks behind it, from the inside out. */
+export function formatsEndingAt(
+  tokens: readonly InlineToken[],
+  place: number,
+  isMeant: (type: InlineToken['type']) => boolean,
+): readonly Cut[] {
+  let end = place
+  return formatsAround(tokens, place).filter(({ type, range, seen }) => {
+    const isEnd = isMeant(type) && seen.end === end
+    if (isEnd) end = range.end
+    return isEnd
+  })
 }
 
 /** Whether marks stand on one side of a place, and where the text goes on behind them: half a mark would be of no use. */
