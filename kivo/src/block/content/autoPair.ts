@@ -199,8 +199,8 @@ function completeInsertion(
 }
 
 /**
- * Whether as many of a closing character stand in a line before a place as begin something there. Who types one more right behind an
- * added one means that: the caret has come past it on its way to the end of the line.
+ * Whether as many of a closing character stand in a line before a place as begin something there. Who types one more right
+ * behind an added one means that: the caret has come past it on its way to the end of the line.
  */
 function isAllClosed(text: string, place: number, character: string): boolean {
   const count = (sign = character): number =>

@@ -279,7 +279,10 @@ export function refillFormat(
   return { ...refilled, closers: awaitEnd(content, refilled.text, head.length, closers) }
 }
 
-/** What waits in a text whose author goes on with the formats that end at a place, and may type their closing marks once more. */
+/**
+ * What waits in a text whose author goes on with the formats that end at a place, and may type their closing marks once
+ * more.
+ */
 export function awaitEnd(
   content: Content,
   text: string,
