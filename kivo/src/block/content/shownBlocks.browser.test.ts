@@ -58,6 +58,7 @@ test.each<[string, readonly Step[], string]>([
   ['# |Old title', ['Home', paste('http://a.b')], 'http://a.b|# Old title'],
   ['|---|', ['"("'], '(|---|)'],
   ['#| Title', ['"_"', 'Backspace'], '#| Title'],
+  ['|* * *\n\na', ['Delete Control+z Control+End'], '* * *\n\na|'],
   ['|', ['"#\u3000x"'], '#\u3000x|'],
   ['|Title', ['"# "'], '# |Title'],
   ['#tag| Title', ['Control+Backspace', '"note"'], '#note| Title'],
