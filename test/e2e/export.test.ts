@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { basename, join, resolve } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { saveDialogField } from './shellControls'
+import { runCommand, saveDialogField } from './shellControls'
 import { Application, removeFolder } from './startApplication'
 
 const root = mkdtempSync(join(tmpdir(), 'quirelle-export-'))
@@ -88,9 +88,7 @@ test('HTML from the source view has the last key in it', async () => {
   await page.waitForSelector('.cm-focused')
   await page.keyboard.press('Control+End')
   await page.keyboard.type('\nlast words')
-  await page.keyboard.press('Control+Shift+p')
-  await page.keyboard.type('Export File')
-  await page.keyboard.press('Enter')
+  await runCommand(page, 'Export File')
   await page.getByRole('option', { name: 'HTML' }).click()
   await confirmExport()
   const html = await saveAs('a.html')

@@ -16,7 +16,7 @@ import { pathToFileURL } from 'node:url'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ENDLESS_DRAWING, HOSTILE_DOCUMENTS, SLOW_DRAWINGS } from './hostileDocuments'
-import { choose, saveDialogField } from './shellControls'
+import { choose, runCommand, saveDialogField } from './shellControls'
 import { Application, removeFolder } from './startApplication'
 
 const root = mkdtempSync(join(tmpdir(), 'quirelle-hostile-'))
@@ -166,9 +166,7 @@ function pasteMadeUpPicture(src: string): void {
 }
 
 async function exportHtml(name: string, answer = async () => {}): Promise<string> {
-  await page.keyboard.press('Control+Shift+p')
-  await page.keyboard.type('Export File')
-  await page.keyboard.press('Enter')
+  await runCommand(page, 'Export File')
   await page.getByRole('option', { name: 'HTML' }).click()
   await page.getByRole('button', { name: 'Export', exact: true }).click()
   const field = await saveDialogField(page)

@@ -7,7 +7,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { filesIn } from '../../src/main/ipc/pandoc/archive'
 import { nestedBlocks } from './nestedBlocks'
-import { chooseInMenu, saveDialogField } from './shellControls'
+import { chooseInMenu, runCommand, saveDialogField } from './shellControls'
 import { Application, removeFolder } from './startApplication'
 
 /** All that the editor can write. Pandoc cannot read the heads of tables in OpenDocument files: this one has no word. */
@@ -95,14 +95,6 @@ afterAll(async () => {
   await removeFolder(root)
 })
 
-async function runCommand(...entries: readonly string[]): Promise<void> {
-  await page.keyboard.press('Control+Shift+p')
-  for (const entry of entries) {
-    await page.keyboard.type(entry)
-    await page.keyboard.press('Enter')
-  }
-}
-
 async function save(name: string): Promise<void> {
   const field = await saveDialogField(page)
   await field.fill(at(name))
@@ -120,9 +112,9 @@ const readBack = (name: string) => execFileSync('pandoc', [at(name), '-t', 'html
 describe.skipIf(spawnSync('pandoc').error)('an export with pandoc', () => {
   test.each(['ltr', 'rtl'])('says what the exported page says, from %s', async (direction) => {
     const isTurned = direction === 'rtl'
-    if (isTurned) await runCommand('Text Direction', 'Right to Left')
+    if (isTurned) await runCommand(page, 'Text Direction', 'Right to Left')
     await page.waitForSelector(`.editor-wrapper[dir=${direction}]`)
-    await runCommand('Export File')
+    await runCommand(page, 'Export File')
     await page.getByRole('option', { name: 'HTML' }).click()
     await page.getByRole('button', { name: 'Export', exact: true }).click()
     await save(`${direction}.html`)

@@ -33,3 +33,13 @@ export async function chooseInMenu(page: Page, ...labels: readonly string[]): Pr
   await page.click('.application-menu')
   for (const label of labels) await choose(page, 'menuitem', label)
 }
+
+/** Runs a command from the palette, which has to be open before the name is typed: that may take long on a busy machine. */
+export async function runCommand(page: Page, ...entries: readonly string[]): Promise<void> {
+  await page.keyboard.press('Control+Shift+p')
+  await page.locator('.command-palette input:focus').waitFor()
+  for (const entry of entries) {
+    await page.keyboard.type(entry)
+    await page.keyboard.press('Enter')
+  }
+}
