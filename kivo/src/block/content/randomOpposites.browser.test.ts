@@ -169,9 +169,12 @@ testRandomly('a gesture and its opposite leave what others wrote', [1, 2, 3, 4],
           told += `\n  ${JSON.stringify(page.shown)}`
           if (!isUndecided(page.kivo)) expectReadAsShown(page.kivo)
         }
-        page.kivo.flush()
-        const saved = page.kivo.getMarkdown()
-        if (saved !== markdown) throw new Error(`${markdown} is saved as ${saved}`)
+        expectSaved(page, markdown)
+        // A line that waits for its author to leave it is still what it was.
+        textsOf(page.kivo)
+          .find(({ text }) => text === 'end')
+          ?.setCursor(0, 0, true)
+        expectSaved(page, markdown)
         done++
       }
     } catch (error) {
@@ -181,3 +184,9 @@ testRandomly('a gesture and its opposite leave what others wrote', [1, 2, 3, 4],
     }
   }
 })
+
+function expectSaved({ kivo }: TestPage, markdown: string): void {
+  kivo.flush()
+  const saved = kivo.getMarkdown()
+  if (saved !== markdown) throw new Error(`${markdown} is saved as ${saved}`)
+}
