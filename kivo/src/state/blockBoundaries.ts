@@ -4,7 +4,13 @@ import { lexBlock } from '../utils/markdown/lexBlock'
 import { definitionsIn, isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import type { BlockToken } from '../utils/markdown/tokens'
 import { isFormulaOpen } from '../utils/markdown/verbatimBlocks'
-import { type AnyListState, type BlockState, isAnyListState, type OrderListMeta } from './blockState'
+import {
+  type AnyListState,
+  type BlockState,
+  isAnyListState,
+  type OrderListMeta,
+  type TableState,
+} from './blockState'
 
 /**
  * How a block is set off from the one above it: on the very next line, below a blank one, or in another form, because the
@@ -107,6 +113,10 @@ function firstLineOf(state: BlockState | undefined): string {
       return PROBE
   }
 }
+
+/** Whether the first row of a table would make the text above it the header. */
+const isHeaderOfDashes = ({ children: [header] }: TableState): boolean =>
+  header?.children.every(({ text }) => /^ *:?-+:? *$/.test(text)) ?? false
 
 /** An image that is all its paragraph holds is a block of HTML to whoever reads it. */
 export const isLoneImage = (text: string): boolean => /^ *<img[^<>]+>$/.test(text)
@@ -218,7 +228,7 @@ export class BlockBoundaryResolver {
       case 'task-list':
         return !isInText || interruptsText(next)
       case 'table':
-        return isInText
+        return isInText && !isHeaderOfDashes(next)
       default:
         return false
     }

@@ -15,6 +15,13 @@ const list = (loose: boolean, ...items: BlockState[][]): BlockState => ({
   children: items.map((children) => ({ name: 'list-item', children })),
 })
 
+const tableOf = (header: string): BlockState => ({
+  name: 'table',
+  children: [
+    { name: 'table.row', children: [{ name: 'table.cell', text: header, meta: { align: 'none' } }] },
+  ],
+})
+
 const fencedQuote = (child: BlockState): BlockState => ({
   name: 'block-quote',
   meta: { style: 'fenced' },
@@ -128,6 +135,11 @@ describe('records are written so that they are read the same', () => {
       'a tight item that needs a blank line',
       [list(false, [paragraph('a'), paragraph('b')], [paragraph('c')])],
       '- a\n\n  b\n\n- c\n',
+    ],
+    [
+      'a table that would begin with the text above it',
+      [list(false, [paragraph('a'), tableOf('---')], [paragraph('b'), tableOf('c')])],
+      '- a\n\n  | --- |\n  | --- |\n\n- b\n\n  | c   |\n  | --- |\n',
     ],
     [
       'a rule that would open front matter',
