@@ -1,6 +1,8 @@
 import { Block } from '../block/base/block'
 import { createBlock } from '../block/base/blockTypes'
 import { moveBlocks } from '../block/content/blockMoves'
+import { divideAtGaps } from '../block/content/blockShortcuts'
+import { Format } from '../block/content/format'
 import { foldsAmong, isAtxHeading, sectionOf, shownBelow } from '../block/folding'
 import type { Engine } from '../engine'
 import { emptyStates } from '../state/blockState'
@@ -16,11 +18,15 @@ export function duplicateBlock(block: Block): void {
   const { kivo, parent } = block
   if (!kivo.canMutate || !parent || block.blockName === 'frontmatter') return
   const originals = withSection(block)
+  const { isAnyWaiting } = kivo.editor.undecidedText
   const copies = originals.map((original) => original.clone())
   const below = shownBelow(block)
   for (const copy of copies) parent.insertBefore(copy, below)
   foldsAmong(originals)(copies)
   copies[0]?.lastContentInDescendant()?.setCursor(0, 0, true)
+  // In the copy of an empty line that waits for its text, nobody writes.
+  const nodes = isAnyWaiting ? copies.flatMap((copy) => [...copy.descendants()]) : []
+  for (const node of nodes) if (node instanceof Format) divideAtGaps(node)
 }
 
 /** Moves a top-level block above or below another one. */
