@@ -26,10 +26,12 @@ type Context = Pick<Parameters<typeof typedBlock>[0], 'host' | 'isInListItem'>
 export function convertIfNeeded(content: Format, last?: string, isLeft = false): void {
   const { block, text, kivo } = content
   const before = last === undefined ? last : withoutClosersOfRule(content, last)
-  // Backspace after Enter brings back a text in which every line was what it is.
-  if (before !== undefined && !isLeft && lastEdit(content, 'split')?.text === text) return
   const context = { host: block.getState(), isInListItem: isListItem(block.parent) }
   const typed = typedBlock({ text, before, ...context }, kivo.options)
+  // Backspace after Enter brings back a text in which every line was what it is. Only a heading can have lost its marks, when
+  // these were half selected.
+  const isGivenBack = before !== undefined && !isLeft && lastEdit(content, 'split')?.text === text
+  if (isGivenBack && (typed !== 'paragraph' || block.blockName === 'paragraph')) return
   if (isUnfinished(content, typed)) return
   const isHeading = block.blockName === 'atx-heading'
   const isOpened = typed !== null && typed !== 'paragraph' && !(isHeading && isHeadingStill(typed))

@@ -58,6 +58,7 @@ test.each<[string, readonly Step[], string]>([
   ['# |Old title', ['Home', paste('http://a.b')], 'http://a.b|# Old title'],
   ['|---|', ['"("'], '(|---|)'],
   ['#| Title', ['"_"', 'Backspace'], '#| Title'],
+  ['###| x\n\n# |One', ['Enter', 'Backspace'], '###|One'],
   ['|* * *\n\na', ['Delete Control+z Control+End'], '* * *\n\na|'],
   ['|', ['"#\u3000x"'], '#\u3000x|'],
   ['|Title', ['"# "'], '# |Title'],
@@ -117,6 +118,14 @@ test('HTML that a paste has completed is read as such', async () => {
     await page.press('Control+End')
   }
   expect(await write('|div>x\n\nb', [steps])).toBe('a\n\n<div>x\n\nb|')
+})
+
+test('an empty line that waits for its text parts the copy of the others', async () => {
+  const steps: Step = async (page) => {
+    await page.press('Shift+Enter')
+    page.kivo.duplicate()
+  }
+  expect(await write('a|\nb', [steps])).toBe('a\n\nb\n\n|a\n\nb')
 })
 
 test.each<[string, (page: TestPage) => unknown, string]>([
