@@ -1,5 +1,5 @@
 import { continuesList, type ListMarker } from '../utils/listMarker'
-import { isBlank, trimBlankStart, withoutBlankStart } from '../utils/markdown/blanks'
+import { isBlank, trimBlankEnd, trimBlankStart, withoutBlankStart } from '../utils/markdown/blanks'
 import { lexBlock } from '../utils/markdown/lexBlock'
 import { definitionsIn, isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import type { BlockToken } from '../utils/markdown/tokens'
@@ -32,8 +32,9 @@ function getHtmlBlockBoundary(html: string): {
   endsWithoutBlankLine: boolean
 } {
   const isProbe = (token: BlockToken | undefined) => token?.type === 'paragraph' && token.text === PROBE
-  const below = lexBlock(`${PROBE}\n${withoutBlankStart(html)}\n`, { frontMatter: false })
-  const above = lexBlock(`${html}\n${PROBE}\n`, { frontMatter: false })
+  const written = trimBlankEnd(withoutBlankStart(html))
+  const below = lexBlock(`${PROBE}\n${written}\n`, { frontMatter: false })
+  const above = lexBlock(`${written}\n${PROBE}\n`, { frontMatter: false })
   return {
     interruptsParagraph: isProbe(below[0]) && below[1]?.type === 'html',
     endsWithoutBlankLine: above[0]?.type === 'html' && isProbe(above.at(-1)),

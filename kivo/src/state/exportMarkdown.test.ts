@@ -142,6 +142,11 @@ describe('records are written so that they are read the same', () => {
       '- a\n\n  | --- |\n  | --- |\n\n- b\n\n  | c   |\n  | --- |\n',
     ],
     [
+      'HTML that ends in an empty line, above others',
+      [list(false, [{ name: 'html-block', text: '<div>\na\n' }, tableOf('b')])],
+      '- <div>\n  a\n\n  | b   |\n  | --- |\n',
+    ],
+    [
       'a rule that would open front matter',
       [{ name: 'thematic-break', text: '---' }, paragraph('key: a'), { name: 'thematic-break', text: '---' }],
       ' ---\n\nkey: a\n\n---\n',
