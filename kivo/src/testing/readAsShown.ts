@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import type { SelectionEndpoint } from '../engine'
-import { ReferenceDefinitionIndex } from '../inline/references'
+import { getReferenceDefinition, ReferenceDefinitionIndex } from '../inline/references'
 import type { Kivo } from '../kivo'
 import { isBlankParagraph } from '../state/blockBoundaries'
 import { type BlockState, childrenOf, isAnyListState, markdownListMarker } from '../state/blockState'
@@ -31,8 +31,11 @@ export function isUndecided(kivo: Kivo): boolean {
     const stored = String(path.reduce<unknown>((node, key) => Object(node)[key], kivo.editor.storedState))
     const source = stored.trimStart()
     const isSource = block.closestBlock('html-block') ?? block.closestBlock('frontmatter')
-    if (isSource || /(?:^|\n)(?: {0,3}(?:<|\[\^)|>>>[ \t]*\n)/.test(source)) return true
+    if (isSource || /(?:^|\n)(?: {0,3}(?:<|\[\^|\$\$)|>>>[ \t]*\n)/.test(source)) return true
     if (definitionsIn(source).length > 0 && !isReferenceDefinition(stored)) return true
+    // An empty line above a definition is not saved.
+    if (getReferenceDefinition({ text: source }).label !== getReferenceDefinition({ text: stored }).label)
+      return true
     // Marks of a format that has just been chosen may stand around the caret.
     const { start, end } = kivo.editor.closers.begunAt(block, offset) ?? { start: offset, end: offset }
     return /\n[ \t]*$/.test(block.text.slice(0, start)) && /^[ \t]*\n/.test(block.text.slice(end))

@@ -109,8 +109,8 @@ function isInGap(content: Format): boolean {
 }
 
 /**
- * Whether only the whole of a text tells what it is: tags, fences of quotes and the marks of footnotes are text while somebody
- * writes in them, and so are link definitions with others or a text below them, or with blanks that are not saved.
+ * Whether only the whole of a text tells what it is: tags, formulas, fences of quotes and the marks of footnotes are text while
+ * somebody writes in them, and so are link definitions with others or a text below them, or with blanks that are not saved.
  */
 export function isReadAsWhole(state: BlockState): boolean {
   if (state.name === 'setext-heading') return /^\s*</.test(state.text)
@@ -119,7 +119,7 @@ export function isReadAsWhole(state: BlockState): boolean {
   const holdsMore = definitionsIn(text).length > 0 && !isReferenceDefinition(text)
   return (
     holdsMore ||
-    /(?:^|\n)(?: {0,3}(?:<|\[\^)|>>>[ \t]*\n)/.test(text) ||
+    /(?:^|\n)(?: {0,3}(?:<|\[\^|\$\$)|>>>[ \t]*\n)/.test(text) ||
     labelIn(text) !== labelIn(state.text)
   )
 }

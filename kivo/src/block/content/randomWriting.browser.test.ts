@@ -94,7 +94,7 @@ const HOLDERS: readonly ((prose: string, code: readonly string[]) => string)[] =
 
 const LETTERS = /[\p{L}\p{N}]/gu
 
-const SEEDS = [1, 2, 3, 4, 755970699, 381017969, 878577556, 136576751, 809110036, 1048969476]
+const SEEDS = [1, 2, 3, 4, 755970699, 381017969, 878577556, 136576751, 809110036, 1048969476, 374177220]
 
 testRandomly('what is written is shown and read alike', SEEDS, async (seed) => {
   const random = seededRandom(seed)

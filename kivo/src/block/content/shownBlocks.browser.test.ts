@@ -104,6 +104,13 @@ test.each<[string, string]>([
   expect(await write('|\n\nb', [`${keys} Control+End`])).toBe(after)
 })
 
+test.each<[string, readonly Step[], string]>([
+  ['|\n\nb', ['"$$" Shift+Enter "y" Shift+Enter "$$" Control+End'], '$$\ny\n$$\n\nb|'],
+  ['$$\ny\n$$|x\n\nb', ['Enter'], '$$\ny\n$$\n\n|x\n\nb'],
+])('the lines of a formula in %j are one once it is whole', async (before, steps, after) => {
+  expect(await write(before, steps)).toBe(after)
+})
+
 test.each<[Partial<KivoOptions>, string, string]>([
   [{ texMathGfm: true }, '"```math" Enter "x"', '```math\nx\n```\n\nb|'],
   [{ texMathGfm: true }, '"```" Enter ArrowUp "math" Enter "x"', '```math\nx\n```\n\nb|'],
