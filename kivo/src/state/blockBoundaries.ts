@@ -205,7 +205,10 @@ export class BlockBoundaryResolver {
         return 'closed'
     }
     // Empty lines at its end are not written.
-    const last = this.endingOf(state.children.findLast((child) => !isBlankParagraph(child)))
+    const child = state.children.findLast((child) => !isBlankParagraph(child))
+    // The box of an empty task is a text.
+    if (!child && state.name === 'task-list-item') return 'lazy'
+    const last = this.endingOf(child)
     return last === 'paragraph' || last === 'definition' || last === 'lazy' ? 'lazy' : 'closed'
   }
 

@@ -22,6 +22,14 @@ const tableOf = (header: string): BlockState => ({
   ],
 })
 
+const emptyTask: BlockState = {
+  name: 'task-list',
+  meta: { marker: '-', loose: false },
+  children: [
+    { name: 'task-list-item', meta: { checked: false }, children: [{ name: 'paragraph', text: '' }] },
+  ],
+}
+
 const fencedQuote = (child: BlockState): BlockState => ({
   name: 'block-quote',
   meta: { style: 'fenced' },
@@ -146,6 +154,7 @@ describe('records are written so that they are read the same', () => {
       [list(false, [{ name: 'html-block', text: '<div>\na\n' }, tableOf('b')])],
       '- <div>\n  a\n\n  | b   |\n  | --- |\n',
     ],
+    ['an empty task above a text', [list(false, [emptyTask, paragraph('a')])], '- - [ ] \n\n  a\n'],
     [
       'a rule that would open front matter',
       [{ name: 'thematic-break', text: '---' }, paragraph('key: a'), { name: 'thematic-break', text: '---' }],
