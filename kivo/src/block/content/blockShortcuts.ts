@@ -1,5 +1,6 @@
 import { getReferenceDefinition } from '../../inline/references'
 import type { AddedCloser } from '../../selection/types'
+import { isRule } from '../../state/blockBoundaries'
 import { type BlockState, emptyStates, type FrontMatterState } from '../../state/blockState'
 import { frontMatterToMarkdown, savedText, setextHeadingToMarkdown } from '../../state/leafMarkdown'
 import { MarkdownToState } from '../../state/markdownToState'
@@ -25,6 +26,8 @@ type Context = Pick<Parameters<typeof typedBlock>[0], 'host' | 'isInListItem'>
 /** Turns the block of a text into the one whose syntax the text holds. */
 export function convertIfNeeded(content: Format, last?: string, isLeft = false): void {
   const { block, text, kivo } = content
+  // Only while it is typed, "* * *" begins a list.
+  if (isLeft && block.blockName === 'thematic-break' && isRule(text.trim())) return
   const before = last === undefined ? last : withoutClosersOfRule(content, last)
   const context = { host: block.getState(), isInListItem: isListItem(block.parent) }
   const typed = typedBlock({ text, before, ...context }, kivo.options)

@@ -31,8 +31,6 @@ type Kind = 'bullet' | 'task' | 'ordered' | 'heading' | 'underline' | 'quote' | 
 /** The box that makes a task of a list item, with what is between its brackets. No file keeps empty lines before it. */
 export const TASK_MARKER = /^(?:[ \t]*\n)* {0,3}\[([x ])\] {1,4}/i
 
-const RULE = /^ {0,3}(?:(?:\* *){3,}|(?:- *){3,}|(?:_ *){3,})$/
-
 /** The syntax of each kind. On one line the first that fits counts, and the first line that has any. */
 const SYNTAX: readonly (readonly [Kind, RegExp])[] = [
   ['bullet', /^ {0,3}([*+-]) {1,4}/],
@@ -42,7 +40,7 @@ const SYNTAX: readonly (readonly [Kind, RegExp])[] = [
   ['underline', /(?<!^)\n {0,3}(?:={3,}|-{3,})(?: *$| +(?=\n))/],
   ['quote', /^ {0,3}>(?=.) */],
   ['code', /^ {4}/],
-  ['rule', RULE],
+  ['rule', /^ {0,3}(?:\* *\* *\*|- *- *-|_ *_ *_)[ *_-]*$/],
 ]
 
 /** These stand at the start of a text, or are made of all of it. */
@@ -70,15 +68,16 @@ export function typedBlock(
   options: ShortcutOptions,
 ): TypedBlock | 'task' | 'paragraph' | null {
   const { text, host } = changed
-  // As a new text, "* * *" begins a list.
-  if (host.name === 'thematic-break' && RULE.test(text)) return null
   const opening = findOpening(changed)
   switch (opening?.kind) {
     case 'bullet':
     case 'ordered':
       return list(text, opening, options)
     case 'rule':
-      return ofLine(text, opening, (line) => ({ name: 'thematic-break', text: line }))
+      if (/^(?: *\*)+ *$|^(?: *-)+ *$|^(?: *_)+ *$/.test(opening.marker[0]))
+        return host.name === 'thematic-break'
+          ? null
+          : ofLine(text, opening, (line) => ({ name: 'thematic-break', text: line }))
   }
   const fancy = options.fancyLists && host.name === 'paragraph' ? fancyList(changed, options) : null
   if (fancy) return fancy
