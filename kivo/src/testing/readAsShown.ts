@@ -8,11 +8,16 @@ import { ExportMarkdown } from '../state/exportMarkdown'
 import { MarkdownToState } from '../state/markdownToState'
 import { definitionsIn, isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 
+/** A document as the editor holds it. */
+interface ShownDocument {
+  readonly options: Kivo['options']
+  readonly editor: { readonly storedState: readonly BlockState[] }
+}
+
 /** Reading what is stored gives the blocks, numbers, formats and links that the window shows. */
-export function expectReadAsShown(kivo: Kivo): void {
-  const markdown = new ExportMarkdown(kivo.options).generate(kivo.editor.storedState)
-  const read = new MarkdownToState(kivo.options).generate(markdown)
-  const { storedState } = kivo.editor
+export function expectReadAsShown({ options, editor: { storedState } }: ShownDocument): void {
+  const markdown = new ExportMarkdown(options).generate(storedState)
+  const read = new MarkdownToState(options).generate(markdown)
   expect(seenIn(read), JSON.stringify(markdown)).toEqual(seenIn(storedState))
   expect(definitionsOf(read), JSON.stringify(markdown)).toEqual(definitionsOf(storedState))
 }

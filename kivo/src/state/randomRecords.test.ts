@@ -1,0 +1,135 @@
+import { KIVO_DEFAULT_OPTIONS } from '../config/options'
+import { anyOptions } from '../testing/anyOptions'
+import { testRandomly } from '../testing/randomTest'
+import { expectReadAsShown } from '../testing/readAsShown'
+import { seededRandom } from '../testing/seededRandom'
+import { type BlockState, isAnyListState, type TableRowState } from './blockState'
+
+const TEXTS = [
+  ...[
+    'x',
+    'x',
+    'x',
+    '',
+    'x\ny',
+    'x  ',
+    'x\\',
+    '$x$',
+    '**x**',
+    'x `y`',
+    '![](a.png)',
+    '<b>x</b>',
+    '[a]: b "c"',
+  ],
+  // What was typed as text stays text.
+  ...[
+    '- x',
+    '1. x',
+    '# x',
+    '> x',
+    '---',
+    '* * *',
+    '+',
+    '1.',
+    '==',
+    '```',
+    '~~~',
+    '[ ] x',
+    '| a |\n|---|',
+    '    x',
+  ],
+  ...['x\n- y', 'x\n1. y', 'x\n# y', 'x\n> y', 'x\n---', 'x\n=', 'x\n+', 'x\n    y', 'a | b\n--|--'],
+]
+const CELLS = ['a', '', '---', ':-:', '- x', '`|`']
+const RULES = ['---', '***', '* * *', ' ---', '- - -', '_ _ _']
+const CODE = ['', 'x', 'x\n', '\nx', 'x\n\ny', '```', '~~~', '    x', '# x', '\tx', '- x']
+const HTML = [
+  '<div>\nx\n</div>',
+  '<div>x</div>\n',
+  '<!-- x\n\ny -->',
+  '<br>',
+  '<pre>\n\nx\n</pre>',
+  '\n<div>x</div>',
+]
+
+testRandomly('whatever blocks stand together are read as they are shown', [1, 2, 3], (seed) => {
+  const random = seededRandom(seed)
+  const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
+  const times = <T>(make: () => T): T[] => Array.from({ length: pick([1, 1, 2, 3]) }, make)
+  const text = (): BlockState => ({ name: 'paragraph', text: pick(TEXTS) })
+
+  const leaves: readonly (() => BlockState)[] = [
+    text,
+    text,
+    text,
+    () => ({
+      name: 'atx-heading',
+      meta: { level: 2 },
+      text: pick(['## x', '## ', '##', '## x ##', '  ## x']),
+    }),
+    () => ({
+      name: 'setext-heading',
+      meta: { level: 2 },
+      syntax: { underline: pick(['---', '-', '--- ']) },
+      text: pick(TEXTS.slice(14)).trim() || 'x',
+    }),
+    () => ({ name: 'thematic-break', text: pick(RULES) }),
+    () => ({
+      name: 'code-block',
+      meta: { type: 'fenced', lang: pick(['', 'js']), fenceChar: '`' },
+      text: pick(CODE),
+    }),
+    () => ({ name: 'code-block', meta: { type: 'indented', lang: '' }, text: pick(CODE) }),
+    () => ({ name: 'html-block', text: pick(HTML) }),
+    () => ({ name: 'math-block', meta: { mathStyle: '' }, text: pick(CODE) }),
+    () => {
+      const columns = times(() => null)
+      const row = (): TableRowState => ({
+        name: 'table.row',
+        children: columns.map(() => ({ name: 'table.cell', text: pick(CELLS), meta: { align: 'none' } })),
+      })
+      return { name: 'table', children: [row(), ...times(row)] }
+    },
+  ]
+  const holders: readonly ((inside: () => BlockState[]) => BlockState)[] = [
+    (inside) => ({ name: 'block-quote', children: inside() }),
+    (inside) => ({
+      name: 'bullet-list',
+      meta: { marker: pick(['-', '*', '+']), loose: random() < 0.5 },
+      children: times(() => ({ name: 'list-item', children: inside() })),
+    }),
+    (inside) => ({
+      name: 'order-list',
+      meta: { start: pick([0, 1, 9, 99]), delimiter: pick(['.', ')']), loose: random() < 0.5 },
+      children: times(() => ({ name: 'list-item', children: inside() })),
+    }),
+    (inside) => ({
+      name: 'task-list',
+      meta: { marker: pick(['-', '*', '+']), loose: random() < 0.5 },
+      children: times(() => ({
+        name: 'task-list-item',
+        meta: { checked: random() < 0.5 },
+        children: [{ name: 'paragraph', text: pick(['x', '']) }, ...inside().slice(1)],
+      })),
+    }),
+  ]
+
+  function blocks(depth: number): BlockState[] {
+    const made = times(() =>
+      depth === 0 || random() < 0.6 ? pick(leaves)() : pick(holders)(() => blocks(depth - 1)),
+    )
+    // The editor joins lists that stand together.
+    return made.flatMap((block, index) =>
+      index > 0 && isAnyListState(block) ? [{ name: 'paragraph', text: 'between' }, block] : [block],
+    )
+  }
+
+  for (let count = 0; count < 500; count++) {
+    const options = { ...KIVO_DEFAULT_OPTIONS, ...anyOptions(random), texMathDollars: true }
+    const inside = blocks(2)
+    const alert: BlockState = { name: 'github-alert', meta: { type: 'TIP' }, children: inside }
+    const shown = options.githubAlerts && random() < 0.2 ? [alert] : inside
+    const below: BlockState = { name: 'paragraph', text: 'below' }
+    expectReadAsShown({ options, editor: { storedState: [...shown, below] } })
+  }
+})
