@@ -11,10 +11,15 @@ function silence(name: string): void {
   execFileSync('mkfifo', [pathOf(name)])
 }
 
-/** The file is back, and whoever waits reads what it holds. */
-function respond(name: string, text: string): void {
+/** The file is back for whoever opens it from now on. */
+function bringBack(name: string, text: string): void {
   renameSync(pathOf(name), pathOf(`${name}.pipe`))
   note(name, text)
+}
+
+/** The file is back, and whoever waits reads what it holds. */
+function respond(name: string, text: string): void {
+  bringBack(name, text)
   writeFileSync(pathOf(`${name}.pipe`), text)
 }
 
@@ -95,7 +100,8 @@ test.skipIf(process.platform === 'win32')(
     expect(waiting.tabs.map(({ document }) => document.readOnly)).toEqual([true, false])
     waiting.scroll(far.id, 0)
     await waiting.checkpoint()
-    respond('far.md', 'far')
+    // An application that was killed reads nothing more.
+    bringBack('far.md', 'far')
     const { page: next } = await start()
     const shown = () => next.tabs.map(({ text, scrollTop, document }) => [text, scrollTop, document.readOnly])
     // On a busy machine, a disk that responds can be too late for a start, too.
