@@ -134,6 +134,9 @@ test('what is pointed at stays under the pointer until the next key', async () =
 test.each([1, 100])('all that is selected, %i times as much, leaves the view where it is', async (times) => {
   const { engine, container } = editor
   engine.setContent(engine.getMarkdown().repeat(times), true)
+  await userEvent.keyboard('{Control>}{End}{/Control}')
+  await vi.waitFor(() => expect(container.scrollTop).toBeGreaterThan(times * 1000), 10_000)
+  // The view follows the caret for some more frames.
   await userEvent.keyboard('{Control>}{Home}{/Control}')
   engine.selectAll()
   engine.selectAll()

@@ -1,7 +1,7 @@
 import type { SelectionChange } from 'kivo'
 import { watch } from 'vue'
 import { subscribe } from '../../bus'
-import { caretPlace, holdCaret, showCaret, typewriterPlace } from '../../services/documentView/caret'
+import { caretPlace, endHold, holdCaret, showCaret, typewriterPlace } from '../../services/documentView/caret'
 import { animatedScrollTo } from '../../services/documentView/scroll'
 import { useEditorStore } from '../../store/editor'
 import { usePreferencesStore } from '../../store/preferences'
@@ -112,10 +112,14 @@ export function followCaret({ engine, container }: RenderedEditor): () => void {
   resizes.observe(container)
   document.addEventListener('pointerdown', press)
   return together([
-    // Whoever selects all, as before a copy, wants to go on from the same place.
-    ...(['file-changed', 'scroll-to-header', 'scroll-to-anchor', 'selectAll'] as const).map((name) =>
+    ...(['file-changed', 'scroll-to-header', 'scroll-to-anchor'] as const).map((name) =>
       subscribe(name, rest),
     ),
+    // Whoever selects all, as before a copy, wants to go on from the same place.
+    subscribe('selectAll', () => {
+      rest()
+      endHold()
+    }),
     watch(
       () => preferences.typewriter && !store.currentFile?.readOnly,
       (isOn) => {

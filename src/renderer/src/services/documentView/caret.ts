@@ -31,6 +31,11 @@ export function holdCaret(container: HTMLElement, place: number): Promise<void> 
   return holdPlace(container, place, () => caretPlace(container))
 }
 
+/** Lets the view stand where it is. */
+export function endHold(): void {
+  holding?.abort()
+}
+
 /** How far below the upper edge of a view the typewriter line is: in a low view, in the middle. */
 export function typewriterPlace(container: Element): number {
   const { top, height } = container.getBoundingClientRect()
