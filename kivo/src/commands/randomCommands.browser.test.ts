@@ -102,7 +102,14 @@ const TYPES: readonly ParagraphAction[] = [
 
 testRandomly(
   'random keys and commands leave tree, page and document equal, and all can be undone',
-  [...Array.from({ length: 8 }, (_, index) => index * 53 + 5), 693393772, 569591273, 231876097, 679377121],
+  [
+    ...Array.from({ length: 8 }, (_, index) => index * 53 + 5),
+    693393772,
+    569591273,
+    231876097,
+    679377121,
+    498817789,
+  ],
   async (seed) => {
     const random = seededRandom(seed)
     const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T

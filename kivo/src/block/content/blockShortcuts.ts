@@ -116,16 +116,15 @@ function isInGap(content: Format): boolean {
  * somebody writes in them, and so are link definitions with others or a text below them, or with blanks that are not saved.
  */
 export function isReadAsWhole(state: BlockState): boolean {
-  if (state.name === 'setext-heading') return /^\s*</.test(state.text)
+  if (state.name === 'setext-heading') return BEGINS_OTHER.test(state.text)
   if (state.name !== 'paragraph') return state.name === 'html-block' || state.name === 'frontmatter'
   const text = savedText(state.text)
   const holdsMore = definitionsIn(text).length > 0 && !isReferenceDefinition(text)
-  return (
-    holdsMore ||
-    /(?:^|\n)(?: {0,3}(?:<|\[\^|\$\$)|>>>[ \t]*\n)/.test(text) ||
-    labelIn(text) !== labelIn(state.text)
-  )
+  return holdsMore || BEGINS_OTHER.test(text) || labelIn(text) !== labelIn(state.text)
 }
+
+/** A line with which HTML, a footnote, a formula or a quote between fences may begin. */
+const BEGINS_OTHER = /(?:^|\n)(?: {0,3}(?:<|\[\^|\$\$)|>>>[ \t]*\n)/
 
 /** The label that a text defines. */
 const labelIn = (text: string): string | null => getReferenceDefinition({ text }).label

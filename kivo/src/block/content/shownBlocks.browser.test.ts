@@ -71,6 +71,7 @@ test.each<[string, readonly Step[], string]>([
   ['|\n\nb', ['"[a]: x" Shift+Enter "y" Control+End'], '[a]: x\ny\n\nb|'],
   ['|\n\nb', ['"[a]: x" Shift+Enter Control+End'], '[a]: x\n\nb|'],
   ['|Title\n===\n\nb', ['"<div>" Control+End'], '<div>Title\n===\n\nb|'],
+  ['a\n|Title\n---\n\nb', ['"</div>" Control+End'], 'a\n\n</div>Title\n---\n\nb|'],
   ['|[a]: x\n\nb', ['Shift+Enter Control+End'], '[a]: x\n\nb|'],
   ['---\na: 1|\n---\n\nb', ['Enter "---" Enter "c" Control+End'], '---\na: 1\n---\n\nc\n\nb|'],
   ['$$\na\n\nb|\n$$', [convert('reset-to-paragraph')], 'a|\n\nb'],
