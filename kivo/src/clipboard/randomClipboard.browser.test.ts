@@ -98,7 +98,14 @@ const SNIPPETS = [
 
 testRandomly(
   'random cuts and pastes leave tree, page and stored text equal, and all can be undone',
-  [...Array.from({ length: 24 }, (_, index) => index * 37 + 5), 598232487, 602418658, 139276445, 183113059],
+  [
+    ...Array.from({ length: 24 }, (_, index) => index * 37 + 5),
+    598232487,
+    602418658,
+    139276445,
+    183113059,
+    643046453,
+  ],
   (seed) => {
     const random = seededRandom(seed)
     const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T

@@ -66,6 +66,8 @@ export const isIndentedCode = (state: BlockState) =>
   /^[ \t]*[^ \t\n]/.test(state.text) &&
   !/\n[ \t]*$/.test(state.text)
 const isDefinition = (state: BlockState) => state.name === 'paragraph' && isReferenceDefinition(state.text)
+/** Whether a reader sees anything of a block. Below an empty line, only that makes an alert. */
+export const isSeen = (state: BlockState): boolean => !isBlankParagraph(state) && !isDefinition(state)
 /** Whether a text right below a definition would be read as its title. */
 const extendsDefinition = (definition: BlockState, { text }: { readonly text: string }) =>
   definition.name === 'paragraph' &&

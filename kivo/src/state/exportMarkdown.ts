@@ -9,6 +9,7 @@ import {
   BlockBoundaryResolver,
   isBlankParagraph,
   isRule,
+  isSeen,
   startsOnOwnLine,
   wouldMergeAdjacentLists,
   writtenBelow,
@@ -262,7 +263,7 @@ export class ExportMarkdown {
     const first = children.find((child) => !isBlankParagraph(child))
     if (!first) return [inside.lines(`${marker}\n`)]
     const isSeparate =
-      meta.blankLineAfterMarker ||
+      (meta.blankLineAfterMarker && children.some(isSeen)) ||
       (first.name !== 'paragraph' &&
         this.separator({ name: 'paragraph', text: marker }, first, { margin: inside, isTight: true }))
     if (isSeparate)

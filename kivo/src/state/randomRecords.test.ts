@@ -127,7 +127,11 @@ testRandomly('whatever blocks stand together are read as they are shown', [1, 2,
   for (let count = 0; count < 500; count++) {
     const options = { ...KIVO_DEFAULT_OPTIONS, ...anyOptions(random), texMathDollars: true }
     const inside = blocks(2)
-    const alert: BlockState = { name: 'github-alert', meta: { type: 'TIP' }, children: inside }
+    const alert: BlockState = {
+      name: 'github-alert',
+      meta: { type: 'TIP', blankLineAfterMarker: random() < 0.5 },
+      children: inside,
+    }
     const shown = options.githubAlerts && random() < 0.2 ? [alert] : inside
     const below: BlockState = { name: 'paragraph', text: 'below' }
     expectReadAsShown({ options, editor: { storedState: [...shown, below] } })

@@ -6,7 +6,7 @@ import {
 } from '../../inline/references'
 import type { InlineLabels } from '../../inline/token'
 import type { SelectionState, TextPoint } from '../../selection/types'
-import { isBlankParagraph } from '../../state/blockBoundaries'
+import { isBlankParagraph, isSeen } from '../../state/blockBoundaries'
 import {
   type BlockQuoteState,
   type BlockState,
@@ -17,7 +17,6 @@ import {
 import { githubAlertMarker, githubAlertType, matchGithubAlertMarker } from '../../utils/githubAlert'
 import { trimBlankStart } from '../../utils/markdown/blanks'
 import { trackHtmlParents } from '../../utils/markdown/githubAlerts'
-import { isReferenceDefinition } from '../../utils/markdown/referenceDefinition'
 import type { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import type { TreeNode } from '../base/treeNode'
@@ -99,7 +98,7 @@ export function alertWrittenIn(quote: BlockState | undefined): WrittenAlert | nu
   const type = matchGithubAlertMarker(marker)
   if (!type || first?.name !== 'paragraph') return null
   const text = trimBlankStart(first.text.slice(marker.length + 1))
-  if (!text && !quote.children.some((child, index) => index > position && isContent(child))) return null
+  if (!text && !quote.children.some((child, index) => index > position && isSeen(child))) return null
   const isWrittenOtherwise = marker !== `[!${type}]`
   const meta: GithubAlertMeta = {
     type,
@@ -108,9 +107,6 @@ export function alertWrittenIn(quote: BlockState | undefined): WrittenAlert | nu
   }
   return { meta, position, text }
 }
-
-const isContent = (state: BlockState): boolean =>
-  !isBlankParagraph(state) && !(state.name === 'paragraph' && isReferenceDefinition(state.text))
 
 /**
  * The document with each alert and quote at the top level as what it is read as. HTML above decides that too, and so do the
