@@ -227,12 +227,17 @@ export class BlockLexer {
     if (!fence || line.indent > indent || container.unclosed?.has(fence)) return null
     for (let row = this.row + 1; row < this.lines.length; row++) {
       const next = this.lineAt(row)
-      if (!this.blocks.containers.slice(1, depth).every(({ continues }) => continues(next))) break
+      if (!this.goesOn(next, depth)) break
       const isClosing = next.indent <= indent && trimBlankEnd(next.text) === fence
       if (isClosing && row > this.row + 1) return row
     }
     container.unclosed = new Set(container.unclosed).add(fence)
     return null
+  }
+
+  /** Whether a line further down belongs to the blocks around a new one. Those beside it are about to end. */
+  private goesOn(next: BlockLine, depth: number): boolean {
+    return this.blocks.containers.slice(1, depth).every(({ continues }) => continues(next))
   }
 
   private openLeaf(line: BlockLine, depth: number): boolean {
@@ -263,7 +268,7 @@ export class BlockLexer {
     let hasEnded = false
     for (let row = this.row + 1; row < this.lines.length; row++) {
       const next = this.lineAt(row)
-      if (this.blocks.depthOf(next) < depth || next.isBlank) break
+      if (!this.goesOn(next, depth) || next.isBlank) break
       if (trimBlankEnd(next.text) === text) return false
       hasEnded ||= next.indent < CODE_INDENT && end.test(next.text)
     }
