@@ -105,6 +105,7 @@ testRandomly(
     139276445,
     183113059,
     643046453,
+    1031482948,
   ],
   (seed) => {
     const random = seededRandom(seed)

@@ -228,7 +228,7 @@ export class BlockBoundaryResolver {
       case 'thematic-break':
         return ending !== 'paragraph' || !/^ {0,3}-+[ \t]*$/.test(next.text)
       case 'html-block':
-        return ending === 'definition' || this.probe(next.text).interruptsParagraph
+        return this.probe(next.text).interruptsParagraph
       case 'bullet-list':
       case 'order-list':
       case 'task-list':

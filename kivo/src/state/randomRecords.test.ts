@@ -43,6 +43,7 @@ const TEXTS = [
 const CELLS = ['a', '', '---', ':-:', '- x', '`|`']
 const RULES = ['---', '***', '* * *', ' ---', '- - -', '_ _ _']
 const CODE = ['', 'x', 'x\n', '\nx', 'x\n\ny', '```', '~~~', '    x', '# x', '\tx', '- x']
+const FORMULAS = ['x', '', 'x\n\ny', 'x$$\ny', 'x\n$$y', '- x\n$$', '$x$']
 const HTML = [
   '<div>\nx\n</div>',
   '<div>x</div>\n',
@@ -52,7 +53,7 @@ const HTML = [
   '\n<div>x</div>',
 ]
 
-testRandomly('whatever blocks stand together are read as they are shown', [1, 2, 3], (seed) => {
+testRandomly('whatever blocks stand together are read as they are shown', [1, 2, 3, 274207378], (seed) => {
   const random = seededRandom(seed)
   const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
   const times = <T>(make: () => T): T[] => Array.from({ length: pick([1, 1, 2, 3]) }, make)
@@ -81,7 +82,7 @@ testRandomly('whatever blocks stand together are read as they are shown', [1, 2,
     }),
     () => ({ name: 'code-block', meta: { type: 'indented', lang: '' }, text: pick(CODE) }),
     () => ({ name: 'html-block', text: pick(HTML) }),
-    () => ({ name: 'math-block', meta: { mathStyle: '' }, text: pick(CODE) }),
+    () => ({ name: 'math-block', meta: { mathStyle: '' }, text: pick(FORMULAS) }),
     () => {
       const columns = times(() => null)
       const row = (): TableRowState => ({
@@ -127,12 +128,15 @@ testRandomly('whatever blocks stand together are read as they are shown', [1, 2,
   for (let count = 0; count < 500; count++) {
     const options = { ...KIVO_DEFAULT_OPTIONS, ...anyOptions(random), texMathDollars: true }
     const inside = blocks(2)
-    const alert: BlockState = {
-      name: 'github-alert',
-      meta: { type: 'TIP', blankLineAfterMarker: random() < 0.5 },
-      children: inside,
-    }
-    const shown = options.githubAlerts && random() < 0.2 ? [alert] : inside
+    const meta = { type: 'TIP', blankLineAfterMarker: random() < 0.5 } as const
+    const holders: BlockState[] = [
+      ...(options.githubAlerts ? [{ name: 'github-alert', meta, children: inside } as const] : []),
+      ...(options.footnote
+        ? [{ name: 'footnote', meta: { identifier: '1' }, children: inside } as const]
+        : []),
+    ]
+    const holder = random() < 0.3 ? pick(holders) : undefined
+    const shown = holder ? [holder, ...blocks(1)] : inside
     const below: BlockState = { name: 'paragraph', text: 'below' }
     expectReadAsShown({ options, editor: { storedState: [...shown, below] } })
   }
