@@ -1,3 +1,4 @@
+import type { GithubAlertMeta } from '../config/blockKinds'
 import { KIVO_DEFAULT_OPTIONS } from '../config/options'
 import { anyOptions } from '../testing/anyOptions'
 import { testRandomly } from '../testing/randomTest'
@@ -128,14 +129,14 @@ testRandomly('whatever blocks stand together are read as they are shown', [1, 2,
   for (let count = 0; count < 500; count++) {
     const options = { ...KIVO_DEFAULT_OPTIONS, ...anyOptions(random), texMathDollars: true }
     const inside = blocks(2)
-    const meta = { type: 'TIP', blankLineAfterMarker: random() < 0.5 } as const
-    const holders: BlockState[] = [
-      ...(options.githubAlerts ? [{ name: 'github-alert', meta, children: inside } as const] : []),
-      ...(options.footnote
-        ? [{ name: 'footnote', meta: { identifier: '1' }, children: inside } as const]
-        : []),
-    ]
-    const holder = random() < 0.3 ? pick(holders) : undefined
+    const whole: BlockState[] = []
+    if (options.githubAlerts) {
+      const isSeparate = random() < 0.5
+      const meta: GithubAlertMeta = { type: 'TIP', ...(isSeparate && { blankLineAfterMarker: true }) }
+      whole.push({ name: 'github-alert', meta, children: inside })
+    }
+    if (options.footnote) whole.push({ name: 'footnote', meta: { identifier: '1' }, children: inside })
+    const holder = random() < 0.3 ? pick(whole) : undefined
     const shown = holder ? [holder, ...blocks(1)] : inside
     const below: BlockState = { name: 'paragraph', text: 'below' }
     expectReadAsShown({ options, editor: { storedState: [...shown, below] } })
