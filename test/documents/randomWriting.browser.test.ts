@@ -20,7 +20,7 @@ const LONGEST = 200
 
 testRandomly(
   'whatever is written in a foreign document changes its own blocks only, and undoing all of it nothing',
-  [1, 2, 211686556, 461249510, 583754816, 449217374, 1001816972],
+  [1, 2, 211686556, 461249510, 583754816, 449217374, 1001816972, 637638713],
   async (seed) => {
     const draw = seededNumbers(seed)
     const names = Object.keys(DIALECTS)
@@ -52,7 +52,7 @@ async function write(kivo: Kivo, draw: (limit: number) => number): Promise<void>
     // What the caret has left may be several blocks now.
     const index = Number(kivo.editor.activeContentBlock?.path[0] ?? 0)
     const records = jsonState.rawState
-    const linesUpTo = (end: number) => jsonState.getSource(records.slice(0, end)).split('\n').length
+    const sourceUpTo = (end: number) => jsonState.getSource(records.slice(0, end))
     const edit = draw(KEYS.length + 3)
     const keys = KEYS[edit]
     if (keys) await userEvent.keyboard(keys)
@@ -64,7 +64,14 @@ async function write(kivo: Kivo, draw: (limit: number) => number): Promise<void>
     let below = index + 2 + Math.max(0, records.length - jsonState.rawState.length)
     // No file holds an empty paragraph: the block under it stands next to those above.
     while (isBlankParagraph(records[below - 1])) below++
-    const near = before.split('\n').slice(index > 1 ? linesUpTo(index - 1) - 1 : 0, linesUpTo(below))
+    // The empty lines at the end of the document are written below any of its blocks.
+    const above =
+      index > 1
+        ? sourceUpTo(index - 1)
+            .trimEnd()
+            .split('\n').length
+        : 0
+    const near = before.split('\n').slice(above, sourceUpTo(below).split('\n').length)
     const { removed, added } = changedLines(before, after)
     const told = `${keys ?? edit} in block ${index}:\n- ${removed.join('\n- ')}\n+ ${added.join('\n+ ')}\n\n${before}`
     // What was typed is set in like the author's lines around it, until these join others.

@@ -100,6 +100,7 @@ testRandomly(
   'random cuts and pastes leave tree, page and stored text equal, and all can be undone',
   [
     ...Array.from({ length: 24 }, (_, index) => index * 37 + 5),
+    926678668,
     598232487,
     602418658,
     139276445,

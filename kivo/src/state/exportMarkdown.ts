@@ -61,7 +61,9 @@ interface Place {
 }
 
 const beginsWithDelimiter = (state: BlockState) =>
-  state.name !== 'frontmatter' && 'text' in state && /^\s*(?:---|\+\+\+|;;;|\{)(?:\n|$)/.test(state.text)
+  state.name !== 'frontmatter' &&
+  'text' in state &&
+  /^\s*(?:---|\+\+\+|;;;|\{)[ \t]*(?:\n|$)/.test(state.text)
 
 /** What makes a task of an item that has it as its text, or before that. */
 const BOX = /^\[[ x]\](?=[ \t\n]|$)/i

@@ -6,43 +6,39 @@ import { expectReadAsShown } from '../testing/readAsShown'
 import { seededRandom } from '../testing/seededRandom'
 import { type BlockState, isAnyListState, type TableRowState } from './blockState'
 
-const TEXTS = [
+const INLINE = [
+  '',
+  'x',
+  'x\ny',
+  'x  ',
+  'x\\',
+  '$x$',
+  '**x**',
+  'x `y`',
+  '![](a.png)',
+  '<b>x</b>',
+  '[a]: b "c"',
+]
+/** What was typed as text stays text. */
+const MARKS = [
+  ...['- x', '- [ ] x', '1. x', 'a. x', '# x', '> x', '    x', '\t- x', '[ ] x', '[ ] x\ny', ': x', '\\# x'],
+  ...['---', '***', '* * *', '- - -', '+', '1.', '==', '=======', '#', '```', '~~~', '>>>', '|', '|-|', '\\'],
+  ...['x\n- y', 'x\n1. y', 'x\n# y', 'x\n> y', 'x\n    y', 'x\n---', 'x\n=', 'x\n+', 'x\\\n- y', '`x\n- y`'],
   ...[
-    'x',
-    'x',
-    'x',
-    '',
-    'x\ny',
-    'x  ',
-    'x\\',
-    '$x$',
-    '**x**',
-    'x `y`',
-    '![](a.png)',
-    '<b>x</b>',
-    '[a]: b "c"',
-  ],
-  // What was typed as text stays text.
-  ...[
-    '- x',
-    '1. x',
-    '# x',
-    '> x',
-    '---',
-    '* * *',
-    '+',
-    '1.',
-    '==',
-    '```',
-    '~~~',
-    '[ ] x',
     '| a |\n|---|',
-    '    x',
+    'a | b\n--|--',
+    'a\n-|-',
+    '~~~\nx\n~~~',
+    '```\nx\n```',
+    '[a]:',
+    '[a]: b\n"c"',
+    'x <!--',
   ],
-  ...['x\n- y', 'x\n1. y', 'x\n# y', 'x\n> y', 'x\n---', 'x\n=', 'x\n+', 'x\n    y', 'a | b\n--|--'],
+  ...['$', '$$', '$$x', '$\nx', '$$\ny', 'x\n$$\ny', 'x $$\ny', '$$\ny\n$$ z', '$$\n  y\n    $$ z\nx'],
+  ...['{', '+++', ';;;', '{\nx\n}', '+++\na = 1\n+++', '---\na: b\n---'],
 ]
 const CELLS = ['a', '', '---', ':-:', '- x', '`|`']
-const RULES = ['---', '***', '* * *', ' ---', '- - -', '_ _ _']
+const RULES = ['---', '--- ', '***', '* * *', ' ---', '- - -', '_ _ _']
 const CODE = ['', 'x', 'x\n', '\nx', 'x\n\ny', '```', '~~~', '    x', '# x', '\tx', '- x']
 const FORMULAS = ['x', '', 'x\n\ny', 'x$$\ny', 'x\n$$y', '- x\n$$', '$x$']
 const HTML = [
@@ -58,7 +54,7 @@ testRandomly('whatever blocks stand together are read as they are shown', [1, 2,
   const random = seededRandom(seed)
   const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
   const times = <T>(make: () => T): T[] => Array.from({ length: pick([1, 1, 2, 3]) }, make)
-  const text = (): BlockState => ({ name: 'paragraph', text: pick(TEXTS) })
+  const text = (): BlockState => ({ name: 'paragraph', text: pick([...INLINE, ...MARKS]) })
 
   const leaves: readonly (() => BlockState)[] = [
     text,
@@ -73,17 +69,17 @@ testRandomly('whatever blocks stand together are read as they are shown', [1, 2,
       name: 'setext-heading',
       meta: { level: 2 },
       syntax: { underline: pick(['---', '-', '--- ']) },
-      text: pick(TEXTS.slice(14)).trim() || 'x',
+      text: pick(MARKS).trim(),
     }),
     () => ({ name: 'thematic-break', text: pick(RULES) }),
     () => ({
       name: 'code-block',
-      meta: { type: 'fenced', lang: pick(['', 'js']), fenceChar: '`' },
+      meta: { type: 'fenced', lang: pick(['', 'js', '~x', '`']), fenceChar: pick(['`', '~']) },
       text: pick(CODE),
     }),
     () => ({ name: 'code-block', meta: { type: 'indented', lang: '' }, text: pick(CODE) }),
     () => ({ name: 'html-block', text: pick(HTML) }),
-    () => ({ name: 'math-block', meta: { mathStyle: '' }, text: pick(FORMULAS) }),
+    () => ({ name: 'math-block', meta: { mathStyle: pick(['', 'gfm']) }, text: pick(FORMULAS) }),
     () => {
       const columns = times(() => null)
       const row = (): TableRowState => ({
@@ -95,6 +91,7 @@ testRandomly('whatever blocks stand together are read as they are shown', [1, 2,
   ]
   const holders: readonly ((inside: () => BlockState[]) => BlockState)[] = [
     (inside) => ({ name: 'block-quote', children: inside() }),
+    (inside) => ({ name: 'block-quote', meta: { style: 'fenced' }, children: inside() }),
     (inside) => ({
       name: 'bullet-list',
       meta: { marker: pick(['-', '*', '+']), loose: random() < 0.5 },
@@ -127,7 +124,8 @@ testRandomly('whatever blocks stand together are read as they are shown', [1, 2,
   }
 
   for (let count = 0; count < 500; count++) {
-    const options = { ...KIVO_DEFAULT_OPTIONS, ...anyOptions(random), texMathDollars: true }
+    const syntax = { texMathDollars: true, texMathGfm: true, multilineBlockquote: true }
+    const options = { ...KIVO_DEFAULT_OPTIONS, ...anyOptions(random), ...syntax }
     const inside = blocks(2)
     const whole: BlockState[] = []
     if (options.githubAlerts) {

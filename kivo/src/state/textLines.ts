@@ -17,6 +17,8 @@ const LATER_MARK = new RegExp(`\\n${MARK.source}`)
  * blocks.
  */
 const BEFORE_FORMULA_MARK = /(?:^|\n) {0,3}(?=\${1,2}[ \t]*(?:\n[^$]*)?$)/
+/** What stands before the end of a formula that has text behind it: so far in, it would be a line of the formula. */
+const BEFORE_NUMBERED_END = /\n(?: {4}| {0,3}\t)[ \t]*(?=\$\$[ \t]*[^\s$])/g
 /** Where HTML may begin. */
 const TAG = /(?:^|\n) {0,3}</
 const hasMark = (text: string): boolean => FIRST_MARK.test(text) || LATER_MARK.test(text)
@@ -33,9 +35,11 @@ export function asText(source: string): string {
   const marked = TAG.test(source) ? withoutOpenHtml(source) : source
   if (!hasMark(marked)) return marked
   // A formula within the text may end there.
-  const text = marked.replace(BEFORE_FORMULA_MARK, (before, place: number) =>
-    isFormulaOpen(marked.slice(0, place)) ? before : `${before}\\`,
-  )
+  const text = marked
+    .replace(BEFORE_FORMULA_MARK, (before, place: number) =>
+      isFormulaOpen(marked.slice(0, place)) ? before : `${before}\\`,
+    )
+    .replace(BEFORE_NUMBERED_END, '\n')
   if (isText(text)) return text
   const written: string[] = []
   for (const line of text.split('\n')) {
