@@ -1,4 +1,5 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -45,7 +46,7 @@ export class ExampleDesktop {
       if (exit.mock.calls.length === 0) throw new Error('The desktop still runs')
     }, 10_000)
     exit.mockRestore()
-    rmSync(this.#userData, { recursive: true, force: true, maxRetries: 5 })
+    await rm(this.#userData, { recursive: true, force: true, maxRetries: 5 })
   }
 }
 

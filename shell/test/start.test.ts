@@ -1,4 +1,5 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, expect, test } from 'vitest'
@@ -16,7 +17,7 @@ async function start(...switches: string[]) {
 }
 
 afterEach(() => example.end())
-afterAll(() => rmSync(userData, { recursive: true, force: true, maxRetries: 5 }))
+afterAll(() => rm(userData, { recursive: true, force: true, maxRetries: 5 }))
 
 test('displays and the clipboard are there before any window', async () => {
   const desktop = await start()

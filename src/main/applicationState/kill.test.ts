@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -40,8 +41,8 @@ describe.concurrent(`the application, killed ${ROUNDS} times`, () => {
           'ready',
         )
       }
-      // What the last kill has left behind may still finish a file.
-      rmSync(folder, { recursive: true, maxRetries: 10, retryDelay: 100 })
+      // What the last kill has left behind may still finish a file, which `rmSync` would not see any more.
+      await rm(folder, { recursive: true, maxRetries: 10, retryDelay: 100 })
     },
     ROUNDS * 5000,
   )
