@@ -104,6 +104,7 @@ testRandomly(
   'random keys and commands leave tree, page and document equal, and all can be undone',
   [
     ...Array.from({ length: 8 }, (_, index) => index * 53 + 5),
+    226370646,
     219080848,
     693393772,
     569591273,

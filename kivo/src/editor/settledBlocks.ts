@@ -42,7 +42,7 @@ export function awaitWholeTexts(root: Parent, before: Records, after: Records): 
   const { undecidedText, activeContentBlock: written } = root.kivo.editor
   const isAnyWaiting = undecidedText.isAnyWaiting || hasLostFootnote(before, after)
   const isToAwait = (state: BlockState, isNew: boolean): boolean =>
-    (!isNew || isAnyWaiting || state.name === 'html-block') && isReadAsWhole(state)
+    (!isNew || isAnyWaiting || isSource(state)) && isReadAsWhole(state)
   const texts = textsToAwait(before, after, [], isToAwait).map((path) => root.queryBlock(path))
   if (root.kivo.options.githubAlerts)
     texts.push(...markersOfNewAlerts(before, after).map((path) => root.queryBlock(path)))
@@ -50,6 +50,8 @@ export function awaitWholeTexts(root: Parent, before: Records, after: Records): 
   if (written instanceof Format && isReadAsWhole(written.block.getState())) texts.push(written)
   for (const node of texts) if (node?.isContent()) undecidedText.waitAsWhole(node)
 }
+
+const isSource = ({ name }: BlockState): boolean => name === 'html-block' || name === 'frontmatter'
 
 /** Footnotes don't nest: one that has come to stand in another is text there. */
 export function settleFootnotes(root: Parent, before: Records, after: Records): void {
