@@ -1,4 +1,5 @@
 import { expect } from 'vitest'
+import { alertWrittenIn } from '../block/gfm/githubAlertConversion'
 import type { SelectionEndpoint } from '../engine'
 import { getReferenceDefinition, ReferenceDefinitionIndex } from '../inline/references'
 import type { Kivo } from '../kivo'
@@ -26,8 +27,8 @@ export function expectReadAsShown({ options, editor: { storedState } }: ShownDoc
 const definitionsOf = (records: readonly BlockState[]) => new ReferenceDefinitionIndex().collect(records)
 
 /**
- * An empty line in the middle of a text waits for what is written there, and HTML, footnotes, front matter and several link
- * definitions until their author has left them, also with the other end of a selection.
+ * An empty line in the middle of a text waits for what is written there, and HTML, footnotes, front matter, several link
+ * definitions and the marker of an alert until their author has left them, also with the other end of a selection.
  */
 export function isUndecided(kivo: Kivo): boolean {
   const ends = kivo.editor.selection.getTextSelection()
@@ -38,6 +39,9 @@ export function isUndecided(kivo: Kivo): boolean {
     const isSource = block.closestBlock('html-block') ?? block.closestBlock('frontmatter')
     if (isSource || /(?:^|\n)(?: {0,3}(?:<|\[\^|\$\$)|>>>[ \t]*\n)/.test(source)) return true
     if (definitionsIn(source).length > 0 && !isReferenceDefinition(stored)) return true
+    const [top, , child] = path
+    const alert = kivo.options.githubAlerts && alertWrittenIn(kivo.editor.storedState[Number(top)])
+    if (alert && alert.position === child) return true
     // An empty line above a definition is not saved.
     if (getReferenceDefinition({ text: source }).label !== getReferenceDefinition({ text: stored }).label)
       return true
