@@ -55,22 +55,20 @@ export function isUndecided(kivo: Kivo): boolean {
 /** What a reader sees of blocks. Markdown holds no empty paragraphs. */
 const seenIn = (records: readonly BlockState[]): unknown[] => withoutBlanks(records).map(seen)
 
-/** Two lists with nothing but an empty paragraph between them are one in Markdown. */
+/** Two lists with nothing but an empty paragraph between them are one in Markdown, and so are their numbers. */
 function withoutBlanks(records: readonly BlockState[]): readonly BlockState[] {
   const kept: BlockState[] = []
   for (const [index, record] of records.entries()) {
     if (isBlankParagraph(record)) continue
     const above = kept.at(-1)
-    const previous = records[index - 1]
-    if (
-      previous &&
-      isBlankParagraph(previous) &&
-      above &&
-      isAnyListState(above) &&
-      kindOf(above) === kindOf(record)
-    )
+    const isBelowBlank = isBlankParagraph(records[index - 1])
+    if (!isBelowBlank || !above || !isAnyListState(above) || !isAnyListState(record)) kept.push(record)
+    else if (kindOf(above) === kindOf(record))
       kept.splice(-1, 1, Object.assign({}, above, { children: [...above.children, ...childrenOf(record)] }))
-    else kept.push(record)
+    else if ('start' in above.meta && markdownListMarker(above) === markdownListMarker(record)) {
+      const start = above.meta.start + above.children.length
+      kept.push(Object.assign({}, record, { meta: { ...record.meta, start } }))
+    } else kept.push(record)
   }
   return kept
 }
