@@ -69,7 +69,7 @@ interface Typed {
 
 testRandomly(
   'a line is stored as it is typed',
-  [1, 2, 3, 4, 1050195731, 370038277, 804054141],
+  [1, 2, 3, 4, 1050195731, 370038277, 804054141, 789827548],
   async (seed) => {
     const random = seededRandom(seed)
     const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
@@ -187,10 +187,10 @@ async function expectStoredAsTyped({ place, line, old, slip, road, isComposed, m
     const isDone = isAtEnd || more !== ''
     await leave(page, road, isDone)
     const stored = textsIn(page.kivo.editor.storedState)[index]
-    // In HTML, Enter goes on to the next line too.
-    const isBroken =
-      isDone && (road === 'Shift+Enter' || (road === 'Enter' && /^<(?:!--|\/?[a-z])/i.test(line.join(''))))
-    expect(isBroken ? stored?.replace(/(?:\n|<br\/>)$/, '') : stored).toBe(
+    // Where a text has only one line, Shift+Enter writes a tag. In HTML, Enter goes on to the next line too.
+    const isHtml = /^<(?:!--|\/?[a-z])/i.test(line.join(''))
+    const lineBreak = road === 'Shift+Enter' ? /(?:\n|<br\/>)$/ : road === 'Enter' && isHtml ? /\n$/ : null
+    expect(isDone && lineBreak ? stored?.replace(lineBreak, '') : stored).toBe(
       `${texts[index]?.replace('@', () => line.join(''))}${more}`,
     )
     page.expectTreeShowsDocument()
