@@ -15,6 +15,8 @@ describe('pasted text', () => {
     ['a line with its start', '\ntwo', 'one|', 'one\ntwo|'],
     ['paragraphs with their end', 'ab\n\ncd\n\n', '|ef', 'ab\n\ncd\n\n|ef'],
     ['a paragraph with its start', '\n\nx\n', 'a|b', 'a\n\nx|b'],
+    ['link definitions from further in', '\n    [x]: y\n    [z]: w\n', '|ab', '[x]: y\n[z]: w\n\n|ab'],
+    ['link definitions behind a text', '    [x]: y\n    [z]: w', 'ab|', 'ab\n\n[x]: y\n[z]: w|'],
     ['items with their end', '- a\n- b\n- \n', '- z\n- |c', '- z\n- a\n- b\n- |c'],
     ['items with their start', '- \n- a\n', '- z|\n- c', '- z\n- a|\n- c'],
     ['code into code', '- x\n\n- y', '```\na|b\n```', '```\na- x\n\n- y|b\n```'],

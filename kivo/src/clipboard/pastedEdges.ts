@@ -1,3 +1,4 @@
+import { definitionsIn } from '../utils/markdown/referenceDefinition'
 import { paragraph, type Records, withText } from './recordTree'
 
 /** What stays of a text on both sides of a paste. */
@@ -11,14 +12,16 @@ interface Surroundings {
  * but beside other text they keep words, lines and paragraphs apart.
  */
 export function withEdges(
-  markdown: string,
+  source: string,
   { head, tail }: Surroundings,
   read: (markdown: string) => Records,
 ): Records {
+  const isInLine = head !== '' || tail !== ''
+  // A link definition gets a line of its own, where its indentation would make text of it.
+  const markdown = isInLine && definitionsIn(source).length > 0 ? source.trimStart() : source
   const start = markdown.length - markdown.trimStart().length
   const body = markdown.trim()
   const [before, after] = [markdown.slice(0, start), markdown.slice(start + body.length)]
-  const isInLine = head !== '' || tail !== ''
   // Within a line, an indentation makes no code.
   if (isInLine && before && !markdown.includes('\n')) return [paragraph(markdown)]
 
@@ -26,8 +29,7 @@ export function withEdges(
   const blocks = bare[0]?.name === 'paragraph' ? [...bare] : [...read(markdown)]
   const first = blocks[0]
   if (head && lineFeeds(before) > 1) blocks.unshift(paragraph())
-  else if (isInLine && first?.name === 'paragraph')
-    blocks[0] = withText(first, (head ? before : before.replace(/^\s*\n/, '')) + first.text.trimStart())
+  else if (head && first?.name === 'paragraph') blocks[0] = withText(first, before + first.text.trimStart())
 
   const last = blocks.at(-1)
   if (last?.name !== 'paragraph') return blocks

@@ -107,6 +107,7 @@ testRandomly(
     183113059,
     643046453,
     1031482948,
+    228399750,
   ],
   (seed) => {
     const random = seededRandom(seed)

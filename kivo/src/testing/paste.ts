@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import type { KivoOptions } from '../config/options'
 import { TestPage } from './press'
+import { expectReadAsShown, isUndecided } from './readAsShown'
 
 /** What another program puts on the clipboard. */
 export interface Offer {
@@ -27,7 +28,7 @@ export function offer(offered: Offer): void {
 
 /**
  * Pastes into a document and returns what became of it, in the notation of `press`. Every run also proves what `press`
- * proves, and that one paste is one step of the history.
+ * proves, that reading what is stored gives what the window shows, and that one paste is one step of the history.
  */
 export async function paste(
   offered: Offer | string,
@@ -39,6 +40,7 @@ export async function paste(
     const start = page.shown
     offer(typeof offered === 'string' ? { text: offered } : offered)
     page.expectTreeShowsDocument()
+    if (!isUndecided(page.kivo)) expectReadAsShown(page.kivo)
     const after = page.shown
     if (page.kivo.getHistory().stack.undo.length > 0) {
       page.kivo.undo()
