@@ -108,6 +108,7 @@ testRandomly(
     643046453,
     1031482948,
     228399750,
+    871677657,
   ],
   (seed) => {
     const random = seededRandom(seed)

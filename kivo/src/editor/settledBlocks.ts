@@ -128,9 +128,10 @@ function changedTexts(before: Records, after: Records, path: Path): ChangedText[
   })
 }
 
-/** A heading can come from elsewhere and be written in by the same edit. */
+/** A heading or a rule can come from elsewhere and be written in by the same edit. */
 const hasLostMarks = (state: BlockState): boolean =>
-  state.name === 'atx-heading' && !/^ {0,3}#{1,6}(?:[ \t]|$)/.test(state.text)
+  (state.name === 'atx-heading' && !/^ {0,3}#{1,6}(?:[ \t]|$)/.test(state.text)) ||
+  (state.name === 'thematic-break' && !/^ {0,3}([-*_])(?:[ \t]*\1){2,}[ \t]*$/.test(state.text))
 
 /** What was text in a footnote, as these don't nest, can be one outside of it. */
 const hasLostFootnote = (before: Records, after: Records): boolean =>

@@ -41,7 +41,10 @@ export function convertIfNeeded(content: Format, last?: string, isLeft = false):
   if (isOpened && before !== undefined && !isMarkerChanged({ text, before, ...context })) {
     // A break before a marker leaves it the text that it was. Behind the box of a task, all of the line is text.
     if (text.length >= before.length && !isHeading) return
-    if (isBehindBox(content, typed)) return
+    if (isBehindBox(content, typed)) {
+      if (isHeading) convertToParagraph(content)
+      return
+    }
     // Where something was deleted before it, a word may follow. A heading has lost its marks by that.
     if (text.length < before.length && content.getCursor() && !wasText(content, before, context)) {
       const waiting = isHeading ? convertToParagraph(content)?.content : content
