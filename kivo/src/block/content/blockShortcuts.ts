@@ -40,7 +40,10 @@ export function convertIfNeeded(content: Format, last?: string, isLeft = false):
   const isOpened = typed !== null && typed !== 'paragraph' && !(isHeading && isHeadingStill(typed))
   if (isOpened && before !== undefined && !isMarkerChanged({ text, before, ...context })) {
     // A break before a marker leaves it the text that it was. Behind the box of a task, all of the line is text.
-    if (text.length >= before.length && !isHeading) return
+    if (text.length >= before.length && !isHeading) {
+      if (!isLeft) settleGaps(content)
+      return
+    }
     if (isBehindBox(content, typed)) {
       if (isHeading) convertToParagraph(content)
       return
@@ -105,6 +108,12 @@ function convert(content: Format, typed: TypedBlock, context: Context, before?: 
   else if (first && before !== undefined && isListBlock(made)) remember(first, { item: { text: first.text } })
   // "- [ ] " typed at once, or put before a text that was a task already.
   if (first?.blockName === 'paragraph.content') convertToTask(first)
+}
+
+/** A text is divided at its empty lines, but for one with the caret. */
+function settleGaps(content: Format): void {
+  if (isInGap(content)) content.kivo.editor.undecidedText.wait(content)
+  else divideAtGaps(content)
 }
 
 /** Whether the caret is in an empty line with others above and below it. */

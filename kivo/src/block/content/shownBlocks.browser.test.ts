@@ -153,6 +153,7 @@ test.each<[string, readonly Step[], string]>([
   ['a |# x', ['Shift+Enter', 'ArrowUp'], '|a \n\\# x'],
   ['a |> x', ['Shift+Enter', 'ArrowUp'], '|a \n\\> x'],
   ['a |1. x', ['Shift+Enter', 'ArrowUp'], '|a \n1\\. x'],
+  ['[ ] a|\nb', ['Shift+Enter ArrowRight'], '[ ] a\n\n|b'],
   ['Name|', ['Shift+Enter "-" Shift+Enter "Street"'], 'Name\n\\-\nStreet|'],
   ['Name|', ['Shift+Enter "==" Shift+Enter "Street"'], 'Name\n\\==\nStreet|'],
   ['|', ['"$$"', 'ArrowRight', '"$$"', 'ArrowRight', '"b"'], '\\$$\n\n\\$$\n\nb|'],
