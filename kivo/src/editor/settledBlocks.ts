@@ -40,7 +40,7 @@ export function settleTasks(root: Parent, before: Records, after: Records): void
  */
 export function awaitWholeTexts(root: Parent, before: Records, after: Records): void {
   const { undecidedText, activeContentBlock: written } = root.kivo.editor
-  const isAnyWaiting = undecidedText.isAnyWaiting || hasLostFootnote(before, after)
+  const isAnyWaiting = undecidedText.isAnyWaiting || hasLeftHolder(before, after)
   const isToAwait = (state: BlockState, isNew: boolean): boolean =>
     (!isNew || isAnyWaiting || isSource(state)) && isReadAsWhole(state)
   const texts = textsToAwait(before, after, [], isToAwait).map((path) => root.queryBlock(path))
@@ -133,10 +133,12 @@ const hasLostMarks = (state: BlockState): boolean =>
   (state.name === 'atx-heading' && !/^ {0,3}#{1,6}(?:[ \t]|$)/.test(state.text)) ||
   (state.name === 'thematic-break' && !/^ {0,3}([-*_])(?:[ \t]*\1){2,}[ \t]*$/.test(state.text))
 
-/** What was text in a footnote, as these don't nest, can be one outside of it. */
-const hasLostFootnote = (before: Records, after: Records): boolean =>
-  [...recordChanges(before, after)].some(
-    ({ before: old, after: state }) => old?.name === 'footnote' && state?.name !== 'footnote',
+/** What was text in a footnote, as these don't nest, or behind the box of a task, can be another block outside of it. */
+const hasLeftHolder = (before: Records, after: Records): boolean =>
+  [...recordChanges(before, after)].some(({ before: old, after: state }) =>
+    old && old.name === state?.name
+      ? hasLeftHolder(childrenOf(old), childrenOf(state))
+      : old?.name === 'footnote' || old?.name === 'task-list' || old?.name === 'task-list-item',
   )
 
 function textsToAwait(

@@ -38,7 +38,8 @@ export function convertIfNeeded(content: Format, last?: string, isLeft = false):
   if (isUnfinished(content, typed)) return
   const isHeading = block.blockName === 'atx-heading'
   const isOpened = typed !== null && typed !== 'paragraph' && !(isHeading && isHeadingStill(typed))
-  if (isOpened && before !== undefined && !isMarkerChanged({ text, before, ...context })) {
+  const isRuleLost = block.blockName === 'thematic-break'
+  if (isOpened && !isRuleLost && before !== undefined && !isMarkerChanged({ text, before, ...context })) {
     // A break before a marker leaves it the text that it was. Behind the box of a task, all of the line is text.
     if (text.length >= before.length && !isHeading) {
       if (!isLeft) settleGaps(content)

@@ -1,4 +1,4 @@
-import { HEADING_LEVELS, toBullet } from '../../config/blockKinds'
+import { HEADING_LEVELS, type HeadingLevel, toBullet } from '../../config/blockKinds'
 import type { KivoOptions } from '../../config/options'
 import { onOneLine, withoutBreakMark } from '../../inline/oneLine'
 import type { BlockState, ListItemState } from '../../state/blockState'
@@ -211,8 +211,10 @@ function ofLine(text: string, { start }: Opening, toState: (line: string) => Blo
   }
 }
 
+const levelOf = (signs: string): HeadingLevel => HEADING_LEVELS[signs.length - 1] ?? 1
+
 function heading(text: string, opening: Opening, host: BlockState): TypedBlock | null {
-  const level = HEADING_LEVELS[(opening.marker[1]?.length ?? 1) - 1] ?? 1
+  const level = levelOf(opening.marker[1] ?? '#')
   if (host.name === 'atx-heading' && host.meta.level === level) return null
   return ofLine(text, opening, (line) => ({ name: 'atx-heading', meta: { level }, text: line }))
 }
@@ -236,12 +238,12 @@ function underlinedHeading(text: string, { marker }: Opening, host: BlockState):
 function quote(text: string, { marker, start }: Opening, host: BlockState): TypedBlock {
   const textStart = start + marker[0].length
   const quoted = text.slice(textStart)
-  const isHeading = host.name === 'atx-heading' && /^ {0,3}#/.test(quoted)
+  const signs = host.name === 'atx-heading' ? /^ {0,3}(#{1,6})(?=[ \t]|$)/.exec(quoted)?.[1] : undefined
   const child: BlockState =
     host.name === 'setext-heading'
       ? { ...host, text: quoted }
-      : isHeading
-        ? { ...host, text: onOneLine(quoted, ' ') }
+      : signs
+        ? { name: 'atx-heading', meta: { level: levelOf(signs) }, text: onOneLine(quoted, ' ') }
         : { name: 'paragraph', text: quoted }
   return {
     state: { name: 'block-quote', children: [child] },
