@@ -14,6 +14,9 @@ const WHOLE: ReadonlySet<InlineToken['type']> = new Set([
   'footnote_identifier',
 ])
 
+/** A link that begins so is a change instead, once the end of one comes behind it: "[-a](b) c-]". */
+const CHANGE_START = /^\[[+-]/
+
 /**
  * Whether something that begins in the first `count` tokens may end behind them: what is text because it has found no end may
  * find one in what comes behind it. `opener` finds such a beginning.
@@ -33,6 +36,7 @@ export function isOpen(
 
 function mayGoOn(token: InlineToken, opener: RegExp): boolean {
   if (token.type === 'text' || token.type === 'auto_link_extension') return opener.test(token.raw)
+  if (token.type === 'link' && CHANGE_START.test(token.raw)) return true
   if (isFormatToken(token) || token.type === 'link' || isClosedTag(token))
     return isOpen(token.children, opener)
   if (token.type === 'image') return opener.test(token.alt)
