@@ -92,4 +92,5 @@ test.each<[string, [number, number], [number, number], string]>([
 test('cells between two cells of a table are emptied, and all of a document leaves one paragraph', () => {
   expect(normalize(cut('| a¦b | x |\n| --- | --- |\n| c¦d | y |'))).toBe('| a¦d | |\n| --- | --- |\n| | y |')
   expect(cut('- ¦a\n\n| b | c¦ |\n| --- | --- |')).toBe('¦')
+  expect(cut('-¦--\n\n| x¦ |\n| --- |\n\nb')).toBe('---\n\n¦\n\nb')
 })

@@ -81,9 +81,12 @@ function behindRule(records: Records, start: Place): Place {
 /** Cuts from the language of a code block into its code, or from the start of any text. */
 function cutInOneBlock(records: Records, start: Place, end: Place): Edited {
   const record = textRecordAt(records, start.at)
-  const left = leftOfEnd(records, start.at, end) ?? paragraph()
-  if (!start.isLanguage || record.name !== 'code-block' || record.meta.type !== 'fenced')
-    return { records: replaceAt(records, start.at, [left]), caret: start }
+  const left = leftOfEnd(records, start.at, end)
+  if (!start.isLanguage || record.name !== 'code-block' || record.meta.type !== 'fenced') {
+    // Without its only cell, a table is gone.
+    const at = !left && record.name === 'table.cell' ? tableAround(start.at) : start.at
+    return { records: replaceAt(records, at, [left ?? paragraph()]), caret: { ...start, at } }
+  }
   const meta = { ...record.meta, lang: record.meta.lang.slice(0, start.offset) }
   const code = { ...record, meta, text: record.text.slice(end.offset) }
   return { records: replaceAt(records, start.at, [code]), caret: start }

@@ -28,7 +28,7 @@ twelve
 
 > # thirteen
 >
-> - [ ] fourteen|
+> - [ ] fourteen¦
 
 | fifteen | sixteen |
 | ------- | ------- |

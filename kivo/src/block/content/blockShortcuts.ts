@@ -23,8 +23,16 @@ import { moveTyping } from './typingPlace'
 type Typed = ReturnType<typeof typedBlock>
 type Context = Pick<Parameters<typeof typedBlock>[0], 'host' | 'isInListItem'>
 
-/** Turns the block of a text into the one whose syntax the text holds. */
+/** Turns the block of a text into the one whose syntax the text holds, and divides it at its empty lines. */
 export function convertIfNeeded(content: Format, last?: string, isLeft = false): void {
+  const isEdited = last !== undefined && !isLeft
+  const isWaiting = isEdited && isInGap(content)
+  if (isWaiting) content.kivo.editor.undecidedText.wait(content)
+  convertTyped(content, last, isLeft)
+  if (isEdited && !isWaiting && content.outMostBlock) divideAtGaps(content)
+}
+
+function convertTyped(content: Format, last: string | undefined, isLeft: boolean): void {
   const { block, text, kivo } = content
   // Only while it is typed, "* * *" begins a list.
   if (isLeft && block.blockName === 'thematic-break' && isRule(text.trim())) return
@@ -41,10 +49,7 @@ export function convertIfNeeded(content: Format, last?: string, isLeft = false):
   const isRuleLost = block.blockName === 'thematic-break'
   if (isOpened && !isRuleLost && before !== undefined && !isMarkerChanged({ text, before, ...context })) {
     // A break before a marker leaves it the text that it was. Behind the box of a task, all of the line is text.
-    if (text.length >= before.length && !isHeading) {
-      if (!isLeft) settleGaps(content)
-      return
-    }
+    if (text.length >= before.length && !isHeading) return
     if (isBehindBox(content, typed)) {
       if (isHeading) convertToParagraph(content)
       return
@@ -56,13 +61,9 @@ export function convertIfNeeded(content: Format, last?: string, isLeft = false):
       return
     }
   }
-  const isEdited = before !== undefined && !isLeft
-  const isWaiting = isEdited && isInGap(content)
-  if (isWaiting) kivo.editor.undecidedText.wait(content)
   if (typed === 'task') convertToTask(content)
   else if (typed === 'paragraph') loseSyntax(content, context.host, before)
   else if (typed) convert(content, typed, context, isLeft ? undefined : before)
-  if (isEdited && !isWaiting && content.outMostBlock) divideAtGaps(content)
 }
 
 /** The text from before a third star made a rule of two: these had closing ones, which would look like a rule that was text. */
@@ -109,12 +110,6 @@ function convert(content: Format, typed: TypedBlock, context: Context, before?: 
   else if (first && before !== undefined && isListBlock(made)) remember(first, { item: { text: first.text } })
   // "- [ ] " typed at once, or put before a text that was a task already.
   if (first?.blockName === 'paragraph.content') convertToTask(first)
-}
-
-/** A text is divided at its empty lines, but for one with the caret. */
-function settleGaps(content: Format): void {
-  if (isInGap(content)) content.kivo.editor.undecidedText.wait(content)
-  else divideAtGaps(content)
 }
 
 /** Whether the caret is in an empty line with others above and below it. */
