@@ -44,6 +44,7 @@ export function awaitWholeTexts(root: Parent, before: Records, after: Records): 
   const isToAwait = (state: BlockState, isNew: boolean): boolean =>
     (!isNew || isAnyWaiting || isSource(state)) && isReadAsWhole(state)
   const texts = textsToAwait(before, after, [], isToAwait).map((path) => root.queryBlock(path))
+  texts.push(...textsPushedFromBoxes(before, after, []).map((path) => root.queryBlock(path)))
   if (root.kivo.options.githubAlerts)
     texts.push(...markersOfNewAlerts(before, after).map((path) => root.queryBlock(path)))
   // Behind a paste, a new text can go on with one that has been there.
@@ -152,6 +153,18 @@ function textsToAwait(
     if ('text' in state) return isToAwait(state, !old) ? [[...path, position, 'text']] : []
     const others = old?.name === state.name ? childrenOf(old) : []
     return textsToAwait(others, childrenOf(state), [...path, position, 'children'], isToAwait)
+  })
+}
+
+/** Behind the box of a task, all is text. These texts stand further down now. */
+function textsPushedFromBoxes(before: Records, after: Records, path: Path): Path[] {
+  return [...recordChanges(before, after)].flatMap(({ position, before: old, after: state }) => {
+    if (!old || old.name !== state?.name) return []
+    const children = [...path, position, 'children']
+    const inside = textsPushedFromBoxes(childrenOf(old), childrenOf(state), children)
+    const [first] = childrenOf(old)
+    const place = first && state.name === 'task-list-item' ? childrenOf(state).indexOf(first) : 0
+    return first && place > 0 && isReadAsWhole(first) ? [[...children, place, 'text'], ...inside] : inside
   })
 }
 

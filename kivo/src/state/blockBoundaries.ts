@@ -127,8 +127,10 @@ export const isLoneImage = (text: string): boolean => /^ *<img[^<>]+>$/.test(tex
 /** The block without blanks of its own before its text. */
 export function withoutIndent(state: BlockState): BlockState {
   switch (state.name) {
-    case 'atx-heading':
     case 'setext-heading':
+      // Empty lines are not written.
+      return /^[ \t\n]/.test(state.text) ? { ...state, text: state.text.replace(/^[ \t\n]+/, '') } : state
+    case 'atx-heading':
     case 'thematic-break':
     case 'html-block':
     case 'paragraph':
