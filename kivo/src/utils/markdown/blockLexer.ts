@@ -22,8 +22,8 @@ import {
   fencedCode,
   htmlBlock,
   indentedCode,
-  isFormulaOpen,
   mathBlock,
+  openMarkBehind,
   plainBlock,
   type VerbatimBlock,
 } from './verbatimBlocks'
@@ -259,7 +259,9 @@ export class BlockLexer {
     const isBelowText = leaf?.kind === 'paragraph' && this.blocks.isInside(depth)
     const isMark = text === '$$' && indent < CODE_INDENT && this.syntax.texMathDollars
     if (!isMark || !isBelowText) return false
-    return isFormulaOpen(leaf.lines.slice(leaf.formulaEnd).join('\n'))
+    leaf.openMark = openMarkBehind(leaf.lines.slice(leaf.marksRead).join('\n'), leaf.openMark)
+    leaf.marksRead = leaf.lines.length
+    return leaf.openMark === '$$'
   }
 
   /** Whether a mark on a line of its own begins a formula that ends within its text, as others number theirs: "$$ (1)". */
@@ -327,7 +329,8 @@ export class BlockLexer {
         start: blocks.placeOf(line),
         token,
         lines: [this.textLine(line, depth)],
-        formulaEnd: 0,
+        openMark: '',
+        marksRead: 0,
       }
     }
   }
@@ -363,9 +366,12 @@ export class BlockLexer {
   private textLine(line: BlockLine, depth: number): string {
     const { text } = line
     const indent = ' '.repeat(line.indent)
-    const { leaf } = this.blocks
-    if (leaf?.kind === 'paragraph' && this.endsFormula(line, depth)) leaf.formulaEnd = leaf.lines.length + 1
-    else if (MATH.test(text) && this.canBeClosed() && !this.endsInText(line, depth))
+    if (
+      !this.endsFormula(line, depth) &&
+      MATH.test(text) &&
+      this.canBeClosed() &&
+      !this.endsInText(line, depth)
+    )
       return `${indent}\\${text}`
     if (this.blocks.containers.length === 1 || this.conflictMarks.has(line.row)) return line.rest
     // A line from outside of the blocks around the paragraph may hold marks that would have a meaning inside.

@@ -37,8 +37,9 @@ export type Leaf = { readonly start: number } & (
       readonly kind: 'paragraph'
       readonly token: BlockToken
       readonly lines: string[]
-      /** How many of the lines end with the last formula that stands in several of them. */
-      formulaEnd: number
+      /** The mark of a code or a formula that the first `marksRead` lines leave open. */
+      openMark: string
+      marksRead: number
     }
   | { readonly kind: 'table'; readonly token: TableToken; filledCells: number }
   | ({ readonly kind: 'verbatim' } & VerbatimBlock)

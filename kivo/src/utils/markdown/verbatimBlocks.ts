@@ -76,14 +76,17 @@ export function htmlBlock(line: BlockLine, isBelowText: boolean): VerbatimBlock 
   return { token, takes }
 }
 
-/** Whether a text has begun a formula that it does not end. */
-export function isFormulaOpen(text: string): boolean {
-  let open = ''
-  for (const [mark] of text.matchAll(/\\[\s\S]|`+|\${2,}/g))
-    if (open) open = mark === open ? '' : open
-    else if (mark === '$$' || mark.startsWith('`')) open = mark
-  return open === '$$'
+/** The mark of a code or a formula that a text leaves open, where `open` was open before it; empty if none is. */
+export function openMarkBehind(text: string, open = ''): string {
+  let mark = open
+  for (const [found] of text.matchAll(/\\[\s\S]|`+|\${2,}/g))
+    if (mark) mark = found === mark ? '' : mark
+    else if (found === '$$' || found.startsWith('`')) mark = found
+  return mark
 }
+
+/** Whether a text has begun a formula that it does not end. */
+export const isFormulaOpen = (text: string): boolean => openMarkBehind(text) === '$$'
 
 /** A formula between lines of "$" or "$$". */
 export function mathBlock(line: BlockLine, lastRow: number): VerbatimBlock {
