@@ -152,6 +152,8 @@ export function writtenBelow(previous: BlockState, state: BlockState): BlockStat
   return isAnyListState(previous) ? withoutIndent(state) : state
 }
 
+const FORMULA_MARK = /^ {0,3}\$\$?[ \t]*$/m
+
 /** Decides between neighbours what keeps them apart and changes nothing else: a blank line makes a tight list loose. */
 export class BlockBoundaryResolver {
   private readonly html = new Map<string, ReturnType<typeof getHtmlBlockBoundary>>()
@@ -172,6 +174,9 @@ export class BlockBoundaryResolver {
     if (next.name === 'github-alert' || (isQuote(previous) && isQuote(next))) return false
     if (next.name === 'math-block' && previous.name === 'paragraph' && isFormulaOpen(previous.text))
       return false
+    // One with text behind its end would go on to a mark further down.
+    const isText = previous.name === 'paragraph' || previous.name === 'setext-heading'
+    if (isText && FORMULA_MARK.test(previous.text)) return false
     const ending = this.endingOf(previous)
     switch (ending) {
       case 'closed':

@@ -181,8 +181,8 @@ describe('blocks are told apart', () => {
     ],
     [
       'formulas with numbers behind them from one that takes in the text between',
-      '$$\na\n$$ (1)\n\nb\n\n> $$\n> c\n> $$ {#eq}\n\n$\nc\n$ (2)\n\n$$\nd\n$$ e\n$$\nf\n$$ g\n$$\nh\n$$\n',
-      'paragraph "$$\\na\\n$$ (1)"\nparagraph "b"\nblock-quote\n  paragraph "$$\\nc\\n$$ {#eq}"\nparagraph "$\\nc\\n$ (2)"\nparagraph "$$\\nd\\n$$ e\\n$$\\nf\\n$$ g"\nmath-block "h"',
+      '$$\na\n$$ (1)\n\nb\n\n> $$\n> c\n> $$ {#eq}\n\n$\nc\n$ (2)\n\n$$\nd\n$$ e\n$$\n',
+      'paragraph "$$\\na\\n$$ (1)"\nparagraph "b"\nblock-quote\n  paragraph "$$\\nc\\n$$ {#eq}"\nparagraph "$\\nc\\n$ (2)"\nmath-block "d\\n$$ e"',
     ],
     ['money from math', 'a\n$5\nb\n$\nc', 'paragraph "a\\n$5\\nb\\n$\\nc"'],
     [

@@ -267,12 +267,14 @@ export class BlockLexer {
   /** Whether a mark on a line of its own begins a formula that ends within its text, as others number theirs: "$$ (1)". */
   private endsInText({ text }: BlockLine, depth: number): boolean {
     const end = text === '$' ? /^\$[ \t]+\S/ : /^\$\$[ \t]*\S/
+    let hasEnded = false
     for (let row = this.row + 1; row < this.lines.length; row++) {
       const next = this.lineAt(row)
-      if (!this.goesOn(next, depth) || next.isBlank || trimBlankEnd(next.text) === text) return false
-      if (next.indent < CODE_INDENT && end.test(next.text)) return true
+      if (!this.goesOn(next, depth) || next.isBlank) break
+      if (trimBlankEnd(next.text) === text) return false
+      hasEnded ||= next.indent < CODE_INDENT && end.test(next.text)
     }
-    return false
+    return hasEnded
   }
 
   private openVerbatim(block: VerbatimBlock, start: number, depth: number): void {
