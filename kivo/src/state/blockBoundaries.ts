@@ -174,7 +174,7 @@ export class BlockBoundaryResolver {
     if (next.name === 'github-alert' || (isQuote(previous) && isQuote(next))) return false
     if (next.name === 'math-block' && previous.name === 'paragraph' && isFormulaOpen(previous.text))
       return false
-    // One with text behind its end would go on to a mark further down.
+    // A formula with text behind its end would go on to a mark further down.
     const isText = previous.name === 'paragraph' || previous.name === 'setext-heading'
     if (isText && FORMULA_MARK.test(previous.text)) return false
     const ending = this.endingOf(previous)

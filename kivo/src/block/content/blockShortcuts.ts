@@ -46,8 +46,8 @@ function convertTyped(content: Format, last: string | undefined, isLeft: boolean
   if (isUnfinished(content, typed)) return
   const isHeading = block.blockName === 'atx-heading'
   const isOpened = typed !== null && typed !== 'paragraph' && !(isHeading && isHeadingStill(typed))
-  const isRuleLost = block.blockName === 'thematic-break'
-  if (isOpened && !isRuleLost && before !== undefined && !isMarkerChanged({ text, before, ...context })) {
+  const wasRule = block.blockName === 'thematic-break'
+  if (isOpened && !wasRule && before !== undefined && !isMarkerChanged({ text, before, ...context })) {
     // A break before a marker leaves it the text that it was. Behind the box of a task, all of the line is text.
     if (text.length >= before.length && !isHeading) return
     if (isBehindBox(content, typed)) {
