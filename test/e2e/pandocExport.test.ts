@@ -178,25 +178,27 @@ describe.skipIf(spawnSync('pandoc').error)('an export with pandoc', () => {
     },
   )
 
-  test.each([
-    ['Word (.docx)', 'drawing.docx'],
-    ['LaTeX (.tex)', 'drawing.tex'],
-  ])('to %s has a drawing in a form that is shown there', async (format, name) => {
-    writeFileSync(at('a b.svg'), '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"/>')
-    await page.keyboard.press('Control+t')
-    await page.keyboard.press('Control+e')
-    await page.waitForSelector('.cm-focused')
-    await page.keyboard.insertText(`![](<${at('a b.svg')}>)`)
-    await exportAs(format, name)
-    const address = /<img src="([^"]*)"/.exec(readBack(name))?.[1]
-    expect(address).toMatch(/\.png$/)
-  })
-
   test('takes an untitled document', async () => {
     await page.keyboard.press('Control+t')
     await page.keyboard.type('New words')
     await page.getByText('New words').first().waitFor()
     await exportAs('Word (.docx)', 'new.docx')
     expect(readBack('new.docx')).toContain('New words')
+  })
+
+  test('has a drawing in a form that is shown there', async () => {
+    writeFileSync(at('a b.svg'), '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"/>')
+    await page.keyboard.press('Control+t')
+    await page.keyboard.press('Control+e')
+    await page.waitForSelector('.cm-focused')
+    await page.keyboard.insertText(`![](<${at('a b.svg')}>)`)
+    for (const [format, name] of [
+      ['Word (.docx)', 'drawing.docx'],
+      ['LaTeX (.tex)', 'drawing.tex'],
+    ] as const) {
+      await exportAs(format, name)
+      const address = /<img src="([^"]*)"/.exec(readBack(name))?.[1]
+      expect(address).toMatch(/\.png$/)
+    }
   })
 })
