@@ -76,9 +76,10 @@ const isHeadingStill = (typed: Typed): boolean =>
   typeof typed === 'object' && typed?.state.name === 'atx-heading'
 
 const isBehindBox = ({ block }: Format, typed: Typed): boolean =>
-  block.parent?.blockName === 'task-list-item' &&
-  block.isFirstChild() &&
-  !(typeof typed === 'object' && typed?.before)
+  isFirstInTask(block) && !(typeof typed === 'object' && typed?.before)
+
+const isFirstInTask = (block: Block): boolean =>
+  block.parent?.blockName === 'task-list-item' && block.isFirstChild()
 
 /** A letter before the marks of a heading or a rule makes text of it; taking it back gives back the block. */
 function loseSyntax(content: Format, host: BlockState, before?: string): void {
@@ -142,7 +143,8 @@ export function readAnew(content: Format): void {
   const { block, text } = content
   const host = block.getState()
   const source = host.name === 'setext-heading' ? setextHeadingToMarkdown(host) : savedText(text)
-  const states = isReadAsWhole(host) ? blocksIn(content, source) : []
+  const read = isFirstInTask(block) ? blocksBehindBox : blocksIn
+  const states = isReadAsWhole(host) ? read(content, source) : []
   const isOther = (state: BlockState): boolean =>
     state.name !== host.name || ('text' in state && labelIn(state.text) !== labelIn(text))
   if (states.length > 1 || states.some(isOther)) putBlocks(block, states)
@@ -189,6 +191,13 @@ function blocksIn(content: Content, text = content.text): readonly BlockState[] 
         ? { ...emptyStates.paragraph, text: state.text }
         : state,
     )
+}
+
+/** Behind the box of a task, a line is text whatever it begins with. */
+function blocksBehindBox(content: Content, text: string): readonly BlockState[] {
+  const box = '[ ] '
+  const [first, ...others] = blocksIn(content, box + text)
+  return first && 'text' in first ? [{ ...first, text: first.text.slice(box.length) }, ...others] : []
 }
 
 const putBlocks = (block: Block, states: readonly BlockState[]): void =>

@@ -74,6 +74,8 @@ test.each<[string, readonly Step[], string]>([
   ['a\n|Title\n---\n\nb', ['"</div>" Control+End'], 'a\n\n</div>Title\n---\n\nb|'],
   ['|[a]: x\n\nb', ['Shift+Enter Control+End'], '[a]: x\n\nb|'],
   ['---\na: 1|\n---\n\nb', ['Enter "---" Enter "c" Control+End'], '---\na: 1\n---\n\nc\n\nb|'],
+  ['- [ ] |\n\nb', ['"<div>x</div>" Control+End'], '- [ ] <div>x</div>\n\nb|'],
+  ['- [ ] $$|\n  y\n  $$\n\nb', ['"x" Backspace Control+End'], '- [ ] $$\n  y\n  $$\n\nb|'],
   ['$$\na\n\nb|\n$$', [convert('reset-to-paragraph')], 'a|\n\nb'],
   ['a|b\n\nc', [paste('\n\n\n')], 'a\n\n|b\n\nc'],
   ['|b', [paste('\n\n'), 'Control+Home', paste('- x\n\ny')], '- x\n\ny|\n\nb'],
