@@ -1,3 +1,4 @@
+import { expect } from 'vitest'
 import type { Content } from '../block/base/content'
 import type { ParagraphAction } from '../config/actions'
 import { KIVO_DEFAULT_OPTIONS } from '../config/options'
@@ -26,7 +27,7 @@ const TYPES: readonly ParagraphAction[] = [
 
 /** Small documents, which soon hold what stands together rarely, and a few changes to each. */
 testRandomly(
-  'whatever changes in a small document is read as it is shown',
+  'whatever changes in a small document is read as it is shown, and all can be undone',
   [1, 2, 550386785, 356655826],
   (seed) => {
     const random = seededRandom(seed)
@@ -34,6 +35,7 @@ testRandomly(
       const records = [...anyBlocks(random), { name: 'paragraph', text: 'end' } as const]
       const markdown = new ExportMarkdown(KIVO_DEFAULT_OPTIONS).generate(records)
       const kivo = openEditor(markdown)
+      const start = kivo.getState()
       const done = [JSON.stringify(markdown)]
       try {
         for (let change = 0; change < 6; change++) {
@@ -44,6 +46,8 @@ testRandomly(
           kivo.flush()
           if (!isUndecided(kivo)) expectReadAsShown(kivo)
         }
+        while (kivo.editor.history.canUndo()) kivo.undo()
+        expect(kivo.getState()).toEqual(start)
       } catch (error) {
         throw new Error(`After ${done.join('; ')}: ${error}`, { cause: error })
       } finally {

@@ -96,7 +96,8 @@ testRandomly(
         slip,
         road: pick(ROADS),
         isComposed: random() < 0.3,
-        more: line[2] && pick(MORE),
+        // With a full stop behind it, a number begins a list.
+        more: line[2] && !/^\d+$/.test(text) ? pick(MORE) : '',
       }
       try {
         await expectStoredAsTyped(typed)
