@@ -99,11 +99,15 @@ export const startsOnOwnLine = (state: BlockState): boolean =>
 /** Whether a line is a rule that begins like an item, such as "- ---". */
 export const isRule = (line: string): boolean => /^(?:(?:-[ \t]*){3,}|(?:\*[ \t]*){3,})$/.test(line)
 
+const firstLineIn = (text: string): string => text.trimStart().split('\n', 1)[0] ?? ''
+
 /** The first line of a list with all its markers, or of what can stand behind them in a rule. */
 function firstLineOf(state: BlockState | undefined): string {
   switch (state?.name) {
     case undefined:
       return ''
+    case 'code-block':
+      return isIndentedCode(state) ? firstLineIn(state.text) : PROBE
     case 'bullet-list': {
       const first = state.children[0]?.children.find((child) => !isBlankParagraph(child))
       return `${state.meta.marker} ${firstLineOf(first)}`
@@ -111,7 +115,7 @@ function firstLineOf(state: BlockState | undefined): string {
     case 'paragraph':
     case 'setext-heading':
     case 'thematic-break':
-      return state.text.trimStart().split('\n', 1)[0] ?? ''
+      return firstLineIn(state.text)
     default:
       return PROBE
   }

@@ -76,6 +76,11 @@ describe('records are written so that they are read the same', () => {
       '- a\n\n  -\n    --\n',
     ],
     [
+      'such dashes as code',
+      [list(false, [paragraph('a'), list(false, [indentedCode('--')])])],
+      '- a\n\n  -\n        --\n',
+    ],
+    [
       'empty items in one another, below a text',
       [list(false, [paragraph('a'), list(false, [list(false, [list(false, [])])])])],
       '- a\n\n  -\n    - - \n',
@@ -113,6 +118,11 @@ describe('records are written so that they are read the same', () => {
       'a formula in a text that begins with its mark alone, above another one',
       [paragraph('$$\na\n$$ b'), { name: 'math-block', text: 'c', meta: { mathStyle: '' } }],
       '$$\na\n$$ b\n\n$$\nc\n$$\n',
+    ],
+    [
+      'a formula in a text that ends in mid-line, above another one',
+      [paragraph('$$\na$$ b'), { name: 'math-block', text: 'c', meta: { mathStyle: '' } }],
+      '$$ a$$ b\n\n$$\nc\n$$\n',
     ],
     [
       'a formula with a line that would end it',

@@ -1,7 +1,7 @@
 import { isConflictMark } from '../utils/markdown/conflictMarks'
 import { htmlBlockRule, linesOfOpenHtml } from '../utils/markdown/htmlBlocks'
 import { lexBlock } from '../utils/markdown/lexBlock'
-import { isFormulaOpen } from '../utils/markdown/verbatimBlocks'
+import { isFormulaOpen, openMarkBehind } from '../utils/markdown/verbatimBlocks'
 
 /**
  * What a line begins with, or consists of, that could be read as a block or as a part of one: the marks of headings, quotes,
@@ -17,6 +17,8 @@ const LATER_MARK = new RegExp(`\\n${MARK.source}`)
  * blocks.
  */
 const BEFORE_FORMULA_MARK = /(?:^|\n) {0,3}(?=\${1,2}[ \t]*(?:\n[^$]*)?$)/
+/** The mark of a formula on a line of its own, where the next one ends another line: for a block, that is no end. */
+const MARK_ABOVE_FORMULA = /(?<![^\n]) {0,3}\$\$[ \t]*\n(?=[^$]*[^\s$][ \t]*\$\$)/g
 /** What stands before the end of a formula that has text behind it: so far in, it would be a line of the formula. */
 const BEFORE_NUMBERED_END = /\n(?: {4}| {0,3}\t)[ \t]*(?=\$\$[ \t]*[^\s$])/g
 /** Where HTML may begin. */
@@ -34,10 +36,11 @@ const PLAIN = 'x'
 export function asText(source: string): string {
   const marked = TAG.test(source) ? withoutOpenHtml(source) : source
   if (!hasMark(marked)) return marked
+  const joined = withJoinedFormulas(marked)
   // A formula within the text may end there.
-  const text = marked
+  const text = joined
     .replace(BEFORE_FORMULA_MARK, (before, place: number) =>
-      isFormulaOpen(marked.slice(0, place)) ? before : `${before}\\`,
+      isFormulaOpen(joined.slice(0, place)) ? before : `${before}\\`,
     )
     .replace(BEFORE_NUMBERED_END, '\n')
   if (isText(text)) return text
@@ -51,6 +54,17 @@ export function asText(source: string): string {
     written.push(isPlain ? line : line.replace(/^[ \t]*\d*/, '$&\\'))
   }
   return written.join('\n')
+}
+
+/** Puts the mark of a formula that ends in mid-line before its first line: alone, it would take in the blocks below. */
+function withJoinedFormulas(text: string): string {
+  let open = ''
+  let read = 0
+  return text.replace(MARK_ABOVE_FORMULA, (mark, place: number) => {
+    open = openMarkBehind(text.slice(read, place), open)
+    read = place
+    return open ? mark : mark.replace('\n', ' ')
+  })
 }
 
 /** From a line on that begins HTML without an end, all is text: other HTML below it, too. */

@@ -94,10 +94,14 @@ function seen(record: BlockState): unknown {
   return [name, plain(name === 'table.cell' ? record.text.replace(/\\+(?=\|)/g, '') : record.text)]
 }
 
-/** The text without blanks around its lines, and without the backslashes that keep these from beginning blocks. */
+/**
+ * The text without blanks around its lines, and without the backslashes that keep these from beginning blocks. The mark of a
+ * formula may stand before its first line.
+ */
 const plain = (text: string): string =>
   text
     .split('\n')
     .map((line) => line.trim().replace(/^([\da-z]*)\\(?=[!-/:-@[-`{-~])/i, '$1'))
     .join('\n')
+    .replace(/(?<=(?:^|\n)\$\$)\s+/g, ' ')
     .trim()
