@@ -71,6 +71,14 @@ describe('into another text', () => {
     expect(page.shown).toBe('AG\n\n# Target|BC<br>F|')
   })
 
+  test('empty lines part it', async () => {
+    page = new TestPage('Target\n\n```\n|ABCDE\n\n- x\n\ny|\n```')
+    await drag(pointAt(page.kivo, 'Target', 6))
+    expect(page.shown).toBe('TargetABCDE\n\n\\- x\n\n|y|\n\n```\n\n```')
+    page.expectTreeShowsDocument()
+    page.expectAllCanBeUndone()
+  })
+
   test('what is left behind becomes what it reads as', async () => {
     page = new TestPage('- |ABCDE|[ ] foo\n\nTarget')
     await drag(pointAt(page.kivo, 'Target', 0))

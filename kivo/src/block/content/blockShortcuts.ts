@@ -28,8 +28,8 @@ export function convertIfNeeded(content: Format, last?: string, isLeft = false):
   const isEdited = last !== undefined && !isLeft
   const isWaiting = isEdited && isInGap(content)
   if (isWaiting) content.kivo.editor.undecidedText.wait(content)
-  convertTyped(content, last, isLeft)
-  if (isEdited && !isWaiting && content.outMostBlock) divideAtGaps(content)
+  else if (isEdited) divideAtGaps(content)
+  if (content.outMostBlock) convertTyped(content, last, isLeft)
 }
 
 function convertTyped(content: Format, last: string | undefined, isLeft: boolean): void {
