@@ -125,6 +125,8 @@ describe('the tree', () => {
     write('draft.md', 'draft\n')
     write('box/keep.md', 'keep\n')
     write('shelf/keep.md', 'keep\n')
+    // As they come, the rows below move away from the mouse.
+    for (const name of ['box', 'shelf']) await row(name).waitFor()
     await edit('draft.md')
     await row('draft.md').click()
     await page.keyboard.press('F2')
