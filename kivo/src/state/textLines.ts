@@ -17,8 +17,13 @@ const LATER_MARK = new RegExp(`\\n${MARK.source}`)
  * blocks.
  */
 const BEFORE_FORMULA_MARK = /(?:^|\n) {0,3}(?=\${1,2}[ \t]*(?:\n[^$]*)?$)/
-/** The mark of a formula on a line of its own, where the next one ends another line: for a block, that is no end. */
+/**
+ * The mark of a formula on a line of its own, where the next one ends another line. To a block that is no end: alone, the mark
+ * would take in the blocks below.
+ */
 const MARK_ABOVE_FORMULA = /(?<![^\n]) {0,3}\$\$[ \t]*\n(?=[^$]*[^\s$][ \t]*\$\$)/g
+/** What stands before a single mark on a line of its own that no line below it in the text ends. */
+const BEFORE_SINGLE_MARK = /(?<![^\n]) {0,3}(?=\$[ \t]*\n(?:[^$\n]+\n)*[ \t]*[^\s$][^$\n]*\$(?!\$))/g
 /** What stands before the end of a formula that has text behind it: so far in, it would be a line of the formula. */
 const BEFORE_NUMBERED_END = /\n(?: {4}| {0,3}\t)[ \t]*(?=\$\$[ \t]*[^\s$])/g
 /** Where HTML may begin. */
@@ -36,11 +41,12 @@ const PLAIN = 'x'
 export function asText(source: string): string {
   const marked = TAG.test(source) ? withoutOpenHtml(source) : source
   if (!hasMark(marked)) return marked
-  const joined = withJoinedFormulas(marked)
+  const joined = replaceUnmarked(marked, MARK_ABOVE_FORMULA, (mark) => mark.replace('\n', ' '))
+  const unopened = replaceUnmarked(joined, BEFORE_SINGLE_MARK, (before) => `${before}\\`)
   // A formula within the text may end there.
-  const text = joined
+  const text = unopened
     .replace(BEFORE_FORMULA_MARK, (before, place: number) =>
-      isFormulaOpen(joined.slice(0, place)) ? before : `${before}\\`,
+      isFormulaOpen(unopened.slice(0, place)) ? before : `${before}\\`,
     )
     .replace(BEFORE_NUMBERED_END, '\n')
   if (isText(text)) return text
@@ -56,14 +62,14 @@ export function asText(source: string): string {
   return written.join('\n')
 }
 
-/** Puts the mark of a formula that ends in mid-line before its first line: alone, it would take in the blocks below. */
-function withJoinedFormulas(text: string): string {
+/** Replaces what a pattern finds, but not within a code or a formula. */
+function replaceUnmarked(text: string, pattern: RegExp, replace: (found: string) => string): string {
   let open = ''
   let read = 0
-  return text.replace(MARK_ABOVE_FORMULA, (mark, place: number) => {
+  return text.replace(pattern, (found, place: number) => {
     open = openMarkBehind(text.slice(read, place), open)
     read = place
-    return open ? mark : mark.replace('\n', ' ')
+    return open ? found : replace(found)
   })
 }
 
