@@ -233,8 +233,10 @@ export class SessionHost {
     editor.projectRoots.restore(
       roots.map(({ location }) => ({ pathname: location.path, key: location.canonicalPath })),
     )
-    for (const { resource } of snapshot.documents) {
-      if (resource.kind === 'file' && !resource.pendingCreation) editor.addToOpenedFiles(resource.location)
+    for (const { resource, returnsReadOnly } of snapshot.documents) {
+      if (resource.kind !== 'file' || resource.pendingCreation) continue
+      // What becomes of a file that its disk has still to give says nothing about the empty tab in its place.
+      editor.addToOpenedFiles(resource.location, returnsReadOnly === undefined)
     }
     for (const path of prepared.rememberPaths) host.services.menu.addRecentlyUsedDocument(path)
 

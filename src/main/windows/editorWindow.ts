@@ -136,11 +136,11 @@ export class EditorWindow extends BaseWindow {
     this.services.sessionHost.cancelPreview(this.sessionStateId, requestId)
   }
 
-  /** Lists and watches the file, once. */
-  addToOpenedFiles(location: FileLocation): void {
+  /** Lists the file, once. It is watched from then on, unless it has still to be read. */
+  addToOpenedFiles(location: FileLocation, isRead = true): void {
     if (this.openedFiles.includes(location.path) || !this.nativeWindow) return
     this.#openedFiles = [...this.#openedFiles, location]
-    mainEvents.emit('watcher-watch-file', this.nativeWindow, location.path)
+    if (isRead) mainEvents.emit('watcher-watch-file', this.nativeWindow, location.path)
   }
 
   removeFromOpenedFiles(path: string): void {

@@ -1,8 +1,8 @@
 import { execFileSync, spawnSync } from 'node:child_process'
 import { mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { basename } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { DiskProcess } from '../../disk/diskProcess'
-import type { SimulatedPage } from '../testing/simulatedPage'
 import { eventually, firstTab, note, pathOf, read, start, type } from '../testing/user'
 
 /** Whoever opens a pipe waits until somebody writes into it, as for a disk that does not respond. */
@@ -21,13 +21,6 @@ function bringBack(name: string, text: string): void {
 function respond(name: string, text: string): void {
   bringBack(name, text)
   writeFileSync(pathOf(`${name}.pipe`), text)
-}
-
-/** Starts anew, and watches no file: in the place of one, a pipe would count as its deletion. */
-async function startUnwatched(): Promise<SimulatedPage> {
-  const { app, page } = await start()
-  app.accessor.windowManager.closeWatcher()
-  return page
 }
 
 test.skipIf(process.platform === 'win32')(
@@ -58,12 +51,15 @@ test.skipIf(process.platform === 'win32')(
     const { page } = await start(note('typed.md', 'old'), note('clean.md', 'clean'), note('near.md', 'near'))
     await type(page, 'typed')
     for (const name of ['typed.md', 'clean.md']) silence(name)
-    const next = await startUnwatched()
+    const { page: next } = await start()
     expect(next.tabs.map(({ text, isSaved }) => [text, isSaved])).toEqual([
       ['typed', false],
       ['', true],
       ['near', true],
     ])
+    // To whoever watches it, a file in whose place is a pipe is gone. Nobody watches one that has still to be read.
+    const gone = () => next.fileChanges.map(({ type, change }) => `${type} ${basename(change.pathname)}`)
+    await eventually(() => expect(new Set(gone())).toEqual(new Set(['unlink typed.md'])))
     respond('clean.md', 'clean')
     // Somebody types on meanwhile.
     const typing = setInterval(() => void next.checkpoint(), 1)
@@ -79,7 +75,7 @@ test.skipIf(process.platform === 'win32')(
     await start(note('broken.md', 'broken'), note('near.md', 'near'))
     silence('broken.md')
     const call = vi.spyOn(DiskProcess.prototype, 'call')
-    const next = await startUnwatched()
+    const { page: next } = await start()
     // Whoever waits for a disk fails with the process.
     for (const process of new Set(call.mock.contexts as DiskProcess[])) process.kill()
     await eventually(() => expect(next.tabs.map(({ text }) => text)).toEqual(['near']))
@@ -96,7 +92,7 @@ test.skipIf(process.platform === 'win32')(
     page.scroll(far.id, 70)
     await page.checkpoint()
     silence('far.md')
-    const waiting = await startUnwatched()
+    const { page: waiting } = await start()
     expect(waiting.tabs.map(({ document }) => document.readOnly)).toEqual([true, false])
     waiting.scroll(far.id, 0)
     await waiting.checkpoint()
