@@ -76,7 +76,7 @@ testRandomly(
 
 testRandomly(
   'Texts that are split or joined are read as new ones',
-  [1, 2, 3, 4, 5, 6, 7, 8, 266747108],
+  [1, 2, 3, 4, 5, 6, 7, 8, 266747108, 94376244],
   async (seed) => {
     const { below, one, settings, withFormats } = await choicesOf(seed)
     const read = (source: string) => ({ text: source, tokens: source ? parseInline(source, settings) : [] })
