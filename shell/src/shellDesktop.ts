@@ -315,6 +315,8 @@ export class ShellDesktop implements Desktop, OverlayHost {
   #focusChanged(window: BrowserWindow, isFocused: boolean): void {
     // While the windows go one by one, the focus wanders through those that are left.
     if (this.#isEnding || isFocused === (this.#focused === window)) return
+    // Before it was caught, its page can have had the focus for a moment, and a busy one says so late.
+    if (isFocused && window.isBehind && this.#focused) return
     const before = this.#focused
     // Pages report one by one. What a busy one says late must not hide that another has had the focus since.
     this.#focused = isFocused ? window : ([...this.#windows].find(({ hasFocus }) => hasFocus) ?? null)

@@ -7,7 +7,7 @@ import { X11Display } from '../src/x11/display'
 import { ExampleDesktop, type ExampleWindow } from './exampleDesktop'
 import { canShowWindows, TestDisplay } from './testDisplay'
 
-const eventually = (assertion: () => void) => vi.waitFor(assertion, 20_000)
+const eventually = (assertion: () => Promise<void> | void) => vi.waitFor(assertion, 20_000)
 
 /** Repeats an action until it has had its effect: a busy machine can miss a click, or take two for one. */
 const doUntil = (act: () => void, assertion: () => void) =>
@@ -172,22 +172,34 @@ else {
     for (const window of [first, second]) window.destroy()
   })
 
-  test('a window that is shown behind leaves the one in use in front, with the keyboard', async () => {
+  test.each([
+    ['once it is there', true],
+    ['before it is there', false],
+  ])('a window shown behind %s leaves the one in use in front, with the keyboard', async (_, isThere) => {
     const size = { width: 500, height: 300 }
     const { window: front } = await example.open(size)
     await eventually(() => expect(front.isFocused).toBe(true))
-    const { window: other } = await example.open({ ...size, show: false })
     const onTop = () => display.run('xprop', '-root', '_NET_CLIENT_LIST_STACKING').match(/0x\w+$/m)?.[0]
     const id = onTop()
-    const change = vi.fn()
-    front.on('blur', change)
-    other.on('focus', change)
-    other.showBehind()
-    await eventually(() => expect(display.titles().filter((title) => title === 'Example')).toHaveLength(2))
-    await eventually(() => expect(onTop()).toBe(id))
-    await wait(300)
-    expect(change).not.toHaveBeenCalled()
-    for (const window of [front, other]) window.destroy()
+    const opening = example.open({ ...size, show: false })
+    const other = example.desktop.windows.at(-1)
+    if (isThere) await opening.then(() => wait(1000))
+    const blurred = vi.fn()
+    // A busy shell catches a new window only after that has had the focus for a moment.
+    if (isThere) front.on('blur', blurred)
+    other?.showBehind()
+    const checkOrder = () => {
+      expect(display.titles().filter((title) => title === 'Example')).toHaveLength(2)
+      expect([onTop(), front.isFocused]).toEqual([id, true])
+    }
+    // So it stays.
+    await eventually(async () => {
+      checkOrder()
+      await wait(500)
+      checkOrder()
+    })
+    expect(blurred).not.toHaveBeenCalled()
+    for (const window of [front, other]) window?.destroy()
   })
 
   test('every way to close a window asks first', async () => {

@@ -61,6 +61,7 @@ export class BrowserWindow implements DesktopWindow {
   #native: NativeWindow | null = null
   #isDestroyed = false
   #isVisible: boolean
+  #isBehind = false
   /** As its page reports it. Only a window that is shown counts as focused. */
   #hasFocus = false
   #title: string
@@ -96,6 +97,11 @@ export class BrowserWindow implements DesktopWindow {
     return this.isVisible && this.#hasFocus && !this.#host.isHeadless
   }
 
+  /** Whether it was shown behind the window in use, and not asked for since. */
+  get isBehind(): boolean {
+    return this.#isBehind
+  }
+
   get isDestroyed(): boolean {
     return this.#isDestroyed
   }
@@ -126,6 +132,7 @@ export class BrowserWindow implements DesktopWindow {
   }
 
   focus(): void {
+    this.#isBehind = false
     this.#host.focusWanted(this)
     this.#native?.focus()
     if (this.page.liveness.hasCrashed) this.page.takeKeyboard()
@@ -269,6 +276,7 @@ export class BrowserWindow implements DesktopWindow {
 
   #appear(isBehind: boolean): void {
     this.#isVisible = true
+    this.#isBehind = isBehind
     this.#native?.show(isBehind)
     if (this.#hasFocus) this.#host.focusChanged(this, true)
   }
@@ -343,8 +351,8 @@ export class BrowserWindow implements DesktopWindow {
     // Before the page has its settings, the first press on the title bar would be lost.
     await Promise.race([Promise.all([painted, this.page.caughtUp()]), tooLate])
     if (!this.isVisible) return
-    native.show()
-    this.focus()
+    native.show(this.#isBehind)
+    if (!this.#isBehind) this.focus()
   }
 
   #change(change: Partial<WindowState>): void {

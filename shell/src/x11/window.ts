@@ -249,7 +249,8 @@ export class X11Window implements NativeWindow {
    * one that was asked for last.
    */
   #arrive(): void {
-    if (!this.#isArriving) return
+    // Out of sight it is mapped, too, and a busy display reports that late.
+    if (!this.#isArriving || !this.#wasReleased) return
     this.#isArriving = false
     this.#display.focusWanted?.focus()
   }
@@ -276,8 +277,8 @@ export class X11Window implements NativeWindow {
   async #release(): Promise<void> {
     // The browser, or a window manager that had the window first, may have put it elsewhere.
     this.#moveTo(this.#wantedBounds)
-    this.#wasReleased = true
     const place = await this.#display.geometry(this.#id)
+    this.#wasReleased = true
     this.#display.client.ReparentWindow(this.#id, this.#display.root, place?.x ?? 0, place?.y ?? 0)
     if (this.#isShown) this.#display.client.MapWindow(this.#id)
   }
