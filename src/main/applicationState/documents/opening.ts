@@ -139,12 +139,16 @@ export class DocumentOpening {
       // First the new one: a kill in between leaves one tab too many, and none too few.
       if (read)
         await this.#openBefore(window, id, { ...read.document, id: createStateId(), view }, read.markdown)
-      const select = ({ documents }: WindowSnapshot) => documents.filter((other) => other.id === id)
+      const isUnused = (other: DocumentSnapshot) => other.id === id && other.content.kind !== 'recovery'
+      const select = ({ documents }: WindowSnapshot) => documents.filter(isUnused)
       // Whoever types meanwhile must not be left with an empty tab.
       while (!(await this.endDocuments(window, select, { discard: false })));
       const notice = read ? undefined : silent.failureNotice()
       if (notice) window.push('lv::show-notification', notice)
-      if (read) window.editor.addToOpenedFiles(resource.location)
+      if (!read) return
+      // It was not watched yet, though it stays listed when somebody has written in its tab.
+      window.editor.removeFromOpenedFiles(resource.location.path)
+      window.editor.addToOpenedFiles(resource.location)
     })
   }
 

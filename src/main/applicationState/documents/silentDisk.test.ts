@@ -70,6 +70,27 @@ test.skipIf(process.platform === 'win32')(
 )
 
 test.skipIf(process.platform === 'win32')(
+  'what somebody writes in the tab of a document that waits for its disk stays, beside the document',
+  async () => {
+    await start(note('far.md', 'far'))
+    silence('far.md')
+    const { page } = await start()
+    await type(page, 'meanwhile')
+    respond('far.md', 'far')
+    const texts = () => page.tabs.map(({ text }) => text)
+    await eventually(() => expect(texts()).toEqual(['far', 'meanwhile']))
+    note('far.md', 'changed')
+    await eventually(() =>
+      expect(page.fileChanges.at(-1)).toMatchObject({ change: { data: { markdown: 'changed' } } }),
+    )
+    expect(page.notices).toEqual([
+      expect.stringContaining('silent: true'),
+      expect.stringContaining('silent: false'),
+    ])
+  },
+)
+
+test.skipIf(process.platform === 'win32')(
   'a document whose disk responds with a failure goes as at any other start',
   async () => {
     await start(note('broken.md', 'broken'), note('near.md', 'near'))
