@@ -87,12 +87,13 @@ testRandomly(
       count++
       // As long as the old text is selected, a slip would take its place, and be gone with it.
       const isAround = ALL_AROUND.test(line[1].slice(0, slip.signs ? slip.at : undefined))
-      // Behind a bracket, that is all text of a link, which a blank in its place takes along.
-      const isLink = place.includes('](') && line[0].endsWith('[') && line[1].startsWith(' ')
+      // That can be all text of a link or between two marks, which a blank in its place takes along.
+      const before = line[0].at(-1)
+      const isWhole = before === '[' ? place.includes('](') : before === line[2][0]
       const typed: Typed = {
         place,
         line,
-        old: isAround || isLink ? '' : pick(OLD),
+        old: isAround || (isWhole && line[1].startsWith(' ')) ? '' : pick(OLD),
         slip,
         road: pick(ROADS),
         isComposed: random() < 0.3,
