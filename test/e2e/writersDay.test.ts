@@ -240,6 +240,8 @@ test("a writer's day, from the first start to the return after a kill", { timeou
   await choose(page, 'menuitem', 'Rename')
   await page.waitForSelector('.name-input:focus')
   await type('garden\n')
+  // On a busy machine, a drag that begins before the renaming has ended can be lost.
+  await eventually(() => page.title()).toContain('garden')
   await row('garden.md').dragTo(row('essays'))
   await choose(page, 'button', 'Move')
   await eventually(() => existsSync(at('essays/garden.md'))).toBe(true)
