@@ -5,6 +5,7 @@ import type { Parent } from '../block/base/parent'
 import { isQuote } from '../block/content/blockMoves'
 import { CodeBlockContent } from '../block/content/codeBlockContent'
 import { unwrapCode } from '../block/content/codeBlockContentKeys'
+import { SetextHeadingContent } from '../block/content/setextHeadingContent'
 import { isAtxHeading } from '../block/folding'
 import { canConvertGithubAlert, convertGithubAlert } from '../block/gfm/githubAlertConversion'
 import { headingLevelOfLabel } from '../block/transforms/labelState'
@@ -76,6 +77,7 @@ export function updateParagraph(kivo: Engine, type: ParagraphAction): void {
 export function resetToParagraph(kivo: Engine, block: Block): void {
   if (!kivo.canMutate || block.blockName === 'table' || block.blockName === 'paragraph') return
   const { content } = block
+  if (content instanceof SetextHeadingContent) content.dropEmptyLines()
   // Blanks before it would hide from the end of the edit what the saved paragraph is read as.
   const text = block.blockName === 'thematic-break' ? '' : leadingText(block).replace(/^[ \t]+/, '')
   keepingSelection(kivo, () => {

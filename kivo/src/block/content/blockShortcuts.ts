@@ -142,8 +142,10 @@ const labelIn = (text: string): string | null => getReferenceDefinition({ text }
 export function readAnew(content: Format): void {
   const { block, text } = content
   const host = block.getState()
-  const source = host.name === 'setext-heading' ? setextHeadingToMarkdown(host) : savedText(text)
-  const read = isFirstInTask(block) ? blocksBehindBox : blocksIn
+  const isHeading = host.name === 'setext-heading'
+  const source = isHeading ? setextHeadingToMarkdown(host) : savedText(text)
+  // Behind the box of a task stands no underlined heading: it is written below.
+  const read = isFirstInTask(block) && !isHeading ? blocksBehindBox : blocksIn
   const states = isReadAsWhole(host) ? read(content, source) : []
   const isOther = (state: BlockState): boolean =>
     state.name !== host.name || ('text' in state && labelIn(state.text) !== labelIn(text))
@@ -197,7 +199,12 @@ function blocksIn(content: Content, text = content.text): readonly BlockState[] 
 function blocksBehindBox(content: Content, text: string): readonly BlockState[] {
   const box = '[ ] '
   const [first, ...others] = blocksIn(content, box + text)
-  return first && 'text' in first ? [{ ...first, text: first.text.slice(box.length) }, ...others] : []
+  if (!first || !('text' in first)) return []
+  const own = first.text.slice(box.length)
+  // There, a line of dashes is text, too.
+  const isHeading = first.name === 'setext-heading'
+  const behind = isHeading ? { ...emptyStates.paragraph, text: `${own}\n${first.syntax.underline}` } : null
+  return [behind ?? { ...first, text: own }, ...others]
 }
 
 const putBlocks = (block: Block, states: readonly BlockState[]): void =>

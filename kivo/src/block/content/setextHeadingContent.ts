@@ -1,5 +1,6 @@
 import type { Engine } from '../../engine'
 import { takeKey } from '../../utils/events'
+import { lineBounds } from '../../utils/range'
 import { HeadingContent } from './headingContent'
 
 /** The lines of a heading above its underline. */
@@ -36,9 +37,22 @@ export class SetextHeadingContent extends HeadingContent {
     else super.backspaceHandler(event)
   }
 
+  /** Takes out what is no part of the heading, and would part a paragraph. The line with the caret waits for its text. */
+  dropEmptyLines(): void {
+    const { text } = this
+    const cursor = this.getCursor()
+    const isWaiting = cursor && !text.slice(...lineBounds(text, cursor.focus.offset)).trim()
+    const fitting = this.fitText(text)
+    if (isWaiting || fitting === text) return
+    const placeOf = ({ offset }: { readonly offset: number }) => this.fitText(text.slice(0, offset)).length
+    this.text = fitting
+    if (cursor) this.setCursor(placeOf(cursor.anchor), placeOf(cursor.focus), true)
+  }
+
   private becomeParagraph(event: KeyboardEvent): void {
     takeKey(event)
     this.kivo.editor.history.cutoff()
+    this.dropEmptyLines()
     this.convertToParagraph(true)
   }
 }
