@@ -1,7 +1,7 @@
 import { countBefore } from 'primitives'
 import { markCharacters } from '../config/inlineFormats'
 import { commonEnd, commonStart } from '../utils/textDiff'
-import { isOpen } from './openTokens'
+import { beginsLikeDefinition, isOpen } from './openTokens'
 import { type InlineToken, isFormatToken } from './token'
 import { moveTokens } from './typedInTokens'
 
@@ -13,8 +13,6 @@ export interface ReadText {
 
 /** No heading, definition or the like starts so. */
 const PLAIN_START = /^ ?\*{0,2}(?:[\p{L}\d]|\[[^[\]\\]*\]\()/u
-/** Without its end, such a text can be a definition. */
-const BRACKET = /^ {0,3}\[/
 /** What is text because it has found no end, and may find one in what comes behind it. */
 const OPENER = new RegExp(`[\\\\\`<[{$^${markCharacters()}]`)
 
@@ -39,7 +37,7 @@ export function joinedTokens(
     end - start < text.length / 2 &&
     PLAIN_START.test(text) &&
     tail.tokens[0]?.type !== 'header' &&
-    !(left > 0 && BRACKET.test(tail.text)) &&
+    !(left > 0 && beginsLikeDefinition(tail.text)) &&
     !isOpen(head.tokens, OPENER, kept) &&
     !isOpen(tail.tokens, OPENER, left)
   if (!isSure) return null

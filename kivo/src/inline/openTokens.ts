@@ -46,3 +46,6 @@ function mayGoOn(token: InlineToken, opener: RegExp): boolean {
 /** Whether a token is an element with its closing tag. */
 export const isClosedTag = (token: InlineToken): token is HtmlTagToken & { closeTag: string } =>
   token.type === 'html_tag' && token.closeTag !== undefined
+
+/** Whether all of a text tells if it is a link definition: one word more or less can make it one. */
+export const beginsLikeDefinition = (text: string): boolean => /^ {0,3}\[(?:[^\]\\]|\\.)+\]:/s.test(text)

@@ -52,7 +52,7 @@ async function choicesOf(seed: number) {
 
 testRandomly(
   'What is typed in a text is read as in a new one',
-  [1, 2, 3, 4, 5, 6, 7, 8, 71503110],
+  [1, 2, 3, 4, 5, 6, 7, 8, 71503110, 336306278],
   async (seed) => {
     const { random, below, one, settings, text: anyText, withFormats } = await choicesOf(seed)
     const part = (source: string) => parseInline(source, { ...settings, profile: 'inline' })

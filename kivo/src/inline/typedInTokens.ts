@@ -1,7 +1,7 @@
 import { countBefore } from 'primitives'
 import { commonEnd, commonStart } from '../utils/textDiff'
 import { trimmedEnd } from './characters'
-import { isClosedTag, isOpen } from './openTokens'
+import { beginsLikeDefinition, isClosedTag, isOpen } from './openTokens'
 import { type InlineToken, isFormatToken, type LinkToken, type SourceRange, type TextToken } from './token'
 
 /** What stands in the place of `range` in a changed text, up to `end`. */
@@ -53,7 +53,7 @@ export function typedInTokens(
     range: { start, end: before.length - kept },
     end: text.length - kept,
   }
-  if (!isPlain(change) || tokens[0]?.type === 'header') return null
+  if (!isPlain(change) || tokens[0]?.type === 'header' || beginsLikeDefinition(text)) return null
   const isSure = !OPENER.test(text.slice(0, start)) || isClosedUpTo(tokens, indexAt(tokens, change))
   const hasNoStars = (): boolean => !isOpen(tokens, /\*/, indexAt(tokens, change) + 1)
   return isSure ? (changeIn(tokens, change, hasNoStars) ?? linkReadAgain(tokens, change, read)) : null
