@@ -163,9 +163,18 @@ function textsPushedFromBoxes(before: Records, after: Records, path: Path): Path
     const children = [...path, position, 'children']
     const inside = textsPushedFromBoxes(childrenOf(old), childrenOf(state), children)
     const [first] = childrenOf(old)
-    const place = first && state.name === 'task-list-item' ? childrenOf(state).indexOf(first) : 0
-    return first && place > 0 && isReadAsWhole(first) ? [[...children, place, 'text'], ...inside] : inside
+    if (!first || state.name !== 'task-list-item' || !isReadAsWhole(first)) return inside
+    const place = childrenOf(state).indexOf(first)
+    const [begin] = childrenOf(state)
+    // A quote or a list may have been put around it.
+    if (place < 0 && begin && 'children' in begin) return [firstTextIn(begin, [...children, 0]), ...inside]
+    return place > 0 ? [[...children, place, 'text'], ...inside] : inside
   })
+}
+
+function firstTextIn(state: BlockState, path: Path): Path {
+  const [first] = childrenOf(state)
+  return first ? firstTextIn(first, [...path, 'children', 0]) : [...path, 'text']
 }
 
 /** Where quotes that have come to be read as alerts begin. */
