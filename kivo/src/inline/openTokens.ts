@@ -48,4 +48,5 @@ export const isClosedTag = (token: InlineToken): token is HtmlTagToken & { close
   token.type === 'html_tag' && token.closeTag !== undefined
 
 /** Whether all of a text tells if it is a link definition: one word more or less can make it one. */
-export const beginsLikeDefinition = (text: string): boolean => /^ {0,3}\[(?:[^\]\\]|\\.)+\]:/s.test(text)
+export const beginsLikeDefinition = (text: string): boolean =>
+  /^ {0,3}\[(?!\])[^\]\\]*(?:\\.[^\]\\]*)*\]:/s.test(text)
