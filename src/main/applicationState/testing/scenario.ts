@@ -31,6 +31,8 @@ export interface DrivenApplication {
 export class Scenario {
   #number: number
   readonly #relocating = new Set<string>()
+  /** Files that a tab is about to have. */
+  readonly #expected = new Set<string>()
 
   constructor(
     private readonly application: DrivenApplication,
@@ -45,7 +47,9 @@ export class Scenario {
   /** A file that is there no longer than this scenario. */
   newPath(): string {
     this.#number += 1
-    return join(this.documents, `note-${this.#number}.md`)
+    const path = join(this.documents, `note-${this.#number}.md`)
+    this.#expected.add(path)
+    return path
   }
 
   async act(): Promise<void> {
@@ -69,16 +73,20 @@ export class Scenario {
     else if (dice < 99 && this.application.windows.length > 1) await this.#closeWindow(window)
   }
 
+  /** Opens a file that no tab has: with two of them, one may be told to replace what the other one has saved. */
   async #open(window: DrivenWindow): Promise<void> {
     const open = this.application.windows.flatMap(({ tabs }) => tabs.map(({ path }) => path))
+    for (const path of open) this.#expected.delete(path)
     const closed = readdirSync(this.documents)
       .filter((name) => !name.startsWith('.'))
       .map((name) => join(this.documents, name))
-      .filter((path) => !open.includes(path))
+      .filter((path) => !open.includes(path) && !this.#expected.has(path))
     const path = this.random.pick(closed)
+    if (!path) return
+    this.#expected.add(path)
     // An empty new tab makes way.
     const empty = window.tabs.filter((tab) => tab.text === '' && tab.path === '').map(({ id }) => id)
-    if (path) await this.#mayEnd(empty, () => window.openFile(path))
+    await this.#mayEnd(empty, () => window.openFile(path))
   }
 
   /** Two of these at once would leave nobody knowing which file is whose. */
