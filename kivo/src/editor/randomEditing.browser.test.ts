@@ -28,7 +28,7 @@ const KEYS = [
 
 testRandomly(
   'random editing keeps tree and document equal, and undoing all of it gives the start',
-  [3, 17, 192, 526304510, 481240223],
+  [3, 17, 192, 526304510, 481240223, 602649522],
   async (seed) => {
     const kivo = openEditor(TEXT)
     try {

@@ -4,7 +4,7 @@ import type { Parent } from '../block/base/parent'
 import { recordChanges } from '../block/base/recordChanges'
 import { markerOf } from '../block/commonMark/listRecords'
 import { blocksOf, joinLists, moveBlocks } from '../block/content/blockMoves'
-import { isReadAsWhole } from '../block/content/blockShortcuts'
+import { isInGap, isReadAsWhole } from '../block/content/blockShortcuts'
 import { Format } from '../block/content/format'
 import { convertToTask } from '../block/content/taskShortcut'
 import { Footnote } from '../block/extra/footnote'
@@ -47,8 +47,12 @@ export function awaitWholeTexts(root: Parent, before: Records, after: Records): 
   texts.push(...textsPushedFromBoxes(before, after, []).map((path) => root.queryBlock(path)))
   if (root.kivo.options.githubAlerts)
     texts.push(...markersOfNewAlerts(before, after).map((path) => root.queryBlock(path)))
-  // Behind a paste, a new text can go on with one that has been there.
-  if (written instanceof Format && isReadAsWhole(written.block.getState())) texts.push(written)
+  if (written instanceof Format) {
+    // Undoing can lead back to an empty line in which somebody was about to write.
+    if (isInGap(written)) undecidedText.wait(written)
+    // Behind a paste, a new text can go on with one that has been there.
+    if (isReadAsWhole(written.block.getState())) texts.push(written)
+  }
   for (const node of texts) if (node?.isContent()) undecidedText.waitAsWhole(node)
 }
 

@@ -114,7 +114,7 @@ function convert(content: Format, typed: TypedBlock, context: Context, before?: 
 }
 
 /** Whether the caret is in an empty line with others above and below it. */
-function isInGap(content: Format): boolean {
+export function isInGap(content: Format): boolean {
   const { text } = content
   const [start, end] = lineBounds(text, content.getCursor()?.end.offset ?? 0)
   return start > 0 && end < text.length && !text.slice(start, end).trim()
