@@ -242,7 +242,7 @@ export class Editor implements EditorCore, TransactionHost {
         this.closers.state = null
         this.applyContents(operation, { selection, history: 'ignore' })
         // HTML that was being written is so again.
-        if (this.scrollPage) awaitWholeTexts(this.scrollPage, before, this.committedState)
+        if (this.scrollPage) awaitWholeTexts(this.scrollPage, before, this.committedState, true)
         if (this.activeContent && this.kivo.hasFocus() && !this.staysInView) showCaret(this.activeContent)
       })
     } finally {

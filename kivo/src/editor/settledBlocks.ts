@@ -11,7 +11,9 @@ import { Footnote } from '../block/extra/footnote'
 import { alertWrittenIn } from '../block/gfm/githubAlertConversion'
 import { keepingSelection } from '../commands/keepSelection'
 import type { Path } from '../engine'
+import { isBlankParagraph } from '../state/blockBoundaries'
 import { type BlockState, childrenOf, isAnyListState, markdownListMarker } from '../state/blockState'
+import { isOpenHtml } from '../utils/markdown/htmlBlocks'
 
 type Records = readonly BlockState[]
 
@@ -36,15 +38,20 @@ export function settleTasks(root: Parent, before: Records, after: Records): void
 
 /**
  * What only a whole text tells, such as HTML, is decided when its author has left it. A new paragraph can hold a text that was
- * not decided yet, but only when one was waiting: a long document that is pasted has just been read.
+ * not decided yet, but seldom does: a long document that is pasted has just been read.
  */
-export function awaitWholeTexts(root: Parent, before: Records, after: Records): void {
+export function awaitWholeTexts(
+  root: Parent,
+  before: Records,
+  after: Records,
+  isAnyWaiting = root.kivo.editor.undecidedText.isAnyWaiting || hasLeftPlace(before, after),
+): void {
   const { undecidedText, activeContentBlock: written } = root.kivo.editor
-  const isAnyWaiting = undecidedText.isAnyWaiting || hasLeftHolder(before, after)
   const isToAwait = (state: BlockState, isNew: boolean): boolean =>
     (!isNew || isAnyWaiting || isSource(state)) && isReadAsWhole(state)
   const texts = textsToAwait(before, after, [], isToAwait).map((path) => root.queryBlock(path))
   texts.push(...textsPushedFromBoxes(before, after, []).map((path) => root.queryBlock(path)))
+  texts.push(...openHtmlAboveChanges(before, after, []).map((path) => root.queryBlock(path)))
   if (root.kivo.options.githubAlerts)
     texts.push(...markersOfNewAlerts(before, after).map((path) => root.queryBlock(path)))
   if (written instanceof Format) {
@@ -138,13 +145,18 @@ const hasLostMarks = (state: BlockState): boolean =>
   (state.name === 'atx-heading' && !/^ {0,3}#{1,6}(?:[ \t]|$)/.test(state.text)) ||
   (state.name === 'thematic-break' && !/^ {0,3}([-*_])(?:[ \t]*\1){2,}[ \t]*$/.test(state.text))
 
-/** What was text in a footnote, as these don't nest, or behind the box of a task, can be another block outside of it. */
-const hasLeftHolder = (before: Records, after: Records): boolean =>
-  [...recordChanges(before, after)].some(({ before: old, after: state }) =>
-    old && old.name === state?.name
-      ? hasLeftHolder(childrenOf(old), childrenOf(state))
-      : old?.name === 'footnote' || old?.name === 'task-list' || old?.name === 'task-list-item',
-  )
+/**
+ * What was text in a footnote, as these don't nest, or behind the box of a task, can be another block outside of it. So can
+ * the rest of a text of which a part has become another block.
+ */
+const hasLeftPlace = (before: Records, after: Records): boolean =>
+  [...recordChanges(before, after)].some(({ before: old, after: state }) => {
+    if (!old) return false
+    if (old.name === state?.name) return hasLeftPlace(childrenOf(old), childrenOf(state))
+    return 'text' in old ? old.text.trim() !== '' : HOLDERS.has(old.name)
+  })
+
+const HOLDERS: ReadonlySet<BlockState['name']> = new Set(['footnote', 'task-list', 'task-list-item'])
 
 function textsToAwait(
   before: Records,
@@ -174,6 +186,31 @@ function textsPushedFromBoxes(before: Records, after: Records, path: Path): Path
     if (place < 0 && begin && 'children' in begin) return [firstTextIn(begin, [...children, 0]), ...inside]
     return place > 0 ? [[...children, place, 'text'], ...inside] : inside
   })
+}
+
+/** HTML that lacks its end would take in what has come to stand below it, so there it is text. */
+function openHtmlAboveChanges(before: Records, after: Records, path: Path): Path[] {
+  return [...recordChanges(before, after)].flatMap(({ position, before: old, after: state }) => {
+    if (!state || isBlankParagraph(state)) return []
+    const others = old?.name === state.name ? childrenOf(old) : []
+    const inside = openHtmlAboveChanges(others, childrenOf(state), [...path, position, 'children'])
+    const isOpen = (index: number): boolean => {
+      const record = after[index]
+      return (
+        record?.name === 'html-block' &&
+        after[besideBlanks(after, index, 1)] !== undefined &&
+        isOpenHtml(record.text)
+      )
+    }
+    const open = [besideBlanks(after, position, -1), position].filter(isOpen)
+    return [...open.map((index) => [...path, index, 'text']), ...inside]
+  })
+}
+
+/** The place of the next record in a direction that is more than an empty line. */
+function besideBlanks(records: Records, index: number, step: 1 | -1): number {
+  const next = index + step
+  return isBlankParagraph(records[next]) ? besideBlanks(records, next, step) : next
 }
 
 function firstTextIn(state: BlockState, path: Path): Path {

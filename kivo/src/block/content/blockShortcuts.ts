@@ -1,10 +1,10 @@
 import { getReferenceDefinition } from '../../inline/references'
 import type { AddedCloser } from '../../selection/types'
-import { isRule } from '../../state/blockBoundaries'
+import { isBlankParagraph, isRule } from '../../state/blockBoundaries'
 import { type BlockState, emptyStates, type FrontMatterState } from '../../state/blockState'
 import { frontMatterToMarkdown, savedText, setextHeadingToMarkdown } from '../../state/leafMarkdown'
 import { MarkdownToState } from '../../state/markdownToState'
-import { linesOfOpenHtml } from '../../utils/markdown/htmlBlocks'
+import { isOpenHtml } from '../../utils/markdown/htmlBlocks'
 import { definitionsIn, isReferenceDefinition } from '../../utils/markdown/referenceDefinition'
 import { lineBounds } from '../../utils/range'
 import { Block } from '../base/block'
@@ -169,6 +169,7 @@ function endFrontMatter({ kivo, owner }: CodeBlockContent, state: FrontMatterSta
 /** HTML ends at an empty line, and Markdown may follow. */
 function readHtmlAnew(content: CodeBlockContent): void {
   const { owner, text } = content
+  if (isOpenHtml(text) && isLastShown(owner)) return
   // That which waited for the content was written by nobody.
   const withoutGap = text.replace(/^(<[^\n]*>\n)\n(<\/[a-z\d-]+>)$/i, '$1$2')
   if (withoutGap !== text) {
@@ -181,18 +182,24 @@ function readHtmlAnew(content: CodeBlockContent): void {
     putBlocks(owner, states.length > 0 ? states : [emptyStates.paragraph])
 }
 
-/** What a text is read as. HTML that lacks its end stays text: it would take in the blocks below. */
+/** Whether nothing but empty lines stands below a block. */
+function isLastShown({ next }: Block): boolean {
+  return !isBlock(next) || (isBlankParagraph(next.getState()) && isLastShown(next))
+}
+
+/** What a text is read as. HTML that lacks its end is text down to an empty line: it would take in all that follows. */
 function blocksIn(content: Content, text = content.text): readonly BlockState[] {
   const { kivo } = content
   // Footnotes don't nest.
   const footnote = kivo.options.footnote && !content.closestBlock('footnote')
-  return new MarkdownToState({ ...kivo.options, frontMatter: false, githubAlerts: false, footnote })
-    .generate(text)
-    .map((state) =>
-      state.name === 'html-block' && linesOfOpenHtml(state.text.split('\n'))[0] === 0
-        ? { ...emptyStates.paragraph, text: state.text }
-        : state,
-    )
+  const options = { ...kivo.options, frontMatter: false, githubAlerts: false, footnote }
+  const states = new MarkdownToState(options).generate(text)
+  const last = states.at(-1)
+  if (last?.name !== 'html-block' || !isOpenHtml(last.text)) return states
+  const gap = /\n[ \t]*\n/.exec(last.text)
+  const above = { ...emptyStates.paragraph, text: last.text.slice(0, gap?.index) }
+  const below = gap ? blocksIn(content, last.text.slice(gap.index + gap[0].length)) : []
+  return [...states.slice(0, -1), above, ...below]
 }
 
 /** Behind the box of a task, a line is text whatever it begins with. */

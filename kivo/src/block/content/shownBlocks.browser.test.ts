@@ -23,6 +23,12 @@ const convert =
   ({ kivo }) =>
     kivo.updateParagraph(type)
 const quote: Step = () => userEvent.keyboard('"')
+const replaceAll =
+  (text: string, by: string): Step =>
+  ({ kivo }) => {
+    kivo.search(text)
+    kivo.replace(by, { isSingle: false, isRegexp: false })
+  }
 /** Drags the second block to the end of the document. */
 const dragAway: Step = ({ kivo }) => {
   const block = kivo.editor.scrollPage?.children[1]
@@ -80,6 +86,11 @@ test.each<[string, readonly Step[], string]>([
   ['- [ ] $$|\n  y\n  $$\n\nb', ['"x" Backspace Control+End'], '- [ ] $$\n  y\n  $$\n\nb|'],
   ['- [ ] |\n\nb', ['"<div>" Shift+Enter "---" Control+End'], '- [ ] \n  <div>\n  ---\n\nb|'],
   ['- [ ] \n\n  |a\n  ---\n\nb', ['"<div>" Control+End'], '- [ ] \n\n  <div>a\n  ---\n\nb|'],
+  ['<!-- a\n\n# b -->|\n\nc', ['Backspace Control+End'], '\\<!-- a\n\n# b --\n\nc|'],
+  ['<!-- a\n\n# b|', ['ArrowDown "x"'], '\\<!-- a\n\n# b\n\nx|'],
+  ['<!-- x\n\n<!-- y -->|\n\nb', ['Control+Home Backspace Control+End'], '\\<!-- x\n\n<!-- y -->\n\nb|'],
+  ['-<div>\nx\n\nb|', [replaceAll('-', '- ')], '- <div>\n  x\n\nb|'],
+  ['- [ ] -<div>\n  x\n\nb|', [replaceAll('-', '- ')], '- [ ] \n  - <div>\n    x\n\nb|'],
   ['$$\na\n\nb|\n$$', [convert('reset-to-paragraph')], 'a|\n\nb'],
   ['a|b\n\nc', [paste('\n\n\n')], 'a\n\n|b\n\nc'],
   ['|b', [paste('\n\n'), 'Control+Home', paste('- x\n\ny')], '- x\n\ny|\n\nb'],

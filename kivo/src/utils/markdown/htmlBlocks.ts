@@ -49,6 +49,13 @@ export function linesOfOpenHtml(lines: readonly string[]): number[] {
   })
 }
 
+/** Whether a block of HTML lacks its end. */
+export function isOpenHtml(text: string): boolean {
+  const [line = ''] = text.split('\n', 1)
+  const end = htmlBlockRule(line.replace(/^ {0,3}/, ''))?.end
+  return end !== undefined && !end.test(text)
+}
+
 /** The rule by which a line begins a block of HTML. */
 export const htmlBlockRule = (line: string): HtmlBlockRule | undefined =>
   line.startsWith('<') ? RULES.find(({ start }) => start.test(line)) : undefined
