@@ -28,7 +28,7 @@ const TYPES: readonly ParagraphAction[] = [
 /** Small documents, which soon hold what stands together rarely, and a few changes to each. */
 testRandomly(
   'whatever changes in a small document is read as it is shown, and all can be undone',
-  [1, 2, 550386785, 447151497, 356655826],
+  [1, 2, 550386785, 447151497, 356655826, 1071383251],
   (seed) => {
     const random = seededRandom(seed)
     for (let count = 0; count < 20; count++) {

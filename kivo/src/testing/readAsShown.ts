@@ -103,5 +103,5 @@ const plain = (text: string): string =>
     .split('\n')
     .map((line) => line.trim().replace(/^([\da-z]*)\\(?=[!-/:-@[-`{-~])/i, '$1'))
     .join('\n')
-    .replace(/(?<=(?:^|\n)\$\$)\s+/g, ' ')
+    .replace(/(?<=(?:^|\n)\$\$)\s+(?:\\(?=[!-/:-@[-`{-~]))?/g, ' ')
     .trim()
