@@ -15,6 +15,35 @@ const TEXTS = [
   ...['', 'x', 'x y', 'x\ny', '`x`', '**x**', '- x', '1. x', '# x', '> x', '[ ] x', '[ ] ', '---', '***'],
   ...['x\n- y', '- x\ny', '| a |\n|---|', 'a | b', '```', '=', '+', '$$', '$$\nx\n$$', '[a]: b', '[^1]: x'],
 ]
+/** Sources that hold empty lines, what looks like Markdown, or HTML without its end. */
+const HTML = [
+  ...[
+    '<!-- x -->',
+    '<!-- x\n\n# y -->',
+    '<!-- x\n\n- y\n\n  z -->',
+    '<!-- x\n\n<!-- y -->',
+    '<!-- x --> y',
+    '<br>',
+  ],
+  ...[
+    '<script>\nx\n\n- y\n</script>',
+    '<pre>\nx\n\n    y\n</pre>',
+    '<style>\na {}\n\n[a]: b\n</style>',
+    '<?x\n\ny?>',
+  ],
+  ...['<div>\nx\n</div>', '<p>x</p>', '<div>', '</div>', '<b>', '<!-- a\n\n```\nb -->'],
+]
+const CODE = [
+  'x',
+  'x\n\ny',
+  '- x\n\n  y',
+  '<!--\n\nx',
+  '# x\ny',
+  '$$\n\nx',
+  '| a |\n|---|\n\nx',
+  '> x\n\n[a]: b',
+  '',
+]
 const BITS = [
   ...['', ' ', '  ', '    ', '\t', '\n', '\n\n', 'x', '#', '# ', '-', '- ', '--', '*', '1', '. ', '>', '> '],
   ...['|', '`', '```', '=', '$$', '[ ] ', '<', '</', ':', '\\', '[', ']: ', '&'],
@@ -25,44 +54,58 @@ const TYPES: readonly ParagraphAction[] = [
   'reset-to-paragraph',
 ]
 
-/** Small documents, which soon hold what stands together rarely, and a few changes to each. */
 testRandomly(
   'whatever changes in a small document is read as it is shown, and all can be undone',
   [1, 2, 550386785, 447151497, 356655826, 1071383251],
+  (seed) => changeSmallDocuments(seededRandom(seed), () => []),
+)
+
+testRandomly(
+  'whatever changes beside HTML and code is read as it is shown, and all can be undone',
+  [1, 2],
   (seed) => {
     const random = seededRandom(seed)
-    for (let count = 0; count < 20; count++) {
-      const records = [...anyBlocks(random), { name: 'paragraph', text: 'end' } as const]
-      const markdown = new ExportMarkdown(KIVO_DEFAULT_OPTIONS).generate(records)
-      const kivo = openEditor(markdown)
-      const start = kivo.getState()
-      const done = [JSON.stringify(markdown)]
-      try {
-        for (let change = 0; change < 6; change++) {
-          done.push(changeAnything(kivo, random))
-          kivo.flush()
-          // What waits for its author is decided when the caret is elsewhere.
-          if (random() < 0.5) textsIn(kivo).at(-1)?.setCursor(0, 0, true)
-          kivo.flush()
-          if (!isUndecided(kivo)) expectReadAsShown(kivo)
-        }
-        while (kivo.editor.history.canUndo()) kivo.undo()
-        expect(kivo.getState()).toEqual(start)
-      } catch (error) {
-        throw new Error(`After ${done.join('; ')}: ${error}`, { cause: error })
-      } finally {
-        kivo.destroy()
-      }
-    }
+    const pick = picker(random)
+    changeSmallDocuments(random, () => [
+      ...Array<BlockState>(4).fill({ name: 'html-block', text: pick(HTML) }),
+      { name: 'code-block', meta: { type: 'fenced', lang: '', fenceChar: '`' }, text: pick(CODE) },
+    ])
   },
 )
+
+/** Small documents, which soon hold what stands together rarely, and a few changes to each. */
+function changeSmallDocuments(random: () => number, others: () => readonly BlockState[]): void {
+  for (let count = 0; count < 20; count++) {
+    const records = [...anyBlocks(random, others), { name: 'paragraph', text: 'end' } as const]
+    const markdown = new ExportMarkdown(KIVO_DEFAULT_OPTIONS).generate(records)
+    const kivo = openEditor(markdown)
+    const start = kivo.getState()
+    const done = [JSON.stringify(markdown)]
+    try {
+      for (let change = 0; change < 6; change++) {
+        done.push(changeAnything(kivo, random))
+        kivo.flush()
+        // What waits for its author is decided when the caret is elsewhere.
+        if (random() < 0.5) textsIn(kivo).at(-1)?.setCursor(0, 0, true)
+        kivo.flush()
+        if (!isUndecided(kivo)) expectReadAsShown(kivo)
+      }
+      while (kivo.editor.history.canUndo()) kivo.undo()
+      expect(kivo.getState()).toEqual(start)
+    } catch (error) {
+      throw new Error(`After ${done.join('; ')}: ${error}`, { cause: error })
+    } finally {
+      kivo.destroy()
+    }
+  }
+}
 
 const picker =
   (random: () => number) =>
   <T>(values: readonly T[]): T =>
     values[Math.floor(random() * values.length)] as T
 
-function anyBlocks(random: () => number): BlockState[] {
+function anyBlocks(random: () => number, others: () => readonly BlockState[]): BlockState[] {
   const pick = picker(random)
   const text = (): BlockState => ({ name: 'paragraph', text: pick(TEXTS) })
   const leaf = (): BlockState =>
@@ -72,10 +115,11 @@ function anyBlocks(random: () => number): BlockState[] {
       () => ({ name: 'atx-heading', meta: { level: 2 }, text: `## ${pick(TEXTS).replace(/\n/g, ' ')}` }),
       () => ({ name: 'setext-heading', meta: { level: 2 }, syntax: { underline: '---' }, text: 'x' }),
       () => ({ name: 'thematic-break', text: pick(['---', '* * *', ' ___', '- - -']) }),
+      ...others().map((state) => () => state),
     ])()
   const inside = (): BlockState[] => [
     ...Array.from({ length: pick([1, 1, 2]) }, leaf),
-    ...(random() < 0.2 ? anyBlocks(random) : []),
+    ...(random() < 0.2 ? anyBlocks(random, others) : []),
   ]
   const loose = random() < 0.5
   const item = (): BlockState & { name: 'list-item' } => ({ name: 'list-item', children: inside() })
