@@ -209,8 +209,9 @@ function openHtmlAboveChanges(before: Records, after: Records, path: Path): Path
 
 /** The place of the next record in a direction that is more than an empty line. */
 function besideBlanks(records: Records, index: number, step: 1 | -1): number {
-  const next = index + step
-  return isBlankParagraph(records[next]) ? besideBlanks(records, next, step) : next
+  let next = index + step
+  while (isBlankParagraph(records[next])) next += step
+  return next
 }
 
 function firstTextIn(state: BlockState, path: Path): Path {
