@@ -17,32 +17,14 @@ const TEXTS = [
 ]
 /** Sources that hold empty lines, what looks like Markdown, or HTML without its end. */
 const HTML = [
-  ...[
-    '<!-- x -->',
-    '<!-- x\n\n# y -->',
-    '<!-- x\n\n- y\n\n  z -->',
-    '<!-- x\n\n<!-- y -->',
-    '<!-- x --> y',
-    '<br>',
-  ],
-  ...[
-    '<script>\nx\n\n- y\n</script>',
-    '<pre>\nx\n\n    y\n</pre>',
-    '<style>\na {}\n\n[a]: b\n</style>',
-    '<?x\n\ny?>',
-  ],
-  ...['<div>\nx\n</div>', '<p>x</p>', '<div>', '</div>', '<b>', '<!-- a\n\n```\nb -->'],
+  ...['<!-- x -->', '<!-- x\n\n# y -->', '<!-- x\n\n- y\n\n  z -->', '<!-- x\n\n<!-- y -->', '<!-- x --> y'],
+  ...['<br>', '<script>\nx\n\n- y\n</script>', '<pre>\nx\n\n    y\n</pre>'],
+  ...['<style>\na {}\n\n[a]: b\n</style>', '<?x\n\ny?>', '<div>\nx\n</div>', '<p>x</p>'],
+  ...['<div>', '</div>', '<b>', '<!-- a\n\n```\nb -->'],
 ]
 const CODE = [
-  'x',
-  'x\n\ny',
-  '- x\n\n  y',
-  '<!--\n\nx',
-  '# x\ny',
-  '$$\n\nx',
-  '| a |\n|---|\n\nx',
-  '> x\n\n[a]: b',
-  '',
+  ...['x', 'x\n\ny', '- x\n\n  y', '<!--\n\nx', '# x\ny', '$$\n\nx'],
+  ...['| a |\n|---|\n\nx', '> x\n\n[a]: b', ''],
 ]
 const BITS = [
   ...['', ' ', '  ', '    ', '\t', '\n', '\n\n', 'x', '#', '# ', '-', '- ', '--', '*', '1', '. ', '>', '> '],
