@@ -1,5 +1,7 @@
 import type { Page } from 'shell'
-import type { FileLocation, WindowSnapshot } from '#common/applicationState/records'
+import type { DocumentSnapshot, FileLocation, WindowSnapshot } from '#common/applicationState/records'
+import { patientDisk } from '../disk'
+import { mainEvents } from '../events'
 import { failureInWords } from '../filesystem/failureWords'
 import { t } from '../i18n'
 import { log } from '../utils/logger'
@@ -93,6 +95,16 @@ export class HostContext {
           resource.kind === 'file' ? [{ windowId: id, documentId, location: resource.location }] : [],
         ),
       )
+  }
+
+  /** A document's file is watched some time after it was read. Tells the page what has happened to it in between. */
+  reportChangeSinceRead(window: ManagedWindow, { resource, content }: DocumentSnapshot): void {
+    if (resource.kind !== 'file' || content.kind !== 'disk') return
+    const { path } = resource.location
+    const report = () => mainEvents.emit('watcher-report-file', window.nativeWindow, path)
+    patientDisk()
+      .readStatus(path)
+      .then(({ mtimeMs }) => mtimeMs !== content.baseline.mtimeMs && report(), report)
   }
 
   /** Logs a failure and shows it in the window, or in the first one. */

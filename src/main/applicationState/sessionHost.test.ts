@@ -211,6 +211,25 @@ describe('opening', () => {
     expect(user.asked).toHaveLength(2)
   })
 
+  test('a file that changes while its user is asked whether to open it is shown as it is', async () => {
+    const { app, page } = await start()
+    let answer = (_: number) => {}
+    user.answers = [
+      new Promise((resolve) => {
+        answer = resolve
+      }),
+    ]
+    const data = note('data.md', '\0\0\0')
+    const opened = app.accessor.sessionHost.openFile(app.editorOf(page), data, {}, true)
+    await eventually(() => expect(user.asked).toHaveLength(1))
+    note('data.md', 'text')
+    answer(0)
+    await opened
+    await eventually(() =>
+      expect(page.fileChanges).toMatchObject([{ change: { data: { markdown: 'text' } } }]),
+    )
+  })
+
   test('a folder gives the page a new context and keeps what is typed meanwhile', async () => {
     const { app, page } = await start()
     mkdirSync(pathOf('folder'))

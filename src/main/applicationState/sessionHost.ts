@@ -297,6 +297,11 @@ export class SessionHost {
   /** The pages are about to be ended. One that hangs, or was ended at the same moment, has left its drafts. */
   async storeDrafts(): Promise<void> {
     for (const window of this.#shared.windows.values()) this.#checkpoints.pageGone(window)
+    await this.settled()
+  }
+
+  /** Resolves when what has changed so far is stored, or has failed to be. */
+  async settled(): Promise<void> {
     if (this.#shared.hasStarted) await this.#shared.service.settled()
   }
 
@@ -427,7 +432,10 @@ export class SessionHost {
     window.notices = []
     for (const path of window.changedFiles) mainEvents.emit('watcher-report-file', window.nativeWindow, path)
     window.changedFiles = []
-    this.#reportChangesSinceRead(window)
+    // Those that have not been read yet are waited for.
+    const silent = new Set(window.silentDocuments.map(({ document }) => document.id))
+    for (const document of this.#shared.snapshot(window.id).documents)
+      if (!silent.has(document.id)) this.#shared.reportChangeSinceRead(window, document)
     for (const document of window.silentDocuments) {
       this.#opening.awaitDisk(window, document).catch((error) => this.report(error, window.id))
     }
@@ -436,19 +444,6 @@ export class SessionHost {
     this.#startupWindows = new Set([...this.#startupWindows].filter((id) => id !== window.id))
     if (this.#startupWindows.size > 0 || !this.#startupActiveId) return
     this.#shared.windows.get(this.#startupActiveId)?.editor.bringToFront()
-  }
-
-  /** The watches of a window's files begin some time after these were read. Those not read yet are waited for. */
-  #reportChangesSinceRead(window: ManagedWindow): void {
-    const silent = new Set(window.silentDocuments.map(({ document }) => document.id))
-    for (const { id, resource, content } of this.#shared.snapshot(window.id).documents) {
-      if (resource.kind !== 'file' || content.kind !== 'disk' || silent.has(id)) continue
-      const { path } = resource.location
-      const report = () => mainEvents.emit('watcher-report-file', window.nativeWindow, path)
-      patientDisk()
-        .readStatus(path)
-        .then(({ mtimeMs }) => mtimeMs !== content.baseline.mtimeMs && report(), report)
-    }
   }
 
   /** At a start, what somebody types stays in the window that was in use last, whichever others come after it. */

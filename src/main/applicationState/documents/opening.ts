@@ -71,6 +71,7 @@ export class DocumentOpening {
           options,
           replacedDocumentIds: retired.map(({ id }) => id),
         })
+        this.host.reportChangeSinceRead(window, document)
         if (isLossy) window.push('lv::show-notification', lossyNotice(document))
       } finally {
         this.host.releasePath(document.id)
@@ -149,6 +150,7 @@ export class DocumentOpening {
       // It was not watched yet, though it stays listed when somebody has written in its tab.
       window.editor.removeFromOpenedFiles(resource.location.path)
       window.editor.addToOpenedFiles(resource.location)
+      this.host.reportChangeSinceRead(window, read.document)
     })
   }
 

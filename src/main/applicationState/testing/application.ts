@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { Accessor } from '../../app/accessor'
+import { mainEvents } from '../../events'
 import { AppPaths } from '../../utils/environment'
 import { EditorWindow } from '../../windows/editorWindow'
 import type { PathRequest } from '../startup/pathRequest'
@@ -67,10 +68,15 @@ export class TestApplication {
     return this.pages
   }
 
-  /** Ends everything where it stands: what is in the session's folder now is all that the next start finds. */
-  kill(): void {
+  /**
+   * Ends everything where it stands: what is in the session's folder then is all that the next start finds. A write that is
+   * under way must not get into that one's way, so it ends first.
+   */
+  async kill(): Promise<void> {
     this.desktop.receivers.clear()
+    mainEvents.unsubscribeAll()
     this.accessor.windowManager.closeWatcher()
+    await this.accessor.sessionHost.settled()
   }
 
   openWindow(prepared?: PreparedWindow): EditorWindow {

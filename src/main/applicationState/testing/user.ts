@@ -30,9 +30,9 @@ beforeEach(() => {
   // Failures that the user is told are logged as well.
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
-afterEach(() => {
+afterEach(async () => {
   vi.restoreAllMocks()
-  application?.kill()
+  await application?.kill()
   application = undefined
 })
 afterAll(async () => {
@@ -43,7 +43,7 @@ afterAll(async () => {
 
 /** Starts on what the last start left, as after a kill. */
 export async function start(...files: string[]): Promise<{ app: TestApplication; page: SimulatedPage }> {
-  application?.kill()
+  await application?.kill()
   const app = new TestApplication(user.folder, {
     user: {
       choose: async (box) => {
@@ -70,8 +70,11 @@ export async function type(page: SimulatedPage, text: string, tab = firstTab(pag
   await page.checkpoint()
 }
 
-/** Waits for what follows by itself from the last step. On a busy machine a file takes seconds to be written. */
-export const eventually = (check: () => void) => vi.waitFor(check, 20_000)
+/**
+ * Waits for what follows by itself from the last step, and goes on at once: the next one may come early. On a busy machine a
+ * file takes seconds to be written.
+ */
+export const eventually = (check: () => void) => vi.waitFor(check, { timeout: 20_000, interval: 2 })
 
 export const pathOf = (name: string) => join(user.folder, 'documents', name)
 export const read = (name: string) => readFileSync(pathOf(name), 'utf8')
