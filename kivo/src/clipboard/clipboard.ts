@@ -36,10 +36,13 @@ function replacementOf(inputType: string, data: string | null): string | null {
   return inputType.startsWith('insert') ? (data ?? '') : null
 }
 
-/** Whether a key takes away what is selected, or puts something in its place. */
-function shouldCrossBlockCut(key: string, metaKey: boolean, ctrlKey: boolean): boolean {
+/**
+ * Whether a key takes away what is selected, or puts something in its place. With Alt, a letter may be a shortcut of another
+ * program: when it writes something, the input says so.
+ */
+function shouldCrossBlockCut({ key, metaKey, ctrlKey, altKey }: KeyboardEvent): boolean {
   if (metaKey || ctrlKey) return false
-  return key === 'Backspace' || key === 'Delete' || key === 'Enter' || [...key].length === 1
+  return key === 'Backspace' || key === 'Delete' || key === 'Enter' || (!altKey && [...key].length === 1)
 }
 
 /**
@@ -246,7 +249,7 @@ export class Clipboard {
   private press(event: KeyboardEvent): void {
     const { kivo } = this
     const { selection } = kivo.editor
-    const { key, metaKey, ctrlKey, shiftKey } = event
+    const { key, metaKey, shiftKey } = event
     if (event.defaultPrevented || event.isComposing || kivo.isReadOnly || !kivo.hasFocus()) return
     this.roomStep = undefined
     const { tableContext } = selection
@@ -256,7 +259,7 @@ export class Clipboard {
       this.edit(() => deleteCells(kivo, tableContext))
       return
     }
-    if (!isBeyondPage(kivo) || !shouldCrossBlockCut(key, metaKey, ctrlKey)) return
+    if (!isBeyondPage(kivo) || !shouldCrossBlockCut(event)) return
     if ([...key].length === 1) {
       this.makeRoom()
       return

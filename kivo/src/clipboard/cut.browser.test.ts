@@ -7,6 +7,7 @@ describe('a selection across blocks', () => {
     ['Backspace', 'a|b\n\n- c\n- d|e\n- f', 'a|e\n\n- f'],
     ['Control+Backspace', 'a|b\n\nc|d', 'a|d'],
     ['"x"', 'a|b\n\nc|d', 'ax|d'],
+    ['Alt+x', 'a|b\n\nc|d', 'a|b\n\nc|d'],
     ['Enter', 'a|b\n\nc|d', 'a\n\n|d'],
     ['Shift+Enter', 'a|b\n\nc|d', 'a|d'],
     ['Enter', '```\na|b\n```\n\nc|d', '```\na\n|\n```\n\nd'],
