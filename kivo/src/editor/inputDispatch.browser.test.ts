@@ -17,10 +17,19 @@ test.each([
   page.close()
 })
 
-describe('a click elsewhere while an input method composes', () => {
-  const compose = () =>
-    cdp().send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 })
+const compose = () =>
+  cdp().send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 })
 
+test("the browser's own shortcut for a format leaves what is composed where it is", async () => {
+  const page = new TestPage('a|d')
+  await compose()
+  await userEvent.keyboard('{Control>}b{/Control}')
+  await cdp().send('Input.insertText', { text: '你' })
+  expect(page.shown).toBe('a你|d')
+  page.close()
+})
+
+describe('a click elsewhere while an input method composes', () => {
   test.each(['other', '```\nother\n```'])('leaves what is composed in its text, above %j', async (below) => {
     const page = new TestPage(`one |\n\n${below}`)
     await compose()

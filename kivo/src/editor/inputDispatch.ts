@@ -113,8 +113,9 @@ export class InputDispatch {
   private beforeInput(event: InputEvent): void {
     const { inputType } = event
     this.showCaretsBlock()
-    this.noticeLostComposition(event)
-    if (!changesOneText(event)) event.preventDefault()
+    // A shortcut for a format comes without word of the composition, which goes on.
+    if (changesOneText(event)) this.noticeLostComposition(event)
+    else event.preventDefault()
     if (inputType.startsWith('format')) event.stopImmediatePropagation()
     if (inputType === 'historyUndo') this.editor.undo()
     if (inputType === 'historyRedo') this.editor.redo()
