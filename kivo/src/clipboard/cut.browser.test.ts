@@ -15,6 +15,10 @@ describe('a selection across blocks', () => {
     ['"x"', '|a\n\n- b|', 'x|'],
     ['Delete', '**a|b**\n\n**c|d**', '**a|d**'],
     ['"x"', '**a|b**\n\nc\n\n<u>d|e</u>', '**a**x|<u>e</u>'],
+    // What begins with a marker now is text, unless it is left so.
+    ['"x"', '|a\n\nb|- c', 'x|- c'],
+    ['<n に 日>', 'a\n|b\n\nc|# d', 'a\n日|# d'],
+    ['Delete ArrowUp', 'a\n\n|b\n\nc|- d', '|a\n\n- d'],
   ])('%s: %j', async (keys, before, after) => {
     expect(await press(keys, before)).toBe(after)
   })

@@ -2,6 +2,7 @@ import type { Content } from '../block/base/content'
 import { completePair } from '../block/content/autoPair'
 import { withoutRange } from '../block/content/deletion'
 import { Format } from '../block/content/format'
+import { remember } from '../block/content/lastEdit'
 import { takeInput } from '../block/content/typingPlace'
 import type { Engine, ResolvedTextSelection } from '../engine'
 import { cutsFormats } from '../inline/formats/cutFormats'
@@ -58,6 +59,7 @@ function cutInText(block: Content, range: SourceRange): void {
 
 function cutAcrossBlocks(kivo: Engine, ends: ResolvedTextSelection): void {
   kivo.editor.finishOpening()
+  const [, { block: last }] = inOrder(ends)
   const { records, start, end } = selectedRange(kivo, ends)
   const cut = cutRange(records, start, end)
   const joined = withListsJoined(cut.records, cut.caret.at)
@@ -66,12 +68,16 @@ function cutAcrossBlocks(kivo: Engine, ends: ResolvedTextSelection): void {
     caret: { ...cut.caret, at: joined.at },
   })
   const { activeContentBlock: block } = kivo.editor
-  if (block instanceof Format) joinAtCaret(block)
+  if (!(block instanceof Format)) return
+  const offset = block.getCursor()?.start.offset ?? 0
+  joinAtCaret(block, offset)
+  // A word may take the place of what stood before the rest.
+  if (last.blockName === 'paragraph.content')
+    remember(block, { beheaded: { text: block.text.slice(0, offset) + last.text, left: block.text } })
 }
 
 /** The text behind the caret has come from another block. */
-function joinAtCaret(block: Format): void {
-  const offset = block.getCursor()?.start.offset ?? 0
+function joinAtCaret(block: Format, offset: number): void {
   const tail = block.text.slice(offset)
   if (!offset || !tail) return
   block.text = block.text.slice(0, offset)

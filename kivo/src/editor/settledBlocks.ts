@@ -6,6 +6,7 @@ import { markerOf } from '../block/commonMark/listRecords'
 import { blocksOf, joinLists, moveBlocks } from '../block/content/blockMoves'
 import { isInGap, isReadAsWhole } from '../block/content/blockShortcuts'
 import { Format } from '../block/content/format'
+import { takeLastEdit } from '../block/content/lastEdit'
 import { convertToTask } from '../block/content/taskShortcut'
 import { Footnote } from '../block/extra/footnote'
 import { alertWrittenIn } from '../block/gfm/githubAlertConversion'
@@ -26,8 +27,11 @@ export function settleTexts(root: Parent, before: Records, after: Records): void
     node: root.queryBlock(path),
     text,
   }))
-  for (const { node, text } of texts)
-    if (node?.isContent() && node.outMostBlock && !node.isComposed) node.checkInlineUpdate(text)
+  for (const { node, text } of texts) {
+    if (!node?.isContent() || !node.outMostBlock || node.isComposed) continue
+    const beheaded = takeLastEdit(node, 'beheaded')
+    node.checkInlineUpdate(beheaded?.left === node.text ? beheaded.text : text)
+  }
 }
 
 /** An item is a task when a text that begins with a box, such as "[ ] ", has come to stand first in it. */

@@ -41,6 +41,8 @@ interface Edits {
     /** Enter has brought the text here from the middle of a line. */
     readonly isMoved: boolean
   }
+  /** A selection that began in another text has taken away what stood before a line: this is the text with that. */
+  beheaded: { readonly text: string; readonly left: string }
   /** A marker was typed before the text, which is an item now. */
   item: { readonly text: string }
   /** A command has switched a format at the caret. */
