@@ -1,5 +1,6 @@
 import type { Content } from '../block/base/content'
 import { atxHeadingBody } from '../block/commonMark/headingLine'
+import { completeTyping, takeTyped } from '../block/content/autoPair'
 import { divideAtGaps } from '../block/content/blockShortcuts'
 import { CodeBlockContent } from '../block/content/codeBlockContent'
 import { Format } from '../block/content/format'
@@ -116,9 +117,12 @@ function insert(range: TextRange, markdown: string, address: string | null, data
 }
 
 function insertText({ block, start, end }: TextRange, added: string): void {
-  const { text, end: caret } = block.textWith({ start, end }, block.fitText(added))
-  block.text = text
-  block.setCursor(caret, caret, true)
+  const data = block.fitText(added)
+  const { text, end: caret } = block.textWith({ start, end }, data)
+  const input = { inputType: 'insertFromPaste', data }
+  const typed = completeTyping(block, input, { text, start: caret, end: caret })
+  takeTyped(block, typed)
+  block.setCursor(typed.start, typed.end, true)
 }
 
 function insertBlocks(range: TextRange, markdown: string, data: PasteData): void {

@@ -61,6 +61,10 @@ test.each([
   ['"~/d" ArrowDown', 'a ¦word¦ c', 'a ~/d c'],
   ['"* b"', '¦word¦', '* b'],
   ['"(" <b に> ")"', 'a ¦word¦ c', 'a (に) c'],
+  ['"(a" End <b に> ArrowDown', '¦', '(a)に'],
+  ['"(a" End <b に> ArrowDown', '```\n¦\n```', '```\n(a)に\n```'],
+  ['"(a" Shift+Home <b に>', '¦', 'に'],
+  ['<b >', 'a **¦word¦** c', 'a  c'],
   ['"(" ArrowRight Shift+ArrowLeft "b" ArrowDown', 'a ¦word¦ c', 'a (worb) c'],
   ['"$$" Enter "b"', '¦word¦', '$$\nb\n$$'],
   ['"(" Enter', '| ¦word¦ |\n| --- |\n| b |', '| (word) |\n| ------ |\n| b     |'],
@@ -109,6 +113,16 @@ test.each(['|', '|old|'])(
     page.close()
   },
 )
+
+test('what is pasted behind a mark that waits to be closed accepts it', async () => {
+  const page = new TestPage('|\n\nb')
+  await page.press('"(a" End')
+  offer({ text: 'word' })
+  await page.press('ArrowDown')
+  expect(page.shown).toBe('(a)word\n\nb|')
+  page.expectAllCanBeUndone()
+  page.close()
+})
 
 test('a word that is corrected leaves the marks behind it to be typed over', async () => {
   const page = new TestPage('|')

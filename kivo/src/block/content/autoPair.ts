@@ -20,6 +20,8 @@ export interface TypedText {
 
 type Typing = Required<TypedText>
 
+type Input = Pick<InputEvent, 'inputType' | 'data'>
+
 type PairOptions = Pick<KivoOptions, 'autoPairBracket' | 'autoPairMarkdownSyntax' | 'autoPairQuote'>
 
 /** A text before an input. */
@@ -39,20 +41,27 @@ const CLOSING_MARKS = new RegExp(`[${markCharacters()}\`$]+$`)
 
 const isBlank = (character = ''): boolean => /^\s*$/.test(character)
 
+/** An input as the text sees it: a composition counts when it ends, and may only have taken away what was selected. */
+export function inputOf(event: InputEvent | CompositionEvent): Input {
+  if ('inputType' in event) return event
+  const { data } = event
+  return { inputType: data ? 'insertCompositionText' : 'deleteCompositionText', data }
+}
+
 /**
  * Completes what the browser made of an input: closing characters come with their openers, are typed over and
  * go with them.
  */
 export function completeTyping(
   content: Content,
-  event: InputEvent | CompositionEvent,
+  input: Input,
   shown: TypedText,
   tokens: readonly InlineToken[] | null = null,
 ): TypedText {
   const { text, kivo } = content
-  if (!('inputType' in event) || shown.start !== shown.end || shown.text === text) return shown
+  if (shown.start !== shown.end || shown.text === text) return shown
   const closers = kivo.editor.closers.of(content)
-  return completePair({ text, tokens, closers }, shown, event, kivo.options)
+  return completePair({ text, tokens, closers }, shown, input, kivo.options)
 }
 
 /** Makes what was typed the text of its block. */
@@ -71,10 +80,11 @@ export function takeTyped(content: Content, { text, start, closers }: TypedText)
 export function completePair(
   before: TextBefore,
   typed: TypedText,
-  { inputType, data }: Pick<InputEvent, 'inputType' | 'data'>,
+  { inputType, data }: Input,
   options: PairOptions,
 ): TypedText {
-  if (inputType === 'insertText' && data?.length === 1) return completeInsertion(before, typed, data, options)
+  if (data && inputType.startsWith('insert') && typed.text.startsWith(data, typed.start - data.length))
+    return completeInsertion(before, typed, data, inputType === 'insertText' ? options : null)
   if (!inputType.startsWith('delete')) return typed
   const isCharacter = before.text.length - typed.text.length === 1 && inputType.startsWith('deleteContent')
   return isCharacter ? completeDeletion(before, typed) : completeLongDeletion(before, typed)
@@ -140,29 +150,32 @@ interface TypedCharacter {
 /** What a typed character does besides being inserted. */
 type Effect = 'brings its closer' | 'replaces the closer' | 'takes the closers away'
 
+/** Only a character that comes from a key, which has `options`, does more than to take its place among the closers. */
 function completeInsertion(
   before: TextBefore,
   { text, start: caret }: TypedText,
-  character: string,
-  options: PairOptions,
+  inserted: string,
+  options: PairOptions | null,
 ): TypedText {
-  const place = caret - 1
-  // The character may have replaced what was selected.
-  const replaced = { start: place, end: place + before.text.length + 1 - text.length }
+  const { length } = inserted
+  const place = caret - length
+  // It may have replaced what was selected.
+  const replaced = { start: place, end: place + before.text.length + length - text.length }
   const parts = withUntypedMarks(before.closers, replaced)
   if (parts) {
     const rest = without({ ...before, start: place, end: place }, parts)
-    const shown = rest.text.slice(0, rest.start) + character + rest.text.slice(rest.start)
-    const end = rest.start + 1
-    return completeInsertion({ ...before, ...rest }, { text: shown, start: end, end }, character, options)
+    const shown = rest.text.slice(0, rest.start) + inserted + rest.text.slice(rest.start)
+    const end = rest.start + length
+    return completeInsertion({ ...before, ...rest }, { text: shown, start: end, end }, inserted, options)
   }
   const left = without({ ...before, start: place, end: place }, [replaced]).closers
   const previous = codePointBefore(before.text, place)
+  const [character = ''] = inserted
   // A mark behind a blank ends no format: it begins another one, within that of a command.
   const isWithin = MARKERS.includes(character) && isBlank(previous)
   const passed = closersBefore(left, place)
   const late = passed.findLast(
-    ({ close, isOfCommand }) => !isOfCommand && before.text[close.start] === character,
+    ({ close, isOfCommand }) => !isOfCommand && before.text[close.start] === inserted,
   )
   if (late && replaced.start === replaced.end && isAllClosed(before.text, place, character))
     return { text: before.text, start: place, end: place, closers: left.filter((closer) => closer !== late) }
@@ -177,10 +190,11 @@ function completeInsertion(
     )
     .map((closer) => ({
       ...closer,
-      open: closer.open && withInsertion(closer.open, place),
-      close: withInsertion(closer.close, place),
+      open: closer.open && withInsertion(closer.open, place, length),
+      close: withInsertion(closer.close, place, length),
     }))
   const typed = { text, start: caret, end: caret, closers }
+  if (!options || length > 1) return typed
   const closer = nextCloser(typed, character)
   const isBeforeBlank = isBlank(text[caret])
   switch (effectOf({ character, place, previous, isBeforeBlank, closer }, before, options)) {
@@ -339,9 +353,9 @@ function withCloser({ text, start, closers }: Typing, closer: string): Typing {
   }
 }
 
-/** A mark as it is after a character was inserted. Where that has parted it, what stands before the character is left. */
-const withInsertion = ({ start, end }: SourceRange, place: number): SourceRange =>
-  start < place ? { start, end: Math.min(end, place) } : { start: start + 1, end: end + 1 }
+/** A mark as it is after a character was inserted. Where that has parted it, what stands before that is left. */
+const withInsertion = ({ start, end }: SourceRange, place: number, length = 1): SourceRange =>
+  start < place ? { start, end: Math.min(end, place) } : { start: start + length, end: end + length }
 
 function without({ text, start: caret, closers }: Typing, parts: readonly SourceRange[]): Typing {
   const moved = (offset: number): number =>

@@ -7,7 +7,7 @@ import { languageOfInfo } from '../../utils/highlight/languages'
 import type { Block } from '../base/block'
 import { Content } from '../base/content'
 import { CodeView } from '../commonMark/code/codeView'
-import { type TypedText, takeTyped } from './autoPair'
+import { completeTyping, inputOf, type TypedText, takeTyped } from './autoPair'
 import { readSourceAnew } from './blockShortcuts'
 import { isLeftToPage, readInput } from './codeBlockContentInput'
 import { breakLine, expandTag, leaveCode, unwrapCode } from './codeBlockContentKeys'
@@ -107,11 +107,8 @@ export class CodeBlockContent extends Content {
       takeTyped(this, typed)
       this.setCursor(typed.start, typed.end, true)
     } else if (cursor) {
-      this.apply({
-        text: this.takePageText(),
-        start: cursor.start.offset,
-        end: cursor.end.offset,
-      })
+      const shown = { text: this.takePageText(), start: cursor.start.offset, end: cursor.end.offset }
+      this.apply(completeTyping(this, inputOf(event), shown))
     }
   }
 

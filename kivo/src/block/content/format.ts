@@ -19,7 +19,7 @@ import { lineBounds } from '../../utils/range'
 import { Block } from '../base/block'
 import { Content } from '../base/content'
 import type { TreeNode } from '../base/treeNode'
-import { completeTyping, type TypedText } from './autoPair'
+import { completeTyping, inputOf, type TypedText } from './autoPair'
 import { convertIfNeeded, convertToParagraph, divideAtGaps, readAnew } from './blockShortcuts'
 import { deleteBackward, deleteForward, withoutLostMarks } from './deletion'
 import { closeEmojiPicker, offerEmoji, setEmoji } from './emoji'
@@ -171,7 +171,8 @@ export abstract class Format extends Content {
   override inputHandler(event: InputEvent | CompositionEvent): void {
     const cursor = this.getCursor()
     if (this.isComposed || !cursor) return
-    const inputType = 'inputType' in event ? event.inputType : 'insertCompositionText'
+    const input = inputOf(event)
+    const { inputType } = input
     const shown = { text: this.kivo.editor.inlineEngine.shownTextOf(this), ...rangeOf(cursor) }
     const { text: before } = this
     const typed =
@@ -180,8 +181,10 @@ export abstract class Format extends Content {
       this.besideMarks(event, shown) ??
       completeTyping(
         this,
-        event,
-        inputType.startsWith('delete') ? withoutLostMarks(this, shown, inputType) : shown,
+        input,
+        inputType.startsWith('delete') && shown.text !== this.text
+          ? withoutLostMarks(this, shown, inputType)
+          : shown,
         this.parse(),
       )
     this.kivo.editor.history.markInputBoundary(inputType, event.data)
