@@ -179,6 +179,9 @@ test.each<[string, readonly (FormatType | `"${string}"`)[], string]>([
   ['|', ['strong', '"Note:"', 'strong', '" text"'], '**Note:** text'],
   // Markdown reads no closing mark between a sign and a letter.
   ['|', ['strong', '"Note:"', 'strong', '"text"'], 'Note:text'],
+  ['|sum', ['strong', '"Note: "', 'strong', '"a "'], '**Note:** a sum'],
+  ['|sum', ['strong', '"Note:"', 'strong', '" "'], '**Note:** sum'],
+  ['|sum', ['strong', '"big "', 'strong', '"a "'], '**big** a sum'],
   ['|', ['em', 'inline_code', '"x"', 'em', '"z"'], '`x`z'],
   ['**a|b**', ['del', 'em'], '**ab**'],
   // The star behind the code would end a format that begins at those of the older one.

@@ -335,9 +335,10 @@ export class AddedClosers {
   private passed(content: Content, carets: readonly number[]): Closers {
     const { text } = content
     const [first, last] = [Math.min(...carets), Math.max(...carets)]
-    // Right behind marks that end a format, typing may still accept them.
+    // Right behind marks that end a format, or will once a blank follows, typing may still accept them.
+    const spaced = `${text.slice(0, first)} ${text.slice(first)}`
     const isWaiting = ({ close }: AddedCloser): boolean =>
-      close.end === first && endsFormat(content.syntaxOf(text) ?? [], close)
+      close.end === first && [text, spaced].some((read) => endsFormat(content.syntaxOf(read) ?? [], close))
     const whole = wholeClosers(text, this.closers).filter(
       (closer) =>
         (closer.close.end <= first && !isWaiting(closer)) ||

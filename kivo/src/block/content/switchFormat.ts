@@ -30,7 +30,11 @@ export function switchFormat(content: Format, type: FormatType): void {
   const { closers } = content.kivo.editor
   const waiting = closers.of(content)
   const taken = isNew ? leaveOuterFormat(content, before, type, waiting) : null
-  if (isNew && !taken && (switchWithinBegun(content, before, type) || dropUnread(content, before, type))) {
+  const isSwitched = (): boolean =>
+    switchWithinBegun(content, before, type) ||
+    passUnread(content, before, type) ||
+    dropUnread(content, before, type)
+  if (isNew && !taken && isSwitched()) {
     const after = { text: content.text, ...rangeOf(content.getCursor() ?? cursor) }
     remember(content, { switched: { type, before, after, closers: waiting } })
     return
@@ -170,6 +174,17 @@ function switchWithinBegun(content: Format, { text, start: caret }: Selected, ty
 
 /** In the middle of a word, marks mean nothing right beside a tag within them. In code, those of other formats would be letters. */
 const depthOf = (opener: string): number => (opener.startsWith('<') ? 0 : opener === '`' ? 2 : 1)
+
+/** Between a colon and a letter, marks end nothing yet: a blank behind them will make them do so. */
+function passUnread(content: Format, { text, start: caret }: Selected, type: FormatType): boolean {
+  const { open, close } = begunAround(content, caret, type) ?? {}
+  if (!open || close?.start !== caret || endsFormat(content.parse(text), close, open.start)) return false
+  const spaced = `${text.slice(0, close.end)} ${text.slice(close.end)}`
+  if (!endsFormat(content.parse(spaced), close, open.start)) return false
+  content.setCursor(close.end, close.end, true)
+  endTyping(content)
+  return true
+}
 
 /**
  * Takes out the marks of a format that was begun where they are not read, as in the middle of a word before those of another

@@ -29,15 +29,28 @@ export function leaveFormat(
   const end = text.slice(0, caret).trimEnd().length
   const blanks = text.slice(end, caret)
   const written = text.slice(0, end) + text.slice(caret)
-  for (const { token, exiting } of tokenEvents(source.parse(written))) {
-    if (exiting || !isOfType(token, type) || !endsAt(token, end)) continue
-    const goingOn = begunWithin(written, token, end)
-    // In "***a***" either format may end first.
-    const isMarkNext = goingOn.length === 0 && 'marker' in token && written.startsWith(token.marker, end)
-    const behind = isMarkNext ? end + token.marker.length : token.range.end
-    const start = behind + blanks.length
-    return { text: written.slice(0, behind) + blanks + written.slice(behind), start, end: start, goingOn }
-  }
+  let marksEnd = end
+  while (MARKERS.includes(written[marksEnd] ?? ' ')) marksEnd++
+  const spaced = written.slice(0, marksEnd) + blanks + written.slice(marksEnd)
+  const ending = (read: string): InlineToken | null => formatEndingAt(source.parse(read), end, type)
+  // Between a colon and a letter, marks end nothing: there the blanks make them do so.
+  const token = ending(written) ?? (blanks ? ending(spaced) : null)
+  if (!token) return null
+  const goingOn = begunWithin(written, token, end)
+  // In "***a***" either format may end first.
+  const isMarkNext = goingOn.length === 0 && 'marker' in token && written.startsWith(token.marker, end)
+  const behind = isMarkNext ? end + token.marker.length : token.range.end
+  const start = behind + blanks.length
+  return { text: written.slice(0, behind) + blanks + written.slice(behind), start, end: start, goingOn }
+}
+
+function formatEndingAt(
+  tokens: readonly InlineToken[],
+  place: number,
+  type: Exclude<FormatType, 'clear'>,
+): InlineToken | null {
+  for (const { token, exiting } of tokenEvents(tokens))
+    if (!exiting && isOfType(token, type) && endsAt(token, place)) return token
   return null
 }
 
