@@ -181,7 +181,8 @@ test.each<[string, readonly (FormatType | `"${string}"`)[], string]>([
   ['|', ['strong', '"Note:"', 'strong', '"text"'], 'Note:text'],
   ['|sum', ['strong', '"Note: "', 'strong', '"a "'], '**Note:** a sum'],
   ['|sum', ['strong', '"Note:"', 'strong', '" "'], '**Note:** sum'],
-  ['|sum', ['strong', '"big "', 'strong', '"a "'], '**big** a sum'],
+  // Here the older format would take one of the stars.
+  ['*a |b*', ['strong', '"x!"', 'strong', '" "'], '*a x! b*'],
   ['|', ['em', 'inline_code', '"x"', 'em', '"z"'], '`x`z'],
   ['**a|b**', ['del', 'em'], '**ab**'],
   // The star behind the code would end a format that begins at those of the older one.

@@ -175,12 +175,16 @@ function switchWithinBegun(content: Format, { text, start: caret }: Selected, ty
 /** In the middle of a word, marks mean nothing right beside a tag within them. In code, those of other formats would be letters. */
 const depthOf = (opener: string): number => (opener.startsWith('<') ? 0 : opener === '`' ? 2 : 1)
 
-/** Between a colon and a letter, marks end nothing yet: a blank behind them will make them do so. */
+/** Between a colon and a letter, marks are text so far: a blank behind them will make them end their format. */
 function passUnread(content: Format, { text, start: caret }: Selected, type: FormatType): boolean {
   const { open, close } = begunAround(content, caret, type) ?? {}
-  if (!open || close?.start !== caret || endsFormat(content.parse(text), close, open.start)) return false
+  if (!open || close?.start !== caret) return false
+  const isText = [...tokenEvents(content.parse(text))].some(
+    ({ token: { type: kind, range } }) =>
+      kind === 'text' && range.start <= close.start && close.end <= range.end,
+  )
   const spaced = `${text.slice(0, close.end)} ${text.slice(close.end)}`
-  if (!endsFormat(content.parse(spaced), close, open.start)) return false
+  if (!isText || !endsFormat(content.parse(spaced), close, open.start)) return false
   content.setCursor(close.end, close.end, true)
   endTyping(content)
   return true
