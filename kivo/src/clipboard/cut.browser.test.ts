@@ -1,5 +1,8 @@
 import { describe, expect, test } from 'vitest'
-import { press, TestPage } from '../testing/press'
+import { userEvent } from 'vitest/browser'
+import { openEditor } from '../testing/editor'
+import { textWith } from '../testing/mouse'
+import { compose, press, TestPage } from '../testing/press'
 
 describe('a selection across blocks', () => {
   test.each([
@@ -22,6 +25,27 @@ describe('a selection across blocks', () => {
   ])('%s: %j', async (keys, before, after) => {
     expect(await press(keys, before)).toBe(after)
   })
+})
+
+test.each([
+  ['is deleted', () => userEvent.keyboard('{Backspace}')],
+  ['gives way to a composed word', () => compose(['n', 'に', '日'])],
+])('the file is as it was when a selection is back that %s', async (_, change) => {
+  const markdown = '[a]: /bc\n- de\n  f\n- g'
+  const kivo = openEditor(markdown)
+  const [anchor, focus] = [
+    { path: [0, 'text'], offset: 7 },
+    { path: [1, 'children', 0, 'children', 0, 'text'], offset: 1 },
+  ]
+  kivo.setSelection({ kind: 'text', anchor, focus })
+  await change()
+  // Of the definition, the line below it is decided now.
+  textWith(kivo, 'g').setCursor(0, 0)
+  kivo.editor.selection.flush()
+  kivo.flush()
+  while (kivo.editor.history.canUndo()) kivo.undo()
+  expect(kivo.getSourcePieces().join('')).toBe(markdown)
+  kivo.destroy()
 })
 
 test('typing between two texts, with nothing to take away, is a step of its own', async () => {

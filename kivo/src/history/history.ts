@@ -135,7 +135,9 @@ export class History implements UndoHistory {
     const inverse = invertOn(operation, before)
     for (const stack of [this.undoStack, this.redoStack]) {
       const entry = stack.pop()
-      if (entry) stack.push({ ...entry, operation: type.compose(inverse, entry.operation) })
+      if (!entry) continue
+      const goal = applyOperation(before, entry.operation)
+      stack.push({ ...entry, operation: composedTo(goal, inverse, entry.operation) })
     }
   }
 
