@@ -25,16 +25,20 @@ export function startOf(line: string): Start {
 }
 
 /** What a line below an item begins with when it belongs to that. */
-const marginBelow = ({ margin, marker, gap }: Start): string =>
+export const marginBelow = ({ margin, marker, gap }: Start): string =>
   margin + (gap === '\t' && marker.length < 4 ? gap : ' '.repeat(indentationWidth(marker + gap)))
 
 /** The margin of a line in an item that is written in another way now. Some lines stand further out than their item. */
 export function marginWithItem(margin: string, before: string, after: string): string {
-  const [old, now] = [marginBelow(startOf(before)), marginBelow(startOf(after))]
-  return margin.startsWith(old) ? now + margin.slice(old.length) : margin
+  const [was, is] = [startOf(before), startOf(after)]
+  const old = marginBelow(was)
+  if (margin.startsWith(old)) return marginBelow(is) + margin.slice(old.length)
+  // A tab leads from the marker to what the item holds.
+  return margin.startsWith(`${was.margin}\t`) ? is.margin + margin.slice(was.margin.length) : margin
 }
 
-export const isRow = (line: string): boolean => /^[ \t>]*\|/.test(line)
+/** Whether a line is the row of a table, perhaps beside the marker of an item. */
+export const isRow = (line: string): boolean => /^[ \t>]*(?:(?:[-+*]|\d{1,9}[.)])[ \t]+)?\|/.test(line)
 
 export const cellsOf = (row: string): string[] => row.split(/(?<!\\)\|/)
 
@@ -51,12 +55,16 @@ export class AuthorLayout {
   marginNear(index: number, { margin, marker }: Start, goesOn: boolean): string | undefined {
     let [inItem, besideText]: (string | undefined)[] = []
     for (const [engine, author] of this.startsNear(index)) {
-      if (engine.margin === margin) {
+      // A text may go on further out than its item.
+      const isOutside = indentationWidth(author.margin) < indentationWidth(engine.margin)
+      if (engine.margin === margin && (!isOutside || (goesOn && !marker))) {
         if (engine.marker || !marker) return author.margin
         // Some set the lists in an item in further than its text.
         besideText ??= author.margin
       }
-      if (engine.marker && marginBelow(engine) === margin) inItem ??= marginBelow(author)
+      const isByTabs = marker !== '' && /^\t+$/.test(author.margin)
+      if (engine.marker && marginBelow(engine) === margin)
+        inItem ??= isByTabs ? `${author.margin}\t` : marginBelow(author)
       // A text goes on below its start, perhaps further in, wherever the items of other lists stand.
       if (goesOn && !marker && engine.marker && margin.startsWith(marginBelow(engine))) break
     }
@@ -74,7 +82,7 @@ export class AuthorLayout {
     const written = isCounted ? marker : second.marker
     const near = own.find((author) => author.marker.length === written.length) ?? own[0] ?? items[0]?.[1]
     if (!near) return written + gap
-    if (near.gap.includes('\t')) return written + near.gap
+    if (near.gap.length === 1 || near.gap.includes('\t')) return written + near.gap
     return written + ' '.repeat(Math.max(1, near.marker.length + near.gap.length - written.length))
   }
 

@@ -1,7 +1,17 @@
 import diff from 'fast-diff'
 import { isEqualJson } from '../utils/equalJson'
+import { sharedEnds } from '../utils/sharedEnds'
 import { diffText } from '../utils/textDiff'
-import { AuthorLayout, cellsAs, cellsOf, isRow, type LinePair, marginWithItem, startOf } from './authorLayout'
+import {
+  AuthorLayout,
+  cellsAs,
+  cellsOf,
+  isRow,
+  type LinePair,
+  marginBelow,
+  marginWithItem,
+  startOf,
+} from './authorLayout'
 
 /** A line that holds more than the marks of the quotes around it, with those above it that hold no more. */
 interface Line {
@@ -22,11 +32,17 @@ interface Match {
 /** Lines in which one that was changed is looked for. */
 const MOST_COMPARED = 20
 
+/** Whether a line of a quote, or outside of any, is blank. */
+const isBlankLine = (line: string): boolean => /^[ \t>]*$/.test(line)
+
 function linesOf(text: string): Line[] {
   const lines: Line[] = []
   let above: string[] = []
-  for (const [row, line] of text.split('\n').entries()) {
-    if (/^[ \t>]*$/.test(line)) above.push(line)
+  const rows = text.split('\n')
+  // An empty quote at the end is no more than its mark.
+  const last = rows.findLastIndex((line) => line.trim() !== '')
+  for (const [row, line] of rows.entries()) {
+    if (isBlankLine(line) && row !== last) above.push(line)
     else {
       lines.push({ text: line, above, row, end: row + 1 })
       above = []
@@ -71,12 +87,12 @@ const pairOf = (engine: string | undefined, author: string | undefined): LinePai
 
 /** For each line the first one of the item around it. */
 function itemsAround(lines: readonly Line[]): (number | undefined)[] {
-  const open: { readonly index: number; readonly margin: string }[] = []
+  const open: { readonly index: number; readonly below: string }[] = []
   return lines.map(({ text }, index) => {
-    const { margin, marker } = startOf(text)
-    while ((open.at(-1)?.margin.length ?? -1) >= margin.length) open.pop()
+    const start = startOf(text)
+    while (!start.margin.startsWith(open.at(-1)?.below ?? '')) open.pop()
     const item = open.at(-1)?.index
-    if (marker) open.push({ index, margin })
+    if (start.marker) open.push({ index, below: marginBelow(start) })
     return item
   })
 }
@@ -299,7 +315,7 @@ export class EditedLines {
     this.before = linesOf(before)
     this.author = withJoinedMarkers(linesOf(author), this.before)
     this.after = linesOf(after)
-    const written = matchLines(this.author.map(withoutLayout), this.before.map(withoutLayout), inOrder)
+    const written = matchLines(this.author.map(withoutLayout), this.before.map(withoutLayout), byLikeness)
     this.authorOf = written.map((match) => (match ? this.author[match.index] : undefined))
     this.layout = new AuthorLayout(
       this.before.map(({ text }, index) => pairOf(text, this.authorOf[index]?.text)),
@@ -320,15 +336,27 @@ export class EditedLines {
     for (const [index, line] of this.after.entries()) {
       const match = this.matches[index]
       const own = match ? this.authorOf[match.index] : undefined
-      // The author has left out what the engine would write.
-      if (match?.isSame && !own) continue
+      // The author has left out what the engine would write, such as the end of code where the document ends.
+      if (match?.isSame && !own && kept !== 'unedited') {
+        result.push('')
+        continue
+      }
       const code = kept === 'unedited' ? undefined : this.codeAround(index, texts)
-      const above = result.length > 0 ? ['', ...this.above(index, line, own, kept, code), ''].join('\n') : ''
+      const isFirst = texts.length === 0
+      const above = isFirst ? '' : ['', ...this.above(index, line, own, kept, code, texts), ''].join('\n')
       const text = this.textOf(index, line, own, kept, code, texts)
       texts[index] = text
       result.push(above + text)
     }
-    return result
+    return [...result, kept === 'all' ? this.end : '']
+  }
+
+  /** Lines at the end that hold no more than the marks of a quote, which the engine leaves out. */
+  private get end(): string {
+    const last = this.matches.at(-1)?.index
+    const own = last === this.before.length - 1 ? this.authorOf[last] : undefined
+    const rows = own ? this.rows.slice(own.end) : []
+    return rows.every(isBlankLine) ? rows.map((row) => `\n${row}`).join('') : ''
   }
 
   /** `texts` has those of the lines above. */
@@ -341,7 +369,7 @@ export class EditedLines {
     texts: readonly string[],
   ): string {
     const match = this.matches[index]
-    if (match?.isSame && own) return own.text
+    if (match?.isSame && own) return this.withItem(index, match, own, texts)
     if (kept === 'unedited') {
       const item = this.itemAround(index, texts)?.is
       return item ? marginWithItem(line.text, item.engine, item.author) : line.text
@@ -351,6 +379,17 @@ export class EditedLines {
       return marginWithItem(line.text, code.engine, code.author)
     const margin = this.marginOf(index, line, own, texts)
     return margin + (match && own ? this.changed(line, match, own) : this.added(line, index))
+  }
+
+  /** A line that has not changed, set in as the item is in which it stands now. */
+  private withItem(index: number, match: Match, { text }: Line, texts: readonly string[]): string {
+    const was = this.authorOf[this.itemsIn.before[match.index] ?? -1]?.text
+    const is = texts[this.itemsIn.after[index] ?? -1]
+    if (was === undefined || is === undefined || was === is) return text
+    const { margin } = startOf(text)
+    return (
+      marginWithItem(margin, withTextBesideMarker(was), withTextBesideMarker(is)) + text.slice(margin.length)
+    )
   }
 
   private marginOf(
@@ -381,8 +420,12 @@ export class EditedLines {
     own: Line | undefined,
     kept: KeptLayout,
     code: LinePair | undefined,
+    texts: readonly string[],
   ): readonly string[] {
-    const written = code ? above.map((row) => marginWithItem(row, code.engine, code.author)) : above
+    // In code they have blanks, and in a quote its marks.
+    const isBlank = above.every((row) => row === '')
+    const around = isBlank ? undefined : (code ?? this.itemAround(index, texts)?.is)
+    const written = around ? above.map((row) => marginWithItem(row, around.engine, around.author)) : above
     if (kept === 'lines') return written
     const [match, previous] = [this.matches[index], this.matches[index - 1]]
     const before = match ? this.before[match.index] : undefined
@@ -451,8 +494,16 @@ export class EditedLines {
   private added({ text }: Line, index: number): string {
     const start = startOf(text)
     const place = this.placeAbove(index)
-    const rest = isRow(text) ? this.layout.rowNear(place, start.rest) : start.rest
+    const rest = isRow(text) ? (this.movedRow(text) ?? this.layout.rowNear(place, start.rest)) : start.rest
     return this.layout.markerNear(place, start) + rest
+  }
+
+  /** A row that has only moved, as its author padded it. */
+  private movedRow(text: string): string | undefined {
+    const kept = new Set(this.matches.map((match) => match?.index))
+    const index = this.before.findIndex((line, place) => line.text === text && !kept.has(place))
+    const own = this.authorOf[index]
+    return own && startOf(own.text).rest
   }
 
   /** Where the line above a new one stood. */
@@ -528,9 +579,24 @@ function endOfSame(own: string, start: number, text: string): number {
 function withEditedCells(own: string, before: string, after: string): string {
   const [old, is] = [cellsAs(own, before), cellsAs(own, after)]
   const cells = cellsOf(own)
-  if (cells.length !== old.length || cells.length !== is.length)
-    return withEdit(own, withoutPadding(before), withoutPadding(after))
+  if (cells.length !== old.length) return withEdit(own, withoutPadding(before), withoutPadding(after))
+  if (cells.length !== is.length) return withOtherColumns(own, old, is) ?? after
   return cells.map((cell, column) => withEditedText(cell, old[column] ?? '', is[column] ?? '')).join('|')
+}
+
+/** A row that has got or lost columns. Without pipes at its ends, it is written anew. */
+function withOtherColumns(
+  own: string,
+  before: readonly string[],
+  after: readonly string[],
+): string | undefined {
+  const [, ...cells] = cellsOf(own.trimEnd())
+  if (!own.startsWith('|') || cells.pop() !== '') return undefined
+  const [old = [], is = []] = [before, after].map((row) => row.slice(1, -1).map((cell) => cell.trim()))
+  const { start, tail } = sharedEnds(old, is)
+  const isPadded = cells.some((cell) => /^[ \t]+[^ \t]/.test(cell))
+  const added = is.slice(start, is.length - tail).map((cell) => (isPadded ? ` ${cell} ` : cell))
+  return ['', ...cells.slice(0, start), ...added, ...cells.slice(cells.length - tail), ''].join('|')
 }
 
 function withEditedText(cell: string, before: string, after: string): string {

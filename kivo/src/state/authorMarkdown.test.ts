@@ -59,6 +59,34 @@ test.each([
   expect(document.getSource()).toBe(edited)
 })
 
+test.each([
+  ['a cell is edited in a table beside a marker', '- | a | b |\n  |--|--|\n  | 1 | 2 |', '| 2 |', '| 2345 |'],
+  ['a row is moved', '|a|b|\n|-|-|\n|one| 1|\n|two |2|', '|one| 1|\n|two |2|', '|two |2|\n|one| 1|'],
+  ['a column is added', '- a\n\t- b\n- |c|d|\n  |-|:-:|', '|c|d|\n  |-|:-:|', '|c|x|d|\n  |-|---|:-:|'],
+  ['a text joins one that is indented more', ' - ab\n   cd\n- ef\n  gh', 'd\n- ef\n ', 'f\n  '],
+  ['an item joins one above a large X', '* [ ] a\n* [x] b\n\t* [x] c\n- [X] d\n```', '\n* [x] b', 'b'],
+  ['a quote in an item gets two texts', '  - a\n  - b', 'a', 'a\n    > c\n    >\n    > d'],
+  ['a quote stands below a list in an item', '3. a\n\t* b', 'b', 'b\n\n\t\t1. c\n\n\t  > d'],
+  ['an item leaves one of a list with tabs', '- a\n\t- b\n\t\t- c\n\t- d', '\t- b\n\t\t- c', '- b\n\t- c'],
+  ['an item goes below another one there', '- a\n\t- b\n\t- c', '\t- c', '\t\t- c'],
+  [
+    'an item gets a list above a text that goes on further out',
+    '  - abc\n   - d\ne',
+    'abc',
+    'a\n    - [x] bc',
+  ],
+  ['numbers that are alike become dashes', '1. a\n1. b', '1. a\n1. b', '- a\n- b'],
+  ['a numbered item gets a list', '1. a\n1. b', 'a', 'a\n   - c'],
+  ['the last quote is emptied', '  - a\n> b', ' b', ''],
+  ['a quote ends in an empty line', '> a\n>', 'a', 'ax'],
+  ['code without an end is moved', '# a\n``` ts\nb', '# a\n``` ts\nb', '``` ts\nb\n```\n\n# a'],
+])('all other lines stay as they were written when %s', (_, markdown, before, after) => {
+  const edited = markdown.replace(before, after)
+  const document = open(markdown)
+  document.apply(document.buildReplaceOp(open(edited).getState()))
+  expect(document.getSource()).toBe(edited)
+})
+
 describe('of an edited block, only the lines of the edit change:', () => {
   test.each<[string, string, JSONOp, string, string]>([
     ['a word in an item', '*   a\n    *   b\n*   c', type(itemText(1), 1, 'x'), '*   c', '*   cx'],
