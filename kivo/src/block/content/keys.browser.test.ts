@@ -208,6 +208,8 @@ keyRules('Tab', [
   ['end of a link', '[a](b|)', '[a](b)|'],
   ['start of an item', '- a\n- |b', '- a\n  - |b'],
   ['start of an item below a nested list', '- a\n  - b\n- |c', '- a\n  - b\n  - |c'],
+  ['first letter of an item, in a format', '- a\n- **|b**', '- a\n  - **|b**'],
+  ['first letter of the first item, in a link', '- [|a](b)', '- [|a](b)'],
   ['start of a numbered item', '1. a\n2. |b\n3. c', '1. a\n   1. |b\n2. c'],
   ['first item', '- |a', '- |a'],
   ['text of an item', '- a\n- b|c', '- a\n- b    |c'],

@@ -32,7 +32,8 @@ export function tabInParagraph(content: ParagraphContent, event: KeyboardEvent):
     return
   }
   const item = content.block.parent
-  if (isListItem(item) && isCollapsed && focus.offset === 0) {
+  // In front of the first letter, blanks would stand beside the marker and make code of the text.
+  if (isListItem(item) && isCollapsed && besideFormats(content.parse(), focus.offset) === 0) {
     if (moveListItems([item], 'indent')) keepCursor()
     return
   }
