@@ -229,6 +229,7 @@ export interface SelectedCells {
   clearSelectedCells(): void
   clear(): void
   enterText(): SourceRange
+  selectText(): void
 }
 
 export interface SelectionAccess {

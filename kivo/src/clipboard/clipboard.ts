@@ -271,21 +271,23 @@ export class Clipboard {
     })
   }
 
-  /** Input that no key press has announced: deleted words, corrections, dictation. */
+  /** Input that no key press has announced: deleted words, corrections, dictation, emoji. */
   private replace(event: InputEvent): void {
     const { kivo } = this
+    const { selection } = kivo.editor
     const data = event.data ?? event.dataTransfer?.getData('text/plain') ?? null
     const text = replacementOf(event.inputType, data)
-    const ends = kivo.editor.selection.getTextSelection()
     if (kivo.isReadOnly || !kivo.hasFocus() || !event.cancelable || text === null) return
     const isCut = isBeyondPage(kivo)
+    const isForCell = selection.tableContext !== null && text !== ''
     // At a line feed, the browser would tear the text's element in two.
     const hasLines = !event.defaultPrevented && /[\r\n]/.test(text)
-    if (!ends || !(isCut || hasLines)) return
+    if (!(isCut || isForCell || (hasLines && selection.getTextSelection()))) return
     event.preventDefault()
     this.edit(() => {
       if (isCut) cutSelection(kivo)
-      const left = kivo.editor.selection.getTextSelection()
+      if (isForCell) selection.table.selectText()
+      const left = selection.getTextSelection()
       if (!left || !text) return
       const [{ block, offset: start }, { offset: end }] = inOrder(left)
       typeText({ block, start, end }, toLines(text))

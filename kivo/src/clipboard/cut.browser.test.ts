@@ -74,6 +74,7 @@ test.each(['"x"', '"é"', '<n に é>'])('%s over the end of a format leaves bot
 describe('a selected image', () => {
   test.each([
     ['"x"', 'ax|b'],
+    ['"é"', 'aé|b'],
     ['<n に 日>', 'a日|b'],
     ['" "', 'a![](c.png)b'],
   ])('%s', async (keys, after) => {

@@ -5,6 +5,8 @@ import { press, TestPage } from '../testing/press'
 
 test.each([
   ['"x"', '| x¦  | b   |'],
+  // Like an emoji from a panel, this comes without the press of a key.
+  ['"é"', '| é¦  | b   |'],
   ['Enter', '| a   | b   |'],
   ['<n に 日>', '| 日¦ | b   |'],
   ['Delete', '|     | b   |'],

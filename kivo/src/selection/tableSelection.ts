@@ -109,6 +109,13 @@ export class TableRectSelection {
     return { start: anchorCell === focusCell ? 0 : end, end }
   }
 
+  /** Selects the text that is to be replaced, for what is typed next. */
+  selectText(): void {
+    const content = this.current?.anchorCell.firstChild
+    const { start, end } = this.enterText()
+    content?.setCursor(start, end, true)
+  }
+
   /** Cells far in a long table have no elements yet, and are marked when they come near. */
   mark({ table, range }: TableSelectionContext): void {
     for (let row = range.startRow; row <= range.endRow; row++) {
@@ -158,9 +165,7 @@ export class TableRectSelection {
     const { key, shiftKey, ctrlKey, metaKey } = event
     if (!this.current || this.kivo.isReadOnly || event.isComposing) return
     if ([...key].length === 1 && !ctrlKey && !metaKey) {
-      const { anchorCell } = this.current
-      const { start, end } = this.enterText()
-      anchorCell.firstChild?.setCursor(start, end, true)
+      this.selectText()
       return
     }
     const isBack = BACKWARD.has(key) || (key === EVENT_KEYS.Tab && shiftKey)
