@@ -1,5 +1,5 @@
 import type { Content } from '../block/base/content'
-import { completePair } from '../block/content/autoPair'
+import { completePair, completeTyping, type TypedText, takeTyped } from '../block/content/autoPair'
 import { withoutRange } from '../block/content/deletion'
 import { Format } from '../block/content/format'
 import { remember } from '../block/content/lastEdit'
@@ -104,9 +104,20 @@ function cutsFormatsIn(block: Content, range: SourceRange): boolean {
 }
 
 /** Puts a text in the place of another, and the caret behind it. */
-export function putText({ block, start, end }: TextRange, text: string): void {
-  block.text = block.text.slice(0, start) + text + block.text.slice(end)
-  block.setCursor(start + text.length, start + text.length, true)
+export function putText({ block, start, end }: TextRange, added: string): void {
+  const text = block.text.slice(0, start) + added + block.text.slice(end)
+  takeAdded(block, added, { text, end: start + added.length })
+}
+
+/** Makes a text that something was added to, up to `end`, that of its block, with the caret there. */
+export function takeAdded(
+  block: Content,
+  data: string,
+  { text, end }: Pick<TypedText, 'text' | 'end'>,
+): void {
+  const typed = completeTyping(block, { inputType: 'insertFromPaste', data }, { text, start: end, end })
+  takeTyped(block, typed)
+  block.setCursor(typed.start, typed.end, true)
 }
 
 /** The same for text that is typed, in the form that the block can hold. */

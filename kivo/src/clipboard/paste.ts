@@ -1,6 +1,5 @@
 import type { Content } from '../block/base/content'
 import { atxHeadingBody } from '../block/commonMark/headingLine'
-import { completeTyping, takeTyped } from '../block/content/autoPair'
 import { divideAtGaps } from '../block/content/blockShortcuts'
 import { CodeBlockContent } from '../block/content/codeBlockContent'
 import { Format } from '../block/content/format'
@@ -13,7 +12,7 @@ import { showCaret } from '../selection/showCaret'
 import { comparePaths, contentPath, inOrder } from '../selection/state'
 import { applyEdit } from './applyEdit'
 import { codeInText } from './codeInText'
-import { cutSelection, isBeyondPage, putText, type TextRange } from './cut'
+import { cutSelection, isBeyondPage, putText, type TextRange, takeAdded } from './cut'
 import { singleHttpUrl } from './pageTitle'
 import { addressForLink, addressInText, linkSelection, titleAddresses } from './pasteAddress'
 import { pasteBlocks } from './pasteBlocks'
@@ -118,11 +117,7 @@ function insert(range: TextRange, markdown: string, address: string | null, data
 
 function insertText({ block, start, end }: TextRange, added: string): void {
   const data = block.fitText(added)
-  const { text, end: caret } = block.textWith({ start, end }, data)
-  const input = { inputType: 'insertFromPaste', data }
-  const typed = completeTyping(block, input, { text, start: caret, end: caret })
-  takeTyped(block, typed)
-  block.setCursor(typed.start, typed.end, true)
+  takeAdded(block, data, block.textWith({ start, end }, data))
 }
 
 function insertBlocks(range: TextRange, markdown: string, data: PasteData): void {

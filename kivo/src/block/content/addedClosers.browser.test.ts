@@ -114,15 +114,18 @@ test.each(['|', '|old|'])(
   },
 )
 
-test('what is pasted behind a mark that waits to be closed accepts it', async () => {
-  const page = new TestPage('|\n\nb')
-  await page.press('"(a" End')
-  offer({ text: 'word' })
-  await page.press('ArrowDown')
-  expect(page.shown).toBe('(a)word\n\nb|')
-  page.expectAllCanBeUndone()
-  page.close()
-})
+test.each(['word', 'http://c.d'])(
+  '%s, pasted behind a mark that waits to be closed, accepts it',
+  async (text) => {
+    const page = new TestPage('|\n\nb')
+    await page.press('"(a" End')
+    offer({ text })
+    await page.press('ArrowDown')
+    expect(page.shown).toBe(`(a)${text}\n\nb|`)
+    page.expectAllCanBeUndone()
+    page.close()
+  },
+)
 
 test('a word that is corrected leaves the marks behind it to be typed over', async () => {
   const page = new TestPage('|')
