@@ -16,6 +16,8 @@ export function insertEmptyAbove(content: Format, event: KeyboardEvent): boolean
   const above = createBlock(kivo, emptyStates.paragraph)
   if (above.content) rememberSplit(content, '', text, above.content)
   block.parent?.insertBefore(above, block)
+  // The caret that the browser has set by itself at the start of the document would write into the new paragraph.
+  document.getSelection()?.removeAllRanges()
   content.setCursor(0, 0, true)
   convertMovedText(content, content)
   return true

@@ -281,6 +281,8 @@ describe('typing', () => {
     ['"---" Enter "a"', '|', '---\n\na|'],
     ['"***" Enter "a"', '|', '***\n\na|'],
     ['"---" Enter Backspace', '|a', '|a'],
+    ['Enter "b"', '|a', 'b|a'],
+    ['Enter <n に>', '|a', 'に|a'],
     ['Enter ArrowRight ArrowLeft Backspace', 'a |- b', 'a \n\n|b'],
     ['Enter Enter Backspace', '1. a|\n2. b', '1. a|\n2. b'],
     ['Enter "- " Backspace', 'a |b', 'a \n\n|b'],
