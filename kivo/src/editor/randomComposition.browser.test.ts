@@ -8,60 +8,15 @@ import { testRandomly } from '../testing/randomTest'
 import { seededRandom } from '../testing/seededRandom'
 
 const BLOCKS = [
-  ...[
-    '',
-    '',
-    'a **b** c',
-    '*a* `b` ~~c~~',
-    '[a](b) d',
-    'a $x$ b',
-    'a\nb',
-    'a- b',
-    '---',
-    'Title\n===',
-    '# a **b**',
-  ],
-  ...[
-    '- a\n- b',
-    '- [ ] a',
-    '1. a',
-    '> a\n> b',
-    '```js\na b\n```',
-    '    code',
-    '$$\na\n$$',
-    '<div>\na\n</div>',
-  ],
-  '| a | **b** |\n| --- | --- |\n| c |  |',
+  ...['', '', 'a **b** c', '*a* `b` ~~c~~', '[a](b) d', 'a $x$ b', 'a\nb', 'a- b', '---', 'Title\n==='],
+  ...['# a **b**', '- a\n- b', '- [ ] a', '1. a', '> a\n> b', '```js\na b\n```', '    code'],
+  ...['$$\na\n$$', '<div>\na\n</div>', '| a | **b** |\n| --- | --- |\n| c |  |'],
 ]
 const KEYS = [
-  ...[
-    'Backspace',
-    'Delete',
-    'Control+Backspace',
-    'Enter',
-    'Shift+Enter',
-    'ArrowLeft',
-    'ArrowRight',
-    'End',
-    'End',
-  ],
-  ...['Home', 'Shift+ArrowRight', 'Shift+ArrowLeft', 'Shift+Home', 'Control+Shift+ArrowLeft', '" "', '"**"'],
-  ...[
-    '"("',
-    '"("',
-    '"["',
-    '"]"',
-    '"`"',
-    '"~~"',
-    '"- "',
-    '"# "',
-    '"1. "',
-    '"$"',
-    '"<"',
-    '"\'"',
-    '"](u)"',
-    '"."',
-  ],
+  ...['Backspace', 'Delete', 'Control+Backspace', 'Enter', 'Shift+Enter', 'ArrowLeft', 'ArrowRight'],
+  ...['Home', 'End', 'End', 'Shift+ArrowRight', 'Shift+ArrowLeft', 'Shift+Home', 'Control+Shift+ArrowLeft'],
+  ...['" "', '"**"', '"("', '"("', '"["', '"]"', '"`"', '"~~"', '"- "', '"# "', '"1. "', '"$"', '"<"'],
+  ...['"\'"', '"](u)"', '"."'],
 ]
 const FORMATS: readonly FormatType[] = ['strong', 'em', 'inline_code', 'u', 'link']
 const WORDS = ['q', 'qu', 'www', 'é', '1']
