@@ -308,6 +308,8 @@ export class EditedLines {
   private readonly hasEnginesTables: boolean
   private items: Record<'before' | 'after', readonly (number | undefined)[]> | undefined
   private fences: readonly (number | undefined)[] | undefined
+  /** The lines from before the edit that are still there, perhaps changed. */
+  private kept: ReadonlySet<number> | undefined
   private isTextNew: boolean | undefined
 
   constructor(author: string, before: string, after: string) {
@@ -500,8 +502,8 @@ export class EditedLines {
 
   /** A row that has only moved, as its author padded it. */
   private movedRow(text: string): string | undefined {
-    const kept = new Set(this.matches.map((match) => match?.index))
-    const index = this.before.findIndex((line, place) => line.text === text && !kept.has(place))
+    this.kept ??= new Set(this.matches.flatMap((match) => match?.index ?? []))
+    const index = this.before.findIndex((line, place) => line.text === text && !this.kept?.has(place))
     const own = this.authorOf[index]
     return own && startOf(own.text).rest
   }
