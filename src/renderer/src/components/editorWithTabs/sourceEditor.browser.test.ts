@@ -232,6 +232,17 @@ test('each tab keeps its text, caret and history, in both views', async () => {
   expect(area.text()).toBe('first\n')
 })
 
+test('right after typing in one tab, a key acts once in another whose text has changed meanwhile', async () => {
+  await inSource('one\n')
+  await area.open('b', 'two\n')
+  await area.show('a')
+  Object.assign(area.store.findTab('b') ?? {}, { text: documentText(['new two\n']) })
+  await type('A')
+  await area.show('b')
+  await type(`${END}{ArrowLeft}{Backspace}{Enter}x`)
+  expect(area.text()).toBe('new tw\nx\n')
+})
+
 test('a tab keeps its place in the view, however fast tabs and texts change', async () => {
   const long = Array.from(
     { length: 2000 },

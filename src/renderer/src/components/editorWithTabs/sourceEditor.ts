@@ -220,6 +220,7 @@ export class SourceEditor {
   #switchTo(tab: IFileState): void {
     this.#leave()
     this.#offer.cancel()
+    this.#outline.forget()
     this.#tab = tab
     const { markdown } = tab
     const before = leftSourceText(tab.id) ?? markdown

@@ -32,11 +32,16 @@ export class SourceOutline {
 
   /** Another document is shown. */
   reset(): void {
+    this.forget()
+    this.#readFor(SLICE)
+  }
+
+  /** The document is about to go: its headings and edits mean nothing in the next one. */
+  forget(): void {
     this.#headings = []
     this.#changes = null
     this.#place = 0
     this.stop()
-    this.#readFor(SLICE)
   }
 
   read(): void {
