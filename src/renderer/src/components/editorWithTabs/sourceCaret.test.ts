@@ -8,6 +8,7 @@ test.each([
   ['a blank line below a fence', '```js\nx\n```\n', [3, 0], [1, 1]],
   ['before the first cell', '| a | b |', [0, 0], [0, 1]],
   ['behind the last cell', '| a | b |', [0, 9], [0, 7]],
+  ['behind a last cell without padding', '|a|word|', [0, 8], [0, 7]],
   ['the delimiter row', '| a | b |\n| - | - |\n| c | d |', [1, 4], [2, 1]],
   ['the delimiter row of an empty table', '| a | b |\n| - | - |\n', [1, 4], [1, 4]],
   ['an opening fence', '```js\nlet x\n```', [0, 2], [1, 0]],

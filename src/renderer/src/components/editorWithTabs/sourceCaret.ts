@@ -54,12 +54,13 @@ export function adjustCursor(
 
   let adjusted = cursor
   if (isTableRow(line)) {
+    const lastPipe = line.lastIndexOf('|')
     if (DELIMITER_ROW.test(line)) {
       if (isUsable(nextline)) adjusted = { line: cursor.line + 1, ch: nextline.indexOf('|') + 1 }
     } else if (cursor.ch <= line.indexOf('|')) {
       adjusted = { line: cursor.line, ch: line.indexOf('|') + 1 }
-    } else if (cursor.ch >= line.lastIndexOf('|')) {
-      adjusted = { line: cursor.line, ch: line.lastIndexOf('|') - 1 }
+    } else if (cursor.ch >= lastPipe) {
+      adjusted = { line: cursor.line, ch: lastPipe - (line[lastPipe - 1] === ' ' ? 1 : 0) }
     }
   }
   if (line.includes('```') || line === '$$') {
