@@ -34,6 +34,13 @@ test.each<[string, number, number, (number | string)[], number]>([
   expect(pointAtSource(MARKDOWN, { line, ch }, read(MARKDOWN), read)).toEqual({ path, offset })
 })
 
+test('a list that an empty paragraph parts is one in the Markdown', () => {
+  const empty: BlockState = { name: 'paragraph', text: '' }
+  const records = [empty, ...read('- one'), empty, ...read('- two')]
+  const point = pointAtSource('- one\n- two', { line: 1, ch: 4 }, records, read)
+  expect(point).toEqual({ path: [3, 'children', 0, 'children', 0, 'text'], offset: 2 })
+})
+
 test('places that the document does not have are refused', () => {
   expect(pointAtSource(MARKDOWN, { line: 99, ch: 0 }, read(MARKDOWN), read)).toBe(null)
   expect(sourceOfPoint(read(MARKDOWN), { path: [99, 'text'], offset: 0 }, write)).toBe(null)

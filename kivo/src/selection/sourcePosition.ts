@@ -1,6 +1,7 @@
 import type { Path } from '../engine'
 import { applyOperation } from '../state/applyOperation'
 import { type BlockState, childrenOf } from '../state/blockState'
+import { isBlank } from '../utils/markdown/blanks'
 import { codePointLength } from '../utils/textDiff'
 import { sameSpot } from './sameSpot'
 import type { TextPoint } from './types'
@@ -47,8 +48,8 @@ export function pointAtSource(
   for (const { line, ch } of placesNear(lines, position)) {
     const text = lines[line] ?? ''
     const marked = lines.with(line, text.slice(0, ch) + MARK + text.slice(ch)).join('\n')
-    const point = findMark(read(marked))
-    if (point && point.offset <= (textAt(records, point.path)?.length ?? -1)) return point
+    const point = findMark(read(marked), records)
+    if (point) return point
   }
   return null
 }
@@ -65,15 +66,24 @@ function* placesNear(lines: readonly string[], { line, ch }: SourcePosition): Ge
     if (lines[near]?.trim()) yield { line: near, ch: lines[near].replace(CLOSING_MARKS, '').length }
 }
 
-function findMark(records: readonly BlockState[], path: Path = []): TextPoint | null {
-  for (const [index, state] of records.entries()) {
-    const place = [...path, index]
-    const inText = 'text' in state ? state.text.indexOf(MARK) : -1
-    if (inText >= 0) return { path: [...place, 'text'], offset: inText }
-    const inLanguage = state.name === 'code-block' ? state.meta.lang.indexOf(MARK) : -1
-    if (inLanguage >= 0) return { path: [...place, 'meta', 'lang'], offset: inLanguage }
-    const found = findMark(childrenOf(state), [...place, 'children'])
-    if (found) return found
+/** What is saved of a text can have other blanks, and a backslash where it would be read as syntax. */
+const comparable = (text: string): string => text.replace(/[\s\\]+/g, '')
+
+/**
+ * The place in the records for the mark in their Markdown; null when the mark has made another document. Both have the same
+ * texts in the same order. Only the records have empty paragraphs, and one of these can part a list that is one in the Markdown.
+ */
+function findMark(marked: readonly BlockState[], records: readonly BlockState[]): TextPoint | null {
+  const own = textsOf(records).values()
+  for (const { text } of textsOf(marked)) {
+    const isFilled = !isBlank(text.replace(MARK, ''))
+    let same = own.next().value
+    while (isFilled && same && isBlank(same.text)) same = own.next().value
+    const offset = text.indexOf(MARK)
+    if (offset < 0) continue
+    if (!same || offset > same.text.length) return null
+    const isSame = comparable(same.text).startsWith(comparable(text.slice(0, offset)))
+    return isSame ? { path: same.path, offset } : null
   }
   return null
 }
@@ -117,4 +127,20 @@ export function textAt(records: readonly BlockState[], path: Path): string | nul
     value = Reflect.get(value, key)
   }
   return typeof value === 'string' ? value : null
+}
+
+export interface BlockText {
+  readonly path: Path
+  readonly text: string
+}
+
+/** The texts of the blocks, and the languages of code blocks, in their order. */
+export function textsOf(records: readonly BlockState[], path: Path = []): BlockText[] {
+  return records.flatMap((state, index) => {
+    const place = [...path, index]
+    if (!('text' in state)) return textsOf(childrenOf(state), [...place, 'children'])
+    const own = { path: [...place, 'text'], text: state.text }
+    const hasLanguage = state.name === 'code-block' && state.meta.type === 'fenced'
+    return hasLanguage ? [{ path: [...place, 'meta', 'lang'], text: state.meta.lang }, own] : [own]
+  })
 }

@@ -1,7 +1,7 @@
 import type { Path } from '../engine'
 import { type BlockState, childrenOf } from '../state/blockState'
 import { type FoundPlace, findAgain } from '../utils/findAgain'
-import { textAt } from './sourcePosition'
+import { type BlockText, textAt, textsOf } from './sourcePosition'
 import type { TextPoint } from './types'
 
 type Records = readonly BlockState[]
@@ -15,11 +15,6 @@ export interface TextPlace {
   readonly after: string
 }
 
-interface BlockText {
-  readonly path: Path
-  readonly text: string
-}
-
 const SEAM = '\0'
 
 /** The forms of a text differ in all else: marks, blanks and line breaks. */
@@ -28,16 +23,6 @@ const lettersOf = (text: string): string => text.replace(/[^A-Za-z0-9\u00a1-\uff
 
 /** Without regard to line breaks. */
 const blanked = (marks: string): string => marks.replace(/\s/g, ' ')
-
-function textsOf(records: Records, path: Path = []): BlockText[] {
-  return records.flatMap((state, index) => {
-    const place = [...path, index]
-    if (!('text' in state)) return textsOf(childrenOf(state), [...place, 'children'])
-    const own = { path: [...place, 'text'], text: state.text }
-    const hasLanguage = state.name === 'code-block' && state.meta.type === 'fenced'
-    return hasLanguage ? [{ path: [...place, 'meta', 'lang'], text: state.meta.lang }, own] : [own]
-  })
-}
 
 /** With up to `reach` characters on each side. Null when the document has no such text. */
 export function placeOf(
