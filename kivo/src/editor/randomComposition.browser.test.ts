@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { cdp } from 'vitest/browser'
 import '../assets/style.css'
 import type { FormatType } from '../config/actions'
 import { textsOf } from '../testing/mouse'
@@ -57,7 +57,15 @@ testRandomly('what is composed leaves what typing leaves', [1, 452296908, 963160
         page.close()
       }
     }
-    const typed = await write((word) => userEvent.keyboard(word))
+    const typed = await write(pressLetters)
     expect(await write((word) => compose(['n', word]))).toEqual(typed)
   }
 })
+
+/** Presses a key for each letter. On an English keyboard, some have none, and come without a key. */
+async function pressLetters(word: string): Promise<void> {
+  for (const key of word) {
+    await cdp().send('Input.dispatchKeyEvent', { type: 'keyDown', key, text: key })
+    await cdp().send('Input.dispatchKeyEvent', { type: 'keyUp', key })
+  }
+}
