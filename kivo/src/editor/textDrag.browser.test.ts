@@ -44,6 +44,7 @@ describe('into another text', () => {
     ['item', '- Target', '- Target|BC|'],
     ['quote', '> Target', '> Target|BC|'],
     ['code', '```\nTarget\n```', '```\nTarget|BC|\n```'],
+    ['line that ends with a format', 'a **Target**', 'a **Target**|BC|'],
   ])('%s', async (_, target, after) => {
     page = new TestPage(`A|BC|DE\n\n${target}`)
     await drag(pointAt(page.kivo, 'Target', 6))

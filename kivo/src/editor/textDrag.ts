@@ -4,6 +4,7 @@ import type { PageEvents, PageListener } from '../event/engineEvents'
 import { caretAt, findContentDOM } from '../inline/pagePosition'
 import { element } from '../inline/renderer/element'
 import { resolveEndpoint } from '../selection/dom'
+import { caretBesideMarks } from '../selection/hiddenMarks'
 import { createTextSelectionState, inOrder } from '../selection/state'
 import { isOsx } from '../utils/platform'
 import { canDropText, dropText, isTextPlace, type TextDragSource, type TextDropPlace } from './textDrop'
@@ -211,8 +212,12 @@ export class TextDrag {
     if (!content || !position || place?.block.domNode !== content) return null
     const range = document.createRange()
     range.setStart(position.node, position.offset)
-    const { block, offset } = place
-    return { block, offset, caret: range.getClientRects()[0] ?? content.getBoundingClientRect() }
+    const { block } = place
+    return {
+      block,
+      offset: caretBesideMarks(block, place.offset),
+      caret: range.getClientRects()[0] ?? content.getBoundingClientRect(),
+    }
   }
 
   /** The browser scrolls towards the pointer when it nears an edge. */
