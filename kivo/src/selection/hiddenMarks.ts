@@ -3,7 +3,7 @@ import type { ResolvedTextSelection } from '../engine'
 import { contentOf, overlap, seenOf, touchedBy } from '../inline/formats/tokenRanges'
 import { tokenEvents } from '../inline/projections'
 import type { InlineToken, SourceRange } from '../inline/token'
-import type { TextSpan } from './dom'
+import { type TextSpan, wordAt } from './dom'
 import { SelectionDirection } from './types'
 
 /*
@@ -82,8 +82,10 @@ function rangeBesideMarks(block: Content, selected: SourceRange): SourceRange {
   return { start, end }
 }
 
-/** A word without the marks around it: to the browser, "_" is a letter. */
+/** A word without the marks around it: to the browser, "_" is a letter. In place of a hidden mark, what stands behind it. */
 export function wordBesideMarks({ block, start, end }: TextSpan): TextSpan {
+  const behind = samePlace(markedAround(block, { start, end: start }), start).end
+  if (start < end && end <= behind) return wordBesideMarks(wordAt(block, behind))
   let word = { start, end }
   for (const { token } of tokenEvents(block.kivo.editor.inlineEngine.drawnTokensOf(block))) {
     const seen = seenOf(token)

@@ -118,3 +118,15 @@ test('a double click above a heading selects none of its marks', async () => {
   await release(above)
   expect(textWithCaret(page.kivo)).toBe('## |Title')
 })
+
+test.each([
+  ['**big** a', 0, '**|big|** a'],
+  ['a **big**', 5, 'a **big**|'],
+])('a double click beside the format in %j selects none of its marks', async (markdown, letters, after) => {
+  await open(`${markdown}\n\nc|`)
+  const [[left, y], [right]] = [pointAt(page.kivo, 'big', 0), pointAt(page.kivo, 'big', 1)]
+  const beside: Point = [left + letters * (right - left), y]
+  await clicks(2, beside)
+  await release(beside)
+  expect(textWithCaret(page.kivo)).toBe(after)
+})
