@@ -65,6 +65,7 @@ test.each([
   ['# [|a|](b)', '# |', '[a](b)'],
   ['a <u>b |c|</u>', 'a <u>b |</u>', 'c'],
   ['a |b **c| d** e', 'a | **d** e', 'b **c**'],
+  ['a [b|](c)| d', 'a [b| d', '](c)'],
   ['**a|b**\n\n*c|d*', '**a**|*d*', '**b**\n\n*c*\n'],
 ])('a cut of the text in %j leaves and takes whole formats', async (before, left, cut) => {
   open(before)

@@ -316,13 +316,16 @@ export function besideFormats(tokens: readonly InlineToken[], offset: number): n
   return place
 }
 
-/** The text of a range, with the marks of formats of which it holds a part. A part of one format is plain text. */
+/**
+ * The text of a range, with the marks of formats of which it holds a part. A part of one format is plain text. Marks by
+ * themselves are taken as they are: they may hold an address.
+ */
 export function takeText(source: FormattedText, range: SourceRange): string {
   const { text } = source
   const tokens = source.parse()
   const { start, end } = withWholeMarks(tokens, range)
   const { atStart, atEnd } = cutBy(tokens, { start, end })
-  return tailOf(headOf(text, end, atEnd), start, atStart)
+  return tailOf(headOf(text, end, atEnd), start, atStart) || text.slice(start, end)
 }
 
 /** Whether a range ends within a format that goes on outside it: without it, marks would be left that mean nothing. */

@@ -1,6 +1,6 @@
 import { tokenEvents } from '../projections'
 import type { InlineToken, SourceRange } from '../token'
-import { type FormattedText, formatsAround } from './cutFormats'
+import { type FormattedText, formatsAround, splitText, withText } from './cutFormats'
 import { joinTexts } from './joinTexts'
 import { seenOf } from './tokenRanges'
 
@@ -20,30 +20,63 @@ export function insertText(
   )
   if (address && source.parse(`<${added}>`)[0]?.type !== 'auto_link')
     return insertText(source, address.range, added)
-  if (around.length === 0) {
+  const [inner] = around
+  if (!inner) {
     const head = joinTexts(source, text.slice(0, start), added)
     const whole = joinTexts(source, head.text, text.slice(end))
     return { text: whole.text, start: head.joint, end: whole.joint }
   }
-  const marks = new Set(around.map(({ range, seen }) => text.slice(range.start, seen.start)))
-  const isVerbatim = [...marks].some((mark) => /^[`$]/.test(mark))
-  const inside = isVerbatim ? added : withoutMarks(added, source.parse(added), marks)
-  let [from, to] = [start, end]
-  for (const { range, seen } of isVerbatim ? [] : around) {
-    if (seen.start === from) from = range.start
-    if (seen.end === to) to = range.end
+  const marks = new Set(around.map(({ range, seen }) => markOf(text, range, seen)))
+  if ([...marks].some((mark) => /^[`$]/.test(mark)))
+    return { text: text.slice(0, start) + added + text.slice(end), start, end: start + added.length }
+  const link = start === end ? around.find(isLink) : undefined
+  if (link && [...tokenEvents(source.parse(added))].some(({ token }) => isLink(token))) {
+    // Within another link it would lose its address.
+    const parted = partLink(source, link.range, start)
+    return insertText(withText(source, parted.text), { start: parted.joint, end: parted.joint }, added)
   }
+  const { seen } = inner
+  let [from, to] = [seen.start, seen.end]
+  for (const format of around) {
+    if (start === seen.start && format.seen.start === from) from = format.range.start
+    if (end === seen.end && format.seen.end === to) to = format.range.end
+  }
+  const inside = withoutMarks(added, source.parse(added), marks)
   // Blanks beside the marks would undo them.
-  const last = to > end ? inside.trimEnd().length : inside.length
-  const first = from < start ? inside.slice(0, last).search(/\S|$/) : 0
-  const head =
-    text.slice(0, from) + inside.slice(0, first) + text.slice(from, start) + inside.slice(first, last)
-  const placed = head + text.slice(end, to) + inside.slice(last)
+  const last = to > seen.end ? inside.trimEnd().length : inside.length
+  const first = from < seen.start ? inside.slice(0, last).search(/\S|$/) : 0
+  const content = insertText(
+    withText(source, text.slice(seen.start, seen.end)),
+    { start: start - seen.start, end: end - seen.start },
+    inside.slice(first, last),
+  )
+  const head = text.slice(0, from) + inside.slice(0, first) + text.slice(from, seen.start)
+  const placed = head + content.text + text.slice(seen.end, to) + inside.slice(last)
   return {
     text: placed + text.slice(to),
-    start: first > 0 ? from : start,
-    end: last < inside.length ? placed.length : head.length,
+    start: first > 0 ? from : head.length + content.start,
+    end: last < inside.length ? placed.length : head.length + content.end,
   }
+}
+
+/** How a format begins whose text is `seen`. Both marks of an emphasis mean the same. */
+const markOf = (text: string, range: SourceRange, seen: SourceRange): string =>
+  text.slice(range.start, seen.start).replaceAll('_', '*')
+
+const isLink = ({ type }: Pick<InlineToken, 'type'>): boolean => type === 'link' || type === 'reference_link'
+
+/** The text with two links in the place of one, and where they meet. */
+function partLink(
+  source: FormattedText,
+  link: SourceRange,
+  offset: number,
+): { readonly text: string; readonly joint: number } {
+  const { text } = source
+  const place = offset - link.start
+  const whole = withText(source, text.slice(link.start, link.end))
+  const { head, tail } = splitText(whole, { start: place, end: place })
+  const before = text.slice(0, link.start) + head
+  return { text: before + tail + text.slice(link.end), joint: before.length }
 }
 
 /** The text without the formats that begin with one of the marks. */
@@ -55,7 +88,7 @@ function withoutMarks(text: string, tokens: readonly InlineToken[], marks: Reado
   }
   for (const { token, exiting } of tokenEvents(tokens)) {
     const seen = token.type === 'backlash' ? null : seenOf(token)
-    if (!seen || !marks.has(text.slice(token.range.start, seen.start))) continue
+    if (!seen || !marks.has(markOf(text, token.range, seen))) continue
     if (exiting) drop(seen.end, token.range.end)
     else drop(token.range.start, seen.start)
   }
