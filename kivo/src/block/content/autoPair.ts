@@ -150,7 +150,7 @@ interface TypedCharacter {
 /** What a typed character does besides being inserted. */
 type Effect = 'brings its closer' | 'replaces the closer' | 'takes the closers away'
 
-/** Only a character that comes from a key, which has `options`, does more than to take its place among the closers. */
+/** Only a character that comes from a key, which has `options`, can bring a closer or stand for one. */
 function completeInsertion(
   before: TextBefore,
   { text, start: caret }: TypedText,
@@ -194,10 +194,10 @@ function completeInsertion(
       close: withInsertion(closer.close, place, length),
     }))
   const typed = { text, start: caret, end: caret, closers }
-  if (!options || length > 1) return typed
   const closer = nextCloser(typed, character)
-  const isBeforeBlank = isBlank(text[caret])
-  switch (effectOf({ character, place, previous, isBeforeBlank, closer }, before, options)) {
+  const added = { character, place, previous, isBeforeBlank: isBlank(text[caret]), closer }
+  const isKey = options && length === 1
+  switch (isKey ? effectOf(added, before, options) : before.tokens && effectOfText(added, before)) {
     case 'brings its closer':
       return withCloser(typed, BRACKET_HASH[character] ?? '')
     case 'replaces the closer':
