@@ -35,6 +35,7 @@ import { isSeenElsewhere } from './seenChange'
 import {
   awaitWholeTexts,
   mayDecideAlerts,
+  settleFancyLists,
   settleFootnotes,
   settleLists,
   settleTasks,
@@ -392,6 +393,7 @@ export class Editor implements EditorCore, TransactionHost {
     settleTasks(scrollPage, before, after())
     settleFootnotes(scrollPage, before, after())
     settleLists(scrollPage, before, after())
+    settleFancyLists(scrollPage, before, after())
     if (this.options.githubAlerts && (this.references.areChanged || mayDecideAlerts(before, after())))
       this.readAlertsAnew()
     awaitWholeTexts(scrollPage, before, after())

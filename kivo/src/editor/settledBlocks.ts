@@ -3,7 +3,7 @@ import { isListBlock, type ListBlock } from '../block/base/listBlock'
 import type { Parent } from '../block/base/parent'
 import { recordChanges } from '../block/base/recordChanges'
 import { markerOf } from '../block/commonMark/listRecords'
-import { blocksOf, joinLists, moveBlocks } from '../block/content/blockMoves'
+import { blocksOf, isListItem, joinLists, moveBlocks } from '../block/content/blockMoves'
 import { isInGap, isReadAsWhole } from '../block/content/blockShortcuts'
 import { Format } from '../block/content/format'
 import { takeLastEdit } from '../block/content/lastEdit'
@@ -12,7 +12,7 @@ import { Footnote } from '../block/extra/footnote'
 import { alertWrittenIn } from '../block/gfm/githubAlertConversion'
 import { keepingSelection } from '../commands/keepSelection'
 import type { Path } from '../engine'
-import { isBlankParagraph } from '../state/blockBoundaries'
+import { isBlankParagraph, isFancyList } from '../state/blockBoundaries'
 import { type BlockState, childrenOf, isAnyListState, markdownListMarker } from '../state/blockState'
 import { isOpenHtml } from '../utils/markdown/htmlBlocks'
 
@@ -123,6 +123,19 @@ function countOnFrom(first: ListBlock): void {
     if (next.meta.start === start) return
     next.setStart(start)
     list = next
+  }
+}
+
+/** In an item, a fancy list is only read as one if it counts from the start, or goes on with the list above it. */
+export function settleFancyLists(root: Parent, before: Records, after: Records): void {
+  if (!root.kivo.options.fancyLists) return
+  const lists = fancyListsAtChanges(before, after, []).map((path) => root.queryBlock(path))
+  for (const list of lists.filter(isListBlock)) {
+    const { prev } = list
+    const goesOn = isListBlock(prev) && prev.blockName !== list.blockName && markerOf(prev) === markerOf(list)
+    if (goesOn || !isListItem(list.parent)) continue
+    list.setStart(1)
+    countOnFrom(list)
   }
 }
 
@@ -268,6 +281,18 @@ function listsBesideChanges(before: Records, after: Records, path: Path): Path[]
       (index) => isList(after[index]) && isList(after[index - 1]),
     )
     return [...inside, ...beside.map((index) => [...path, index])]
+  })
+}
+
+/** The fancy lists that have changed, or have got another block above them. */
+function fancyListsAtChanges(before: Records, after: Records, path: Path): Path[] {
+  return [...recordChanges(before, after)].flatMap(({ position, before: old, after: state }) => {
+    const inside =
+      state && 'children' in state
+        ? fancyListsAtChanges(old ? childrenOf(old) : [], state.children, [...path, position, 'children'])
+        : []
+    const lists = [position, position + 1].filter((index) => isFancyList(after[index]))
+    return [...inside, ...lists.map((index) => [...path, index])]
   })
 }
 

@@ -81,13 +81,22 @@ export const isAdjacent = (previous: BlockState, next: BlockState): boolean =>
   isDefinition(previous) &&
   !extendsDefinition(previous, next)
 
+/**
+ * Whether a block is a list that only documents with fancy lists have. Outside of items, it needs a blank line below a text.
+ */
+export const isFancyList = (state: BlockState | undefined): boolean =>
+  state !== undefined &&
+  isAnyListState(state) &&
+  'delimiter' in state.meta &&
+  (state.meta.style !== undefined || state.meta.delimiter === '()')
+
 /** Whether a list can begin right below a line of text: with a first item that has content and, if any, the number 1. */
 function interruptsText(list: AnyListState): boolean {
   const { meta, children } = list
   const first = children[0]?.children.find((child) => !isBlankParagraph(child))
   const isBlankLine = !first || startsOnOwnLine(first) || isRule(firstLineOf(list))
   if (list.name !== 'task-list' && isBlankLine) return false
-  if (!('delimiter' in meta) || meta.style || meta.delimiter === '()') return true
+  if (!('delimiter' in meta) || isFancyList(list)) return true
   const [marker] = meta.sourceMarkers ?? []
   return marker ? Number.parseInt(marker, 10) === 1 : meta.start === 1
 }

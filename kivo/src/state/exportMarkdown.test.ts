@@ -267,6 +267,20 @@ test('numbered lists stay apart where they can be kept so', () => {
   }
   expect(write([numbered, numbered], { fancyLists: true })).toBe('1. a\n\n<!-- -->\n\n1. a\n')
   expect(write([numbered, numbered])).toBe('1. a\n1. a\n')
+  const letters = new MarkdownToState({ fancyLists: true }).generate('a. [ ] x')
+  const romans = new MarkdownToState({ fancyLists: true }).generate('i. y')
+  expect(write([...letters, ...romans], { fancyLists: true })).toBe('a. [ ] x\n\n<!-- -->\n\ni. y\n')
+})
+
+test('only what would be read as a fancy list gets a backslash', () => {
+  const texts = ['q.', 'J. Smith', 'c. 1850', 'a. x\nb. y', 'x\na. y'].map(paragraph)
+  expect(write(texts, { fancyLists: true })).toBe(
+    'q\\.\n\nJ. Smith\n\nc\\. 1850\n\na\\. x\nb. y\n\nx\na. y\n',
+  )
+  const inItems = list(false, ...texts.map((text) => [text]))
+  expect(write([inItems], { fancyLists: true })).toBe(
+    '- q.\n- J. Smith\n- c. 1850\n- a\\. x\n  b. y\n- x\n  a\\. y\n',
+  )
 })
 
 test('numbers stay as they were written until the items change', () => {

@@ -8,8 +8,10 @@ import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import {
   BlockBoundaryResolver,
   isBlankParagraph,
+  isFancyList,
   isRule,
   isSeen,
+  markerAt,
   startsOnOwnLine,
   wouldMergeAdjacentLists,
   writtenBelow,
@@ -21,6 +23,7 @@ import {
   type FootnoteState,
   type GithubAlertState,
   isAnyListState,
+  markdownListMarker,
   type TableState,
 } from './blockState'
 import { currentMeta, type ItemMarker, ItemMarkers } from './itemMarkers'
@@ -35,7 +38,7 @@ import {
 } from './leafMarkdown'
 import { Margin } from './margin'
 import { TableWriter } from './tableToMarkdown'
-import { asText } from './textLines'
+import { asText, type FancyPlace } from './textLines'
 import { type Pieces, WrittenSegments, writtenBehind } from './writtenSegments'
 
 const log = namespace('export markdown: ')
@@ -52,7 +55,7 @@ export type ExportOptions = Partial<Pick<KivoOptions, 'listIndentation' | 'fancy
 }
 
 /** Where a sequence of blocks is written. */
-interface Place {
+interface Place extends FancyPlace {
   readonly margin: Margin
   /** Directly in an item of a tight list, which a blank line would make loose. */
   readonly isTight: boolean
@@ -91,10 +94,10 @@ function blocksOf(item: AnyListItemState): readonly BlockState[] {
     : [{ name: 'paragraph', text: box }, ...blocks]
 }
 
-const unindented = (margin: Margin): Place => ({ margin, isTight: false, listIndent: 0 })
+const unindented = (margin: Margin): Place => ({ margin, isTight: false, listIndent: 0, isInItem: false })
 
-const nameOf = ({ margin, isTight, listIndent }: Place): string =>
-  `${margin.quoteColumn} ${listIndent} ${isTight} ${margin.text}|`
+const nameOf = ({ margin, isTight, listIndent, isInItem }: Place): string =>
+  `${margin.quoteColumn} ${listIndent} ${isTight} ${isInItem} ${margin.text}|`
 
 /** What is written behind a margin, as it stands on a line that begins in another way; null if it is not behind it. */
 function withoutMargin(pieces: Pieces, { text }: Margin): Pieces | null {
@@ -171,16 +174,22 @@ export class ExportMarkdown {
   private readonly areReadAsOne = (previous: AnyListState, next: AnyListState): boolean =>
     wouldMergeAdjacentLists(currentMeta(previous), currentMeta(next)) && !this.areKeptApart(previous, next)
 
+  /** Items and tasks that are counted alike can be of one list. */
   private areKeptApart(previous: AnyListState, next: AnyListState): boolean {
-    return this.fancyLists && previous.name === next.name && 'delimiter' in next.meta
+    if (!this.fancyLists || !('delimiter' in next.meta)) return false
+    return previous.name === next.name || markdownListMarker(previous) !== markdownListMarker(next)
   }
 
   /** A block with what sets it off from the one above it. */
   private next(previous: BlockState | undefined, state: BlockState, place: Place): Pieces {
     if (!previous) return this.block(state, place)
+    const isBelowNumbers = this.fancyLists && isAnyListState(previous) && 'delimiter' in previous.meta
     return writtenBehind(
       this.separator(previous, state, place),
-      this.block(writtenBelow(previous, state), place),
+      this.block(
+        writtenBelow(previous, state),
+        isBelowNumbers ? { ...place, numbersAbove: markerAt(previous.meta) } : place,
+      ),
     )
   }
 
@@ -229,15 +238,16 @@ export class ExportMarkdown {
         return isApart ? [above, text, `${below}\n`] : [margin.lines(above + text + below)]
       }
       case 'paragraph': {
-        const text = paragraphToMarkdown(state)
+        const text = paragraphToMarkdown(state, this.ifFancy(place))
         return !margin.text && text.length > LONG_TEXT ? ['', text, '\n'] : [margin.textLines(text)]
       }
       default:
-        return [this.leaf(state, margin)]
+        return [this.leaf(state, place)]
     }
   }
 
-  private leaf(state: BlockState, margin: Margin): string {
+  private leaf(state: BlockState, place: Place): string {
+    const { margin } = place
     switch (state.name) {
       case 'frontmatter':
         return `${frontMatterToMarkdown(state)}\n`
@@ -247,7 +257,7 @@ export class ExportMarkdown {
       case 'html-block':
         return margin.lines(trimBlankEnd(withoutBlankStart(state.text)))
       case 'setext-heading':
-        return margin.textLines(setextHeadingToMarkdown(state))
+        return margin.textLines(setextHeadingToMarkdown(state, this.ifFancy(place)))
       case 'math-block':
         return margin.lines(mathToMarkdown(state))
       case 'diagram':
@@ -258,6 +268,10 @@ export class ExportMarkdown {
     }
   }
 
+  private ifFancy(place: FancyPlace): FancyPlace | undefined {
+    return this.fancyLists ? place : undefined
+  }
+
   private alert({ meta, children }: GithubAlertState, inside: Margin): Pieces {
     const marker = githubAlertMarker(meta)
     const place = unindented(inside)
@@ -266,6 +280,7 @@ export class ExportMarkdown {
     if (!first) return [inside.lines(`${marker}\n`)]
     const isSeparate =
       (meta.blankLineAfterMarker && children.some(isSeen)) ||
+      isFancyList(first) ||
       (first.name !== 'paragraph' &&
         this.separator({ name: 'paragraph', text: marker }, first, { margin: inside, isTight: true }))
     if (isSeparate)
@@ -315,7 +330,7 @@ export class ExportMarkdown {
     const itemMargin = margin.indented(listIndent)
     const isTight = this.isTightList(list, itemMargin)
     const blankLine = isTight ? '' : `${margin.blankLine}\n`
-    const place = nameOf({ margin: itemMargin, isTight, listIndent })
+    const place = nameOf({ margin: itemMargin, isTight, listIndent, isInItem: true })
     return this.segments.piecesOfPart(
       list.children,
       (_, previous, index) =>
@@ -352,8 +367,10 @@ export class ExportMarkdown {
   ): Pieces {
     // Nearly all items of a long list hold one line, and one more item above gives all of them other numbers.
     const only = item?.name === 'list-item' && item.children.length === 1 ? item.children[0] : undefined
-    if (only?.name === 'paragraph' && PLAIN_START.test(only.text) && !only.text.includes('\n'))
-      return [`${margin.text}${marker.text}${' '.repeat(marker.gapBefore(only))}${asText(only.text)}\n`]
+    if (only?.name === 'paragraph' && PLAIN_START.test(only.text) && !only.text.includes('\n')) {
+      const text = asText(only.text, this.ifFancy({ isInItem: true }))
+      return [`${margin.text}${marker.text}${' '.repeat(marker.gapBefore(only))}${text}\n`]
+    }
 
     const blocks = item ? blocksOf(item) : []
     const [first] = blocks
@@ -363,7 +380,7 @@ export class ExportMarkdown {
 
     const inside = margin.indented(marker.text.length + gap)
     const listIndent = isAnyListState(first) ? 0 : this.listIndent(inside, marker.text.length + gap)
-    const body = this.sequence(blocks, { margin: inside, isTight, listIndent })
+    const body = this.sequence(blocks, { margin: inside, isTight, listIndent, isInItem: true })
     const text = startsOnOwnLine(first) ? null : withoutMargin(body, inside)
     const [line = ''] = text ?? []
     const isOnMarkerLine = text && !isRule(`${marker.text} ${line.slice(0, line.indexOf('\n'))}`)

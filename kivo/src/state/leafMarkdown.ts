@@ -10,7 +10,7 @@ import type {
   ParagraphState,
   SetextHeadingState,
 } from './blockState'
-import { asText } from './textLines'
+import { asText, type FancyPlace } from './textLines'
 
 /** The text without the blank lines below it. */
 function withoutBlankLines(text: string): string {
@@ -25,18 +25,22 @@ function withoutBlankLines(text: string): string {
 export const savedText = (text: string): string =>
   withoutBlankLines(isReferenceDefinition(text) ? text : trimBlankStart(text))
 
-export const paragraphToMarkdown = ({ text }: ParagraphState): string => asText(savedText(text))
+export const paragraphToMarkdown = ({ text }: ParagraphState, place?: FancyPlace): string =>
+  asText(savedText(text), place)
 
 /**
  * A blank line would part the heading from its underline, much indentation make code of it, and a link definition go from it.
  * Without any text, only the other kind of heading can be written.
  */
-export function setextHeadingToMarkdown({ text, meta, syntax }: SetextHeadingState): string {
+export function setextHeadingToMarkdown(
+  { text, meta, syntax }: SetextHeadingState,
+  place?: FancyPlace,
+): string {
   const lines = text.split('\n').filter((line) => /[^ \t]/.test(line))
   if (lines.length === 0) return `${'#'.repeat(meta.level)} `
   const title = lines.join('\n').replace(/^(?: {4}| {0,3}\t)[ \t]*/, '')
   const marked = definitionsIn(title).length > 0 ? title.replace('[', '\\[') : title
-  return `${asText(marked)}\n${syntax.underline}`
+  return `${asText(marked, place)}\n${syntax.underline}`
 }
 
 const SHORTEST_FENCE = 3

@@ -4,7 +4,7 @@ import { anyOptions } from '../testing/anyOptions'
 import { testRandomly } from '../testing/randomTest'
 import { expectReadAsShown } from '../testing/readAsShown'
 import { seededRandom } from '../testing/seededRandom'
-import { type BlockState, isAnyListState, type TableRowState } from './blockState'
+import { type BlockState, isAnyListState, type OrderListMeta, type TableRowState } from './blockState'
 
 const INLINE = [
   '',
@@ -38,6 +38,17 @@ const MARKS = [
   ...['$$\nx$$', 'x\n$$\ny $$ z', '$$\nx$$ y\n$$\nz', '$\nx$'],
   ...['{', '+++', ';;;', '{\nx\n}', '+++\na = 1\n+++', '---\na: b\n---'],
 ]
+/** The same in documents with fancy lists. */
+const FANCY_MARKS = [
+  ...['q.', 'a. x', 'A.  x', 'J. Smith', 'p. 5', 'IV. x', 'a) x', '(1) x', '(a)', '#. x', '#)'],
+  ...['x\na. y', 'x\n(1) y\n(2) z', 'x\nii. y', 'a. x\nb. y', 'a.\nx', 'x\na.'],
+]
+const FANCY_NUMBERS: readonly Pick<OrderListMeta, 'delimiter' | 'style'>[] = [
+  { delimiter: '()' },
+  { delimiter: '.', style: 'lower-alpha' },
+  { delimiter: '.', style: 'upper-roman' },
+  { delimiter: ')', style: 'default' },
+]
 const CELLS = ['a', '', '---', ':-:', '- x', '`|`']
 const RULES = ['---', '--- ', '***', '* * *', ' ---', '- - -', '_ _ _']
 const CODE = ['', 'x', '--', 'x\n', '\nx', 'x\n\ny', '```', '~~~', '    x', '# x', '\tx', '- x']
@@ -55,7 +66,9 @@ testRandomly('whatever blocks stand together are read as they are shown', [1, 2,
   const random = seededRandom(seed)
   const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
   const times = <T>(make: () => T): T[] => Array.from({ length: pick([1, 1, 2, 3]) }, make)
-  const text = (): BlockState => ({ name: 'paragraph', text: pick([...INLINE, ...MARKS]) })
+  let isFancy = false
+  const marks = (): readonly string[] => (isFancy ? [...MARKS, ...FANCY_MARKS] : MARKS)
+  const text = (): BlockState => ({ name: 'paragraph', text: pick([...INLINE, ...marks()]) })
 
   const leaves: readonly (() => BlockState)[] = [
     text,
@@ -70,7 +83,7 @@ testRandomly('whatever blocks stand together are read as they are shown', [1, 2,
       name: 'setext-heading',
       meta: { level: 2 },
       syntax: { underline: pick(['---', '-', '--- ']) },
-      text: pick(MARKS).trim(),
+      text: pick(marks()).trim(),
     }),
     () => ({ name: 'thematic-break', text: pick(RULES) }),
     () => ({
@@ -100,7 +113,12 @@ testRandomly('whatever blocks stand together are read as they are shown', [1, 2,
     }),
     (inside) => ({
       name: 'order-list',
-      meta: { start: pick([0, 1, 9, 99]), delimiter: pick(['.', ')']), loose: random() < 0.5 },
+      meta: {
+        ...(isFancy && random() < 0.7
+          ? { start: 1, ...pick(FANCY_NUMBERS) }
+          : { start: pick([0, 1, 9, 99]), delimiter: pick(['.', ')']) }),
+        loose: random() < 0.5,
+      },
       children: times(() => ({ name: 'list-item', children: inside() })),
     }),
     (inside) => ({
@@ -127,6 +145,7 @@ testRandomly('whatever blocks stand together are read as they are shown', [1, 2,
   for (let count = 0; count < 500; count++) {
     const syntax = { texMathDollars: true, texMathGfm: true, multilineBlockquote: true }
     const options = { ...KIVO_DEFAULT_OPTIONS, ...anyOptions(random), ...syntax }
+    isFancy = options.fancyLists
     const inside = blocks(2)
     const whole: BlockState[] = []
     if (options.githubAlerts) {

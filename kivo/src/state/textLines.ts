@@ -1,5 +1,7 @@
+import { continuesList, type ListMarker } from '../utils/listMarker'
 import { isConflictMark } from '../utils/markdown/conflictMarks'
 import { htmlBlockRule, linesOfOpenHtml } from '../utils/markdown/htmlBlocks'
+import { readItemMarker } from '../utils/markdown/itemMarkers'
 import { lexBlock } from '../utils/markdown/lexBlock'
 import { isFormulaOpen, openMarkBehind } from '../utils/markdown/verbatimBlocks'
 
@@ -28,17 +30,45 @@ const BEFORE_SINGLE_MARK = /(?<![^\n]) {0,3}(?=\$[ \t]*\n(?:[^$\n]+\n)*[ \t]*[^\
 const BEFORE_NUMBERED_END = /\n(?: {4}| {0,3}\t)[ \t]*(?=\$\$[ \t]*[^\s$])/g
 /** Where HTML may begin. */
 const TAG = /(?:^|\n) {0,3}</
+/** A line that may begin an item of a fancy list, as "a." and "(1)" do. */
+const FANCY_ITEM = /(?<![^\n]) {0,3}\(?(?:[a-z]+|\d+|#)[.)](?![^ \t\n])[^\n]*/gi
 const hasMark = (text: string): boolean => FIRST_MARK.test(text) || LATER_MARK.test(text)
 
 /** A line of text wherever it stands. */
 const PLAIN = 'x'
 
+/** Where a text stands in a document with fancy lists. */
+export interface FancyPlace {
+  readonly isInItem: boolean
+  /** How the list right above it is numbered. */
+  readonly numbersAbove?: ListMarker
+}
+
 /**
  * The text as its lines are read as text. One that would begin a block, or make a heading or a table of the line above it,
  * gets a backslash, and so does one that could take in the blocks below as HTML or as a formula. The marks of a merge conflict
- * stay as git wrote them: as a set, they are read as text.
+ * stay as git wrote them: as a set, they are read as text. `place` is known where lists may be fancy.
  */
-export function asText(source: string): string {
+export function asText(source: string, place?: FancyPlace): string {
+  const text = asPlainText(source)
+  return place
+    ? text.replace(FANCY_ITEM, (line, start: number) => asFancyText(line, start === 0, place))
+    : text
+}
+
+/** A line of a text, with a backslash in what would be read as the marker of a fancy list there. */
+function asFancyText(line: string, isFirst: boolean, { isInItem, numbersAbove }: FancyPlace): string {
+  const marker = readItemMarker(line.trimStart(), true)
+  if (marker?.kind !== 'number' || marker.isPlain) return line
+  // In an item, a list begins with its first number, but also right below a text.
+  const isFirstNumber = isInItem && marker.value === 1
+  const isRead = isFirst
+    ? !isInItem || isFirstNumber || (numbersAbove && continuesList(numbersAbove, marker, marker.source))
+    : isFirstNumber && line.trim() !== marker.source
+  return isRead ? line.replace(/[.)]/, '\\$&') : line
+}
+
+function asPlainText(source: string): string {
   const marked = TAG.test(source) ? withoutOpenHtml(source) : source
   if (!hasMark(marked)) return marked
   const joined = replaceUnmarked(marked, MARK_ABOVE_FORMULA, (mark) => mark.replace('\n', ' '))

@@ -1,15 +1,14 @@
 import { DEFAULT_FEATURES, type KivoOptions } from '../config/options'
 
-/**
- * Settings of a person, which `random` chooses. Fancy lists are missing: a comment can come to stand between two of them, which
- * the window doesn't show before the document is opened again.
- */
+/** Settings of a person, which `random` chooses. */
 export function anyOptions(random: () => number): Partial<KivoOptions> {
   const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
   const isOn = (): boolean => random() < 0.5
-  if (isOn()) return {}
+  const choice = random()
+  if (choice < 0.5) return {}
   return {
     ...Object.fromEntries(Object.keys(DEFAULT_FEATURES).map((name) => [name, isOn()])),
+    fancyLists: choice < 0.75,
     multilineBlockquote: isOn(),
     githubAlerts: isOn(),
     preferLooseListItem: isOn(),

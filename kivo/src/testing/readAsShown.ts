@@ -19,7 +19,8 @@ interface ShownDocument {
 export function expectReadAsShown({ options, editor: { storedState } }: ShownDocument): void {
   const markdown = new ExportMarkdown(options).generate(storedState)
   const read = new MarkdownToState(options).generate(markdown)
-  expect(seenIn(read), JSON.stringify(markdown)).toEqual(seenIn(storedState))
+  const { fancyLists } = options
+  expect(seenIn(read, fancyLists), JSON.stringify(markdown)).toEqual(seenIn(storedState, fancyLists))
   expect(definitionsOf(read), JSON.stringify(markdown)).toEqual(definitionsOf(storedState))
 }
 
@@ -53,16 +54,21 @@ export function isUndecided(kivo: Kivo): boolean {
 }
 
 /** What a reader sees of blocks. Markdown holds no empty paragraphs. */
-const seenIn = (records: readonly BlockState[]): unknown[] => withoutBlanks(records).map(seen)
+const seenIn = (records: readonly BlockState[], isFancy: boolean): unknown[] =>
+  withoutBlanks(records, isFancy).map((record) => seen(record, isFancy))
 
-/** Two lists with nothing but an empty paragraph between them are one in Markdown, and so are their numbers. */
-function withoutBlanks(records: readonly BlockState[]): readonly BlockState[] {
+/**
+ * Two lists with nothing but an empty paragraph between them are one in Markdown, and so are their numbers. Fancy ones are kept
+ * apart by a comment, which the window doesn't show before the document is opened again.
+ */
+function withoutBlanks(records: readonly BlockState[], isFancy: boolean): readonly BlockState[] {
   const kept: BlockState[] = []
   for (const [index, record] of records.entries()) {
-    if (isBlankParagraph(record)) continue
+    if (isBlankParagraph(record) || (isFancy && isDivider(record))) continue
     const above = kept.at(-1)
     const isBelowBlank = isBlankParagraph(records[index - 1])
     if (!isBelowBlank || !above || !isAnyListState(above) || !isAnyListState(record)) kept.push(record)
+    else if (isFancy && above.name === record.name && 'delimiter' in record.meta) kept.push(record)
     else if (kindOf(above) === kindOf(record))
       kept.splice(-1, 1, Object.assign({}, above, { children: [...above.children, ...childrenOf(record)] }))
     else if ('start' in above.meta && markdownListMarker(above) === markdownListMarker(record)) {
@@ -73,17 +79,20 @@ function withoutBlanks(records: readonly BlockState[]): readonly BlockState[] {
   return kept
 }
 
+const isDivider = (record: BlockState): boolean =>
+  record.name === 'html-block' && record.text.trim() === '<!-- -->'
+
 const kindOf = (record: BlockState): string | null =>
   isAnyListState(record) ? record.name + markdownListMarker(record) : null
 
-function seen(record: BlockState): unknown {
+function seen(record: BlockState, isFancy: boolean): unknown {
   const { name } = record
   if (isAnyListState(record)) {
     const { meta } = record
     const kind = 'start' in meta ? [meta.start, meta.delimiter, meta.style] : [meta.marker]
-    return [name, ...kind, ...record.children.map(seen)]
+    return [name, ...kind, ...record.children.map((item) => seen(item, isFancy))]
   }
-  if ('children' in record) return [name, ...seenIn(record.children)]
+  if ('children' in record) return [name, ...seenIn(record.children, isFancy)]
   // Without a text, a heading can only be written with its signs.
   if (name === 'setext-heading' && !record.text.trim())
     return ['atx-heading', record.meta.level, '#'.repeat(record.meta.level)]
@@ -101,7 +110,7 @@ function seen(record: BlockState): unknown {
 const plain = (text: string): string =>
   text
     .split('\n')
-    .map((line) => line.trim().replace(/^([\da-z]*)\\(?=[!-/:-@[-`{-~])/i, '$1'))
+    .map((line) => line.trim().replace(/^(\(?[\da-z]*#?)\\(?=[!-/:-@[-`{-~])/i, '$1'))
     .join('\n')
     .replace(/(?<=(?:^|\n)\$\$)\s+(?:\\(?=[!-/:-@[-`{-~]))?/g, ' ')
     .trim()

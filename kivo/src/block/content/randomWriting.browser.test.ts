@@ -44,6 +44,8 @@ const PHRASES = [
   ],
   ...['[a]', '[see][a]', '![sea][b]', 'x[^1]', '[a]: /x', '[b]: <y z> "t"', '[a]: x y'],
 ]
+/** The same in documents with fancy lists. */
+const FANCY_PHRASES = ['a. ', 'A.  ', 'q.', 'J. Smith', 'e. g. ', 'iv. ', 'a) ', '(1) ', '#. ', 'i. x']
 const FORMATS: readonly FormatType[] = ['strong', 'em', 'del', 'u', 'inline_code', 'mark', 'link', 'clear']
 const BLOCKS: readonly ParagraphAction[] = [
   ...(['paragraph', 'heading 2', 'blockquote', 'ul-bullet', 'ol-order', 'ul-task', 'hr', 'pre'] as const),
@@ -112,6 +114,7 @@ testRandomly('what is written is shown and read alike', SEEDS, async (seed) => {
   const blocks = parts.slice(first, first + 4).map((part) => pick(HOLDERS)(part, code))
   const page = new TestPage(`¦Start\n\n${blocks.join('\n\n')}`, anyOptions(random))
   const { kivo } = page
+  const phrases = kivo.options.fancyLists ? [...PHRASES, ...FANCY_PHRASES] : PHRASES
   const done: string[] = []
   let word = 0
 
@@ -125,7 +128,7 @@ testRandomly('what is written is shown and read alike', SEEDS, async (seed) => {
         throw new Error(`${letters} is not there once: ${page.shown}`)
     },
     async phrase() {
-      const phrase = pick([...PHRASES, pick(pick(parts).split('\n')).slice(0, 30)]).replace(
+      const phrase = pick([...phrases, pick(pick(parts).split('\n')).slice(0, 30)]).replace(
         /[\ud800-\udfff]/g,
         '',
       )
@@ -158,6 +161,7 @@ testRandomly('what is written is shown and read alike', SEEDS, async (seed) => {
         '[ ] milk',
         '- x\n- y',
         '1. x\n2. y',
+        ...(kivo.options.fancyLists ? ['a. x\nb. y', 'i) x', 'q.'] : []),
         '# title',
         'a\n\nb',
         'http://a.b',

@@ -203,6 +203,22 @@ test('fancy lists that meet are counted apart', async () => {
 })
 
 test.each<[string, readonly Step[], string]>([
+  ['Yours,\n\n|', ['"J." Enter "J. Smith"'], 'Yours,\n\nJ\\.\n\nJ. Smith|'],
+  ['> |\n\nb', ['"q." ArrowDown'], '> q\\.\n\nb|'],
+  ['- |\n\nb', ['"x" Shift+Enter "a. y" ArrowDown'], '- x\n  a\\. y\n\nb|'],
+])('where lists may be fancy, what is text in %j is saved as text', async (before, steps, after) => {
+  expect(await write(before, steps, { fancyLists: true })).toBe(after)
+})
+
+test.each<[string, readonly Step[], string]>([
+  ['- > c. |x\n  > d. y', [convert('blockquote')], '- a. |x\n  b. y'],
+  ['- a. x|\n  b. [ ] y', ['Enter Enter "z"'], '- a. x\n\n  z|\n\n  a. [ ] y'],
+  ['- a. x\n  b. [ ] |y\n  c. z', ['Backspace Backspace'], '- a. x|y\n\n  <!-- -->\n\n  a. z'],
+])('in an item, the fancy list of %j counts from the start', async (before, steps, after) => {
+  expect(await write(before, steps, { fancyLists: true })).toBe(after)
+})
+
+test.each<[string, readonly Step[], string]>([
   ['Apples| - red', ['Backspace '.repeat(6), '"Pears"'], 'Pears| - red'],
   ['3| + 4 = 7', ['Control+Backspace', '"5"'], '5| + 4 = 7'],
   ['|Am| 3. Mai', [({ kivo }) => kivo.editor.clipboard.cutHandler(), '"Im"'], 'Im| 3. Mai'],
