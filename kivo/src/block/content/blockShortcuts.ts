@@ -1,7 +1,7 @@
 import { getReferenceDefinition } from '../../inline/references'
 import type { AddedCloser } from '../../selection/types'
 import { isBlankParagraph, isRule } from '../../state/blockBoundaries'
-import { type BlockState, emptyStates, type FrontMatterState } from '../../state/blockState'
+import { type BlockState, emptyStates, type FrontMatterState, isAnyListState } from '../../state/blockState'
 import { frontMatterToMarkdown, savedText, setextHeadingToMarkdown } from '../../state/leafMarkdown'
 import { MarkdownToState } from '../../state/markdownToState'
 import { isOpenHtml } from '../../utils/markdown/htmlBlocks'
@@ -54,16 +54,31 @@ function convertTyped(content: Format, last: string | undefined, isLeft: boolean
       if (isHeading) convertToParagraph(content)
       return
     }
-    // Where something was deleted before it, a word may follow. A heading has lost its marks by that.
+    // Where something was deleted before it, a word may follow.
     if (text.length < before.length && content.getCursor() && !wasText(content, before, context)) {
-      const waiting = isHeading ? convertToParagraph(content)?.content : content
-      if (waiting) kivo.editor.undecidedText.wait(waiting)
+      waitForWord(content)
       return
     }
+  } else if (isOpened && !wasRule && before !== undefined && !isLeft && isInMarker(content, typed)) {
+    waitForWord(content)
+    return
   }
   if (typed === 'task') convertToTask(content)
   else if (typed === 'paragraph') loseSyntax(content, context.host, before)
   else if (typed) convert(content, typed, context, isLeft ? undefined : before)
+}
+
+/** A heading has lost its marks by what was deleted. */
+function waitForWord(content: Format): void {
+  const waiting = content.block.blockName === 'atx-heading' ? convertToParagraph(content)?.content : content
+  if (waiting) content.kivo.editor.undecidedText.wait(waiting)
+}
+
+/** Whether somebody writes right before the blank of an item's marker: in the place of a word, "1." may become "1.5". */
+function isInMarker(content: Format, typed: Typed): boolean {
+  if (typeof typed !== 'object' || !typed || !isAnyListState(typed.state)) return false
+  const caret = content.getCursor()?.end.offset ?? typed.start
+  return caret < typed.start && /\S$/.test(content.text.slice(0, caret))
 }
 
 /** The text from before a third star made a rule of two: these had closing ones, which would look like a rule that was text. */

@@ -233,6 +233,8 @@ test.each<[string, readonly Step[], string]>([
   ['- |Am| 3. Mai\n- b', ['Backspace', 'Enter', '"Im"'], '- \n- Im| 3. Mai\n- b'],
   ['- [x] Apples| - red\n- [ ] b', ['Control+Backspace', 'ArrowDown'], '- [x] - red\n- [ ] |b'],
   ['- a| [x] b', ['Backspace', '"c"'], '- c| [x] b'],
+  ['|See| there', ['"1.5"'], '1.5| there'],
+  ['|See| there\n\nb', ['"-" ArrowDown'], '- there\n\nb|'],
   ['a **Rome|**', ['Control+Backspace', '"Oslo"'], 'a **Oslo|**'],
   ['a **old Rome**| b', ['Control+Backspace', '"Oslo"'], 'a **old Oslo|** b'],
   ['a [old Rome](b)|', ['Control+Backspace', '"Oslo"'], 'a [old Oslo|](b)'],
