@@ -57,6 +57,8 @@ export class Clipboard {
   private readonly lastCut: LastCut
   /** The step that made room for the text that comes next: undoing takes back both at once. */
   private roomStep: number | undefined
+  /** A key has just been pressed whose letter the browser itself puts in the place of what is selected. */
+  private isLeftToBrowser = false
 
   constructor(readonly kivo: Engine) {
     this.images = new StoredImages(kivo)
@@ -250,6 +252,7 @@ export class Clipboard {
     const { kivo } = this
     const { selection } = kivo.editor
     const { key, metaKey, shiftKey } = event
+    this.isLeftToBrowser = false
     if (event.defaultPrevented || event.isComposing || kivo.isReadOnly || !kivo.hasFocus()) return
     this.roomStep = undefined
     const { tableContext } = selection
@@ -259,8 +262,13 @@ export class Clipboard {
       this.edit(() => deleteCells(kivo, tableContext))
       return
     }
-    if (!isBeyondPage(kivo) || !shouldCrossBlockCut(event)) return
-    if ([...key].length === 1) {
+    if (!shouldCrossBlockCut(event)) return
+    const isLetter = [...key].length === 1
+    if (!isBeyondPage(kivo)) {
+      this.isLeftToBrowser = isLetter
+      return
+    }
+    if (isLetter) {
       this.makeRoom()
       return
     }
@@ -273,12 +281,13 @@ export class Clipboard {
 
   /** Input that no key press has announced: deleted words, corrections, dictation, emoji. */
   private replace(event: InputEvent): void {
-    const { kivo } = this
+    const { kivo, isLeftToBrowser } = this
+    this.isLeftToBrowser = false
     const { selection } = kivo.editor
     const data = event.data ?? event.dataTransfer?.getData('text/plain') ?? null
     const text = replacementOf(event.inputType, data)
     if (kivo.isReadOnly || !kivo.hasFocus() || !event.cancelable || text === null) return
-    const isCut = isBeyondPage(kivo)
+    const isCut = !isLeftToBrowser && isBeyondPage(kivo)
     const isForCell = selection.tableContext !== null && text !== ''
     // At a line feed, the browser would tear the text's element in two.
     const hasLines = !event.defaultPrevented && /[\r\n]/.test(text)

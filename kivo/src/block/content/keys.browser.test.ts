@@ -181,6 +181,7 @@ keyRules('Control+Shift+ArrowRight "x"', [
 ])
 
 keyRules('Control+Shift+ArrowLeft "`"', [['format', 'one **two**|', 'one **`|two|`**']])
+keyRules('"`" "x"', [['text between blanks', 'one| two |three', 'one`x|`three']])
 
 keyRules('Control+ArrowLeft "x"', [
   ['first sign of an underline', 'one <u>"|two"</u> three', 'one <u>x|"two"</u> three'],
