@@ -20,7 +20,7 @@ const LONGEST = 200
 
 testRandomly(
   'whatever is written in a foreign document changes its own blocks only, and undoing all of it nothing',
-  [1, 2, 211686556, 461249510, 583754816, 449217374, 1001816972, 637638713],
+  [1, 2, 211686556, 461249510, 583754816, 449217374, 1001816972, 637638713, 893783129],
   async (seed) => {
     const draw = seededNumbers(seed)
     const names = Object.keys(DIALECTS)
@@ -65,12 +65,8 @@ async function write(kivo: Kivo, draw: (limit: number) => number): Promise<void>
     // No file holds an empty paragraph: the block under it stands next to those above.
     while (isBlankParagraph(records[below - 1])) below++
     // The empty lines at the end of the document are written below any of its blocks.
-    const above =
-      index > 1
-        ? sourceUpTo(index - 1)
-            .trimEnd()
-            .split('\n').length
-        : 0
+    const textAbove = index > 1 ? sourceUpTo(index - 1).trimEnd() : ''
+    const above = textAbove ? textAbove.split('\n').length : 0
     const near = before.split('\n').slice(above, sourceUpTo(below).split('\n').length)
     const { removed, added } = changedLines(before, after)
     const told = `${keys ?? edit} in block ${index}:\n- ${removed.join('\n- ')}\n+ ${added.join('\n+ ')}\n\n${before}`
