@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { page as browserPage } from 'vitest/browser'
+import { click } from '../../testing/mouse'
 import { ToolPage } from '../testing/toolPage'
 
 const canvas = Object.assign(document.createElement('canvas'), { width: 200, height: 900 })
@@ -88,3 +89,26 @@ test.each<[tool: string, before: string, open: (page: ToolPage) => Promise<void>
       .toBeGreaterThanOrEqual(top)
   },
 )
+
+const TABLE = '| a | b |\n| - | - |\n| c | d |'
+
+test.each<[button: string, before: string, open: (page: ToolPage) => Promise<void>]>([
+  [
+    '.pk-table-column-tools .delete',
+    `¦x\n\n${TABLE}`,
+    (page) => page.hover('.pk-table-cell', { y: 0, dy: -4 }),
+  ],
+  ['.pk-table-drag-bar', `¦x\n\n${TABLE}`, (page) => page.hover('.pk-table-cell', { index: 2, y: 1, dy: 8 })],
+  ['.pk-preview-tools .delete', '|x\n\n$$\na\n$$', (page) => page.hover('.pk-math-block')],
+  ['.pk-link-tools .unlink', '|x\n\na [b](#c)\n\nd', (page) => page.hover('.pk-link')],
+  ['.pk-color-panel .pk-color-reset', '|x|', (page) => page.hover('.pk-color-caret')],
+  ['.pk-front-button', '|x', (page) => page.hover('.pk-paragraph')],
+])('a click goes through %s until there was time to see it', async (button, before, open) => {
+  const page = await ToolPage.open(before)
+  const markdown = page.kivo.getMarkdown()
+  await open(page)
+  const point = await page.pointAt(button)
+  await click(point)
+  expect(page.kivo.getMarkdown()).toBe(markdown)
+  expect(page.tools).toEqual([])
+})

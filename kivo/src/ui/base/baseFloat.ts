@@ -15,6 +15,8 @@ import { element } from '../../inline/renderer/element'
 import type { Kivo } from '../../kivo'
 import { findScrollContainer, isRightToLeft } from '../../utils/dom'
 import type { FloatingTool } from '../ui'
+import { ClicksThrough } from './clicksThrough'
+import type { PointerPlace } from './pointer'
 
 export interface FloatToolOptions {
   readonly placement?: Placement
@@ -108,8 +110,12 @@ export abstract class BaseFloat implements FloatingTool {
   protected readonly staysInDocument: boolean = false
   /** For a menu of the pointer, which has no keys of its own: whoever goes on with the keyboard is back in the text. */
   protected readonly closesAtKeys: boolean = false
+  /** For a tool that nobody has clicked for: it takes no click before it could be seen. */
+  protected readonly opensByHovering: boolean = false
   protected options: Required<FloatToolOptions>
+  private readonly clicksThrough: ClicksThrough
   private readonly scrollWatch: ScrollWatch
+  private reference: ReferenceElement | null = null
   private stopFollowing: (() => void) | null = null
   private keyListenerIds: readonly string[] = []
 
@@ -121,6 +127,7 @@ export abstract class BaseFloat implements FloatingTool {
     this.options = { placement: 'bottom-start', offsetOptions: { mainAxis: 10 }, ...options }
     this.container = element('div', `${name} pk-float-container`)
     this.floatBox = element('div', 'pk-float-wrapper', [this.container])
+    this.clicksThrough = new ClicksThrough(this.floatBox)
     this.park()
     document.body.append(this.floatBox)
 
@@ -140,6 +147,8 @@ export abstract class BaseFloat implements FloatingTool {
   show(reference: ReferenceElement): void {
     if (!this.mayShow) return
     this.stopFollowing?.()
+    if (this.opensByHovering && reference !== this.reference) this.clicksThrough.begin()
+    this.reference = reference
     this.status = true
     this.floatBox.inert = false
     const { eventCenter, domNode } = this.kivo
@@ -156,6 +165,7 @@ export abstract class BaseFloat implements FloatingTool {
   hide(): void {
     if (!this.status) return
     this.status = false
+    this.reference = null
     this.stopFollowing?.()
     this.scrollWatch.stop()
     for (const id of this.keyListenerIds) this.kivo.eventCenter.detachDOMEvent(id)
@@ -174,6 +184,13 @@ export abstract class BaseFloat implements FloatingTool {
   protected get mayShow(): boolean {
     const { isReadOnly, editor } = this.kivo
     return !isReadOnly && !editor.textDrag?.isDragging && this.floatBox.isConnected
+  }
+
+  /** Whether the pointer is on the tool, even where its clicks still go through. */
+  protected isUnder({ x, y }: PointerPlace): boolean {
+    if (!this.status) return false
+    const { left, right, top, bottom } = this.floatBox.getBoundingClientRect()
+    return left <= x && x < right && top <= y && y < bottom
   }
 
   /** A key in the document while the tool is shown. A hidden tool costs a key nothing. */

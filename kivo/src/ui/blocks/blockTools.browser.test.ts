@@ -111,6 +111,7 @@ describe('dragging a block', () => {
     const page = await ToolPage.open('o|ne\n\ntwo')
     await page.hover(TOP_BLOCK)
     const goal = await page.pointAt(TOP_BLOCK, { index: 1, y: 0.8 })
+    await page.untilSeen('.pk-front-button')
     await mouse('mousePressed', ...(await page.pointAt('.pk-front-button')))
     await vi.waitFor(async () => {
       await mouse('mouseMoved', ...goal)

@@ -6,6 +6,7 @@ import type { Kivo } from '../../kivo'
 import { referenceTo } from '../../selection/cursorCoords'
 import { isRightToLeft } from '../../utils/dom'
 import { heightInView } from '../base/baseFloat'
+import { ClicksThrough } from '../base/clicksThrough'
 import { group } from '../base/controls'
 import { renderIcon } from '../base/icons'
 import { type Drag, HOVER_INTERVAL, HoldGesture, onHover, type PointerPlace, paced } from '../base/pointer'
@@ -28,6 +29,7 @@ export class ParagraphFrontButton implements FloatingTool {
   private readonly floatBox = element('div', 'pk-front-button-wrapper', [this.container])
   private readonly follow = paced((place) => this.followPointer(place), HOVER_INTERVAL)
   private readonly gesture: HoldGesture
+  private readonly clicksThrough = new ClicksThrough(this.floatBox)
   private block: Block | null = null
   private stopFollowing = (): void => {}
 
@@ -52,6 +54,7 @@ export class ParagraphFrontButton implements FloatingTool {
     this.stopFollowing()
     this.block = block
     this.floatBox.inert = false
+    this.clicksThrough.begin()
     this.render(block)
     const place = () => this.place(block)
     // The library would measure the handle too, which takes two more frames whenever the block grows.

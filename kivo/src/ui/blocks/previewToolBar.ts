@@ -18,6 +18,7 @@ const isPreviewed = (block: BlockNode): block is PreviewedBlock => block instanc
 export class PreviewToolBar extends BaseFloat {
   static readonly pluginName = 'previewTools'
 
+  protected override readonly opensByHovering = true
   protected override readonly staysInDocument = true
 
   constructor(kivo: Kivo) {
@@ -30,7 +31,7 @@ export class PreviewToolBar extends BaseFloat {
   }
 
   private followPointer(place: PointerPlace): void {
-    if (place.isOver(this.floatBox)) return
+    if (this.isUnder(place)) return
     const block = place.find(isPreviewed)
     const showsSource = block?.active || (block?.blockName === 'html-block' && this.kivo.options.disableHtml)
     if (!block || showsSource || !this.mayShow) {

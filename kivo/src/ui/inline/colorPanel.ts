@@ -5,6 +5,7 @@ import { element } from '../../inline/renderer/element'
 import type { InlineToken } from '../../inline/token'
 import type { Kivo } from '../../kivo'
 import { keepInWindow } from '../base/baseFloat'
+import { ClicksThrough } from '../base/clicksThrough'
 import { control, group, markPressed, textButton } from '../base/controls'
 import { renderIcon } from '../base/icons'
 
@@ -61,6 +62,8 @@ export class ColorPanel {
   private readonly item = element('li', 'item color')
   private colors: Colors = { color: null, bg_color: null }
   private closeTimer: number | undefined
+  private readonly panel = element('div', 'pk-color-panel')
+  private readonly clicksThrough = new ClicksThrough(this.panel)
 
   /** `apply` colours the selection; it is given the kinds that change. */
   constructor(
@@ -68,9 +71,13 @@ export class ColorPanel {
     private readonly bar: HTMLElement,
     private readonly apply: (changes: readonly (readonly [ColorFormat, string | null])[]) => void,
   ) {
+    // Not the tooltip of the button around it.
+    this.panel.title = ''
     bar.addEventListener('mouseenter', () => clearTimeout(this.closeTimer))
     bar.addEventListener('mouseleave', () => {
-      if (this.isOpen) this.closeTimer = window.setTimeout(() => this.close(), CLOSE_DELAY)
+      // While clicks go through the panel, a pointer that is on it has left the toolbar.
+      const delay = CLOSE_DELAY + this.clicksThrough.timeLeft
+      if (this.isOpen) this.closeTimer = window.setTimeout(() => this.close(), delay)
     })
   }
 
@@ -101,7 +108,7 @@ export class ColorPanel {
   close(): void {
     clearTimeout(this.closeTimer)
     this.item.classList.remove('pk-color-open')
-    this.item.querySelector('.pk-color-panel')?.remove()
+    this.panel.remove()
   }
 
   private get isOpen(): boolean {
@@ -110,25 +117,25 @@ export class ColorPanel {
 
   private open(): void {
     if (this.isOpen) return
-    const panel = this.showPanel()
+    this.clicksThrough.begin()
+    this.showPanel()
     this.item.classList.add('pk-color-open')
-    const hasRoomAbove = this.bar.getBoundingClientRect().top >= panel.offsetHeight + GAP
+    const hasRoomAbove = this.bar.getBoundingClientRect().top >= this.panel.offsetHeight + GAP
     this.item.classList.toggle('pk-color-panel-below', !hasRoomAbove)
-    keepInWindow(panel)
+    keepInWindow(this.panel)
   }
 
-  private showPanel(): HTMLElement {
-    const panel = this.renderPanel()
-    this.item.append(panel)
-    keepInWindow(panel)
-    return panel
+  private showPanel(): void {
+    this.panel.replaceChildren(...this.renderSections())
+    this.item.append(this.panel)
+    keepInWindow(this.panel)
   }
 
   private reset(): void {
     this.apply(COLOR_SECTIONS.map(({ kind }) => [kind, null]))
   }
 
-  private renderPanel(): HTMLElement {
+  private renderSections(): HTMLElement[] {
     const { i18n } = this.kivo
     const sections = COLOR_SECTIONS.map(({ kind, title, swatches }) => {
       const row = swatches.map((swatch) => this.renderSwatch(kind, swatch))
@@ -138,11 +145,7 @@ export class ColorPanel {
       ]
       return group('group', i18n.t(title), element('div', 'pk-color-section', children))
     })
-    const reset = textButton('pk-color-reset', i18n.t('Reset'), () => this.reset())
-    const panel = element('div', 'pk-color-panel', [...sections, reset])
-    // Not the tooltip of the button around it.
-    panel.title = ''
-    return panel
+    return [...sections, textButton('pk-color-reset', i18n.t('Reset'), () => this.reset())]
   }
 
   private renderSwatch(kind: ColorFormat, [label, value]: Swatch): HTMLElement {

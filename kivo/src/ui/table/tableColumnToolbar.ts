@@ -35,6 +35,7 @@ function cellBelow(place: PointerPlace): TableBodyCell | null {
 export class TableColumnToolbar extends BaseFloat {
   static readonly pluginName = 'tableColumnTools'
 
+  protected override readonly opensByHovering = true
   private cell: TableBodyCell | null = null
   private resting = 0
 
@@ -43,7 +44,7 @@ export class TableColumnToolbar extends BaseFloat {
     this.floatBox.classList.add('pk-table-column-tools-container')
     const follow = paced((place) => this.status && this.followPointer(place), HOVER_INTERVAL)
     onHover(kivo, (place) => {
-      if (!place.isOver(kivo.domNode) && !place.isOver(this.floatBox)) this.hide()
+      if (!place.isOver(kivo.domNode) && !this.isUnder(place)) this.hide()
       follow(place)
       // A pointer that only passes on its way into the table must not call it up.
       clearTimeout(this.resting)
@@ -68,7 +69,7 @@ export class TableColumnToolbar extends BaseFloat {
       this.hide()
       return
     }
-    if (place.isOver(this.floatBox)) return
+    if (this.isUnder(place)) return
     const cell = cellBelow(place)
     if (!cell) {
       this.hide()

@@ -23,6 +23,7 @@ function visibleRect({ domNode, table }: TableBodyCell): DOMRect {
 export class TableDragBar extends BaseFloat {
   static readonly pluginName = 'tableDragBar'
 
+  protected override readonly opensByHovering = true
   protected override readonly staysInDocument = true
   private readonly gesture: HoldGesture
   private served: { readonly cell: TableBodyCell; readonly barType: BarType } | null = null
@@ -45,7 +46,7 @@ export class TableDragBar extends BaseFloat {
   }
 
   private followPointer(place: PointerPlace): void {
-    if (place.isOver(this.floatBox)) return
+    if (this.isUnder(place)) return
     if (this.drag?.isUnderWay || this.kivo.isReadOnly || place.find(isTableCell)) {
       this.hide()
       return

@@ -58,12 +58,20 @@ export class ToolPage extends TestPage {
 
   async click(...place: Parameters<ToolPage['pointAt']>): Promise<void> {
     await this.hover(...place)
+    await this.untilSeen(...place)
     await click(this.pointer)
+  }
+
+  /** A tool that has opened by hovering takes no click at first. */
+  async untilSeen(selector: string, { index = 0 } = {}): Promise<void> {
+    const element = await this.find(selector, index)
+    await vi.waitUntil(() => !element.closest('.pk-unseen'), { timeout: PATIENCE })
   }
 
   /** Holds a handle until `sign` shows that it drags, and lets go at `goal`. */
   async drag(handle: string, goal: Point, sign: string): Promise<void> {
     await this.hover(handle)
+    await this.untilSeen(handle)
     await mouse('mousePressed', ...this.pointer)
     await vi.waitFor(
       async () => {
