@@ -9,7 +9,7 @@ import type { DesktopWindow, WindowOptions } from '../windows'
 import { type Words, wordsFor } from '../words/words'
 import type { Dialogs, MessageBox, OpenBox, SaveBox } from './dialogs'
 import { explainFailure } from './fileFailures'
-import { findPlaces } from './places'
+import { findPlaces, findStart } from './places'
 import { showSystemError, writeError } from './systemErrorBox'
 
 const MESSAGE_WINDOW = { width: 460, height: 160, resizable: false, minimizable: false, show: false }
@@ -91,8 +91,9 @@ export class DialogPresenter implements Dialogs {
   ): Promise<readonly string[]> {
     const words = this.#words
     const { desktop } = this.host
+    const documents = desktop.folder('documents')
     const preparing = Promise.all([
-      onDisk().startAt(box.defaultPath, this.#lastFolder ?? desktop.folder('documents')),
+      findStart(box.defaultPath ?? '', [this.#lastFolder ?? documents, documents, desktop.folder('home')]),
       findPlaces(desktop, words),
     ])
     // What is typed right after the shortcut is meant for the chooser, not for the document.

@@ -4,10 +4,10 @@ import { basename, join, parse } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Desktop } from '../desktop'
 import { onDisk } from '../diskTasks'
-import type { Place } from '../overlay/drawn'
+import type { Place, Start } from '../overlay/drawn'
 import type { Words } from '../words/words'
 
-const PATIENCE_MS = 1000
+const PATIENCE_MS = 2000
 
 /** The folders and disks that a chooser offers at its side. What does not exist is left out. */
 export async function findPlaces(desktop: Desktop, words: Words): Promise<Place[]> {
@@ -27,11 +27,30 @@ export async function findPlaces(desktop: Desktop, words: Words): Promise<Place[
 }
 
 /** A disk that does not respond is not offered. */
-function isThere(path: string): Promise<boolean> {
-  const found = onDisk()
-    .isFolder(path)
-    .catch(() => false)
-  return Promise.race([found, wait(PATIENCE_MS, false, { ref: false })])
+async function isThere(path: string): Promise<boolean> {
+  return (await inTime(onDisk().isFolder(path))) ?? false
+}
+
+/** Null when the disk does not respond. */
+function inTime<Result>(answer: Promise<Result>): Promise<Result | null> {
+  return Promise.race([answer.catch(() => null), wait(PATIENCE_MS, null, { ref: false })])
+}
+
+/** Where a chooser begins: at its default path, or else in the first of the other folders whose disk responds. */
+export async function findStart(
+  defaultPath: string,
+  folders: readonly [string, ...string[]],
+): Promise<Start> {
+  const name = basename(defaultPath)
+  const starts = [
+    onDisk().startAt(defaultPath, folders[0]),
+    ...folders.map(async (folder) => ({ ...(await onDisk().startAt('', folder)), name })),
+  ].map(inTime)
+  for (const start of starts) {
+    const found = await start
+    if (found) return found
+  }
+  return { folder: parse(folders[0]).root, name }
 }
 
 /** The system names its folders in the user's language. */

@@ -42,7 +42,12 @@ export async function askForDestination(
 
 async function assertExportDestination(source: string, destination: string): Promise<void> {
   if (!source) return
-  if (resolve(source) === resolve(destination) || (await disk.isSameFile(source, destination))) {
+  if (resolve(source) === resolve(destination) || (await isDocument(source, destination))) {
     throw new Error(t('readingMode.exportSource'))
   }
+}
+
+/** A file that responds is no document whose disk does not. */
+async function isDocument(source: string, existing: string): Promise<boolean> {
+  return (await disk.exists(existing)) && disk.isSameFile(source, existing).catch(() => false)
 }
