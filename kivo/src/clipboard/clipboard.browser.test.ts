@@ -11,6 +11,7 @@ import { textWithCaret } from '../testing/editor'
 import { click, dragSelection, frames, type Point, textsOf } from '../testing/mouse'
 import { TestPage } from '../testing/press'
 import { seededRandom } from '../testing/seededRandom'
+import { copySelection } from './copy'
 import { CopyType } from './types'
 
 let page: TestPage
@@ -110,6 +111,19 @@ describe('a copy', () => {
     globalThis.DIRNAME = undefined
     page.kivo.domNode.dir = 'rtl'
     expect((await copyAs('copyAsRich'))['text/html']).toContain('<div data-quirelle-markdown="1" dir="rtl">')
+  })
+
+  test.each([
+    ['==a *b*==', '<mark><span style="background-color: yellow">a <em>b</em></span></mark>'],
+    ['~~a~~', '<del><span style="text-decoration: line-through">a</span></del>'],
+    ['<ruby>a<rt>b</rt></ruby>', '<ruby>a<rp>(</rp><rt>b</rt><rp>)</rp></ruby>'],
+    ['<details><summary>a</summary></details>', '<details><summary><div>a</div></summary></details>'],
+  ])('of %s looks the same in word processors, which know few elements', (markdown, shown) => {
+    open(`|${markdown}|`, { highlightSyntax: true })
+    const { html } = copySelection(page.kivo, CopyType.COPY_AS_RICH)
+    expect(html).toContain(shown)
+    // LibreOffice leaves out words in others, unless they stand in a body.
+    expect(html).toMatch(/^<html><body>/)
   })
 
   test('without anything selected leaves the clipboard as it is', async () => {

@@ -2,6 +2,16 @@ import { resolveExportImageSrc, resolveLinkHref } from '../utils/image'
 
 const MARK = 'data-quirelle-markdown'
 
+/** Blocks that word processors take for a part of the line before them. */
+const UNKNOWN_BLOCKS =
+  'article, aside, figcaption, footer, header, legend, main, nav, search, section, summary'
+
+const LOOKS = {
+  mark: 'background-color: yellow',
+  del: 'text-decoration: line-through',
+  ins: 'text-decoration: underline',
+}
+
 /** A page that shows, loads and runs nothing. */
 export const parseHtml = (html: string): Document => new DOMParser().parseFromString(html, 'text/html')
 
@@ -17,11 +27,33 @@ export function markAsMarkdown(html: string, isRightToLeft: boolean): string {
     link.setAttribute('href', resolveLinkHref(link.getAttribute('href') ?? ''))
   for (const box of page.querySelectorAll('input[type="checkbox"]'))
     box.replaceWith(box.hasAttribute('checked') ? '☑' : '☐')
+  carryLooks(page)
   const wrapper = page.createElement('div')
   wrapper.setAttribute(MARK, '1')
   if (isRightToLeft) wrapper.dir = 'rtl'
   wrapper.append(...page.body.childNodes)
-  return wrapper.outerHTML
+  // Without a body around them, LibreOffice leaves out the texts of elements that it does not know.
+  return `<html><body>${wrapper.outerHTML}</body></html>`
+}
+
+/** What word processors do not show looks the same by an element within it that they do. */
+function carryLooks(page: Document): void {
+  const fill = (element: Element, name: 'div' | 'span', style = '') => {
+    const known = page.createElement(name)
+    if (style) known.setAttribute('style', style)
+    known.append(...element.childNodes)
+    element.append(known)
+  }
+  for (const block of page.querySelectorAll(UNKNOWN_BLOCKS)) fill(block, 'div')
+  for (const [name, style] of Object.entries(LOOKS))
+    for (const element of page.querySelectorAll(name)) fill(element, 'span', style)
+  for (const reading of page.querySelectorAll('ruby:not(:has(rp)) > rt')) {
+    const [opening, closing] = [page.createElement('rp'), page.createElement('rp')]
+    opening.append('(')
+    closing.append(')')
+    reading.before(opening)
+    reading.after(closing)
+  }
 }
 
 export function isMarkedAsMarkdown(html: string): boolean {
