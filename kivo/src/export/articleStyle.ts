@@ -33,7 +33,7 @@ export const articleStyle = `
 .markdown-body th { font-weight: 600; }
 .markdown-body :is(th, td) { padding: 0.375em 0.8125em; border: 1px solid #d1d9e0; }
 .markdown-body tr:nth-child(2n) { background: #f6f8fa; }
-.markdown-body :is(img, svg) { max-width: 100%; box-sizing: content-box; }
+.markdown-body :is(img, svg):where(:not(.katex *)) { max-width: 100%; box-sizing: content-box; }
 .markdown-body :is(code, kbd, samp) { font-size: 85%; }
 .markdown-body code { padding: 0.2em 0.4em; background: #818b981f; border-radius: 6px; }
 .markdown-body kbd { padding: 4px 5px; border: 1px solid #d1d9e0; border-radius: 6px; background: #f6f8fa; }

@@ -181,6 +181,11 @@ describe('a page', () => {
     expect(innerText.trim()).toBe(text)
   })
 
+  test('draws the arrow above a letter', async () => {
+    const arrow = (await showExport('$\\vec{F}$', 500)).querySelector('.katex svg')
+    expect(arrow?.getBoundingClientRect().width).toBeGreaterThan(5)
+  })
+
   test('can take its basic looks from public servers', async () => {
     const page = parse(await exporter('a').generate({ inlineStyles: false }))
     expect(page.querySelectorAll('link[rel="stylesheet"][integrity]')).toHaveLength(3)
