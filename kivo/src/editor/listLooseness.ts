@@ -2,7 +2,7 @@ import { type JSONOp, replaceOp, type } from 'ot-json1'
 import { recordChanges } from '../block/base/recordChanges'
 import type { KivoOptions } from '../config/options'
 import type { Path } from '../engine'
-import { isBlankParagraph } from '../state/blockBoundaries'
+import { isUnwritten } from '../state/blockBoundaries'
 import {
   type AnyListItemState,
   type AnyListState,
@@ -146,7 +146,7 @@ function needsLoose(list: AnyListState, options: KivoOptions): boolean {
  * "-" with nothing behind it would read as a heading's underline.
  */
 function withoutBlanks(states: readonly BlockState[]): BlockState[] {
-  const filled = states.filter((state) => !isBlankParagraph(state))
+  const filled = states.filter((state) => !isUnwritten(state))
   if (filled.length === 0) return [{ name: 'paragraph', text: 'x' }]
   return filled.map((state) =>
     'children' in state

@@ -251,6 +251,7 @@ describe('of an edited block, only the lines of the edit change:', () => {
     ],
     ['the second line of a text', '   a\nb  \nc', type([0], 3, 'x'), 'b', 'bx'],
     ['a blank line in code', 'a\n***\n    b\n    c', type([2], 1, '\n'), '    b\n', '    b\n\n'],
+    ['none for one at its end', '=== "a"\n\n    b\n\n=== "c"', type([1], 1, '\n'), '', ''],
     [
       'blanks before code that is set in further than the text of its item',
       '1. a\n\n    ```\n    b\n    ```\n2. c\n',

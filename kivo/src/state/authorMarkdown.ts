@@ -3,8 +3,8 @@ import { isEqualJson } from '../utils/equalJson'
 import { EditedLines, type KeptLayout, withMostLayout } from './authorLines'
 import {
   isAdjacent,
-  isBlankParagraph,
   isIndentedCode,
+  isUnwritten,
   withoutIndent,
   wouldMergeAdjacentLists,
   writtenBelow,
@@ -138,7 +138,7 @@ export class AuthorMarkdown {
     const records: BlockState[] = []
     for (let place = index; place < states.length; place++) {
       const state = states[place]
-      if (!state || isBlankParagraph(state)) continue
+      if (!state || isUnwritten(state)) continue
       const last = records.at(-1)
       if (last && !this.areJoint(last, state)) break
       records.push(state)
@@ -245,7 +245,7 @@ export class AuthorMarkdown {
 
   /** Whether two blocks are written together: they come from the same lines, or would be read as one list. */
   private areJoint(state: BlockState, next: BlockState): boolean {
-    if (isBlankParagraph(state) || isBlankParagraph(next)) return true
+    if (isUnwritten(state) || isUnwritten(next)) return true
     if (wereTogether(state, next) || this.isOpen(state)) return true
     return (
       isAnyListState(state) &&
@@ -318,7 +318,7 @@ const styleOf = ({ listIndentation, fancyLists }: KivoOptions): string => `${lis
 
 /** What the last line of a document ends with; undefined when it is none of those that were read. */
 function endOf(records: Records): string | undefined {
-  const origin = lastOrigin(records.findLast((record) => !isBlankParagraph(record)))
+  const origin = lastOrigin(records.findLast((record) => !isUnwritten(record)))
   return origin?.next === null && origin.text ? origin.below : undefined
 }
 

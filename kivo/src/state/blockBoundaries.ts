@@ -59,15 +59,21 @@ export function wouldMergeAdjacentLists(previous: AnyListState['meta'], next: An
 export const isBlankParagraph = (state: BlockState | undefined): boolean =>
   state?.name === 'paragraph' && isBlank(state.text)
 
-/** Whether a block is written as indented code. Without a fence, blank lines at its ends would be lost. */
-export const isIndentedCode = (state: BlockState) =>
-  state.name === 'code-block' &&
-  state.meta.type === 'indented' &&
-  /^[ \t]*[^ \t\n]/.test(state.text) &&
-  !/\n[ \t]*$/.test(state.text)
+/**
+ * Whether nothing is written of a record: of an empty line, and of indented code without any text. Many programs read that as
+ * something else, which a fence would end.
+ */
+export const isUnwritten = (state: BlockState | undefined): boolean =>
+  isBlankParagraph(state) ||
+  (state?.name === 'code-block' && state.meta.type === 'indented' && isBlank(state.text))
+
+/** Whether a block is written as indented code: without the blank lines at its ends, which are no part of it in a file. */
+export const isIndentedCode = (state: BlockState): boolean =>
+  state.name === 'code-block' && state.meta.type === 'indented' && !isBlank(state.text)
+
 const isDefinition = (state: BlockState) => state.name === 'paragraph' && isReferenceDefinition(state.text)
 /** Whether a reader sees anything of a block. Below an empty line, only that makes an alert. */
-export const isSeen = (state: BlockState): boolean => !isBlankParagraph(state) && !isDefinition(state)
+export const isSeen = (state: BlockState): boolean => !isUnwritten(state) && !isDefinition(state)
 /** Whether a text right below a definition would be read as its title. */
 const extendsDefinition = (definition: BlockState, { text }: { readonly text: string }) =>
   definition.name === 'paragraph' &&
@@ -93,7 +99,7 @@ export const isFancyList = (state: BlockState | undefined): boolean =>
 /** Whether a list can begin right below a line of text: with a first item that has content and, if any, the number 1. */
 function interruptsText(list: AnyListState): boolean {
   const { meta, children } = list
-  const first = children[0]?.children.find((child) => !isBlankParagraph(child))
+  const first = children[0]?.children.find((child) => !isUnwritten(child))
   const isBlankLine = !first || startsOnOwnLine(first) || isRule(firstLineOf(list))
   if (list.name !== 'task-list' && isBlankLine) return false
   if (!('delimiter' in meta) || isFancyList(list)) return true
@@ -118,7 +124,7 @@ function firstLineOf(state: BlockState | undefined): string {
     case 'code-block':
       return isIndentedCode(state) ? firstLineIn(state.text) : PROBE
     case 'bullet-list': {
-      const first = state.children[0]?.children.find((child) => !isBlankParagraph(child))
+      const first = state.children[0]?.children.find((child) => !isUnwritten(child))
       return `${state.meta.marker} ${firstLineOf(first)}`
     }
     case 'paragraph':
@@ -227,7 +233,7 @@ export class BlockBoundaryResolver {
         return 'closed'
     }
     // Empty lines at its end are not written.
-    const child = state.children.findLast((child) => !isBlankParagraph(child))
+    const child = state.children.findLast((child) => !isUnwritten(child))
     // The box of an empty task is a text.
     if (!child && state.name === 'task-list-item') return 'lazy'
     const last = this.endingOf(child)

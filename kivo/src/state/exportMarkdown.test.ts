@@ -131,7 +131,13 @@ describe('records are written so that they are read the same', () => {
     ],
     ['a text that begins with a blank, in an item', [list(false, [paragraph(' a')])], '- a\n'],
     ['a text with a tab, in an item', [list(false, [paragraph('a\n\tb')])], '- a\n      b\n'],
-    ['indented code below an empty line of its own', [indentedCode('\na')], '```\n\na\n```\n'],
+    ['indented code with empty lines at its ends', [indentedCode('\n  a\n  ')], '      a\n'],
+    [
+      'such code below a list',
+      [list(false, [paragraph('a')]), indentedCode('b\n')],
+      '- a\n\n```\nb\n\n```\n',
+    ],
+    ['indented code that is empty', [paragraph('a'), indentedCode('\n'), paragraph('b')], 'a\n\nb\n'],
     ['a line separator in indented code', [indentedCode('a\u2028b')], '    a\u2028b\n'],
     ['a quote between fences inside another', [fencedQuote(fencedQuote(paragraph('a')))], '>>>\n> a\n>>>\n'],
     [

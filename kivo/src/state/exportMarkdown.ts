@@ -7,10 +7,10 @@ import { getFrontMatterInfo } from '../utils/markdown/frontMatter'
 import { isReferenceDefinition } from '../utils/markdown/referenceDefinition'
 import {
   BlockBoundaryResolver,
-  isBlankParagraph,
   isFancyList,
   isRule,
   isSeen,
+  isUnwritten,
   markerAt,
   startsOnOwnLine,
   wouldMergeAdjacentLists,
@@ -73,7 +73,7 @@ const BOX = /^\[[ x]\](?=[ \t\n]|$)/i
 
 /** The first block of a document could be taken for the start of front matter: a blank before it prevents that. */
 export function withoutNewFrontMatter(states: readonly BlockState[], pieces: Pieces): Pieces {
-  const first = states.find((state) => !isBlankParagraph(state))
+  const first = states.find((state) => !isUnwritten(state))
   return first && beginsWithDelimiter(first) && getFrontMatterInfo(pieces.join('')).token
     ? [' ', ...pieces]
     : pieces
@@ -81,7 +81,7 @@ export function withoutNewFrontMatter(states: readonly BlockState[], pieces: Pie
 
 /** What an item holds besides empty lines. A task's box is text, on a line of its own where no other text follows it. */
 function blocksOf(item: AnyListItemState): readonly BlockState[] {
-  const blocks = item.children.filter((child) => !isBlankParagraph(child))
+  const blocks = item.children.filter((child) => !isUnwritten(child))
   const [first, ...others] = blocks
   if (item.name !== 'task-list-item') {
     const text = first?.name === 'paragraph' ? trimBlankStart(first.text) : ''
@@ -154,9 +154,9 @@ export class ExportMarkdown {
 
   private sequence(states: readonly BlockState[], place: Place): Pieces {
     const [only] = states
-    if (only && states.length === 1 && !isBlankParagraph(only)) return this.block(only, place)
+    if (only && states.length === 1 && !isUnwritten(only)) return this.block(only, place)
     const written = this.withJointLists(
-      states.filter((state) => !isBlankParagraph(state)),
+      states.filter((state) => !isUnwritten(state)),
       place.margin,
     )
     if (written.length === 0) return states.length > 0 ? [`${place.margin.blankLine}\n`] : []
@@ -276,7 +276,7 @@ export class ExportMarkdown {
     const marker = githubAlertMarker(meta)
     const place = unindented(inside)
     // The empty line distinguishes it from a quote that holds nothing but the marker's text.
-    const first = children.find((child) => !isBlankParagraph(child))
+    const first = children.find((child) => !isUnwritten(child))
     if (!first) return [inside.lines(`${marker}\n`)]
     const isSeparate =
       (meta.blankLineAfterMarker && children.some(isSeen)) ||
@@ -306,7 +306,7 @@ export class ExportMarkdown {
 
   private footnote({ meta, children }: FootnoteState, margin: Margin): Pieces {
     const label = `${margin.text}[^${meta.identifier}]:`
-    if (children.every(isBlankParagraph)) return [`${label}\n`]
+    if (children.every(isUnwritten)) return [`${label}\n`]
     const inside = margin.marked(FOOTNOTE_INDENT)
     const body = this.sequence(children, unindented(inside))
     const text = withoutMargin(body, inside)

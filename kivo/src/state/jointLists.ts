@@ -1,4 +1,4 @@
-import { isBlankParagraph } from './blockBoundaries'
+import { isUnwritten } from './blockBoundaries'
 import { type AnyListState, type BlockState, isAnyListState } from './blockState'
 
 interface PlacedList {
@@ -36,7 +36,7 @@ function* runsOfLists(
   let last: AnyListState | null = null
   for (let index = 0; index < states.length; index += 1) {
     const state = states[index]
-    if (!state || (last && isBlankParagraph(state))) continue
+    if (!state || (last && isUnwritten(state))) continue
     const list = isAnyListState(state) ? state : null
     if (last && list && areReadAsOne(last, list)) {
       if (run.length === 0) run.push({ index: states.lastIndexOf(last, index), list: last })

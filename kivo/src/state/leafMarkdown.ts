@@ -61,11 +61,14 @@ const fenced = (fence: string, info: string, text: string) => `${fence}${info}\n
 
 export const codeToMarkdown = (state: CodeBlockState): string => fencedCode(state).join('')
 
+/** Code by its indentation. Other characters than a line feed, which end a line for a pattern, don't in Markdown. */
+const indented = (text: string): string =>
+  withoutBlankLines(text.replace(/^(?:[ \t]*\n)+/, '')).replace(/(?<![^\n])(?=[^\n])/g, '    ')
+
 /** A code as written, and what stands above and below it. */
 export function fencedCode(state: CodeBlockState): readonly [above: string, text: string, below: string] {
   const { meta, text } = state
-  // Other characters than a line feed, which end a line for a pattern, don't in Markdown.
-  if (isIndentedCode(state)) return ['', text.replace(/(?<![^\n])(?=[^\n])/g, '    '), '']
+  if (isIndentedCode(state)) return ['', indented(text), '']
   const { lang } = meta
   const fence = meta.type === 'fenced' ? meta : undefined
   const character = fence?.fenceChar === '~' || lang.includes('`') ? '~' : '`'

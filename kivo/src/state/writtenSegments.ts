@@ -1,4 +1,4 @@
-import { isBlankParagraph } from './blockBoundaries'
+import { isUnwritten } from './blockBoundaries'
 import type { BlockState } from './blockState'
 
 /** Blocks in a new segment. Insertions may double it before it is cut. */
@@ -126,7 +126,7 @@ function writeSegment(
   }
   for (const [index, state] of states.entries()) {
     // An empty paragraph would only add to the blank lines around it.
-    if (isBlankParagraph(state)) continue
+    if (isUnwritten(state)) continue
     const written = write(state, last, start + index)
     last = state
     const [text] = written

@@ -3,7 +3,7 @@ import { alertWrittenIn } from '../block/gfm/githubAlertConversion'
 import type { SelectionEndpoint } from '../engine'
 import { getReferenceDefinition, ReferenceDefinitionIndex } from '../inline/references'
 import type { Kivo } from '../kivo'
-import { isBlankParagraph } from '../state/blockBoundaries'
+import { isUnwritten } from '../state/blockBoundaries'
 import { type BlockState, childrenOf, isAnyListState, markdownListMarker } from '../state/blockState'
 import { ExportMarkdown } from '../state/exportMarkdown'
 import { MarkdownToState } from '../state/markdownToState'
@@ -64,9 +64,9 @@ const seenIn = (records: readonly BlockState[], isFancy: boolean): unknown[] =>
 function withoutBlanks(records: readonly BlockState[], isFancy: boolean): readonly BlockState[] {
   const kept: BlockState[] = []
   for (const [index, record] of records.entries()) {
-    if (isBlankParagraph(record) || (isFancy && isDivider(record))) continue
+    if (isUnwritten(record) || (isFancy && isDivider(record))) continue
     const above = kept.at(-1)
-    const isBelowBlank = isBlankParagraph(records[index - 1])
+    const isBelowBlank = isUnwritten(records[index - 1])
     if (!isBelowBlank || !above || !isAnyListState(above) || !isAnyListState(record)) kept.push(record)
     else if (isFancy && above.name === record.name && 'delimiter' in record.meta) kept.push(record)
     else if (kindOf(above) === kindOf(record))
