@@ -72,6 +72,8 @@ keyRules('Shift+Enter', [
   ['middle of a mark', 'a **b*|* c', 'a **b**\n| c'],
   ['start of a format in a cell', '| **¦a** |\n| --- |', '| <br/>¦**a** |\n| ----------- |'],
   ['item', '- a|b', '- a\n  |b'],
+  ['line that is set in', '!!! tip\n    a|b', '!!! tip\n    a\n    |b'],
+  ['end of the line above one that is set in', '!!! tip|\n    a', '!!! tip\n    |\n    a'],
 ])
 
 keyRules('Backspace', [

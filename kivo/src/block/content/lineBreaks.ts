@@ -2,6 +2,8 @@ import { besideFormats } from '../../inline/formats/cutFormats'
 import { rangeOf } from '../../inline/formats/tokenRanges'
 import { withoutBreakMark } from '../../inline/oneLine'
 import { emptyStates } from '../../state/blockState'
+import { isBlank } from '../../utils/markdown/blanks'
+import { lineBounds } from '../../utils/range'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 import type { Format } from './format'
@@ -34,13 +36,29 @@ export function insertSoftBreak(content: Format, event: KeyboardEvent): void {
   const before = content.kivo.editor.closers.beforeKey(content, cursor.end.offset)
   const left = content.textWithout(rangeOf(cursor))
   const start = besideFormats(content.parse(left.text), left.start)
-  content.text = `${left.text.slice(0, start)}\n${left.text.slice(start)}`
+  const lineBreak = `\n${indentationAt(left.text, start)}`
+  const caret = start + lineBreak.length
+  content.text = left.text.slice(0, start) + lineBreak + left.text.slice(start)
   content.kivo.editor.undecidedText.leaveAsText(content)
-  content.setCursor(start + 1, start + 1, true)
+  content.setCursor(caret, caret, true)
   // Nothing is cut there, but a break mark at the end of a line.
   const whole = cursor.isCollapsed ? before : { text: left.text, place: left.start, closers: [] }
-  rememberBreak(content, whole, start + 1)
+  rememberBreak(content, whole, caret)
 }
+
+/**
+ * How far a line is set in that is broken off at a place, or begun above one that is set in: other programs may know by that
+ * what it belongs to. The first line of a text stands where its block does.
+ */
+function indentationAt(text: string, place: number): string {
+  const [start, end] = lineBounds(text, place)
+  const own = start > 0 ? indentationOf(text.slice(start, place)) : ''
+  const isAtEnd = isBlank(text.slice(place, end))
+  const below = isAtEnd && end < text.length ? indentationOf(text.slice(end + 1)) : ''
+  return below.startsWith(own) ? below : own
+}
+
+const indentationOf = (line: string): string => /^[ \t]*/.exec(line)?.[0] ?? ''
 
 /** Removes the line break before the caret, with the mark that made it a hard one, when only blanks follow it. */
 export function dropSoftBreak(content: Format): boolean {
