@@ -30,6 +30,8 @@ import type { Search, SearchOptions } from './search/search'
 import { showCaret } from './selection/showCaret'
 import {
   type IndexCursor,
+  isEmptyParagraph,
+  pointAtBlankLine,
   pointAtSource,
   type SourcePosition,
   sourceOfPoint,
@@ -479,7 +481,8 @@ export class Kivo implements Engine {
       new ExportMarkdown(this.options).generate(records)
     const anchor = sourceOfPoint(shownState, ends.anchor, write, markdown)
     const focus = ends.isCollapsed ? anchor : sourceOfPoint(shownState, ends.focus, write, markdown)
-    return anchor && focus && { anchor, focus }
+    const isApart = ends.isCollapsed && isEmptyParagraph(shownState, ends.anchor.path)
+    return anchor && focus && { anchor, focus, ...(isApart && { isInEmptyParagraph: true }) }
   }
 
   /**
@@ -494,6 +497,20 @@ export class Kivo implements Engine {
     const start = find(anchor)
     const end = anchor.line === focus.line && anchor.ch === focus.ch ? start : find(focus)
     return start !== null && end !== null && this.setSelection({ kind: 'text', anchor: start, focus: end })
+  }
+
+  /**
+   * Puts the caret where a blank line of the Markdown is seen; false between two texts, where it is not. Below all texts that
+   * is an empty paragraph, which is made if need be. It is no step of the history.
+   */
+  setCursorOnBlankLine(line: number, markdown = this.getMarkdown()): boolean {
+    const { jsonState, transactions } = this.editor
+    const records = jsonState.rawState
+    const point = pointAtBlankLine(markdown, line, records, (text) => jsonState.markdownToState(text))
+    if (!point) return false
+    if (point.path[0] === records.length)
+      transactions.absorb(() => transactions.apply([records.length, { i: { name: 'paragraph', text: '' } }]))
+    return this.setSelection({ kind: 'text', anchor: point, focus: point })
   }
 
   hasFocus(): boolean {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { BlockState } from '../state/blockState'
 import { ExportMarkdown } from '../state/exportMarkdown'
 import { MarkdownToState } from '../state/markdownToState'
-import { pointAtSource, sourceOfPoint } from './sourcePosition'
+import { pointAtBlankLine, pointAtSource, sourceOfPoint } from './sourcePosition'
 
 const read = (markdown: string) => new MarkdownToState({}).generate(markdown)
 const write = (records: readonly BlockState[]) => new ExportMarkdown({}).generate(records)
@@ -39,6 +39,29 @@ test('a list that an empty paragraph parts is one in the Markdown', () => {
   const records = [empty, ...read('- one'), empty, ...read('- two')]
   const point = pointAtSource('- one\n- two', { line: 1, ch: 4 }, records, read)
   expect(point).toEqual({ path: [3, 'children', 0, 'children', 0, 'text'], offset: 2 })
+})
+
+test.each<[string, number, (number | string)[] | null, number?]>([
+  ['# one\n', 1, [1, 'text'], 0],
+  ['one\n\n\n', 2, [1, 'text'], 0],
+  ['- one\n\n', 2, [1, 'text'], 0],
+  ['```\na\n\nb\n```\n', 2, [0, 'text'], 2],
+  ['$$\na\n\nb\n$$\n', 2, [0, 'text'], 2],
+  ['one\n\ntwo\n', 1, null],
+  ['one\n\n\n\ntwo\n', 2, null],
+])('the blank line of %j at %i leads to %j', (markdown, line, path, offset) => {
+  expect(pointAtBlankLine(markdown, line, read(markdown), read)).toEqual(path && { path, offset })
+})
+
+test.each<[string, number, number, number]>([
+  ['one', 1, 0, 3],
+  ['one\n', 1, 1, 0],
+  ['a|b\n-|-\nc|d\n', 1, 3, 0],
+  ['one\n\ntwo\n', 1, 1, 0],
+  ['one\n', 0, 0, 0],
+])('an empty paragraph in %j at %i leads to line %i, column %i', (source, index, line, ch) => {
+  const records = read(source).toSpliced(index, 0, { name: 'paragraph', text: '' })
+  expect(sourceOfPoint(records, { path: [index, 'text'], offset: 0 }, write, source)).toEqual({ line, ch })
 })
 
 test('places that the document does not have are refused', () => {

@@ -1,5 +1,6 @@
 import type { Path } from '../engine'
 import { applyOperation } from '../state/applyOperation'
+import { isBlankParagraph } from '../state/blockBoundaries'
 import { type BlockState, childrenOf } from '../state/blockState'
 import { isBlank } from '../utils/markdown/blanks'
 import { codePointLength } from '../utils/textDiff'
@@ -23,6 +24,8 @@ export interface SourcePosition {
 export interface IndexCursor {
   readonly anchor: SourcePosition
   readonly focus: SourcePosition
+  /** The caret is in an empty paragraph, which Markdown does not have: what is written there is to stand apart. */
+  readonly isInEmptyParagraph?: true
 }
 
 /** How many lines above a place that no text stands for may lead to one. */
@@ -66,6 +69,32 @@ function* placesNear(lines: readonly string[], { line, ch }: SourcePosition): Ge
     if (lines[near]?.trim()) yield { line: near, ch: lines[near].replace(CLOSING_MARKS, '').length }
 }
 
+/**
+ * The place in the records for a blank line of their Markdown. Code and formulas have such lines; below all texts it is an
+ * empty paragraph, which the records may still lack. Null between two texts.
+ */
+export function pointAtBlankLine(
+  markdown: string,
+  line: number,
+  records: readonly BlockState[],
+  read: (markdown: string) => readonly BlockState[],
+): TextPoint | null {
+  const lines = markdown.split('\n')
+  const own = lines[line]
+  if (own === undefined || !isBlank(own)) return null
+  if (isBlank(lines.slice(line).join(''))) {
+    const last = read([...lines.slice(0, line), '', own + MARK].join('\n')).at(-1)
+    const end = isBlankParagraph(records.at(-1)) ? records.length - 1 : records.length
+    if (last?.name === 'paragraph' && last.text === MARK) return { path: [end, 'text'], offset: 0 }
+  }
+  const point = findMark(read(lines.with(line, own + MARK).join('\n')), records)
+  const text = point && textAt(records, point.path)
+  return point && text !== null && isBlank(lineAt(text, point.offset)) ? point : null
+}
+
+const lineAt = (text: string, offset: number): string =>
+  `${text.slice(0, offset).split('\n').at(-1)}${text.slice(offset).split('\n', 1)[0]}`
+
 /** What is saved of a text can have other blanks, and a backslash where it would be read as syntax. */
 const comparable = (text: string): string => text.replace(/[\s\\]+/g, '')
 
@@ -107,7 +136,20 @@ export function sourceOfPoint(
   const index = marked.lastIndexOf(MARK)
   if (index < 0) return null
   if (source === undefined) return positionAt(marked, index)
+  if (isEmptyParagraph(records, path))
+    return positionAt(source, lineBelow(marked.slice(0, index).trimEnd(), source))
   return positionAt(source, sameSpot(marked.slice(0, index), marked.slice(index + MARK.length), source))
+}
+
+/** Whether a place is in a top-level paragraph without a text. */
+export const isEmptyParagraph = (records: readonly BlockState[], path: Path): boolean =>
+  path.length === 2 && isBlankParagraph(records[Number(path[0])])
+
+/** The offset of the line below a text or, where nothing else follows, of the last one. */
+function lineBelow(text: string, source: string): number {
+  if (!text) return 0
+  const end = source.indexOf('\n', sameSpot(text, '\n', source))
+  return end < 0 || isBlank(source.slice(end)) ? source.length : end + 1
 }
 
 function positionAt(text: string, offset: number): SourcePosition {

@@ -1,14 +1,14 @@
-import type { Kivo, SelectionState } from 'kivo'
+import type { IndexCursor, Kivo, SelectionState } from 'kivo'
 import type { ParagraphAction } from 'kivo/actions'
 import { TypedEmitter } from 'primitives'
 import { getCurrentScope, onScopeDispose } from 'vue'
-import type { SourceSelection } from '#common/applicationState/records'
 import type { Pushes } from '#common/channels'
 import type { EditAction } from '#common/channels/commands'
 import { COMMAND_TABLE } from '#common/commands'
 import type { PaletteCommand } from '../commands/paletteCommand'
 import type { Media } from '../components/mediaViewer/content'
 import { listen } from '../messages'
+import type { ShownPlace } from '../services/documentView/shownPlace'
 import type { ExportOptions, ExportType } from '../services/export/options'
 import { isDocumentCovered } from '../util/openDialogs'
 
@@ -27,11 +27,13 @@ export interface FileChange {
   /** Without a text only the caret moves. */
   readonly markdown?: string
   readonly cursor?: SelectionState | null
-  readonly kivoIndexCursor?: SourceSelection | null
+  readonly kivoIndexCursor?: IndexCursor | null
   /** The file has changed on disk: the same document with another text. */
   readonly isReload?: boolean
   /** The source view hands the document back. */
   readonly reason?: 'source-handoff'
+  /** What the source view showed of it. */
+  readonly shownPlace?: ShownPlace
 }
 
 /**

@@ -1,16 +1,23 @@
-import { Kivo, type KivoOptions, keepOutsideFocus, type PausedTyping, type SelectionState } from 'kivo'
+import {
+  type IndexCursor,
+  Kivo,
+  type KivoOptions,
+  keepOutsideFocus,
+  type PausedTyping,
+  type SelectionState,
+} from 'kivo'
 import { watch } from 'vue'
-import type { SourceSelection } from '#common/applicationState/records'
 import { type FileChange, subscribe } from '../../bus'
 import { type DocumentText, documentText } from '../../documentText/textPieces'
 import { caretPlace, holdCaret, showCaret } from '../../services/documentView/caret'
 import { documentViewChanged, registerRenderedViewState } from '../../services/documentView/documentViewState'
 import { keepAtEnd, keepPlace, returnToBlock, topBlockOf } from '../../services/documentView/keepPlace'
+import { showPlace } from '../../services/documentView/shownPlace'
 import { useEditorStore } from '../../store/editor'
 import { pruneSourceHistory, registerDocumentView } from '../../store/editor/documentMode'
 import { whenIdle } from '../../util/idle'
 import { type LeftDocument, LeftDocuments, type ShownText } from './leftDocuments'
-import { adjustSelection, isSameSelection } from './sourceCaret'
+import { adjustSelection, isSamePosition, isSameSelection } from './sourceCaret'
 
 /** Where somebody was writing. */
 interface Writing {
@@ -22,7 +29,14 @@ interface Writing {
 /** How the view stood when the source view took the document. */
 interface Hidden extends Writing {
   /** The same selection in the text. */
-  readonly cursor: SourceSelection | null
+  readonly cursor: IndexCursor | null
+}
+
+/** A place of the source, and what was selected for it: while nobody moves from there, it leads back to the same place. */
+interface TakenCursor {
+  readonly cursor: IndexCursor
+  readonly markdown: string
+  readonly selection: string
 }
 
 const isSameSyntax = (a: Kivo['syntax'], b: Kivo['syntax']) => JSON.stringify(a) === JSON.stringify(b)
@@ -43,6 +57,7 @@ export class RenderedEditor {
   /** What the engine changes now was not edited here. */
   #isLoading = false
   #hidden: Hidden | null = null
+  #taken: TakenCursor | null = null
   /** From before the document was only read. */
   #interrupted: Writing | null = null
   #cancelOutlineRefresh = () => {}
@@ -162,7 +177,11 @@ export class RenderedEditor {
     const typing = engine.editor.endTyping()
     engine.hideAllFloatTools()
     this.flush()
-    const cursor = engine.getCursorOffset(this.#text.markdown)
+    const { markdown } = this.#text
+    const taken = this.#taken
+    const isUnmoved =
+      taken?.markdown === markdown && taken.selection === JSON.stringify(engine.getSelectionState())
+    const cursor = isUnmoved ? taken.cursor : engine.getCursorOffset(markdown)
     const tab = this.#store.currentFile
     if (tab && cursor) tab.kivoIndexCursor = cursor
     this.#hidden = { selection: engine.getSelectionState(), typing, cursor }
@@ -171,7 +190,7 @@ export class RenderedEditor {
     this.container.inert = true
   }
 
-  #follow({ id, markdown, cursor, kivoIndexCursor, isReload, reason }: FileChange): void {
+  #follow({ id, markdown, cursor, kivoIndexCursor, isReload, reason, shownPlace }: FileChange): void {
     const hidden = this.#hidden
     if (hidden && reason !== 'source-handoff') {
       if (id && markdown !== undefined) this.#expect(id, markdown)
@@ -187,6 +206,7 @@ export class RenderedEditor {
       if (cursor) this.engine.setSelection(cursor)
       else if (kivoIndexCursor) this.#selectSource(kivoIndexCursor)
     }
+    if (shownPlace !== undefined) showPlace(this.engine, shownPlace)
     if (markdown !== undefined) this.#refreshOutlineWhenIdle()
     documentViewChanged()
   }
@@ -199,7 +219,7 @@ export class RenderedEditor {
     this.#left.set(id, { text: { markdown, isOutdated: false }, syntax, folds: [], ...atStart })
   }
 
-  #takeBack(markdown: string, cursor: SourceSelection | null, hidden: Hidden): void {
+  #takeBack(markdown: string, cursor: IndexCursor | null, hidden: Hidden): void {
     const isSame = markdown === this.#text.markdown
     if (!isSame) this.#replace(markdown, hidden.selection)
     const isUnmoved = isSame && (!cursor || (hidden.cursor && isSameSelection(cursor, hidden.cursor)))
@@ -210,11 +230,19 @@ export class RenderedEditor {
   }
 
   /** Selects a place of the text and shows it. From then on the engine's own caret counts. */
-  #selectSource(cursor: SourceSelection): void {
+  #selectSource(cursor: IndexCursor): void {
     this.flush()
     this.#forgetSourceCursor()
-    if (this.engine.setCursorByOffset(adjustSelection(cursor, this.#text.markdown), this.#text.markdown))
-      showCaret(this.container)
+    const { engine } = this
+    const { markdown } = this.#text
+    const { anchor, focus } = cursor
+    const isSelected =
+      (isSamePosition(anchor, focus) &&
+        this.#load(() => engine.setCursorOnBlankLine(focus.line, markdown))) ||
+      engine.setCursorByOffset(adjustSelection(cursor, markdown), markdown)
+    if (!isSelected) return
+    this.#taken = { cursor, markdown, selection: JSON.stringify(engine.getSelectionState()) }
+    showCaret(this.container)
   }
 
   /** Selects what was selected, and goes on with what was being typed there. */

@@ -82,6 +82,8 @@ export function adjustSelection({ anchor, focus }: SourceSelection, markdown: st
   return first.line > second.line ? { anchor: second, focus: first } : { anchor: first, focus: second }
 }
 
-export function isSameSelection(a: SourceSelection, b: SourceSelection): boolean {
-  return (['anchor', 'focus'] as const).every((end) => a[end].line === b[end].line && a[end].ch === b[end].ch)
-}
+export const isSamePosition = (a: SourcePosition, b: SourcePosition): boolean =>
+  a.line === b.line && a.ch === b.ch
+
+export const isSameSelection = (a: SourceSelection, b: SourceSelection): boolean =>
+  isSamePosition(a.anchor, b.anchor) && isSamePosition(a.focus, b.focus)

@@ -1,3 +1,4 @@
+import { EditorView } from '@codemirror/view'
 import { afterEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { nextTick } from 'vue'
@@ -42,6 +43,71 @@ test('entering, moving and leaving change no byte, and the caret goes along', as
   await type('X')
   expect(area.store.currentFile).toMatchObject({ markdown: OWN_WAY, isSaved: false })
   expect(area.text()).toBe(OWN_WAY.replace('end', 'eXnd'))
+})
+
+test.each([
+  ['## Plan\n\n', '## Plan\n\nX'],
+  ['a\n', 'a\n\nX'],
+  ['```\na\n\nb\n```', '```\na\nX\nb\n```'],
+])('a caret on the last blank line of %j is on one in both views', async (text, expected) => {
+  area = await mountEditorArea(text)
+  await area.toggleSource()
+  await type(text.endsWith('`') ? `${END}{ArrowUp}{ArrowUp}` : END)
+  const caret = () => EditorView.findFromDOM(document.body)?.state.selection.main.head
+  const before = caret()
+  await area.toggleSource()
+  await area.toggleSource()
+  expect([area.text(), area.store.currentFile?.isSaved, caret()]).toEqual([text, true, before])
+  await area.toggleSource()
+  await type('X')
+  expect(area.text()?.trimEnd()).toBe(expected)
+  emitter.emit('undo')
+  expect(area.text()).toBe(text)
+})
+
+test.each([
+  ['a\n', END, 'a\n\nFirst'],
+  ['a', END, 'a\n\nFirst'],
+  ['a\n\nb\n', '{End}', 'a\n\nFirst\n\nb\n'],
+])(
+  'what is written in the source for an empty paragraph of %j stands apart',
+  async (text, keys, expected) => {
+    area = await mountEditorArea(text)
+    await type(`${keys}{Enter}`)
+    await area.toggleSource()
+    expect(area.text()).toBe(text)
+    await type('First')
+    expect(area.text()).toBe(expected)
+    emitter.emit('undo')
+    expect(area.text()).toBe(text)
+  },
+)
+
+test('a look at the other view shows what was being read, wherever the caret is', async () => {
+  const words = (seed: number) => Array.from({ length: 40 }, (_, index) => (seed * (index + 7)) % 997)
+  area = await mountEditorArea(
+    Array.from({ length: 300 }, (_, index) => words(index + 1).join(' ')).join('\n\n'),
+  )
+  const topOf = (view: string, line: string) => {
+    const { top } = document.querySelector(view)?.getBoundingClientRect() ?? expect.unreachable()
+    const shown = [...document.querySelectorAll(`${view} ${line}`)].map((text) => [
+      text.getBoundingClientRect().top - top,
+      text.textContent,
+    ])
+    return shown.find(([height, text]) => Number(height) > -5 && text)?.[1]
+  }
+  const inRendered = () => topOf('.editor-component', '.pk-content')
+  const inSource = () => topOf('.cm-scroller', '.cm-line')
+  document.querySelector('.editor-component')?.scrollTo(0, 5000)
+  await expect.poll(inRendered).not.toBe(words(1).join(' '))
+  const read = inRendered()
+  await area.toggleSource()
+  await expect.poll(inSource).toBe(read)
+  document.querySelector('.cm-scroller')?.scrollTo(0, 9000)
+  await expect.poll(() => [read, undefined].includes(inSource())).toBe(false)
+  const readLater = inSource()
+  await area.toggleSource()
+  await expect.poll(inRendered).toBe(readLater)
 })
 
 const LOOKS: readonly [string, () => unknown, () => unknown][] = [

@@ -1,5 +1,5 @@
 import { isolateHistory, redo, selectAll, undo } from '@codemirror/commands'
-import { EditorSelection, type EditorState, Transaction } from '@codemirror/state'
+import { EditorSelection, type EditorState, type StateEffect, Transaction } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
 import { placeInLines, positionInLines } from 'kivo'
 import { watch } from 'vue'
@@ -18,8 +18,13 @@ import { documentText } from '../../documentText/textPieces'
 import { t } from '../../i18n'
 import { log } from '../../log'
 import { TYPEWRITER_LINE, WRONG_GUESS } from '../../services/documentView/caret'
-import { documentViewChanged, registerSourceViewState } from '../../services/documentView/documentViewState'
+import {
+  documentViewChanged,
+  registerSourceViewState,
+  renderedPlaceOf,
+} from '../../services/documentView/documentViewState'
 import { animatedScrollTo } from '../../services/documentView/scroll'
+import { REACH, type ShownPlace } from '../../services/documentView/shownPlace'
 import { type IFileState, useEditorStore } from '../../store/editor'
 import {
   captureSourceHistory,
@@ -40,8 +45,8 @@ import { SourceOutline } from './sourceOutline'
 const HEADING_PLACE = 50
 /** In milliseconds. */
 const JUMP = 300
-/** By so many characters on each side, a place is found again in a text that has changed all over. */
-const REACH = 1000
+/** So many characters are seldom written twice. */
+const DISTINCT = 20
 
 /**
  * The source view: the current document as plain text. It takes the document from the rendered view when it begins, and
@@ -69,13 +74,16 @@ export class SourceEditor {
   #hasUnreportedChange = false
   /** A caret that was not moved here is not handed to the rendered view. */
   #isMoved = false
+  /** The caret stands in a paragraph that the source lacks, and the text had this length then. */
+  #newParagraph: { readonly from: number; readonly length: number } | null = null
 
   constructor(parent: HTMLElement, tab: IFileState) {
     const focused = document.activeElement
     const takesFocus = focused === document.body || parent.parentElement?.contains(focused)
+    const shownPlace = renderedPlaceOf(tab.id)
     emitter.emit('source-takeover')
     this.#tab = tab
-    const { state, scroll } = this.#open(tab)
+    const { state, scroll } = this.#open(tab, shownPlace)
     this.view = new EditorView({
       parent,
       state,
@@ -90,6 +98,7 @@ export class SourceEditor {
   }
 
   destroy(): void {
+    const shownPlace = this.#shownPlace()
     this.#leave()
     this.#offer.cancel()
     this.#stop()
@@ -98,7 +107,8 @@ export class SourceEditor {
     this.#store.SET_SELECTION_WORD_COUNT(null)
     this.view.destroy()
     const { id, markdown, kivoIndexCursor } = this.#tab
-    emitter.emit('file-changed', { reason: 'source-handoff', id, markdown, kivoIndexCursor })
+    const handoff = { reason: 'source-handoff', id, markdown, kivoIndexCursor, shownPlace } as const
+    emitter.emit('file-changed', handoff)
   }
 
   /** Gives the store the text as it is now. */
@@ -179,6 +189,30 @@ export class SourceEditor {
     this.#isMoved = true
     this.#moved()
     this.#offer.renew()
+    if (edits.every(({ changes }) => changes.touchesRange(this.#newParagraph?.from ?? 0))) this.#setApart()
+    else this.#newParagraph = null
+  }
+
+  /** What is written in a new paragraph gets blank lines around it, as soon as an input method has done with it. */
+  #setApart(): void {
+    if (!this.#newParagraph || this.view.composing) return
+    const { from, length } = this.#newParagraph
+    const { doc, selection } = this.view.state
+    const to = from + doc.length - length
+    const written = doc.sliceString(from, to)
+    if (written && !written.trim()) return
+    this.#newParagraph = null
+    if (to <= from) return
+    const [above] = /\n*$/.exec(doc.sliceString(Math.max(0, from - 2), from) + /^\s*/.exec(written)) ?? ['']
+    const [below] = /^\n*/.exec(doc.sliceString(to, to + 2)) ?? ['']
+    const lineEnds = from > 0 ? '\n'.repeat(Math.max(0, 2 - above.length)) : ''
+    const changes = [
+      { from, insert: lineEnds },
+      { from: to, insert: doc.sliceString(to).trim() ? '\n'.repeat(2 - below.length) : '' },
+    ]
+    const anchor = selection.main.head + lineEnds.length
+    // A part of the same step to undo.
+    this.view.dispatch({ changes, selection: { anchor }, userEvent: 'input.type' })
   }
 
   #moved(): void {
@@ -246,27 +280,47 @@ export class SourceEditor {
   }
 
   /** The tab as it was left here, if its text is still the same. A caret that was set elsewhere since is shown. */
-  #open({ id, markdown, kivoIndexCursor: cursor }: Pick<IFileState, 'id' | 'markdown' | 'kivoIndexCursor'>) {
+  #open(
+    { id, markdown, kivoIndexCursor: cursor }: Pick<IFileState, 'id' | 'markdown' | 'kivoIndexCursor'>,
+    shownPlace?: ShownPlace,
+  ) {
     const left = restoreSourceHistory(id, markdown)
     const settings = this.#settings()
     let state = left?.state.update({ effects: changeSettings(left.state, settings) }).state
     this.#text = state ? null : markdown
     state ??= createSourceState(markdown, settings)
-    if (left && (!cursor || isSameSelection(cursor, selectionOf(state))))
-      return { state, scroll: left.scroll }
-    if (cursor) state = state.update({ selection: rangeOf(state, cursor) }).state
-    const yMargin = Math.min(TYPEWRITER_LINE, innerHeight / 2)
-    return { state, scroll: EditorView.scrollIntoView(state.selection.main.head, { y: 'start', yMargin }) }
+    const isAsLeft = left && (!cursor || isSameSelection(cursor, selectionOf(state)))
+    if (cursor && !isAsLeft) state = state.update({ selection: rangeOf(state, cursor) }).state
+    if (shownPlace !== undefined) return { state, scroll: scrollTo(state, shownPlace) }
+    if (isAsLeft) return { state, scroll: left.scroll }
+    return { state, scroll: scrollTo(state, { caretPx: Math.min(TYPEWRITER_LINE, innerHeight / 2) }) }
+  }
+
+  #shownPlace(): ShownPlace {
+    const view = measured(this.view)
+    const { scrollTop, clientHeight } = view.scrollDOM
+    const { top } = view.scrollDOM.getBoundingClientRect()
+    const caretPx = (view.coordsAtPos(view.state.selection.main.head)?.top ?? top - 1) - top
+    if (caretPx >= 0 && caretPx < clientHeight) return { caretPx }
+    if (scrollTop === 0) return null
+    const first = view.posAtCoords({ x: view.contentDOM.getBoundingClientRect().left, y: top + 1 }, false)
+    const topPx = (view.coordsAtPos(first)?.top ?? top) - top
+    return { top: surroundings(view.state, first, REACH), topPx }
   }
 
   #opened(): void {
     finishScrolling(this.view)
     this.#isMoved = false
+    const { doc, selection } = this.view.state
+    this.#newParagraph = this.#tab.kivoIndexCursor?.isInEmptyParagraph
+      ? { from: selection.main.head, length: doc.length }
+      : null
     this.#outline.reset()
     this.#moved()
   }
 
   #leave(): void {
+    this.#setApart()
     this.flush()
     const { state } = this.view
     const { id, markdown: canonicalMarkdown } = this.#tab
@@ -352,6 +406,23 @@ function measured(view: EditorView): EditorView {
 /** In a long text CodeMirror's first round of measuring may stop short of a far place; a second one gets there. */
 function finishScrolling(view: EditorView): void {
   measured(view).requestMeasure()
+}
+
+/** Shows the place of the other view. */
+function scrollTo({ doc, selection }: EditorState, place: ShownPlace): StateEffect<unknown> {
+  if (!place) return EditorView.scrollIntoView(0, { y: 'start', yMargin: innerHeight })
+  if ('caretPx' in place)
+    return EditorView.scrollIntoView(selection.main.head, { y: 'start', yMargin: place.caretPx })
+  const text = doc.toString()
+  const first = onlyPlaceOf(place.top, text) ?? offsetOf(doc, positionInLines(text, placeInLines(place.top)))
+  return EditorView.scrollIntoView(first, { y: 'start', yMargin: place.topPx })
+}
+
+/** Where the words behind a place stand, if they do so once. Comparing all letters of a book takes a second. */
+function onlyPlaceOf({ after }: TextPlace, text: string): number | null {
+  const words = /^[^\0\n]*/.exec(after)?.[0] ?? ''
+  const offset = words.length < DISTINCT ? -1 : text.indexOf(words)
+  return offset >= 0 && text.indexOf(words, offset + 1) < 0 ? offset : null
 }
 
 function surroundings(state: EditorState, offset: number, reach: number): TextPlace {

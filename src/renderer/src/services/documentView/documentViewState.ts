@@ -22,6 +22,7 @@ import type { DocumentText } from '../../documentText/textPieces'
 import type { IFileState } from '../../store/editor'
 import { caretPlace, returnToCaret, showCaret } from './caret'
 import { placeAt, returnToBlock, stepsTo, topBlockOf } from './keepPlace'
+import { type ShownPlace, shownPlaceOf } from './shownPlace'
 
 /** The plain-text view, as far as its place in the document is concerned. */
 interface SourceView {
@@ -71,6 +72,11 @@ export function registerRenderedViewState(view: RenderedView): () => void {
   return () => {
     if (rendered === view) rendered = null
   }
+}
+
+/** What the rendered view shows of a document; undefined when it shows another one. */
+export function renderedPlaceOf(id: string): ShownPlace | undefined {
+  return rendered?.documentId() === id ? shownPlaceOf(rendered.engine) : undefined
 }
 
 /** Sets the listener that is called when a view has loaded a document or moved in it. */

@@ -1,4 +1,5 @@
-import type { DocumentViewState, SaveFormat, SourceSelection } from '#common/applicationState/records'
+import type { IndexCursor } from 'kivo'
+import type { DocumentViewState, SaveFormat } from '#common/applicationState/records'
 import { type DocumentText, documentText } from '../../documentText/textPieces'
 import { getUniqueId } from '../../util'
 
@@ -59,7 +60,7 @@ export interface IFileState extends Omit<Mutable<SaveFormat>, 'encoding'> {
   /** The tab is on its way into or out of reading mode. */
   modeChanging?: boolean
   /** A selection in the text, for the view that shows the document next. */
-  kivoIndexCursor: SourceSelection | null
+  kivoIndexCursor: IndexCursor | null
   searchMatches: SearchMatches
   notifications: TabNotification[]
   tocCollapsedKeys: string[]
