@@ -1,15 +1,15 @@
 import { rangeOf } from '../../inline/formats/tokenRanges'
-import { type BlockState, emptyStates } from '../../state/blockState'
+import { emptyStates } from '../../state/blockState'
 import { takeKey } from '../../utils/events'
 import { matchGithubAlertMarker } from '../../utils/githubAlert'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
-import { replaceItem } from '../commonMark/listItemMoves'
 import { emptyRecordOf } from '../commonMark/listRecords'
 import { convertGithubAlert } from '../gfm/githubAlertConversion'
-import { emptyCopy, fillWith, followers, isListItem, isQuote } from './blockMoves'
+import { isListItem, isQuote } from './blockMoves'
 import { blockOnEnter } from './blockOnEnter'
 import { Format } from './format'
+import { leaveList, leaveQuote, newItem, startItem } from './levelMoves'
 import type { ParagraphContent } from './paragraphContent'
 import { convertMovedText, rememberSplit } from './takenBack'
 
@@ -19,14 +19,19 @@ export function enterInParagraph(content: ParagraphContent, event: KeyboardEvent
   const { parent } = block
   if (isListItem(parent) && block.isOnlyChild()) {
     takeEnter(content, event)
-    if (text) splitItem(content, parent)
-    else leaveList(content, parent)
+    if (text) {
+      splitItem(content, parent)
+    } else {
+      leaveList(block, parent, emptyRecordOf)
+      content.setCursor(0, 0, true)
+    }
   } else if (isListItem(parent) && !text) {
     takeEnter(content, event)
-    startItem(block, parent)
+    startItem(block, parent).firstContentInDescendant()?.setCursor(0, 0, true)
   } else if (isQuote(parent) && !text) {
     takeEnter(content, event)
-    leaveQuote(content, parent)
+    leaveQuote(block, parent)
+    content.setCursor(0, 0, true)
   } else {
     content.split(event)
   }
@@ -76,38 +81,4 @@ function splitItem(content: ParagraphContent, item: Block): void {
   // Behind the box of a task everything is text.
   if (item.blockName === 'task-list-item') return
   if (below instanceof Format) convertMovedText(below, content)
-}
-
-/** An empty paragraph begins the next item, together with what stands below it. */
-function startItem(paragraph: Block, item: Block): void {
-  const moved = paragraph.isFirstChild() ? followers(paragraph) : [paragraph, ...followers(paragraph)]
-  const next = fillWith(newItem(item, []), moved)
-  item.parent?.insertAfter(next, item)
-  next.firstContentInDescendant()?.setCursor(0, 0, true)
-}
-
-const newItem = ({ kivo, blockName }: Block, children: readonly BlockState[]): Block =>
-  createBlock(
-    kivo,
-    blockName === 'task-list-item'
-      ? { name: 'task-list-item', meta: { checked: false }, children }
-      : { name: 'list-item', children },
-  )
-
-/** An empty item ends the list: its paragraph stands below, and later items go on in a list of their own. */
-function leaveList(content: ParagraphContent, item: Block): void {
-  const paragraph = content.block.remove()
-  replaceItem(item, paragraph, emptyRecordOf)
-  content.setCursor(0, 0, true)
-}
-
-/** An empty paragraph leaves its quote, which is split around it. */
-function leaveQuote(content: ParagraphContent, quote: Block): void {
-  const { block } = content
-  const outer = quote.parent
-  const rest = block.isFirstChild() ? [] : followers(block)
-  if (rest.length > 0) outer?.insertAfter(fillWith(emptyCopy(quote), rest), quote)
-  if (outer) block.insertInto(outer, block.isFirstChild() ? quote : quote.next)
-  if (quote.length() === 0) quote.remove()
-  content.setCursor(0, 0, true)
 }
