@@ -88,6 +88,8 @@ export interface EngineEvents {
       readonly block: Content
       readonly reference: Reference & { readonly width?: number; readonly height?: number }
       readonly imageInfo: ImageInfo
+      /** The last step has written the image for this. */
+      readonly isNew?: boolean
     },
   ]
   'kivo-image-picker': [offer: PathSuggestions]

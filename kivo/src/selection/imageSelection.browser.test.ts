@@ -105,6 +105,17 @@ test('a click on an empty image opens the tool for it', async () => {
   })
 })
 
+test('a click on an image that cannot be shown opens the tool beside it', async () => {
+  const opened = heard('kivo-image-selector')
+  kivo.replaceContent('a ![](data:image/png;base64,x)')
+  kivo.editor.scrollPage?.firstContentInDescendant()?.setCursor(0, 0, true)
+  await expect.poll(() => kivo.domNode.querySelector('.pk-image-fail')).not.toBeNull()
+  const { left, top } = element('.pk-image-fail').getBoundingClientRect()
+  await userEvent.click(element('.pk-image-fail'))
+  const { reference } = opened.mock.lastCall?.[0] ?? {}
+  expect(reference.getBoundingClientRect()).toMatchObject({ left, top })
+})
+
 test('an image made of selected text opens it, too', async () => {
   const opened = heard('kivo-image-selector')
   const content = kivo.editor.scrollPage?.firstContentInDescendant()

@@ -59,11 +59,12 @@ export class ImageSelection {
   private click(event: MouseEvent, wrapper: HTMLElement): void {
     event.preventDefault()
     event.stopPropagation()
-    // Selecting the image may draw its text anew, and the link around it.
+    // Selecting the image may draw its text anew, and the link around it: the element is gone then.
     const isInLink = findLinkWrapper(wrapper) !== null
     const block = getBlock(findContentDOM(wrapper))
     if (!block?.isContent()) return
     const imageInfo = getImageInfo(wrapper)
+    const reference = referenceTo(wrapper.getBoundingClientRect())
     this.selection.selectImage({ block, token: imageInfo.token })
     if (this.kivo.isReadOnly || !(event.target instanceof Element)) return
 
@@ -73,7 +74,6 @@ export class ImageSelection {
       const data = isModifierClick(event) && !isInLink && this.sourceOf(imageInfo)
       if (data) this.kivo.eventCenter.emit('format-click', { event, formatType: 'image', data })
     } else if (wrapper.matches(WITHOUT_PICTURE)) {
-      const reference = referenceTo(wrapper.getBoundingClientRect())
       this.kivo.eventCenter.emit('kivo-image-selector', { block, reference, imageInfo })
     }
   }

@@ -105,6 +105,7 @@ export function offerEmptyImage(content: Format): void {
       block: content,
       reference: { ...reference, width: reference.clientWidth, height: reference.clientHeight },
       imageInfo: getImageInfo(source),
+      isNew: true,
     })
   })
 }

@@ -94,6 +94,8 @@ describe('a format', () => {
     ['link', '|![](p.png)|', '[![](p.png)](|)'],
     ['image', '|text|', '![text](|)'],
     ['image', '![a|b](c) d', 'a|b d'],
+    ['image', '![a](b)|', '![a](b)![](|)'],
+    ['image', '|![a](b)', '![](|)![a](b)'],
     ['u', 'a |b| c', 'a <u>|b|</u> c'],
     ['u', 'a <u>b|c</u>', 'a b|c'],
     ['mark', 'a |b|', 'a <mark>|b|</mark>'],

@@ -19,11 +19,17 @@ export function toggled(source: FormattedText, selected: SourceRange, type: Form
       ? switchedAtCaret(source, caret, type)
       : null
   if (switched) return switched
-  const present = formats.filter((token) => isOfType(token, type))
+  const isPresent = (token: InlineToken): boolean =>
+    isOfType(token, type) && !(type === 'image' && isBeside(selected, token))
+  const present = formats.filter(isPresent)
   if (present.length > 0) return withoutFormats(read, selected, present)
-  const ofType = neighbors.filter((token) => isOfType(token, type))
+  const ofType = neighbors.filter(isPresent)
   return withFormat(source, read, textSelected(read, selected), type, ofType)
 }
+
+/** Whether there is only a caret, right before or behind a picture: the next one may come there. */
+const isBeside = ({ start, end }: SourceRange, { range }: InlineToken): boolean =>
+  start === end && (start === range.start || start === range.end)
 
 /** A caret overlaps what it touches. */
 const overlaps = (range: SourceRange, selected: SourceRange): boolean =>

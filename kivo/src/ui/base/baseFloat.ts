@@ -181,6 +181,11 @@ export abstract class BaseFloat implements FloatingTool {
     this.floatBox.remove()
   }
 
+  /** The user leaves the tool without choosing anything. */
+  protected giveUp(): void {
+    this.hide()
+  }
+
   protected get mayShow(): boolean {
     const { isReadOnly, editor } = this.kivo
     return !isReadOnly && !editor.textDrag?.isDragging && this.floatBox.isConnected
@@ -220,7 +225,7 @@ export abstract class BaseFloat implements FloatingTool {
   }
 
   private hideAtEscape(event: KeyboardEvent): void {
-    if (event.key === 'Escape' && !isComposingKey(event)) this.hide()
+    if (event.key === 'Escape' && !isComposingKey(event)) this.giveUp()
   }
 
   private follow(reference: ReferenceElement): void {

@@ -26,6 +26,8 @@ type Fields = Record<'alt' | 'src' | 'title', string>
 interface EditedImage {
   readonly block: BlockNode
   readonly imageInfo: ImageInfo
+  /** The document with an image that was only written to be edited here. */
+  readonly inserted: Kivo['editor']['transactions']['candidateState'] | null
 }
 
 const PLACEHOLDERS = { alt: 'Alt text', src: 'Image link or local path', title: 'Image title' } as const
@@ -60,9 +62,10 @@ export class ImageEditTool extends BaseFloat {
   ) {
     super(kivo, 'pk-image-selector', { placement: 'bottom', offsetOptions: { mainAxis: 0 }, ...host })
     this.floatBox.classList.add('pk-image-selector-wrapper')
-    kivo.on('kivo-image-selector', ({ block, reference, imageInfo }) => {
+    kivo.on('kivo-image-selector', ({ block, reference, imageInfo, isNew }) => {
       kivo.hideAllFloatTools()
-      this.image = { block, imageInfo }
+      const inserted = isNew ? kivo.editor.transactions.candidateState : null
+      this.image = { block, imageInfo, inserted }
       const fields = editableImageAttributes(imageInfo)
       this.fields = { ...fields, src: fields.src.replace(FILE_SCHEME, '') }
       this.show(reference)
@@ -75,16 +78,22 @@ export class ImageEditTool extends BaseFloat {
     super.hide()
   }
 
+  /** An image that nobody has chosen would stay in the text as marks without a picture. */
+  protected override giveUp(): void {
+    const { inserted } = this.image ?? {}
+    this.hide()
+    if (inserted && inserted === this.kivo.editor.transactions.candidateState) this.kivo.undo()
+  }
+
   private render(): void {
     this.closeSuggestions()
-    const hadFocus = this.container.contains(document.activeElement)
     const body = this.tab === 'select' ? this.renderSelectTab() : this.renderLinkTab()
     const panel = element('div', '', [this.renderTabs(), element('div', 'image-select-body', body)])
     this.container.replaceChildren(group('dialog', this.t('Edit Image'), panel))
     const source = this.container.querySelector<HTMLInputElement>('input.src')
-    source?.focus({ preventScroll: true })
+    const first = source ?? this.container.querySelector('button')
+    first?.focus({ preventScroll: true })
     source?.select()
-    if (!source && hadFocus) this.container.querySelector('button')?.focus({ preventScroll: true })
   }
 
   private renderTabs(): HTMLElement {
@@ -178,7 +187,11 @@ export class ImageEditTool extends BaseFloat {
 
   private confirm(fields: Fields): void {
     const { block, imageInfo } = this.image ?? {}
-    if (fields.src && imageInfo && holdsSource(block, imageInfo.token)) this.write(block, imageInfo, fields)
+    if (!fields.src) {
+      this.giveUp()
+      return
+    }
+    if (imageInfo && holdsSource(block, imageInfo.token)) this.write(block, imageInfo, fields)
     this.hide()
   }
 

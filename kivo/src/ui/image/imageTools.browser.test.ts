@@ -122,6 +122,26 @@ describe('the image edit tool', () => {
   })
 
   test.each([
+    ['a |', 'a x|'],
+    [`${IMAGE}|`, `${IMAGE}x|`],
+    ['a |b| c', 'a x| c'],
+  ])('has the keys on either tab, and leaves %j as it was when it is given up', async (before, after) => {
+    const page = await ToolPage.open(before)
+    for (const tab of [1, 0]) {
+      page.kivo.format('image')
+      await page.find('.pk-image-selector button')
+      await page.press('"y"')
+      await page.click('.pk-image-selector [role="tab"]', { index: tab })
+      await page.press('Escape')
+      expect(page.shown).toBe(before)
+    }
+    page.kivo.format('image')
+    await page.find('.pk-image-selector .select')
+    await page.press('"y" Escape "x"')
+    expect(page.shown).toBe(after)
+  })
+
+  test.each([
     ['is still there', '', 'b ![sun](c.png "Sun")'],
     ['has moved meanwhile', 'xx', `xxb ${IMAGE}`],
   ])('takes a chosen file for an image that %s', async (_, typed, after) => {
