@@ -117,6 +117,10 @@ export interface Transactions {
   editOperation(path: Path, change: TextOp): void
   /** Runs a command whose change is no step of the history: undoing and redoing lead past it. */
   absorb(command: () => void): void
+  /** Makes the change under way a step of its own. Undoing it restores what is selected, and could be typed over, by now. */
+  isolate(): void
+  /** Runs a command as a step of its own, once the change under way is committed. */
+  afterwards(command: () => void): void
   insertValueOperation(path: Path, value: Doc): void
   flush(): void
   cancel(): void

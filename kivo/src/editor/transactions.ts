@@ -64,6 +64,7 @@ export class EditTransactions implements Transactions {
   private candidate: readonly BlockState[] | null = null
   private readonly missing = new PendingOperation()
   private depth = 0
+  private readonly next: (() => void)[] = []
   private failure: { readonly error: unknown } | null = null
   private frame = 0
 
@@ -105,6 +106,17 @@ export class EditTransactions implements Transactions {
     } finally {
       this.leave()
     }
+  }
+
+  /** Makes the change under way a step of its own. Undoing it restores what is selected, and could be typed over, by now. */
+  isolate(): void {
+    this.isIsolated = true
+    this.recordSelection = this.host.getSelectionState()
+  }
+
+  /** Runs a command as a step of its own, once the change under way is committed. */
+  afterwards(command: () => void): void {
+    this.next.push(command)
   }
 
   absorb<T>(command: () => T): T {
@@ -227,9 +239,11 @@ export class EditTransactions implements Transactions {
     const { failure, recordSelection = null } = this
     if (!failure) {
       this.flush()
+      for (const command of this.next.splice(0)) this.run(command, true, this.host.getSelectionState())
       return
     }
     this.failure = null
+    this.next.length = 0
     this.cancel()
     this.host.rollBack(recordSelection)
     throw failure.error

@@ -26,6 +26,8 @@ export interface AddedCloser {
   readonly isOfCommand: boolean
   /** Both are the author's own, and wait like those of a command for the next word of their format. */
   readonly isOld?: true
+  /** The author has typed the line that ends the block, such as "```": it goes once the block is left. */
+  readonly endsBlock?: true
 }
 
 /** The closers of a text that wait to be typed over. */

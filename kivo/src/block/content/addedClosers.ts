@@ -246,8 +246,13 @@ export class AddedClosers {
     const { text } = content
     const caret = content.getCursor()?.start.offset ?? 0
     const accepted = closersBefore(closers, caret)
-    this.closers = closers.filter((closer) => closer.isOfCommand || !accepted.includes(closer))
-    this.drop(content, this.closers)
+    this.closers = closers.filter(
+      (closer) => closer.isOfCommand || closer.endsBlock || !accepted.includes(closer),
+    )
+    this.drop(
+      content,
+      this.closers.filter(({ endsBlock }) => !endsBlock),
+    )
     this.interrupted = { content, left: content.text, text, place: caret, closers }
   }
 
@@ -289,8 +294,10 @@ export class AddedClosers {
     const { content, closers, kivo } = this
     if (!content) return
     const { stay } = withoutUnused(content, closers)
-    const isUnused = ({ close, isOfCommand }: AddedCloser): boolean =>
-      !isOfCommand && !stay.some((marks) => marks.close.start <= close.start && close.end <= marks.close.end)
+    const isUnused = ({ close, isOfCommand, endsBlock }: AddedCloser): boolean =>
+      !isOfCommand &&
+      !endsBlock &&
+      !stay.some((marks) => marks.close.start <= close.start && close.end <= marks.close.end)
     kivo.editor.transactions.absorb(() => this.drop(content, closers.filter(isUnused)))
   }
 
@@ -312,7 +319,8 @@ export class AddedClosers {
     const selection = kivo.editor.selection.getTextSelection()
     const ends = selection ? [selection.anchor, selection.focus] : []
     const carets = ends.filter(({ block }) => block === content).map(({ offset }) => offset)
-    const isLeft = ({ close }: AddedCloser): boolean => {
+    const isLeft = ({ close, endsBlock }: AddedCloser): boolean => {
+      if (endsBlock) return carets.length === 0
       const [start, end] = lineBounds(content.text, close.start)
       return !carets.some((caret) => caret >= start && caret <= end)
     }

@@ -18,6 +18,7 @@ import { lastEdit, remember } from './lastEdit'
 import { rememberDivided } from './takenBack'
 import { convertToTask } from './taskShortcut'
 import { isMarkerChanged, type TypedBlock, typedBlock } from './typedBlock'
+import { completeFrontMatter } from './typedFrontMatter'
 import { moveTyping } from './typingPlace'
 
 type Typed = ReturnType<typeof typedBlock>
@@ -126,6 +127,7 @@ function convert(content: Format, typed: TypedBlock, context: Context, before?: 
   else if (first && before !== undefined && isListBlock(made)) remember(first, { item: { text: first.text } })
   // "- [ ] " typed at once, or put before a text that was a task already.
   if (first?.blockName === 'paragraph.content') convertToTask(first)
+  if (before !== undefined && made.blockName === 'thematic-break') completeFrontMatter(made)
 }
 
 /** Whether the caret is in an empty line with others above and below it. */

@@ -106,7 +106,7 @@ describe('typing', () => {
     ['"a(b)c"', code('|'), code('a(b)c|')],
     ['"("', code('a|b|c'), code('a(|b|)c')],
     ['"*_"', code('|'), code('*_|')],
-    ['"```" Enter "a"', code('|', 'md'), `\`\`\`\`md\n\`\`\`\na|\n\`\`\`\``],
+    ['Enter ArrowUp "```" ArrowDown "a"', code('|', 'md'), `\`\`\`\`md\n\`\`\`\na|\n\`\`\`\``],
     ['"x" Control+z Control+z', code('a|\nb|'), code('a|\nb|')],
     ['"a b" Control+z', code('|'), code('a|')],
   ])('%s in %j', async (keys, before, after) => {

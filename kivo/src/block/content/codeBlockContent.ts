@@ -7,11 +7,12 @@ import { languageOfInfo } from '../../utils/highlight/languages'
 import type { Block } from '../base/block'
 import { Content } from '../base/content'
 import { CodeView } from '../commonMark/code/codeView'
-import { completeTyping, inputOf, type TypedText, takeTyped } from './autoPair'
+import { completeTyping, inputOf, type TypedText } from './autoPair'
 import { readSourceAnew } from './blockShortcuts'
 import { isLeftToPage, readInput } from './codeBlockContentInput'
 import { breakLine, expandTag, leaveCode, unwrapCode } from './codeBlockContentKeys'
 import { insertTab } from './tabEdit'
+import { leaveEndedSource, takeSource } from './typedEnds'
 
 /** The block whose source a text is. */
 export interface SourceOwner extends Block {
@@ -55,8 +56,8 @@ export class CodeBlockContent extends Content {
   }
 
   /** Takes over a text with the selection in it, and shows the caret. */
-  apply(typed: TypedText): void {
-    takeTyped(this, typed)
+  apply(typed: TypedText, inputType?: string): void {
+    takeSource(this, typed, inputType)
     this.setCursor(typed.start, typed.end, true)
     showCaret(this)
     this.showColumn()
@@ -104,11 +105,12 @@ export class CodeBlockContent extends Content {
     if (!typed && !cursor) return
     this.kivo.editor.history.markInputBoundary('insertText', event.data)
     if (typed) {
-      takeTyped(this, typed)
+      takeSource(this, typed, 'insertText')
       this.setCursor(typed.start, typed.end, true)
     } else if (cursor) {
       const shown = { text: this.takePageText(), start: cursor.start.offset, end: cursor.end.offset }
-      this.apply(completeTyping(this, inputOf(event), shown))
+      const input = inputOf(event)
+      this.apply(completeTyping(this, input, shown), input.inputType)
     }
   }
 
@@ -136,7 +138,7 @@ export class CodeBlockContent extends Content {
   protected override enterHandler(event: KeyboardEvent): void {
     event.preventDefault()
     if (event.shiftKey) leaveCode(this)
-    else breakLine(this)
+    else if (!leaveEndedSource(this)) breakLine(this)
   }
 
   protected override tabHandler(event: KeyboardEvent): void {
@@ -163,7 +165,7 @@ export class CodeBlockContent extends Content {
     event.preventDefault()
     this.kivo.editor.transact(() => {
       this.kivo.editor.history.markInputBoundary(event.inputType, event.data)
-      this.apply(typed)
+      this.apply(typed, event.inputType)
     })
   }
 

@@ -12,9 +12,10 @@ import { Format } from './format'
 import { leaveList, leaveQuote, newItem, startItem } from './levelMoves'
 import type { ParagraphContent } from './paragraphContent'
 import { convertMovedText, rememberSplit } from './takenBack'
+import { addRow } from './typedRows'
 
 export function enterInParagraph(content: ParagraphContent, event: KeyboardEvent): void {
-  if (openAlert(content, event) || openBlock(content, event)) return
+  if (openAlert(content, event) || addRow(content, event) || openBlock(content, event)) return
   const { block, text } = content
   const { parent } = block
   if (isListItem(parent) && block.isOnlyChild()) {

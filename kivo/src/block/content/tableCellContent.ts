@@ -12,6 +12,7 @@ import type { TableBodyCell } from '../gfm/table/tableCell'
 import { isTable, isTableCell } from '../gfm/table/tableKinds'
 import { insertBreakTag } from './breakTag'
 import { Format } from './format'
+import { takeRow } from './typedRows'
 
 /** The text of a table's cell: one line of Markdown, and never anything else than text. */
 export class TableCellContent extends Format {
@@ -53,6 +54,7 @@ export class TableCellContent extends Format {
       insertBreakTag(this, event)
       return
     }
+    if (takeRow(this, event)) return
     takeKey(event)
     const { cell, table, kivo } = this
     if (isOsx ? event.metaKey : event.ctrlKey) {

@@ -96,8 +96,8 @@ function sideBySide(text: string, closers: Closers): Closers {
 }
 
 /** A single mark may be a pattern, a path or a note. */
-const isMeant = (text: string, { close, isOfCommand }: AddedCloser): boolean =>
-  isOfCommand || DOUBLED_MARK.test(text.slice(close.start, close.end))
+const isMeant = (text: string, { close, isOfCommand, endsBlock }: AddedCloser): boolean =>
+  isOfCommand || (!endsBlock && DOUBLED_MARK.test(text.slice(close.start, close.end)))
 
 /** Whether marks have anything but others between them. Within another format, they can look like the end of that. */
 function holdsText({ open, close }: AddedCloser, all: Closers): boolean {

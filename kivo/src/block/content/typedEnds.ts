@@ -1,0 +1,97 @@
+import type { AddedCloser } from '../../selection/types'
+import { type BlockState, emptyStates } from '../../state/blockState'
+import { ExportMarkdown } from '../../state/exportMarkdown'
+import { MarkdownToState } from '../../state/markdownToState'
+import { isOpenHtml } from '../../utils/markdown/htmlBlocks'
+import { lineBounds } from '../../utils/range'
+import { createBlock } from '../base/blockTypes'
+import { type TypedText, takeTyped } from './autoPair'
+import type { CodeBlockContent } from './codeBlockContent'
+
+// The engine writes the line that ends a source, such as "```". Who types it as the last one means the same: it goes at
+// Enter, with the caret below the block, or when the block is left in another way.
+
+/** A line that every source can hold. */
+const SAMPLE = 'a: b'
+
+/** Makes what an input has left of a source its text. Only somebody who types can end the block. */
+export function takeSource(content: CodeBlockContent, typed: TypedText, inputType = ''): void {
+  const isTyped = inputType.startsWith('insert')
+  const wasEnded = endOf(content) !== undefined
+  takeTyped(content, typed)
+  if (isTyped) acceptClosingTag(content, typed.start)
+  if (wasEnded || (isTyped && typed.start === content.text.length)) awaitEnd(content)
+}
+
+const endOf = (content: CodeBlockContent): AddedCloser | undefined =>
+  content.kivo.editor.closers.of(content).find(({ endsBlock }) => endsBlock)
+
+/** The last line of a source has been typed: if it ends the block, it waits to go. */
+export function awaitEnd(content: CodeBlockContent): void {
+  const { text, kivo } = content
+  const { closers } = kivo.editor
+  const others = closers.of(content).filter(({ endsBlock }) => !endsBlock)
+  const isEnd = endsSource(content, text.slice(lineBounds(text, text.length)[0]))
+  closers.set(content, isEnd ? [...others, lastLineOf(text)] : others)
+}
+
+/** The last line of a source, with the break before it, as what goes once the block is left. */
+export function lastLineOf(text: string): AddedCloser {
+  const [start, end] = lineBounds(text, text.length)
+  return { open: null, close: { start: Math.max(0, start - 1), end }, isOfCommand: false, endsBlock: true }
+}
+
+/** Whether the block of a source ends at a line when it is read. */
+function endsSource({ owner, kivo }: CodeBlockContent, line: string): boolean {
+  const state = owner.getState()
+  if (!line.trim() || !('text' in state) || state.name === 'html-block') return false
+  const sample: BlockState = { ...state, text: SAMPLE }
+  const lines = new ExportMarkdown().generate([sample]).trimEnd().split('\n')
+  const source = [...lines.slice(0, -1), line, '', SAMPLE].join('\n')
+  const read = new MarkdownToState(kivo.options).generate(source)
+  const [first] = read
+  return read.length === 2 && first?.name === state.name && 'text' in first && first.text === SAMPLE
+}
+
+/** A closing tag that was typed where only the one that the engine has added follows takes its place. */
+function acceptClosingTag(content: CodeBlockContent, caret: number): void {
+  const { text, owner, kivo } = content
+  if (owner.blockName !== 'html-block' || text[caret - 1] !== '>') return
+  const [closing = '', name = ''] = /<\/([a-z\d-]+)>$/.exec(text.slice(0, caret)) ?? []
+  if (!closing || text.slice(caret).trim() !== closing) return
+  const before = text.slice(0, caret)
+  const count = (pattern: string): number => before.match(new RegExp(pattern, 'g'))?.length ?? 0
+  // One that ends an element within leaves the added one its own.
+  if (count(`<${name}(?=[\\s>])`) > count(closing)) return
+  kivo.editor.transactions.afterwards(() => {
+    content.text = before
+    content.setCursor(caret, caret, true)
+  })
+}
+
+/** Enter behind the line that ends a source leads below its block. False anywhere else. */
+export function leaveEndedSource(content: CodeBlockContent): boolean {
+  const { kivo, owner, text } = content
+  const { closers, transactions } = kivo.editor
+  const cursor = content.getCursor()
+  const end = endOf(content)
+  const start = end ? end.close.start : startOfGap(content)
+  if (start === null || !cursor?.isCollapsed || cursor.end.offset !== text.length) return false
+  // Taken back, the line is one of the source.
+  closers.set(
+    content,
+    closers.of(content).filter((closer) => closer !== end),
+  )
+  transactions.isolate()
+  content.text = text.slice(0, start)
+  content.update()
+  const below = owner.parent?.insertAfter(createBlock(kivo, emptyStates.paragraph), owner)
+  below?.firstContentInDescendant()?.setCursor(0, 0, true)
+  return true
+}
+
+/** HTML also ends at an empty line, unless it lacks its own end. */
+function startOfGap({ owner, text }: CodeBlockContent): number | null {
+  const isGap = owner.blockName === 'html-block' && /\S[ \t]*\n[ \t]*$/.test(text) && !isOpenHtml(text)
+  return isGap ? text.trimEnd().length : null
+}

@@ -1,0 +1,73 @@
+import { describe, expect, test } from 'vitest'
+import { press, TestPage } from '../../testing/press'
+
+/** The keys that type lines as they stand in a file. */
+const typed = (lines: string): string =>
+  lines
+    .split('⏎')
+    .flatMap((line, index) => [...(index > 0 ? ['Enter'] : []), ...(line ? [`"${line}"`] : [])])
+    .join(' ')
+
+describe('what is typed as it stands in a file is that', () => {
+  test.each([
+    [
+      'a fence',
+      '```sh⏎npm start⏎```⏎⏎Then open it.⏎## More',
+      '```sh\nnpm start\n```\n\nThen open it.\n\n## More¦',
+    ],
+    ['one that a shorter or another one does not end', '````⏎```⏎~~~~⏎````⏎x', '````\n```\n~~~~\n````\n\nx¦'],
+    ['an empty one', '```⏎```⏎', '```\n\n```\n\n¦'],
+    ['a diagram', '```mermaid⏎pie⏎```⏎x', '```mermaid\npie\n```\n\nx¦'],
+    ['a formula', '$$⏎x^2⏎$$⏎⏎Then more.', '$$\nx^2\n$$\n\nThen more.¦'],
+    [
+      'an element',
+      '<details>⏎<summary>Log</summary>⏎Text⏎</details>⏎⏎End',
+      '<details>\n<summary>Log</summary>\nText\n</details>\n\nEnd¦',
+    ],
+    ['elements within others', '<div>⏎<div>⏎a⏎</div>⏎</div>⏎⏎# b', '<div>\n<div>\na\n</div>\n</div>\n\n# b¦'],
+    [
+      'a table',
+      '| a | b |⏎| --- | ---: |⏎| 1 | 2 |⏎| 3 |⏎⏎end',
+      '| a   | b   |\n| --- | ---:|\n| 1   | 2   |\n| 3   |     |\n\nend¦',
+    ],
+    [
+      'front matter',
+      '---⏎title: My day⏎tags:⏎  - a⏎⏎# b⏎---⏎⏎Text',
+      '---\ntitle: My day\ntags:\n- a\n# b\n---\n\nText¦',
+    ],
+    [
+      'two rules with a text between them',
+      '---⏎title: a⏎is it⏎---⏎b',
+      ' ---\n\ntitle: a\n\nis it\n\n---\n\nb¦',
+    ],
+  ])('%s', async (_, lines, saved) => {
+    expect(await press(typed(lines), '¦', { frontMatter: true })).toBe(saved)
+  })
+})
+
+test.each([
+  ['the caret leaves its block', '```⏎a⏎```', 'ArrowDown', '```\na\n```\n\n¦'],
+  ['Shift+Enter leads below', '```⏎a⏎```', 'Shift+Enter "b"', '```\na\n```\n\nb¦'],
+  ['more is written in that line', '```⏎a⏎```', '"b" Enter "c"', '```\na\n```b\nc¦\n```'],
+  [
+    'Enter is taken back: then it is code',
+    '```⏎a⏎```',
+    'Enter Control+z Enter "b"',
+    '````\na\n```\nb¦\n````',
+  ],
+])('the end of a fence when %s', async (_, lines, keys, saved) => {
+  expect(await press(`${typed(lines)} ${keys}`, '¦\n\n')).toBe(saved)
+})
+
+test('the end of a block is not stored twice while the caret is behind it', async () => {
+  const page = new TestPage('¦')
+  try {
+    await page.press(typed('```⏎a⏎```'))
+    expect(page.kivo.getMarkdown()).toBe('```\na\n```\n')
+    page.kivo.editor.closers.dropUnused()
+    await page.press('Enter "b"')
+    expect(page.kivo.getMarkdown()).toBe('```\na\n```\n\nb\n')
+  } finally {
+    page.close()
+  }
+})
