@@ -1,4 +1,5 @@
 export type { BlockName } from './block/base/blockName'
+export { editTab } from './block/content/tabEdit'
 export type { HeadingFoldState } from './block/folding'
 export { headingElement, type TocItem } from './block/tableOfContents'
 export type { FormatType, ParagraphAction } from './config/actions'

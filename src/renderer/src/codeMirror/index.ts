@@ -1,9 +1,11 @@
-import { history, indentLess, insertNewlineKeepIndent, insertTab, standardKeymap } from '@codemirror/commands'
+import { history, insertNewlineKeepIndent, standardKeymap } from '@codemirror/commands'
 import { syntaxHighlighting } from '@codemirror/language'
 import { Compartment, EditorState, type Extension, type StateEffect, type Text } from '@codemirror/state'
 import { EditorView, highlightActiveLine, highlightSpecialChars, keymap, lineNumbers } from '@codemirror/view'
 import { tagHighlighter, tags } from '@lezer/highlight'
+import { editTab, type KivoOptions } from 'kivo'
 import type { SourcePosition } from '#common/applicationState/records'
+import { changedPart } from '../documentText/changedPart'
 import { caretInView } from './caretInView'
 import { dragSelected } from './dragSelected'
 import { highlightInView } from './highlightInView'
@@ -13,6 +15,8 @@ import './sourceCode.css'
 export interface SourceSettings extends MathSyntaxes {
   readonly sourceCodeLineNumbers: boolean
   readonly textDirection: string
+  /** What the Tab key inserts. */
+  readonly tabSize: KivoOptions['tabSize']
   /** The accessible name. */
   readonly label: string
 }
@@ -48,7 +52,6 @@ const BASE: Extension = [
   history({ minDepth: UNDO_STEPS }),
   keymap.of([
     { key: 'Enter', run: insertNewlineKeepIndent, shift: insertNewlineKeepIndent },
-    { key: 'Tab', run: insertTab, shift: indentLess, preventDefault: true },
     ...standardKeymap,
   ]),
   EditorView.lineWrapping,
@@ -80,10 +83,34 @@ function extensionsFor(wanted: SourceSettings, { length }: string | Text): Exten
   const language = markdownMath(wanted)
   return [
     length < LONG_TEXT ? language : highlightInView(language, highlighter),
+    keymap.of([
+      {
+        key: 'Tab',
+        run: (view) => indent(view, wanted.tabSize, false),
+        shift: (view) => indent(view, wanted.tabSize, true),
+      },
+    ]),
     wanted.sourceCodeLineNumbers ? lineNumbers() : [],
     EditorView.editorAttributes.of({ dir: wanted.textDirection }),
     EditorView.contentAttributes.of({ 'aria-label': wanted.label }),
   ]
+}
+
+/** Tab does the same as in the code of the rendered view. */
+function indent(view: EditorView, tabSize: SourceSettings['tabSize'], unindent: boolean): boolean {
+  const { doc, selection } = view.state
+  const { anchor, head, from, to } = selection.main
+  const start = doc.lineAt(from).from
+  const lines = doc.sliceString(start, doc.lineAt(to).to)
+  const edited = editTab(lines, anchor - start, head - start, tabSize, unindent)
+  const change = changedPart(lines, edited.text)
+  view.dispatch({
+    changes: { from: start + change.from, to: start + change.to, insert: change.text },
+    selection: { anchor: start + edited.anchor, head: start + edited.focus },
+    userEvent: unindent ? 'delete.dedent' : 'input.indent',
+    scrollIntoView: true,
+  })
+  return true
 }
 
 /** Text from outside gets the line breaks that documents have while they are open. */

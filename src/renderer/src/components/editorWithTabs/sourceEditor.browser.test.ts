@@ -110,6 +110,21 @@ test('a look at the other view shows what was being read, wherever the caret is'
   await expect.poll(inRendered).toBe(readLater)
 })
 
+test.each<[number | 'tab', string, string, string]>([
+  [2, '2. two', '{Home}{Tab}', '  2. two'],
+  [4, '2. two', '{Home}{Tab}{Shift>}{Tab}{/Shift}', '2. two'],
+  ['tab', '2. two', '{Home}{Tab}', '\t2. two'],
+  ['tab', '2. two', '{Home}{Tab}{Shift>}{Tab}{/Shift}', '2. two'],
+  [2, 'a\n\nb\nc', '{Shift>}{ArrowDown}{ArrowDown}{ArrowDown}{/Shift}{Tab}', '  a\n\n  b\nc'],
+  [2, '\ta\n   b', '{Shift>}{ArrowDown}{End}{Tab}{/Shift}', 'a\n b'],
+])('with %j as the Tab key, %j becomes after %s %j', async (tabSize, text, keys, expected) => {
+  await inSource(text)
+  area.preferences.tabSize = tabSize
+  await nextTick()
+  await type(keys)
+  expect(area.text()).toBe(expected)
+})
+
 const LOOKS: readonly [string, () => unknown, () => unknown][] = [
   ['the source view', () => area.toggleSource(), () => area.toggleSource()],
   ['another tab', () => area.open('b', 'b\n'), () => area.show('a')],

@@ -164,9 +164,9 @@ export class SourceEditor {
 
   #settings(): SourceSettings {
     const { texMathDollars, texMathGfm, texMathSingleBackslash, texMathDoubleBackslash } = this.#preferences
-    const { sourceCodeLineNumbers, textDirection } = this.#preferences
+    const { sourceCodeLineNumbers, tabSize, textDirection } = this.#preferences
     const math = { texMathDollars, texMathGfm, texMathSingleBackslash, texMathDoubleBackslash }
-    return { ...math, sourceCodeLineNumbers, textDirection, label: t('menu.view.sourceCodeMode') }
+    return { ...math, sourceCodeLineNumbers, tabSize, textDirection, label: t('menu.view.sourceCodeMode') }
   }
 
   #markdown(): string {
