@@ -205,6 +205,8 @@ export class RenderedEditor {
       else if (markdown !== undefined) this.#switchTo(id ?? null, markdown, Boolean(kivoIndexCursor), hidden)
       if (cursor) this.engine.setSelection(cursor)
       else if (kivoIndexCursor) this.#selectSource(kivoIndexCursor)
+      // Selecting what is selected already does not bring the focus.
+      if (markdown === undefined) this.focus()
     }
     if (shownPlace !== undefined) showPlace(this.engine, shownPlace)
     if (markdown !== undefined) this.#refreshOutlineWhenIdle()

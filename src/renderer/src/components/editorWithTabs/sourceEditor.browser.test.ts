@@ -125,6 +125,24 @@ test.each<[number | 'tab', string, string, string]>([
   expect(area.text()).toBe(expected)
 })
 
+test.each(['rendered', 'source'])(
+  'a search result takes the typing in the %s view, shown or not',
+  async (view) => {
+    area = await mountEditorArea('one two\n')
+    if (view === 'source') await area.toggleSource()
+    const result = document.body.appendChild(document.createElement('button'))
+    const { currentFile } = area.store
+    for (const key of ['{Shift}', 'x']) {
+      result.focus()
+      const range = { anchor: { line: 0, ch: 4 }, focus: { line: 0, ch: 7 } }
+      await area.store.SHOW_RANGE(currentFile ?? expect.unreachable(), range)
+      await type(key)
+    }
+    result.remove()
+    expect(area.text()).toBe('one x\n')
+  },
+)
+
 const LOOKS: readonly [string, () => unknown, () => unknown][] = [
   ['the source view', () => area.toggleSource(), () => area.toggleSource()],
   ['another tab', () => area.open('b', 'b\n'), () => area.show('a')],
