@@ -49,8 +49,8 @@ export interface Pushes {
   'lv::state::document-saved'(result: SavedDocument): void
   'lv::state::document-relocated'(document: DocumentSnapshot, metadataRevision: number): void
   'lv::state::documents-ended'(documentIds: readonly string[]): void
-  /** The disk of a document does not respond, or does so again. */
-  'lv::state::disk-silent'(documentId: string, isSilent: boolean): void
+  /** Why the document has to wait for its disk, for the user; null when that is back. */
+  'lv::state::disk-silent'(documentId: string, reason: string | null): void
   'lv::update-file'(record: FileRecord): void
   'lv::tab-save-failure'(documentId: string, message: string): void
   'lv::switch-tab-by-file_path'(pathname: string, options: OpenFileOptions): void

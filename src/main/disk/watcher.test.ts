@@ -134,6 +134,26 @@ describe.each([false, true])('a project folder, polling: %s', (polling) => {
   })
 })
 
+test.each(['missing', ...(canMount ? ['empty'] : [])])(
+  'a folder that is %s until its disk is connected is then watched anew',
+  async (state) => {
+    const { window } = openWindow()
+    const disk = path('disk')
+    if (state === 'empty') mkdirSync(disk)
+    const [onStatus, onReturn] = [vi.fn(), vi.fn()]
+    watcher.watch(window, disk, 'dir', { rootKey: root, watchToken: 'token', onStatus, onReturn })
+    await eventually(() => expect(onStatus).toHaveBeenCalled())
+    expect(onStatus.mock.lastCall?.[0]).toBe(state === 'empty' ? 'ready' : 'unavailable')
+    if (state === 'missing') mkdirSync(disk)
+    else execFileSync('mount', ['-t', 'tmpfs', 'none', disk])
+    try {
+      await eventually(() => expect(onReturn).toHaveBeenCalledOnce())
+    } finally {
+      if (state === 'empty') execFileSync('umount', [disk])
+    }
+  },
+)
+
 test('a page gets the next part of a large folder when it has taken the last one', async () => {
   const names = Array.from({ length: 1000 }, (_, index) => `${index}.md`)
   for (const name of names) writeFileSync(path(name), '')

@@ -14,6 +14,8 @@ import { writeFile } from './writeFile'
 interface DocumentReading extends MarkdownReading {
   /** A file that is not there yet gives an empty document in this encoding. */
   readonly newFileEncoding?: string
+  /** See `DocumentWriting`. A file that is missing without it is not gone. */
+  readonly mountPoint?: string | undefined
 }
 
 export interface DocumentWriting {
@@ -49,16 +51,17 @@ const writings = new Map<string, SerialQueue>()
 
 export async function readDocument(
   path: string,
-  { newFileEncoding, ...reading }: DocumentReading,
+  { newFileEncoding, mountPoint, ...reading }: DocumentReading,
 ): Promise<{ readonly file: LoadedMarkdownFile; readonly location: FileLocation }> {
+  if (mountPoint !== undefined && !(await exists(path))) await requireMounted(mountPoint)
   const file = newFileEncoding
     ? await loadCliMarkdownFile(path, newFileEncoding, reading)
     : await loadMarkdownFile(path, reading)
   const location = await locate(path)
   const { rawBaseline } = file
   if (!rawBaseline.exists) return { file, location }
-  const mountPoint = await mountPointOf(location)
-  return { file: { ...file, rawBaseline: { ...rawBaseline, mountPoint } }, location }
+  const mountedAt = await mountPointOf(location)
+  return { file: { ...file, rawBaseline: { ...rawBaseline, mountPoint: mountedAt } }, location }
 }
 
 /** Puts the text of a document on disk, and replaces nothing that the text does not come from. */
@@ -85,8 +88,7 @@ async function write({
   const isThere = await exists(path)
   if (!isThere && !mayCreate) return { status: 'gone' }
   // Where a disk was mounted stands an empty folder now. What is written there is out of sight when the disk is back.
-  if (!isThere && mountPoint !== undefined && !(await isMountPoint(mountPoint)))
-    throw codedError('ENODEV', `Nothing is mounted at "${mountPoint}"`)
+  if (!isThere && mountPoint !== undefined) await requireMounted(mountPoint)
   try {
     // Making the new file takes a while, in which another program may write the old one.
     await requireKnown()
@@ -133,6 +135,10 @@ async function mountPointOf({ canonicalPath }: FileLocation): Promise<string> {
   let folder = dirname(canonicalPath)
   while (!(await isMountPoint(folder))) folder = dirname(folder)
   return folder
+}
+
+async function requireMounted(folder: string): Promise<void> {
+  if (!(await isMountPoint(folder))) throw codedError('ENODEV', `Nothing is mounted at "${folder}"`)
 }
 
 /** A folder that is mounted from another place on the same disk is not told from an ordinary one. */

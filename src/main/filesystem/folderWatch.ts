@@ -21,6 +21,7 @@ const BURST_MS = 30
 const POLLING_INTERVAL_MS = 1000
 /** Polling rests this many times as long as it works. */
 const POLLING_REST = 10
+const MOUNT_CHECK_MS = 2000
 
 /** What a search also reads in the folders above. */
 const IGNORE_FILES = ['.gitignore', '.ignore', '.rgignore']
@@ -42,7 +43,7 @@ interface FolderWatchOptions {
   onLostName(path: string): void
   /** All that was there at the start has been reported. */
   onReady(): void
-  /** The watched folder itself is gone, and the watch has ended. */
+  /** The watched folder itself is gone or was never there, and the watch has ended. */
   onRootRemoved(): void
   onError(error: unknown): void
 }
@@ -99,6 +100,7 @@ export class FolderWatch {
   #events: FolderEvent[] = []
   #busyFolders = 0
   #timer: NodeJS.Timeout | null = null
+  #mountCheck: NodeJS.Timeout | undefined
   #roundStart = performance.now()
   #isReady = false
   #isClosed = false
@@ -106,7 +108,12 @@ export class FolderWatch {
 
   constructor(path: string, options: FolderWatchOptions) {
     this.#options = options
-    this.#start(path).catch((error) => this.#fail(error))
+    this.#start(path).catch((error) => {
+      if (this.#isClosed) return
+      this.close()
+      options.onRootRemoved()
+      options.onError(error)
+    })
   }
 
   /** Null until all has been read. */
@@ -124,6 +131,7 @@ export class FolderWatch {
     this.#isClosed = true
     this.#queue.clear()
     if (this.#timer) clearTimeout(this.#timer)
+    clearTimeout(this.#mountCheck)
     if (this.#root) this.#stopWatching(this.#root)
   }
 
@@ -170,7 +178,12 @@ export class FolderWatch {
       this.#isReady = true
       this.#options.onReady()
     }
-    if (!this.#options.polling || this.#isClosed) return
+    if (this.#isClosed) return
+    clearTimeout(this.#mountCheck)
+    // It may be the place of a disk that is still to be mounted.
+    if (this.#root?.entries.size === 0)
+      this.#mountCheck = setTimeout(() => this.lookAnew(), MOUNT_CHECK_MS).unref()
+    if (!this.#options.polling) return
     const rest = Math.max(POLLING_INTERVAL_MS, (performance.now() - this.#roundStart) * POLLING_REST)
     this.#timer = setTimeout(() => this.#poll(), rest)
   }

@@ -120,16 +120,18 @@ export class DocumentOpening {
   }
 
   /**
-   * Says in its tab that the disk of a stored document does not respond, and waits for it. Then the tab gets its text, or goes
+   * Says in its tab why a stored document has to wait for its disk, and waits for that. Then the tab gets its text, or goes
    * when there is none; one with unsaved text learns what its file has become.
    */
   async awaitDisk(window: ManagedWindow, silent: SilentDocument): Promise<void> {
     const { id, resource, view, content } = silent.document
     if (resource.kind !== 'file') return
-    window.push('lv::state::disk-silent', id, true)
-    const read = await silent.reading
-    if (!this.host.service.getWindow(window.id)?.documents.some((document) => document.id === id)) return
-    window.push('lv::state::disk-silent', id, false)
+    const isOpen = () =>
+      this.host.service.getWindow(window.id)?.documents.some((document) => document.id === id) ?? false
+    window.push('lv::state::disk-silent', id, silent.reason)
+    const read = await silent.file.readWhenBack(isOpen)
+    if (!isOpen()) return
+    window.push('lv::state::disk-silent', id, null)
     if (content.kind === 'recovery') {
       if (read) await this.host.service.observeDisk(window.id, id, read.document, read.markdown)
       if (!read || this.#hasChangedOnDisk(window, id))
@@ -144,7 +146,7 @@ export class DocumentOpening {
       const select = ({ documents }: WindowSnapshot) => documents.filter(isUnused)
       // Whoever types meanwhile must not be left with an empty tab.
       while (!(await this.endDocuments(window, select, { discard: false })));
-      const notice = read ? undefined : silent.failureNotice()
+      const notice = read ? undefined : silent.file.failureNotice
       if (notice) window.push('lv::show-notification', notice)
       if (!read) return
       // It was not watched yet, though it stays listed when somebody has written in its tab.

@@ -18,15 +18,22 @@ export interface ReadDocument {
   readonly isLossy: boolean
 }
 
+/** What is known of a document from the last session. */
+interface KnownFile {
+  readonly id?: string
+  readonly mountPoint?: string | undefined
+  readonly reader?: Pick<typeof disk, 'readDocument'>
+}
+
 export async function readDocument(
   preferences: FilePreferences,
   pathname: string,
   { allowMissing = false, readOnly }: OpenFileOptions = {},
-  id = createStateId(),
-  reader = disk,
+  { id = createStateId(), mountPoint, reader = disk }: KnownFile = {},
 ): Promise<ReadDocument> {
   const { file, location } = await reader.readDocument(pathname, {
     ...markdownReading(preferences),
+    mountPoint,
     ...(allowMissing && !readOnly && { newFileEncoding: preferences.getItem('defaultEncoding') }),
   })
   const { markdown, isLossy } = file

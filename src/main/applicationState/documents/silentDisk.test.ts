@@ -83,10 +83,7 @@ test.skipIf(process.platform === 'win32')(
     await eventually(() =>
       expect(page.fileChanges.at(-1)).toMatchObject({ change: { data: { markdown: 'changed' } } }),
     )
-    expect(page.notices).toEqual([
-      expect.stringContaining('silent: true'),
-      expect.stringContaining('silent: false'),
-    ])
+    expect(page.notices).toEqual(['The disk does not answer.', 'The disk is back.'])
   },
 )
 
@@ -152,10 +149,49 @@ test.runIf(canMount)(
     for (let run = 1; run <= 2; run += 1) {
       const { page } = await start()
       expect(await page.save(firstTab(page).id)).toEqual({ status: 'failed' })
-      expect([page.notices, readdirSync(disk)]).toEqual([
-        [expect.stringContaining('no longer connected')],
-        [],
+      // The tab says so, and so does the save.
+      const notice = expect.stringContaining('no longer connected')
+      expect([page.notices, readdirSync(disk)]).toEqual([[notice, notice], []])
+    }
+  },
+)
+
+test.runIf(canMount)(
+  'the documents of a disk that a start does not find wait for it, over any number of starts',
+  async () => {
+    const disk = pathOf('disk')
+    const image = pathOf('image')
+    for (const folder of [disk, image]) mkdirSync(folder)
+    execFileSync('mount', ['-t', 'tmpfs', 'none', image])
+    const connect = () => execFileSync('mount', ['--bind', image, disk])
+    const disconnect = () => execFileSync('umount', ['--lazy', disk])
+    try {
+      connect()
+      const { page } = await start(note('near.md', 'near'), note('disk/a.md', 'a'), note('disk/b.md', 'b'))
+      await type(page, 'typed', page.tabs[1])
+      disconnect()
+      await start()
+      const { page: next } = await start()
+      const seen = () => next.tabs.map(({ text, isSaved }) => [text, isSaved])
+      expect(seen()).toEqual([
+        ['near', true],
+        ['typed', false],
+        ['', true],
       ])
+      expect(next.notices).toEqual([1, 2].map(() => expect.stringContaining('no longer connected')))
+      connect()
+      await eventually(() =>
+        expect(seen()).toEqual([
+          ['near', true],
+          ['typed', false],
+          ['b', true],
+        ]),
+      )
+      expect(await next.save(next.tabs[1]?.id ?? '')).toMatchObject({ status: 'saved' })
+      expect(read('disk/a.md')).toBe('typed')
+    } finally {
+      disconnect()
+      execFileSync('umount', ['--lazy', image])
     }
   },
 )

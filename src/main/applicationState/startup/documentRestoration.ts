@@ -1,28 +1,26 @@
-import { setTimeout as wait } from 'node:timers/promises'
 import type { SessionNotification } from '#common/applicationState/protocol'
 import type { DiskBaseline, DocumentSnapshot } from '#common/applicationState/records'
-import { PATIENCE_MS, patientDisk } from '../../disk'
+import { patientDisk } from '../../disk'
 import { contentSha256 } from '../../filesystem/contentHash'
-import { isMissing } from '../../filesystem/errors'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'
 import type { DocumentContent } from '../checkpoints/checkpointService'
-import { type FilePreferences, openingFailure, type ReadDocument, readDocument } from '../documents/reading'
+import { type FilePreferences, type ReadDocument, readDocument } from '../documents/reading'
 import { createStateId } from '../records/identity'
 import type { DirtyRecoveryRecord, RecoveryRecord } from '../records/recoveryRecord'
+import { StoredFile } from './storedFile'
 
 export interface RestoredDocument {
   readonly document: DocumentSnapshot
   readonly content: DocumentContent
 }
 
-/** A stored document whose disk does not respond yet. */
+/** A stored document whose disk does not respond yet, or is not connected. */
 export interface SilentDocument {
   readonly document: DocumentSnapshot
-  /** Settles when it does. */
-  readonly reading: Promise<ReadDocument | null>
-  /** After a reading that has failed: a message for a user who may not know why. */
-  failureNotice(): SessionNotification | undefined
+  readonly file: StoredFile
+  /** Why it has to wait, for its user. */
+  readonly reason: string
 }
 
 /** The outcome of restoring a document, with a message for the user when it is not the expected one. */
@@ -40,28 +38,25 @@ export async function restoreDocument(
 ): Promise<Restoration> {
   const { id, content, resource, view, returnsReadOnly: readOnly = document.readOnly } = document
   if (content.kind === 'empty') return { restored: { document, content: { documentId: id, markdown: '' } } }
-  let failure: unknown
-  const reading =
-    resource.kind === 'file'
-      ? readDocument(preferences, resource.location.path, { readOnly }, id, patientDisk()).catch((error) => {
-          failure = error
-          return null
-        })
-      : Promise.resolve(null)
-  const found = await Promise.race([reading, wait(PATIENCE_MS, 'silent' as const, { ref: false })])
-  const onDisk = found === 'silent' ? null : found
-  // Whoever has removed or renamed a file knows that.
-  const failureNotice = () => (isMissing(failure) ? undefined : openingFailure(document.title, failure))
-  const silence = found === 'silent' && { silent: { document, reading, failureNotice } }
+  const record = records.find((candidate) => candidate.documentId === id)
+  const unsaved = record?.status === 'dirty' ? record : null
+  const baseline = content.kind === 'disk' ? content.baseline : unsaved?.baseline
+  const mountPoint = baseline?.exists ? baseline.mountPoint : undefined
+  const file = new StoredFile(document.title, async () => {
+    if (resource.kind !== 'file') return null
+    const known = { id, mountPoint, reader: patientDisk() }
+    return readDocument(preferences, resource.location.path, { readOnly }, known)
+  })
+  const { onDisk, awaited: reason } = await file.readInTime()
+  const silence = reason !== undefined && { silent: { document, file, reason } }
   if (content.kind === 'recovery') {
-    const record = records.find((candidate) => candidate.documentId === id)
-    if (record?.status === 'dirty') return { ...restoreText(document, record, onDisk), ...silence }
+    if (unsaved) return { ...restoreText(document, unsaved, onDisk), ...silence }
     return withoutText(document, onDisk)
   }
   if (onDisk) return { restored: fromFile(onDisk, view) }
-  if (silence) return { restored: withoutFile(document, readOnly), ...silence }
+  if (silence) return { restored: withoutFile(document, readOnly, mountPoint), ...silence }
   log.warn('Ordinary file unavailable during restoration', id)
-  const notice = failureNotice()
+  const notice = file.failureNotice
   return { restored: null, ...(notice && { notice }) }
 }
 
@@ -70,8 +65,13 @@ function fromFile({ document, markdown }: ReadDocument, view: DocumentSnapshot['
 }
 
 /** Holds the place of a document until its file can be read. Nobody can write in it, and no file is like it. */
-function withoutFile(document: DocumentSnapshot, returnsReadOnly: boolean): RestoredDocument {
-  const baseline = { exists: true, sizeBytes: 0, mtimeMs: 0, rawSha256: contentSha256('') } as const
+function withoutFile(
+  document: DocumentSnapshot,
+  returnsReadOnly: boolean,
+  mountPoint: string | undefined,
+): RestoredDocument {
+  const nothing = { exists: true, sizeBytes: 0, mtimeMs: 0, rawSha256: contentSha256('') } as const
+  const baseline = mountPoint === undefined ? nothing : { ...nothing, mountPoint }
   return {
     document: { ...document, readOnly: true, returnsReadOnly, content: { kind: 'disk', baseline } },
     content: { documentId: document.id, markdown: '' },

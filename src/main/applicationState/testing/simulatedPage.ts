@@ -74,7 +74,7 @@ export class SimulatedPage {
       if (contextToken === this.#token) void this.checkpoint(transactionId)
     })
     connection.on('lv::update-file', (record) => this.fileChanges.push(record))
-    connection.on('lv::state::disk-silent', (id, isSilent) => this.notices.push(`${id} silent: ${isSilent}`))
+    connection.on('lv::state::disk-silent', (_, reason) => this.notices.push(reason ?? 'The disk is back.'))
     connection.on('lv::tab-save-failure', (_, message) => this.notices.push(message))
     connection.on('lv::show-notification', ({ title, message }) => this.notices.push(`${title}: ${message}`))
   }

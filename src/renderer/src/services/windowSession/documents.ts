@@ -119,13 +119,12 @@ export class SessionDocuments {
     return tab
   }
 
-  diskSilent(tabId: string, isSilent: boolean): void {
+  diskSilent(tabId: string, reason: string | null): void {
     const tab = this.#editor.findTab(tabId)
     if (!tab) return
     tab.notifications = tab.notifications.filter(({ exclusiveType }) => exclusiveType !== 'disk_silent')
-    if (!isSilent) return
-    const msg = t('fileFailure.diskSilent')
-    this.#editor.pushTabNotification({ tabId, msg, style: 'warn', exclusiveType: 'disk_silent' })
+    if (reason === null) return
+    this.#editor.pushTabNotification({ tabId, msg: reason, style: 'warn', exclusiveType: 'disk_silent' })
   }
 
   /** The tab keeps the notice until it is saved. For a tab that is not shown, the window shows one too. */

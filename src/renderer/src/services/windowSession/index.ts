@@ -75,7 +75,7 @@ class WindowSession {
       subscribe('lv::state::prepare-close', (question) => this.#prepareClose(question)),
       subscribe(
         'lv::state::disk-silent',
-        (id, isSilent) => void ready.then(() => this.#documents.diskSilent(id, isSilent)),
+        (id, reason) => void ready.then(() => this.#documents.diskSilent(id, reason)),
       ),
       subscribe('lv::tab-save-failure', (id, reason) => this.#documents.saveFailed(id, reason)),
     )
