@@ -525,15 +525,20 @@ describe('an export with pandoc', () => {
       ?.toString() ?? ''
 
   test.each([
-    ['P(A|B)', '<mi>A</mi><mtext>|</mtext><mi>B</mi>'],
-    ['\\begin{aligned}a &= b\\end{aligned}', '<mrow></mrow><mo>=</mo><mi>b</mi>'],
-    ['(a, b]', '<mtext>(</mtext><mi>a</mi><mo>,</mo><mi>b</mi><mtext>]</mtext>'],
-    ['a^*', '<msup><mi>a</mi><mtext>*</mtext></msup>'],
-    ['\\begin{cases}a\\end{cases}', '</mtable><mo stretchy="true" form="postfix"></mo></mrow>'],
-    ['n\\log n', '<mi>n</mi><mtext>log</mtext><mi>n</mi>'],
+    ['\\frac{a}{2} - k', '{{a} over {2}} - k'],
+    ['A \\setminus \\{B\\}', 'A "∖" "{" B "}"'],
+    ['\\vec{F} \\overline{AB}', '{vec {F}} {overline {{A B}}}'],
+    ['\\begin{aligned}a &= b\\end{aligned}', 'matrix {alignr {a} # alignl {{} = b}}'],
+    ['\\begin{cases}a\\end{cases}', 'left lbrace {matrix {alignl {a}}} right none'],
+    ['(a, b] \\cong f(x)', '"(" a "," b "]" ` "≅" ` f {( x )}'],
+    ['\\left( \\frac{a}{b} \\right]', 'left ( {{{a} over {b}}} right ]'],
+    ['n\\log n\\text{ "if"}', 'n ` "log" ` n {` "”if”"}'],
+    ['\\sum_{i=1}^n i^* = \\int', 'sum _ {{i = 1}} ^ {n} {i} ^ {"*"} = int {}'],
+    ['\\mathrm{kg} \\stackrel{!}{=}', '"kg" ` "=" csup {"!"} `'],
   ])('to odt writes $%s$ such that Writer shows every sign', async (formula, shown) => {
     await exportAs('odt', 'n.odt', { source: `$${formula}$` })
-    expect(fileOf('n.odt', 'Formula-0/content.xml')).toContain(shown)
+    const [, text] = /"StarMath 5.0">([^<]*)/.exec(fileOf('n.odt', 'Formula-0/content.xml')) ?? []
+    expect(text).toContain(shown)
   })
 
   test.each([

@@ -7,7 +7,7 @@ import { withPlainWords } from './plainWords'
 import { forRestructuredText } from './restructuredText'
 import { type DocumentTree, findAll, mapLists } from './tree'
 import { withWikiMarks } from './wikiMarks'
-import { withShownSigns } from './writerFormulas'
+import { withWriterFormula } from './writerFormulas'
 
 /** A style that a Word file has until it is finished. */
 const MARK = 'Mark'
@@ -114,7 +114,7 @@ const FINISHING: Readonly<Record<string, readonly (readonly [path: RegExp, Rewri
   odt: [
     [/^content\.xml$/, (text) => withFittingPictures(text, 'odt')],
     [/^styles\.xml$/, (text, isRightToLeft) => (isRightToLeft ? turnedStyles(text) : text)],
-    [/^Formula-\d+\/content\.xml$/, withShownSigns],
+    [/^Formula-\d+\/content\.xml$/, withWriterFormula],
   ],
 }
 
