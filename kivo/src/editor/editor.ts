@@ -182,7 +182,7 @@ export class Editor implements EditorCore, TransactionHost {
 
   /** The committed document as it is to be stored. */
   get storedState(): readonly BlockState[] {
-    return this.closers.withoutClosers(this.committedState)
+    return this.undecidedText.asLeft(this.closers.withoutClosers(this.committedState))
   }
 
   preview(operation: JSONOp): readonly BlockState[] {

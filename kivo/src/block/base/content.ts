@@ -14,6 +14,7 @@ import { caretPlace } from '../../inline/renderer/caretPlace'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import { getBlock } from '../../page/getBlock'
 import { createTextSelectionState } from '../../selection/state'
+import type { BlockState } from '../../state/blockState'
 import { textEdit } from '../../state/textEdits'
 import { codePointLength } from '../../utils/textDiff'
 import { wrapSelectionWithAutoPair } from '../content/autoPair'
@@ -134,6 +135,11 @@ export abstract class Content extends TreeNode implements TextBlock {
 
   /** Decides what the text is as a whole, once the caret has left it. */
   leaveText(): void {}
+
+  /** The blocks that this will make of the record that holds the text; null when it stays. */
+  blocksWhenLeft(_state: BlockState): readonly BlockState[] | null {
+    return null
+  }
 
   /** The block that floating tools for this text are attached to. */
   getAnchor(): TreeNode | null {

@@ -157,8 +157,15 @@ const labelIn = (text: string): string | null => getReferenceDefinition({ text }
 
 /** Makes a text the blocks of HTML, the link definitions and the footnote that it is read as. */
 export function readAnew(content: Format): void {
-  const { block, text } = content
-  const host = block.getState()
+  const states = blocksReadIn(content, content.block.getState())
+  if (states) putBlocks(content.block, states)
+}
+
+/** These blocks, for a text as `host` has it; null when it is read as just that. */
+export function blocksReadIn(content: Format, host: BlockState): readonly BlockState[] | null {
+  if (!('text' in host)) return null
+  const { block } = content
+  const { text } = host
   const isHeading = host.name === 'setext-heading'
   const source = isHeading ? setextHeadingToMarkdown(host) : savedText(text)
   // Behind the box of a task stands no underlined heading: it is written below.
@@ -166,7 +173,7 @@ export function readAnew(content: Format): void {
   const states = isReadAsWhole(host) ? read(content, source) : []
   const isOther = (state: BlockState): boolean =>
     state.name !== host.name || ('text' in state && labelIn(state.text) !== labelIn(text))
-  if (states.length > 1 || states.some(isOther)) putBlocks(block, states)
+  return states.length > 1 || states.some(isOther) ? states : null
 }
 
 /** Makes of a source that its author has left what it is read as. */

@@ -15,12 +15,13 @@ import { parseInline, profileForBlock } from '../../inline/parseInline'
 import { tokenEvents } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import { stepToLineEdge } from '../../selection/characterSteps'
+import type { BlockState } from '../../state/blockState'
 import { lineBounds } from '../../utils/range'
 import { Block } from '../base/block'
 import { Content } from '../base/content'
 import type { TreeNode } from '../base/treeNode'
 import { completeTyping, inputOf, type TypedText } from './autoPair'
-import { convertIfNeeded, convertToParagraph, divideAtGaps, readAnew } from './blockShortcuts'
+import { blocksReadIn, convertIfNeeded, convertToParagraph, divideAtGaps, readAnew } from './blockShortcuts'
 import { deleteBackward, deleteForward, withoutLostMarks } from './deletion'
 import { closeEmojiPicker, offerEmoji, setEmoji } from './emoji'
 import { type ImageAttributes, replaceImage, updateImage } from './inlineImage'
@@ -161,6 +162,10 @@ export abstract class Format extends Content {
 
   override leaveText(): void {
     readAnew(this)
+  }
+
+  override blocksWhenLeft(state: BlockState): readonly BlockState[] | null {
+    return blocksReadIn(this, state)
   }
 
   /** Makes the block a paragraph again. Unless forced, a setext heading stays what it is. */

@@ -71,3 +71,23 @@ test('the end of a block is not stored twice while the caret is behind it', asyn
     page.close()
   }
 })
+
+test.each([
+  [
+    'a line that has become an item',
+    '"Ja - gerne" Shift+Enter "Ende" ArrowUp Home Delete Delete Delete',
+    '\\- gerne\nEnde',
+  ],
+  ['HTML below a text', '"a" Shift+Enter "<div>" Shift+Enter "b"', 'a\n\n<div>\nb'],
+])('leaving %s does not change what has been saved', async (_, keys, saved) => {
+  const page = new TestPage('¦\n\nend')
+  try {
+    await page.press(keys)
+    expect(page.kivo.getMarkdown()).toBe(`${saved}\n\nend\n`)
+    page.kivo.editor.undecidedText.keepSaved()
+    await page.press('Control+End')
+    expect(page.kivo.getMarkdown()).toBe(`${saved}\n\nend\n`)
+  } finally {
+    page.close()
+  }
+})

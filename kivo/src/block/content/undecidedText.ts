@@ -1,5 +1,8 @@
-import type { Engine } from '../../engine'
+import type { Engine, Path } from '../../engine'
+import { type BlockState, childrenOf } from '../../state/blockState'
 import type { Content } from '../base/content'
+
+type Records = readonly BlockState[]
 
 /** A text that waited when its document was left, to wait again when somebody comes back to it. */
 export interface PausedText {
@@ -15,6 +18,7 @@ export interface PausedText {
 export class UndecidedText {
   /** With the undecided line, if one is. */
   private readonly texts = new Map<Content, number | null>()
+  private stored: { readonly from: Records; readonly records: Records } | null = null
 
   constructor(private readonly kivo: Engine) {}
 
@@ -59,6 +63,22 @@ export class UndecidedText {
     return !content.outMostBlock
   }
 
+  /** The document is saved. What stands there as text, such as "\\- red", stays text when the line is left. */
+  keepSaved(): void {
+    for (const [content, line] of this.texts)
+      if (line !== null && content.text.split('\n')[line]?.trim()) this.texts.set(content, null)
+  }
+
+  /** The records as they are to be stored: as if the text in which somebody writes had been left. */
+  asLeft(records: Records): Records {
+    const { activeContentBlock: written, transactions } = this.kivo.editor
+    const isWaiting = written?.outMostBlock && this.texts.get(written) === null
+    if (!isWaiting || transactions.isActive) return records
+    if (this.stored?.from !== records)
+      this.stored = { from: records, records: withBlocksOf(written, records, written.path) }
+    return this.stored.records
+  }
+
   pause(): readonly PausedText[] {
     return [...this.texts].map(([{ text }, line]) => ({ text, line }))
   }
@@ -94,4 +114,17 @@ function lineOfCaret(content: Content): number | null {
   const ends = selection ? [selection.anchor, selection.focus] : []
   const offsets = ends.filter(({ block }) => block === content).map(({ offset }) => offset)
   return offsets.length > 0 ? content.text.slice(0, Math.max(...offsets)).split('\n').length - 1 : null
+}
+
+/** Puts in what a text will be once it is left. `path` leads from the records to the text. */
+function withBlocksOf(content: Content, records: Records, [place, ...rest]: Path): Records {
+  const index = Number(place)
+  const state = records[index]
+  if (!state) return records
+  if (rest[0] === 'text') {
+    const blocks = content.blocksWhenLeft(state)
+    return blocks ? records.toSpliced(index, 1, ...blocks) : records
+  }
+  const children = withBlocksOf(content, childrenOf(state), rest.slice(1))
+  return children === childrenOf(state) ? records : records.with(index, { ...state, children } as BlockState)
 }

@@ -85,7 +85,11 @@ export class RenderedEditor {
         container: this.container,
       }),
       subscribe('flush-active-editor', () => this.flush()),
-      this.command('document-saving', () => this.engine.editor.closers.dropUnused()),
+      this.command('document-saving', ({ isAutomatic }) => {
+        const { closers, undecidedText } = this.engine.editor
+        if (!isAutomatic) closers.dropUnused()
+        undecidedText.keepSaved()
+      }),
       subscribe('file-changed', (change) => this.#follow(change)),
       subscribe('source-takeover', () => this.#hide()),
       watch(

@@ -32,8 +32,9 @@ export function createSaving({ currentFile, findTab, flushActiveEditor }: Tabs) 
     const save = () => {
       autoSaveTimers.delete(id)
       const tab = findTab(id)
-      if (tab && !tab.isSaved && !isLocked(tab) && !tab.diskConflict)
-        getSessionActions()?.save(id, 'auto-save').catch(log.error)
+      if (!tab || tab.isSaved || isLocked(tab) || tab.diskConflict) return
+      if (tab === currentFile.value) emitter.emit('document-saving', { isAutomatic: true })
+      getSessionActions()?.save(id, 'auto-save').catch(log.error)
     }
     autoSaveTimers.set(id, setTimeout(save, preferences.autoSaveDelay))
   }
@@ -73,7 +74,7 @@ export function createSaving({ currentFile, findTab, flushActiveEditor }: Tabs) 
     const tab = currentFile.value
     const session = getSessionActions()
     if (!tab || isLocked(tab) || !session) return undefined
-    emitter.emit('document-saving')
+    emitter.emit('document-saving', { isAutomatic: false })
     flushActiveEditor()
     const saved = session.save(tab.id, saveAs ? 'save-as' : 'save')
     // What is typed next is the file's name.
@@ -160,7 +161,7 @@ export function createSaving({ currentFile, findTab, flushActiveEditor }: Tabs) 
     },
 
     ASK_FOR_SAVE_ALL(closeTabs: boolean) {
-      emitter.emit('document-saving')
+      emitter.emit('document-saving', { isAutomatic: false })
       flushActiveEditor()
       getSessionActions()?.saveAll(closeTabs).catch(log.error)
     },
