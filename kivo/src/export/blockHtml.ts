@@ -1,3 +1,4 @@
+import { isUnknownHtml } from '../inline/literalHtml'
 import type { BlockProfile } from '../inline/parseInline'
 import { escapeHTML } from '../utils/escape'
 import { firstWordOfInfo } from '../utils/fence'
@@ -35,6 +36,13 @@ const FOLDED = /[\n\t]| {2}/
 export const blocksToHtml = (tokens: readonly BlockToken[], settings: BlockHtmlSettings): string =>
   new BlockHtml(settings).of(tokens)
 
+/** Words in angle brackets are text, whichever way they are read. */
+function asRead(token: BlockToken, index: number, tokens: readonly BlockToken[]): BlockToken {
+  if (token.type !== 'html') return token
+  const below = tokens.slice(index + 1).flatMap((next) => (next.type === 'html' ? next.text : []))
+  return isUnknownHtml(token.text, below) ? { ...token, type: 'paragraph' } : token
+}
+
 class BlockHtml {
   /** Line feeds stand in the outermost lists only. */
   private listDepth = 0
@@ -47,7 +55,7 @@ class BlockHtml {
     const outside = this.elements
     const elements = new OpenElements()
     this.elements = elements
-    const blocks = tokens.map((token, index) => {
+    const blocks = tokens.map(asRead).map((token, index) => {
       elements.enter(index)
       if (token.type === 'html') elements.follow(token.text)
       return this.block(token)

@@ -33,6 +33,8 @@ test.each<[string, string, string, Partial<SyntaxOptions>?]>([
     '==a== {+<b>+} x^2^',
     '<p><mark>a</mark> <ins class="idiff addition">&lt;b&gt;</ins> x<sup>2</sup></p>\n',
   ],
+  ['words in angle brackets', '<Your name>\n\nb', '<p>&lt;Your name&gt;</p>\n<p>b</p>\n'],
+  ['an element with Markdown in it', '<center>\n\nb\n\n</center>', '<center><p>b</p>\n</center>'],
   ['emphasis in Chinese text', '**注意：**Note', '<p><strong>注意：</strong>Note</p>\n'],
   [
     'a reference and its definition below',

@@ -58,6 +58,11 @@ describe('HTML', () => {
       '<div>\n\n</div>',
       '<div class="pk-empty">&lt;Empty HTML Block&gt;</div>',
     ],
+    [
+      'shows its source where there is nothing else',
+      '<Your name>\n<!-- a -->',
+      '<div class="pk-html-tag">&lt;Your name&gt;\n&lt;!-- a --&gt;</div>',
+    ],
     ['cannot be edited in place', '<div contenteditable="true">a</div>', '<div>a</div>'],
   ])('%s', (_, source, shown) => {
     expect(open(source).innerHTML).toBe(shown)

@@ -37,6 +37,10 @@ export class HtmlPreview extends Preview {
       this.domNode.replaceChildren(element('div', CLASS_NAMES.PK_EMPTY, ['<Empty HTML Block>']))
       return
     }
+    if (isUnseen(html)) {
+      this.domNode.replaceChildren(element('div', 'pk-html-tag', [this.source]))
+      return
+    }
     this.domNode.style.fontKerning = hasLongWord(this.source) ? 'none' : ''
     this.domNode.replaceChildren(html)
     this.showWindowSoon()
@@ -72,6 +76,24 @@ export class HtmlPreview extends Preview {
     if (!isControl && !isSelection && !followsLink) super.click(event)
   }
 }
+
+/** What can be seen without a text. */
+const SEEN = [
+  ...VOID_HTML_TAGS,
+  'svg',
+  'video',
+  'audio',
+  'button',
+  'select',
+  'textarea',
+  'progress',
+  'meter',
+  '[style]',
+]
+
+/** Whether nothing is to be seen of a text, such as a comment or "<Your name>". */
+const isUnseen = (html: DocumentFragment): boolean =>
+  !html.textContent?.trim() && !html.querySelector(SEEN.join())
 
 /** Whether a text is one element with nothing between its tags. */
 function isEmptyElement({ children, textContent }: DocumentFragment): boolean {
