@@ -1,4 +1,4 @@
-import { execFileSync, execSync, spawnSync } from 'node:child_process'
+import { execFileSync, execSync } from 'node:child_process'
 import {
   mkdirSync,
   mkdtempSync,
@@ -17,6 +17,7 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import type { FileRecord, TreeUpdate } from '#common/filesystem/watchRecords'
 import { contentSha256 } from '../filesystem/contentHash'
 import * as markdown from '../filesystem/markdown'
+import { canMount } from '../filesystem/testing/mounts'
 import { preferenceDefaults } from '../preferences/preferenceFile'
 import { isUncPath, Watcher } from './watcher'
 import { holdWatches } from './watching'
@@ -74,11 +75,6 @@ async function watchRoot(window: DesktopWindow) {
   await eventually(() => expect(onStatus).toHaveBeenCalled())
   return onStatus
 }
-
-/** Only the administrator may, and not in every container. */
-const canMount =
-  process.getuid?.() === 0 &&
-  spawnSync('unshare', ['--mount', 'mount', '-t', 'tmpfs', 'none', '/tmp']).status === 0
 
 /** Polling rests ten times as long as it works, which on a busy machine is many seconds. */
 const eventually = (check: () => void) => vi.waitFor(check, 20_000)

@@ -178,12 +178,18 @@ export class DocumentRegistry {
     )
   }
 
+  /** Whether the document's file has a newer text than its record on disk. */
+  hasOldRecord(id: string): boolean {
+    return this.#documents.get(id)?.document.hasOldRecord ?? false
+  }
+
   /** Clears the pending marker of a record that was written. A change that came after it keeps its own marker. */
   settle(record: RecoveryRecord): void {
     const document = this.#documents.get(record.documentId)?.document
-    if (document?.revision !== record.contentRevision || document.pending !== record.status) return
-    if (document.isClosed) this.#documents.delete(record.documentId)
-    else this.#mark({ ...document, pending: null })
+    if (!document) return
+    const isLatest = document.revision === record.contentRevision && document.pending === record.status
+    if (isLatest && document.isClosed) this.#documents.delete(record.documentId)
+    else this.#mark({ ...document, pending: isLatest ? null : document.pending, hasOldRecord: false })
   }
 
   /** The window has left the session. */

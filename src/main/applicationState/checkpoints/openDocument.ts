@@ -46,6 +46,8 @@ export interface OpenDocument {
   readonly isOverwriting: boolean
   /** The recovery record that the next commit must write. */
   readonly pending: RecoveryStatus | null
+  /** The document was saved after its record on disk was written. */
+  readonly hasOldRecord: boolean
   /** The document has ended and waits for its end marker to be settled. */
   readonly isClosed: boolean
 }
@@ -99,6 +101,7 @@ export function registered(
     saving: null,
     isOverwriting: false,
     pending: content.kind === 'recovery' ? 'dirty' : null,
+    hasOldRecord: false,
     isClosed: false,
   }
   // Its text has reached the file already; only its record does not know that yet.
@@ -255,6 +258,7 @@ export function written(
       content: isClean ? content : unsaved,
     }),
     pending: isClean ? 'saved' : 'dirty',
+    hasOldRecord: true,
   }
 }
 

@@ -81,7 +81,7 @@ export class StateCommits {
     const failures: unknown[] = []
     for (const record of records) {
       try {
-        await this.stores.recovery.write(record)
+        await this.stores.recovery.write(record, this.documents.hasOldRecord(record.documentId))
         if (record.status === 'dirty') this.documents.settle(record)
       } catch (error) {
         failures.push(error)

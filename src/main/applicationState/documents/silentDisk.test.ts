@@ -1,8 +1,9 @@
-import { execFileSync, spawnSync } from 'node:child_process'
+import { execFileSync } from 'node:child_process'
 import { mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { basename } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { DiskProcess } from '../../disk/diskProcess'
+import { canMount } from '../../filesystem/testing/mounts'
 import { eventually, firstTab, note, pathOf, read, start, type } from '../testing/user'
 
 /** Whoever opens a pipe waits until somebody writes into it, as for a disk that does not respond. */
@@ -127,11 +128,6 @@ test.skipIf(process.platform === 'win32')(
     )
   },
 )
-
-/** Only the administrator may, and not in every container. */
-const canMount =
-  process.getuid?.() === 0 &&
-  spawnSync('unshare', ['--mount', 'mount', '-t', 'tmpfs', 'none', '/tmp']).status === 0
 
 test.runIf(canMount)(
   'nothing is written where a disk was mounted, also after a start without it',

@@ -47,15 +47,23 @@ export class AtomicJsonFile<T, Fallback = T> {
     return this.#queue.run(() => this.#read())
   }
 
-  /** What reaches the file is the value as it is now, whatever the caller does with it afterwards. */
-  async write(value: T): Promise<void> {
+  /**
+   * What reaches the file is the value as it is now, whatever the caller does with it afterwards. Old content that is
+   * `obsolete` goes first where there is no room for both, and also when the value cannot be written even then.
+   */
+  async write(value: T, { isObsolete = false } = {}): Promise<void> {
     const content = this.encode(this.parse(value))
     await this.#queue.run(async () => {
       if (!this.#hasBeenRead) await this.#read()
       if (this.#protection) throw new Error(`State file is read-only: ${this.#protection}`)
       await mkdir(dirname(this.pathname), { recursive: true, mode: 0o700 })
       await this.hooks.beforeReplace?.(this.pathname, Buffer.concat(content).toString())
-      await retryWhileInUse(() => writeAtomically(this.pathname, content, { temporary: this.#temporary }))
+      const replace = () => writeAtomically(this.pathname, content, { temporary: this.#temporary })
+      await retryWhileInUse(replace).catch(async (error) => {
+        if (!isObsolete) throw error
+        await rm(this.pathname, { force: true })
+        await replace()
+      })
     })
   }
 

@@ -76,10 +76,11 @@ export class RecoveryStore {
     return records
   }
 
-  async write(record: RecoveryRecord): Promise<void> {
+  /** After a save, the text of the present record `isObsolete`: it must not come back over what is in the file. */
+  async write(record: RecoveryRecord, isObsolete = false): Promise<void> {
     const checked = parseRecoveryRecord(record)
     const file = this.#file(checked.ownerWindowId, checked.documentId)
-    await this.#queue.run(() => file.write(checked))
+    await this.#queue.run(() => file.write(checked, { isObsolete }))
   }
 
   /** Deletes an end marker. A record that holds unsaved text is refused. */
