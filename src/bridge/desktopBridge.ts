@@ -18,7 +18,7 @@ export function createDesktopBridge(shell: ShellConnection, boot: BootInfo): Des
     clipboard: {
       writeText: (text) => shell.request('lv::clipboard::write-text', text),
       readText: () => shell.request('lv::clipboard::read-text'),
-      guessFilePath: () => shell.request('lv::clipboard::guess-file-path'),
+      guessFilePaths: () => shell.request('lv::clipboard::guess-file-paths'),
       writeImage: (png, options) => shell.request('lv::clipboard::write-image', png, options),
       beginImageCopy: (marker, src) => shell.request('lv::clipboard::begin-image-copy', marker, src),
       isCopiedImage: (marker, src) => shell.request('lv::clipboard::is-copied-image', marker, src),

@@ -12,7 +12,7 @@ import { LastCut } from './lastCut'
 import { pasteText, textForPaste } from './paste'
 import { hasHtmlConverter, loadHtmlConverter, readPaste } from './pastedMarkdown'
 import { hasPicturesInFiles, withStoredPictures } from './pastedPictures'
-import { canInsertImage, insertImage, mayBeImage, pasteOwnImage, readImageSource } from './pasteImage'
+import { areImages, canInsertImage, insertImages, pasteOwnImage, readImageSources } from './pasteImage'
 import { StoredImages } from './storedImages'
 import { type ClipboardData, CopyType, PasteType } from './types'
 
@@ -120,12 +120,17 @@ export class Clipboard {
   async pasteAsPlainText(): Promise<void> {
     const text = await this.keepPlace(this.readText())
     if (text)
-      pasteText(this.kivo, { text: toLines(text), html: '', pasteType: PasteType.PASTE_AS_PLAIN_TEXT })
+      pasteText(this.kivo, {
+        text: toLines(text),
+        html: '',
+        pasteType: PasteType.PASTE_AS_PLAIN_TEXT,
+        imageFiles: [],
+      })
   }
 
   async pasteImage(src: string): Promise<void> {
     if (src && this.kivo.canMutate && canInsertImage(this.kivo))
-      await insertImage(this.kivo, this.images, src)
+      await insertImages(this.kivo, this.images, [src])
   }
 
   copyHandler(event: ClipboardEvent): boolean {
@@ -164,15 +169,15 @@ export class Clipboard {
       pasteText(kivo, image ? { ...data, html: '' } : data)
     } else if (image) {
       await pasteOwnImage(kivo, image)
-    } else if (hasPicturesInFiles(data) && !(mayBeImage(data) && data.imageFile)) {
+    } else if (hasPicturesInFiles(data) && !(areImages(data) && data.imageFiles.length > 0)) {
       const html = await this.keepPlace(withStoredPictures(kivo, data.html))
       if (html !== null) pasteText(kivo, { ...data, html })
-    } else if (!mayBeImage(data) || !(data.imageFile || kivo.options.clipboardFilePath)) {
+    } else if (!areImages(data) || !(data.imageFiles.length > 0 || kivo.options.clipboardFilePaths)) {
       pasteText(kivo, data)
     } else {
-      const src = await this.keepPlace(readImageSource(kivo, data.imageFile))
-      if (src === null) return
-      if (src) await insertImage(kivo, this.images, src)
+      const sources = await this.keepPlace(readImageSources(kivo, data.imageFiles))
+      if (sources === null) return
+      if (sources.length > 0) await insertImages(kivo, this.images, sources)
       else pasteText(kivo, data)
     }
   }

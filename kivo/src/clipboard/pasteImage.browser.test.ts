@@ -33,21 +33,42 @@ const shown = (text: string | RegExp) =>
 
 test('a picture is pasted as itself, but only when there is no text beside it', async () => {
   open('a|b')
-  offer({ file: picture() })
+  offer({ files: [picture()] })
   await shown(/^a!\[\]\(data:image\/png;base64,iVB[^)]+\)\|b$/)
-  offer({ file: picture(), text: 'photo.png' })
+  offer({ files: [picture()], text: 'photo.png' })
   await shown(/^a!\[\][^!]+!\[\]\(data:[^)]+\)\|b$/)
-  offer({ file: picture(), text: 'text' })
+  offer({ files: [picture()], text: 'text' })
   await shown(/\)text\|b$/)
   page.expectAllCanBeUndone()
 })
 
+test.each([
+  ['their names', 'a 1.png\nb.png'],
+  ['their addresses', 'file:///home/a%201.png\nfile:///home/b.png\n'],
+  ['nothing', undefined],
+])('several pictures are pasted in their order, with %s beside them', async (_, text) => {
+  open('c|d', { imageAction: async ({ src }) => src.slice(0, 3) + src.length })
+  offer({
+    files: [picture('a 1.png'), new File(['<svg/>'], 'b.png', { type: 'image/svg+xml' })],
+    ...(text && { text }),
+  })
+  await shown(/^c!\[\]\(dat\d{3}\) !\[\]\(dat\d\d\)\|d$/)
+  page.kivo.undo()
+  expect(page.shown).toBe('c|d')
+})
+
+test('copied files keep their places in the order in which the page gets them', async () => {
+  open('|', { clipboardFilePaths: async () => ['/home/b.txt', '/home/b.png'] })
+  offer({ files: [picture('a.bmp'), picture('b.png')], text: 'a.bmp\nb.png' })
+  await shown(/^!\[\]\(data:[^)]+\) !\[\]\(\/home\/b.png\)\|$/)
+})
+
 describe('an image that the host stores', () => {
-  const clipboardFilePath = async () => '/home/a b.png'
+  const clipboardFilePaths = async () => ['/home/a b.png']
 
   test('is there at once, gets its address while the user types on, and goes with one undo', async () => {
     const host = slowHost()
-    open('a|b', { ...host, clipboardFilePath })
+    open('a|b', { ...host, clipboardFilePaths })
     offer({})
     await shown('a![loading](/home/a%20b.png)|b')
     expect(host.imageAction).toHaveBeenCalledWith({ src: '/home/a b.png', alt: '', title: '' })
@@ -64,7 +85,7 @@ describe('an image that the host stores', () => {
 
   test('is taken back when it cannot be stored, and the host is notified', async () => {
     const host = slowHost()
-    open('a|b', { ...host, clipboardFilePath })
+    open('a|b', { ...host, clipboardFilePaths })
     const failed = vi.fn()
     page.kivo.on('image-drop-error', failed)
     offer({})
@@ -78,7 +99,7 @@ describe('an image that the host stores', () => {
 
   test('gets its address when it comes back after it was deleted', async () => {
     const host = slowHost()
-    open('a\n\n|b', { ...host, clipboardFilePath })
+    open('a\n\n|b', { ...host, clipboardFilePaths })
     offer({})
     await shown('loading')
     page.kivo.editor.scrollPage?.lastChild?.remove()
@@ -94,7 +115,7 @@ describe('an image that the host stores', () => {
 
   test('leaves every step undoable when its block has become another kind meanwhile', async () => {
     const host = slowHost()
-    open('a|b', { ...host, clipboardFilePath })
+    open('a|b', { ...host, clipboardFilePaths })
     offer({})
     await shown('loading')
     page.kivo.updateParagraph('heading 2')
@@ -105,7 +126,7 @@ describe('an image that the host stores', () => {
 
   test('is finished after a switch to reading mode', async () => {
     const host = slowHost()
-    open('a|b', { ...host, clipboardFilePath })
+    open('a|b', { ...host, clipboardFilePaths })
     offer({})
     await shown('loading')
     page.kivo.setReadOnly(true)
@@ -123,7 +144,7 @@ describe('over a selected image', () => {
 
   test.each([
     ['text takes its place', { text: 'y' }, 'ay|b'],
-    ['a picture takes its place', { file: picture() }, /^a!\[\]\(data:[^)]+\)b$/],
+    ['a picture takes its place', { files: [picture()] }, /^a!\[\]\(data:[^)]+\)b$/],
   ])('%s', async (_, offered, after) => {
     await selectImage('a![](a.png)|b')
     offer(offered)

@@ -8,17 +8,22 @@ import { makeRoom, textForPaste } from './paste'
 import type { PasteData } from './pastedMarkdown'
 import type { StoredImages } from './storedImages'
 
-/** Whether an image is what a paste is about: file managers put the name of a file beside it, all others a text. */
-export function mayBeImage({ text, imageFile }: PasteData): boolean {
-  const name = text.trim().split(/[\\/]/).at(-1)
-  return !name || name === imageFile?.name || name === encodeURI(imageFile?.name ?? '')
+/** Whether a paste is about images: file managers put the names of the files beside them, all others a text. */
+export function areImages({ text, imageFiles }: PasteData): boolean {
+  const names = imageFiles.flatMap(({ name }) => [name, encodeURI(name)])
+  const lines = text.split('\n').filter((line) => line.trim())
+  return lines.every((line) => names.includes(line.trim().split(/[\\/]/).at(-1) ?? ''))
 }
 
-/** The source of the image on the clipboard: the path of a copied file, or the picture itself; nothing without one. */
-export async function readImageSource(kivo: Engine, file: File | undefined): Promise<string> {
-  const path = (await kivo.options.clipboardFilePath?.().catch(() => '')) ?? ''
-  if (IMAGE_EXT_REG.test(path)) return path
-  return file ? readDataUrl(file) : ''
+/** The sources of the images on the clipboard: the paths of copied files, or the pictures themselves. */
+export async function readImageSources(kivo: Engine, files: readonly File[]): Promise<string[]> {
+  const copied = (await kivo.options.clipboardFilePaths?.(files).catch(() => [])) ?? []
+  const paths = copied.filter((path) => IMAGE_EXT_REG.test(path))
+  if (files.length === 0) return paths
+  const pathOf = ({ name }: File, index: number): string | undefined =>
+    paths.length === files.length ? paths[index] : paths.find((path) => path.split(/[\\/]/).at(-1) === name)
+  const sources = await Promise.all(files.map((file, index) => pathOf(file, index) ?? readDataUrl(file)))
+  return sources.filter(Boolean)
 }
 
 /** A file as an address that holds all of it; nothing when it cannot be read. */
@@ -34,9 +39,10 @@ export function readDataUrl(file: File): Promise<string> {
 /** Only formatted text shows images. */
 export const canInsertImage = (kivo: Engine): boolean => textForPaste(kivo) instanceof Format
 
-/** Puts an image in the place of whatever is selected. One that replaces another image is selected like that was. */
-export function insertImage(kivo: Engine, images: StoredImages, src: string): Promise<void> {
-  return images.add({ src }, (markdown) => insertSource(kivo, markdown))
+/** Puts images in the place of whatever is selected. One that replaces another image is selected like that was. */
+export function insertImages(kivo: Engine, images: StoredImages, sources: readonly string[]): Promise<void> {
+  const added = sources.map((src) => ({ src }))
+  return images.add(added, (markdown) => insertSource(kivo, markdown.join(' ')))
 }
 
 function insertSource(kivo: Engine, markdown: string): void {

@@ -20,17 +20,20 @@ export interface PasteData {
   readonly pasteType: PasteType
   /** The language of the text, if it comes from an editor of code. */
   readonly language?: string | undefined
-  readonly imageFile?: File | undefined
+  readonly imageFiles: readonly File[]
 }
 
 export function readPaste(data: DataTransfer): PasteData {
-  const files = [...data.files, ...Array.from(data.items, (item) => item.getAsFile())]
+  const imagesAmong = (files: Iterable<File | null>): File[] =>
+    [...files].filter((file) => file !== null).filter(({ type }) => type.startsWith('image/'))
+  const imageFiles = imagesAmong(data.files)
   return {
     text: toLines(data.getData('text/plain')),
     html: data.getData('text/html'),
     pasteType: PasteType.NORMAL,
     language: languageOf(data.getData('vscode-editor-data')),
-    imageFile: files.find((file) => file?.type.startsWith('image/')) ?? undefined,
+    imageFiles:
+      imageFiles.length > 0 ? imageFiles : imagesAmong(Array.from(data.items, (item) => item.getAsFile())),
   }
 }
 

@@ -12,7 +12,7 @@ import { replaceLater } from './lateChange'
 import { escapeLabel } from './pageTitle'
 import type { Records } from './recordTree'
 
-interface NewImage {
+export interface NewImage {
   readonly src: string
   readonly alt?: string
 }
@@ -46,61 +46,73 @@ export class StoredImages {
     })
   }
 
-  /** `insert` puts the Markdown of the image into the document. The promise ends when the image is stored. */
-  async add({ src, alt: name = '' }: NewImage, insert: (markdown: string) => void): Promise<void> {
+  /** `insert` puts the Markdown of the images into the document, in one step. The promise ends when all are stored. */
+  async add(added: readonly NewImage[], insert: (markdown: readonly string[]) => void): Promise<void> {
     const { kivo } = this
     const { imageAction } = kivo.options
-    const alt = escapeLabel(name)
-    const write = (description: string): void => insert(imageToMarkdown({ src, alt: description }))
+    const images = added.map(({ src, alt = '' }) => ({ src, alt: escapeLabel(alt) }))
+    const write = (descriptions: readonly string[]): void =>
+      insert(images.map(({ src }, index) => imageToMarkdown({ src, alt: descriptions[index] ?? '' })))
     if (!imageAction) {
-      kivo.transact(() => write(alt))
+      kivo.transact(() => write(images.map(({ alt }) => alt)))
       return
     }
-    let isTakenBack = false
-    await this.upload({ src, alt }, write, () => {
-      const inserted = kivo.editor.transactions.candidateState
-      return imageAction({ src, alt: name, title: '' }).catch((error: unknown) => {
+    let failures = 0
+    let inserted: Records | undefined
+    let isUntouched = false
+    await this.upload(images, write, (index) => {
+      inserted ??= kivo.editor.transactions.candidateState
+      const { src = '', alt = '' } = added[index] ?? {}
+      return imageAction({ src, alt, title: '' }).catch((error: unknown) => {
         kivo.eventCenter.emit('image-drop-error', error)
-        isTakenBack = kivo.editor.transactions.candidateState === inserted
+        failures++
+        isUntouched = kivo.editor.transactions.candidateState === inserted
         return ''
       })
     })
-    // The document is as it was; redo brings the image back with its own source.
-    if (isTakenBack) kivo.editor.undo()
+    // The document is as it was; redo brings the images back with their own sources.
+    if (isUntouched && failures === images.length) kivo.editor.undo()
   }
 
   /**
-   * `write` puts the image into the document, with the description that it is given; `store` returns the source to write
-   * in the end, or nothing to keep the image's own.
+   * `write` puts the images into the document, with the descriptions that it is given; `store` returns the source to write
+   * for one in the end, or nothing to keep the image's own.
    */
   async upload(
-    { src, alt }: Required<NewImage>,
-    write: (description: string) => void,
-    store: () => Promise<string>,
+    added: readonly Required<NewImage>[],
+    write: (descriptions: readonly string[]) => void,
+    store: (index: number) => Promise<string>,
   ): Promise<void> {
     const { kivo } = this
     const { images } = kivo.editor.inlineEngine
-    const id = images.startUpload()
+    const ids = added.map(() => images.startUpload())
     kivo.editor.transactions.flush()
     kivo.editor.history.cutoff()
-    kivo.transact(() => write(id))
+    kivo.transact(() => write(ids))
     const step = kivo.editor.history.lastStep
-    const place = this.find(id)
-    if (place) {
+    const places = ids.map((id) => this.find(id))
+    for (const [index, { alt }] of added.entries()) {
+      const [id, place] = [ids[index], places[index]]
+      if (!place) continue
       this.report('image-storing', place, `![${id}]`, `![${encodeDescription(alt)}]`)
       // An image that is resized or aligned becomes a tag.
       this.report('image-storing', place, `alt="${id}"`, `alt="${escapeHTML(alt)}"`)
     }
-    const stored = await store()
-    images.endUpload(id)
-    // What looks like an escape may be part of a file's name. Only the host knows.
-    const preview = src.includes('%') ? '' : getImageSrc(src).src
-    const address = getImageSrc(stored).src
-    if (address && preview && address !== preview) images.setPreview(address, preview)
-    const image = { id, step, alt, src: stored || src }
-    // Its document may be one that the host has put aside.
-    if (!this.finish(image) && place)
-      this.report('image-stored', place, place.token.raw, sourceOf(image, place))
+    const sources: string[] = []
+    // The host may have a question to the user: one at a time.
+    for (const index of added.keys()) sources.push(await store(index))
+    for (const [index, { src, alt }] of added.entries()) {
+      const [id = '', stored = '', place] = [ids[index], sources[index], places[index]]
+      images.endUpload(id)
+      // What looks like an escape may be part of a file's name. Only the host knows.
+      const preview = src.includes('%') ? '' : getImageSrc(src).src
+      const address = getImageSrc(stored).src
+      if (address && preview && address !== preview) images.setPreview(address, preview)
+      const image = { id, step, alt, src: stored || src }
+      // Its document may be one that the host has put aside.
+      if (!this.finish(image) && place)
+        this.report('image-stored', place, place.token.raw, sourceOf(image, place))
+    }
   }
 
   /** Only what has changed since the last search can have brought them back. */

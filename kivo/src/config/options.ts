@@ -72,8 +72,8 @@ export interface KivoHostOptions {
   clipboardWriteImage?(image: ImageClipboardData): Promise<unknown>
   /** Called when a command goes on until `work` ends. The host can hold back further input until then. */
   holdInput?(work: Promise<unknown>): void
-  /** Path of the image file on the system's clipboard. */
-  clipboardFilePath?(): Promise<string>
+  /** Paths of the files on the system's clipboard. `files` are the images among them, as far as the page has got them. */
+  clipboardFilePaths?(files: readonly File[]): Promise<readonly string[]>
   /**
    * Stores a local image that came from another document; returns the source to write. It must refuse an image that
    * `clipboardWriteImage` did not get with the same marker: a web page may have made it up to get at the file.

@@ -3,6 +3,7 @@ import { afterEach, describe, expect, test, vi } from 'vitest'
 import { cdp } from 'vitest/browser'
 import type { KivoOptions } from '../config/options'
 import { TestPage } from '../testing/press'
+import { isImageDrag } from './imageDrop'
 
 let page: TestPage
 afterEach(() => page.close())
@@ -68,7 +69,7 @@ test('an image of a web page gets a paragraph of its own', async () => {
   const paragraph = page.kivo.editor.scrollPage?.find(1)?.domNode.getBoundingClientRect()
   expect(ghost()?.getBoundingClientRect().width).toBe(paragraph?.width)
   await dragTo('b', 'up', WEB_IMAGE, ['drop'])
-  await expect.poll(() => page.shown).toBe('a\n\n|![](https://a.bc/d)\n\nb')
+  await expect.poll(() => page.shown).toBe('a\n\n![](https://a.bc/d)|\n\nb')
   expect(ghost()).toBe(null)
   page.expectAllCanBeUndone()
 })
@@ -76,7 +77,7 @@ test('an image of a web page gets a paragraph of its own', async () => {
 test('an image that is dropped on front matter goes below it', async () => {
   open('---\na: b\n---\n\nc|')
   await dragTo('a: b', 'up', WEB_IMAGE)
-  await expect.poll(() => page.shown).toBe('---\na: b\n---\n\n|![](https://a.bc/d)\n\nc')
+  await expect.poll(() => page.shown).toBe('---\na: b\n---\n\n![](https://a.bc/d)|\n\nc')
 })
 
 test('text of another program is pasted where it is dropped', async () => {
@@ -94,22 +95,38 @@ test('readers drop nothing', async () => {
 
 describe('a file', () => {
   /** Real files cannot be dragged into a page by the protocol; the event is the same. */
-  const drop = (options: Partial<KivoOptions>, beside: DragData['items'] = []) => {
+  const drop = (
+    options: Partial<KivoOptions>,
+    beside: DragData['items'] = [],
+    half: 'up' | 'down' = 'down',
+    names = ['a [1].png'],
+  ) => {
     open('a|\n\nb', options)
     const dataTransfer = new DataTransfer()
     for (const { mimeType, data } of beside) dataTransfer.setData(mimeType, data)
-    dataTransfer.items.add(new File(['x'], 'a [1].png', { type: 'image/png' }))
+    for (const name of names) dataTransfer.items.add(new File(['x'], name, { type: 'image/png' }))
+    expect(isImageDrag(dataTransfer)).toBe(true)
     const target = page.kivo.editor.scrollPage?.find(1)?.content?.domNode
-    const { bottom } = target?.getBoundingClientRect() ?? new DOMRect()
-    target?.dispatchEvent(
-      new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true, clientY: bottom - 1 }),
-    )
+    const { top, bottom } = target?.getBoundingClientRect() ?? new DOMRect()
+    const clientY = half === 'up' ? top + 1 : bottom - 1
+    target?.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true, clientY }))
   }
   const getPathForFile = () => '/home/a 1.png'
 
   test('is there at once under its name', () => {
     drop({ getPathForFile })
-    expect(page.shown).toBe('a\n\nb\n\n|![a \\[1\\].png](/home/a%201.png)')
+    expect(page.shown).toBe('a\n\nb\n\n![a \\[1\\].png](/home/a%201.png)|')
+  })
+
+  test.each([
+    ['up', 'a\n\n![1](/1.png)\n\n![2](/2.png)|\n\nb'],
+    ['down', 'a\n\nb\n\n![1](/1.png)\n\n![2](/2.png)|'],
+  ] as const)('arrives with the others, in their order: %s', async (half, after) => {
+    const imageAction = async ({ src }: { src: string }) => src
+    drop({ getPathForFile: ({ name }) => `/${name}.png`, imageAction }, [], half, ['1', '2'])
+    await expect.poll(() => page.shown).toBe(after)
+    page.kivo.undo()
+    expect(page.kivo.getMarkdown()).toBe('a\n\nb\n')
   })
 
   test('that comes from a web page keeps its address', async () => {
@@ -117,7 +134,7 @@ describe('a file', () => {
       ...WEB_IMAGE.items,
       { mimeType: 'text/plain', data: 'https://a.bc/page' },
     ])
-    await expect.poll(() => page.shown).toBe('a\n\nb\n\n|![](https://a.bc/d)')
+    await expect.poll(() => page.shown).toBe('a\n\nb\n\n![](https://a.bc/d)|')
   })
 
   test('gets the address under which the host stores it', async () => {
@@ -129,7 +146,7 @@ describe('a file', () => {
   })
 
   test.each([
-    ['waits for the host', async () => true, 'a\n\nb\n\n|![a \\[1\\].png](/home/a%201.png)'],
+    ['waits for the host', async () => true, 'a\n\nb\n\n![a \\[1\\].png](/home/a%201.png)|'],
     ['stays out when the host says so', async () => false, 'a|\n\nb'],
   ])('%s', async (_, beforeImageDrop, after) => {
     drop({ getPathForFile, beforeImageDrop })

@@ -2,7 +2,7 @@ import { createBlock } from '../block/base/blockTypes'
 import type { Parent } from '../block/base/parent'
 import { shownBelow } from '../block/folding'
 import { readDataUrl } from '../clipboard/pasteImage'
-import type { StoredImages } from '../clipboard/storedImages'
+import type { NewImage, StoredImages } from '../clipboard/storedImages'
 import { IMAGE_EXT_REG, URL_REG } from '../config/constants'
 import type { Engine } from '../engine'
 import { findContentDOM } from '../inline/pagePosition'
@@ -44,18 +44,18 @@ export function attachImageDrop(kivo: Engine, images: StoredImages): void {
     const { dataTransfer } = event
     const target = dataTransfer && findTarget(kivo, event)
     if (!target) return
-    const isTaken = dropFile(kivo, images, dataTransfer, target) || dropWebImage(kivo, dataTransfer, target)
+    const isTaken = dropFiles(kivo, images, dataTransfer, target) || dropWebImage(kivo, dataTransfer, target)
     if (isTaken) event.preventDefault()
   })
 }
 
 /**
- * Whether a single image is dragged, from a file manager or a web page. What it is can be read only once it is dropped; until
- * then there are only its types.
+ * Whether nothing but images is dragged, from a file manager or a web page. What they are can be read only once they are
+ * dropped; until then there are only their types.
  */
 export function isImageDrag({ items }: DataTransfer): boolean {
-  const [first, ...others] = items
-  return others.length === 0 ? first?.type.includes('image') === true : isWebImageDrag(items)
+  const types = Array.from(items, ({ type }) => type)
+  return (types.length > 0 && types.every((type) => type.includes('image'))) || isWebImageDrag(items)
 }
 
 /** With its address, a web page gives a text, if any, only for an image that it gives as a file too. A link has no file. */
@@ -87,31 +87,41 @@ function nearestBlock({ editor: { scrollPage } }: Engine, y: number): Parent | n
   return nearest?.isParent() ? nearest : null
 }
 
-/** Takes what it needs of the file at once: after the event, its path cannot be asked for. */
-function dropFile(kivo: Engine, images: StoredImages, data: DataTransfer, target: ImageDropTarget): boolean {
-  const file = [...data.files].find(({ type }) => type.includes('image'))
-  if (!file) return false
+interface DroppedFile {
+  readonly file: File
+  /** Empty for a picture that is nowhere on the disk. */
+  readonly path: string
+}
+
+/** Takes what it needs of the files at once: after the event, their paths cannot be asked for. */
+function dropFiles(kivo: Engine, images: StoredImages, data: DataTransfer, target: ImageDropTarget): boolean {
   const { getPathForFile, beforeImageDrop } = kivo.options
-  const path = getPathForFile?.(file) ?? ''
+  const dropped = [...data.files]
+    .filter(({ type }) => type.includes('image'))
+    .map((file) => ({ file, path: getPathForFile?.(file) ?? '' }))
   // A browser drags an image as its address and as a file that is nowhere on the disk.
-  if (!path && URL_REG.test(addressOf(data))) return false
-  void insertFile(kivo, images, file, path, beforeImageDrop?.(), target)
+  const isFromWeb = dropped.every(({ path }) => !path) && URL_REG.test(addressOf(data))
+  if (dropped.length === 0 || isFromWeb) return false
+  void insertFiles(kivo, images, dropped, beforeImageDrop?.(), target)
   return true
 }
 
-async function insertFile(
+async function insertFiles(
   kivo: Engine,
   images: StoredImages,
-  file: File,
-  path: string,
+  dropped: readonly DroppedFile[],
   isReady: Promise<boolean> | undefined,
   target: ImageDropTarget,
 ): Promise<void> {
   try {
     if (isReady && !(await isReady)) return
-    const src = path || (await readDataUrl(file))
-    if (src && canInsert(kivo, target))
-      await images.add({ src, alt: file.name }, (markdown) => insertParagraph(kivo, markdown, target))
+    const added: NewImage[] = []
+    for (const { file, path } of dropped) {
+      const src = path || (await readDataUrl(file))
+      if (src) added.push({ src, alt: file.name })
+    }
+    if (added.length > 0 && canInsert(kivo, target))
+      await images.add(added, (markdown) => insertParagraphs(kivo, markdown, target))
   } catch (error) {
     log.warn('Unexpected error on image drop: ', String(error))
     kivo.eventCenter.emit('image-drop-error', error)
@@ -142,16 +152,23 @@ async function insertWebImage(
   if (!URL_REG.test(address)) return
   const isImage = isShownAsImage || IMAGE_EXT_REG.test(address) || (await checkImageContentType(address))
   if (isImage && canInsert(kivo, target))
-    kivo.transact(() => insertParagraph(kivo, imageToMarkdown({ src: address }), target))
+    kivo.transact(() => insertParagraphs(kivo, [imageToMarkdown({ src: address })], target))
 }
 
 const canInsert = (kivo: Engine, { anchor }: ImageDropTarget): boolean =>
   kivo.canMutate && kivo.isBlockInDocument(anchor)
 
-function insertParagraph(kivo: Engine, text: string, { anchor, position }: ImageDropTarget): void {
-  const paragraph = createBlock(kivo, { name: 'paragraph', text })
-  anchor.parent?.insertBefore(paragraph, position === 'up' ? anchor : shownBelow(anchor))
-  paragraph.content?.setCursor(0, 0, true)
+/** Whoever goes on typing does so behind the last image. */
+function insertParagraphs(
+  kivo: Engine,
+  texts: readonly string[],
+  { anchor, position }: ImageDropTarget,
+): void {
+  const next = position === 'up' ? anchor : shownBelow(anchor)
+  const paragraphs = texts.map((text) => createBlock(kivo, { name: 'paragraph', text }))
+  for (const paragraph of paragraphs) anchor.parent?.insertBefore(paragraph, next)
+  const last = paragraphs.at(-1)?.content
+  last?.setCursor(last.text.length, last.text.length, true)
 }
 
 function drawGhost({ anchor, position }: ImageDropTarget): void {

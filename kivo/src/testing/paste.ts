@@ -7,17 +7,17 @@ import { expectReadAsShown, isUndecided } from './readAsShown'
 export interface Offer {
   readonly text?: string
   readonly html?: string
-  readonly file?: File
+  readonly files?: readonly File[]
   /** Data in a form of its own. */
   readonly other?: readonly [type: string, data: string]
 }
 
-function pasteEvent({ text, html, file, other }: Offer): ClipboardEvent {
+function pasteEvent({ text, html, files = [], other }: Offer): ClipboardEvent {
   const clipboardData = new DataTransfer()
   if (text !== undefined) clipboardData.setData('text/plain', text)
   if (html !== undefined) clipboardData.setData('text/html', html)
   if (other) clipboardData.setData(...other)
-  if (file) clipboardData.items.add(file)
+  for (const file of files) clipboardData.items.add(file)
   return new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
 }
 

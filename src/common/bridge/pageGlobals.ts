@@ -85,8 +85,8 @@ export type PushListener<Name extends keyof Pushes> = (
 export interface PageClipboard {
   writeText(text: string): Promise<boolean>
   readText(): Promise<string>
-  /** The path of the first file on the clipboard, or the empty text. */
-  guessFilePath(): Promise<string>
+  /** The paths of the files on the clipboard. */
+  guessFilePaths(): Promise<readonly string[]>
   writeImage(png: Uint8Array, options?: ImageCopyOptions): Promise<boolean>
   beginImageCopy(marker?: string, src?: string): Promise<number | null>
   /** Whether the last image that a window copied had this marker and source. */

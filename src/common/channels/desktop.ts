@@ -8,7 +8,7 @@ export interface Requests {
   'lv::shell::open-path'(path: string): string
   'lv::clipboard::write-text'(text: string): boolean
   'lv::clipboard::read-text'(): string
-  'lv::clipboard::guess-file-path'(): string
+  'lv::clipboard::guess-file-paths'(): readonly string[]
   'lv::clipboard::write-image'(png: Uint8Array, options?: ImageCopyOptions): boolean
   'lv::clipboard::begin-image-copy'(marker?: string, source?: string): number | null
   'lv::clipboard::is-copied-image'(marker: string, source: string): boolean

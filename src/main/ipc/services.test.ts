@@ -174,7 +174,7 @@ describe('the desktop', () => {
     expect(await ask('shell::open-path', '/a')).toBe('no such desktop')
     expect(await ask('clipboard::read-text')).toBe('')
     expect(await ask('clipboard::write-text', 'a')).toBe(false)
-    expect(await ask('clipboard::guess-file-path')).toBe('')
+    expect(await ask('clipboard::guess-file-paths')).toEqual([])
     expect(await ask('clipboard::begin-image-copy')).toBeNull()
     expect(await ask('dialog::show-save', {})).toBeNull()
   })

@@ -33,14 +33,12 @@ export function registerShellHandlers(desktop: Desktop, images: ImageClipboard):
     succeeds(clipboard.offerSelectedText(text), 'clipboard.offerSelectedText failed:')
   })
   messages.handle('lv::clipboard::read-text', () => clipboard.readText().catch(() => ''))
-  messages.handle('lv::clipboard::guess-file-path', async () => {
-    try {
-      return (await clipboard.files())[0] ?? ''
-    } catch (error) {
+  messages.handle('lv::clipboard::guess-file-paths', () =>
+    clipboard.files().catch((error: unknown) => {
       log.error('clipboard.files failed:', error)
-      return ''
-    }
-  })
+      return []
+    }),
+  )
   messages.handle('lv::clipboard::read-pasted-picture', async (_, source: string) => {
     try {
       // A web page could name any file of the user's in the HTML that it copies.

@@ -198,7 +198,7 @@ export class ImageEditTool extends BaseFloat {
   private write(block: Format, imageInfo: ImageInfo, fields: Fields): void {
     const { kivo } = this
     const { imageAction } = this.host
-    const replace = (alt: string): void => {
+    const replace = ([alt = '']: readonly string[]): void => {
       const following = block.text.length - imageInfo.token.range.end
       block.replaceImage(imageInfo, { ...fields, alt })
       const end = block.text.length - following
@@ -211,11 +211,11 @@ export class ImageEditTool extends BaseFloat {
           log.warn(`Unexpected error on image action: ${error}`)
           return ''
         })
-      void kivo.editor.clipboard.images.upload(image, replace, store)
+      void kivo.editor.clipboard.images.upload([image], replace, store)
       return
     }
     const before = editableImageAttributes(imageInfo)
     if (fields.src !== before.src || fields.alt !== before.alt || fields.title !== before.title)
-      kivo.transact(() => replace(fields.alt))
+      kivo.transact(() => replace([fields.alt]))
   }
 }

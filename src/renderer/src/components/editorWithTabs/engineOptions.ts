@@ -86,7 +86,9 @@ const hostOptions = (): Partial<KivoOptions> => {
     },
     clipboardText: () => clipboard.readText(),
     clipboardWriteText: (text) => clipboard.writeText(text),
-    clipboardFilePath: async () => (isLinux ? '' : clipboard.guessFilePath().catch(() => '')),
+    // On Linux the page gets every copied picture as a file.
+    clipboardFilePaths: async (files) =>
+      isLinux && files.length === 0 ? [] : clipboard.guessFilePaths().catch(() => []),
     holdInput: (work) => desktopBridge.holdKeys(work),
     fetchLinkHtml: (url) => fetchLinkHtml(url),
     getPathForFile: (file) => fileDrop.getPathForFile(file),
