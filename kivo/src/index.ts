@@ -9,6 +9,7 @@ export type { LocaleDictionary } from './config/locale'
 export { KIVO_DEFAULT_OPTIONS, type KivoOptions } from './config/options'
 export type { PausedTyping, ShelvedDocument } from './editor/editor'
 export { isImageDrag } from './editor/imageDrop'
+export { readText } from './editor/readText'
 export { offsetOfAnchor, readOutline, type SourceHeading } from './editor/sourceOutline'
 export type {
   EngineEvent,

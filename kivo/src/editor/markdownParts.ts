@@ -108,3 +108,12 @@ export class MarkdownParts {
     return BOUNDARY.test(this.markdown) ? BOUNDARY.lastIndex : this.markdown.length
   }
 }
+
+/** The records of a text, part by part if it is long, with where each part begins and ends. */
+export function* partsOf(markdown: string, options: KivoOptions) {
+  const parts = MarkdownParts.of(markdown, options)
+  if (!parts)
+    yield { records: new MarkdownToState(options).generate(markdown), start: 0, end: markdown.length }
+  while (parts && parts.remainder > 0)
+    yield { start: parts.position, records: parts.read(), end: parts.position }
+}

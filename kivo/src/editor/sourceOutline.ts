@@ -4,7 +4,7 @@ import type { KivoOptions } from '../config/options'
 import { ReferenceDefinitionIndex } from '../inline/references'
 import type { BlockState } from '../state/blockState'
 import { MarkdownToState, rowsToEnd } from '../state/markdownToState'
-import { MarkdownParts } from './markdownParts'
+import { partsOf } from './markdownParts'
 
 /** A heading of a Markdown text that no engine shows. */
 export interface SourceHeading {
@@ -23,7 +23,8 @@ const HEADINGS_AT_ONCE = 200
 export function* readOutline(markdown: string, options: KivoOptions): Generator<void, SourceHeading[]> {
   const parts: BlockState[][] = []
   const offsets: number[] = []
-  for (const { records, start, end } of partsOf(markdown, options)) {
+  // Alerts hold no heading of the outline, and would keep the text from being read in parts.
+  for (const { records, start, end } of partsOf(markdown, { ...options, githubAlerts: false })) {
     const rows = rowStarts(markdown.slice(start, end))
     for (const heading of records.filter(isHeading)) offsets.push(start + offsetOf(heading, rows))
     parts.push(records)
@@ -52,16 +53,6 @@ export function offsetOfAnchor(markdown: string, anchor: string, options: KivoOp
 /** `rows` are the starts of the lines in the text that the heading was read from. */
 const offsetOf = (heading: BlockState, rows: readonly number[]): number =>
   rows.at(-(rowsToEnd.get(heading) ?? 0)) ?? 0
-
-function* partsOf(markdown: string, given: KivoOptions) {
-  // Alerts hold no heading of the outline, and would keep the text from being read in parts.
-  const options = { ...given, githubAlerts: false }
-  const parts = MarkdownParts.of(markdown, options)
-  if (!parts)
-    yield { records: new MarkdownToState(options).generate(markdown), start: 0, end: markdown.length }
-  while (parts && parts.remainder > 0)
-    yield { start: parts.position, records: parts.read(), end: parts.position }
-}
 
 /** The reader takes a lone return for a line break, too. */
 function rowStarts(text: string): number[] {

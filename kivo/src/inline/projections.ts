@@ -94,6 +94,19 @@ export function tokensToLabel(tokens: readonly InlineToken[]): string {
   return label
 }
 
+const UNREAD: readonly InlineToken['type'][] = ['image', 'reference_image', 'inline_math']
+
+/** The words that people count: a picture and a formula have none. */
+export function tokensToReadText(tokens: readonly InlineToken[]): string {
+  let text = ''
+  for (const event of tokenEvents(tokens)) {
+    const { token, exiting } = event
+    if ('children' in token) text += tagText(event)
+    else if (!exiting && !UNREAD.includes(token.type)) text += leafTokenToPlainText(token)
+  }
+  return text
+}
+
 /** Pictures and marks of footnotes are no part of a heading's name. */
 const NAMELESS: readonly InlineToken['type'][] = [
   'image',

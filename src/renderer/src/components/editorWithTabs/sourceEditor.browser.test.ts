@@ -399,7 +399,7 @@ test('the outline and the count of the selection follow the source', async () =>
   emitter.emit('scroll-to-header', store.listToc[1]?.slug ?? '')
   expect(active()).toBe('Two words')
   await type('{Shift>}{End}{/Shift}')
-  await expect.poll(() => store.selectionWordCount?.character).toBe(9)
+  await expect.poll(() => store.selectionWordCount?.character).toBe(8)
   await type('{ArrowLeft}')
   await expect.poll(() => store.selectionWordCount).toBe(null)
 })

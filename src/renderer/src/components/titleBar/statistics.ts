@@ -1,19 +1,23 @@
-import { wordCount } from 'kivo'
-import { onWatcherCleanup, shallowRef, watch } from 'vue'
-import type { DocumentText, Pieces } from '../../documentText/textPieces'
+import type { KivoOptions } from 'kivo'
+import { computed, onWatcherCleanup, shallowRef, watch } from 'vue'
+import type { DocumentText } from '../../documentText/textPieces'
 import { type IFileState, useEditorStore } from '../../store/editor'
+import {
+  countInPieces,
+  type KnownCounts,
+  METRIC_KEYS,
+  readingOptions,
+  type StatMetric,
+  type WordCount,
+} from '../../store/editor/countWords'
+import { usePreferencesStore } from '../../store/preferences'
 
-export type WordCount = ReturnType<typeof wordCount>
-export type StatMetric = keyof WordCount
-
-/** In the order in which they are listed. */
-export const METRIC_KEYS: readonly StatMetric[] = ['word', 'character', 'paragraph', 'all']
 const METRIC_CYCLE: readonly StatMetric[] = ['word', 'paragraph', 'character', 'all']
 const DEFAULT_STAT_METRIC = 'word'
 const DOCUMENT_STATISTICS_METRIC_STORAGE_KEY = 'document-statistics-metric'
 
-/** This many characters are counted in about a millisecond. */
-const PIECE_LENGTH = 32_000
+/** So many characters are counted in some milliseconds. */
+const SHORT = 8000
 /** A key that is pressed meanwhile waits no longer than this. */
 const IDLE_SLICE_MS = 3
 /** On a page that is never idle. */
@@ -88,57 +92,16 @@ export function formatTimestamp(value: number | null | undefined, locale: string
   )
 }
 
-/**
- * Counts a long text a little at a time. `known` has the counts of its pieces from the last time, and is brought up to
- * date.
- */
-export function* countInPieces(
-  pieces: Pieces,
-  known = new Map<string, WordCount>(),
-): Generator<void, WordCount> {
-  const total = new RunningCount()
-  for (const piece of pieces) {
-    const count = known.get(piece) ?? (yield* countPiece(piece))
-    known.set(piece, count)
-    total.add(piece, count)
-  }
-  const present = new Set(pieces)
-  for (const piece of known.keys()) if (!present.has(piece)) known.delete(piece)
-  return total.count
-}
-
-function* countPiece(piece: string): Generator<void, WordCount> {
-  const total = new RunningCount()
-  for (let start = 0; start < piece.length; start += PIECE_LENGTH) {
-    yield
-    const part = piece.slice(start, start + PIECE_LENGTH)
-    total.add(part, wordCount(part))
-  }
-  return total.count
-}
-
-/**
- * Adds up the counts of consecutive texts. A word or a paragraph can span two of them; the two characters on each side
- * show whether it does.
- */
-class RunningCount {
-  readonly count = wordCount('')
-  #tail = ''
-
-  add(text: string, count: WordCount): void {
-    const head = text.slice(0, 2)
-    const [joined, before, after] = [wordCount(this.#tail + head), wordCount(this.#tail), wordCount(head)]
-    for (const metric of METRIC_KEYS)
-      this.count[metric] += count[metric] + joined[metric] - before[metric] - after[metric]
-    this.#tail = (this.#tail + text.slice(-2)).slice(-2)
-  }
-}
-
 /** The counts of the current document; null until it has been counted once. Each text is counted once, when idle. */
 export function useWordCount() {
   const editor = useEditorStore()
-  const counted = new WeakMap<IFileState, { readonly text: DocumentText; readonly count: WordCount }>()
-  const countsOfPieces = new Map<string, WordCount>()
+  const preferences = usePreferencesStore()
+  const counted = new WeakMap<
+    IFileState,
+    { readonly text: DocumentText; readonly options: KivoOptions; readonly count: WordCount }
+  >()
+  const options = computed(() => readingOptions(preferences))
+  let countsOfPieces: KnownCounts = new Map()
   const current = shallowRef<WordCount | null>(null)
   /** Somebody is typing in a text that takes longer to count than a slice. */
   let isLong = false
@@ -162,18 +125,19 @@ export function useWordCount() {
   }
 
   watch(
-    [() => editor.currentFile, () => editor.currentFile?.text],
-    ([tab, text], [lastTab]) => {
+    [() => editor.currentFile, () => editor.currentFile?.text, options],
+    ([tab, text, options], [lastTab, , lastOptions]) => {
       if (tab !== lastTab) show()
+      if (options !== lastOptions) countsOfPieces = new Map()
       const known = tab && counted.get(tab)
-      if (!tab || !text || known?.text === text) return
-      const counting = countInPieces(text.pieces, countsOfPieces)
+      if (!tab || !text || (known?.text === text && known.options === options)) return
+      const counting = countInPieces(text.pieces, options, countsOfPieces)
       let [request, pause] = [0, 0]
       const countWhile = (hasTime: () => boolean): boolean => {
         let step = counting.next()
         while (!step.done && hasTime()) step = counting.next()
         if (!step.done) return false
-        counted.set(tab, { text, count: step.value })
+        counted.set(tab, { text, options, count: step.value })
         lastTime = performance.now()
         if (current.value === null) show()
         else showWithNextKey()
@@ -193,7 +157,7 @@ export function useWordCount() {
       }
       const rest = isLong ? PAUSE_MS : lastTime + INTERVAL_MS - performance.now()
       // A short document appears with its count.
-      if (!known && text.markdown.length <= PIECE_LENGTH) countWhile(() => true)
+      if (!known && text.markdown.length <= SHORT) countWhile(() => true)
       else if (known && rest > 0) pause = window.setTimeout(countWhenIdle, rest)
       else countWhenIdle()
       onWatcherCleanup(() => {

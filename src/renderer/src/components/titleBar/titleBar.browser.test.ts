@@ -1,7 +1,8 @@
-import { wordCount } from 'kivo'
+import { KIVO_DEFAULT_OPTIONS } from 'kivo'
 import { expect, test } from 'vitest'
+import { countInPieces } from '../../store/editor/countWords'
 import '../../testing/fakeMain'
-import { countInPieces, formatCountPair, formatTimestamp } from './statistics'
+import { formatCountPair, formatTimestamp } from './statistics'
 import { buildWindowTitle, pathBreadcrumb } from './titles'
 
 test.each([
@@ -29,11 +30,18 @@ test('counts and times are written in the language, whatever they are', () => {
   expect(formatTimestamp(Date.UTC(2020, 5, 15), 'de')).toContain('.06.2020')
 })
 
-test.each([1, 7, 100_000])('a text that is counted in pieces of %i has the counts of the whole', (length) => {
-  const markdown = '\n\n# One\n\n\n\ntwo 漢字 three\nfour\n\n \n\n- five\n\n\n'.repeat(2000)
-  const counting = countInPieces(markdown.match(new RegExp(`[^]{1,${length}}`, 'g')) ?? [])
-  let step = counting.next()
-  expect(step.done).toBe(false)
-  while (!step.done) step = counting.next()
-  expect(step.value).toEqual(wordCount(markdown))
+const LIST = Array.from({ length: 400 }, () => '- [ ] *two* words')
+
+test.each([
+  ['blocks', ['# One\n\n---', '\n\ntwo 漢字 **three**', '\n', '\n\n- [x] five six\n'], 7],
+  ['items of a long list', [LIST.slice(0, 9).join('\n'), `\n${LIST.slice(9).join('\n')}`, '\n'], 800],
+])('a text in pieces has the counts of the whole: %s', (_, pieces, word) => {
+  const count = (of: readonly string[]) => {
+    const counting = countInPieces(of, KIVO_DEFAULT_OPTIONS)
+    let step = counting.next()
+    while (!step.done) step = counting.next()
+    return step.value
+  }
+  expect(count(pieces)).toEqual(count([pieces.join('')]))
+  expect(count(pieces).word).toBe(word)
 })

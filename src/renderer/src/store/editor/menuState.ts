@@ -1,8 +1,10 @@
-import { type InlineToken, type SelectionChange, wordCount } from 'kivo'
+import type { InlineToken, SelectionChange } from 'kivo'
 import { shallowRef } from 'vue'
 import type { ApplicationMenuState, SelectionFormatState } from '#common/channels/menus'
 import { debounce } from '#common/pacing'
 import { send } from '../../messages'
+import { usePreferencesStore } from '../preferences'
+import { countInPieces, readingOptions, type WordCount } from './countWords'
 import type { SearchMatches } from './documentState'
 import type { Tabs } from './tabs'
 
@@ -21,17 +23,26 @@ const CODE_KINDS: Readonly<Record<string, string>> = {
 const CHECKED_DEPTH = 3
 /** A selection is counted when it has stopped growing for this many milliseconds. */
 const COUNT_DELAY = 100
+/** In milliseconds: that of a whole book is counted so long at a time. */
+const COUNT_SLICE = 5
 
 /** What is selected in the current document, for the menus, the statistics and the searches. */
 export function createSelectionState({ currentFile }: Tabs) {
-  /** Null while nothing but blanks is selected. */
-  const selectionWordCount = shallowRef<ReturnType<typeof wordCount> | null>(null)
+  /** Null while nothing is selected that people read. */
+  const selectionWordCount = shallowRef<WordCount | null>(null)
   /** Only changes are sent to the menus: most keys change nothing for them. */
   const told = new Map<string, string>()
 
+  let nextSlice = 0
+  const countOn = (counting: ReturnType<typeof countInPieces>) => {
+    const end = performance.now() + COUNT_SLICE
+    let step = counting.next()
+    while (!step.done && performance.now() < end) step = counting.next()
+    if (step.done) selectionWordCount.value = step.value.character > 0 ? step.value : null
+    else nextSlice = requestIdleCallback(() => countOn(counting))
+  }
   const count = debounce((read: () => string) => {
-    const text = read()
-    selectionWordCount.value = /\S/.test(text) ? wordCount(text) : null
+    countOn(countInPieces([read()], readingOptions(usePreferencesStore())))
   }, COUNT_DELAY)
 
   function hasChanged(subject: 'blocks' | 'formats', state: object): boolean {
@@ -46,6 +57,7 @@ export function createSelectionState({ currentFile }: Tabs) {
 
     /** `read` returns the selected text, and is called only when the selection rests; null for no selection. */
     SET_SELECTION_WORD_COUNT(read: (() => string) | null) {
+      cancelIdleCallback(nextSlice)
       if (read) return count(read)
       count.cancel()
       selectionWordCount.value = null
