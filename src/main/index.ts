@@ -9,7 +9,7 @@ import { setupEnvironment } from './utils/environment'
 import { ErrorHandler } from './utils/errorHandler'
 import { initializeLogger, log } from './utils/logger'
 import { writeToOutput } from './utils/output'
-import { InitializationError, StartError } from './utils/startError'
+import { InitializationError, SettingsFolderError, StartError } from './utils/startError'
 import { toError } from './utils/toError'
 import { VERSION, VERSION_STRING } from './version'
 
@@ -71,9 +71,13 @@ function endWithSystem(application: App): void {
 }
 
 async function endStart(error: unknown): Promise<void> {
-  if (error instanceof StartError || error instanceof DesktopError) {
+  if (error instanceof StartError) {
     console.error(error.message)
     desktop.exit(1)
+  } else if (error instanceof DesktopError) {
+    await errorHandler.endStart(error.message)
+  } else if (error instanceof SettingsFolderError) {
+    await errorHandler.endWithoutSettings(error)
   } else if (error instanceof InitializationError) {
     await errorHandler.endWithStartupError(error.reason)
   } else {

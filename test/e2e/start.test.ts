@@ -58,14 +58,17 @@ test.each([
 })
 
 test.each([
-  ['an option without its value', ['--user-data-dir'], '--user-data-dir'],
-  ['a folder that cannot be made', ['--user-data-dir', '/dev/null/user'], '/dev/null/user'],
-])('%s ends the start with one line', async (_, args, named) => {
+  ['an option without its value', ['--user-data-dir'], /^.*--user-data-dir.*\n$/],
+  [
+    'a folder that cannot be made',
+    ['--user-data-dir', '/dev/null/user'],
+    /is a file now.*\n.* in \/dev\/null\/user/,
+  ],
+])('%s ends the start with a plain word', async (_, args, words) => {
   const application = await start(args)
   expect(await application.ended).toBe(1)
   expect(application.stdout).toBe('')
-  expect(application.stderr).toMatch(/^.+\n$/)
-  expect(application.stderr).toContain(named)
+  expect(application.stderr).toMatch(words)
 })
 
 test('of two starts at once, one runs and the other says so', async () => {

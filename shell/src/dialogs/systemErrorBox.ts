@@ -40,7 +40,7 @@ function programsFor(title: string, text: string): Program[] {
   return [
     { name: 'zenity', parameters: ['--error', '--no-markup', `--title=${title}`, `--text=${text || title}`] },
     { name: 'kdialog', parameters: ['--title', title, '--error', escapeMarkup(text || title)] },
-    { name: 'xmessage', parameters: ['-center', '-title', title, text || title] },
+    { name: 'xmessage', parameters: ['-center', '-title', title, inShortLines(text || title)] },
   ]
 }
 
@@ -48,6 +48,11 @@ function programsFor(title: string, text: string): Program[] {
 function escapeMarkup(text: string): string {
   const escaped = text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('\n', '<br>')
   return `<qt>${escaped}</qt>`
+}
+
+/** This program breaks no lines itself. */
+function inShortLines(text: string): string {
+  return text.replace(/(.{40,80}) /g, '$1\n')
 }
 
 /** False when the program is not there or could not show anything. */

@@ -1,13 +1,12 @@
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { errorMessage } from 'primitives'
 import type { Desktop } from 'shell'
 import { EnvPaths } from '#common/envPaths'
 import type { CommandLine } from '../cli'
 import { patchEnvPath } from './envPath'
 import { setProcessFlags } from './flags'
-import { StartError } from './startError'
+import { SettingsFolderError } from './startError'
 
 /** The user's folders, which the shell uses from here on as well. */
 export class AppPaths extends EnvPaths {
@@ -52,7 +51,7 @@ function ensureAppDirectories({ userDataPath, logPath }: AppPaths): void {
     tryToWrite(userDataPath)
     mkdirSync(logPath, { recursive: true })
   } catch (error) {
-    throw new StartError(`The user data folder cannot be written: ${userDataPath} (${errorMessage(error)})`)
+    throw new SettingsFolderError(userDataPath, error)
   }
 }
 

@@ -1,10 +1,14 @@
 import { arch, release, type } from 'node:os'
 import type { Desktop } from 'shell'
 import type { ErrorReport } from '#common/channels/application'
-import { t } from '../i18n'
+import { matchSupportedLanguage } from '#common/i18n'
+import { failureInWords } from '../filesystem/failureWords'
+import { setLanguage, t } from '../i18n'
+import { PreferenceFile } from '../preferences/preferenceFile'
 import { VERSION_STRING } from '../version'
 import { log } from './logger'
 import { writeToOutput } from './output'
+import type { SettingsFolderError } from './startError'
 
 /** For unattended runs: end at the first unexpected error, or show no dialogs. */
 const EXIT_ON_ERROR = Boolean(process.env.QUIRELLE_EXIT_ON_ERROR)
@@ -51,6 +55,21 @@ export class ErrorHandler {
         this.#isShowing = false
       })
     }
+  }
+
+  /** Preferences were not read yet, but may be readable: they say in which language to speak. */
+  async endWithoutSettings({ folder, reason }: SettingsFolderError): Promise<void> {
+    const chosen = new PreferenceFile(folder).getItem('language')
+    setLanguage(chosen || matchSupportedLanguage(this.#desktop.locale) || 'en')
+    await this.endStart(`${failureInWords(reason)}\n${t('error.settingsFolder', { path: folder })}`)
+  }
+
+  /** For what the user can put right. Whoever starts from an icon sees no terminal. */
+  async endStart(reason: string): Promise<void> {
+    const title = t('error.startupError')
+    if (EXIT_ON_ERROR || !SHOW_ERROR_DIALOG) process.stderr.write(`${title}\n${reason}\n`)
+    else await this.#desktop.dialogs.showError(title, reason)
+    this.#desktop.exit(1)
   }
 
   /** For a service that could not be built: nothing works without it. */
