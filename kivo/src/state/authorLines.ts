@@ -2,26 +2,8 @@ import diff from 'fast-diff'
 import { isEqualJson } from '../utils/equalJson'
 import { sharedEnds } from '../utils/sharedEnds'
 import { diffText } from '../utils/textDiff'
-import {
-  AuthorLayout,
-  cellsAs,
-  cellsOf,
-  isRow,
-  type LinePair,
-  marginBelow,
-  marginWithItem,
-  startOf,
-} from './authorLayout'
-
-/** A line that holds more than the marks of the quotes around it, with those above it that hold no more. */
-interface Line {
-  readonly text: string
-  readonly above: readonly string[]
-  /** Its place among all lines. */
-  readonly row: number
-  /** The place of what follows. */
-  readonly end: number
-}
+import { AuthorLayout, cellsAs, cellsOf, isRow, type LinePair, marginWithItem, startOf } from './authorLayout'
+import { fencesAround, isBlankLine, itemsAround, type Line, linesOf } from './writtenLines'
 
 /** The line that another one was. */
 interface Match {
@@ -31,25 +13,6 @@ interface Match {
 
 /** Lines in which one that was changed is looked for. */
 const MOST_COMPARED = 20
-
-/** Whether a line of a quote, or outside of any, is blank. */
-const isBlankLine = (line: string): boolean => /^[ \t>]*$/.test(line)
-
-function linesOf(text: string): Line[] {
-  const lines: Line[] = []
-  let above: string[] = []
-  const rows = text.split('\n')
-  // An empty quote at the end is no more than its mark.
-  const last = rows.findLastIndex((line) => line.trim() !== '')
-  for (const [row, line] of rows.entries()) {
-    if (isBlankLine(line) && row !== last) above.push(line)
-    else {
-      lines.push({ text: line, above, row, end: row + 1 })
-      above = []
-    }
-  }
-  return lines
-}
 
 /** Some authors write a marker above its text. The two are one line where the engine has `written` one more of these. */
 function withJoinedMarkers(lines: readonly Line[], written: readonly Line[]): readonly Line[] {
@@ -84,34 +47,6 @@ function withTextBesideMarker(line: string): string {
 
 const pairOf = (engine: string | undefined, author: string | undefined): LinePair | undefined =>
   engine === undefined || author === undefined ? undefined : { engine, author: withTextBesideMarker(author) }
-
-/** For each line the first one of the item around it. */
-function itemsAround(lines: readonly Line[]): (number | undefined)[] {
-  const open: { readonly index: number; readonly below: string }[] = []
-  return lines.map(({ text }, index) => {
-    const start = startOf(text)
-    while (!start.margin.startsWith(open.at(-1)?.below ?? '')) open.pop()
-    const item = open.at(-1)?.index
-    if (start.marker) open.push({ index, below: marginBelow(start) })
-    return item
-  })
-}
-
-/** For each line the first one of the fenced code that it stands in or closes. */
-function fencesAround(lines: readonly Line[]): (number | undefined)[] {
-  let open: { readonly index: number; readonly marks: string } | undefined
-  return lines.map(({ text }, index) => {
-    const { rest } = startOf(text)
-    const marks = /^(?:`{3,}|~{3,})/.exec(rest)?.[0]
-    if (!open) {
-      if (marks) open = { index, marks }
-      return undefined
-    }
-    const first = open.index
-    if (marks?.startsWith(open.marks) && marks === rest.trimEnd()) open = undefined
-    return first
-  })
-}
 
 /** How wide the columns of a table are depends on all of its rows. */
 function withoutPadding(line: string): string {

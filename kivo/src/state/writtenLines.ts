@@ -1,0 +1,58 @@
+import { marginBelow, startOf } from './authorLayout'
+
+/** A line that holds more than the marks of the quotes around it, with those above it that hold no more. */
+export interface Line {
+  readonly text: string
+  readonly above: readonly string[]
+  /** Its place among all lines. */
+  readonly row: number
+  /** The place of what follows. */
+  readonly end: number
+}
+
+/** Whether a line of a quote, or outside of any, is blank. */
+export const isBlankLine = (line: string): boolean => /^[ \t>]*$/.test(line)
+
+export function linesOf(text: string): Line[] {
+  const lines: Line[] = []
+  let above: string[] = []
+  const rows = text.split('\n')
+  // An empty quote at the end is no more than its mark.
+  const last = rows.findLastIndex((line) => line.trim() !== '')
+  for (const [row, line] of rows.entries()) {
+    if (isBlankLine(line) && row !== last) above.push(line)
+    else {
+      lines.push({ text: line, above, row, end: row + 1 })
+      above = []
+    }
+  }
+  return lines
+}
+
+/** For each line the first one of the item around it. */
+export function itemsAround(lines: readonly Line[]): (number | undefined)[] {
+  const open: { readonly index: number; readonly below: string }[] = []
+  return lines.map(({ text }, index) => {
+    const start = startOf(text)
+    while (!start.margin.startsWith(open.at(-1)?.below ?? '')) open.pop()
+    const item = open.at(-1)?.index
+    if (start.marker) open.push({ index, below: marginBelow(start) })
+    return item
+  })
+}
+
+/** For each line the first one of the fenced code that it stands in or closes. */
+export function fencesAround(lines: readonly Line[]): (number | undefined)[] {
+  let open: { readonly index: number; readonly marks: string } | undefined
+  return lines.map(({ text }, index) => {
+    const { rest } = startOf(text)
+    const marks = /^(?:`{3,}|~{3,})/.exec(rest)?.[0]
+    if (!open) {
+      if (marks) open = { index, marks }
+      return undefined
+    }
+    const first = open.index
+    if (marks?.startsWith(open.marks) && marks === rest.trimEnd()) open = undefined
+    return first
+  })
+}
