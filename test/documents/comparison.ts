@@ -1,3 +1,4 @@
+import { withLooseAround } from '../../kivo/src/state/jointLists'
 import type { JSONState } from '../../kivo/src/state/jsonState'
 
 /** The lines between those that two texts have in common at their start and end. */
@@ -11,10 +12,13 @@ export function changedLines(before: string, after: string) {
   return { removed: old.slice(start, old.length - tail), added: now.slice(start, now.length - tail) }
 }
 
-/** Texts that the engine writes alike are one document, wherever its definitions stand and its headings begin. */
+/**
+ * Texts that the engine writes alike are one document, wherever its definitions stand and its headings begin, and however lists
+ * are set apart that hold loose ones.
+ */
 export const meaningOf = (state: JSONState, markdown: string): string =>
   state
-    .getMarkdownFromState(state.markdownToState(markdown))
+    .getMarkdownFromState(withLooseAround(state.markdownToState(markdown)))
     .replace(/\n\n(?= {0,3}\[)/g, '\n')
     .replace(/^ +(?=#)/gm, '')
     // Only the first number of a list counts. Below those with two digits, texts stand further in.

@@ -20,7 +20,7 @@ const LONGEST = 200
 
 testRandomly(
   'whatever is written in a foreign document changes its own blocks only, and undoing all of it nothing',
-  [1, 2, 211686556, 461249510, 583754816, 449217374, 1001816972, 637638713, 893783129],
+  [1, 2, 211686556, 461249510, 583754816, 449217374, 1001816972, 637638713, 893783129, 395661119],
   async (seed) => {
     const draw = seededNumbers(seed)
     const names = Object.keys(DIALECTS)

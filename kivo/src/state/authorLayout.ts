@@ -1,4 +1,4 @@
-import { indentationWidth } from '../utils/indentation'
+import { CODE_INDENT, indentationWidth } from '../utils/indentation'
 
 /** What a line begins with. */
 interface Start {
@@ -37,6 +37,16 @@ export function marginWithItem(margin: string, before: string, after: string): s
   return margin.startsWith(`${was.margin}\t`) ? is.margin + margin.slice(was.margin.length) : margin
 }
 
+/**
+ * Where an item and the blocks in it begin when its author sets them in by `step`: further than to the text of the item around
+ * them, but not as far as code.
+ */
+export function marginByStep(item: string, step: string): string | undefined {
+  const start = startOf(item)
+  const room = indentationWidth(start.margin + step) - indentationWidth(marginBelow(start))
+  return room >= 0 && room < CODE_INDENT ? start.margin + step : undefined
+}
+
 /** Whether a line is the row of a table, perhaps beside the marker of an item. */
 export const isRow = (line: string): boolean => /^[ \t>]*(?:(?:[-+*]|\d{1,9}[.)])[ \t]+)?\|/.test(line)
 
@@ -51,8 +61,16 @@ export class AuthorLayout {
   /** `lines` lacks those that the author has written in another way. */
   constructor(private readonly lines: readonly (LinePair | undefined)[]) {}
 
-  /** What a line that the engine sets in by `margin` begins with. `goesOn` when no blank line stands above it. */
-  marginNear(index: number, { margin, marker }: Start, goesOn: boolean): string | undefined {
+  /**
+   * What a line that the engine sets in by `margin` begins with. `goesOn` when no blank line stands above it. `newLevel` is for
+   * one further in than all others.
+   */
+  marginNear(
+    index: number,
+    { margin, marker }: Start,
+    goesOn: boolean,
+    newLevel: () => string | undefined,
+  ): string | undefined {
     let [inItem, besideText]: (string | undefined)[] = []
     for (const [engine, author] of this.startsNear(index)) {
       // A text may go on further out than its item.
@@ -68,7 +86,7 @@ export class AuthorLayout {
       // A text goes on below its start, perhaps further in, wherever the items of other lists stand.
       if (goesOn && !marker && engine.marker && margin.startsWith(marginBelow(engine))) break
     }
-    return besideText ?? inItem
+    return besideText ?? (marker || !goesOn ? newLevel() : undefined) ?? inItem
   }
 
   /** The marker of an item, with the blanks by which its text stands below that of the others. */

@@ -2,7 +2,17 @@ import diff from 'fast-diff'
 import { isEqualJson } from '../utils/equalJson'
 import { sharedEnds } from '../utils/sharedEnds'
 import { diffText } from '../utils/textDiff'
-import { AuthorLayout, cellsAs, cellsOf, isRow, type LinePair, marginWithItem, startOf } from './authorLayout'
+import {
+  AuthorLayout,
+  cellsAs,
+  cellsOf,
+  isRow,
+  type LinePair,
+  marginBelow,
+  marginByStep,
+  marginWithItem,
+  startOf,
+} from './authorLayout'
 import { fencesAround, isBlankLine, itemsAround, type Line, linesOf } from './writtenLines'
 
 /** The line that another one was. */
@@ -247,7 +257,13 @@ export class EditedLines {
   private kept: ReadonlySet<number> | undefined
   private isTextNew: boolean | undefined
 
-  constructor(author: string, before: string, after: string) {
+  /** `levelStep` is by how much the author sets in what items hold; empty where their markers decide. */
+  constructor(
+    author: string,
+    before: string,
+    after: string,
+    private readonly levelStep: string,
+  ) {
     this.rows = author.split('\n')
     this.before = linesOf(before)
     this.author = withJoinedMarkers(linesOf(author), this.before)
@@ -346,7 +362,11 @@ export class EditedLines {
     // The item has got another place, or a wider marker.
     if (own && item?.was && marginWithItem(was.margin, item.was.engine, item.is.engine) === is.margin)
       return marginWithItem(authors.margin, item.was.author, item.is.author)
-    const near = this.layout.marginNear(match?.index ?? this.placeAbove(index), is, above.length === 0)
+    const place = match?.index ?? this.placeAbove(index)
+    const near = this.layout.marginNear(place, is, above.length === 0, () => {
+      const isInItem = item && marginBelow(startOf(item.is.engine)) === is.margin
+      return isInItem && this.levelStep ? marginByStep(item.is.author, this.levelStep) : undefined
+    })
     return near ?? (item ? marginWithItem(is.margin, item.is.engine, item.is.author) : is.margin)
   }
 

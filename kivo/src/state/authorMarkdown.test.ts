@@ -299,7 +299,7 @@ describe('of an edited block, only the lines of the edit change:', () => {
         replaceOp([0, 'meta', 'loose'], false, true),
       ].reduce(JSONState.compose),
       'a\n*   b\n',
-      'a\n\n    x\n*   b\n*   new\n',
+      'a\n\n    x\n\n*   b\n*   new\n',
     ],
     [
       'the space between items that are set apart',
@@ -399,6 +399,28 @@ describe('of an edited block, only the lines of the edit change:', () => {
     expect(document.getSource()).toBe(markdown.replace(before, after))
   })
 })
+
+test.each([
+  ['a new level', '- a\n\n    b\n\n- c\n- d', '- c\n', '- c\n\n    - x\n\n'],
+  ['a text above a list', '- a\n- b\n    - c\n- d', 'b\n    - c\n', 'b\n\n    x\n\n    - c\n\n'],
+  [
+    'a text further in',
+    '- a\n    - b\n        - c\n- d',
+    'b\n        - c\n',
+    'b\n\n        x\n\n        - c\n\n',
+  ],
+  ['a third level', '- a\n    - b\n- c', 'b\n', 'b\n        - x\n'],
+  ['a level like those of another list', '- a\n    - b\n\ntext\n\n> 1. c', '1. c', '1. c\n>     1. x'],
+  ['a text where the author sets off no items', '- a\n\n    b\n- c\n- d', 'c\n', 'c\n\n    x\n'],
+])(
+  'readers that know levels by columns and blank lines find all items where they were below %s',
+  (_, markdown, before, after) => {
+    const edited = markdown.replace(before, after)
+    const document = open(markdown)
+    document.apply(document.buildReplaceOp(open(edited).getState()))
+    expect(document.getSource()).toBe(edited)
+  },
+)
 
 test('a text that becomes indented code stays apart from the list above it', () => {
   const document = open('- a\n\ntext\n')

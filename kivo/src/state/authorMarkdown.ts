@@ -9,9 +9,12 @@ import {
   wouldMergeAdjacentLists,
   writtenBelow,
 } from './blockBoundaries'
-import { type BlockState, type BlockStateName, isAnyListState } from './blockState'
+import { type BlockState, type BlockStateName, childrenOf, isAnyListState } from './blockState'
 import { ExportMarkdown, withoutNewFrontMatter } from './exportMarkdown'
 import { currentMeta } from './itemMarkers'
+import { withItemsApart } from './itemsApart'
+import { withLooseAround } from './jointLists'
+import { levelStepNear } from './levelStep'
 import { LongSource } from './longSource'
 import { MarkdownToState } from './markdownToState'
 import {
@@ -157,11 +160,12 @@ export class AuthorMarkdown {
     if (!stretch) return this.write(records)
     if (others.length === 0) {
       if (isSame(stretch.records, records)) return [stretch.text]
-      if (this.isOwnStyle(stretch) && !isLoosened(stretch.records, records)) return this.write(records)
-      const parts = records.length === 1 && LongSource.of(stretch)?.edit(records[0], this.editedPart)
+      const isOwn = this.isOwnStyle(stretch) && !isLoosened(stretch.records, records)
+      if (isOwn && !(levelStepNear(stretch) && isNested(records))) return this.write(records)
+      const parts = records.length === 1 && this.longEdited(stretch, records[0])
       if (parts) return parts
     }
-    const edited = this.edited(groups, others.length > 0 ? SEPARATORS : [''])
+    const edited = this.edited(groups, others.length > 0 ? SEPARATORS : [''], stretch)
     return edited === null ? this.write(records) : [edited]
   }
 
@@ -178,8 +182,8 @@ export class AuthorMarkdown {
     return isOwn
   }
 
-  /** The author's text with what was edited in it; null if it does not read as the edited blocks. */
-  private edited(groups: readonly Edited[], separators: readonly string[]): string | null {
+  /** The author's text with what was edited in it, which began with `first`; null if it does not read as the edited blocks. */
+  private edited(groups: readonly Edited[], separators: readonly string[], first: Stretch): string | null {
     const all = joined(groups)
     const length = all.stretches.reduce((sum, { text }) => sum + text.length, 0)
     if (length > MOST_COMPARED) return null
@@ -191,10 +195,11 @@ export class AuthorMarkdown {
         after: this.write(records).join(''),
       })),
     )
+    const levelStep = levelStepNear(first)
     const drafts = ways.flatMap((parts) =>
       separators.map((separator) => (kept: KeptLayout) => {
         const lines = parts.map(({ texts, before, after }) =>
-          new EditedLines(texts.join(separator), before, after).linesWith(kept),
+          new EditedLines(texts.join(separator), before, after, levelStep).linesWith(kept),
         )
         return lines.flatMap((part, index) => writtenBehind(index > 0 ? separator : '', part))
       }),
@@ -204,11 +209,26 @@ export class AuthorMarkdown {
     const isReadAlike = this.readingAs(all.records)
     const last = all.records.at(-1)
     const isClosed = last !== undefined && FENCED.has(last.name) && !this.isOpen(last)
-    return withMostLayout(drafts, most, (text) => isReadAlike(text) && !(isClosed && this.takesInMore(text)))
+    const written = withMostLayout(
+      drafts,
+      most,
+      (text) => isReadAlike(text) && !(isClosed && this.takesInMore(text)),
+    )
+    if (written === null) return null
+    const apart = withItemsApart(
+      written,
+      all.stretches.map(({ text }) => text),
+    )
+    // By that, a list can become loose around another one, which changes less than the level of an item.
+    return apart !== written && this.readingAs(all.records, withLooseAround)(apart) ? apart : written
   }
 
-  private readonly editedPart = (text: string, source: BlockState, edited: BlockState): string | null =>
-    this.edited([{ records: [edited], stretches: [{ text, records: [source] }] }], [''])
+  /** The same for a long block that stands by itself, of which only some parts are compared. */
+  private longEdited(stretch: Stretch, record: BlockState | undefined): Pieces | null | undefined {
+    return LongSource.of(stretch)?.edit(record, (text, source, edited) =>
+      this.edited([{ records: [edited], stretches: [{ text, records: [source] }] }], [''], stretch),
+    )
+  }
 
   private read(markdown: string, hasFrontMatter = false): Records {
     return new MarkdownToState({ ...this.options, frontMatter: hasFrontMatter }).generate(markdown)
@@ -224,17 +244,20 @@ export class AuthorMarkdown {
     return [...pieces.slice(0, Math.max(0, last)), text.slice(0, end)]
   }
 
-  /** Tells whether a text is read as these blocks. */
-  private readingAs(records: Records): (text: string) => boolean {
+  /** Tells whether a text is read as these blocks, both in the form in which they are to be `compared`. */
+  private readingAs(
+    records: Records,
+    compared: (records: Records) => Records = (same) => same,
+  ): (text: string) => boolean {
     const hasFrontMatter = records[0]?.name === 'frontmatter'
-    const edited = withoutMargin(records)
+    const edited = compared(withoutMargin(records))
     const written = new Map<boolean, string>()
     return (text) => {
       const read = this.read(text, hasFrontMatter)
       // A text with the same lines is written alike.
       if (hasFrontMatter && read[0]?.name !== 'frontmatter') return false
       // Below a list, a block has lost its margin. Numbers written in another way are the same when they are counted.
-      const own = withoutMargin(read)
+      const own = compared(withoutMargin(read))
       return [false, true].some((isCounted) => {
         const wanted = written.get(isCounted) ?? this.write(edited, isCounted).join('')
         written.set(isCounted, wanted)
@@ -303,6 +326,14 @@ const joined = (groups: readonly Edited[]): Edited => ({
   records: groups.flatMap(({ records }) => records),
   stretches: groups.flatMap(({ stretches }) => stretches),
 })
+
+/** Whether an item holds a list. */
+const isNested = (records: Records, isInItem = false): boolean =>
+  records.some((record) =>
+    isAnyListState(record)
+      ? isInItem || isNested(record.children, true)
+      : isNested(childrenOf(record), isInItem),
+  )
 
 /** Whether a list has become loose. The engine then sets off all of its items, which the author need not. */
 function isLoosened(before: Records, after: Records): boolean {

@@ -1,5 +1,5 @@
 import { isUnwritten } from './blockBoundaries'
-import { type AnyListState, type BlockState, isAnyListState } from './blockState'
+import { type AnyListState, type BlockState, childrenOf, isAnyListState } from './blockState'
 
 interface PlacedList {
   readonly index: number
@@ -49,6 +49,19 @@ function* runsOfLists(
   }
   if (run.length > 0) yield run
 }
+
+/** The same blocks, where a list is loose when one in its items is. */
+export const withLooseAround = (states: readonly BlockState[]): readonly BlockState[] =>
+  states.map((state) => {
+    if (!('children' in state)) return state
+    const children = withLooseAround(state.children)
+    const isAround = children.some((item) =>
+      childrenOf(item).some((child) => isAnyListState(child) && child.meta.loose),
+    )
+    const own = isAround && isAnyListState(state) ? loosened(state) : state
+    // The children are of the same kinds as those that they replace.
+    return { ...own, children } as BlockState
+  })
 
 function loosened(list: AnyListState): AnyListState {
   if (list.meta.loose) return list

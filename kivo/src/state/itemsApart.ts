@@ -1,0 +1,53 @@
+import { indentationWidth, TAB_STOP } from '../utils/indentation'
+import { startOf } from './authorLayout'
+import { fencesAround, itemsAround, type Line, linesOf } from './writtenLines'
+
+/** A block further in than the text of its list begins below a blank line. */
+const INNER_BLOCK = /\n[ \t>]*\n[ \t>]*(?: {4}|\t)/
+
+/**
+ * Some programs read the lines of a list down to the next blank one as a single block, which stands where the first of them
+ * does: an item right below a block of another one would go into that. A blank line above it prevents that, unless its
+ * author's texts do without.
+ */
+export function withItemsApart(text: string, authors: readonly string[]): string {
+  const items = itemsTakenIn(text)
+  if (items.length === 0 || authors.some((author) => itemsTakenIn(author).length > 0)) return text
+  const rows = text.split('\n')
+  for (const { row, text: line } of items.reverse()) rows.splice(row, 0, quoteMarksOf(line).trimEnd())
+  return rows.join('\n')
+}
+
+function itemsTakenIn(text: string): Line[] {
+  if (!INNER_BLOCK.test(text)) return []
+  const lines = linesOf(text)
+  const [items, fences] = [itemsAround(lines), fencesAround(lines)]
+  const depthOf = (index: number | undefined): number => (index === undefined ? 0 : 1 + depthOf(items[index]))
+  /** The first line below a blank one. */
+  let first = 0
+  return lines.filter((line, index) => {
+    const above = lines[first]
+    const isTakenIn =
+      above !== undefined &&
+      line.above.length === 0 &&
+      fences[index] === undefined &&
+      isFurtherIn(above.text, line.text) &&
+      // Where levels take fewer columns, these programs find none.
+      indentOf(above.text) >= TAB_STOP * Math.max(1, depthOf(items[first]))
+    if (isTakenIn || line.above.length > 0) first = fences[index] ?? index
+    return isTakenIn
+  })
+}
+
+/** Whether a line stands further in than an item below it, or is a text right above that. */
+function isFurtherIn(above: string, line: string): boolean {
+  if (!startOf(line).marker || quoteMarksOf(above) !== quoteMarksOf(line)) return false
+  const difference = indentOf(above) - indentOf(line)
+  return difference > 0 || (difference === 0 && !startOf(above).marker)
+}
+
+const quoteMarksOf = (line: string): string => /^(?:[ \t]*> ?)*/.exec(line)?.[0] ?? ''
+
+/** The columns between the marks of the quotes around a line and what it holds. */
+const indentOf = (line: string): number =>
+  indentationWidth(startOf(line).margin.slice(quoteMarksOf(line).length))
