@@ -180,23 +180,25 @@ test.each<[string, readonly (FormatType | `"${string}"`)[], string]>([
   ['wo|rd', ['strong', 'u', '"x"'], 'wo<u>**x**</u>rd'],
   ['**a|** b', ['em'], '**a** b'],
   ['|', ['strong', '"Note:"', 'strong', '" text"'], '**Note:** text'],
-  // Markdown reads no closing mark between a sign and a letter.
-  ['|', ['strong', '"Note:"', 'strong', '"text"'], 'Note:text'],
+  // Markdown reads no closing mark between a sign and a letter, nor an opening one between a letter and a sign.
+  ['|', ['strong', '"Note:"', 'strong', '"text"'], '**Note**:text'],
+  ['|', ['"Er sagte"', 'strong', '": „Nein!“"', 'strong', '" und ging."'], 'Er sagte: „**Nein**!“ und ging.'],
+  ['|', ['"a"', 'strong', '"(b)"'], 'a(**b**)'],
   ['|sum', ['strong', '"Note: "', 'strong', '"a "'], '**Note:** a sum'],
   ['|sum', ['strong', '"Note:"', 'strong', '" "'], '**Note:** sum'],
   // Here the older format would take one of the stars.
-  ['*a |b*', ['strong', '"x!"', 'strong', '" "'], '*a x! b*'],
+  ['*a |b*', ['strong', '"x!"', 'strong', '" "'], '*a **x**! b*'],
   ['|', ['em', 'inline_code', '"x"', 'em', '"z"'], '`x`z'],
   ['**a|b**', ['del', 'em'], '**ab**'],
   // The star behind the code would end a format that begins at those of the older one.
   ['**go word|**', ['em', 'inline_code', '"x"'], '**go word`x`**'],
   ['**go word|**', ['em', 'inline_code', '"x"', 'em', '" z"'], '**go word`x z`**'],
   // In the middle of a word the marks of the outer format mean nothing, and then neither do those right behind them.
-  ['wo|rd', ['em', 'del', 'strong', '"x"', 'del', '" z"'], 'wo**x** zrd'],
+  ['wo|rd', ['em', 'del', 'strong', '"x"', 'del', '" z"'], 'wo***x** z*rd'],
   [
     'a|b',
     ['strong', '"x"', 'inline_code', 'em', '" y"', 'inline_code', '" z"', 'strong', '"."'],
-    'ax` y` z.b',
+    'a**x` y` z**.b',
   ],
   ['*a| b*', ['em', 'del', 'inline_code', '"x"', 'em', '" z"'], 'a`x z` b'],
   ['|', ['em', '"x"', 'inline_code', 'del', '" y"', 'inline_code', '" z"', 'em', '"."'], 'x` y` z.'],

@@ -1,5 +1,5 @@
 import type { FormatType } from '../../config/actions'
-import type { MarkPair } from '../../config/inlineFormats'
+import { FORMAT_BY_MARK, type MarkPair } from '../../config/inlineFormats'
 import { leaveFormat, type Selected } from '../../inline/formats/caretFormat'
 import { marksEndingAt, withText } from '../../inline/formats/cutFormats'
 import { formatsInRange, isOfType } from '../../inline/formats/formatsInRange'
@@ -15,7 +15,7 @@ import type { Format } from './format'
 import { offerEmptyImage } from './inlineImage'
 import { type Edit, lastEdit, remember } from './lastEdit'
 import { endTyping } from './typingPlace'
-import { endsFormat } from './unusedClosers'
+import { endsFormat, marksAgain } from './unusedClosers'
 
 /** Switches an inline format on or off where the selection is. At a caret, the same command again takes that back. */
 export function switchFormat(content: Format, type: FormatType): void {
@@ -205,7 +205,11 @@ function dropUnread(content: Format, { text, start: caret }: Selected, type: For
   closers.changeAt(content, close.start, text.slice(0, close.start) + text.slice(close.end))
   closers.changeAt(content, open.start, content.text.slice(0, open.start) + content.text.slice(open.end))
   const place = caret - (open.end - open.start)
-  content.setCursor(place, place, true)
+  const name = FORMAT_BY_MARK.get(slice(text, open))
+  const marked = name && marksAgain(content, content.text, { start: open.start, end: place }, name)
+  if (marked) content.text = marked.text
+  const end = marked?.moved(place) ?? place
+  content.setCursor(end, end, true)
   endTyping(content)
   return true
 }

@@ -4,7 +4,7 @@ import { alignmentsIn, columnsOf, tableCells } from '../../utils/markdown/tables
 import type { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import type { Table } from '../gfm/table/table'
-import { isTable } from '../gfm/table/tableKinds'
+import { isTable, isTableCell } from '../gfm/table/tableKinds'
 import type { ParagraphContent } from './paragraphContent'
 import type { TableCellContent } from './tableCellContent'
 
@@ -13,8 +13,8 @@ import type { TableCellContent } from './tableCellContent'
 
 /** Enter behind a line that was typed into an empty row; false for any other text. */
 export function takeRow(content: TableCellContent, event: KeyboardEvent): boolean {
-  const { table, text, kivo } = content
-  const place = table.rows.findIndex((row) => row === content.parent?.parent)
+  const { table, text, kivo, parent: cell } = content
+  const place = isTableCell(cell) ? cell.rowOffset : -1
   const isAlone = table.rows[place]?.children.every(({ firstChild }, column) =>
     column === 0 ? firstChild === content : !firstChild?.text,
   )

@@ -1,5 +1,11 @@
-import { INLINE_FORMATS, markCharacters } from '../../config/inlineFormats'
+import {
+  FORMAT_BY_MARK,
+  INLINE_FORMATS,
+  type InlineFormatName,
+  markCharacters,
+} from '../../config/inlineFormats'
 import { formatsAround } from '../../inline/formats/cutFormats'
+import { readablyMarked } from '../../inline/formats/markedText'
 import { contentOf, seenOf } from '../../inline/formats/tokenRanges'
 import { tokenEvents, tokensToPlainText } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
@@ -20,15 +26,19 @@ interface Edit extends SourceRange {
 export const isSetApart = (text: string, { open, close }: AddedCloser): boolean =>
   open !== null && /[}\])]/.test(text[close.start] ?? '') && text.slice(open.end, close.start).includes('\n')
 
+/** A text without some closers: those that stay, and where each place is then. */
+interface LeftText {
+  readonly text: string
+  readonly stay: Closers
+  readonly moved: (offset: number) => number
+}
+
 /**
  * The text of a line that its author has left, without the closers that nobody has typed. Doubled marks and those of a
  * command stay with their text, as long as they make a format of it that the author has not closed further on. `moved` tells
  * where a place is then; one right before marks that stay is behind them.
  */
-export function withoutUnused(
-  content: Content,
-  closers: Closers,
-): { readonly text: string; readonly stay: Closers; readonly moved: (offset: number) => number } {
+export function withoutUnused(content: Content, closers: Closers): LeftText {
   const { text } = content
   const unused = sideBySide(
     text,
@@ -44,9 +54,51 @@ export function withoutUnused(
       kept.find(
         (pair) => !tokens || !endsFormat(tokens, marksIn(edits, pair.close), startIn(text, edits, pair)),
       ) ?? closedFurtherOn(content, unused, kept)
-    if (!idle) return { text: left, stay: kept, moved: (offset) => movedBy(edits, offset) }
+    if (!idle)
+      return withLostFormats(content, closers, {
+        text: left,
+        stay: kept,
+        moved: (offset) => movedBy(edits, offset),
+      })
     kept = kept.filter((closer) => closer !== idle)
   }
+}
+
+/** Where the marks of a command would mean nothing, its format gets them where they are read, as for a selected text. */
+function withLostFormats(content: Content, closers: Closers, left: LeftText): LeftText {
+  let known = left
+  for (const { open, close, isOfCommand, isOld } of closers) {
+    const type = open && FORMAT_BY_MARK.get(content.text.slice(open.start, open.end))
+    const stays = left.stay.some((pair) => pair.close.start === close.start)
+    if (!type || !isOfCommand || isOld || stays) continue
+    const { text, moved } = known
+    const marked = marksAgain(content, text, { start: moved(open.end), end: moved(close.start) }, type)
+    if (marked) known = { text: marked.text, stay: left.stay, moved: (offset) => marked.moved(moved(offset)) }
+  }
+  return known
+}
+
+/** Puts the marks of a format around a part of a text, where they are read; null where they would not be. */
+export function marksAgain(
+  content: Content,
+  text: string,
+  range: SourceRange,
+  type: InlineFormatName,
+): Omit<LeftText, 'stay'> | null {
+  // A letter may come to stand behind the last one.
+  const next = range.end === text.length ? 'x' : ''
+  const whole = text + next
+  const parse = (source = whole): readonly InlineToken[] => content.syntaxOf(source) ?? []
+  const marked = text.slice(range.start, range.end).trim()
+    ? readablyMarked({ text: whole, parse }, { text: whole, tokens: parse() }, range, type)
+    : null
+  if (!marked) return null
+  const { start, part } = marked
+  const moved = (offset: number): number => {
+    if (offset >= part.end) return offset + marked.text.length - whole.length
+    return offset > part.start ? offset + start - part.start : offset
+  }
+  return { text: marked.text.slice(0, marked.text.length - next.length), moved }
 }
 
 /** Added marks whose format the author's own end further on. Behind the added ones, readers would see those as text. */
