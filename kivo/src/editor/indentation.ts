@@ -1,13 +1,12 @@
 import type { Block } from '../block/base/block'
 import type { Content } from '../block/base/content'
-import { isListBlock } from '../block/base/listBlock'
-import type { Parent } from '../block/base/parent'
+import type { TreeNode } from '../block/base/treeNode'
 import { moveListItems } from '../block/commonMark/listItemMoves'
 import {
   convertIndentedParagraphs,
   restoreIndentedParagraphs,
 } from '../block/commonMark/paragraphIndentation'
-import { isListItem } from '../block/content/blockMoves'
+import { followers, isListItem } from '../block/content/blockMoves'
 import { selectBetween } from '../block/content/selectBetween'
 import { editTab, insertTab, isIndentShortcut, isTabKey } from '../block/content/tabEdit'
 import type { Engine, ResolvedTextSelection, SelectionEndpoint } from '../engine'
@@ -63,29 +62,44 @@ function indentSelection(kivo: Engine, selection: ResolvedTextSelection, uninden
     !isCollapsed && end.offset === 0 && (!last || last.firstContentInDescendant() === end.block)
   if (first && isBeforeText) {
     const previous = end.block.previousContentInContext()
-    last = previous && itemOf(previous, first.parent)
+    last = previous && itemOf(previous)
   }
   if (first && last) {
-    const items = itemsBetween(first, last)
-    if (items && moveListItems(items, unindent ? 'outdent' : 'indent')) selectBetween(anchor, focus)
+    const groups = itemsBetween(first, last)
+    const canMove = unindent ? canBeMovedOut : canBeMovedIn
+    if (!groups.every(canMove)) return
+    for (const items of groups) moveListItems(items, unindent ? 'outdent' : 'indent')
+    selectBetween(anchor, focus)
   } else if (!first && !last) {
     indentParagraphs(kivo, selection, start, end, unindent)
   }
 }
 
-/** The nearest list item around a text, or the one that is in the given list. */
-function itemOf(content: Content, list?: Parent | null): Block | null {
-  for (let node = content.parent; node; node = node.parent)
-    if (isListItem(node) && (!list || node.parent === list)) return node
-  return null
+/** The nearest list item around a block or a text. */
+function itemOf({ parent }: TreeNode): Block | null {
+  return parent === null || isListItem(parent) ? parent : itemOf(parent)
 }
 
-/** Null for items of different lists. */
-function itemsBetween(first: Block, last: Block): Block[] | null {
-  const list = first.parent
-  if (!isListBlock(list) || last.parent !== list) return null
-  return list.children.slice(list.offset(first), list.offset(last) + 1)
+/**
+ * The items from one to another, but for those that move along within others: neighbours in the innermost list, then those
+ * in the list around it, and so on. Empty when no list holds both.
+ */
+function itemsBetween(first: Block, last: Block): (readonly Block[])[] {
+  const ends = new Set<Block>()
+  for (let item: Block | null = last; item; item = itemOf(item)) ends.add(item)
+  const groups: (readonly Block[])[] = []
+  for (let item: Block | null = first; item; item = itemOf(item)) {
+    const items = item === first ? [first, ...followers(first)] : followers(item)
+    const end = items.findIndex((each) => ends.has(each))
+    if (end >= 0) return [...groups, items.slice(0, end + 1)]
+    if (items.length > 0) groups.push(items)
+  }
+  return []
 }
+
+/** They keep their places towards each other only if all of them can move. */
+const canBeMovedIn = ([first]: readonly Block[]): boolean => isListItem(first?.prev ?? null)
+const canBeMovedOut = ([first]: readonly Block[]): boolean => isListItem(first?.parent?.parent ?? null)
 
 /** Indents each line that the selection touches; nothing happens when it holds anything but neighbouring paragraphs. */
 function indentParagraphs(

@@ -218,6 +218,18 @@ keyRules('Tab', [
   ['text of an item', '- a\n- b|c', '- a\n- b    |c'],
   ['selection in an item', '- a\n- b|c|', '- a\n  - b|c|'],
   ['selection over items', '- a\n- b|b\n- c|c', '- a\n  - b|b\n  - c|c'],
+  [
+    'selection over an item and one within it',
+    '- a\n- b|b\n  - c|c\n  - d',
+    '- a\n  - b|b\n    - c|c\n    - d',
+  ],
+  ['selection up to an item within the selected one', '- a\n- |b\n  - |c', '- a\n  - |b\n    - |c'],
+  [
+    'selection that goes on in the lists around it',
+    '- a\n  - b\n    - c\n    - d|d\n    - e\n  - f\n- g\n  - h|h\n- i',
+    '- a\n  - b\n    - c\n      - d|d\n      - e\n    - f\n  - g\n    - h|h\n- i',
+  ],
+  ['selection from the first item within another', '- a\n  - b|b\n- c|c', '- a\n  - b|b\n- c|c'],
   ['selection up to the next item', '- a\n- |b\n- |c', '- a\n  - |b\n- |c'],
   ['selection from a list to a paragraph', '- a\n- b|b\n\nc|c', '- a\n- b|b\n\nc|c'],
 ])
@@ -231,6 +243,8 @@ keyRules('Shift+Tab', [
   ['item below one that begins an item', '- - a\n  - |b\n  - c', '- - a\n- |b\n  - c'],
   ['nested task in a plain list', '- a\n  - [x] |b\n- c', '- a\n- [x] |b\n- c'],
   ['top-level item', '- |a', '- |a'],
+  ['selection over a nested item and one within it', '- a\n  - b|b\n    - c|c', '- a\n- b|b\n  - c|c'],
+  ['selection that begins in a top-level item', '- a|\n  - b|', '- a|\n  - b|'],
   ['selection over nested items', '- a\n  - b|b\n  - c|c\n  - d', '- a\n- b|b\n- c|c\n  - d'],
 ])
 
@@ -239,6 +253,11 @@ keyRules('Tab Shift+Tab', [
   ['first lines of a text', '|a\nb|c\nd', '|a\nb|c\nd'],
   ['start of a text', '> |a\n> b', '> |a\n> b'],
   ['several texts', 'a|b\nc\n\nd|e\nf', 'a|b\nc\n\nd|e\nf'],
+  [
+    'items of several lists',
+    '- a\n  - b\n  - c|c\n- d\n  - e|e\n- f',
+    '- a\n  - b\n  - c|c\n- d\n  - e|e\n- f',
+  ],
 ])
 
 keyRules('Tab Tab Shift+Tab Shift+Tab', [['all lines of a text', '|a\nb|', '|a\nb|']])
