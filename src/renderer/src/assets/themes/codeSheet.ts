@@ -1,5 +1,3 @@
-import { inkOn } from './paletteSheet'
-
 /** The colours of highlighted code. */
 interface CodePalette {
   readonly codeTextColor: string
@@ -41,29 +39,31 @@ pre.ag-paragraph { padding: 1em; margin: 1em 0; border-radius: 0.3em; }
 `
 }
 
-/** Added and removed lines keep the engine's backgrounds, light or dark with the page. There a colour needs its distance. */
-const onDiffLine = (color: string) => `light-dark(oklch(from ${color} 0.5 c h), oklch(from ${color} 0.8 c h))`
+/** The classes of the tokens that have a colour of the palette. Where two rules name one, the later holds. */
+const TOKENS = {
+  tagColor: ['property', 'tag', 'constant', 'symbol', 'deleted'],
+  numberColor: ['boolean', 'number'],
+  stringColor: ['selector', 'attr-name', 'string', 'char', 'builtin', 'inserted'],
+  operatorColor: ['operator', 'entity', 'url'],
+  functionColor: ['atrule', 'attr-value', 'function', 'class-name'],
+  keywordColor: ['keyword'],
+  variableColor: ['regex', 'important', 'variable'],
+} as const satisfies Partial<Record<keyof CodePalette, readonly string[]>>
 
-/** `ground` is what the code lies on in the page. */
-export function codeSheet({ codeBackgroundColor, ...inks }: CodePalette, ground: string): string {
-  const readable = Object.fromEntries(Object.entries(inks).map(([name, ink]) => [name, inkOn(ground, ink)]))
-  const palette = { ...inks, ...readable, codeBackgroundColor }
+export function codeSheet(palette: CodePalette): string {
+  const color = (name: keyof typeof TOKENS) =>
+    `${TOKENS[name].map((token) => `.token.${token}`).join(', ')} { color: ${palette[name]}; }\n`
   return `${baseCodeSheet(palette)}.namespace { opacity: 0.7; }
-.token.property, .token.tag, .token.constant, .token.symbol, .token.deleted { color: ${palette.tagColor}; }
-.token.boolean, .token.number { color: ${palette.numberColor}; }
-.token.selector, .token.attr-name, .token.string, .token.char, .token.builtin, .token.inserted {
-  color: ${palette.stringColor};
-}
-.token.operator, .token.entity, .token.url, .language-css .token.string, .style .token.string {
-  color: ${palette.operatorColor};
-}
-.token.atrule, .token.attr-value, .token.function, .token.class-name { color: ${palette.functionColor}; }
-.token.keyword { color: ${palette.keywordColor}; }
-.token.regex, .token.important, .token.variable { color: ${palette.variableColor}; }
+${color('tagColor')}${color('numberColor')}${color('stringColor')}${color('operatorColor')}
+.language-css .token.string, .style .token.string { color: ${palette.operatorColor}; }
+${color('functionColor')}${color('keywordColor')}${color('variableColor')}
 .token.important, .token.bold { font-weight: bold; }
 .token.italic { font-style: italic; }
-.token.inserted { color: ${onDiffLine(palette.stringColor)}; }
-.token.deleted { color: ${onDiffLine(palette.tagColor)}; }
 .token.entity { cursor: help; }
 `
 }
+
+/** "dark" shows added and removed lines as on paper. */
+export const PAPER_DIFF = `.token.inserted { color: #22863a; background: #f0fff4; }
+.token.deleted { color: #b31d28; background: #ffeef0; }
+`

@@ -39,8 +39,6 @@ type Properties = Readonly<Record<string, string>>
 
 const BLACK = '#000000'
 const LEAST_CONTRAST = 3.05
-/** Of thin lines, which show the empty cells of a table. */
-const LEAST_LINE_CONTRAST = 1.2
 const SHADES = [90, 80, 70, 60, 50, 40, 30, 20, 10]
 const TEXT_SHADES: readonly (readonly [name: string, alpha: number])[] = [
   ['80', 0.8],
@@ -48,9 +46,6 @@ const TEXT_SHADES: readonly (readonly [name: string, alpha: number])[] = [
   ['50', 0.5],
   ['40', 0.4],
   ['30', 0.3],
-]
-/** For lines and grounds. */
-const LINE_SHADES: typeof TEXT_SHADES = [
   ['10', 0.1],
   ['04', 0.04],
 ]
@@ -118,10 +113,10 @@ function fadeText(color: string, wanted: number, grounds: readonly string[]): st
 }
 
 /** A colour gets darker beside a light one, and lighter beside a dark one, until what is written in them can be read. */
-export function inkOn(ground: string, color: string, least = LEAST_CONTRAST): string {
+function inkOn(ground: string, color: string): string {
   const end = luminance(partsOf(ground)) > 0.5 ? BLACK : '#ffffff'
   let ink = color
-  for (let share = 0; contrast(ink, ground) < least; share += 0.04) ink = blend(end, share, color)
+  for (let share = 0; contrast(ink, ground) < LEAST_CONTRAST; share += 0.04) ink = blend(end, share, color)
   return ink
 }
 
@@ -135,12 +130,24 @@ function distance(one: string, other: string): number {
  * are properties that the theme sets otherwise.
  */
 export function paletteSheet(palette: ThemePalette, isDark: boolean, exceptions: Properties = {}): string {
-  const properties = { ...propertiesOf(palette, isDark), ...exceptions, ...ALIASES }
-  // Several palettes select text in the colour of their code blocks, or nearly.
-  if (distance(palette.selectionColor, palette.codeBlockBgColor) < 24)
-    properties['selection-color'] = 'color-mix(in oklab, var(--selectionColor), var(--themeColor) 15%)'
-  return rootBlock(properties) + rulesOf(palette, isDark)
+  const properties = { ...propertiesOf(palette, isDark), ...exceptions, ...readableProperties(palette) }
+  return rootBlock({ ...properties, ...ALIASES }) + rulesOf(palette, isDark) + selectedCodeRule(palette)
 }
+
+/** What the palette has no colours for: these are made such that they can be read. */
+function readableProperties(palette: ThemePalette): Properties {
+  const { editorColor, editorBgColor, sideBarBgColor, inputBgColor, codeBlockBgColor } = palette
+  return {
+    faintColor: fadeText(editorColor, 0.3, [editorBgColor, sideBarBgColor, inputBgColor, codeBlockBgColor]),
+    notificationPrimaryBg: inkOn(palette.buttonPrimaryFontColor, palette.themeColor),
+  }
+}
+
+/** Several palettes select text in the colour of their code blocks, or nearly: there, nobody would see what is selected. */
+const selectedCodeRule = ({ selectionColor, codeBlockBgColor }: ThemePalette): string =>
+  distance(selectionColor, codeBlockBgColor) < 24
+    ? '.pk-editor pre::selection { background: color-mix(in oklab, var(--selectionColor), var(--themeColor) 15%); }\n'
+    : ''
 
 /** What a sheet that is written by hand needs beside it, so that its colours reach the engine. */
 export const ENGINE_ALIASES = rootBlock(ALIASES)
@@ -153,31 +160,22 @@ function rootBlock(properties: Properties): string {
 function propertiesOf(palette: ThemePalette, isDark: boolean): Properties {
   const { codeBlockBgColor, editorColor, headingColor, themeColor } = palette
   const pick = (dark: number, light: number) => (isDark ? dark : light)
-  const { editorBgColor, sideBarBgColor, inputBgColor, itemBgColor } = palette
-  const chosenBgColor = blend(themeColor, 0.2, sideBarBgColor)
-  const grounds = [editorBgColor, sideBarBgColor, inputBgColor, itemBgColor, chosenBgColor, codeBlockBgColor]
-  const text = (alpha: number) => fadeText(editorColor, alpha, grounds)
-  const ink = (color: string) => inkOn(editorBgColor, color)
-  const button = (color: string) => inkOn(palette.buttonPrimaryFontColor, color)
+  const text = (alpha: number) => fade(editorColor, alpha)
   return {
     themeColor,
     ...Object.fromEntries(SHADES.map((shade) => [`themeColor${shade}`, fade(themeColor, shade / 100)])),
-    highlightThemeColor: inkOn(chosenBgColor, themeColor),
     highlightColor: fade(palette.highlightColor, pick(0.6, 0.3)),
     selectionColor: fade(palette.selectionColor, palette.selectionAlpha),
     editorColor,
     ...Object.fromEntries(TEXT_SHADES.map(([name, alpha]) => [`editorColor${name}`, text(alpha)])),
-    ...Object.fromEntries(
-      LINE_SHADES.map(([name, alpha]) => [`editorColor${name}`, fade(editorColor, alpha)]),
-    ),
-    editorBgColor,
+    editorBgColor: palette.editorBgColor,
     deleteColor: palette.deleteColor,
     iconColor: fade(editorColor, 0.56),
     codeBgColor: codeBlockBgColor,
     codeBlockBgColor,
     codeBlockColor: palette.codeBlockColor,
     footnoteBgColor: fade(codeBlockBgColor, pick(0.3, 0.5)),
-    inputBgColor,
+    inputBgColor: palette.inputBgColor,
     focusColor: 'var(--themeColor)',
     buttonFontColor: text(pick(0.6, 0.7)),
     buttonBgColor: codeBlockBgColor,
@@ -190,39 +188,39 @@ function propertiesOf(palette: ThemePalette, isDark: boolean): Properties {
     buttonBgColorActive: palette.buttonBgColorActive,
     buttonBorderActive: 'var(--buttonBorder)',
     buttonPrimaryFontColor: palette.buttonPrimaryFontColor,
-    buttonPrimaryBgColor: button(themeColor),
+    buttonPrimaryBgColor: 'var(--themeColor)',
     buttonPrimaryBorder: 'none',
     buttonPrimaryShadow: 'none',
     buttonPrimaryFontColorHover: 'var(--buttonPrimaryFontColor)',
-    buttonPrimaryBgColorHover: button(palette.buttonPrimaryBgColorHover),
+    buttonPrimaryBgColorHover: palette.buttonPrimaryBgColorHover,
     buttonPrimaryBorderHover: 'var(--buttonPrimaryBorder)',
     buttonPrimaryFontColorActive: 'var(--buttonPrimaryFontColor)',
-    buttonPrimaryBgColorActive: button(palette.buttonPrimaryBgColorActive),
+    buttonPrimaryBgColorActive: palette.buttonPrimaryBgColorActive,
     buttonPrimaryBorderActive: 'var(--buttonPrimaryBorder)',
     buttonPrimaryFocusBorder: 'none',
     buttonPrimaryFocusShadow: `inset 0 0 0 1px ${fade(palette.buttonPrimaryFocusShadow, 0.5)}, 0 0 0 1px var(--themeColor)`,
-    tableBorderColor: inkOn(editorBgColor, palette.tableBorderColor, LEAST_LINE_CONTRAST),
+    tableBorderColor: palette.tableBorderColor,
     headingColor,
-    h1Color: ink(palette.h1Color),
-    h2Color: ink(palette.h2Color),
-    h3Color: ink(palette.h3Color),
-    h4Color: ink(palette.h4Color),
-    h5Color: ink(palette.h5Color),
-    h6Color: ink(palette.h6Color),
+    h1Color: palette.h1Color,
+    h2Color: palette.h2Color,
+    h3Color: palette.h3Color,
+    h4Color: palette.h4Color,
+    h5Color: palette.h5Color,
+    h6Color: palette.h6Color,
     blockquoteTextColor: text(0.6),
     blockquoteBorderColor: palette.blockquoteBorderColor,
     hrColor: palette.hrColor,
-    linkColor: ink(palette.linkColor),
+    linkColor: palette.linkColor,
     strongColor: headingColor,
-    emColor: ink(palette.emColor),
-    listMarkerColor: ink(palette.listMarkerColor),
+    emColor: palette.emColor,
+    listMarkerColor: palette.listMarkerColor,
     sideBarColor: text(pick(0.6, 0.7)),
     sideBarIconColor: 'var(--iconColor)',
     sideBarTitleColor: text(pick(0.8, 0.9)),
     sideBarTextColor: text(pick(0.4, 0.5)),
-    sideBarBgColor,
+    sideBarBgColor: palette.sideBarBgColor,
     sideBarItemHoverBgColor: fade(editorColor, pick(0.03, 0.05)),
-    itemBgColor,
+    itemBgColor: palette.itemBgColor,
     floatFontColor: text(pick(0.7, 0.8)),
     floatBgColor: codeBlockBgColor,
     floatHoverColor: fade(editorColor, pick(0.04, 0.06)),

@@ -6,15 +6,22 @@ import oneDarkCode from './classic/one-dark-code.css?raw'
 import squareTaskBox from './classic/squareTaskBox.css?raw'
 import ulysses from './classic/ulysses.css?raw'
 import codePalettes from './codePalettes.json'
-import { baseCodeSheet, codeSheet } from './codeSheet'
+import { baseCodeSheet, codeSheet, PAPER_DIFF } from './codeSheet'
 import pagePalettes from './pagePalettes.json'
 import { ENGINE_ALIASES, paletteSheet } from './paletteSheet'
 
 /**
- * "light" is what the style sheets of page and engine say by themselves; two of the engine's colours follow the page's, and
- * so does the width of the text: it must not wrap anew when the theme changes at dusk.
+ * "light" is what the style sheets of page and engine say by themselves, but for what would be hard to read in its green and
+ * greys. Two of the engine's colours follow the page's, and so does the width of the text: it must not wrap anew when the
+ * theme changes at dusk.
  */
 const light = `:root {
+  --highlightThemeColor: color-mix(in srgb, var(--themeColor) 82%, var(--sideBarTitleColor));
+  --editorColor40: #808080;
+  --editorColor30: #808080;
+  --buttonPrimaryBgColor: color-mix(in srgb, var(--themeColor), black 8%);
+  --linkColor: var(--highlightThemeColor);
+  --sideBarTextColor: rgba(0, 0, 0, 0.45);
   --editor-area-width: var(--editorAreaWidth);
   --link-color: var(--linkColor);
   --blockquote-border-color: var(--blockquoteBorderColor);
@@ -33,7 +40,7 @@ const DARK_EXCEPTIONS = {
 const ONE_DARK_CODE = {
   codeTextColor: '#abb2bf',
   codeBackgroundColor: '#3a3f4b',
-  commentColor: '#858c99',
+  commentColor: '#5c6370',
   punctuationColor: '#abb2bf',
 }
 
@@ -49,19 +56,17 @@ function sheetsOf(theme: string): string[] | null {
     case 'light':
       return [light]
     case 'graphite':
-      return [graphite, ENGINE_ALIASES, squareTaskBox, codeSheet(codePalettes.graphite, '#f0f1f3')]
+      return [graphite, ENGINE_ALIASES, squareTaskBox, codeSheet(codePalettes.graphite)]
     case 'material-dark':
-      return [materialDark, ENGINE_ALIASES, codeSheet(codePalettes.dark, '#3f454c')]
+      return [materialDark, ENGINE_ALIASES, codeSheet(codePalettes.dark), PAPER_DIFF]
     case 'one-dark':
       return [oneDark, ENGINE_ALIASES, squareTaskBox, baseCodeSheet(ONE_DARK_CODE), oneDarkCode]
     case 'ulysses':
-      return [ulysses, ENGINE_ALIASES, squareTaskBox, codeSheet(codePalettes.ulysses, '#e7eef0')]
+      return [ulysses, ENGINE_ALIASES, squareTaskBox, codeSheet(codePalettes.ulysses)]
   }
   if (!hasPalette(theme)) return null
-  const exceptions = theme === 'dark' ? DARK_EXCEPTIONS : {}
-  const palette = pagePalettes[theme]
-  return [
-    paletteSheet(palette, isDarkThemeId(theme), exceptions),
-    codeSheet(codePalettes[theme], palette.codeBlockBgColor),
-  ]
+  const code = codeSheet(codePalettes[theme])
+  return theme === 'dark'
+    ? [paletteSheet(pagePalettes.dark, true, DARK_EXCEPTIONS), code, PAPER_DIFF]
+    : [paletteSheet(pagePalettes[theme], isDarkThemeId(theme)), code]
 }
