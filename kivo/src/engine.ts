@@ -102,6 +102,8 @@ export interface DocumentState {
   getState(): BlockState[]
   preview(operation: JSONOp): readonly BlockState[]
   getMarkdown(): string
+  /** The Markdown of some blocks for another place: those that are blocks of this document as their author wrote them. */
+  copySource(blocks: readonly BlockState[]): string
 }
 
 export interface Transactions {

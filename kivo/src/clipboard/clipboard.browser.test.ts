@@ -7,8 +7,10 @@ import type { Content } from '../block/base/content'
 import type { KivoOptions } from '../config/options'
 import type { SelectionEndpoint } from '../engine'
 import { contentOf } from '../inline/formats/tokenRanges'
-import { textWithCaret } from '../testing/editor'
+import { createTextSelectionState } from '../selection/state'
+import { openEditor, textWithCaret } from '../testing/editor'
 import { click, dragSelection, frames, type Point, textsOf } from '../testing/mouse'
+import { offer, take } from '../testing/paste'
 import { TestPage } from '../testing/press'
 import { seededRandom } from '../testing/seededRandom'
 import { copySelection } from './copy'
@@ -76,6 +78,31 @@ test.each([
   await page.press('End "x" Control+v')
   expect(page.shown).toContain(`x${cut.trimEnd()}|`)
   page.expectAllCanBeUndone()
+})
+
+test.each([
+  '{{< pic\n  src="a.jpg"\n>}}\n',
+  '-   a\n    -   b\n\n        c\n-   d\n',
+  '  a     b\n---   ---\n  1     2\n',
+  '{{< highlight >}}\n\n\tif a\n\t\tb\n\n{{< /highlight >}}\n',
+  '1. a\n1. b\n{: .steps}\n',
+])('whole blocks that are cut come into another document in the lines of their author: %j', (markdown) => {
+  const from = openEditor(markdown)
+  const texts = textsOf(from)
+  const [first, last] = [texts[0], texts.at(-1)]
+  if (!first || !last) throw new Error('The document has no text')
+  const [anchor, focus] = [
+    { block: first, offset: 0 },
+    { block: last, offset: last.text.length },
+  ]
+  from.editor.selection.setSelection(createTextSelectionState(anchor, focus))
+  const text = take('cut')
+  from.destroy()
+  const to = openEditor('')
+  offer({ text })
+  to.flush()
+  expect(to.getSourcePieces().join('')).toBe(markdown)
+  to.destroy()
 })
 
 test('HTML from another program is pasted as Markdown', async () => {

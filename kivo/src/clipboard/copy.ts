@@ -3,10 +3,9 @@ import { CodeBlockContent } from '../block/content/codeBlockContent'
 import type { Engine, SelectionEndpoint } from '../engine'
 import { getClipBoardHtml, getSanitizeClipboardHtml } from '../export/html'
 import { inOrder } from '../selection/state'
-import { ExportMarkdown } from '../state/exportMarkdown'
 import { isRightToLeft } from '../utils/dom'
 import { markAsMarkdown } from './markedHtml'
-import type { Records } from './recordTree'
+import { placeOf, type Records, recordAt } from './recordTree'
 import { selectedRange } from './selectedRange'
 import { breaksAround, sliceRange } from './sliceRange'
 import { type ClipboardData, CopyType } from './types'
@@ -23,8 +22,10 @@ export function copySelection(kivo: Engine, type: CopyType, isCut = false): Clip
   return copied.text ? clipboardData(kivo, type, copied) : { html: '', text: '' }
 }
 
-export function copyBlock(block: Block, type: CopyType): ClipboardData {
-  return clipboardData(block.kivo, type, same(toMarkdown(block.kivo, [block.getState()])))
+export function copyBlock({ kivo, path }: Block, type: CopyType): ClipboardData {
+  kivo.editor.transactions.flush()
+  const record = recordAt(kivo.editor.jsonState.rawState, placeOf({ path, offset: 0 }).at)
+  return clipboardData(kivo, type, same(toMarkdown(kivo, record ? [record] : [])))
 }
 
 function clipboardData(
@@ -47,7 +48,9 @@ function clipboardData(
 }
 
 function selected(kivo: Engine, isCut: boolean): Selected {
-  const { selection } = kivo.editor
+  const { selection, transactions } = kivo.editor
+  // Only of committed blocks it is known who wrote them.
+  transactions.flush()
   const cells = selection.table.getStateForCopy()
   if (cells) {
     const texts = cells.children.flatMap(({ children }) => children.map(({ text }) => text))
@@ -89,5 +92,4 @@ function isWholeAlert({ block, offset }: SelectionEndpoint, end: SelectionEndpoi
 
 const same = (text: string): Selected => ({ text, markdown: text })
 
-const toMarkdown = ({ options: { fancyLists } }: Engine, records: Records): string =>
-  new ExportMarkdown({ fancyLists }).generate(records)
+const toMarkdown = ({ editor }: Engine, records: Records): string => editor.jsonState.copySource(records)

@@ -90,12 +90,18 @@ function pasteAroundRule(records: Records, { at, start, end }: Target, pasted: R
 function pasteBelow(records: Records, at: Position, host: Host, pasted: Records): Edited {
   const { record, head, tail, suffix } = host
   const [opening, rest] = splitOpening(host, pasted)
+  // What is known of a pasted text holds for its record only, so that stays where nothing else stands beside it.
+  const joined = (text: string): TextRecord => {
+    const [first] = pasted
+    const isWhole = first?.name === 'paragraph' && record.name === 'paragraph' && first.text === text
+    return isWhole ? first : withText(record, text)
+  }
   if (opening !== null && rest.length === 0) {
-    const text = withText(record, head + opening + tail + suffix)
+    const text = joined(head + opening + tail + suffix)
     return { records: replaceAt(records, at, [text]), caret: { at, offset: head.length + opening.length } }
   }
   const { blocks, seam } = sew(rest, tail)
-  const text = withText(record, head + (opening ?? '') + suffix)
+  const text = joined(head + (opening ?? '') + suffix)
   const isEmpty = opening === null && !(record.name === 'atx-heading' ? atxHeadingBody(text.text) : head)
   const placed =
     isEmpty && !isTextOfTask(records, at)

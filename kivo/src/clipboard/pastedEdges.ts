@@ -36,7 +36,8 @@ export function withEdges(
   if (tail && lineFeeds(after) > 1) return [...blocks, paragraph()]
   // Copied blocks always end with a line feed, which is dropped; after a single paragraph it was selected.
   const end = tail && blocks.length === 1 ? after : after.replace(/(?=\n)(?<=(?:^|\S)[^\S\n]*)\n\s*$/, '')
-  return blocks.with(-1, withText(last, last.text.trimEnd() + end))
+  const text = last.text.trimEnd() + end
+  return text === last.text ? blocks : blocks.with(-1, withText(last, text))
 }
 
 const lineFeeds = (blanks: string): number => blanks.split('\n').length - 1

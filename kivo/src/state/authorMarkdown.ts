@@ -77,17 +77,29 @@ export class AuthorMarkdown {
 
   /** The text in pieces: those that an edit has left alone are the same strings as before. `readings` are those before. */
   piecesOf(records: Records, readings: readonly Records[]): Pieces {
-    const pieces = this.segments.piecesOf(
-      records,
-      (_, previous, index) => this.next(records, index, previous),
-      (index) => this.endAbove(records[index - 1]),
-    )
+    const pieces = this.linesOf(records)
     if (pieces.length === 0) {
       const origin = lastOrigin(records[0])
       return [origin?.text === '' ? origin.below : '\n']
     }
     const end = [records, ...readings].map(endOf).find((text) => text !== undefined) ?? '\n'
     return withoutNewFrontMatter(records, end ? [...pieces, end] : pieces)
+  }
+
+  /** The text of some blocks for another place. Those of which only a part goes there are new. */
+  copyOf(records: Records): string {
+    if (records.length === 0) return ''
+    const above = firstOrigin(records.find((record) => !isUnwritten(record)))?.above ?? ''
+    const text = this.linesOf(records).join('').slice(above.length)
+    return `${withoutNewFrontMatter(records, [text]).join('')}\n`
+  }
+
+  private linesOf(records: Records): Pieces {
+    return this.segments.piecesOf(
+      records,
+      (_, previous, index) => this.next(records, index, previous),
+      (index) => this.endAbove(records[index - 1]),
+    )
   }
 
   /** From now on, new blocks stay as they were written, too: settings are for what is written later. */
@@ -311,14 +323,19 @@ export class AuthorMarkdown {
   private rewrittenBelow(
     previous: BlockState,
     separator: string,
-    { records: [first, ...others] }: Run,
+    { records, text: [start = '', ...end] }: Run,
   ): Pieces {
+    const [first, ...others] = records
     if (!first) return []
+    const outdented = [start.replace(/^[ \t]+/, ''), ...end]
+    if (this.readingAs(records)(outdented.join(''))) return outdented
     const changed = writtenBelow(previous, first)
-    const records = [changed, ...others]
+    const written = [changed, ...others]
     // Only the first block needs another form: those below it keep their author's lines.
-    const text = changed === first ? null : this.textOf(records)
-    return text && this.canStandBelow(previous, separator, { records, text }) ? text : this.write(records)
+    const text = changed === first ? null : this.textOf(written)
+    return text && this.canStandBelow(previous, separator, { records: written, text })
+      ? text
+      : this.write(written)
   }
 }
 

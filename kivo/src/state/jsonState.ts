@@ -39,6 +39,8 @@ export class JSONState implements DocumentState {
   readings: readonly Records[] = []
   private state: Records = []
   private author: AuthorMarkdown
+  /** For copies, in which the blocks stand beside others than in the document. */
+  private copies: AuthorMarkdown
   private lastPreview: {
     readonly before: Records
     readonly operation: JSONOp
@@ -50,6 +52,7 @@ export class JSONState implements DocumentState {
     content: string | Records,
   ) {
     this.author = new AuthorMarkdown(kivo.options)
+    this.copies = new AuthorMarkdown(kivo.options)
     this.setContent(content)
   }
 
@@ -112,7 +115,7 @@ export class JSONState implements DocumentState {
     if (typeof content !== 'string') return operation
     takeSource(this.preview(operation), records)
     // What was written of the records that stay was another text.
-    this.author = new AuthorMarkdown(this.kivo.options)
+    this.writeAnew()
     if (operation) this.remember(records)
     return operation
   }
@@ -155,6 +158,11 @@ export class JSONState implements DocumentState {
     return this.getSourcePieces(states, readings).reduce((markdown, piece) => markdown + piece, '')
   }
 
+  copySource(blocks: Records): string {
+    this.followStyle()
+    return this.copies.copyOf(blocks)
+  }
+
   getMarkdownFromState(states: Records): string {
     const { listIndentation, fancyLists } = this.kivo.options
     return new ExportMarkdown({ listIndentation, fancyLists }).generate(states)
@@ -163,7 +171,12 @@ export class JSONState implements DocumentState {
   private followStyle(): void {
     if (!this.author.isOutdated) return
     this.author.keepWritten(this.state)
+    this.writeAnew()
+  }
+
+  private writeAnew(): void {
     this.author = new AuthorMarkdown(this.kivo.options)
+    this.copies = new AuthorMarkdown(this.kivo.options)
   }
 
   private remember(records: Records): void {

@@ -158,7 +158,8 @@ export function followSource(before: Records, after: Records, known: readonly Re
   const replaced = removed.filter((record) => !now.has(record))
   const made = added.filter((record) => !old.has(record))
   const isOneByOne = replaced.length === made.length
-  const all = replaced.length > MOST_REPLACED ? [] : [...new Set(replaced.flatMap(originsOf))]
+  const joined = made.length === 1 ? withoutGone(replaced, made[0]) : replaced
+  const all = replaced.length > MOST_REPLACED ? [] : [...new Set(joined.flatMap(originsOf))]
   let index = 0
   for (const [offset, record] of added.entries()) {
     if (old.has(record)) continue
@@ -171,6 +172,18 @@ export function followSource(before: Records, after: Records, known: readonly Re
     index++
   }
   return made.length < replaced.length ? replaced : []
+}
+
+/** The blocks of which something is left in the one that has come in their place. A cut may end behind the last of them. */
+function withoutGone(replaced: Records, made: BlockState | undefined): Records {
+  const end = lastTextOf(made).at(-1)
+  const last = replaced.findLastIndex((record) => end && lastTextOf(record).endsWith(end))
+  return replaced.slice(0, Math.max(0, last) + 1)
+}
+
+function lastTextOf(record: BlockState | undefined): string {
+  if (!record) return ''
+  return 'text' in record ? record.text : lastTextOf(record.children.at(-1))
 }
 
 /**

@@ -26,6 +26,15 @@ export function offer(offered: Offer): void {
   document.activeElement?.dispatchEvent(pasteEvent(offered))
 }
 
+/** Lets the focused element copy or cut what is selected, and returns the text that it gives. */
+export function take(type: 'copy' | 'cut'): string {
+  // The clipboard of the system is shared with other tests.
+  const clipboardData = new DataTransfer()
+  const event = new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true })
+  document.activeElement?.dispatchEvent(event)
+  return clipboardData.getData('text/plain')
+}
+
 /**
  * Pastes into a document and returns what became of it, in the notation of `press`. Every run also proves what `press`
  * proves, that reading what is stored gives what the window shows, and that one paste is one step of the history.
