@@ -45,6 +45,12 @@ test.each([
     [1, { r: true }],
     [true, true],
   ],
+  [
+    'a text that becomes an item follows the list of tasks below it',
+    'a\n\n- [ ] b\n- [ ] c',
+    [0, { r: true, i: { ...read('- a')[0], meta: { marker: '-', loose: true } } }],
+    [false, false],
+  ],
   ['lists of another kind stay', '- a\n\npara\n\n* b\n\n* c', [1, { r: true }], [false, true]],
   [
     'a check mark changes nothing',

@@ -25,7 +25,8 @@ interface Place {
 /**
  * Markdown knows one looseness for a whole list, and adjacent lists with the same marker read as one. When an edit makes
  * one of them loose, or gives it something that only a loose list can hold, all of them become loose. No list is ever
- * made tight: the writer may have meant its blank lines.
+ * made tight, since the writer may have meant its blank lines, but for a new one with a single text: that has none, and
+ * follows those beside it.
  */
 export function looseningOperation(
   before: readonly BlockState[],
@@ -33,7 +34,8 @@ export function looseningOperation(
   options: KivoOptions,
 ): JSONOp {
   const lists = new Map<AnyListState, Place>()
-  collectLists(before, after, [], lists)
+  const made = new Set<BlockState>()
+  collectLists(before, after, [], lists, made)
 
   let operation: JSONOp = null
   const visited = new Set<BlockState>()
@@ -41,34 +43,44 @@ export function looseningOperation(
     if (visited.has(list)) continue
     const [start, run] = runOfLists(siblings, index, markdownListMarker(list))
     for (const member of run) visited.add(member)
-    if (!run.some((member) => member.meta.loose || needsLoose(member, options))) continue
+    const follows = (member: AnyListState): boolean => made.has(member) && isSingleText(member)
+    const deciding = run.every(follows) ? run : run.filter((member) => !follows(member))
+    const loose = deciding.some((member) => member.meta.loose || needsLoose(member, options))
     for (const [offset, member] of run.entries())
-      if (!member.meta.loose)
+      if (member.meta.loose !== loose && (loose || follows(member)))
         operation = type.compose(
           operation,
-          replaceOp([...path, start + offset, 'meta', 'loose'], false, true),
+          replaceOp([...path, start + offset, 'meta', 'loose'], !loose, loose),
         )
   }
   return operation
 }
 
-/** Finds the lists next to changes of the layout, at every depth; returns whether there was such a change. */
+const isSingleText = ({ children: [item, ...others] }: AnyListState): boolean =>
+  others.length === 0 && item?.children.length === 1 && item.children[0]?.name === 'paragraph'
+
+/**
+ * Finds the lists next to changes of the layout, at every depth, and those that were `made` of other blocks; returns whether
+ * there was such a change.
+ */
 function collectLists(
   before: readonly BlockState[],
   after: readonly BlockState[],
   path: Path,
   lists: Map<AnyListState, Place>,
+  made: Set<BlockState>,
 ): boolean {
   let isChanged = false
   for (const { position, before: old, after: state } of recordChanges(before, after)) {
     const childPath = [...path, position, 'children']
     if (old && state && old.name === state.name) {
-      const isChangedInside = collectLists(childrenOf(old), childrenOf(state), childPath, lists)
+      const isChangedInside = collectLists(childrenOf(old), childrenOf(state), childPath, lists, made)
       if (!isChangedInside && !changesLayout(old, state)) continue
     } else if (state) {
       collectListsInside(childrenOf(state), childPath, lists)
     }
     isChanged = true
+    if (state && !(old && isAnyListState(old))) made.add(state)
     for (const index of [position - 1, position, position + 1]) {
       const neighbour = after[index]
       if (neighbour && isAnyListState(neighbour)) lists.set(neighbour, { siblings: after, index, path })

@@ -189,7 +189,7 @@ test.each<[string, readonly Step[], string]>([
   ['1. a\n2. b\n\n|c', [convert('ol-order')], '1. a\n2. b\n3. |c'],
   ['1. a\n2. b\n\n- c|', [convert('ol-order')], '1. a\n2. b\n3. c|'],
   ['1. a|\n2. b', [({ kivo }) => kivo.duplicate()], '1. a\n2. b\n3. a\n4. |b'],
-  ['|[ ] milk\n\n1. a\n2. b', ['"3. "'], '3. [ ] |milk\n\n4. a\n\n5. b'],
+  ['|[ ] milk\n\n1. a\n2. b', ['"3. "'], '3. [ ] |milk\n4. a\n5. b'],
   ['1. a|\n2. [ ] b\n3. c', ['Enter', '"x"'], '1. a\n2. x|\n3. [ ] b\n4. c'],
   ['1. a\n2. b|\n3. [ ] c\n4. d', ['Backspace Backspace'], '1. a|\n2. [ ] c\n3. d'],
   ['|T\n\n- a\n  - |b\n  1. c', [paste('1. x')], '- 1. x|b\n  2. c'],
