@@ -1,4 +1,5 @@
 import { CODE_INDENT, indentationWidth } from '../utils/indentation'
+import { EMPTY_CELL } from '../utils/markdown/tables'
 
 /** What a line begins with. */
 interface Start {
@@ -56,6 +57,14 @@ export const cellsOf = (row: string): string[] => row.split(/(?<!\\)\|/)
 export const cellsAs = (author: string, row: string): string[] =>
   cellsOf(row).slice(author.startsWith('|') ? 0 : 1, /(?<!\\)\|[ \t]*$/.test(author) ? undefined : -1)
 
+/** A row of these cells, with pipes at its ends where the author's has them. */
+export function rowAs(author: string, cells: readonly string[]): string {
+  const [first = '', ...others] = cells
+  const isLost = !author.startsWith('|') && first.trim() === ''
+  const cell = isLost ? (EMPTY_CELL + first.slice(0, 1)).padEnd(first.length) : first
+  return [cell, ...others].join('|')
+}
+
 /** How an author lays out lines, as the ones near a place show. */
 export class AuthorLayout {
   /** `lines` lacks those that the author has written in another way. */
@@ -109,13 +118,14 @@ export class AuthorLayout {
     const near = [...this.startsNear(index)].find(([engine]) => isTextRow(engine.rest))?.[1].rest ?? ''
     const [cells, others] = [cellsAs(near, row), cellsOf(near)]
     if (cells.length !== others.length) return row
-    return cells
-      .map((cell, column) => {
+    return rowAs(
+      near,
+      cells.map((cell, column) => {
         const other = others[column] ?? ''
         const [, start = '', end = ''] = /^([ \t]*).*?([ \t]?)$/.exec(other.trim() ? other : '') ?? []
         return other && (start + cell.trim() + end).padEnd(other.length)
-      })
-      .join('|')
+      }),
+    )
   }
 
   /** First the lines above. */

@@ -1,5 +1,7 @@
 import diff from 'fast-diff'
 import { isEqualJson } from '../utils/equalJson'
+import { indentationWidth } from '../utils/indentation'
+import { EMPTY_CELL } from '../utils/markdown/tables'
 import { sharedEnds } from '../utils/sharedEnds'
 import { diffText } from '../utils/textDiff'
 import {
@@ -11,6 +13,7 @@ import {
   marginBelow,
   marginByStep,
   marginWithItem,
+  rowAs,
   startOf,
 } from './authorLayout'
 import { fencesAround, isBlankLine, itemsAround, type Line, linesOf } from './writtenLines'
@@ -322,7 +325,8 @@ export class EditedLines {
     texts: readonly string[],
   ): string {
     const match = this.matches[index]
-    if (match?.isSame && own) return this.withItem(index, match, own, texts)
+    const isKept = match?.isSame && !(kept === 'unedited' && this.hasLostText(index))
+    if (isKept && own) return this.withItem(index, match, own, texts)
     if (kept === 'unedited') {
       const item = this.itemAround(index, texts)?.is
       return item ? marginWithItem(line.text, item.engine, item.author) : line.text
@@ -332,6 +336,16 @@ export class EditedLines {
       return marginWithItem(line.text, code.engine, code.author)
     const margin = this.marginOf(index, line, own, texts)
     return margin + (match && own ? this.changed(line, match, own) : this.added(line, index))
+  }
+
+  /** Whether a line that went on with a text from further out stands below another one now, which may be none. */
+  private hasLostText(index: number): boolean {
+    const place = this.matches[index]?.index ?? 0
+    const [engine, author] = [this.before[place], this.authorOf[place]].map((line) =>
+      indentationWidth(startOf(line?.text ?? '').margin),
+    )
+    const isBelowSame = this.matches[index - 1]?.isSame && this.matches[index - 1]?.index === place - 1
+    return !isBelowSame && (author ?? 0) < (engine ?? 0)
   }
 
   /** A line that has not changed, set in as the item is in which it stands now. */
@@ -538,7 +552,10 @@ function withEditedCells(own: string, before: string, after: string): string {
   const cells = cellsOf(own)
   if (cells.length !== old.length) return withEdit(own, withoutPadding(before), withoutPadding(after))
   if (cells.length !== is.length) return withOtherColumns(own, old, is) ?? after
-  return cells.map((cell, column) => withEditedText(cell, old[column] ?? '', is[column] ?? '')).join('|')
+  return rowAs(
+    own,
+    cells.map((cell, column) => withEditedText(cell, old[column] ?? '', is[column] ?? '')),
+  )
 }
 
 /** A row that has got or lost columns. Without pipes at its ends, it is written anew. */
@@ -559,6 +576,7 @@ function withOtherColumns(
 function withEditedText(cell: string, before: string, after: string): string {
   const [own, was, is] = [cell, before, after].map((text) => text.trim())
   if (was === is || own === undefined || was === undefined || is === undefined) return cell
+  if (own === EMPTY_CELL && !was) return cell.replace(own, is)
   const edited = own === was ? is : withEdit(own, was, is)
   if (!own) return cell ? `${` ${edited}`.padEnd(cell.length - 1)} ` : edited
   const start = cell.length - cell.trimStart().length

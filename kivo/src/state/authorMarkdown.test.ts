@@ -235,6 +235,20 @@ describe('of an edited block, only the lines of the edit change:', () => {
       'c | d more\nx | y\n',
     ],
     [
+      'a first cell that is emptied where no pipes stand at the ends',
+      'a | b\n--|--\nc | d\ne | f\n',
+      editOp([0, 'children', 1, 'children', 0, 'text'], 'text-unicode', [{ d: 'c' }]),
+      'c | d\n',
+      '&nbsp; | d\n',
+    ],
+    [
+      'a word in such a cell',
+      'a | b\n--|--\n&nbsp; | d\n',
+      type([0, 'children', 1, 'children', 0], 0, 'c'),
+      '&nbsp;',
+      'c',
+    ],
+    [
       'a new column in a padded table',
       '| ab  | c   |\n| --- | --- |\n| d   | ef  |',
       [0, 1]

@@ -1,3 +1,4 @@
+import { indentationWidth } from '../utils/indentation'
 import { marginBelow, startOf } from './authorLayout'
 
 /** A line that holds more than the marks of the quotes around it, with those above it that hold no more. */
@@ -34,11 +35,17 @@ export function itemsAround(lines: readonly Line[]): (number | undefined)[] {
   const open: { readonly index: number; readonly below: string }[] = []
   return lines.map(({ text }, index) => {
     const start = startOf(text)
-    while (!start.margin.startsWith(open.at(-1)?.below ?? '')) open.pop()
+    while (!reaches(start.margin, open.at(-1)?.below ?? '')) open.pop()
     const item = open.at(-1)?.index
     if (start.marker) open.push({ index, below: marginBelow(start) })
     return item
   })
+}
+
+/** Whether a line with this margin stands as far in as one with `other`, and in the same quotes. */
+function reaches(margin: string, other: string): boolean {
+  const [quotes, own] = [other.split('>').length, margin.split('>')]
+  return own.length >= quotes && indentationWidth(own.slice(0, quotes).join('>')) >= indentationWidth(other)
 }
 
 /** For each line the first one of the fenced code that it stands in or closes. */

@@ -39,11 +39,15 @@ export function alignmentsIn(row: string): CellAlignment[] | null {
   return cellsIn(row).map((dashes) => alignmentOf(trimBlanks(dashes)))
 }
 
+/** How an empty first cell is written in a row without a pipe before it, which would be lost otherwise. */
+export const EMPTY_CELL = '&nbsp;'
+
 /** The cells of a row, as many as the table has columns. The last one takes all text that is left, such as `a|b` in code. */
 export function tableCells(row: string, columns: number): TableCellToken[] {
   const cells = cellsIn(row)
   while (cells.length > columns && isBlank(cells.at(-1) ?? '')) cells.pop()
   cells.push(cells.splice(columns - 1).join('|'))
+  if (trimBlanks(cells[0] ?? '') === EMPTY_CELL && !trimBlankStart(row).startsWith('|')) cells[0] = ''
   return Array.from({ length: columns }, (_, column) => ({
     text: trimBlanks(cells[column] ?? '').replaceAll('\\|', '|'),
   }))
