@@ -72,6 +72,14 @@ test.each<[string, Partial<ApplicationMenuState>, string, string]>([
   expect(labelsIn(['Format'], enabled)).toBe(format && labelsIn(['Format']))
 })
 
+test('whoever chooses a theme no longer follows the system', async () => {
+  const { preferences } = fake.accessor
+  preferences.setItem('followSystemTheme', true)
+  await rebuilt()
+  choose('&Theme', 'Dark Themes', 'Nord')
+  expect(preferences.getAll()).toMatchObject({ theme: 'nord', followSystemTheme: false })
+})
+
 test('a selection over several blocks takes only what applies to all of them', () => {
   select({ isMultiline: true })
   expect(labelsIn(['Paragraph'], enabled)).toBe(
@@ -149,12 +157,10 @@ test('a rebuilt menu keeps what was reported, and takes back a check mark that n
   report('lv::update-format-menu', -1, { u: true, mark: true })
   report('lv::update-line-ending-menu', -1, 'crlf')
   choose('Format', 'Bold')
-  expect(labelsIn(['&Theme', 'Dark Themes'], enabled)).toBe('')
   choose('&Theme', 'Follow system appearance')
   await rebuilt()
   expect(labelsIn(['Format'], checked)).toBe('Underline, Highlight')
   expect(labelsIn(['Edit', 'Line Ending'], checked)).toBe('CRLF(Windows)')
-  expect(labelsIn(['&Theme', 'Dark Themes'], disabled)).toBe('')
   expect(find('Paragraph', 'Heading 2').checked).toBe(true)
 })
 

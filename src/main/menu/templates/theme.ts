@@ -5,15 +5,14 @@ import { t } from '../../i18n'
 import { type MenuItems, SEPARATOR } from './items'
 
 export function theme({ sources: { preferences } }: MenuItems): MenuItem {
-  const followsSystem = preferences.getItem('followSystemTheme')
   const choices = (themes: ThemeList): MenuItem[] =>
     themes.map(([labelKey, id]) => ({
       id,
       label: t(`menu.theme.${labelKey}`),
       type: 'radio',
-      enabled: !followsSystem,
       checked: id === preferences.getItem('theme'),
-      choose: () => mainEvents.emit('set-user-preference', { theme: id }),
+      // While the system is followed, its next change would take the choice back.
+      choose: () => mainEvents.emit('set-user-preference', { theme: id, followSystemTheme: false }),
     }))
   return {
     id: 'themeMenu',
@@ -23,10 +22,9 @@ export function theme({ sources: { preferences } }: MenuItems): MenuItem {
         id: 'follow-system-theme',
         label: t('preferences.theme.followSystemTheme'),
         type: 'check',
-        checked: followsSystem,
+        checked: preferences.getItem('followSystemTheme'),
         choose: ({ checked }) => mainEvents.emit('set-user-preference', { followSystemTheme: checked }),
       },
-      ...(followsSystem ? [{ label: t('menu.theme.followThemDisabled'), enabled: false }] : []),
       SEPARATOR,
       { label: t('menu.theme.lightThemes'), submenu: choices(LIGHT_THEMES) },
       { label: t('menu.theme.darkThemes'), submenu: choices(DARK_THEMES) },

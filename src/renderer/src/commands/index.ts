@@ -85,7 +85,7 @@ const pageCommands: readonly KnownCommand[] = [
         return t(key)
       },
     })),
-    (theme) => send('lv::set-user-preference', { theme }),
+    (theme) => send('lv::set-user-preference', { theme, followSystemTheme: false }),
   ),
   valueCommand(
     'view.text-direction',
