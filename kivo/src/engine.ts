@@ -121,9 +121,9 @@ export interface Transactions {
   absorb(command: () => void): void
   /** Makes the change under way a step of its own. Undoing it restores what is selected, and could be typed over, by now. */
   isolate(): void
-  /** Runs a command as a step of its own, once the change under way is committed. */
-  afterwards(command: () => void): void
   insertValueOperation(path: Path, value: Doc): void
+  /** Runs a command right after the edit that is open, as a step of the history by itself: undoing it leaves that edit. */
+  thenAlone(command: () => void): void
   flush(): void
   cancel(): void
   assertStandalone(): void

@@ -64,9 +64,9 @@ export class EditTransactions implements Transactions {
   private candidate: readonly BlockState[] | null = null
   private readonly missing = new PendingOperation()
   private depth = 0
-  private readonly next: (() => void)[] = []
   private failure: { readonly error: unknown } | null = null
   private frame = 0
+  private next: (() => void)[] = []
 
   constructor(private readonly host: TransactionHost) {}
 
@@ -114,16 +114,15 @@ export class EditTransactions implements Transactions {
     this.recordSelection = this.host.getSelectionState()
   }
 
-  /** Runs a command as a step of its own, once the change under way is committed. */
-  afterwards(command: () => void): void {
-    this.next.push(command)
-  }
-
   absorb<T>(command: () => T): T {
     return this.run(() => {
       this.isAbsorbed = true
       return command()
     })
+  }
+
+  thenAlone(command: () => void): void {
+    this.next.push(command)
   }
 
   /**
@@ -204,7 +203,8 @@ export class EditTransactions implements Transactions {
       this.settle()
       const candidate = this.queuedState
       const queued = this.pending.compose()
-      const operation = this.correct(queued, candidate)
+      // What is about to change at once needs no correction.
+      const operation = this.next.length > 0 ? queued : this.correct(queued, candidate)
       const shown = operation === queued ? null : candidate
       transaction = { operation, source, history, shown, recordSelection }
     } catch (error) {
@@ -212,8 +212,10 @@ export class EditTransactions implements Transactions {
       this.host.rollBack(recordSelection)
       throw error
     }
+    const commands = this.next
     this.cancel()
     this.host.commit(transaction)
+    for (const command of commands) this.run(command, true, this.host.getSelectionState())
   }
 
   /** Forgets what is queued; the tree keeps showing it. */
@@ -227,6 +229,7 @@ export class EditTransactions implements Transactions {
     this.isIsolated = false
     this.isAbsorbed = false
     this.recordSelection = undefined
+    this.next = []
   }
 
   assertStandalone(): void {
@@ -239,11 +242,9 @@ export class EditTransactions implements Transactions {
     const { failure, recordSelection = null } = this
     if (!failure) {
       this.flush()
-      for (const command of this.next.splice(0)) this.run(command, true, this.host.getSelectionState())
       return
     }
     this.failure = null
-    this.next.length = 0
     this.cancel()
     this.host.rollBack(recordSelection)
     throw failure.error

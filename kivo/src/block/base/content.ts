@@ -18,6 +18,7 @@ import type { BlockState } from '../../state/blockState'
 import { textEdit } from '../../state/textEdits'
 import { codePointLength } from '../../utils/textDiff'
 import { wrapSelectionWithAutoPair } from '../content/autoPair'
+import { offerLineBelow } from '../content/offeredLine'
 import { arrowHandler } from './arrowKeys'
 import type { Parent } from './parent'
 import { TreeNode } from './treeNode'
@@ -240,7 +241,7 @@ export abstract class Content extends TreeNode implements TextBlock {
         this.deleteHandler(event)
         break
       case EVENT_KEYS.Enter:
-        this.enterHandler(event)
+        offerLineBelow(this, () => this.enterHandler(event))
         break
       case EVENT_KEYS.Tab:
         this.tabHandler(event)

@@ -4,6 +4,7 @@ import { isBlankParagraph, isRule } from '../../state/blockBoundaries'
 import { type BlockState, emptyStates, type FrontMatterState, isAnyListState } from '../../state/blockState'
 import { frontMatterToMarkdown, savedText, setextHeadingToMarkdown } from '../../state/leafMarkdown'
 import { MarkdownToState } from '../../state/markdownToState'
+import { indentationWidth } from '../../utils/indentation'
 import { isOpenHtml } from '../../utils/markdown/htmlBlocks'
 import { definitionsIn, isReferenceDefinition } from '../../utils/markdown/referenceDefinition'
 import { lineBounds } from '../../utils/range'
@@ -15,10 +16,13 @@ import { isListItem, replaceNeighbours } from './blockMoves'
 import type { CodeBlockContent } from './codeBlockContent'
 import type { Format } from './format'
 import { lastEdit, remember } from './lastEdit'
+import { offeredLine } from './offeredLine'
 import { rememberDivided } from './takenBack'
 import { convertToTask } from './taskShortcut'
 import { isMarkerChanged, type TypedBlock, typedBlock } from './typedBlock'
 import { completeFrontMatter } from './typedFrontMatter'
+import { takeTypedLine } from './typedLine'
+import { holdersOf, rememberMarkAround, type TypedMark } from './typedMarks'
 import { moveTyping } from './typingPlace'
 
 type Typed = ReturnType<typeof typedBlock>
@@ -27,6 +31,7 @@ type Context = Pick<Parameters<typeof typedBlock>[0], 'host' | 'isInListItem'>
 /** Turns the block of a text into the one whose syntax the text holds, and divides it at its empty lines. */
 export function convertIfNeeded(content: Format, last?: string, isLeft = false): void {
   const isEdited = last !== undefined && !isLeft
+  if (isEdited && takeTypedLine(content, last)) return
   const isWaiting = isEdited && isInGap(content)
   if (isWaiting) content.kivo.editor.undecidedText.wait(content)
   else if (isEdited) divideAtGaps(content)
@@ -115,6 +120,7 @@ function convert(content: Format, typed: TypedBlock, context: Context, before?: 
   const { text } = content
   const { host } = context
   if (before !== undefined && wasText(content, before, context)) return
+  const mark = before === undefined ? null : typedMarkOf(content, typed)
   const caret = content.getCursor()?.end.offset
   const made = replaceBlock(content, typed.state, typed.start, typed)
   const first = made.content ?? made.firstContentInDescendant()
@@ -125,9 +131,24 @@ function convert(content: Format, typed: TypedBlock, context: Context, before?: 
   if (first && isDivided && before !== undefined && caret !== undefined && 'text' in host)
     rememberDivided(first, blocks, { ...host, text: before }, caret - (text.length - before.length))
   else if (first && before !== undefined && isListBlock(made)) remember(first, { item: { text: first.text } })
+  if (first && mark) rememberMarkAround(first, mark)
   // "- [ ] " typed at once, or put before a text that was a task already.
   if (first?.blockName === 'paragraph.content') convertToTask(first)
   if (before !== undefined && made.blockName === 'thematic-break') completeFrontMatter(made)
+}
+
+/** The mark of a list or a quote that has just been typed. */
+function typedMarkOf(content: Format, { state, start, before }: TypedBlock): TypedMark | null {
+  if ((!isAnyListState(state) && state.name !== 'block-quote') || before) return null
+  const source = content.text.slice(0, start)
+  const indent = source.length - source.trimStart().length
+  const line = offeredLine(content)
+  const isBehindOther = !line && holdersOf(content).blocks.length > 0
+  return {
+    mark: source.trim(),
+    column: isBehindOther ? null : indentationWidth(line?.marks ?? '') + indent,
+    indent: isBehindOther ? indent : 0,
+  }
 }
 
 /** Whether the caret is in an empty line with others above and below it. */

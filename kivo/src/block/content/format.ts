@@ -27,9 +27,11 @@ import { closeEmojiPicker, offerEmoji, setEmoji } from './emoji'
 import { type ImageAttributes, replaceImage, updateImage } from './inlineImage'
 import { takeLastEdit } from './lastEdit'
 import { dropSoftBreak, insertSoftBreak, splitToParagraph } from './lineBreaks'
+import { withdrawOffer } from './offeredLine'
 import { switchFormat } from './switchFormat'
 import { offerFootnote, selectSourceOfPreview } from './syntaxClicks'
 import { convertMovedText, joinDividedText, rejoin } from './takenBack'
+import { completeTypedLine } from './typedLine'
 import {
   awaitAddress,
   awaitEnd,
@@ -225,6 +227,7 @@ export abstract class Format extends Content {
     // Whoever comes back begins something else: that has no format which was deleted there, and marks are no longer new.
     takeLastEdit(this, 'emptied')
     endTyping(this)
+    withdrawOffer(this)
     if (this.isComposed) {
       // A click elsewhere accepts what is being composed, and the browser reports it when the caret has gone.
       this.forgetComposition()
@@ -254,6 +257,7 @@ export abstract class Format extends Content {
   }
 
   protected override beforeKeydown(event: KeyboardEvent): boolean {
+    if (event.key === EVENT_KEYS.Enter && !event.shiftKey) completeTypedLine(this)
     return stepToLineEdge(this, event) || joinDividedText(this, event) || this.decideLine(event)
   }
 

@@ -1,6 +1,6 @@
 import type { SelectionEndpoint } from '../../engine'
 import { createTextSelectionState } from '../../selection/state'
-import type { TaskListMeta } from '../../state/blockState'
+import type { AnyListState, TaskListMeta } from '../../state/blockState'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
@@ -10,6 +10,7 @@ import { recordFrom } from '../commonMark/listRecords'
 import { OrderList } from '../commonMark/orderList'
 import { blocksOf, fillWith } from './blockMoves'
 import { TASK_MARKER } from './typedBlock'
+import { keepMark } from './typedMarks'
 
 /** Makes a task of the list item whose first text begins with a box, such as "[ ] "; the list is split around it. */
 export function convertToTask(content: Content): void {
@@ -32,7 +33,10 @@ export function convertToTask(content: Content): void {
   })
   content.text = content.text.slice(marker.length)
   const [task] = blocksOf(tasks)
-  if (task) fillWith(task, blocksOf(item))
+  if (task) {
+    fillWith(task, blocksOf(item))
+    keepMark(task, item)
+  }
 
   if (list instanceof OrderList && index === 0 && list.length() > 1) list.setStart(list.meta.start + 1)
   replaceItem(item, tasks, () => recordFrom(list, index + 1))
@@ -45,4 +49,24 @@ export function convertToTask(content: Content): void {
   const [anchor, focus] = [moved(selection.anchor), moved(selection.focus)]
   if (anchor.block === focus.block) anchor.block.setCursor(anchor.offset, focus.offset, true)
   else kivo.editor.selection.setSelection(createTextSelectionState(anchor, focus))
+}
+
+/** Makes a plain item of the task whose first text this is; the list is split around it. */
+export function convertToItem({ parent: paragraph }: Content): void {
+  const task = paragraph?.parent
+  const list = task?.parent ?? null
+  if (task?.blockName !== 'task-list-item' || !(task instanceof Block) || !isListBlock(list)) return
+  const index = list.offset(task)
+  const { meta } = recordFrom(list, index)
+  const items = createBlock(task.kivo, listRecord(meta))
+  const [item] = blocksOf(items)
+  if (item) fillWith(item, blocksOf(task))
+  replaceItem(task, items, () => recordFrom(list, index + 1))
+}
+
+function listRecord(meta: AnyListState['meta']): AnyListState {
+  const children = [{ name: 'list-item', children: [] }] as const
+  if (!('delimiter' in meta)) return { name: 'bullet-list', meta, children }
+  const { start, loose, delimiter, style } = meta
+  return { name: 'order-list', meta: { start, loose, delimiter, ...(style && { style }) }, children }
 }

@@ -1,0 +1,48 @@
+import type { Content } from '../base/content'
+
+/**
+ * A line that Enter has begun below a text. The marks of the quotes and items in which that stands are an offer: their author
+ * may type them, too.
+ */
+export interface OfferedLine {
+  /** The text above. */
+  readonly above: Content
+  /** The marks that were typed in the empty lines between the two. */
+  readonly gaps: readonly string[]
+  /** What Enter has brought along from behind the caret. */
+  readonly tail: string
+  /** The marks of quotes that have been typed in this line, and are accepted. */
+  readonly marks: string
+  /** The text as the last key has left it. One that was changed in any other way is offered nothing. */
+  readonly left: string
+  /** How much of that was typed. */
+  readonly length: number
+}
+
+/** By their texts, as long as the caret is there. */
+const offers = new WeakMap<Content, OfferedLine>()
+
+export const offeredLine = (content: Content): OfferedLine | undefined => offers.get(content)
+
+export function offer(content: Content, line: OfferedLine): void {
+  offers.set(content, line)
+}
+
+export function withdrawOffer(content: Content): void {
+  offers.delete(content)
+}
+
+/** Lets Enter do its work in a text, and offers its author the line that this has begun. */
+export function offerLineBelow(content: Content, enter: () => void): void {
+  const { text, kivo } = content
+  const line = offeredLine(content)
+  enter()
+  const below = kivo.editor.activeContentBlock
+  const cursor = below?.getCursor()
+  if (!below || !cursor?.isCollapsed || cursor.end.offset > 0) return
+  const begun = { marks: '', left: below.text, length: 0, tail: below.text }
+  // An empty line leaves its list or quote, but what stands above is still open to those who go on with it.
+  if (text.trim()) {
+    if (below !== content) offer(below, { above: content, gaps: [], ...begun })
+  } else if (line) offer(below, { ...line, gaps: [...line.gaps, line.marks.trimEnd()], ...begun })
+}

@@ -1,0 +1,69 @@
+import { describe, expect, test } from 'vitest'
+import { compose, press, TestPage } from '../../testing/press'
+
+/** Types lines with Enter between them. */
+const type = (lines: string, before = '|'): Promise<string> =>
+  press(
+    lines
+      .split('\n')
+      .map((line) => (line ? `"${line}"` : ''))
+      .join(' Enter '),
+    before,
+    { preferLooseListItem: false },
+  )
+
+describe('lines that are typed as in a file', () => {
+  test.each([
+    ['bullets', '- a\n- b\n- c'],
+    ['stars', '* a\n  * b\n* c'],
+    ['tasks', '- [ ] a\n- [x] b\n- c\n- [ ] d'],
+    ['levels of two blanks', '- a\n  - b\n    - c\n    - d\n  - e\n- f'],
+    ['several marks', '> - a\n> - b\n>   - c'],
+    ['a text below an item', '- a\n\n  b\n\n- c'],
+    ['a text below inner items', '- a\n  - b\n\nc'],
+    ['a quote in a quote', '> a\n>\n> > b\n> >\n> > c\n>\n> d'],
+  ])('%s', async (_, lines) => {
+    expect(await type(lines)).toBe(`${lines}|`)
+  })
+
+  test.each([
+    ['the same number for every item', '1. a\n1. b\n1. c', '1. a\n2. b\n3. c|'],
+    ['levels of four blanks', '- a\n    - b\n        - c\n    - d\n- e', '- a\n  - b\n    - c\n  - d\n- e|'],
+    ['bullets below numbers', '1. a\n   - b\n   - c\n2. d', '1. a\n   - b\n   - c\n2. d|'],
+    ['a list inside for another bullet', '- a\n* b\n* c\n- d', '- a\n- * b\n  * c\n- d|'],
+    ['a paragraph for a line that goes on', '- a\n  b\n- c', '- a\n\n  b\n\n- c|'],
+  ])('%s', async (_, lines, after) => {
+    expect(await type(lines)).toBe(after)
+  })
+})
+
+describe('a line that is typed in the middle of a list', () => {
+  test.each([
+    ['- b', '- a|\n- c', '- a\n- b|\n- c'],
+    ['  - b', '- a|\n- c', '- a\n  - b|\n- c'],
+    ['- b', '- a\n  - x|\n  - y\n- c', '- a\n  - x\n- b|\n  - y\n- c'],
+    ['- [x] b', '- [ ] a|\n- [ ] c', '- [ ] a\n- [x] b|\n- [ ] c'],
+    ['[x] b', '- [ ] a|c', '- [ ] a\n- [x] b|c'],
+  ])('%s in %j', async (line, before, after) => {
+    expect(await type(`\n${line}`, before)).toBe(after)
+  })
+})
+
+test.each([
+  ['undoing what was accepted leaves it as text', '"- a" Enter "- " Control+z "b"', '- a\n- \\- b|'],
+  ['a marker that is typed later begins a list inside', '"- a" Enter "b" Home "- "', '- a\n- - |b'],
+  ['a marker behind Tab is that of the inner item', '"- a" Enter Tab "- b"', '- a\n  - b|'],
+])('%s', async (_, keys, after) => {
+  expect(await press(keys, '|', { preferLooseListItem: false })).toBe(after)
+})
+
+test('a line that an input method writes at once counts like one of keys', async () => {
+  const page = new TestPage('- a|', { preferLooseListItem: false })
+  for (const line of ['- b', '  - [x] c', '- e']) {
+    await page.press('Enter')
+    await compose([line])
+  }
+  expect(page.shown).toBe('- a\n- b\n  - [x] c\n- e|')
+  page.expectAllCanBeUndone()
+  page.close()
+})
