@@ -158,10 +158,10 @@ export interface RendererDocumentCheckpoint {
 
 export type CheckpointFailure = 'invalid-data' | 'stale-context' | 'stale-sequence' | 'storage-unavailable'
 
-/** With `storage-unavailable`, the checkpoint was applied but could not be written. */
+/** With `storage-unavailable`, the checkpoint was applied but could not be written: the user can be told the obstacle. */
 export type CheckpointResult =
   | { readonly status: 'persisted'; readonly receipt: CheckpointReceipt }
-  | { readonly status: 'failed'; readonly reason: CheckpointFailure }
+  | { readonly status: 'failed'; readonly reason: CheckpointFailure; readonly obstacle?: string }
 
 export interface CheckpointReceipt {
   readonly metadataRevision: number

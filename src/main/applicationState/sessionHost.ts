@@ -10,6 +10,7 @@ import type { ApplicationState } from '#common/applicationState/records'
 import type { SidebarMove, SidebarMoveResult } from '#common/channels/project'
 import type { FileRecord } from '#common/filesystem/watchRecords'
 import { patientDisk } from '../disk'
+import { rememberOwnFolder } from '../disk/ownData'
 import { mainEvents } from '../events'
 import { t } from '../i18n'
 import { log } from '../utils/logger'
@@ -68,6 +69,7 @@ export class SessionHost {
 
   constructor(services: SessionServices) {
     const { userDataPath } = services.paths
+    rememberOwnFolder(userDataPath)
     patientDisk()
       .clearLeftovers()
       .catch((error) => log.warn('Leftovers remain', error))

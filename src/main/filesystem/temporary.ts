@@ -2,10 +2,13 @@ import { randomUUID } from 'node:crypto'
 import { mkdirSync, readdirSync } from 'node:fs'
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { log } from '../utils/logger'
 
 /** Has a file for each temporary name in use, with its path, so that the next start finds what a kill left there. */
 let notes: string | null = null
+let areNotesSilent = false
+const PATIENCE_MS = 1000
 
 /** Hidden, never used before, and short: the name of the final file may be as long as the system allows. */
 export function temporaryName(folder: string): string {
@@ -51,12 +54,23 @@ export async function removeTemporaryFolder(temporary: string): Promise<void> {
   await removeNote(temporary)
 }
 
+/** A file is written also when the disk of the notes does not respond: then a kill leaves something behind. */
 async function note(temporary: string): Promise<void> {
-  if (notes) await writeFile(join(notes, basename(temporary)), temporary, { mode: 0o600 }).catch(() => {})
+  await keepNotes((folder) => writeFile(join(folder, basename(temporary)), temporary, { mode: 0o600 }))
 }
 
 async function removeNote(temporary: string): Promise<void> {
-  if (notes) await rm(join(notes, basename(temporary)), { force: true }).catch(() => {})
+  await keepNotes((folder) => rm(join(folder, basename(temporary)), { force: true }))
+}
+
+async function keepNotes(change: (folder: string) => Promise<void>): Promise<void> {
+  if (!notes || areNotesSilent) return
+  const changed = change(notes).catch(() => {})
+  const late = wait(PATIENCE_MS, true, { ref: false })
+  areNotesSilent = await Promise.race([changed.then(() => false), late])
+  void changed.then(() => {
+    areNotesSilent = false
+  })
 }
 
 /** From now on this process notes its temporary names. */

@@ -1,4 +1,5 @@
 import { appendFileSync } from 'node:fs'
+import { appendFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { format } from 'node:util'
 import type { LogLevel } from '#common/channels/application'
@@ -20,16 +21,49 @@ function getLogLevel(): LogLevel {
   return LOG_LEVELS[2 + Math.trunc(QUIRELLE_DEBUG_VERBOSE)] ?? 'silly'
 }
 
-/** Written before the call returns: what was logged last before a crash is there. */
+interface Entry {
+  readonly path: string
+  readonly text: string
+}
+
+const PRIVATE = { mode: 0o600 }
+const PATIENCE_MS = 1000
+/** More than that is kept of no disk that does not respond. */
+const MOST_WAITING = 1000
+
+/** Nobody waits for the disk of the log. */
+let waiting: readonly Entry[] = []
+/** When the entry that is being written was begun; null without one. */
+let writingSince: number | null = null
+
+async function writeWaiting(): Promise<void> {
+  if (writingSince !== null) return
+  for (let [entry] = waiting; entry; [entry] = waiting) {
+    writingSince = performance.now()
+    waiting = waiting.slice(1)
+    // A full disk must not turn every entry into an error of its own.
+    await appendFile(entry.path, entry.text, PRIVATE).catch(() => {})
+  }
+  writingSince = null
+}
+
+process.on('exit', () => {
+  if (writingSince !== null && performance.now() - writingSince > PATIENCE_MS) return
+  try {
+    for (const { path, text } of waiting) appendFileSync(path, text, PRIVATE)
+  } catch {
+    // As above.
+  }
+})
+
 function write(file: string, level: LogLevel, values: readonly unknown[]): void {
   const text = format(...values)
   if (level === 'error') console.error(text)
   if (!folder || LOG_LEVELS.indexOf(level) > LOG_LEVELS.indexOf(getLogLevel())) return
-  try {
-    appendFileSync(join(folder, file), `[${new Date().toISOString()}] [${level}] ${text}\n`, { mode: 0o600 })
-  } catch {
-    // A full disk must not turn every entry into an error of its own.
-  }
+  if (waiting.length === MOST_WAITING) return
+  const entry = { path: join(folder, file), text: `[${new Date().toISOString()}] [${level}] ${text}\n` }
+  waiting = [...waiting, entry]
+  void writeWaiting()
 }
 
 /** The main process's log. */

@@ -37,6 +37,7 @@ beforeEach(() => {
 })
 afterEach(() => rmSync(folder, { recursive: true }))
 
+const notStored = { status: 'failed', reason: 'storage-unavailable', obstacle: 'disk full' }
 const fail = (part: string) => (path: string) => {
   if (path.includes(part)) throw new Error('disk full')
 }
@@ -172,7 +173,7 @@ describe('a checkpoint', () => {
     const [page, other] = [await open(draft), await open(untitledDocument())]
     atWrite = fail('recovery')
     const request = page.request({ [draft.id]: 'typed' })
-    expect(await service.checkpoint(page.window.id, request)).toEqual(failed('storage-unavailable'))
+    expect(await service.checkpoint(page.window.id, request)).toEqual(notStored)
     expect(storedRecords()).toEqual([])
     atWrite = () => {}
     expect(await other.send()).toEqual(persisted)
@@ -197,6 +198,22 @@ test('unsaved text that finds no room is written as soon as there is some, and p
   vi.useRealTimers()
   await vi.waitFor(() => expect(onStorageReturn).toHaveBeenCalledOnce(), 10_000)
   expect(storedRecords()).toMatchObject([{ markdown: 'typed' }])
+})
+
+test('while the disk of the session does not respond, everything else goes on', async () => {
+  const draft = untitledDocument()
+  const page = await open(draft)
+  let respond = () => {}
+  atWrite = () => new Promise((resolve) => (respond = resolve))
+  const silent = { status: 'failed', reason: 'storage-unavailable', obstacle: 'The disk does not answer.' }
+  expect(await page.send({ [draft.id]: 'one' })).toEqual(silent)
+  expect(await page.send({ [draft.id]: 'two' })).toEqual(silent)
+  const write = vi.fn(async () => null)
+  expect(await service.saveDocument(page.window.id, draft.id, write)).toEqual({ status: 'cancelled' })
+  expect(write.mock.lastCall).toMatchObject([{ markdown: 'two' }])
+  atWrite = () => {}
+  respond()
+  await vi.waitFor(() => expect(storedRecords()).toMatchObject([{ markdown: 'two' }]), 10_000)
 })
 
 describe('a save', () => {
@@ -247,7 +264,7 @@ describe('a save', () => {
     const save = service.saveDocument(page.window.id, draft.id, async ({ markdown }) =>
       onDisk(draft, markdown),
     )
-    expect(await save).toEqual(failed('storage-unavailable'))
+    expect(await save).toEqual(notStored)
     expect(storedRecords()).toMatchObject([{ status: 'saved', document: { title: 'saved.md' } }])
     atWrite = () => {}
     await service.flush(page.window.id)

@@ -18,6 +18,7 @@ import { log } from '../../utils/logger'
 import { parseWindowSnapshot } from '../records/codec'
 import { closeSessionWindow, finishSession, unsavedDocuments } from '../records/sessionTransitions'
 import { object } from '../records/values'
+import { PatientStores } from '../storage/patientStores'
 import { isCheckpointRequest, prepareCheckpoint, prepareDraft } from './checkpointRequest'
 import { StaleCloseError } from './closeGuard'
 import { holdsDocuments, withoutDocuments } from './documentEnds'
@@ -67,7 +68,8 @@ export class CheckpointService {
     /** Called when a write succeeds after others have failed. */
     private readonly onStorageReturn = () => {},
   ) {
-    this.#state = new WorkingState(initial, stores, Date.now, (isWritten) => this.#written(isWritten))
+    const patientStores = new PatientStores(stores, () => this.#writeAgain())
+    this.#state = new WorkingState(initial, patientStores, Date.now, (isWritten) => this.#written(isWritten))
   }
 
   /** A disk that was full or away takes the unsaved text as soon as it can, also when nobody types on. */
@@ -79,8 +81,12 @@ export class CheckpointService {
       if (hadFailed) this.onStorageReturn()
       return
     }
-    this.#retry = setTimeout(() => void this.#queue.run(() => this.#state.write()), this.#retryDelay).unref()
+    this.#retry = setTimeout(() => this.#writeAgain(), this.#retryDelay).unref()
     this.#retryDelay = Math.min(this.#retryDelay * 2, LAST_RETRY)
+  }
+
+  #writeAgain(): void {
+    void this.#queue.run(() => this.#state.write())
   }
 
   getState(): ApplicationState {

@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { CheckpointFailure, CheckpointResult } from '#common/applicationState/protocol'
 import type { ApplicationState, SessionState, WindowSnapshot } from '#common/applicationState/records'
 import type { Silence } from '../../disk/silence'
+import { failureInWords } from '../../filesystem/failureWords'
 import { log } from '../../utils/logger'
 import { idAmong } from '../records/codec'
 import type { RecoveryRecord } from '../records/recoveryRecord'
@@ -26,6 +27,8 @@ export class WorkingState {
   readonly contexts = new Map<string, CheckpointContext>()
   /** The latest save of each document that is being saved. */
   readonly saves = new Map<string, { readonly ended: Promise<unknown>; readonly silence: Silence }>()
+  /** Why the last write that failed did so. */
+  #obstacle = ''
 
   constructor(
     initial: ApplicationState,
@@ -66,7 +69,8 @@ export class WorkingState {
 
   /** Writes a changed working state. When that fails the change stays, and the next commit of any window writes it. */
   async persist(windowId: string): Promise<CheckpointResult> {
-    return (await this.write()) ? this.persisted(windowId) : failed('storage-unavailable')
+    if (await this.write()) return this.persisted(windowId)
+    return { status: 'failed', reason: 'storage-unavailable', obstacle: this.#obstacle }
   }
 
   async write(): Promise<boolean> {
@@ -76,6 +80,7 @@ export class WorkingState {
       return true
     } catch (error) {
       log.warn('Session state was not written', error)
+      this.#obstacle = failureInWords(error)
       this.onWrite(false)
       return false
     }

@@ -6,7 +6,6 @@ import { t } from '../../i18n'
 import { log } from '../../utils/logger'
 import type { SaveCapture } from '../checkpoints/documentRegistry'
 import type { HostContext } from '../hostContext'
-import { storageFailure } from '../sessionFailure'
 import type { ManagedWindow } from '../windows/managedWindow'
 import { DocumentFileWriter } from './fileWriter'
 import { documentWrites } from './writeCoordinator'
@@ -99,10 +98,8 @@ export class DocumentSaving {
     }
     const result = await service.saveDocument(window.id, document.id, write, silence)
     if (result.status === 'cancelled') return { status: 'canceled' }
-    if (result.status === 'failed') {
-      if (result.reason !== 'storage-unavailable') return { status: 'failed' }
-      this.host.report(storageFailure(), window.id)
-    }
+    // That only the session could not be stored is told by the page, whose checkpoints fail as well.
+    if (result.status === 'failed' && result.reason !== 'storage-unavailable') return { status: 'failed' }
 
     const saved = service.getDocument(document.id)
     if (saved.resource.kind !== 'file') return { status: 'failed' }

@@ -39,7 +39,8 @@ interface CheckpointHost {
   captureProjectView(): ProjectViewState
   /** A checkpoint was taken; this is what the main process makes of the documents. */
   received(receipt: CheckpointReceipt, isUnchanged: (tab: IFileState) => boolean): void
-  failed(error: unknown): void
+  /** With an obstacle that its user can be told, when nothing can be stored. */
+  failed(error: unknown, obstacle?: string): void
 }
 
 /**
@@ -208,7 +209,7 @@ export class Checkpoints {
     else if (result.reason === 'invalid-data' && dirtyContents.some((update) => 'sha256' in update))
       return this.#send(closeTransactionId)
     else if (this.#isWorthReporting(result.reason, contextToken, sent))
-      this.host.failed(new Error(result.reason))
+      this.host.failed(new Error(result.reason), result.obstacle)
     return result
   }
 

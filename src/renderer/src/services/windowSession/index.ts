@@ -5,7 +5,7 @@ import { subscribe } from '../../bus'
 import { t } from '../../i18n'
 import { log } from '../../log'
 import { request, send } from '../../messages'
-import { notification } from '../../notification'
+import { type NoticeOptions, notification } from '../../notification'
 import { useMainStore } from '../../store'
 import { useEditorStore } from '../../store/editor'
 import { loadSourceView } from '../../store/editor/sourceView'
@@ -38,8 +38,8 @@ class WindowSession {
     captureView: () => this.#views.capture(),
     captureProjectView: () => this.#project.CAPTURE_PROJECT_VIEW(this.#workspace),
     received: ({ documents, metadataRevision }, isUnchanged) => {
-      if (this.#isFailing) notification.withdraw(failureNotice())
-      this.#isFailing = false
+      if (this.#failure) notification.withdraw(this.#failure)
+      this.#failure = null
       for (const document of documents) {
         const tab = this.#documents.update(document, metadataRevision)
         const isSaved = document.content.kind !== 'recovery'
@@ -47,12 +47,12 @@ class WindowSession {
         if (tab && tab.isSaved !== isSaved && isUnchanged(tab)) tab.isSaved = isSaved
       }
     },
-    failed: (error) => this.#report(error),
+    failed: (error, obstacle) => this.#report(error, obstacle),
   })
   readonly #documents = new SessionDocuments(this.#checkpoints, this.#views)
   #workspace: WorkspaceDescriptor | null = null
-  /** The user knows that nothing is stored at the moment. */
-  #isFailing = false
+  /** What tells the user that nothing is stored at the moment. */
+  #failure: NoticeOptions | null = null
   readonly #stops: (() => void)[] = []
 
   async start(): Promise<void> {
@@ -243,17 +243,16 @@ class WindowSession {
   }
 
   /** Warns once that nothing can be stored, and again only after a write has succeeded. */
-  #report(error: unknown): void {
+  #report(error: unknown, obstacle?: string): void {
     log.error('Recovery operation did not complete', error)
-    if (this.#isFailing) return
-    this.#isFailing = true
-    void notification.notify({ ...failureNotice(), time: 0 })
+    if (this.#failure) return
+    const reason = obstacle ? [t('session.settingsNotWritten'), obstacle] : []
+    this.#failure = {
+      title: t('sideBar.tree.sessionSaveFailed'),
+      message: [...reason, t('session.keepWindowOpen')].join(' '),
+      type: 'error',
+      time: 0,
+    }
+    void notification.notify(this.#failure)
   }
 }
-
-const failureNotice = () =>
-  ({
-    title: t('sideBar.tree.sessionSaveFailed'),
-    message: t('session.keepWindowOpen'),
-    type: 'error',
-  }) as const

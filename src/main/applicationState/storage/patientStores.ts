@@ -1,0 +1,41 @@
+import { PATIENCE_MS, SilentDiskError } from '../../disk'
+import type { CommitStores } from '../checkpoints/stateCommits'
+
+/**
+ * Lets the session go on in memory while the disk of its stores does not respond. What takes too long counts as failed, and
+ * until it has ended, whatever is asked next fails at once. It may still take effect: then the next write comes after it.
+ */
+export class PatientStores implements CommitStores {
+  #isSilent = false
+
+  constructor(
+    private readonly stores: CommitStores,
+    private readonly onReturn: () => void,
+  ) {}
+
+  readonly metadata: CommitStores['metadata'] = {
+    write: (state) => this.#inTime(() => this.stores.metadata.write(state)),
+  }
+
+  readonly recovery: CommitStores['recovery'] = {
+    write: (record, isObsolete) => this.#inTime(() => this.stores.recovery.write(record, isObsolete)),
+    remove: (windowId, documentId) => this.#inTime(() => this.stores.recovery.remove(windowId, documentId)),
+  }
+
+  async #inTime(work: () => Promise<void>): Promise<void> {
+    if (this.#isSilent) throw new SilentDiskError()
+    const working = work()
+    await new Promise<void>((resolve, reject) => {
+      const timer = setTimeout(() => {
+        this.#isSilent = true
+        reject(new SilentDiskError())
+      }, PATIENCE_MS)
+      working.then(resolve, reject).finally(() => {
+        clearTimeout(timer)
+        if (!this.#isSilent) return
+        this.#isSilent = false
+        this.onReturn()
+      })
+    })
+  }
+}
