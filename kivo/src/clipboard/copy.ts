@@ -6,6 +6,7 @@ import { inOrder } from '../selection/state'
 import { isRightToLeft } from '../utils/dom'
 import { markAsMarkdown } from './markedHtml'
 import { placeOf, type Records, recordAt } from './recordTree'
+import { withSelectedCells } from './selectedCells'
 import { selectedRange } from './selectedRange'
 import { breaksAround, sliceRange } from './sliceRange'
 import { type ClipboardData, CopyType } from './types'
@@ -61,7 +62,8 @@ function selected(kivo: Engine, isCut: boolean): Selected {
   const [start, end] = inOrder(ends)
   if (!ends.isSelectionInSameBlock || isWholeAlert(start, end)) {
     kivo.editor.finishOpening()
-    const { records, start: from, end: to } = selectedRange(kivo, ends)
+    const { records: all, start: from, end: to } = selectedRange(kivo, ends)
+    const records = isCut ? withSelectedCells(all, from, to) : all
     const { before, after } = breaksAround(records, from, to)
     return same(before + toMarkdown(kivo, sliceRange(records, from, to)) + after)
   }

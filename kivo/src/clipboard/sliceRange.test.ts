@@ -1,9 +1,18 @@
 import { expect, test } from 'vitest'
 import { readWithCaret, writeWithCaret } from '../testing/caretInMarkdown'
-import { placeOf } from './recordTree'
+import { type Place, placeOf, type Records } from './recordTree'
+import { withSelectedCells } from './selectedCells'
 import { sliceRange } from './sliceRange'
 
 const OPTIONS = { githubAlerts: true, footnote: true }
+
+function slice(markdown: string, select: (records: Records, start: Place, end: Place) => Records): string {
+  const { records, points } = readWithCaret(markdown, '¦', OPTIONS)
+  const [start, end] = points.map(placeOf)
+  if (!start || !end) throw new Error('Two marks are needed')
+  const sliced = sliceRange(select(records, start, end), start, end)
+  return writeWithCaret({ records: sliced, points: [] }, '¦', OPTIONS)
+}
 
 test.each([
   ['items stay a list', '- a\n- b¦c\n- d\n\ne¦f', '- c\n- d\n\ne'],
@@ -18,9 +27,26 @@ test.each([
   ['code stays code', '```js\na¦b\n```\n\nc¦d', '```js\nb\n```\n\nc'],
   ['a table is not torn apart', 'a¦b\n\n| c¦ | d |\n| --- | --- |', 'b\n\n| c   | d   |\n| --- | --- |'],
 ])('%s', (_, markdown, copied) => {
-  const { records, points } = readWithCaret(markdown, '¦', OPTIONS)
-  const [start, end] = points.map(placeOf)
-  if (!start || !end) throw new Error('Two marks are needed')
-  const slice = sliceRange(records, start, end)
-  expect(writeWithCaret({ records: slice, points: [] }, '¦', OPTIONS)).toBe(copied)
+  expect(slice(markdown, (records) => records)).toBe(copied)
+})
+
+const TABLE = '| b | c |\n| --- | --- |\n| d | e |\n| f | g |'
+
+test.each([
+  ['down to a cell', `a¦\n\n${TABLE.replace('d', '¦d')}`, '| b   | c   |\n| --- | --- |'],
+  [
+    'down to the end of a cell',
+    `¦a\n\n${TABLE.replace('d', 'd¦')}`,
+    'a\n\n| b   | c   |\n| --- | --- |\n| d   |     |',
+  ],
+  ['from a cell on', `${TABLE.replace('e', '¦e')}\n\na¦`, '|     | e   |\n| --- | --- |\n| f   | g   |\n\na'],
+  [
+    'from cell to cell',
+    TABLE.replace('c', '¦c').replace('d', 'd¦'),
+    '|     | c   |\n| --- | --- |\n| d   |     |',
+  ],
+  ['with a whole table', `¦a\n\n${TABLE.replace('g', 'g¦')}`, `a\n\n${TABLE.replace(/\b\w\b/g, '$&  ')}`],
+  ['down to a table', `¦a\n\n${TABLE.replace('b', '¦b')}`, 'a'],
+])('a cut takes no other cells along: %s', (_, markdown, cut) => {
+  expect(slice(markdown, withSelectedCells)).toBe(cut)
 })
