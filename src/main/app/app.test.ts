@@ -5,6 +5,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { locationOf } from '../applicationState/records/identity'
 import { parseArgs } from '../cli'
 import { openFileOrFolder } from '../commands/fileCommands'
+import { DiskProcess } from '../disk/diskProcess'
 import { mainEvents } from '../events'
 import { log } from '../utils/logger'
 import type { Accessor } from './accessor'
@@ -85,6 +86,24 @@ describe('a second start', () => {
     expect(desktop.windows).toHaveLength(2)
     expect(desktop.windows[1]?.raised).toBe(raised + 3)
   })
+})
+
+test('a file whose disk does not respond is opened when it does, and until then its user knows why', async () => {
+  const notify = vi.fn()
+  accessor.sessionHost.notify = notify
+  let respond: (found: unknown) => void = () => {}
+  const call = vi.spyOn(DiskProcess.prototype, 'call')
+  // Before the file, the name of the program is looked at.
+  call.mockResolvedValueOnce(null).mockReturnValueOnce(new Promise((resolve) => (respond = resolve)))
+  await launchAgain('--read-only', 'three.md')
+  await vi.waitFor(() =>
+    expect(notify.mock.lastCall).toMatchObject([{ message: 'The disk does not answer.' }]),
+  )
+  expect(opened).toEqual([])
+  respond({ isDir: false, path: join(folder, 'three.md') })
+  await vi.waitFor(() => expect(opened).toEqual(['1 three.md read-only']))
+  expect(notify).toHaveBeenCalledOnce()
+  vi.restoreAllMocks()
 })
 
 test('a nervous double click opens one window', async () => {

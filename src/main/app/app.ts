@@ -4,7 +4,7 @@ import type { LaunchRequest } from 'shell'
 import type { PathRequest } from '../applicationState/startup/pathRequest'
 import type { PreparedWindow } from '../applicationState/startup/windowPreparation'
 import type { CommandLine } from '../cli'
-import { disk } from '../disk'
+import { disk, SilentDiskError } from '../disk'
 import { refusalOf } from '../disk/refusal'
 import { holdWatches } from '../disk/watching'
 import { mainEvents } from '../events'
@@ -36,6 +36,11 @@ export class App {
   #sessionStarted: () => void = () => {}
   #pathsToOpen: readonly PathRequest[] = []
   #openTimer: NodeJS.Timeout | undefined
+
+  readonly #exceptions = {
+    refuse: (path: string) => void this.#refuse(path),
+    postpone: (path: string, found: Promise<readonly PathRequest[]>) => void this.#openLater(path, found),
+  }
 
   constructor(accessor: Accessor, args: CommandLine) {
     this.#accessor = accessor
@@ -74,7 +79,7 @@ export class App {
     )
     const paths = [
       ...this.#takePathsToOpen(),
-      ...(await requestedPaths(this.#args, process.cwd(), this.#refuse)),
+      ...(await requestedPaths(this.#args, process.cwd(), this.#exceptions)),
     ]
     const createWindow = (prepared: PreparedWindow) => this.createEditorWindow(undefined, prepared)
     const mayCreateWindows = async () => {
@@ -93,7 +98,7 @@ export class App {
 
   /** Somebody started Quirelle again: that start has ended, and what it was to open is opened here. */
   async launchedAgain(request: LaunchRequest): Promise<void> {
-    const { paths, inNewWindow } = await readLaunch(request, this.#refuse)
+    const { paths, inNewWindow } = await readLaunch(request, this.#exceptions)
     await this.#started
     if (inNewWindow || paths.length > 0) {
       await openPaths(this.#accessor, this.createEditorWindow, paths, inNewWindow)
@@ -104,9 +109,13 @@ export class App {
 
   /** The system wants a file or folder opened. What comes before `start` is opened with the first windows. */
   async openFromSystem(path: string): Promise<void> {
-    const found = await disk.normalizeMarkdownPath(path).catch(() => null)
+    let failure: unknown
+    const found = await disk.normalizeMarkdownPath(path).catch((error) => {
+      failure = error
+      return null
+    })
     if (found) this.#pathsToOpen = [...this.#pathsToOpen, found]
-    else this.#refuse(path)
+    else void this.#refuse(path, failure)
     clearTimeout(this.#openTimer)
     this.#openTimer = setTimeout(async () => {
       await this.#started
@@ -142,8 +151,17 @@ export class App {
     windowManager.add(settings)
   }
 
-  readonly #refuse = async (path: string): Promise<void> =>
-    this.#accessor.sessionHost.notify(await refusalOf(path))
+  async #refuse(path: string, failure?: unknown): Promise<void> {
+    this.#accessor.sessionHost.notify(await refusalOf(path, failure))
+  }
+
+  /** The disk of the path does not respond. What stands there is opened when it does. */
+  async #openLater(path: string, found: Promise<readonly PathRequest[]>): Promise<void> {
+    await this.#refuse(path, new SilentDiskError())
+    const requests = await found
+    await this.#started
+    if (requests.length > 0) await openPaths(this.#accessor, this.createEditorWindow, requests)
+  }
 
   #takePathsToOpen(): readonly PathRequest[] {
     const paths = this.#pathsToOpen

@@ -36,8 +36,12 @@ export function registerOpenRequests(
   const findFiles = async (paths: readonly string[]) => {
     const files: string[] = []
     for (const path of paths) {
-      const found = await disk.normalizeMarkdownPath(path).catch(() => null)
-      if (!found) sessionHost.notify(await refusalOf(path))
+      let failure: unknown
+      const found = await disk.normalizeMarkdownPath(path).catch((error) => {
+        failure = error
+        return null
+      })
+      if (!found) sessionHost.notify(await refusalOf(path, failure))
       if (found && !found.isDir) files.push(found.path)
     }
     return files

@@ -6,10 +6,11 @@ import { isNameLost } from '../filesystem/markdownPath'
 import { t } from '../i18n'
 import { disk } from '.'
 
-/** Tells the user why `normalizeMarkdownPath` found nothing to open. */
-export async function refusalOf(pathname: string): Promise<SessionNotification> {
+/** Tells the user why `normalizeMarkdownPath` found nothing to open, or with which `failure` it ended. */
+export async function refusalOf(pathname: string, failure?: unknown): Promise<SessionNotification> {
   const title = t('session.openFailed', { name: basename(pathname) })
   try {
+    if (failure) throw failure
     await disk.readStatus(pathname)
   } catch (error) {
     const message = isNameLost(pathname) ? t('fileFailure.nameNotUtf8') : failureInWords(error)
