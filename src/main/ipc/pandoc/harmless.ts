@@ -1,5 +1,6 @@
 import { unescape as decode } from 'node:querystring'
 import { type Attributes, type Element, NO_ATTRIBUTES } from '#common/pandocTree'
+import { withKnownCommands } from './formulas'
 import { type DocumentTree, mapLists } from './tree'
 
 /** What the HTML export lets through too. */
@@ -80,10 +81,12 @@ function harmlessElement(element: Element, target: string): Element | readonly E
     case 'Div':
     case 'Span':
       return { t: element.t, c: [attributes(element.c[0], target), element.c[1]] }
-    case 'Math':
-      return TEX_WITH_FILES.test(element.c[1])
-        ? { t: 'Code', c: [NO_ATTRIBUTES, onOneLine(element.c[1])] }
-        : { t: 'Math', c: [element.c[0], withPlainLines(element.c[1]).replace(/\n\s+/g, '\n')] }
+    case 'Math': {
+      const formula = withKnownCommands(element.c[1], target)
+      return TEX_WITH_FILES.test(formula)
+        ? { t: 'Code', c: [NO_ATTRIBUTES, onOneLine(formula)] }
+        : { t: 'Math', c: [element.c[0], withPlainLines(formula).replace(/\n\s+/g, '\n')] }
+    }
     case 'Image':
     case 'Link': {
       const [written, content, [destination, title]] = element.c

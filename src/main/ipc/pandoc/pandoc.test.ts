@@ -489,6 +489,10 @@ describe('an export with pandoc', () => {
     ['rst', '1. a\n   ```\n   b\n   ```\n\n   ---\n\n   c', '1. a\n\n   ::\n\n      b\n\n   c\n'],
     ['rst', 'a\n\n```\n```\n\nb', 'a\n\nb\n'],
     ['latex', '```\na\n```', '\\fvset{breaklines,'],
+    ['latex', '$$\\begin{align}a&=b\\end{align}$$', '\n\\begin{align}a&=b\\end{align}\n'],
+    ['latex', '$$x\\begin{align*}a\\end{align*}$$', '\\[x\\begin{aligned}a\\end{aligned}\\]'],
+    ['latex', '$\\R 5\\% % b$', '\\(\\mathbb{R} 5\\%\\)'],
+    ['latex', '$\\cancel{a}$', '\\usepackage{cancel}'],
     ['rtf', 'a[^1]\n\n[^1]:\n    |b|c|\n    |-|-|\n    |d|e|', 'b\\tab c\\par}'],
     ['rst', '- # a\n  > b', 'rubric:: a\n      :name: a\n\n   ..\n\n      b'],
     ['textile', '1. a\n   ```\n   b\n   ```', '<li><p>a</p>\n\nbc. b\n\n'],
@@ -501,6 +505,18 @@ describe('an export with pandoc', () => {
   ])('to %s keeps the meaning of %j', async (target, source, text) => {
     await exportAs(target, 'n.txt', { source })
     expect(readFileSync(join(folder, 'n.txt'), 'utf8')).toMatch(text)
+  })
+
+  test.each([
+    ['Привет', ['\\setmainfont[]{Liberation Serif}', '{russian}']],
+    ['Text with α', ['\\setmainfont[]{Liberation Serif}', '{english}']],
+    ['مرحبا', ['% !TeX program = lualatex', '\\setmainfont[Script=Arabic]{Amiri}', '{arabic}']],
+    ['नमस्ते', ['% !TeX program = xelatex', '{FreeSerif}', '{hindi}']],
+    ['你好', ['% !TeX program = xelatex', '\\setCJKmainfont{SimSun}']],
+  ])('to latex names fonts that hold %j', async (source, settings) => {
+    await exportAs('latex', 'n.tex', { source })
+    const tex = readFileSync(join(folder, 'n.tex'), 'utf8')
+    for (const setting of settings) expect(tex).toContain(setting)
   })
 
   test('to epub links only what a reader of the book can reach', async () => {

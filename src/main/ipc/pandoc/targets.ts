@@ -1,6 +1,7 @@
 import type { Element } from '#common/pandocTree'
 import { withRewritten } from './archive'
 import { withColumnWidths } from './columnWidths'
+import { forLatex, withProgram } from './latex'
 import { withReadableNesting } from './nestedBlocks'
 import { withFittingPictures } from './pictureSizes'
 import { withPlainWords } from './plainWords'
@@ -12,10 +13,6 @@ import { withWriterFormula } from './writerFormulas'
 /** A style that a Word file has until it is finished. */
 const MARK = 'Mark'
 const RIGHT_TO_LEFT = { t: 'MetaString', c: 'rtl' } as const
-
-/** Long lines of code would run out of the page. Not everybody has the package that breaks them. */
-const BROKEN_LINES = String.raw`\IfFileExists{fvextra.sty}{\usepackage{fvextra}\fvset{breaklines,breakanywhere}%
-\RecustomVerbatimEnvironment{verbatim}{Verbatim}{}}{}`
 
 /** In these a heading ends with its line. */
 const ONE_LINE_HEADINGS = ['rst', 'org', 'mediawiki', 'textile']
@@ -34,18 +31,12 @@ export function forTarget(written: DocumentTree, target: string, isRightToLeft: 
       : target === 'epub3'
         ? withReachableLinks(document)
         : withPlainWords(withWikiMarks(document, target), target)
-  if (target === 'latex') return withBrokenLines(marked)
+  if (target === 'latex') return forLatex(marked)
   if (!isRightToLeft || !(target in FINISHING)) return marked
   const { meta, ...directed } = mapLists(marked, (list) =>
     list.flatMap((element) => withDirection(element, target)),
   )
   return { ...directed, meta: { ...meta, dir: RIGHT_TO_LEFT, 'page-progression-direction': RIGHT_TO_LEFT } }
-}
-
-function withBrokenLines(document: DocumentTree): DocumentTree {
-  if (findAll(document.blocks, 'CodeBlock').length === 0) return document
-  const setUp: Element = { t: 'RawBlock', c: ['latex', BROKEN_LINES] }
-  return { ...document, meta: { ...document.meta, 'header-includes': { t: 'MetaBlocks', c: [setUp] } } }
 }
 
 function withOneLine(element: Element): Element {
@@ -119,6 +110,7 @@ const FINISHING: Readonly<Record<string, readonly (readonly [path: RegExp, Rewri
 }
 
 export function finished(file: Buffer, target: string, isRightToLeft: boolean): Buffer {
+  if (target === 'latex') return Buffer.from(withProgram(file.toString()))
   if (target === 'rtf') return Buffer.from(withFittingPictures(file.toString('latin1'), target), 'latin1')
   return (FINISHING[target] ?? []).reduce(
     (archive, [path, rewrite]) => withRewritten(archive, path, (text) => rewrite(text, isRightToLeft)),

@@ -3,10 +3,10 @@ interface MathElement {
   readonly name: string
   readonly attributes: string
   readonly children: MathElement[]
-  text: string
+  readonly text: string
 }
 
-/** Writer nests no deeper. */
+/** What has more than anybody writes stays as it is. */
 const DEEPEST = 100
 const MOST_CELLS = 10_000
 const WIDEST_GAP = 20
@@ -142,7 +142,10 @@ const decoded = (text: string): string =>
       : (CHARACTERS[name] ?? all),
   )
 
-const group = (element: MathElement | undefined): string => `{${element ? written(element) : ''}}`
+const group = (element: MathElement | undefined): string => {
+  if (!element) return '{}'
+  return `{${written(element)}${LARGE.has(element.text) ? ' {}' : ''}}`
+}
 
 /** Within quotation marks nothing means anything but these and backslashes. */
 const literal = (text: string): string => `"${text.replaceAll('"', '”').replaceAll('\\', '∖')}"`

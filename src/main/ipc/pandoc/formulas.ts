@@ -1,0 +1,106 @@
+/** Short names that the editor knows, and hardly another program. */
+const SHORT_NAMES: ReadonlyMap<string, string> = new Map(
+  Object.entries({
+    N: '\\mathbb{N}',
+    R: '\\mathbb{R}',
+    Z: '\\mathbb{Z}',
+    natnums: '\\mathbb{N}',
+    reals: '\\mathbb{R}',
+    lt: '<',
+    gt: '>',
+    isin: '\\in',
+    exist: '\\exists',
+    empty: '\\emptyset',
+    infin: '\\infty',
+    degree: '^\\circ',
+    plusmn: '\\pm',
+    sdot: '\\cdot',
+    sub: '\\subset',
+    sube: '\\subseteq',
+    supe: '\\supseteq',
+    lang: '\\langle',
+    rang: '\\rangle',
+    larr: '\\leftarrow',
+    rarr: '\\rightarrow',
+    harr: '\\leftrightarrow',
+    lArr: '\\Leftarrow',
+    rArr: '\\Rightarrow',
+    hArr: '\\Leftrightarrow',
+    bm: '\\boldsymbol',
+    argmin: '\\operatorname*{argmin}',
+    argmax: '\\operatorname*{argmax}',
+  }),
+)
+
+/** What pandoc does not know when it typesets a formula, and the nearest that it does. */
+const PLAINER_NAMES: ReadonlyMap<string, string> = new Map(
+  Object.entries({
+    cfrac: '\\frac',
+    dbinom: '\\binom',
+    tbinom: '\\binom',
+    Big: '\\big',
+    Bigl: '\\bigl',
+    Bigr: '\\bigr',
+    bigg: '\\big',
+    biggl: '\\bigl',
+    biggr: '\\bigr',
+    Bigg: '\\big',
+    Biggl: '\\bigl',
+    Biggr: '\\bigr',
+    thinspace: '\\,',
+    enspace: '\\;',
+    notag: '',
+  }),
+)
+const PLAINER_FORMS: readonly (readonly [RegExp, string])[] = [
+  [/\\(?:text)?color\s*\{[^{}]*\}/g, ''],
+  [/\{([^{}]*)\\over(?![a-z])([^{}]*)\}/g, '\\frac{$1}{$2}'],
+  [/(?<=\\(?:begin|end)\{)[dr](?=cases\})/g, ''],
+]
+
+/** Displays of their own, which compile in no other. */
+const DISPLAYS: Readonly<Record<string, string>> = {
+  align: 'aligned',
+  alignat: 'alignedat',
+  equation: 'gathered',
+  flalign: 'aligned',
+  gather: 'gathered',
+  multline: 'gathered',
+}
+export const DISPLAY_TAG = new RegExp(
+  String.raw`\\(begin|end)\{(${Object.keys(DISPLAYS).join('|')})\*?\}`,
+  'g',
+)
+
+/** Programs that get a formula as it is written. */
+const READS_TEX = ['latex', 'mediawiki', 'textile']
+
+/** A formula in the commands that programs know which are to read it. */
+export function withKnownCommands(formula: string, target: string): string {
+  // A formula that defines names may mean others by these.
+  if (/\\(?:[a-z]*def|let|[a-z]*newcommand)\b/.test(formula)) return formula
+  const named = withNames(formula, SHORT_NAMES)
+  const known = hasLines(named) ? `\\begin{gathered}${named}\\end{gathered}` : named
+  if (target === 'org' || target === 'rst') return withInnerDisplays(known)
+  if (READS_TEX.includes(target)) return known
+  const plainer = PLAINER_FORMS.reduce((text, [form, plain]) => text.replace(form, plain), known)
+  return withNames(plainer, PLAINER_NAMES)
+}
+
+/** Whether its lines are in nothing that would keep them apart. */
+function hasLines(formula: string): boolean {
+  let depth = 0
+  for (const [sign] of formula.matchAll(/\\(?:begin|end)(?![a-z])|\\.|[{}]/gis)) {
+    if (sign === '\\\\' && depth === 0) return true
+    if (sign === '{' || sign === '\\begin') depth++
+    else if (sign === '}' || sign === '\\end') depth--
+  }
+  return false
+}
+
+/** A formula that can stand within a display. */
+export const withInnerDisplays = (formula: string): string =>
+  formula.replace(DISPLAY_TAG, (_, tag: string, name: string) => `\\${tag}{${DISPLAYS[name]}}`)
+
+const withNames = (formula: string, names: ReadonlyMap<string, string>): string =>
+  formula.replace(/\\(?:([a-z]+)|.)/gis, (command: string, name = '') => names.get(name) ?? command)

@@ -1,0 +1,159 @@
+import type { Element } from '#common/pandocTree'
+import { DISPLAY_TAG, withInnerDisplays } from './formulas'
+import { type DocumentTree, findAll, mapLists, plainText } from './tree'
+
+/** Long lines of code would run out of the page. Not everybody has the package that breaks them. */
+const BROKEN_LINES = String.raw`\IfFileExists{fvextra.sty}{\usepackage{fvextra}\fvset{breaklines,breakanywhere}%
+\RecustomVerbatimEnvironment{verbatim}{Verbatim}{}}{}`
+
+/** Commands that the editor knows and LaTeX in a package only. */
+const PACKAGES: Readonly<Record<string, RegExp>> = {
+  amscd: /\\begin\{CD\}/,
+  braket: /\\(?:bra|ket|braket|[Ss]et)\b/,
+  cancel: /\\[bx]?cancel\b/,
+  mathtools:
+    /colon|\\x(?!leftarrow|rightarrow)\w*(?:arrow|harpoon)|\\xmapsto|[dr]cases|matrix\*|\\math[lrc]lap/,
+}
+
+interface Script {
+  readonly letters: RegExp
+  /** In these the text may be, usually in the first. */
+  readonly languages: readonly string[]
+  /** That people have, the best first. */
+  readonly fonts: readonly string[]
+  readonly options?: string
+  /** Joins its letters in LuaLaTeX. */
+  readonly renderer?: string
+  /** What the oldest kind of LaTeX needs, where it can write the script at all. */
+  readonly encoding?: string
+}
+
+const TEXT_FONTS = ['Times New Roman', 'Liberation Serif', 'FreeSerif', 'DejaVu Serif', 'Noto Serif']
+const CODE_FONTS = ['DejaVu Sans Mono', 'Menlo', 'Courier New', 'Liberation Mono', 'FreeMono']
+
+/** The usual fonts of LaTeX hold Latin letters only. */
+const SCRIPTS: readonly Script[] = [
+  {
+    letters: /\p{Script=Cyrillic}/gu,
+    languages: ['ru', 'be', 'bg', 'kk', 'ky', 'mk', 'mn', 'sr', 'tg', 'uk'],
+    fonts: TEXT_FONTS,
+    encoding: '\\usepackage[T1,T2A]{fontenc}',
+  },
+  {
+    letters: /\p{Script=Greek}/gu,
+    languages: ['el'],
+    fonts: TEXT_FONTS,
+    encoding: '\\IfFileExists{textalpha.sty}{\\usepackage{textalpha}}{}',
+  },
+  {
+    letters: /\p{Script=Arabic}/gu,
+    languages: ['ar', 'ckb', 'fa', 'ps', 'sd', 'ug', 'ur'],
+    fonts: ['Amiri', 'Times New Roman', 'FreeSerif', 'Noto Naskh Arabic'],
+    options: 'Script=Arabic',
+  },
+  {
+    letters: /\p{Script=Hebrew}/gu,
+    languages: ['he', 'yi'],
+    fonts: ['Times New Roman', 'Liberation Serif', 'FreeSerif', 'Noto Serif Hebrew'],
+    options: 'Script=Hebrew',
+  },
+  {
+    letters: /\p{Script=Devanagari}/gu,
+    languages: ['hi', 'mr', 'ne', 'sa'],
+    fonts: ['FreeSerif', 'Nirmala UI', 'Kohinoor Devanagari', 'Noto Serif Devanagari'],
+    options: 'Script=Devanagari,ItalicFont=*,ItalicFeatures={FakeSlant=0.2}',
+    renderer: 'HarfBuzz',
+  },
+]
+
+/** Their lines break without blanks, for which there are packages. */
+const EAST_ASIAN: readonly (readonly [letters: RegExp, fonts: readonly string[]])[] = [
+  [
+    /[\p{Script=Hiragana}\p{Script=Katakana}]/u,
+    ['Noto Serif CJK JP', 'Hiragino Mincho ProN', 'Yu Mincho', 'MS Mincho', 'HaranoAjiMincho-Regular.otf'],
+  ],
+  [/\p{Script=Hangul}/u, ['Noto Serif CJK KR', 'AppleMyungjo', 'Batang', 'UnBatang', 'NanumMyeongjo']],
+  [
+    /\p{Script=Han}/u,
+    ['Noto Serif CJK SC', 'Songti SC', 'SimSun', 'Noto Sans CJK SC', 'FandolSong-Regular.otf'],
+  ],
+]
+
+/** A document whose formulas compile, and that names what its letters and its code need. */
+export function forLatex(document: DocumentTree): DocumentTree {
+  const formulas = findAll(document.blocks, 'Math').map(({ c: [, formula] }) => formula)
+  const code = [...findAll(document.blocks, 'CodeBlock'), ...findAll(document.blocks, 'Code')]
+  const words = findAll([document.meta, document.blocks], 'Str').map(({ c }) => c)
+  const { language, fonts } = fontsFor([...words, ...code.map(({ c: [, text] }) => text)].join(' '))
+  const packages = Object.entries(PACKAGES).flatMap(([name, commands]) =>
+    formulas.some((formula) => commands.test(formula))
+      ? `\\IfFileExists{${name}.sty}{\\usepackage{${name}}}{}`
+      : [],
+  )
+  const hasLines = code.some(({ t }) => t === 'CodeBlock')
+  const setUp = [...fonts, ...packages, ...(hasLines ? [BROKEN_LINES] : [])].join('\n')
+  const { meta, ...rest } = mapLists(document, (list) => list.map(compiling))
+  const isOther = language && !language.includes(plainText(meta.lang).replace(/-.*/, ''))
+  return {
+    ...rest,
+    meta: {
+      ...meta,
+      ...(isOther && language[0] && { lang: { t: 'MetaString', c: language[0] } }),
+      ...(setUp && { 'header-includes': { t: 'MetaBlocks', c: [{ t: 'RawBlock', c: ['latex', setUp] }] } }),
+    },
+  }
+}
+
+/** Editors of LaTeX read in the first line what typesets a text. The usual program knows few scripts. */
+export function withProgram(text: string): string {
+  const isRightToLeft = /Script=(?:Arabic|Hebrew)/.test(text)
+  return isRightToLeft || /Script=|xeCJK/.test(text)
+    ? `% !TeX program = ${isRightToLeft ? 'lualatex' : 'xelatex'}\n${text}`
+    : text
+}
+
+function compiling(element: Element): Element {
+  if (element.t !== 'Math') return element
+  const [kind, formula] = element.c
+  // What follows would be a remark too.
+  const tex = formula.replace(/(\\.)|%.*/g, '$1').trim()
+  const tags = Array.from(tex.matchAll(DISPLAY_TAG), ([tag]) => tag)
+  const [first = '', last = ''] = tags
+  const isDisplay = tags.length === 2 && tex.startsWith(first) && tex.endsWith(last)
+  if (kind.t === 'DisplayMath' && isDisplay) return { t: 'RawInline', c: ['latex', tex] }
+  return { t: 'Math', c: [kind, withInnerDisplays(tex)] }
+}
+
+/** Also the language of a text that is mostly in another script: in it the lines of Arabic begin at the right. */
+function fontsFor(text: string): { language?: readonly string[]; fonts: readonly string[] } {
+  const count = (letters: RegExp) => text.match(letters)?.length ?? 0
+  const [main] = SCRIPTS.filter(({ letters }) => count(letters) > 0).sort(
+    (one, other) => count(other.letters) - count(one.letters),
+  )
+  const eastAsian = EAST_ASIAN.find(([letters]) => letters.test(text))
+  const isMain = main && count(main.letters) > count(/\p{Script=Latin}/gu)
+  return {
+    ...(isMain && { language: main.languages }),
+    fonts: [...(main ? [fontsOf(main)] : []), ...(eastAsian ? [eastAsianFonts(eastAsian[1])] : [])],
+  }
+}
+
+const fontsOf = ({ fonts, options = '', renderer, encoding }: Script): string =>
+  [
+    ...(encoding ? ['\\ifPDFTeX', encoding, '\\else'] : ['\\ifPDFTeX\\else']),
+    ...(renderer ? [`\\ifLuaTeX\\defaultfontfeatures+{Renderer=${renderer}}\\fi`] : []),
+    firstOf(fonts, `\\setmainfont[${options}]`),
+    firstOf(CODE_FONTS, '\\setmonofont[Scale=MatchLowercase]'),
+    '\\fi',
+  ].join('\n')
+
+const eastAsianFonts = (fonts: readonly string[]): string => String.raw`\ifXeTeX
+  \IfFileExists{xeCJK.sty}{\usepackage{xeCJK}${firstOf(fonts, '\\setCJKmainfont')}}{}
+\fi
+\ifLuaTeX
+  \IfFileExists{luatexja-fontspec.sty}{\usepackage{luatexja-fontspec}${firstOf(fonts, '\\setmainjfont')}}{}
+\fi`
+
+/** Sets the first font that exists where the text is typeset. */
+const firstOf = (fonts: readonly string[], command: string): string =>
+  fonts.reduceRight((others, font) => `\\IfFontExistsTF{${font}}{${command}{${font}}}{%\n${others}}`, '')
