@@ -1,4 +1,4 @@
-import { dirname, extname, isAbsolute, join, sep } from 'node:path'
+import { dirname, extname, isAbsolute, join, resolve, sep } from 'node:path'
 import { unescape as decode } from 'node:querystring'
 import type { DesktopWindow } from 'shell'
 import type { MessageKey } from '#common/i18n'
@@ -10,6 +10,7 @@ import { failureInWords } from '../../filesystem/failureWords'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'
 import { fromTree, listExtensions, REWRITING_LIMIT, toTree } from '.'
+import { asBuffer } from './archive'
 import { summarizePandocWarnings } from './warnings'
 
 /** Pandoc knows only the other extension of reStructuredText, and no extension of a text that it is given. */
@@ -20,6 +21,10 @@ const FORMATS: Readonly<Record<string, string>> = {
   '.html': 'html',
   '.rest': 'rst',
 }
+const TEX_EXTENSIONS = ['.tex', '.latex', '.ltx']
+/** LaTeX finds a picture without its ending. */
+const TEX_PICTURES = ['.png', '.jpg', '.jpeg', '.svg', '.pdf', '']
+const MOST_FOLDERS = 10
 /** Pandoc does not read all that is in them. */
 const REWRITTEN = ['.docx', '.odt', '.epub', '.html']
 
@@ -49,7 +54,7 @@ export async function openPandocFile(
       file && extension !== '.html'
         ? await storePictures(await apart.run('unpackedPictures', read.output, file), imageFolder)
         : { pictures: await findPictures(await apart.run('picturesIn', read.output), path), refused: [] }
-    const tree = await apart.run('importedTree', read.output, pictures)
+    const tree = await apart.run('importedTree', read.output, pictures, extension)
     const { output } = await fromTree(tree, ['-t', await markdownWriter(), '--wrap=none'])
     mainEvents.emit('app-open-markdown-by-id', window.id, output)
     const notLoaded = refused.map((name) => t('dialog.exportNotLoaded', { name }))
@@ -77,12 +82,29 @@ async function storePictures(unpacked: Awaited<ReturnType<Work['unpackedPictures
 
 /** A document without a file cannot name pictures by the way from its folder: those beside the source get whole paths. */
 async function findPictures(addresses: readonly string[], source: string): Promise<Map<string, string>> {
-  const relative = addresses.filter((address) => address && !isAbsolute(address))
-  const files = new Map(relative.map((address) => [address, join(dirname(source), decode(address))]))
-  const existing = new Set(await unhurriedDisk.existing([...files.values()]))
+  const isTex = TEX_EXTENSIONS.includes(extname(source).toLowerCase())
+  const folders = isTex
+    ? ['', ...texFolders(asBuffer(await unhurriedDisk.readBytes(source)).toString())]
+    : ['']
+  const endings = isTex ? TEX_PICTURES : ['']
+  const wanted = addresses.filter((address) => address && (isTex || !isAbsolute(address)))
+  const files = wanted.map((address) => {
+    const paths = folders.map((folder) => resolve(dirname(source), folder, decode(address)))
+    return [address, paths.flatMap((path) => endings.map((ending) => path + ending))] as const
+  })
+  const existing = new Set(await unhurriedDisk.existing(files.flatMap(([, paths]) => paths)))
   return new Map(
-    [...files].flatMap(([address, file]) => (existing.has(file) ? [[address, asAddress(file)]] : [])),
+    files.flatMap(([address, paths]) => {
+      const file = paths.find((path) => existing.has(path))
+      return file ? [[address, asAddress(file)]] : []
+    }),
   )
+}
+
+/** The folders that a text in LaTeX names for its pictures. */
+function texFolders(text: string): readonly string[] {
+  const [, folders = ''] = /\\graphicspath\s*\{((?:\s*\{[^{}]*\})+)/.exec(text) ?? []
+  return Array.from(folders.matchAll(/\{([^{}]*)\}/g), ([, folder = '']) => folder).slice(0, MOST_FOLDERS)
 }
 
 const asAddress = (path: string): string => path.split(sep).join('/').replace(/[%?#]/g, encodeURIComponent)

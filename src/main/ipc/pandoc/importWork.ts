@@ -1,6 +1,7 @@
 import { isUtf8 } from 'node:buffer'
 import { decodeHtml } from '../network/decodeHtml'
 import { asBuffer, withRewritten } from './archive'
+import { withShownFormulas } from './importedFormulas'
 import { olderTree } from './olderTree'
 import { withPictureAddresses } from './pictures'
 import { withPlainText } from './plainText'
@@ -29,7 +30,8 @@ export function readableText(file: Uint8Array, extension: string): Uint8Array | 
 }
 
 /** What pandoc has read of a file, as it is to write it, with its pictures at these addresses. */
-export function importedTree(read: string, pictures: ReadonlyMap<string, string>): string {
-  const document = withPictureAddresses(JSON.parse(read), pictures)
-  return JSON.stringify(olderTree(withReadableParts(withPlainText(withoutWrappers(document)))))
+export function importedTree(read: string, pictures: ReadonlyMap<string, string>, extension: string): string {
+  const document = withoutWrappers(withPictureAddresses(JSON.parse(read), pictures))
+  const shown = withShownFormulas(document, extension === '.odt')
+  return JSON.stringify(olderTree(withReadableParts(withPlainText(shown))))
 }

@@ -202,6 +202,21 @@ describe('the installed pandoc', () => {
     expect(await importFile(path)).toEqual({ markdown: 'See \\[one, two\\].\n', warning: '' })
   })
 
+  test('brings formulas and pictures of a paper in LaTeX', async () => {
+    const picture = join(folder, 'figures', 'a.png')
+    mkdirSync(join(folder, 'figures'))
+    writeFileSync(picture, '')
+    const paper = [
+      '\\documentclass{article}\\graphicspath{{figures/}}\\begin{document}\\includegraphics{figures/a} \\includegraphics{a}',
+      'See \\begin{align}\\label{one} a &= \\mbox{$b$} \\\\\n- c &= 50\\% % d\n\\end{align} with $x \\label{two}$\\end{document}',
+    ]
+    writeFileSync(join(folder, 'a.tex'), paper.join('\n\n'))
+    const { markdown } = await importFile(join(folder, 'a.tex'))
+    expect(markdown).toBe(
+      `![image](${picture}) ![image](${picture})\n\nSee\n\n$$\n\\begin{aligned}\n a &= \\text{\\(b\\)} \\\\\n- c &= 50\\% \\end{aligned}\n$$\n\nwith $x$\n`,
+    )
+  })
+
   test('brings formulas whose names are explained where they stand', async () => {
     const path = join(folder, 'a.docx')
     await fromTree((await read('$x$')).document, ['-t', 'docx', '-o', path])

@@ -46,7 +46,11 @@ function unwrapped(element: Element): Element | readonly Element[] {
     }
     case 'Image': {
       const [[, , values], description, target] = element.c
-      const sizes: Attributes = ['', [], values.filter(([name]) => SIZES.includes(name))]
+      const sizes: Attributes = [
+        '',
+        [],
+        values.filter(([name, value]) => SIZES.includes(name) && /^\d/.test(value)),
+      ]
       return { t: 'Image', c: [sizes, description, target] }
     }
     case 'Para':
