@@ -2,12 +2,13 @@ import { parentPort } from 'node:worker_threads'
 import { type Failure, failureOf } from '../filesystem/errors'
 import { exportedTree, finishedFile, withPictures } from '../ipc/pandoc/exportWork'
 import { picturesIn, unpackedPictures } from '../ipc/pandoc/importedPictures'
-import { importedTree, readableText } from '../ipc/pandoc/importWork'
+import { countComments, importedTree, readableText } from '../ipc/pandoc/importWork'
 import { similarNames } from './similarNames'
 
 /** What `WorkApart` can be asked for. Values and results are copied from thread to thread. */
 const work = {
   readableText,
+  countComments,
   picturesIn,
   unpackedPictures,
   importedTree,

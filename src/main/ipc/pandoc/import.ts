@@ -58,7 +58,9 @@ export async function openPandocFile(
     const { output } = await fromTree(tree, ['-t', await markdownWriter(), '--wrap=none'])
     mainEvents.emit('app-open-markdown-by-id', window.id, output)
     const notLoaded = refused.map((name) => t('dialog.exportNotLoaded', { name }))
-    const warnings = summarizePandocWarnings([...notLoaded, read.complaint].join('\n'))
+    const count = file ? await apart.run('countComments', file, extension) : 0
+    const comments = count > 0 ? [t('dialog.importNoComments', { count })] : []
+    const warnings = summarizePandocWarnings([...comments, ...notLoaded, read.complaint].join('\n'))
     if (warnings) notify('warning', warnings)
   } catch (error) {
     log.error('Error while converting file:', error)

@@ -1,6 +1,6 @@
 import { isUtf8 } from 'node:buffer'
 import { decodeHtml } from '../network/decodeHtml'
-import { asBuffer, withRewritten } from './archive'
+import { asBuffer, filesIn, withRewritten } from './archive'
 import { withShownFormulas } from './importedFormulas'
 import { olderTree } from './olderTree'
 import { withPictureAddresses } from './pictures'
@@ -27,6 +27,19 @@ export function readableText(file: Uint8Array, extension: string): Uint8Array | 
   if (content.length > LONGEST_TEXT) return null
   const page = isUtf8(content) ? content.toString() : decodeHtml(content, '', 'windows-1252')
   return Buffer.from(unwrappedPage(page))
+}
+
+/** Where the comments of reviewers are, which pandoc leaves out, and how each begins. */
+const COMMENTS: Readonly<Record<string, readonly [path: string, start: RegExp]>> = {
+  '.docx': ['word/comments.xml', /<w:comment\s/g],
+  '.odt': ['content.xml', /<office:annotation[\s>]/g],
+}
+
+export function countComments(file: Uint8Array, extension: string): number {
+  const [path = '', start = /^$/g] = COMMENTS[extension] ?? []
+  const text = path && filesIn(asBuffer(file)).get(path)
+  if (!text || text.size > LONGEST_TEXT) return 0
+  return text.read()?.toString().match(start)?.length ?? 0
 }
 
 /** What pandoc has read of a file, as it is to write it, with its pictures at these addresses. */

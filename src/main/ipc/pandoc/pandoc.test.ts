@@ -217,6 +217,17 @@ describe('the installed pandoc', () => {
     )
   })
 
+  test.each([
+    ['docx', /^word\/comments\.xml$/, / \/>/, '><w:comment w:id="7" /></w:comments>'],
+    ['odt', /^content\.xml$/, /(?=<\/text:p>)/, '<office:annotation><text:p>b</text:p></office:annotation>'],
+  ])('says how many comments of .%s are missing', async (format, part, place, comment) => {
+    const path = join(folder, `a.${format}`)
+    await fromTree((await read('Start')).document, ['-t', format, '-o', path])
+    const file = withRewritten(readFileSync(path), part, (xml) => xml.replace(place, comment))
+    writeFileSync(path, file)
+    expect(await importFile(path)).toEqual({ markdown: 'Start\n', warning: 'dialog.importNoComments 1' })
+  })
+
   test('brings formulas whose names are explained where they stand', async () => {
     const path = join(folder, 'a.docx')
     await fromTree((await read('$x$')).document, ['-t', 'docx', '-o', path])
