@@ -29,13 +29,22 @@ const REWRITES: Readonly<Record<string, Rewrite>> = {
   // There the items are HTML, and marks mean something only behind an empty line.
   textile: (blocks) =>
     inside(blocks, (list) =>
-      withParagraphs(list).flatMap((block) => (isMarked(block) ? [GAP, block, GAP] : block)),
+      withParagraphs(list).flatMap((block) =>
+        block.t === 'BlockQuote'
+          ? [QUOTE_TAG, ...block.c, QUOTE_END]
+          : isMarked(block)
+            ? [GAP, block, GAP]
+            : block,
+      ),
     ),
 }
 
 /** Headings are directives there, which take an indented text behind them for their own. */
 const REMARK: Element = { t: 'RawBlock', c: ['rst', ''] }
 const GAP: Element = { t: 'RawBlock', c: ['textile', ''] }
+/** Pandoc writes the mark of a quote there, and HTML behind it. */
+const QUOTE_TAG: Element = { t: 'RawBlock', c: ['textile', '<blockquote>'] }
+const QUOTE_END: Element = { t: 'RawBlock', c: ['textile', '</blockquote>'] }
 
 const isMarked = ({ t }: Element): boolean => t === 'CodeBlock' || t === 'Table' || t === 'Header'
 

@@ -18,7 +18,9 @@ const ORG_FORMATS: Readonly<Record<string, string>> = {
 const ORG_BRACKETS = /\[(?=\[)|<(?=<)|\{(?=\{\{)/g
 
 /** Pandoc writes these with hyphens and full stops. */
-const TYPOGRAPHY = /([—–’…])/
+const TYPOGRAPHY = /([—–’…\0])/
+/** Stands for a slash that begins no format, which has a name of its own. No text holds it. */
+const SLASH = '\0'
 
 /** Characters that begin or make up marks of Textile, as in "!picture!", "word[1]" or "(c)". */
 const TEXTILE_MARK = /((?<!\w)[%!^~](?=\S)|\?(?=\?)|\[(?=\d)|\((?=(?:c|r|tm)\))|=(?==)|(?<="):)/i
@@ -50,7 +52,7 @@ export function withPlainWords(document: DocumentTree, target: string): Document
   return rewrite ? mapLists(document, rewrite) : document
 }
 
-/** Before a blank, also one without a width, no mark begins a format. */
+/** Between blanks, also those without a width, no mark begins a format. Some programs look only before it, others behind. */
 function withoutOrgMarks(list: readonly Element[]): readonly Element[] {
   const texts = list.map(textInOrg)
   /** The last end of a format by each mark, as the number of characters before it. */
@@ -70,10 +72,14 @@ function withoutOrgMarks(list: readonly Element[]): readonly Element[] {
     if (text === undefined) return element
     const plain = text
       .replace(ORG_MARK, (mark, opening: string | undefined, _closing, offset: number) =>
-        opening && start + offset < (ends.get(opening) ?? 0) ? mark + ZERO_WIDTH_SPACE : mark,
+        opening && start + offset < (ends.get(opening) ?? 0)
+          ? opening === '/'
+            ? SLASH
+            : ZERO_WIDTH_SPACE + mark + ZERO_WIDTH_SPACE
+          : mark,
       )
       .replace(ORG_BRACKETS, `$&${ZERO_WIDTH_SPACE}`)
-    return cut(plain, TYPOGRAPHY, 'org')
+    return cut(plain, TYPOGRAPHY, 'org', (found) => (found === SLASH ? '\\slash{}' : found))
   })
 }
 
