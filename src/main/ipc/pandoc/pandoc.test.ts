@@ -621,6 +621,13 @@ describe('an export with pandoc', () => {
     expect(fileOf('n.epub', 'stylesheet1.css')).toMatch(/pre-wrap !important;.*max-width: 100%;/s)
   })
 
+  test('to odt highlights what the document highlights', async () => {
+    await exportAs('odt', 'n.odt', { source: '<p><mark>a</mark></p>' })
+    expect(fileOf('n.odt', 'content.xml')).toMatch(
+      /style:name="Mark".*#ffff00.*<text:span text:style-name="Mark">a<\/text:span>/s,
+    )
+  })
+
   test('gives each column of a table the room that its text needs', async () => {
     const table = (text: string) => `|a|b|\n|-|-|\n|12|${text}|`
     await exportAs('odt', 'n.odt', { source: table('some more words than in the other') })

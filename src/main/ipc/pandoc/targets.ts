@@ -10,8 +10,9 @@ import { type DocumentTree, findAll, mapLists } from './tree'
 import { withWikiMarks } from './wikiMarks'
 import { withWriterFormula } from './writerFormulas'
 
-/** A style that a Word file has until it is finished. */
+/** A style for highlighted words, which a Word file has until it is finished. */
 const MARK = 'Mark'
+const MARK_STYLE = `<style:style style:name="${MARK}" style:family="text"><style:text-properties fo:background-color="#ffff00" /></style:style>`
 const RIGHT_TO_LEFT = { t: 'MetaString', c: 'rtl' } as const
 
 /** In these a heading ends with its line. */
@@ -26,8 +27,8 @@ export function forTarget(written: DocumentTree, target: string, isRightToLeft: 
     : nested
   if (target === 'rst') return forRestructuredText(document)
   const marked =
-    target === 'docx'
-      ? mapLists(document, (list) => list.map(withMarkStyle))
+    target === 'docx' || target === 'odt'
+      ? mapLists(document, (list) => list.flatMap((element) => withMarkStyle(element, target)))
       : target === 'epub3'
         ? withReachableLinks(document)
         : withPlainWords(withWikiMarks(document, target), target)
@@ -66,10 +67,12 @@ function withReachableLinks(document: DocumentTree): DocumentTree {
   )
 }
 
-const withMarkStyle = (element: Element): Element =>
-  element.t === 'Span' && element.c[0][1].includes('mark')
-    ? { t: 'Span', c: [['', [], [['custom-style', MARK]]], element.c[1]] }
-    : element
+function withMarkStyle(element: Element, target: 'docx' | 'odt'): Element | readonly Element[] {
+  if (element.t !== 'Span' || !element.c[0][1].includes('mark')) return element
+  if (target === 'docx') return { t: 'Span', c: [['', [], [['custom-style', MARK]]], element.c[1]] }
+  const tag = (text: string): Element => ({ t: 'RawInline', c: ['opendocument', text] })
+  return [tag(`<text:span text:style-name="${MARK}">`), ...element.c[1], tag('</text:span>')]
+}
 
 /** Code and formulas run from left to right in every text. */
 function withDirection(element: Element, target: string): Element | readonly Element[] {
@@ -87,6 +90,7 @@ body { overflow-wrap: break-word; }
 a { overflow-wrap: anywhere; }
 pre, pre > code.sourceCode { white-space: pre-wrap !important; }
 img { max-width: 100%; max-height: 95vh; object-fit: contain; }
+.mark { background: #ff0; }
 `
 
 type Rewrite = (text: string, isRightToLeft: boolean) => string
@@ -103,7 +107,10 @@ const FINISHING: Readonly<Record<string, readonly (readonly [path: RegExp, Rewri
     [/\.css$/, (text) => text + FITTING_PAGES],
   ],
   odt: [
-    [/^content\.xml$/, (text) => withFittingPictures(text, 'odt')],
+    [
+      /^content\.xml$/,
+      (text) => withFittingPictures(text, 'odt').replace('<office:automatic-styles>', `$&${MARK_STYLE}`),
+    ],
     [/^styles\.xml$/, (text, isRightToLeft) => (isRightToLeft ? turnedStyles(text) : text)],
     [/^Formula-\d+\/content\.xml$/, withWriterFormula],
   ],
