@@ -22,6 +22,7 @@ interface Script {
   /** That people have, the best first. */
   readonly fonts: readonly string[]
   readonly options?: string
+  readonly isRightToLeft?: boolean
   /** Joins its letters in LuaLaTeX. */
   readonly renderer?: string
   /** What the oldest kind of LaTeX needs, where it can write the script at all. */
@@ -50,12 +51,14 @@ const SCRIPTS: readonly Script[] = [
     languages: ['ar', 'ckb', 'fa', 'ps', 'sd', 'ug', 'ur'],
     fonts: ['Amiri', 'Times New Roman', 'FreeSerif', 'Noto Naskh Arabic'],
     options: 'Script=Arabic',
+    isRightToLeft: true,
   },
   {
     letters: /\p{Script=Hebrew}/gu,
     languages: ['he', 'yi'],
     fonts: ['Times New Roman', 'Liberation Serif', 'FreeSerif', 'Noto Serif Hebrew'],
     options: 'Script=Hebrew',
+    isRightToLeft: true,
   },
   {
     letters: /\p{Script=Devanagari}/gu,
@@ -79,19 +82,37 @@ const EAST_ASIAN: readonly (readonly [letters: RegExp, fonts: readonly string[]]
   ],
 ]
 
+/** Emoji and other signs, which no font for texts has. */
+const SYMBOLS =
+  /[\u2300-\u23ff\u25a0-\u27bf\u2b00-\u2bff]|(?=[\u{10000}-\u{10ffff}])\p{Extended_Pictographic}/gu
+const SYMBOL_FONTS = ['DejaVu Sans', 'Segoe UI Emoji', 'Apple Color Emoji', 'Noto Emoji']
+/** As formulas. */
+const WRITTEN_BY_PANDOC = '☐☒'
+/** What joins and colours emoji. */
+const INVISIBLE = /[\u200d\ufe0e\ufe0f]|[\u{1f3fb}-\u{1f3ff}]/gu
+
 /** A document whose formulas compile, and that names what its letters and its code need. */
 export function forLatex(document: DocumentTree): DocumentTree {
   const formulas = findAll(document.blocks, 'Math').map(({ c: [, formula] }) => formula)
   const code = [...findAll(document.blocks, 'CodeBlock'), ...findAll(document.blocks, 'Code')]
   const words = findAll([document.meta, document.blocks], 'Str').map(({ c }) => c)
-  const { language, fonts } = fontsFor([...words, ...code.map(({ c: [, text] }) => text)].join(' '))
+  // Formulas have Greek letters of their own.
+  const inFormulas = formulas.map((formula) => formula.replace(/\p{Script=Greek}/gu, ''))
+  const text = [...words, ...code.map(({ c: [, text] }) => text), ...inFormulas].join(' ')
+  const { language, program, fonts } = fontsFor(text)
   const packages = Object.entries(PACKAGES).flatMap(([name, commands]) =>
     formulas.some((formula) => commands.test(formula))
       ? `\\IfFileExists{${name}.sty}{\\usepackage{${name}}}{}`
       : [],
   )
-  const hasLines = code.some(({ t }) => t === 'CodeBlock')
-  const setUp = [...fonts, ...packages, ...(hasLines ? [BROKEN_LINES] : [])].join('\n')
+  const isBeyondAscii = formulas.some((formula) => /[^\0-~]/.test(formula))
+  const needed = program ?? (isBeyondAscii ? 'xelatex' : null)
+  const setUp = [
+    ...(needed ? [PROGRAM + needed] : []),
+    ...fonts,
+    ...packages,
+    ...(code.some(({ t }) => t === 'CodeBlock') ? [BROKEN_LINES] : []),
+  ].join('\n')
   const { meta, ...rest } = mapLists(document, (list) => list.map(compiling))
   const isOther = language && !language.includes(plainText(meta.lang).replace(/-.*/, ''))
   return {
@@ -104,12 +125,13 @@ export function forLatex(document: DocumentTree): DocumentTree {
   }
 }
 
-/** Editors of LaTeX read in the first line what typesets a text. The usual program knows few scripts. */
+const PROGRAM = '% !TeX program = '
+
+/** Editors of LaTeX read in the first line what typesets a text. The usual program knows few letters. */
 export function withProgram(text: string): string {
-  const isRightToLeft = /Script=(?:Arabic|Hebrew)/.test(text)
-  return isRightToLeft || /Script=|xeCJK/.test(text)
-    ? `% !TeX program = ${isRightToLeft ? 'lualatex' : 'xelatex'}\n${text}`
-    : text
+  const [line = ''] =
+    new RegExp(`^${PROGRAM}.*\n`, 'm').exec(text.slice(0, text.indexOf('\\begin{document}'))) ?? []
+  return line + text.replace(line, '')
 }
 
 function compiling(element: Element): Element {
@@ -124,17 +146,30 @@ function compiling(element: Element): Element {
   return { t: 'Math', c: [kind, withInnerDisplays(tex)] }
 }
 
-/** Also the language of a text that is mostly in another script: in it the lines of Arabic begin at the right. */
-function fontsFor(text: string): { language?: readonly string[]; fonts: readonly string[] } {
+interface Fonts {
+  /** That of a text mostly in another script: in it the lines of Arabic begin at the right. */
+  readonly language?: readonly string[] | undefined
+  readonly program: 'lualatex' | 'xelatex' | null
+  readonly fonts: readonly string[]
+}
+
+function fontsFor(text: string): Fonts {
   const count = (letters: RegExp) => text.match(letters)?.length ?? 0
   const [main] = SCRIPTS.filter(({ letters }) => count(letters) > 0).sort(
     (one, other) => count(other.letters) - count(one.letters),
   )
   const eastAsian = EAST_ASIAN.find(([letters]) => letters.test(text))
+  const symbols = [...new Set(text.match(SYMBOLS))].filter((symbol) => !WRITTEN_BY_PANDOC.includes(symbol))
   const isMain = main && count(main.letters) > count(/\p{Script=Latin}/gu)
+  const isKnown = !eastAsian && symbols.length === 0 && (!main || main.encoding)
   return {
-    ...(isMain && { language: main.languages }),
-    fonts: [...(main ? [fontsOf(main)] : []), ...(eastAsian ? [eastAsianFonts(eastAsian[1])] : [])],
+    language: isMain ? main.languages : undefined,
+    program: main?.isRightToLeft ? 'lualatex' : isKnown ? null : 'xelatex',
+    fonts: [
+      ...(main ? [fontsOf(main)] : []),
+      ...(eastAsian ? [eastAsianFonts(eastAsian[1])] : []),
+      ...(symbols.length > 0 ? [symbolFonts(symbols, [...new Set(text.match(INVISIBLE))])] : []),
+    ],
   }
 }
 
@@ -153,6 +188,16 @@ const eastAsianFonts = (fonts: readonly string[]): string => String.raw`\ifXeTeX
 \ifLuaTeX
   \IfFileExists{luatexja-fontspec.sty}{\usepackage{luatexja-fontspec}${firstOf(fonts, '\\setmainjfont')}}{}
 \fi`
+
+const symbolFonts = (
+  symbols: readonly string[],
+  invisible: readonly string[],
+): string => String.raw`\ifPDFTeX\else\IfFileExists{newunicodechar.sty}{\usepackage{newunicodechar}
+${firstOf(SYMBOL_FONTS, '\\newfontfamily\\symbolfont')}
+\providecommand\symbolfont{}
+${symbols.map((symbol) => `\\newunicodechar{${symbol}}{{\\symbolfont ${symbol}}}`).join('\n')}
+${invisible.map((sign) => `\\newunicodechar{${sign}}{}`).join('\n')}
+}{}\fi`
 
 /** Sets the first font that exists where the text is typeset. */
 const firstOf = (fonts: readonly string[], command: string): string =>

@@ -540,6 +540,7 @@ describe('an export with pandoc', () => {
     ['Text with α', ['\\setmainfont[]{Liberation Serif}', '{english}']],
     ['مرحبا', ['% !TeX program = lualatex', '\\setmainfont[Script=Arabic]{Amiri}', '{arabic}']],
     ['नमस्ते', ['% !TeX program = xelatex', '{FreeSerif}', '{hindi}']],
+    ['✓ $π$', ['% !TeX program = xelatex', '\\newunicodechar{✓}']],
     ['你好', ['% !TeX program = xelatex', '\\setCJKmainfont{SimSun}']],
   ])('to latex names fonts that hold %j', async (source, settings) => {
     await exportAs('latex', 'n.tex', { source })
