@@ -145,6 +145,7 @@ describe('a copy', () => {
     ['~~a~~', '<del><span style="text-decoration: line-through">a</span></del>'],
     ['<ruby>a<rt>b</rt></ruby>', '<ruby>a<rp>(</rp><rt>b</rt><rp>)</rp></ruby>'],
     ['<details><summary>a</summary></details>', '<details><summary><div>a</div></summary></details>'],
+    ['<table><td>a</table>', '<table border="1" cellspacing="0" cellpadding="4">'],
   ])('of %s looks the same in word processors, which know few elements', (markdown, shown) => {
     open(`|${markdown}|`, { highlightSyntax: true })
     const { html } = copySelection(page.kivo, CopyType.COPY_AS_RICH)

@@ -47,6 +47,10 @@ function carryLooks(page: Document): void {
   for (const block of page.querySelectorAll(UNKNOWN_BLOCKS)) fill(block, 'div')
   for (const [name, style] of Object.entries(LOOKS))
     for (const element of page.querySelectorAll(name)) fill(element, 'span', style)
+  // Theirs have no lines by themselves.
+  for (const table of page.querySelectorAll('table:not([border])'))
+    for (const [name, size] of Object.entries({ border: '1', cellspacing: '0', cellpadding: '4' }))
+      table.setAttribute(name, size)
   for (const reading of page.querySelectorAll('ruby:not(:has(rp)) > rt')) {
     const [opening, closing] = [page.createElement('rp'), page.createElement('rp')]
     opening.append('(')
