@@ -104,6 +104,10 @@ export const HOSTILE_DOCUMENTS: readonly (readonly [name: string, markdown: stri
     `<div class="pk-content pk-active" id="pk-mermaid-1"><p style="${COVER}">a</p><p style="transform:scale(400)">b</p></div>`,
   ],
   [
+    'blurred layers',
+    `<div>${'<p style="height:900px;margin-top:-890px;filter:blur(90px);will-change:transform">a</p>'.repeat(200)}</div>`,
+  ],
+  [
     'layers above the page',
     '<div><button popovertarget=p>a</button><p id=p popover>b</p>' +
       '<button commandfor=d command=show-modal>c</button><dialog id=d>d</dialog></div>',

@@ -36,6 +36,8 @@ test('exported HTML may point to files', () => {
 })
 
 const nested = (style: string): string => `${`<div style="${style}">`.repeat(12)}${'text '.repeat(50)}`
+const stacked = (style: string): string =>
+  `<div style="height:2000px;margin-top:-1990px;${style}"><p style="height:3000px">text</p></div>`.repeat(200)
 const patterns = Array.from(
   { length: 8 },
   (_, level) =>
@@ -47,6 +49,8 @@ test.each([
   ['columns by width', nested('column-width:9px')],
   ['filters', nested('filter:blur(9px)')],
   ['filters of what lies behind', nested('backdrop-filter:blur(9px)')],
+  ['filters of layers', stacked('filter:blur(90px);will-change:transform')],
+  ['blended layers', stacked('mix-blend-mode:difference;transform:rotateX(1deg)')],
   ['shadows', `<p style="text-shadow:${'1px 1px 9px red,'.repeat(300)}0 0 red">a</p>`],
   ['spans', `<table>${`<tr>${'<td colspan=1000 rowspan=9999>a</td>'.repeat(10)}</tr>`.repeat(100)}</table>`],
   ['patterns', `<svg>${patterns.join('')}<rect fill="url(#p0)" width=90 height=90 /></svg>`],
@@ -55,20 +59,33 @@ test.each([
   const start = performance.now()
   element.innerHTML = sanitize(html, PREVIEW_SANITIZE_CONFIG, false)
   element.getBoundingClientRect()
-  for (let frame = 0; frame < 3; frame += 1) await new Promise(requestAnimationFrame)
+  for (let frame = 0; frame < 10; frame += 1) await new Promise(requestAnimationFrame)
   expect(performance.now() - start).toBeLessThan(3000)
   element.remove()
+})
+
+test('of a few boxes that scroll, not of hundreds, the browser draws effects anew in each frame', () => {
+  const element = document.createElement('div')
+  element.innerHTML = sanitize(
+    '<p style="opacity: 0.5"><b style="overflow: auto">a</b></p>'.repeat(99),
+    PREVIEW_SANITIZE_CONFIG,
+    false,
+  )
+  const faded = Array.from(element.querySelectorAll('p'), ({ style }) => style.opacity !== '')
+  expect([faded[0], faded.at(-1)]).toEqual([true, false])
 })
 
 test('what is laid out with care stays as it is', () => {
   const html =
     '<div style="columns: 2; filter: invert(1)"><p style="text-shadow: 0 0 2px red">a</p></div>' +
+    '<b style="transform: translate3d(-50%, 9px, 0px) rotate(9deg)">b</b>' +
     '<table><tbody><tr><td colspan="100" rowspan="2">b</td></tr></tbody></table>' +
     '<svg><linearGradient id="g"></linearGradient><pattern id="p"><rect fill="url(#g)" stroke="#fff"></rect></pattern></svg>'
   const element = document.createElement('div')
   element.innerHTML = sanitize(html, PREVIEW_SANITIZE_CONFIG, false)
   expect(element.querySelector('div')?.getAttribute('style')).toBe('columns: 2; filter: invert(1)')
   expect(element.querySelector('p')?.style.textShadow).not.toBe('')
+  expect(element.querySelector('b')?.style.transform).toBe('translate(-50%, 9px) rotate(9deg)')
   expect(element.querySelector('td')?.colSpan).toBe(100)
   expect(element.querySelector('rect')?.style.fill).toBe('')
 })
