@@ -1,3 +1,4 @@
+import type { BlockState } from '../../kivo/src/state/blockState'
 import { withLooseAround } from '../../kivo/src/state/jointLists'
 import type { JSONState } from '../../kivo/src/state/jsonState'
 
@@ -12,13 +13,26 @@ export function changedLines(before: string, after: string) {
   return { removed: old.slice(start, old.length - tail), added: now.slice(start, now.length - tail) }
 }
 
+/** Indented code that has come to stand below other code is read as one with that. */
+function withJointCode(records: readonly BlockState[]): readonly BlockState[] {
+  const kept: BlockState[] = []
+  for (const record of records) {
+    const above = kept.at(-1)
+    const isBelowCode = above?.name === 'code-block' && above.meta.type === 'indented'
+    if (isBelowCode && record.name === 'code-block')
+      kept.splice(-1, 1, { ...above, text: `${above.text}\n\n${record.text}` })
+    else kept.push(record)
+  }
+  return kept
+}
+
 /**
  * Texts that the engine writes alike are one document, wherever its definitions stand and its headings begin, and however lists
  * are set apart that hold loose ones.
  */
 export const meaningOf = (state: JSONState, markdown: string): string =>
   state
-    .getMarkdownFromState(withLooseAround(state.markdownToState(markdown)))
+    .getMarkdownFromState(withJointCode(withLooseAround(state.markdownToState(markdown))))
     .replace(/\n\n(?= {0,3}\[)/g, '\n')
     .replace(/^ +(?=#)/gm, '')
     // Only the first number of a list counts. Below those with two digits, texts stand further in.

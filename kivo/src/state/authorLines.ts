@@ -1,6 +1,6 @@
 import diff from 'fast-diff'
 import { isEqualJson } from '../utils/equalJson'
-import { indentationWidth } from '../utils/indentation'
+import { CODE_INDENT, indentationWidth } from '../utils/indentation'
 import { EMPTY_CELL } from '../utils/markdown/tables'
 import { sharedEnds } from '../utils/sharedEnds'
 import { diffText } from '../utils/textDiff'
@@ -373,6 +373,9 @@ export class EditedLines {
     const isSameKind = (was.marker === '') === (is.marker === '')
     if (own && isSameKind && was.margin === is.margin) return authors.margin
     const item = this.itemAround(index, texts)
+    // Up to code, a text may begin further in than the margin.
+    const isText = own && !item && !is.marker && is.rest === was.rest && is.margin === ''
+    if (isText && indentationWidth(authors.margin) < CODE_INDENT) return authors.margin
     // The item has got another place, or a wider marker.
     if (own && item?.was && marginWithItem(was.margin, item.was.engine, item.is.engine) === is.margin)
       return marginWithItem(authors.margin, item.was.author, item.is.author)

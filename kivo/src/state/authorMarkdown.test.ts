@@ -265,6 +265,17 @@ describe('of an edited block, only the lines of the edit change:', () => {
     ],
     ['the second line of a text', '   a\nb  \nc', type([0], 3, 'x'), 'b', 'bx'],
     ['a blank line in code', 'a\n***\n    b\n    c', type([2], 1, '\n'), '    b\n', '    b\n\n'],
+    ['a text between two boxes', 'a\n\n    b\n\nc\n\n    d\n', removeOp([2], true), 'c\n\n', ''],
+    [
+      'a text that is divided above a line further in',
+      'a\n   b\n   c\nd',
+      JSONState.compose(
+        editOp([0, 'text'], 'text-unicode', [1, { d: '\n   b\n   c\nd' }]),
+        insertOp([1], { name: 'paragraph', text: '\n   b\n   c\nd' }),
+      ),
+      'a\n',
+      'a\n\n',
+    ],
     ['none for one at its end', '=== "a"\n\n    b\n\n=== "c"', type([1], 1, '\n'), '', ''],
     [
       'blanks before code that is set in further than the text of its item',

@@ -172,7 +172,8 @@ export class AuthorMarkdown {
     if (!stretch) return this.write(records)
     if (others.length === 0) {
       if (isSame(stretch.records, records)) return [stretch.text]
-      const isOwn = this.isOwnStyle(stretch) && !isLoosened(stretch.records, records)
+      const isOwn =
+        this.isOwnStyle(stretch) && !isLoosened(stretch.records, records) && !beginsFurtherIn(records)
       if (isOwn && !(levelStepNear(stretch) && isNested(records))) return this.write(records)
       const parts = records.length === 1 && this.longEdited(stretch, records[0])
       if (parts) return parts
@@ -313,7 +314,7 @@ export class AuthorMarkdown {
   /** Whether the blocks of a run do not become a part of the one above, which takes in what is indented. */
   private canStandBelow(previous: BlockState, separator: string, { records, text }: Run): boolean {
     const [first] = records
-    if (isIndentedCode(previous)) return !first || !isIndentedCode(first)
+    if (isIndentedCode(previous)) return !first || !isIndentedCode(first) || isOther(previous, first)
     if (!takesIndented(previous) || !/^[ \t]/.test(text[0] ?? '')) return true
     // Of a long list, that is some of its items.
     const above = this.endAbove(previous)
@@ -344,6 +345,10 @@ const joined = (groups: readonly Edited[]): Edited => ({
   stretches: groups.flatMap(({ stretches }) => stretches),
 })
 
+/** Whether a text begins with blanks, which the engine does not write: it was divided above a line that is set in. */
+const beginsFurtherIn = ([first]: Records): boolean =>
+  first?.name === 'paragraph' && /^[ \t\n]/.test(first.text)
+
 /** Whether an item holds a list. */
 const isNested = (records: Records, isInItem = false): boolean =>
   records.some((record) =>
@@ -372,6 +377,15 @@ function endOf(records: Records): string | undefined {
 
 const withoutMargin = ([first, ...others]: Records): Records =>
   first ? [withoutIndent(first), ...others] : []
+
+/**
+ * Whether indented code comes from other lines than the one that stands above it now. The two are read as one code then, but
+ * with a fence, other programs would lose the box or the note that it belongs to.
+ */
+function isOther(previous: BlockState, code: BlockState): boolean {
+  const own = firstOrigin(code)
+  return own !== undefined && own !== lastOrigin(previous)
+}
 
 const takesIndented = (state: BlockState): boolean => isAnyListState(state) || state.name === 'footnote'
 

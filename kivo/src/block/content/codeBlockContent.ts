@@ -12,6 +12,7 @@ import { readSourceAnew } from './blockShortcuts'
 import { isLeftToPage, readInput } from './codeBlockContentInput'
 import { breakLine, expandTag, leaveCode, unwrapCode } from './codeBlockContentKeys'
 import { insertTab } from './tabEdit'
+import { joinDividedText } from './takenBack'
 import { leaveEndedSource, takeSource } from './typedEnds'
 
 /** The block whose source a text is. */
@@ -148,7 +149,7 @@ export class CodeBlockContent extends Content {
 
   protected override backspaceHandler(event: KeyboardEvent): void {
     const cursor = this.getCursor()
-    if (!cursor?.isCollapsed || cursor.start.offset > 0) return
+    if (!cursor?.isCollapsed || cursor.start.offset > 0 || joinDividedText(this, event)) return
     event.preventDefault()
     unwrapCode(this)
   }

@@ -24,6 +24,7 @@ import { completeTyping, inputOf, type TypedText } from './autoPair'
 import { blocksReadIn, convertIfNeeded, convertToParagraph, divideAtGaps, readAnew } from './blockShortcuts'
 import { deleteBackward, deleteForward, withoutLostMarks } from './deletion'
 import { closeEmojiPicker, offerEmoji, setEmoji } from './emoji'
+import { keepSetIn } from './indentedText'
 import { type ImageAttributes, replaceImage, updateImage } from './inlineImage'
 import { takeLastEdit } from './lastEdit'
 import { dropSoftBreak, insertSoftBreak, splitToParagraph } from './lineBreaks'
@@ -288,7 +289,8 @@ export abstract class Format extends Content {
   /** Leaves `head` here and puts `tail` into a new paragraph below, with the caret at its start. */
   protected splitToParagraph(event: KeyboardEvent, head: string, tail: string): void {
     const below = splitToParagraph(this, event, head, tail)
-    if (below instanceof Format) convertMovedText(below, this)
+    if (!(below instanceof Format)) return
+    if (this.blockName !== 'paragraph.content' || !keepSetIn(below, head)) convertMovedText(below, this)
   }
 
   /** Puts a line break in the place of the selection. */

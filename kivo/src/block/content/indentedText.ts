@@ -1,0 +1,43 @@
+import { MarkdownToState } from '../../state/markdownToState'
+import { CODE_INDENT, indentationWidth, removeIndent } from '../../utils/indentation'
+import { createBlock } from '../base/blockTypes'
+import type { TreeNode } from '../base/treeNode'
+import { CodeBlock } from '../commonMark/codeBlock/codeBlock'
+import type { Format } from './format'
+import { rememberDivided } from './takenBack'
+
+const indentationOf = (line: string): string => /^[ \t]*/.exec(line)?.[0] ?? ''
+
+const isSetIn = (line: string): boolean => indentationWidth(indentationOf(line)) >= CODE_INDENT
+
+/**
+ * Enter has put `below` under a text that ends in `head`. Where its lines are set in as far as code, other programs take them for
+ * the body of a box, a tab or a note: there it stays only if it is set in, too, and so is read as code. True when it has become
+ * that.
+ */
+export function keepSetIn(below: Format, head: string): boolean {
+  const { text, kivo, block } = below
+  const isInside = head.includes('\n') && isSetIn(head.slice(head.lastIndexOf('\n') + 1))
+  const [first = '', ...others] = text.split('\n')
+  const end = others.findIndex((line) => !isSetIn(line))
+  const lines = end < 0 ? others : others.slice(0, end)
+  const isAtEnd = others.length === 0 && isIndentedCode(block.next)
+  if (first.trim() ? !isInside : lines.length === 0 && !(isInside && isAtEnd)) return false
+
+  const code = createBlock(kivo, {
+    name: 'code-block',
+    meta: { type: 'indented', lang: '' },
+    text: [first, ...lines.map((line) => removeIndent(line, CODE_INDENT))].join('\n'),
+  })
+  const rest = others.slice(lines.length).join('\n')
+  const states = rest ? new MarkdownToState({ ...kivo.options, frontMatter: false }).generate(rest) : []
+  const blocks = [code, ...states.map((state) => createBlock(kivo, state))]
+  for (const made of blocks) block.parent?.insertBefore(made, block)
+  block.remove()
+  code.content?.setCursor(0, 0, true)
+  if (code.content) rememberDivided(code.content, blocks, { name: 'paragraph', text }, 0, true)
+  return true
+}
+
+const isIndentedCode = (node: TreeNode | null): boolean =>
+  node instanceof CodeBlock && node.meta.type === 'indented'
