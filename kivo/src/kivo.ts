@@ -461,13 +461,18 @@ export class Kivo implements Engine {
     if (scrollPage) setHeadingFoldState(scrollPage, state)
   }
 
-  /** Unfolds the headings that hide an element of the document, so that it can be scrolled to. */
-  revealElement(element: Element): void {
+  /**
+   * Unfolds the headings that hide an element of the document, so that it can be scrolled to, and puts the caret at the start
+   * of its text: whoever goes there goes on there.
+   */
+  goToElement(element: Element): void {
     if (!this.domNode.contains(element)) return
     for (let owner: Element | null = element; owner; owner = owner.parentElement) {
       const block = getBlock(owner)
       if (!(block instanceof TreeNode)) continue
       block.reveal()
+      const text = block.isContent() ? block : block.isParent() && block.firstContentInDescendant()
+      if (text && !this.isReadOnly) text.setCursor(text.firstPlace, text.firstPlace, true)
       return
     }
   }

@@ -22,7 +22,7 @@ export function followLinks({ engine, container, command }: RenderedEditor): () 
 
   const reveal = (target: Element | null | undefined, wanted: number) => {
     if (!target) return
-    engine.revealElement(target)
+    engine.goToElement(target)
     const place = () => target.getBoundingClientRect().top - container.getBoundingClientRect().top
     animatedScrollTo(container, container.scrollTop + place() - wanted, JUMP, () => {
       void holdPlace(container, wanted, () => (target.isConnected ? place() : null))
@@ -41,6 +41,8 @@ export function followLinks({ engine, container, command }: RenderedEditor): () 
     const isMeant = (item: { readonly slug: string }) => item.slug === slug
     const heading = headings.find(isMeant) ?? headings[editor.listToc.findIndex(isMeant)]
     reveal(heading && headingElement(heading), HEADING_PLACE)
+    // The last headings of a document cannot come to the top of the view.
+    if (heading) editor.SET_ACTIVE_HEADING(slug)
   }
 
   return together([

@@ -55,6 +55,12 @@ test('the active heading follows the caret, the scrolling and the outline', asyn
     document.querySelectorAll(selector)[index]?.getBoundingClientRect().top ?? 0
   await expect.poll(() => place('.pk-group > h1', 20) - place('.editor-component')).toBeCloseTo(24, -1)
   await expect.poll(active).toBe(20)
+  // One that cannot come to the top of the view.
+  emitter.emit('scroll-to-header', store.listToc[58]?.slug ?? '')
+  await expect.poll(() => place('.pk-group:last-child > :last-child')).toBeLessThan(innerHeight)
+  await userEvent.keyboard('y')
+  await expect.poll(active).toBe(58)
+  expect(area.text()).toContain('# yH58\n')
 })
 
 test.each(['two words\n\n', '- two words\n'])(

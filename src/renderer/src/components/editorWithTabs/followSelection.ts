@@ -10,6 +10,8 @@ import type { RenderedEditor } from './renderedEditor'
 /** In pixels: the caret of a heading with a tight line begins above the heading. */
 const INTO_CARET = 8
 
+const ACTS = ['wheel', 'pointerdown', 'keydown'] as const
+
 /** Reports the selection to the menus and the statistics. While the source is shown, nothing can be formatted. */
 export function reportSelection(editor: RenderedEditor): () => void {
   const { engine } = editor
@@ -65,6 +67,8 @@ export function followActiveHeading(editor: RenderedEditor): () => void {
     return top === undefined ? null : top + INTO_CARET
   }
   let lineOf: () => number | null = atTop
+  /** What moves the view: the user, the caret that it follows, or a jump, whose aim stays marked until the user goes on. */
+  let mover: 'user' | 'caret' | 'jump' = 'user'
   let frame = 0
 
   /** Once per frame: measuring the headings forces a layout. */
@@ -73,12 +77,18 @@ export function followActiveHeading(editor: RenderedEditor): () => void {
     if (editor.isHidden || store.listToc.length === 0) return
     frame ||= requestAnimationFrame(() => {
       frame = 0
-      const line = editor.isHidden ? null : lineOf()
+      const line = editor.isHidden || mover === 'jump' ? null : lineOf()
       if (line === null) return
       store.SET_ACTIVE_HEADING(findActiveHeadingSlug(store.listToc, (item) => topOf(item, line), line))
     })
   }
-  const scrolled = () => update(atTop)
+  const scrolled = () => update(mover === 'caret' && !engine.isReadOnly ? atCaret : atTop)
+  const jump = () => {
+    mover = 'jump'
+  }
+  const act = ({ type }: Event) => {
+    mover = type === 'keydown' ? 'caret' : 'user'
+  }
   let caretBlock: unknown = null
   const caretMoved = ({ docChanged }: SelectionChange) => {
     const block = engine.editor.selection.focusBlock
@@ -88,7 +98,13 @@ export function followActiveHeading(editor: RenderedEditor): () => void {
   }
 
   container.addEventListener('scroll', scrolled, { passive: true })
+  for (const type of ACTS) container.addEventListener(type, act, { capture: true, passive: true })
   return together([
+    subscribe('scroll-to-header', jump),
+    subscribe('scroll-to-anchor', jump),
+    subscribe('file-changed', () => {
+      mover = 'user'
+    }),
     engine.on('selection-change', caretMoved),
     watch(
       () => store.listToc,
@@ -96,6 +112,7 @@ export function followActiveHeading(editor: RenderedEditor): () => void {
     ),
     () => {
       container.removeEventListener('scroll', scrolled)
+      for (const type of ACTS) container.removeEventListener(type, act, true)
       cancelAnimationFrame(frame)
     },
   ])
