@@ -1,4 +1,5 @@
 import type { Engine } from '../../engine'
+import { besideFormats } from '../../inline/formats/cutFormats'
 import { rangeOf } from '../../inline/formats/tokenRanges'
 import { onOneLine } from '../../inline/oneLine'
 import { takeKey } from '../../utils/events'
@@ -115,8 +116,21 @@ export class AtxHeadingContent extends HeadingContent {
   }
 
   protected override backspaceHandler(event: KeyboardEvent): void {
-    if (this.getCursor()?.end.offset === 0) this.becomeText(event)
-    else super.backspaceHandler(event)
+    if (!this.isAtTitle()) {
+      super.backspaceHandler(event)
+      return
+    }
+    this.setCursor(0, 0)
+    this.becomeText(event)
+  }
+
+  /** Before the marks, or before the first letter, where they are out of sight. */
+  private isAtTitle(): boolean {
+    const cursor = this.getCursor()
+    if (!cursor?.isCollapsed || cursor.end.offset === 0) return cursor?.end.offset === 0
+    return (
+      atxHeadingBody(this.text) !== '' && besideFormats(this.parse(), cursor.end.offset) === this.firstPlace
+    )
   }
 
   protected override deleteHandler(event: KeyboardEvent): void {

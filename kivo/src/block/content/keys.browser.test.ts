@@ -119,6 +119,8 @@ keyRules('Backspace', [
   ['start of a rule', '|---', '|'],
   ['end of a rule', '---|', '--|'],
   ['line break in a heading', '# **a<br/>|b**', '# **a|b**'],
+  ['first letter of a heading', 'a\n\n## |b ##', 'a\n\n|b'],
+  ['first letter of a heading, in a format', '## **|b** c', '|**b** c'],
   ['paragraph between parts of a list', '1. a\n\n|b\n\n1. c', '1. a|b\n2. c'],
 ])
 
