@@ -17,7 +17,7 @@ export class PointerPlace {
 
   constructor(
     readonly kivo: Engine,
-    { clientX, clientY, target }: MouseEvent,
+    { clientX, clientY, target }: Pick<MouseEvent, 'clientX' | 'clientY' | 'target'>,
   ) {
     this.x = clientX
     this.y = clientY

@@ -3,18 +3,24 @@ import { keepingSelection } from '../../commands/keepSelection'
 import { moveBlock } from '../../commands/wholeBlocks'
 import type { BlockNode } from '../../engine'
 import { element } from '../../inline/renderer/element'
-import { isRightToLeft } from '../../utils/dom'
+import { findScrollContainer, isRightToLeft } from '../../utils/dom'
 import { verticalPositionInRect } from '../../utils/events'
 import { type Drag, PointerPlace, paced } from '../base/pointer'
 
 /** How many pixels before a block, where its handle is, the pointer still counts as over it. */
 const MARGIN = 100
 /**
- * How many pixels above or below a block a drop still counts for it: the space between two blocks is where people aim.
+ * How many pixels above or below a block a drop still counts for it: the space between two blocks is where people aim, and
+ * that before the first and behind the last one where the view has been scrolled to its end.
  */
-const GAP_REACH = 20
+const REACH = [20, 60] as const
 /** Milliseconds between two looks at where the block would go. */
 const MOVE_INTERVAL = 100
+/** So near to the upper or lower edge of the view, in pixels, the pointer scrolls it: the faster, the further it goes. */
+const SCROLL_EDGE = 60
+/** The part of the way into the edge by which the view scrolls in each frame, and the most that it does, in pixels. */
+const SCROLL_PART = 0.25
+const MAX_STEP = 30
 
 const isTopBlock = (block: BlockNode): block is Block => block instanceof Block && block.isOutMostBlock
 
@@ -33,6 +39,8 @@ export class BlockDrag implements Drag {
   private readonly shadow: HTMLElement
   private readonly ghostLine = element('div', 'pk-line-ghost')
   private readonly aim = paced((place) => this.showDropPlace(this.dropPlaceAt(place)), MOVE_INTERVAL)
+  private pointer: Pick<MouseEvent, 'clientX' | 'clientY'> = { clientX: 0, clientY: 0 }
+  private frame = 0
 
   constructor(private readonly block: Block) {
     this.shadow = shadowOf(block)
@@ -44,6 +52,8 @@ export class BlockDrag implements Drag {
     event.preventDefault()
     this.shadow.style.top = `${event.clientY}px`
     this.aim(new PointerPlace(this.block.kivo, event))
+    this.pointer = event
+    this.frame ||= requestAnimationFrame(() => this.scrollAtEdge())
   }
 
   drop(event: MouseEvent): void {
@@ -60,14 +70,34 @@ export class BlockDrag implements Drag {
   }
 
   cancel(): void {
+    cancelAnimationFrame(this.frame)
     this.aim.cancel()
     this.shadow.remove()
     this.ghostLine.remove()
     document.body.classList.remove('pk-dragging-block')
   }
 
+  /** Goes on while the pointer rests there, until the end of the document. */
+  private scrollAtEdge(): void {
+    this.frame = 0
+    const { kivo } = this.block
+    const { clientX, clientY } = this.pointer
+    const view = findScrollContainer(kivo.domNode)
+    const { top, bottom } = view.getBoundingClientRect()
+    const wayIn = Math.min(0, clientY - top - SCROLL_EDGE) + Math.max(0, clientY - bottom + SCROLL_EDGE)
+    const { scrollTop } = view
+    view.scrollTop += Math.max(-MAX_STEP, Math.min(MAX_STEP, wayIn * SCROLL_PART))
+    if (view.scrollTop === scrollTop) return
+    // Another block is under the pointer now.
+    this.aim(new PointerPlace(kivo, { clientX, clientY, target: kivo.editor.scrollPage?.domNode ?? null }))
+    this.frame = requestAnimationFrame(() => this.scrollAtEdge())
+  }
+
   private dropPlaceAt(place: PointerPlace): DropPlace | null {
-    const target = topBlockAt(place) ?? topBlockAt(place, -GAP_REACH) ?? topBlockAt(place, GAP_REACH)
+    const target = [0, ...REACH.flatMap((reach) => [-reach, reach])].reduce<Block | null>(
+      (found, dy) => found ?? topBlockAt(place, dy),
+      null,
+    )
     if (!target || target === this.block || target.blockName === 'frontmatter') return null
     return {
       target,

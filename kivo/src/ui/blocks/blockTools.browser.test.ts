@@ -80,6 +80,20 @@ describe('dragging a block', () => {
     await page.expectStep(after, 'one\n\ntwo\n\nthree')
   })
 
+  test('scrolls at the edges of the view, and reaches both ends of the document', async () => {
+    const page = await ToolPage.open(`x\n\no|ne${'\n\nx'.repeat(80)}`)
+    const view = page.kivo.domNode
+    const { top, bottom, left } = view.getBoundingClientRect()
+    await page.hover(TOP_BLOCK, { index: 1 })
+    await page.hold('.pk-front-button', [left + 40, bottom - 5], '.pk-shadow')
+    const toEnd = (): number => view.scrollHeight - view.clientHeight - view.scrollTop
+    await expect.poll(toEnd, { timeout: 20_000 }).toBeLessThan(2)
+    await mouse('mouseMoved', left + 40, top + 5)
+    await expect.poll(() => view.scrollTop, { timeout: 20_000 }).toBe(0)
+    await mouse('mouseReleased', left + 40, top + 5)
+    expect(page.shown).toMatch(/^o\|ne\n\nx/)
+  })
+
   test('below a folded heading keeps it in sight', async () => {
     const page = await ToolPage.open('# a\n\nb\n\n# c\n\nd|')
     page.kivo.setHeadingFoldState([{ path: [0], end: 1 }])

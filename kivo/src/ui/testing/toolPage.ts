@@ -70,6 +70,11 @@ export class ToolPage extends TestPage {
 
   /** Holds a handle until `sign` shows that it drags, and lets go at `goal`. */
   async drag(handle: string, goal: Point, sign: string): Promise<void> {
+    await this.hold(handle, goal, sign)
+    await mouse('mouseReleased', ...goal)
+  }
+
+  async hold(handle: string, goal: Point, sign: string): Promise<void> {
     await this.hover(handle)
     await this.untilSeen(handle)
     await mouse('mousePressed', ...this.pointer)
@@ -80,7 +85,6 @@ export class ToolPage extends TestPage {
       },
       { timeout: PATIENCE },
     )
-    await mouse('mouseReleased', ...goal)
   }
 
   /** The document has become `after`, and one undo makes it `before`, which is given without a caret. */
