@@ -44,6 +44,7 @@ export class Accessor {
       desktop,
       (sender) => managedFileActions(this, sender),
       () => this.dataCenter.getItem('imageFolderPath'),
+      () => this.menu.lastFolder,
     )
     this.keybindings = createKeybindings(this)
     this.menu = new AppMenu(this, env.paths.userDataPath)

@@ -1,10 +1,11 @@
 import { realpathSync, rmSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { Desktop } from 'shell'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { COMMANDS } from '#common/commands'
 import { createFakeAccessor, type FakeWindow } from '../app/testing/fakeDesktop'
 import { mainEvents } from '../events'
+import { guideFolder } from '../places'
 import { registerReadingModeRequests } from './readingMode'
 
 let fake: ReturnType<typeof createFakeAccessor>
@@ -63,6 +64,18 @@ test('a drop opens Markdown files up to the first that needs pandoc', async () =
     ['lv::pandoc-not-exists', { title: 'Import warning' }],
     ['lv::show-notification', { message: 'Quirelle cannot open picture.png.' }],
   ])
+})
+
+test('a file is looked for where the last one was opened, which a page of the guide is not', async () => {
+  const { menu } = fake.accessor
+  const showOpen = vi.fn(async (_window: unknown, _box: object) => [])
+  Object.assign(fake.desktop, { dialogs: { showOpen } })
+  menu.addRecentlyUsedDocument(file('a.md'))
+  menu.addRecentlyUsedDocument(join(guideFolder, 'markdown-syntax.md'))
+  await vi.waitFor(() => expect(menu.lastFolder).toBe(dirname(file('a.md'))), 10_000)
+  await fake.desktop.receive(window, 'lv::cmd-open-file')
+  expect(showOpen.mock.lastCall?.[1]).toMatchObject({ defaultPath: menu.lastFolder })
+  expect(await fake.desktop.receive(window, 'lv::get-recently-used-documents')).toHaveLength(1)
 })
 
 test('only a file that saving would damage is asked about before it is edited', async () => {

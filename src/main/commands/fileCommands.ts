@@ -21,6 +21,7 @@ export function loadFileCommands(
   commands: CommandManager,
   desktop: Desktop,
   managedActions: ManagedFileActionsOf,
+  lastFolder: () => string | undefined,
 ): void {
   const { messages } = desktop
   const windowsChoosingFolder = new Set<number>()
@@ -32,6 +33,7 @@ export function loadFileCommands(
     const paths = await desktop.dialogs.showOpen(window, {
       choose: 'files',
       filters: [{ name: 'Markdown document', extensions: MARKDOWN_EXTENSIONS }],
+      ...startingIn(lastFolder()),
     })
     if (paths.length > 0) mainEvents.emit('app-open-files-by-id', window.id, paths)
   }
@@ -81,6 +83,10 @@ export function loadFileCommands(
   messages.handle('lv::rename', (page, { id, newPathname }) => managedActions(page)?.rename(id, newPathname))
   messages.handle('lv::response-file-move-to', (page, { id }) => managedActions(page)?.move(id))
 }
+
+/** The first time, a dialog begins where it sees fit. */
+export const startingIn = (defaultPath: string | undefined): { defaultPath?: string } =>
+  defaultPath ? { defaultPath } : {}
 
 /** Opens what the path leads to: a file as a tab of the window, a folder as its project. */
 export async function openFileOrFolder(

@@ -12,11 +12,12 @@ export function createCommands(
   desktop: Desktop,
   managedActions: ManagedFileActionsOf,
   imageFolder: () => string,
+  lastFolder: () => string | undefined,
 ): CommandManager {
   const commands = new CommandManager()
   loadPageCommands(commands)
-  loadFileCommands(commands, desktop, managedActions)
-  loadImportCommands(commands, desktop, imageFolder)
+  loadFileCommands(commands, desktop, managedActions, lastFolder)
+  loadImportCommands(commands, desktop, imageFolder, lastFolder)
   loadUpdateCommands(commands, desktop)
   loadWindowCommands(commands, desktop)
   return commands

@@ -8,19 +8,21 @@ import { t } from '../i18n'
 import { pandocExists } from '../ipc/pandoc'
 import { noticePandocNotFound, openPandocFile } from '../ipc/pandoc/import'
 import type { CommandManager } from './commandManager'
-import { openFileOrFolder } from './fileCommands'
+import { openFileOrFolder, startingIn } from './fileCommands'
 
 /** Files of other formats come in through pandoc: chosen in a dialog, or dropped on a window. */
 export function loadImportCommands(
   commands: CommandManager,
   { dialogs, messages }: Pick<Desktop, 'dialogs' | 'messages'>,
   imageFolder: () => string,
+  lastFolder: () => string | undefined,
 ): void {
   const importFile = async (window?: DesktopWindow) => {
     if (!window || !(await hasPandoc(window))) return
     const [path] = await dialogs.showOpen(window, {
       choose: 'file',
       filters: [{ name: 'All Files', extensions: PANDOC_EXTENSIONS }],
+      ...startingIn(lastFolder()),
     })
     if (path) await openPandocFile(window, path, imageFolder())
   }

@@ -23,6 +23,7 @@ function createKeybindings(file?: string, platform: Platform = 'linux') {
     desktop,
     () => null,
     () => '',
+    () => undefined,
   )
   const shortcuts = new WindowShortcuts(desktop, platform)
   const keybindings = new Keybindings(desktop, commands, shortcuts, new KeyboardMapper(platform), folder)

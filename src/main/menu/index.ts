@@ -1,10 +1,11 @@
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { Desktop, DesktopWindow, MenuItem, Page } from 'shell'
 import type { RecentDocument } from '#common/channels/menus'
 import type { Preferences } from '#common/preferences/schema'
 import type { ResourceMove } from '../applicationState/documents/resourceMove'
 import { mainEvents } from '../events'
 import type { Keybindings } from '../keyboard/keybindings'
+import { guideFolder } from '../places'
 import { INITIAL_MENU_STATE, type MenuState, showMenuState } from './menuState'
 import { RecentDocumentsStore } from './recentDocuments'
 import { configSettingMenu, editorMenu } from './templates'
@@ -47,6 +48,7 @@ export class AppMenu {
   readonly #recentDocuments: RecentDocumentsStore
   readonly #windowMenus = new Map<number, WindowMenu>()
   #recentPaths: readonly string[] = []
+  #lastFolder: string | undefined
   #rebuild: NodeJS.Immediate | undefined
 
   constructor(services: MenuServices, userDataPath: string, platform: string = process.platform) {
@@ -95,7 +97,14 @@ export class AppMenu {
     this.#change(windowId, ({ lineEnding }) => ({ lineEnding: lineEnding ?? preferred }))
   }
 
+  /** Where a file was opened or saved last, or the folder that was opened. */
+  get lastFolder(): string | undefined {
+    return this.#lastFolder
+  }
+
+  /** The pages of the guide are no documents of the user's. */
   addRecentlyUsedDocument(path: string): void {
+    if (dirname(path) === guideFolder) return
     this.#services.desktop.system.addRecentDocument(path)
     void this.#showRecent(this.#recentDocuments.add(path))
   }
@@ -173,6 +182,8 @@ export class AppMenu {
   /** Most saves change nothing in the list, and then a menu that is open stays open. */
   async #showRecent(listing: Promise<RecentDocument[]>): Promise<RecentDocument[]> {
     const documents = await listing
+    const [last] = documents
+    this.#lastFolder = last && (last.isDirectory ? last.pathname : dirname(last.pathname))
     const paths = documents.slice(0, MENU_RECENT_DOCUMENTS_LIMIT).map(({ pathname }) => pathname)
     if (paths.join('\0') !== this.#recentPaths.join('\0')) {
       this.#recentPaths = paths
