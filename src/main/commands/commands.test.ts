@@ -53,17 +53,25 @@ test('one check for updates runs at a time, and only consent downloads', async (
   await vi.waitFor(() => expect(install).toHaveBeenCalledOnce(), 10_000)
 })
 
-test('a drop opens Markdown files up to the first that needs pandoc', async () => {
+test('a drop opens Markdown files, and asks for pandoc once', async () => {
   vi.stubEnv('QUIRELLE_PANDOC', join(fake.userDataPath, 'no-such-program'))
   const opened: string[] = []
   mainEvents.on('app-open-file-by-id', (_, path) => opened.push(path))
-  const paths = ['picture.png', 'a.md', 'letter.docx', 'b.md'].map((name) => file(name))
+  const paths = ['picture.png', 'a.md', 'LETTER.DOCX', 'b.md', 'letter.docx'].map((name) => file(name))
   await fake.desktop.receive(window, 'lv::window::drop', paths)
-  expect(opened).toEqual([paths[1]])
+  expect(opened).toEqual([paths[1], paths[3]])
   expect(window.page.pushed).toMatchObject([
     ['lv::pandoc-not-exists', { title: 'Import warning' }],
     ['lv::show-notification', { message: 'Quirelle cannot open picture.png.' }],
   ])
+})
+
+test('of several files to import, all are opened', async () => {
+  const opened: string[] = []
+  mainEvents.on('app-open-markdown-by-id', (_, markdown) => opened.push(markdown.trim()))
+  const paths = [file('ONE.HTML', '<b>one</b>'), file('two.html', 'two')]
+  await fake.desktop.receive(window, 'lv::window::drop', paths)
+  expect(opened).toEqual(['**one**', 'two'])
 })
 
 test('a file is looked for where the last one was opened, which a page of the guide is not', async () => {

@@ -1,4 +1,4 @@
-import { basename } from 'node:path'
+import { basename, extname } from 'node:path'
 import type { Desktop, DesktopWindow } from 'shell'
 import { COMMANDS } from '#common/commands'
 import type { MessageKey } from '#common/i18n'
@@ -19,16 +19,16 @@ export function loadImportCommands(
 ): void {
   const importFile = async (window?: DesktopWindow) => {
     if (!window || !(await hasPandoc(window))) return
-    const [path] = await dialogs.showOpen(window, {
+    const paths = await dialogs.showOpen(window, {
       choose: 'file',
-      filters: [{ name: 'All Files', extensions: PANDOC_EXTENSIONS }],
+      filters: [{ name: 'All Files', extensions: ['*'] }],
       ...startingIn(lastFolder()),
     })
-    if (path) await openPandocFile(window, path, imageFolder())
+    await openForeign(window, paths, imageFolder())
   }
   commands.add(COMMANDS.FILE_IMPORT_FILE, importFile)
   messages.on('lv::cmd-import-file', ({ window }) => importFile(window))
-  messages.on('lv::window::drop', ({ window }, paths) => openDropped(window, paths, imageFolder()))
+  messages.on('lv::window::drop', ({ window }, paths) => openForeign(window, paths, imageFolder()))
 }
 
 /** The page replies with its text, in "lv::response-pandoc-export". */
@@ -36,19 +36,20 @@ export async function exportWithPandoc(window: DesktopWindow, formatId: string):
   if (await hasPandoc(window, 'dialog.exportWarning')) window.page.push('lv::export-with-pandoc', formatId)
 }
 
-/** Opens folders and Markdown files up to the first file that has to be imported, and that one. Names what it cannot take. */
-async function openDropped(
+/** Opens folders and Markdown files, and imports the others. Names what it cannot take. */
+async function openForeign(
   window: DesktopWindow,
   paths: readonly string[],
   imageFolder: string,
 ): Promise<void> {
   const refused: string[] = []
+  let canImport: boolean | undefined
   for (const path of paths) {
     if ((await disk.isMarkdownFile(path)) || (await disk.isDirectory2(path))) {
       await openFileOrFolder(window, path)
-    } else if (PANDOC_EXTENSIONS.some((extension) => path.endsWith(extension))) {
-      if (await hasPandoc(window)) await openPandocFile(window, path, imageFolder)
-      break
+    } else if (PANDOC_EXTENSIONS.includes(extname(path).slice(1).toLowerCase())) {
+      canImport ??= await hasPandoc(window)
+      if (canImport) await openPandocFile(window, path, imageFolder)
     } else {
       refused.push(basename(path))
     }
