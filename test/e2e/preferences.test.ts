@@ -108,7 +108,7 @@ test('what was typed last is stored when the window closes under it', async () =
   await showPage('Appearance')
   await settings.getByText('Custom CSS').click()
   await settings.getByRole('textbox', { name: 'Custom CSS' }).fill('p { color: teal }')
-  await settings.evaluate('desktopBridge.windowControl.close()')
+  await settings.keyboard.press('Control+w')
   await eventually(() => settings.isClosed()).toBe(true)
   expect(stored('preferences').customCss).toBe('p { color: teal }')
 })
@@ -117,6 +117,19 @@ test("the user's rules style the editor, but not the window in which they are me
   await openSettings()
   expect(await editor.locator('style#custom-styles').count()).toBe(1)
   expect(await settings.locator('style#custom-styles').count()).toBe(0)
+})
+
+test('Escape closes a list, and then the window', async () => {
+  const list = settings.getByRole('option', { name: 'Deutsch' })
+  await showPage('General')
+  await settings.locator('#setting-language .el-select').click()
+  await list.waitFor()
+  await settings.keyboard.press('Escape')
+  await list.waitFor({ state: 'hidden' })
+  expect(settings.isClosed()).toBe(false)
+  await settings.keyboard.press('Escape')
+  await eventually(() => settings.isClosed()).toBe(true)
+  await openSettings()
 })
 
 test('a script that is still being checked is stored when the application quits', async () => {
