@@ -59,6 +59,7 @@ test('every preference that is not internal has a control to which the search le
     await settings.keyboard.press('Enter')
     await eventually(focused).toBe(`setting-${standIns[key] ?? key}`)
   }
+  expect(await settings.getByLabel('Search preferences...').inputValue()).toBe('')
 })
 
 test('a chosen theme is stored and restyles both windows', async () => {
