@@ -63,6 +63,18 @@ function addRules(service: TurndownService): void {
       replacement: (content) => content.trim() && mark + content + mark,
     })
   }
+  service.addRule('lineBreak', {
+    filter: 'br',
+    // Two of them leave an empty line, which parts paragraphs.
+    replacement: (_, lineBreak) => (isBesideBreak(lineBreak) ? '\n\n' : '  \n'),
+  })
+  service.addRule('quote', {
+    filter: 'blockquote',
+    replacement: (content) => {
+      const text = content.replace(/^\n+|(?<!\n)\n+$/g, '')
+      return `\n\n${text.replace(/^(?=.)/gm, '> ').replace(/^$/gm, '>')}\n\n`
+    },
+  })
   service.addRule('html', {
     filter: ({ localName }) => WRITTEN_AS_HTML.includes(localName),
     replacement: (content, element) => {
@@ -110,7 +122,7 @@ function addRules(service: TurndownService): void {
         .replace(/^\n+/, '')
         .replace(/(?<!\n)\n+$/, '\n')
         .replace(/^(\[[ x]\])\s+/i, '$1 ')
-        .replace(/\n(?!$)/g, `\n${' '.repeat(marker.length)}`)
+        .replace(/\n(?=[^\n])/g, `\n${' '.repeat(marker.length)}`)
       if (!item.nextElementSibling) return marker + text
       const isLoose = item.querySelector(':scope > p') !== null
       return marker + text.replace(/\n?$/, isLoose ? '\n\n' : '\n')
@@ -137,6 +149,9 @@ function addRules(service: TurndownService): void {
     },
   })
 }
+
+const isBesideBreak = ({ previousSibling, nextSibling }: Element): boolean =>
+  previousSibling?.nodeName === 'BR' || nextSibling?.nodeName === 'BR'
 
 const inOneLine = (content: string): string => content.trim().replace(/(?<!\s)[^\S\n]*\n\s*/g, ' ')
 

@@ -128,10 +128,16 @@ aria-level="2"><p><span>two</span></p></li></ul></ul></b><br class="Apple-interc
       `<p style="mso-list:l0 level1"><span style="mso-list:Ignore">2.</span>a</p><p style="mso-list:l0 level2"><span
         style="mso-list:Ignore">2.1.</span>b</p><ol><li>c<ol start="3"><li>d</li></ol></li></ol>`,
       '',
-      '2. a\n   1. b\n\n1. c\n   \n   3. d',
+      '2. a\n   1. b\n\n1. c\n\n   3. d',
+    ],
+    [
+      'empty lines between, in and around blocks',
+      '<p>a</p><br><p>b</p><br><br><ul><li><p>c</p><p>d</p></li></ul><blockquote><p>e</p><p>f</p></blockquote>',
+      '',
+      'a\n\nb\n\n- c\n\n  d\n\n> e\n>\n> f',
     ],
     ['a formula without its source', '<p>so <math><mi>x</mi><mo>=</mo><mn>1</mn></math></p>', '', 'so x=1'],
-    ['formats around line breaks', '<p><b>a<br><br>b<br></b>c</p>', '', '**a**  \n  \n**b**  \nc'],
+    ['formats around line breaks', '<p><b>a<br><br>b<br></b>c</p>', '', '**a**\n\n**b**  \nc'],
     [
       'formats and links in code',
       '<p><code><b>git</b> <i>add</i></code>, <code>Map&lt;<a href="k">Key</a>&gt;</code></p>',

@@ -38,14 +38,25 @@ export function normalizePastedHtml(html: string, text: string): HTMLElement {
   for (const link of body.querySelectorAll('a'))
     if (link.textContent === link.getAttribute('href')) link.replaceWith(link.textContent)
     else moveIntoHeading(link)
-  // At the end of a block it breaks no line.
-  for (const lineBreak of body.querySelectorAll(`:is(${BLOCKS}) > br:last-child`))
-    if (!lineBreak.nextSibling?.textContent?.trim()) lineBreak.remove()
+  removeIdleBreaks(body)
   restoreLists(body, isFromOffice)
   flattenDeepest(body)
   straightenTables(body)
   if (text) joinWrappedLines(body, text)
   return body
+}
+
+/** At the edges of a block, line breaks break no line. */
+function removeIdleBreaks(body: Element): void {
+  const isEdge = (lineBreak: Element, side: 'previousSibling' | 'nextSibling'): boolean => {
+    let beside = lineBreak[side]
+    while (beside instanceof Text && !beside.data.trim()) beside = beside[side]
+    const edge = beside ?? lineBreak.parentElement
+    return edge instanceof Element && edge.matches(beside ? `${BLOCKS}, ul, ol, table, pre, hr` : BLOCKS)
+  }
+  const breaks = [...body.querySelectorAll('br')]
+  for (const lineBreak of breaks) if (isEdge(lineBreak, 'previousSibling')) lineBreak.remove()
+  for (const lineBreak of breaks.reverse()) if (isEdge(lineBreak, 'nextSibling')) lineBreak.remove()
 }
 
 /** News pages make links of whole headings. In Markdown the link stands in the heading. */
