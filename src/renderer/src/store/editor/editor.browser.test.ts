@@ -3,13 +3,14 @@ import { emitter } from '../../bus'
 import { documentText } from '../../documentText/textPieces'
 import { notification } from '../../notification'
 import { beginPage, fileOnDisk, main } from '../../testing/fakeMain'
-import { setSessionActions } from '../sessionActions'
+import { usePreferencesStore } from '../preferences'
+import { type SaveResult, setSessionActions } from '../sessionActions'
 import { createDocumentState, useEditorStore } from '.'
 import { listToTree } from './outline'
 
 let store: ReturnType<typeof useEditorStore>
 const close = vi.fn(async (_: readonly string[]) => {})
-const save = vi.fn(async () => ({ status: 'canceled' }) as const)
+const save = vi.fn(async (): Promise<SaveResult> => ({ status: 'canceled' }))
 
 beforeEach(() => {
   beginPage()
@@ -189,6 +190,21 @@ test('how a document is written changes for its own sake, and never while it is 
   tab('b').readOnly = true
   emitter.emit('lv::set-file-encoding', 'latin1')
   expect(tab('b')).toMatchObject({ lineEnding: 'crlf', encoding: { encoding: 'utf8' } })
+})
+
+test('an automatic save that fails is tried again, ever more rarely, until it is done', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  usePreferencesStore().autoSave = true
+  save.mockClear()
+  save.mockResolvedValueOnce({ status: 'failed' }).mockResolvedValueOnce({ status: 'failed' })
+  store.LISTEN_FOR_CONTENT_CHANGE({ id: 'b', text: documentText(['typed']) })
+  const counts: number[] = []
+  for (const seconds of [5, 5, 4, 7, 300]) {
+    await vi.advanceTimersByTimeAsync(seconds * 1000)
+    counts.push(save.mock.calls.length)
+  }
+  vi.useRealTimers()
+  expect(counts).toEqual([1, 2, 2, 3, 3])
 })
 
 test('of a row of clicks in the side bar the last one counts', () => {

@@ -13,6 +13,10 @@ interface ContentChange {
   readonly text: DocumentText
 }
 
+/** In milliseconds; doubled after each failure. */
+const FIRST_RETRY = 5000
+const LAST_RETRY = 300_000
+
 const isLocked = (tab: IFileState) => tab.readOnly || tab.modeChanging === true
 
 /** What is typed, and how it gets into its file. */
@@ -25,18 +29,28 @@ export function createSaving({ currentFile, findTab, flushActiveEditor }: Tabs) 
     autoSaveTimers.delete(id)
   }
 
-  /** Saves the tab's file when nothing has changed for a while. */
+  /** Saves the tab's file when nothing has changed for a while. Where that fails, it is tried again. */
   function HANDLE_AUTO_SAVE({ id, pathname }: Pick<IFileState, 'id' | 'pathname'>): void {
     if (!id || !pathname) throw new Error('HANDLE_AUTO_SAVE: Invalid tab.')
+    saveLater(id, preferences.autoSaveDelay, FIRST_RETRY)
+  }
+
+  function saveLater(id: string, delay: number, retryDelay: number): void {
     cancelAutoSave(id)
-    const save = () => {
+    const save = async () => {
       autoSaveTimers.delete(id)
       const tab = findTab(id)
       if (!tab || tab.isSaved || isLocked(tab) || tab.diskConflict) return
       if (tab === currentFile.value) emitter.emit('document-saving', { isAutomatic: true })
-      getSessionActions()?.save(id, 'auto-save').catch(log.error)
+      const result = await getSessionActions()?.save(id, 'auto-save')
+      // Whoever has typed on has begun the next one.
+      const isOver = result?.status !== 'failed' || autoSaveTimers.has(id) || !preferences.autoSave
+      if (!isOver) saveLater(id, retryDelay, Math.min(retryDelay * 2, LAST_RETRY))
     }
-    autoSaveTimers.set(id, setTimeout(save, preferences.autoSaveDelay))
+    autoSaveTimers.set(
+      id,
+      setTimeout(() => save().catch(log.error), delay),
+    )
   }
 
   /** Where something kept the tab from being saved. False when there is nothing to save automatically. */
