@@ -278,6 +278,20 @@ describe('saving', () => {
     expect(await page.save(firstTab(page).id)).toMatchObject({ status: 'saved' })
   })
 
+  test('asks before it makes a folder anew that another program has renamed', async () => {
+    mkdirSync(pathOf('notes'))
+    const { page } = await start(note('notes/a.md', 'a'))
+    await type(page, 'mine')
+    renameSync(pathOf('notes'), pathOf('renamed'))
+    user.answers = [1]
+    expect(await page.save(firstTab(page).id)).toEqual({ status: 'canceled' })
+    expect(readdirSync(pathOf('.'))).toEqual(['renamed'])
+    user.answers = [0]
+    expect(await page.save(firstTab(page).id)).toMatchObject({ status: 'saved' })
+    expect([read('notes/a.md'), read('renamed/a.md')]).toEqual(['mine', 'a'])
+    expect(user.asked).toHaveLength(2)
+  })
+
   test('notices what another program makes of the file right after it', async () => {
     const { app, page } = await start(note('a.md', 'a'))
     await type(page, 'mine')

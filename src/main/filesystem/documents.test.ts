@@ -16,7 +16,14 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true, force: true }))
 
 const save = (known: string | null) =>
-  writeDocument({ path, bytes: Buffer.from('mine'), known, mayCreate: true, mayOverwrite: false })
+  writeDocument({
+    path,
+    bytes: Buffer.from('mine'),
+    known,
+    mayCreate: true,
+    mayCreateFolder: false,
+    mayOverwrite: false,
+  })
 
 test('what another program writes while a document is being saved is not replaced', async () => {
   writeFileSync(path, 'old')

@@ -29,6 +29,8 @@ export interface DocumentWriting {
   readonly mountPoint?: string | undefined
   /** A file that is gone is made again. */
   readonly mayCreate: boolean
+  /** So is its folder. */
+  readonly mayCreateFolder: boolean
   /** The text is safe elsewhere, so the file may be written in place. */
   readonly mayOverwrite: boolean
 }
@@ -43,6 +45,8 @@ type WritingResult =
   /** The file holds this other version, and still does. */
   | { readonly status: 'other-version'; readonly version: string }
   | { readonly status: 'gone' }
+  /** The folder has been moved or removed, and `mayCreateFolder` was not set. */
+  | { readonly status: 'folder-gone' }
   /** No new file can take the old one's place, and `mayOverwrite` was not set. */
   | { readonly status: 'needs-overwrite'; readonly known: string | null }
 
@@ -79,6 +83,7 @@ async function write({
   known,
   mountPoint,
   mayCreate,
+  mayCreateFolder,
   mayOverwrite,
 }: DocumentWriting): Promise<WritingResult> {
   const requireKnown = async () => {
@@ -89,6 +94,7 @@ async function write({
   if (!isThere && !mayCreate) return { status: 'gone' }
   // Where a disk was mounted stands an empty folder now. What is written there is out of sight when the disk is back.
   if (!isThere && mountPoint !== undefined) await requireMounted(mountPoint)
+  if (!isThere && !mayCreateFolder && !(await exists(dirname(path)))) return { status: 'folder-gone' }
   try {
     // Making the new file takes a while, in which another program may write the old one.
     await requireKnown()

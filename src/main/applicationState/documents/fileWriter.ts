@@ -1,4 +1,4 @@
-import { basename, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import type { SaveKind } from '#common/applicationState/protocol'
 import type { DocumentSnapshot, FileLocation } from '#common/applicationState/records'
 import { patientDisk } from '../../disk'
@@ -47,6 +47,7 @@ export class DocumentFileWriter {
       this.host.claimPath(snapshot.id, key)
     }
     const rawSha256 = contentSha256(bytes)
+    let mayCreateFolder = false
     const write = async (known: string | null, mayOverwrite: boolean) => {
       const written = await documentWrites.write(
         owner,
@@ -58,8 +59,16 @@ export class DocumentFileWriter {
           const mayCreate = kind !== 'auto-save' || isNew(snapshot)
           let isWritten = false
           try {
-            const writing = { path, openedFile, bytes, known, mountPoint, mayCreate, mayOverwrite }
-            const result = await disk.writeDocument(writing)
+            const result = await disk.writeDocument({
+              path,
+              openedFile,
+              bytes,
+              known,
+              mountPoint,
+              mayCreate,
+              mayCreateFolder,
+              mayOverwrite,
+            })
             isWritten = result.status === 'written'
             return result
           } finally {
@@ -81,6 +90,13 @@ export class DocumentFileWriter {
     let result = await write(known, false)
     while (result.status !== 'written') {
       if (result.status === 'gone') return null
+      if (result.status === 'folder-gone') {
+        // Nobody is asked in mid-sentence.
+        if (kind === 'auto-save' || !(await askToCreateFolder(this.host, window, path))) return null
+        mayCreateFolder = true
+        result = await write(known, false)
+        continue
+      }
       if (result.status === 'other-version') {
         const { version } = result
         const mayReplace =
@@ -124,6 +140,16 @@ async function showChange(window: ManagedWindow, location: FileLocation): Promis
   window.editor.addToOpenedFiles(location)
   mainEvents.emit('watcher-report-file', window.nativeWindow, location.path)
   return false
+}
+
+/** Where another program has renamed the folder, there would be two, one with the old text and one with the new. */
+function askToCreateFolder({ services }: HostContext, window: ManagedWindow, path: string): Promise<boolean> {
+  return confirm(services.desktop.dialogs, window.dialogParent, {
+    type: 'warning',
+    message: t('session.folderGone', { folder: dirname(path) }),
+    detail: t('session.folderGoneDetail', { name: basename(path) }),
+    action: t('session.makeFolder'),
+  })
 }
 
 export function askToReplace(
