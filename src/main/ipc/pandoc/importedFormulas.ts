@@ -15,6 +15,9 @@ const REWRITES: readonly (readonly [RegExp, string | ((all: string, name: string
   [/\\(?:mbox|textsc)(?![a-z])/gi, '\\text'],
   [/\\intertext\s*(\{(?:[^{}]|\{[^{}]*\})*\})/g, '\\text$1\\\\'],
   [/\\math(?:ds|bbm)(?![a-z])/gi, '\\mathbb'],
+  [/\\qed(?![a-z])/gi, '\\square'],
+  // What stands between the columns of an array.
+  [/@\{[^{}]*\}/g, ''],
   [/\\(?:nice|s)frac(?![a-z])/gi, '\\tfrac'],
   // Within a formula, a dollar would end it.
   [/(\\.)|\$([^$]*)\$/g, (all, escaped) => escaped ?? `\\(${all.slice(1, -1)}\\)`],
@@ -51,23 +54,44 @@ export function withShownFormulas(document: DocumentTree, hasOnlyDisplays: boole
   return mapLists(apart, (list) => list.map(inLine))
 }
 
-const isBlank = ({ t }: Element): boolean => t === 'Space' || t === 'SoftBreak'
+type Part = readonly Element[] | MathElement
+
+const isText = (part: Part): part is readonly Element[] => Array.isArray(part)
+const isBlank = (part: Part): boolean =>
+  isText(part) && part.every(({ t }) => t === 'Space' || t === 'SoftBreak')
 
 function withBlocks(block: Element, hasOnlyDisplays: boolean): Element | readonly Element[] {
-  if ((block.t !== 'Para' && block.t !== 'Plain') || !block.c.some(isDisplay)) return block
-  if (hasOnlyDisplays && !block.c.every((item) => isDisplay(item) || isBlank(item))) return block
-  const blocks: Element[] = []
-  let start = 0
-  const endText = (end: number) => {
-    const text = block.c.slice(start, end)
-    if (!text.every(isBlank)) blocks.push({ t: 'Para', c: text })
-  }
-  for (const [index, element] of block.c.entries()) {
-    if (!isDisplay(element)) continue
-    endText(index)
-    blocks.push({ t: 'RawBlock', c: ['markdown', `$$\n${shown(element.c[1])}\n$$\n`] })
-    start = index + 1
-  }
-  endText(block.c.length)
-  return blocks
+  if (block.t !== 'Para' && block.t !== 'Plain') return block
+  const parts = partsOf(block.c).filter((part) => !isBlank(part))
+  if (parts.every(isText) || (hasOnlyDisplays && parts.some(isText))) return block
+  return parts.map((part) =>
+    isText(part)
+      ? { t: 'Para', c: part }
+      : { t: 'RawBlock', c: ['markdown', `$$\n${shown(part.c[1])}\n$$\n`] },
+  )
 }
+
+/** The large formulas of a text, and what stands between them: the words of a theorem go on behind its formulas. */
+function partsOf(text: readonly Element[]): readonly Part[] {
+  const parts: Part[] = []
+  let line: Element[] = []
+  const endLine = () => {
+    if (line.length > 0) parts.push(line)
+    line = []
+  }
+  for (const element of text) {
+    const inner = isFormat(element) ? partsOf(element.c) : [isDisplay(element) ? element : [element]]
+    for (const part of inner) {
+      if (isText(part)) line.push(isFormat(element) ? { t: element.t, c: part } : element)
+      else {
+        endLine()
+        parts.push(part)
+      }
+    }
+  }
+  endLine()
+  return parts
+}
+
+const isFormat = (element: Element): element is Extract<Element, { t: 'Emph' | 'Strong' }> =>
+  element.t === 'Emph' || element.t === 'Strong'
