@@ -183,7 +183,7 @@ const fontsOf = ({ fonts, options = '', renderer, encoding }: Script): string =>
   ].join('\n')
 
 const eastAsianFonts = (fonts: readonly string[]): string => String.raw`\ifXeTeX
-  \IfFileExists{xeCJK.sty}{\usepackage{xeCJK}${firstOf(fonts, '\\setCJKmainfont')}}{}
+  \IfFileExists{xeCJK.sty}{\usepackage{xeCJK}${firstOf(fonts, '\\setCJKmainfont[AutoFakeBold,AutoFakeSlant]')}}{}
 \fi
 \ifLuaTeX
   \IfFileExists{luatexja-fontspec.sty}{\usepackage{luatexja-fontspec}${firstOf(fonts, '\\setmainjfont')}}{}

@@ -541,7 +541,7 @@ describe('an export with pandoc', () => {
     ['مرحبا', ['% !TeX program = lualatex', '\\setmainfont[Script=Arabic]{Amiri}', '{arabic}']],
     ['नमस्ते', ['% !TeX program = xelatex', '{FreeSerif}', '{hindi}']],
     ['✓ $π$', ['% !TeX program = xelatex', '\\newunicodechar{✓}']],
-    ['你好', ['% !TeX program = xelatex', '\\setCJKmainfont{SimSun}']],
+    ['你好', ['% !TeX program = xelatex', '\\setCJKmainfont[AutoFakeBold,AutoFakeSlant]{SimSun}']],
   ])('to latex names fonts that hold %j', async (source, settings) => {
     await exportAs('latex', 'n.tex', { source })
     const tex = readFileSync(join(folder, 'n.tex'), 'utf8')
