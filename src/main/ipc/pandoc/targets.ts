@@ -90,7 +90,6 @@ body { overflow-wrap: break-word; }
 a { overflow-wrap: anywhere; }
 pre, pre > code.sourceCode { white-space: pre-wrap !important; }
 img { max-width: 100%; max-height: 95vh; object-fit: contain; }
-.mark { background: #ff0; }
 `
 
 type Rewrite = (text: string, isRightToLeft: boolean) => string
