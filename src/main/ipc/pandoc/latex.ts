@@ -94,36 +94,41 @@ const INVISIBLE = /[\u200d\ufe0e\ufe0f]|[\u{1f3fb}-\u{1f3ff}]/gu
 /** A document whose formulas compile, and that names what its letters and its code need. */
 export function forLatex(document: DocumentTree): DocumentTree {
   const formulas = findAll(document.blocks, 'Math').map(({ c: [, formula] }) => formula)
-  const code = [...findAll(document.blocks, 'CodeBlock'), ...findAll(document.blocks, 'Code')]
-  const words = findAll([document.meta, document.blocks], 'Str').map(({ c }) => c)
-  // Formulas have Greek letters of their own.
-  const inFormulas = formulas.map((formula) => formula.replace(/\p{Script=Greek}/gu, ''))
-  const text = [...words, ...code.map(({ c: [, text] }) => text), ...inFormulas].join(' ')
-  const { language, program, fonts } = fontsFor(text)
-  const packages = Object.entries(PACKAGES).flatMap(([name, commands]) =>
-    formulas.some((formula) => commands.test(formula))
-      ? `\\IfFileExists{${name}.sty}{\\usepackage{${name}}}{}`
-      : [],
-  )
+  const { languages, program, fonts } = needsOf(lettersOf(document, formulas))
+  // The usual program knows only the commands for signs in formulas.
   const isBeyondAscii = formulas.some((formula) => /[^\0-~]/.test(formula))
   const needed = program ?? (isBeyondAscii ? 'xelatex' : null)
   const setUp = [
     ...(needed ? [PROGRAM + needed] : []),
     ...fonts,
-    ...packages,
-    ...(code.some(({ t }) => t === 'CodeBlock') ? [BROKEN_LINES] : []),
+    ...packagesFor(formulas),
+    ...(findAll(document.blocks, 'CodeBlock').length > 0 ? [BROKEN_LINES] : []),
   ].join('\n')
   const { meta, ...rest } = mapLists(document, (list) => list.map(compiling))
-  const isOther = language && !language.includes(plainText(meta.lang).replace(/-.*/, ''))
+  const isOther = languages && !languages.includes(plainText(meta.lang).replace(/-.*/, ''))
   return {
     ...rest,
     meta: {
       ...meta,
-      ...(isOther && language[0] && { lang: { t: 'MetaString', c: language[0] } }),
+      ...(isOther && languages[0] && { lang: { t: 'MetaString', c: languages[0] } }),
       ...(setUp && { 'header-includes': { t: 'MetaBlocks', c: [{ t: 'RawBlock', c: ['latex', setUp] }] } }),
     },
   }
 }
+
+/** All that needs a font. Formulas have Greek letters of their own. */
+function lettersOf({ meta, blocks }: DocumentTree, formulas: readonly string[]): string {
+  const words = findAll([meta, blocks], 'Str').map(({ c }) => c)
+  const code = [...findAll(blocks, 'CodeBlock'), ...findAll(blocks, 'Code')].map(({ c: [, text] }) => text)
+  return [...words, ...code, ...formulas.map((formula) => formula.replace(/\p{Script=Greek}/gu, ''))].join(
+    ' ',
+  )
+}
+
+const packagesFor = (formulas: readonly string[]): readonly string[] =>
+  Object.entries(PACKAGES)
+    .filter(([, commands]) => formulas.some((formula) => commands.test(formula)))
+    .map(([name]) => `\\IfFileExists{${name}.sty}{\\usepackage{${name}}}{}`)
 
 const PROGRAM = '% !TeX program = '
 
@@ -146,14 +151,14 @@ function compiling(element: Element): Element {
   return { t: 'Math', c: [kind, withInnerDisplays(tex)] }
 }
 
-interface Fonts {
-  /** That of a text mostly in another script: in it the lines of Arabic begin at the right. */
-  readonly language?: readonly string[] | undefined
+interface Needs {
+  /** Of a text mostly in another script: in its own language the lines of Arabic begin at the right. */
+  readonly languages?: readonly string[] | undefined
   readonly program: 'lualatex' | 'xelatex' | null
   readonly fonts: readonly string[]
 }
 
-function fontsFor(text: string): Fonts {
+function needsOf(text: string): Needs {
   const count = (letters: RegExp) => text.match(letters)?.length ?? 0
   const [main] = SCRIPTS.filter(({ letters }) => count(letters) > 0).sort(
     (one, other) => count(other.letters) - count(one.letters),
@@ -163,7 +168,7 @@ function fontsFor(text: string): Fonts {
   const isMain = main && count(main.letters) > count(/\p{Script=Latin}/gu)
   const isKnown = !eastAsian && symbols.length === 0 && (!main || main.encoding)
   return {
-    language: isMain ? main.languages : undefined,
+    languages: isMain ? main.languages : undefined,
     program: main?.isRightToLeft ? 'lualatex' : isKnown ? null : 'xelatex',
     fonts: [
       ...(main ? [fontsOf(main)] : []),
