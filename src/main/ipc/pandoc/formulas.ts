@@ -56,6 +56,9 @@ const PLAINER_FORMS: readonly (readonly [RegExp, string])[] = [
   [/\\(?:text)?color\s*\{[^{}]*\}/g, ''],
   [/\{([^{}]*)\\over(?![a-z])([^{}]*)\}/g, '\\frac{$1}{$2}'],
   [/(?<=\\(?:begin|end)\{)[dr](?=cases\})/g, ''],
+  // The number of an equation, which would be left out.
+  [/\\tag\s*\{([^{}]*)\}/g, '\\qquad\\text{($1)}'],
+  [/\\tag\*\s*\{([^{}]*)\}/g, '\\qquad\\text{$1}'],
 ]
 
 /** Displays of their own, which compile in no other. */

@@ -579,6 +579,7 @@ describe('an export with pandoc', () => {
     ['\\left( \\frac{a}{b} \\right]', 'left ( {{{a} over {b}}} right ]'],
     ['n\\log n\\text{ "if"}', 'n ` "log" ` n {` "”if”"}'],
     ['\\sum_{i=1}^n i^* = \\int', 'sum _ {{i = 1}} ^ {n} {i} ^ {"*"} = int {}'],
+    ['\\R \\tag{1}', '"ℝ" ~~~~ "(1)"'],
     ['\\mathrm{kg} \\stackrel{!}{=}', '"kg" ` "=" csup {"!"} `'],
   ])('to odt writes $%s$ such that Writer shows every sign', async (formula, shown) => {
     await exportAs('odt', 'n.odt', { source: `$${formula}$` })
