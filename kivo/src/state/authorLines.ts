@@ -329,6 +329,9 @@ export class EditedLines {
     if (isKept && own) return this.withItem(index, match, own, texts)
     if (kept === 'unedited') {
       const item = this.itemAround(index, texts)?.is
+      const { margin, marker } = startOf(line.text)
+      const level = marker ? this.marginOfLevel(margin, item) : undefined
+      if (level !== undefined) return level + line.text.slice(margin.length)
       return item ? marginWithItem(line.text, item.engine, item.author) : line.text
     }
     // Blanks and signs that a line of code begins with are its own, and say nothing of lists.
@@ -380,11 +383,16 @@ export class EditedLines {
     if (own && item?.was && marginWithItem(was.margin, item.was.engine, item.is.engine) === is.margin)
       return marginWithItem(authors.margin, item.was.author, item.is.author)
     const place = match?.index ?? this.placeAbove(index)
-    const near = this.layout.marginNear(place, is, above.length === 0, () => {
-      const isInItem = item && marginBelow(startOf(item.is.engine)) === is.margin
-      return isInItem && this.levelStep ? marginByStep(item.is.author, this.levelStep) : undefined
-    })
+    const near = this.layout.marginNear(place, is, above.length === 0, () =>
+      this.marginOfLevel(is.margin, item?.is),
+    )
     return near ?? (item ? marginWithItem(is.margin, item.is.engine, item.is.author) : is.margin)
+  }
+
+  /** Where what an item holds begins by the columns that its author gives each level. */
+  private marginOfLevel(margin: string, item: LinePair | undefined): string | undefined {
+    const isInItem = item && marginBelow(startOf(item.engine)) === margin
+    return isInItem && this.levelStep ? marginByStep(item.author, this.levelStep) : undefined
   }
 
   /** What stands between a line and the one above it. */

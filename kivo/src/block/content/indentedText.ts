@@ -1,3 +1,5 @@
+import type { Engine } from '../../engine'
+import type { BlockState } from '../../state/blockState'
 import { MarkdownToState } from '../../state/markdownToState'
 import { CODE_INDENT, indentationWidth, removeIndent } from '../../utils/indentation'
 import { createBlock } from '../base/blockTypes'
@@ -30,13 +32,22 @@ export function keepSetIn(below: Format, head: string): boolean {
     text: [first, ...lines.map((line) => removeIndent(line, CODE_INDENT))].join('\n'),
   })
   const rest = others.slice(lines.length).join('\n')
-  const states = rest ? new MarkdownToState({ ...kivo.options, frontMatter: false }).generate(rest) : []
-  const blocks = [code, ...states.map((state) => createBlock(kivo, state))]
+  const blocks = [code, ...(rest ? statesOf(rest, kivo).map((state) => createBlock(kivo, state)) : [])]
   for (const made of blocks) block.parent?.insertBefore(made, block)
   block.remove()
   code.content?.setCursor(0, 0, true)
   if (code.content) rememberDivided(code.content, blocks, { name: 'paragraph', text }, 0, true)
   return true
+}
+
+/** What lines are read as that stand further out. Reading leaves out how far in a text begins. */
+function statesOf(lines: string, { options }: Engine): BlockState[] {
+  const [first, ...others] = new MarkdownToState({ ...options, frontMatter: false }).generate(lines)
+  if (!first) return []
+  return [
+    first.name === 'paragraph' ? { ...first, text: indentationOf(lines) + first.text } : first,
+    ...others,
+  ]
 }
 
 const isIndentedCode = (node: TreeNode | null): boolean =>

@@ -51,7 +51,7 @@ test.each([
   ['> ', 'block-quote: >'],
   ['>', 'paragraph'],
   ['a\n> b', 'block-quote: a\n\n> b'],
-  ['    ', 'code-block: ```\n\n```'],
+  ['    ', 'code-block: '],
   ['a\n1. ', 'order-list: a\n\n1.'],
   ['a\n1986. ', 'order-list: a\n\n1986.'],
   ['a\n1986. b', 'paragraph'],
