@@ -1,4 +1,4 @@
-import { emitter, subscribe } from '../../bus'
+import { emitter } from '../../bus'
 import { log } from '../../log'
 import { together } from '../../util'
 import { focusedTextField } from '../../util/textFields'
@@ -32,6 +32,5 @@ export function listenForCommands(editor: RenderedEditor): () => void {
     command('editor-focus', () => editor.focus()),
     command('editor-blur', () => engine.blur(false, true)),
     command('show-command-palette', () => engine.hasFocus() && engine.blur(true, true)),
-    subscribe('invalidate-image-cache', () => engine.invalidateImageCache()),
   ])
 }

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { emitter } from '../../bus'
 import { type EditorArea, mountEditorArea } from './testing/editorArea'
@@ -9,6 +9,18 @@ const PATIENCE = { timeout: 10_000 }
 
 let area: EditorArea
 afterEach(() => area.unmount())
+
+test('a document that has been moved shows the pictures of its new place, and keeps the caret', async () => {
+  area = await mountEditorArea('![](p.png)\n\nb\n', { pathname: '/old/a.md' })
+  const loaded = vi.spyOn(HTMLImageElement.prototype, 'src', 'set')
+  onTestFinished(() => loaded.mockRestore())
+  emitter.emit('editor-focus')
+  await typeAtEnd('c')
+  if (area.store.currentFile) area.store.currentFile.pathname = '/new/a.md'
+  await expect.poll(() => loaded.mock.lastCall?.[0], PATIENCE).toContain('/new/p.png')
+  await userEvent.keyboard('d')
+  expect(area.text()).toBe('![](p.png)\n\nbcd\n')
+})
 
 const typeAtEnd = (text: string) => userEvent.keyboard(`{Control>}{End}{/Control}${text}`)
 

@@ -37,7 +37,15 @@ export const imageOptions: Partial<KivoOptions> = {
 
 export function receiveImages(editor: RenderedEditor): () => void {
   const { engine } = editor
+  const { tabs } = useEditorStore()
+  const folders = () => new Map(tabs.map(({ id, pathname }) => [id, pathname && path.dirname(pathname)]))
   return together([
+    subscribe('invalidate-image-cache', () => editor.reloadImages()),
+    // The addresses of a document that is moved count from its new place.
+    watch(folders, (now, before) => {
+      const isMoved = [...now].some(([id, folder]) => before.has(id) && before.get(id) !== folder)
+      if (isMoved) editor.reloadImages()
+    }),
     engine.on('image-drop-error', notifyImageFailure),
     engine.on('pictures-left-out', notifyPicturesLeftOut),
     engine.on('image-storing', addPlaceholder),

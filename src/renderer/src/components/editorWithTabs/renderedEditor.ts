@@ -152,6 +152,12 @@ export class RenderedEditor {
     this.#refreshOutlineWhenIdle()
   }
 
+  /** Reads all pictures again: their files have changed, or their addresses mean others. */
+  reloadImages(): void {
+    this.#left.clearShelf()
+    this.engine.invalidateImageCache()
+  }
+
   /** Gives the store a text, and returns it as the store keeps it. */
   #report(id: string, text: DocumentText): string {
     this.#store.LISTEN_FOR_CONTENT_CHANGE({ id, text })
