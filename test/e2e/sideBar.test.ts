@@ -279,7 +279,7 @@ test('the row of the current document is shown in a folder too long to be in the
   await page.getByRole('button', { name: 'Back to files' }).click()
   await row('many').click()
   await page.locator('.project-tree').evaluate((tree) => tree.scrollTo(0, 0))
-  await page.locator('.opened-file', { hasText: 'short.md' }).click()
+  await page.locator('.opened-file').getByRole('button', { name: 'short.md', exact: true }).press('Enter')
   await row('short.md').and(page.locator('[aria-current]')).waitFor()
   expect(await page.getByRole('treeitem').count()).toBeLessThan(60)
 })

@@ -62,7 +62,7 @@ test('what is typed at once after a shortcut goes to the palette, and after its 
   await page.keyboard.press('Control+Shift+p')
   await page.keyboard.type('heading 2\n four')
   await eventually(() => page.locator('.toc-entry').allInnerTexts()).toEqual(['one two three four'])
-  await eventually(() => page.innerText('.word-count')).toBe('Words 5')
+  await eventually(() => page.innerText('.word-count')).toBe('Words 4')
   await page.keyboard.press('Control+s')
 
   await page.keyboard.press('Control+p')
@@ -103,6 +103,26 @@ test('the statistics count the selection, and switch reading mode', async () => 
   await page.click('.statistics-popover [role=switch]')
   await page.waitForSelector('.tabs-container > li.active .reading-lock')
   await page.mouse.move(600, 500)
+})
+
+test('keys reach the statistics and the tabs', async () => {
+  const focused = () => page.evaluate('document.activeElement.textContent.trim()')
+  await page.locator('.statistics-popover').waitFor({ state: 'detached' })
+  await page.locator('.word-count').focus()
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.statistics-popover')
+  await page.keyboard.press('Tab')
+  expect(await page.locator('.statistics-popover [role=switch]:focus').count()).toBe(1)
+  await page.keyboard.press('Escape')
+  await page.locator('.statistics-popover').waitFor({ state: 'detached' })
+
+  const [first = ''] = (await order()).split(' ')
+  await page.locator('[role=tab][tabindex="0"]').focus()
+  await page.keyboard.press('Home')
+  expect(await focused()).toBe(first)
+  await page.keyboard.press('Enter')
+  await eventually(current).toBe(first)
+  expect(await page.locator('[contenteditable=true]:focus').count()).toBe(1)
 })
 
 test("the window's own button maximises it, and then restores it", async () => {

@@ -19,6 +19,7 @@ export function useHoverOpen(openDelayMs = 0) {
   return {
     isOpen,
     close,
+    toggle: () => set(!isOpen.value),
     enter() {
       set(isOpen.value || openDelayMs === 0)
       if (!isOpen.value) timer = setTimeout(() => set(true), openDelayMs)
