@@ -8,6 +8,7 @@ test('the text is read aloud as it is seen, with the marks that the caret shows'
     ['heading', 'A title'],
     ['columnheader', 'head'],
     ['cell', 'cell'],
+    ['link', 'cell'],
   ] as const)
     await expect.element(page.getByRole(role, { name, exact: true })).toBeInTheDocument()
   const box = page.getByRole('checkbox').element()

@@ -12,6 +12,7 @@ function asLink(shown: HTMLElement, href: string, raw: string, title = ''): HTML
   shown.dataset.raw = raw
   // Should the browser ever follow it by itself, then not in place of the editor.
   if (shown instanceof HTMLAnchorElement) shown.target = '_blank'
+  else shown.role = 'link'
   return shown
 }
 
