@@ -73,6 +73,13 @@ test.each(['two words\n\n', '- two words\n'])(
   },
 )
 
+test('a writer who selects all has the words counted that are read', async () => {
+  await openAtX('# x *y*\n\n- [ ] two words\n\n```js\n# code\n```\n\n$$\na b\n$$\n')
+  emitter.emit('editor-focus')
+  for (const _ of 'all') emitter.emit('selectAll')
+  await expect.poll(() => area.store.selectionWordCount?.word).toBe(6)
+})
+
 test('a changed Markdown preference is no edit', async () => {
   await openAtX('x[^1]\n\n\n\n[^1]: note\n')
   area.preferences.footnote = !area.preferences.footnote

@@ -20,7 +20,7 @@ export function reportSelection(editor: RenderedEditor): () => void {
   const selectedText = () =>
     engine.isReadOnly && !engine.editor.selection.isPartial
       ? String(getSelection())
-      : engine.getSelectedText()
+      : engine.editor.clipboard.getClipboardData().text
 
   const report = ({ selection }: Pick<SelectionChange, 'selection'>) => {
     if (editor.isHidden) return
