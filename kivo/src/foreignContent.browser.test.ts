@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest'
 import { HtmlToMarkdown } from './clipboard/htmlToMarkdown'
 import { normalizePastedHtml } from './clipboard/pastedHtml'
+import { KIVO_DEFAULT_OPTIONS, type KivoOptions } from './config/options'
 import { MarkdownToHtml } from './export/markdownToHtml'
 import { openEditor } from './testing/editor'
 import { CHARACTERS, findGrowth } from './testing/growth'
 import { escapeHTML } from './utils/escape'
 
-const paste = (html: string, text: string) =>
-  new HtmlToMarkdown({ bulletListMarker: '-' }).generate(normalizePastedHtml(html, text))
+const paste = (html: string, text: string, syntax: KivoOptions | null = null) =>
+  new HtmlToMarkdown({ bulletListMarker: '-' }).generate(normalizePastedHtml(html, text), syntax)
 
 function show(markdown: string): void {
   const kivo = openEditor(markdown)
@@ -17,6 +18,8 @@ function show(markdown: string): void {
 
 const READERS: Readonly<Record<string, (text: string) => unknown>> = {
   'a pasted page': (text) => paste(`<p>${escapeHTML(text)}x</p>`, `${text}x`),
+  'text of a word processor': (text) =>
+    paste(`<p>${escapeHTML(text)}<b>x</b>`, `${text}x`, KIVO_DEFAULT_OPTIONS),
   'a pasted list': (text) => paste(`<ul><li>${escapeHTML(text)}x</ul>`, `${text}x`),
   'a pasted heading': (text) => paste(`<h1>${escapeHTML(text)}x</h1>`, `${text}x`),
   'a pasted table': (text) => paste(`<table><tr><td>${escapeHTML(text)}x</table>`, `${text}x`),

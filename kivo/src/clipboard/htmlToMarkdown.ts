@@ -3,11 +3,13 @@ import { restoreAlertQuotes } from '../block/gfm/githubAlertHtml'
 import { CLASS_NAMES } from '../config/classNames'
 import { DEFAULT_HTML_TO_MARKDOWN_CONFIG, WRITTEN_AS_HTML } from '../config/htmlToMarkdownConfig'
 import { INLINE_FORMAT_ROWS } from '../config/inlineFormats'
+import type { KivoOptions } from '../config/options'
 import { codeToMarkdown, mathToMarkdown } from '../state/leafMarkdown'
 import { encodeLinkDestination, encodeLinkTitle } from '../utils/markdownEscape'
 import { codeInText } from './codeInText'
 import { normalizeFormats } from './htmlToMarkdownFormats'
 import { addTableRules } from './htmlToMarkdownTables'
+import { keepAsText } from './literalText'
 
 type Options = TurndownService.Options
 
@@ -19,18 +21,19 @@ export class HtmlToMarkdown {
     this.options = { ...DEFAULT_HTML_TO_MARKDOWN_CONFIG, ...options }
   }
 
-  /** Elements are used up. */
-  generate(html: string | HTMLElement): string {
+  /** Elements are used up. `syntax` is given when the words of the page are text, whatever they look like. */
+  generate(html: string | HTMLElement, syntax: KivoOptions | null = null): string {
     const body = typeof html === 'string' ? parse(html) : html
     restoreAlertQuotes(body)
     normalizeFormats(body)
+    if (syntax) keepAsText(body, syntax)
     // With this sign before it, a link would be an image.
     for (const { previousSibling: before } of body.querySelectorAll('a[href]'))
       if (before instanceof Text) before.data = before.data.replace(/!$/, '\\!')
     markSoftBreaks(body)
     const service = new TurndownService(this.options)
     // Markdown in the text keeps its meaning, but a tag would make the text disappear.
-    service.escape = (text) => text.replace(/<(?=[a-z/!?])/gi, '\\<')
+    service.escape = (text) => text.replace(/(?<!\\)<(?=[a-z/!?])/gi, '\\<')
     addRules(service)
     addTableRules(service)
     return service.turndown(body)

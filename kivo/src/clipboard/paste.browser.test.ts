@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { getClipBoardHtml } from '../export/html'
 import { type Offer, offer, paste } from '../testing/paste'
 import { TestPage } from '../testing/press'
 
@@ -61,6 +62,31 @@ describe('pasted text', () => {
   ])('%s', async (_, offered, before, after) => {
     expect(await paste(offered, before)).toBe(after)
   })
+})
+
+test.each([
+  '_under_ a_b_c 2 * 3 **stars** ~~gone~~ ==seen== $x$ ***all***',
+  '`code` [a](b) ![c](d) <b>e</b> &amp; :smile: \\*f\\ http://g.hi j',
+  ...['# no title', '#tag', '- no item', '1. no number', '> no quote', '***', '```js', '[a]: b', '$$'],
+])('text of a word processor stays what it is: %j', (text) => {
+  const page = new TestPage('|')
+  const { kivo } = page
+  const words = document.createElement('p')
+  words.textContent = text
+  for (const [html, formats] of [
+    [words.outerHTML, ''],
+    [`<ul><li>${words.innerHTML}</li></ul>`, ''],
+    [`<p>${words.innerHTML}<b>${words.innerHTML}</b> ${words.innerHTML}</p>`, 'strong'],
+  ] as const) {
+    kivo.setContent('', true)
+    offer({ text, html: `<meta name="generator" content="Some Office">${html}` })
+    const shell = document.createElement('div')
+    shell.innerHTML = getClipBoardHtml(kivo.getMarkdown(), kivo.options)
+    expect(shell.textContent.trim()).toBe(formats ? `${text}${text} ${text}` : text)
+    const found = [...shell.querySelectorAll('p *, li *, h1, pre')].map(({ localName }) => localName)
+    expect(found.filter((name) => !['p', 'a'].includes(name)).join()).toBe(formats)
+  }
+  page.close()
 })
 
 const CELLS = '| x | y |\n| --- | --- |\n| z | w |'

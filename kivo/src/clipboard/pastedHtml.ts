@@ -16,6 +16,15 @@ const LINES = 'div, p, li, tr, pre, [style*="display: block"], [style*="display:
 
 const BLOCKS = 'body, p, div, li, td, th, h1, h2, h3, h4, h5, h6, blockquote'
 
+/** How far into their HTML other programs say who they are, in characters. */
+const INTRODUCTION = 2000
+
+/** Whoever writes there does not write Markdown: its marks are mere characters. */
+export const isFromWordProcessor = (html: string): boolean =>
+  /generator[^>]{1,99}(?:Office|Word)|microsoft-com:office:word|docs-internal-guid/i.test(
+    html.slice(0, INTRODUCTION),
+  )
+
 /**
  * HTML from elsewhere in the form that Markdown can be made of. `text` is what the other program shows of it. Nothing in the
  * HTML runs or is loaded: it lives in a page of its own.

@@ -7,7 +7,7 @@ import { toLines } from '../utils/range'
 import type { HtmlToMarkdown } from './htmlToMarkdown'
 import { isMarkedAsMarkdown, parseHtml } from './markedHtml'
 import { singleHttpUrl } from './pageTitle'
-import { normalizePastedHtml } from './pastedHtml'
+import { isFromWordProcessor, normalizePastedHtml } from './pastedHtml'
 import { PasteType } from './types'
 
 /** An element with its start tag on one line. */
@@ -59,7 +59,8 @@ export async function loadHtmlConverter(): Promise<void> {
 /**
  * The Markdown of a paste. What is Markdown already stays as it is; otherwise HTML is preferred to the text beside it.
  */
-export function pastedMarkdown(data: PasteData, { bulletListMarker }: KivoOptions): string {
+export function pastedMarkdown(data: PasteData, options: KivoOptions): string {
+  const { bulletListMarker } = options
   const { text, html, language, pasteType } = data
   if (pasteType === PasteType.PASTE_AS_PLAIN_TEXT) return text
   if (language !== undefined) return isProse(language) || !text.includes('\n') ? text : asCode(text, language)
@@ -67,7 +68,9 @@ export function pastedMarkdown(data: PasteData, { bulletListMarker }: KivoOption
   const source = html || (isTable(text) ? text : '')
   const marker = bulletListMarker === '*' || bulletListMarker === '+' ? bulletListMarker : '-'
   const converter = Converter && new Converter({ bulletListMarker: marker })
-  const markdown = source && converter?.generate(normalizePastedHtml(source, text))
+  const markdown =
+    source &&
+    converter?.generate(normalizePastedHtml(source, text), isFromWordProcessor(source) ? options : null)
   return markdown ? withBlanksOf(text, markdown) : text
 }
 

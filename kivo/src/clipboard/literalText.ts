@@ -1,0 +1,83 @@
+import { WRITTEN_AS_HTML } from '../config/htmlToMarkdownConfig'
+import { FORMAT_ELEMENTS } from '../config/inlineFormats'
+import type { KivoOptions } from '../config/options'
+import { parseInline } from '../inline/parseInline'
+import type { InlineToken } from '../inline/token'
+import { asText } from '../state/textLines'
+import { trimBlankStart } from '../utils/markdown/blanks'
+
+/** What is no syntax, or means everywhere what it means here. */
+const PLAIN: ReadonlySet<InlineToken['type']> = new Set([
+  'text',
+  'backlash',
+  'soft_line_break',
+  'hard_line_break',
+  'auto_link_extension',
+])
+
+/** Marks within others are found only once those are text. */
+const MOST_LEVELS = 10
+
+/** A line that begins with one of these begins with its marks. */
+const WITH_MARKS = ['a', ...WRITTEN_AS_HTML, ...FORMAT_ELEMENTS].join()
+
+/** Text that stands above a line in its paragraph. */
+const LINE_ABOVE = 'x\n'
+
+/** Gives the texts of a page the backslashes with which Markdown reads them as they are. */
+export function keepAsText(root: HTMLElement, options: KivoOptions): void {
+  const walker = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT)
+  for (let node = walker.nextNode(); node instanceof Text; node = walker.nextNode()) {
+    if (!node.data.trim() || node.parentElement?.closest('pre, code')) continue
+    const text = withoutMarks(node.data, options)
+    node.data = withoutBlockMarks(node, isBesideMarks(node) ? withoutLooseMarks(text) : text)
+  }
+}
+
+function withoutMarks(source: string, options: KivoOptions): string {
+  let text = source.replace(/\\(?=[!-/:-@[-`{-~]|$)/g, '\\\\')
+  for (let level = 0; level < MOST_LEVELS; level++) {
+    const marks = parseInline(text, { options, profile: 'inline' }).filter(({ type }) => !PLAIN.has(type))
+    if (marks.length === 0) return text
+    const places = [0, ...marks.map(({ range }) => range.start), text.length]
+    text = places
+      .slice(1)
+      .map((end, index) => text.slice(places[index], end))
+      .join('\\')
+  }
+  return text.replace(/\\.|[*_`~^$=[<&:]/gs, (mark) => (mark.length > 1 ? mark : `\\${mark}`))
+}
+
+/** Whether marks will stand around a text or beside it, or another text of its line behind those. */
+const isBesideMarks = ({ parentElement, previousSibling, nextSibling }: Text): boolean =>
+  parentElement?.matches(WITH_MARKS) === true || previousSibling !== null || nextSibling !== null
+
+/** Marks that find nothing to go with in their text could do so beyond it. */
+const withoutLooseMarks = (text: string): string =>
+  text.replace(/\\.|[*_`~$]/gs, (mark, place: number) => {
+    const around = (text[place - 1] ?? mark) + (text[place + 1] ?? mark)
+    return mark.length > 1 || CANNOT_PAIR[mark]?.test(around) ? mark : `\\${mark}`
+  })
+
+/** The characters on both sides of a mark with which it goes with no other. */
+const BETWEEN_BLANKS = /^\s\s$/
+const CANNOT_PAIR: Readonly<Record<string, RegExp>> = {
+  '*': BETWEEN_BLANKS,
+  '~': BETWEEN_BLANKS,
+  _: /^(?:\s\s|[\p{L}\p{N}]{2})$/u,
+  // A formula ends behind its last letter, and before no figure.
+  $: /^(?:\s.|.\d)$/s,
+}
+
+/** A line can begin like a block. */
+function withoutBlockMarks(node: Text, text: string): string {
+  const { parentElement: parent } = node
+  let before = node.previousSibling
+  while (before instanceof Text && !before.data.trim()) before = before.previousSibling
+  if (!parent || parent.matches(WITH_MARKS) || parent.closest('td, th')) return text
+  if (before instanceof Element && before.localName === 'br')
+    return asText(LINE_ABOVE + trimBlankStart(text)).slice(LINE_ABOVE.length)
+  if (before) return text
+  // Boxes make tasks of items, and a colon behind brackets makes a link definition of a text.
+  return asText(trimBlankStart(text)).replace(/^\[(?=[ x]\]\s|[^\]]*\]:)/i, '\\[')
+}
