@@ -265,6 +265,17 @@ describe('of an edited block, only the lines of the edit change:', () => {
     ],
     ['the second line of a text', '   a\nb  \nc', type([0], 3, 'x'), 'b', 'bx'],
     ['a blank line in code', 'a\n***\n    b\n    c', type([2], 1, '\n'), '    b\n', '    b\n\n'],
+    [
+      'a new level in a long list',
+      `- a\n\n    b\n\n${'- c\n'.repeat(200)}`,
+      insertOp([0, 'children', 31, 'children', 1], {
+        name: 'bullet-list',
+        meta: { marker: '-', loose: true },
+        children: [item('d')],
+      }),
+      '- c\n'.repeat(32),
+      `${'- c\n'.repeat(31)}\n    - d\n\n- c\n`,
+    ],
     ['a text between two boxes', 'a\n\n    b\n\nc\n\n    d\n', removeOp([2], true), 'c\n\n', ''],
     [
       'a text that is divided above a line further in',

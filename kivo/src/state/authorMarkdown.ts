@@ -1,5 +1,6 @@
 import type { KivoOptions } from '../config/options'
 import { isEqualJson } from '../utils/equalJson'
+import { sharedEnds } from '../utils/sharedEnds'
 import { EditedLines, type KeptLayout, withMostLayout } from './authorLines'
 import {
   isAdjacent,
@@ -12,7 +13,7 @@ import {
 import { type BlockState, type BlockStateName, childrenOf, isAnyListState } from './blockState'
 import { ExportMarkdown, withoutNewFrontMatter } from './exportMarkdown'
 import { currentMeta } from './itemMarkers'
-import { withItemsApart } from './itemsApart'
+import { withItemApart, withItemsApart } from './itemsApart'
 import { withLooseAround } from './jointLists'
 import { levelStepNear } from './levelStep'
 import { LongSource } from './longSource'
@@ -174,7 +175,7 @@ export class AuthorMarkdown {
       if (isSame(stretch.records, records)) return [stretch.text]
       const isOwn =
         this.isOwnStyle(stretch) && !isLoosened(stretch.records, records) && !beginsFurtherIn(records)
-      if (isOwn && !(levelStepNear(stretch) && isNested(records))) return this.write(records)
+      if (isOwn && !(isNested(stretch.records, records) && levelStepNear(stretch))) return this.write(records)
       const parts = records.length === 1 && this.longEdited(stretch, records[0])
       if (parts) return parts
     }
@@ -238,9 +239,11 @@ export class AuthorMarkdown {
 
   /** The same for a long block that stands by itself, of which only some parts are compared. */
   private longEdited(stretch: Stretch, record: BlockState | undefined): Pieces | null | undefined {
-    return LongSource.of(stretch)?.edit(record, (text, source, edited) =>
-      this.edited([{ records: [edited], stretches: [{ text, records: [source] }] }], [''], stretch),
-    )
+    return LongSource.of(stretch)?.edit(record, (text, source, edited, below) => {
+      const stretches = [{ text, records: [source] }]
+      const written = this.edited([{ records: [edited], stretches }], [''], stretch)
+      return written && below ? withItemApart(written, below, text) : written
+    })
   }
 
   private read(markdown: string, hasFrontMatter = false): Records {
@@ -349,13 +352,17 @@ const joined = (groups: readonly Edited[]): Edited => ({
 const beginsFurtherIn = ([first]: Records): boolean =>
   first?.name === 'paragraph' && /^[ \t\n]/.test(first.text)
 
-/** Whether an item holds a list. */
-const isNested = (records: Records, isInItem = false): boolean =>
-  records.some((record) =>
-    isAnyListState(record)
-      ? isInItem || isNested(record.children, true)
-      : isNested(childrenOf(record), isInItem),
-  )
+/** Whether a list stands in an item that has changed. */
+function isNested(before: Records, records: Records, isInItem = false): boolean {
+  const { start, tail } = sharedEnds(before, records)
+  return records.slice(start, records.length - tail).some((record, index) => {
+    const old = before[start + index]
+    const isInside = isAnyListState(record)
+    return (
+      (isInside && isInItem) || isNested(old ? childrenOf(old) : [], childrenOf(record), isInside || isInItem)
+    )
+  })
+}
 
 /** Whether a list has become loose. The engine then sets off all of its items, which the author need not. */
 function isLoosened(before: Records, after: Records): boolean {

@@ -18,6 +18,12 @@ export function withItemsApart(text: string, authors: readonly string[]): string
   return rows.join('\n')
 }
 
+/** The same for a text above an item, which stays as it is. */
+export function withItemApart(text: string, below: string, author: string): string {
+  const apart = withItemsApart(`${text}\n${below}`, [`${author}\n${below}`])
+  return apart.slice(0, -below.length - 1)
+}
+
 function itemsTakenIn(text: string): Line[] {
   if (!INNER_BLOCK.test(text)) return []
   const lines = linesOf(text)

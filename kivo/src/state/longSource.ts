@@ -18,8 +18,8 @@ interface Region {
   readonly last: number
 }
 
-/** Makes of the lines of `source` those of `edited`; null when that fails. */
-type Edit = (text: string, source: BlockState, edited: BlockState) => string | null
+/** Makes of the lines of `source` those of `edited`, above a line `below`; null when that fails. */
+type Edit = (text: string, source: BlockState, edited: BlockState, below: string | undefined) => string | null
 
 const PART_LENGTH = 32
 /** A shorter block is compared as a whole. */
@@ -117,7 +117,8 @@ export class LongSource {
     const lines = this.parts.slice(first, last).map(({ text }) => text)
     // A row is one only below the header.
     const header = now.name === 'table' && from > 0 ? this.header : []
-    const changed = edit([...header, ...lines].join('\n'), source, edited)
+    const next = this.parts[last]?.text.split('\n', 1)[0]
+    const changed = edit([...header, ...lines].join('\n'), source, edited, next)
     const below = /(?:\n[ \t>]*)*$/.exec(lines.at(-1) ?? '')?.[0] ?? ''
     const text = changed === null ? null : changed.split('\n').slice(header.length).join('\n') + below
     if (child && text !== null) this.written.set(child, { edited, text })

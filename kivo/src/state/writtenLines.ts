@@ -44,6 +44,7 @@ export function itemsAround(lines: readonly Line[]): (number | undefined)[] {
 
 /** Whether a line with this margin stands as far in as one with `other`, and in the same quotes. */
 function reaches(margin: string, other: string): boolean {
+  if (margin.startsWith(other)) return true
   const [quotes, own] = [other.split('>').length, margin.split('>')]
   return own.length >= quotes && indentationWidth(own.slice(0, quotes).join('>')) >= indentationWidth(other)
 }
