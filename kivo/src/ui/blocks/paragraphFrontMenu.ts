@@ -14,6 +14,7 @@ import { element } from '../../inline/renderer/element'
 import type { Kivo } from '../../kivo'
 import { isOsx, isWin } from '../../utils/platform'
 import { BaseFloat, getShortcutHint, keepInWindow, type ShortcutOptions } from '../base/baseFloat'
+import { ClicksThrough } from '../base/clicksThrough'
 import { control, group, iconWrapper, lines, markPressed, menu, shortcutHint } from '../base/controls'
 import { renderIcon } from '../base/icons'
 import { chordHint, labelOfBlock, MENU_ITEMS, type MenuItem, renderMenuIcon } from './menuConfig'
@@ -113,7 +114,13 @@ export class ParagraphFrontMenu extends BaseFloat {
     ]
     const entry = group('menuitem', title, element('li', 'item copy-as', [...parts, submenu]))
     entry.ariaHasPopup = 'menu'
-    entry.addEventListener('mouseenter', () => keepInWindow(submenu))
+    const clicksThrough = new ClicksThrough(submenu)
+    entry.addEventListener('mouseenter', (event) => {
+      keepInWindow(submenu)
+      // In a narrow window it opens over its own entry.
+      const { left, right } = submenu.getBoundingClientRect()
+      if (left <= event.clientX && event.clientX < right) clicksThrough.begin()
+    })
     return entry
   }
 

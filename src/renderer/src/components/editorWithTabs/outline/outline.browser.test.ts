@@ -127,3 +127,20 @@ test('the floating card opens with the focus and closes with Escape; folding all
   expect(layout.showToc).toBe(true)
   await shown().toEqual(['a'])
 })
+
+test('a click goes through the floating card until there was time to see it, which stays for the pointer', async () => {
+  useLayoutStore().showToc = false
+  list(['# a', '# b'])
+  await nextTick()
+  const chosen = vi.fn()
+  onTestFinished(subscribe('scroll-to-header', chosen))
+  await userEvent.hover(find('.outline-toggle'), { force: true })
+  await expect.poll(() => find('.outline-body').inert).toBe(false)
+  const { left, top } = find('.label').getBoundingClientRect()
+  const isOnCard = () => document.elementFromPoint(left + 2, top + 2)?.closest('.outline-body') !== null
+  expect(isOnCard()).toBe(false)
+  await userEvent.hover(host, { position: { x: left + 2, y: top + 2 }, force: true })
+  await expect.poll(isOnCard).toBe(true)
+  await userEvent.click(find('.label'))
+  expect(chosen).toHaveBeenCalledWith('0')
+})
