@@ -1,6 +1,6 @@
 import { EditorView } from '@codemirror/view'
 import { afterEach, expect, test } from 'vitest'
-import { page, userEvent } from 'vitest/browser'
+import { cdp, page, userEvent } from 'vitest/browser'
 import { nextTick } from 'vue'
 import { emitter } from '../../bus'
 import { documentText } from '../../documentText/textPieces'
@@ -82,6 +82,16 @@ test.each([
     expect(area.text()).toBe(text)
   },
 )
+
+test('so does what an input method has written there, once that has ended', async () => {
+  area = await mountEditorArea('a\n\nb\n')
+  await type('{End}{Enter}')
+  await area.toggleSource()
+  await cdp().send('Input.imeSetComposition', { text: 'nih', selectionStart: 3, selectionEnd: 3 })
+  expect(area.text()).toBe('a\nnih\nb\n')
+  await cdp().send('Input.insertText', { text: '日' })
+  expect(area.text()).toBe('a\n\n日\n\nb\n')
+})
 
 test('a look at the other view shows what was being read, wherever the caret is', async () => {
   const words = (seed: number) => Array.from({ length: 40 }, (_, index) => (seed * (index + 7)) % 997)

@@ -113,6 +113,7 @@ export class SourceEditor {
 
   /** Gives the store the text as it is now. */
   flush(): void {
+    this.#setApart()
     if (!this.#hasUnreportedChange) return
     this.#hasUnreportedChange = false
     this.#store.LISTEN_FOR_CONTENT_CHANGE({ id: this.#tab.id, text: documentText([this.#markdown()]) })
@@ -189,8 +190,20 @@ export class SourceEditor {
     this.#isMoved = true
     this.#moved()
     this.#offer.renew()
-    if (edits.every(({ changes }) => changes.touchesRange(this.#newParagraph?.from ?? 0))) this.#setApart()
-    else this.#newParagraph = null
+    this.#followParagraph(edits)
+  }
+
+  /** A new paragraph that somebody leaves as it was, or that is changed elsewhere, is none. */
+  #followParagraph(edits: readonly Transaction[]): void {
+    if (!this.#newParagraph) return
+    const { from, length } = this.#newParagraph
+    const isWritten = edits.every(({ changes, startState }) =>
+      changes.touchesRange(from, from + startState.doc.length - length),
+    )
+    if (isWritten) this.#setApart()
+    const { doc, selection } = this.view.state
+    if (!isWritten || selection.main.head < from || selection.main.head > from + doc.length - length)
+      this.#newParagraph = null
   }
 
   /** What is written in a new paragraph gets blank lines around it, as soon as an input method has done with it. */
@@ -200,19 +213,22 @@ export class SourceEditor {
     const { doc, selection } = this.view.state
     const to = from + doc.length - length
     const written = doc.sliceString(from, to)
-    if (written && !written.trim()) return
+    if (!written.trim()) return
     this.#newParagraph = null
-    if (to <= from) return
-    const [above] = /\n*$/.exec(doc.sliceString(Math.max(0, from - 2), from) + /^\s*/.exec(written)) ?? ['']
-    const [below] = /^\n*/.exec(doc.sliceString(to, to + 2)) ?? ['']
-    const lineEnds = from > 0 ? '\n'.repeat(Math.max(0, 2 - above.length)) : ''
-    const changes = [
-      { from, insert: lineEnds },
-      { from: to, insert: doc.sliceString(to).trim() ? '\n'.repeat(2 - below.length) : '' },
-    ]
-    const anchor = selection.main.head + lineEnds.length
+    const above = `${doc.sliceString(Math.max(0, from - 2), from)}${/^\s*/.exec(written)}`
+    const lineEndsAbove = /\n*$/.exec(above)?.[0].length ?? 0
+    const lineEndsBelow = /^\n*/.exec(doc.sliceString(to, to + 2))?.[0].length ?? 0
+    const changes = this.view.state.changes([
+      { from, insert: from > 0 ? '\n'.repeat(Math.max(0, 2 - lineEndsAbove)) : '' },
+      { from: to, insert: doc.sliceString(to).trim() ? '\n'.repeat(2 - lineEndsBelow) : '' },
+    ])
+    const { anchor, head } = selection.main
     // A part of the same step to undo.
-    this.view.dispatch({ changes, selection: { anchor }, userEvent: 'input.type' })
+    this.view.dispatch({
+      changes,
+      selection: { anchor: changes.mapPos(anchor), head: changes.mapPos(head) },
+      userEvent: 'input.type',
+    })
   }
 
   #moved(): void {
@@ -320,7 +336,6 @@ export class SourceEditor {
   }
 
   #leave(): void {
-    this.#setApart()
     this.flush()
     const { state } = this.view
     const { id, markdown: canonicalMarkdown } = this.#tab
