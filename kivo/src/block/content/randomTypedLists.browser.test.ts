@@ -28,17 +28,21 @@ class Writer {
   /** What stands below an item: to its text, or four blanks in. */
   private readonly isWide: boolean
 
-  constructor(private readonly random: Random) {
-    this.isWide = random() < 0.3
+  constructor(
+    private readonly random: Random,
+    mayBeWide = true,
+  ) {
+    this.isWide = mayBeWide && random() < 0.3
   }
 
   blocks(depth: number): string[] {
     const length = 1 + Math.floor(this.random() * (depth > 0 ? 2 : 3))
     let last = 'none'
     return Array.from({ length }, () => {
-      const kind = depth > 3 ? 'text' : pick(this.random, ['text', 'list', 'list', 'list', 'quote'])
+      const kinds = ['text', 'line', 'list', 'list', 'list', 'quote'] as const
+      const kind = depth > 3 ? 'text' : pick(this.random, kinds)
       const lines =
-        kind === 'text' ? [this.text()] : kind === 'list' ? this.list(depth, last) : this.quote(depth)
+        kind === 'list' ? this.list(depth, last) : kind === 'quote' ? this.quote(depth) : [this.line(kind)]
       last = kind === 'list' ? (/^\S+/.exec(lines[0] ?? '')?.[0] ?? '') : kind
       return lines
     }).flatMap((lines, index) => (index > 0 ? ['', ...lines] : lines))
@@ -58,7 +62,7 @@ class Writer {
   }
 
   private item(marker: string, isTask: boolean, depth: number): string[] {
-    const box = isTask ? pick(this.random, ['[ ] ', '[x] ']) : ''
+    const box = isTask && this.random() < 0.8 ? pick(this.random, ['[ ] ', '[x] ']) : ''
     const first = `${marker} ${box}${this.text()}`
     const inside = ' '.repeat(this.isWide ? 4 : marker.length + 1)
     const below = depth > 2 || this.random() < 0.7 ? [] : this.below(depth + 1)
@@ -74,18 +78,23 @@ class Writer {
     return this.blocks(depth + 1).map((line) => `> ${line}`.trimEnd())
   }
 
+  private line(kind: 'text' | 'line'): string {
+    return kind === 'text' ? this.text() : pick(this.random, ['***', `## ${this.text()}`])
+  }
+
   text(): string {
     return `${pick(this.random, TEXTS)} w${this.count++}`
   }
 }
 
-/** What a reader of Markdown shows, but for the space between items. */
-function shownBy(markdown: string): string {
+/** What a reader of Markdown shows, but for the space between items, and perhaps the numbers of lists. */
+function shownBy(markdown: string, hasNumbers = true): string {
   const shown: string[] = []
   const show = (first: Node | null): void => {
     for (let node = first; node; node = node.next) {
       const { type, literal, listType, listDelimiter, listStart } = node
-      shown.push(type === 'list' ? `\n${listType} ${listDelimiter ?? ''} ${listStart ?? ''}(` : `${type}(`)
+      const number = hasNumbers ? listStart : null
+      shown.push(type === 'list' ? `\n${listType} ${listDelimiter ?? ''} ${number ?? ''}(` : `${type}(`)
       if (literal) shown.push(literal)
       show(node.firstChild)
       shown.push(')')
@@ -104,6 +113,41 @@ async function type(random: Random, lines: readonly string[]): Promise<void> {
       else await userEvent.keyboard(word.replace(/[{[]/g, '$&$&'))
   }
 }
+
+/** The marks before the text of an item: those that it shares with what it holds, and its own. */
+const ITEM = /^((?:> |>$| )*)((?:[-*+]|\d+[.)]) )/
+
+/** Lines that can follow an item: the next one, the first one inside of it, and the next one of the list around it. */
+function followersOf(lines: readonly string[], place: number): string[] {
+  const [, margin = '', marker = ''] = ITEM.exec(lines[place] ?? '') ?? []
+  if (!marker) return []
+  const above = lines.slice(0, place).map((line) => ITEM.exec(line))
+  const outer = above.findLast((item) => item && (item[1] ?? '').length < margin.length)
+  const isAround = outer && margin.startsWith(outer[1] ?? '') && !margin.slice(outer[1]?.length).trim()
+  return [margin + marker, `${margin}${' '.repeat(marker.length)}- `, ...(isAround ? [outer[0]] : [])]
+}
+
+testRandomly('a list goes on as it is typed', [1, 2, 3, 4, 5, 6], async (seed) => {
+  const random = seededRandom(seed)
+  const writer = new Writer(random, false)
+  const lines = writer.blocks(0)
+  const places = [...lines.keys()].filter((place) => followersOf(lines, place).length > 0)
+  if (places.length === 0) return
+  const place = pick(random, places)
+  const added = pick(random, followersOf(lines, place)) + writer.text()
+  const page = new TestPage(lines.map((line, index) => (index === place ? `${line}|` : line)).join('\n'))
+  try {
+    await type(random, ['', added])
+    const typed = lines.toSpliced(place + 1, 0, added).join('\n')
+    const saved = page.kivo.getMarkdown()
+    expect(shownBy(saved, false), `${JSON.stringify(typed)} is ${JSON.stringify(saved)}`).toBe(
+      shownBy(typed, false),
+    )
+    page.expectAllCanBeUndone()
+  } finally {
+    page.close()
+  }
+})
 
 testRandomly('lists and quotes are saved as they are typed', [1, 2, 3, 4, 5, 6], async (seed) => {
   const random = seededRandom(seed)

@@ -60,7 +60,10 @@ export function convertToItem({ parent: paragraph }: Content): void {
   const { meta } = recordFrom(list, index)
   const items = createBlock(task.kivo, listRecord(meta))
   const [item] = blocksOf(items)
-  if (item) fillWith(item, blocksOf(task))
+  if (item) {
+    fillWith(item, blocksOf(task))
+    keepMark(item, task)
+  }
   replaceItem(task, items, () => recordFrom(list, index + 1))
 }
 

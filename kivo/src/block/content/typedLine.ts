@@ -1,4 +1,5 @@
 import type { SyntaxOptions } from '../../config/syntaxOptions'
+import { isRule } from '../../state/blockBoundaries'
 import { isAnyListState } from '../../state/blockState'
 import { CODE_INDENT, indentationWidth } from '../../utils/indentation'
 import type { Block } from '../base/block'
@@ -202,7 +203,10 @@ function take(content: Format, line: OfferedLine, { rank, used, kind, indent = 0
   if (rank !== null) bring(block, holders, rank)
   const rest = ' '.repeat(indent) + typed.slice(used)
   const marks = line.marks + typed.slice(0, used)
-  content.text = rest + line.tail
+  const { closers } = content.kivo.editor
+  // A rule has no marks to close.
+  if (isRule(rest)) closers.set(content, [])
+  content.text = rest + (isRule(rest) ? line.tail : content.text.slice(typed.length))
   content.setCursor(rest.length, rest.length, true)
   if (kind === 'mark') {
     const goesOn = { ...line, marks, left: content.text, length: rest.length }
