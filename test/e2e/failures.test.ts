@@ -7,6 +7,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi 
 import { canShowWindows, TestDisplay } from '../../shell/test/testDisplay'
 import { ENDLESS_MASKS } from './hostileDocuments'
 import { processesOf } from './killedApplication'
+import { choose } from './shellControls'
 import { Application, markedTitle, removeFolder } from './startApplication'
 
 const PATIENCE = { timeout: 30_000 }
@@ -60,6 +61,7 @@ test('a failed save shows at once and in plain words, also in a tab that is not 
   await page.keyboard.press('Control+Tab')
   await expect.poll(() => markedTitle(page), PATIENCE).toBe('● a.md - Quirelle')
   await page.keyboard.press('Control+s')
+  await choose(page, 'button', 'Create Folder and Save')
   await notice.waitFor({ state: 'detached' })
   expect(readFileSync(note, 'utf8')).toBe('typed old')
 })
