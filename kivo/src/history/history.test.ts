@@ -131,6 +131,45 @@ describe('one step of undo', () => {
   })
 })
 
+test.each<[string, (history: History, type: (text: string) => void) => void]>([
+  [
+    'goes on although nothing was seen of what was typed last',
+    (history, type) => {
+      history.cutoff()
+      history.continueStep()
+      type('x')
+    },
+  ],
+  [
+    'takes in a later one',
+    (history, type) => {
+      const step = history.lastStep
+      history.cutoff()
+      type('x')
+      history.joinLastStep(step)
+    },
+  ],
+  [
+    'takes in one behind another',
+    (history, type) => {
+      const step = history.lastStep
+      history.cutoff()
+      type('x')
+      history.cutoff()
+      type('y')
+      history.joinLastStep(step)
+    },
+  ],
+])('a step that %s brings back the very blocks that it has removed', (_, goOn) => {
+  const document = openDocument('a\n\nb\n\nc')
+  const { history, jsonState } = document
+  const blocks = jsonState.rawState
+  document.change(removeOp([1], true), 0)
+  goOn(history, (text) => document.insert(text, 0))
+  while (history.canUndo()) history.undo()
+  expect(jsonState.rawState[1]).toBe(blocks[1])
+})
+
 test('a hundred steps are kept, and a new change ends what could be redone', () => {
   const document = openDocument()
   for (let count = 0; count <= 100; count++) {

@@ -3,7 +3,7 @@ import { ChangeSource } from '../config/constants'
 import type { EditorCore, Events, Transactions, UndoHistory } from '../engine'
 import { copySelectionState, equalSelections } from '../selection/state'
 import type { SelectionState, TextPoint } from '../selection/types'
-import { applyOperation, composedTo } from '../state/applyOperation'
+import { applyOperation, composedTo, leadingTo } from '../state/applyOperation'
 import type { BlockState } from '../state/blockState'
 import {
   type ChangePayload,
@@ -136,7 +136,7 @@ export class History implements UndoHistory {
     for (const stack of [this.undoStack, this.redoStack]) {
       const entry = stack.pop()
       if (!entry) continue
-      const goal = applyOperation(before, entry.operation)
+      const goal = () => applyOperation(before, entry.operation)
       stack.push({ ...entry, operation: composedTo(goal, inverse, entry.operation) })
     }
   }
@@ -163,17 +163,20 @@ export class History implements UndoHistory {
     let document = this.kivo.editor.jsonState.rawState
     const later: HistoryEntry[] = []
     for (let entry = earlier.pop(); entry; entry = earlier.pop()) {
+      const goal = applyOperation(applyOperation(document, undo), entry.operation)
       if (entry.id === id) {
-        earlier.push({ ...entry, operation: type.compose(undo, entry.operation) })
+        earlier.push({ ...entry, operation: composedTo(() => goal, undo, entry.operation) })
         break
       }
       const change = invertOn(undo, document)
       const moved = type.tryTransform(change, entry.operation, 'right')
       if (!moved.ok) return
       const earlierChange = moved.result ?? null
-      const before = applyOperation(applyOperation(document, undo), entry.operation)
-      const operation = type.transform(entry.operation, change, 'left') ?? null
-      undo = invertOn(earlierChange, before)
+      const operation = leadingTo(
+        applyOperation(goal, earlierChange),
+        type.transform(entry.operation, change, 'left') ?? null,
+      )
+      undo = invertOn(earlierChange, goal)
       document = applyOperation(document, operation)
       const selection = movedSelection(entry.selection, earlierChange)
       if (!isEmpty(operation)) later.push({ ...entry, operation, selection })
@@ -226,7 +229,8 @@ export class History implements UndoHistory {
     const now = Date.now()
     const group = this.groupStart + this.options.delay > now ? this.undoStack.pop() : undefined
     if (group) {
-      inverse = composedTo(this.groupDocument, inverse, group.operation)
+      const goal = () => this.groupDocument ?? applyOperation(before, group.operation)
+      inverse = composedTo(goal, inverse, group.operation)
       selection = group.selection
     } else {
       this.groupStart = now

@@ -42,11 +42,11 @@ export function leadingTo(document: Records, operation: JSONOp): JSONOp {
   return operation
 }
 
-/** Two operations as one, the later of which may lead back to a document. */
-export function composedTo(document: Records | null, earlier: JSONOp, later: JSONOp): JSONOp {
+/** Two operations as one, which leads back to the same document as the later of them does. */
+export function composedTo(document: () => Records, earlier: JSONOp, later: JSONOp): JSONOp {
   const operation = type.compose(earlier, later)
   const leadsBack = [earlier, later].some((part) => part && returning.has(part))
-  return document && leadsBack ? leadingTo(document, operation) : operation
+  return leadsBack ? leadingTo(document(), operation) : operation
 }
 
 function withReturning(records: Records, operation: JSONOpList): Records {

@@ -112,3 +112,22 @@ test('listeners get copies of the documents, made once', () => {
   expect([getPreviousDoc(change), isHistorySuppressed(change)]).toEqual([before, true])
   expect(getPreviousDoc(change)).toBe(before)
 })
+
+test('a block of the file comes back in the lines of its author, however much has changed since', () => {
+  const markdown = '*   loosely\n*   written\n\n|a|b|\n|-|-|'
+  const state = openState(markdown)
+  const [list, table] = state.getState()
+  state.apply([
+    [0, { r: true }],
+    [1, { r: true }],
+  ])
+  for (let count = 0; count < 150; count++) {
+    state.apply([0, { i: paragraph('passing') }])
+    state.apply([0, { r: true }])
+  }
+  state.apply([
+    [0, { i: list }],
+    [1, { i: table }],
+  ])
+  expect(state.getSource()).toBe(markdown)
+})

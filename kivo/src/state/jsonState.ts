@@ -20,7 +20,7 @@ export interface WrittenBlock {
   readonly stored: Records
 }
 
-/** This many blocks that were read or removed are remembered, of so many times. */
+/** This many blocks that were read or removed since the file was opened are remembered, of so many times. */
 const MOST_REMEMBERED = 200_000
 const MOST_TIMES = 100
 
@@ -182,9 +182,10 @@ export class JSONState implements DocumentState {
   private remember(records: Records): void {
     if (records.length === 0) return
     let count = 0
-    this.readings = [records, ...this.readings].filter(({ length }, index) => {
+    this.readings = [records, ...this.readings].filter(({ length }, index, { length: times }) => {
       count += length
-      return index === 0 || (count < MOST_REMEMBERED && index < MOST_TIMES)
+      // The last one is the file.
+      return index === 0 || index === times - 1 || (count < MOST_REMEMBERED && index < MOST_TIMES)
     })
   }
 
