@@ -34,6 +34,7 @@ beforeEach(async () => {
     opened.push(`${editor.id} ${path.slice(folder.length + 1)}${options.readOnly ? ' read-only' : ''}`)
     editor.addToOpenedFiles(locationOf(path))
   }
+  sessionHost.openLate = (editor, path, options) => sessionHost.openFile(editor, path, options, false)
   fake.session.prepareNewWindow = async (root, files) => {
     const paths = [...(root ? [root] : []), ...files]
     opened.push(`new ${paths.map((path) => path.slice(folder.length + 1)).join(' ')}`.trim())

@@ -160,7 +160,13 @@ export class App {
     await this.#refuse(path, new SilentDiskError())
     const requests = await found
     await this.#started
-    if (requests.length > 0) await openPaths(this.#accessor, this.createEditorWindow, requests)
+    const { sessionHost, windowManager } = this.#accessor
+    const editor = windowManager.getActiveEditor()
+    for (const request of requests) {
+      const { path, isDir, ...options } = request
+      if (isDir || !editor) await openPaths(this.#accessor, this.createEditorWindow, [request])
+      else await sessionHost.openLate(editor, path, options).catch((error) => sessionHost.report(error))
+    }
   }
 
   #takePathsToOpen(): readonly PathRequest[] {

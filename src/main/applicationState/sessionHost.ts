@@ -229,6 +229,7 @@ export class SessionHost {
     if (!host.service.getWindow(window.id)) await host.service.attachWindow(snapshot, prepared.contents)
     window.notices = [...prepared.notices, ...window.notices]
     window.silentDocuments = prepared.silentDocuments ?? []
+    window.lateFiles = prepared.lateFiles ?? []
 
     if (prepared.restoreGeometry) restoreGeometry(host, window, snapshot.geometry)
     const roots = snapshot.workspace?.roots ?? []
@@ -317,6 +318,12 @@ export class SessionHost {
     await withFailureTitle(t('session.openFailed', { name: basename(pathname) }), () =>
       this.#opening.openFile(window, pathname, options, selected),
     )
+  }
+
+  /** The same for a file whose disk did not respond when it was asked for. */
+  async openLate(editor: SessionEditor, pathname: string, options: OpenFileOptions): Promise<void> {
+    await editor.sessionReady
+    await this.#opening.openLate(this.#shared.window(editor.sessionStateId), pathname, options)
   }
 
   async newDocument(windowId: string, title: string, markdown?: string, selected?: boolean): Promise<void> {
@@ -442,6 +449,10 @@ export class SessionHost {
       this.#opening.awaitDisk(window, document).catch((error) => this.report(error, window.id))
     }
     window.silentDocuments = []
+    for (const { path, options } of window.lateFiles) {
+      this.#opening.openLate(window, path, options).catch((error) => this.report(error, window.id))
+    }
+    window.lateFiles = []
     if (this.#startupWindows.size === 0) return
     this.#startupWindows = new Set([...this.#startupWindows].filter((id) => id !== window.id))
     if (this.#startupWindows.size > 0 || !this.#startupActiveId) return

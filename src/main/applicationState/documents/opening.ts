@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { OpenFileOptions, WindowInitialization } from '#common/applicationState/protocol'
 import type { DocumentSnapshot, WindowSnapshot } from '#common/applicationState/records'
-import { disk } from '../../disk'
+import { disk, patientDisk } from '../../disk'
 import { mainEvents } from '../../events'
 import { t } from '../../i18n'
 import { confirm } from '../../utils/confirm'
@@ -77,6 +77,18 @@ export class DocumentOpening {
         this.host.releasePath(document.id)
       }
     })
+  }
+
+  /** Opens a file when its disk responds again. Whoever writes in another one by then goes on there. */
+  async openLate(window: ManagedWindow, pathname: string, options: OpenFileOptions): Promise<void> {
+    // The system may remember that the file is there; only its content tells that the disk responds.
+    await patientDisk()
+      .readBytes(pathname)
+      .catch(() => {})
+    if (!this.host.windows.has(window.id)) return
+    const { documents, activeDocumentId } = this.host.snapshot(window.id)
+    const isIdle = documents.some(({ id, content }) => id === activeDocumentId && content.kind === 'empty')
+    await this.openFile(window, pathname, options, isIdle)
   }
 
   #askToShowData(window: ManagedWindow, { title }: DocumentSnapshot): Promise<boolean> {

@@ -89,6 +89,18 @@ test.skipIf(process.platform === 'win32')(
 )
 
 test.skipIf(process.platform === 'win32')(
+  'a file that somebody starts with is opened when its disk responds',
+  async () => {
+    note('far.md', 'far')
+    silence('far.md')
+    const { page } = await start(pathOf('far.md'))
+    expect(page.tabs.map(({ text }) => text)).toEqual([''])
+    respond('far.md', 'far')
+    await eventually(() => expect(page.tabs.map(({ text }) => text)).toEqual(['far']))
+  },
+)
+
+test.skipIf(process.platform === 'win32')(
   'a document whose disk responds with a failure goes as at any other start',
   async () => {
     await start(note('broken.md', 'broken'), note('near.md', 'near'))

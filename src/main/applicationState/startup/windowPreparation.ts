@@ -1,5 +1,5 @@
 import { basename } from 'node:path'
-import type { SessionNotification } from '#common/applicationState/protocol'
+import type { OpenFileOptions, SessionNotification } from '#common/applicationState/protocol'
 import type {
   ApplicationState,
   DocumentSnapshot,
@@ -8,7 +8,7 @@ import type {
   WorkspaceDescriptor,
 } from '#common/applicationState/records'
 import { locateAtOnce } from '../../disk'
-import { isMissing } from '../../filesystem/errors'
+import { errorCode, isMissing } from '../../filesystem/errors'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'
 import type { DocumentContent } from '../checkpoints/checkpointService'
@@ -43,12 +43,20 @@ export interface PreparedWindow {
   readonly rememberPaths: readonly string[]
   /** Stored documents whose disks do not respond yet. */
   readonly silentDocuments?: readonly SilentDocument[]
+  /** Files that were asked for, whose disks do not respond yet. */
+  readonly lateFiles?: readonly LateFile[]
   /** What the user should know about its documents. */
   readonly notices: readonly SessionNotification[]
 }
 
+export interface LateFile {
+  readonly path: string
+  readonly options: OpenFileOptions
+}
+
 interface OpenedFiles {
   readonly documents: readonly RestoredDocument[]
+  readonly lateFiles: readonly LateFile[]
   readonly notices: readonly SessionNotification[]
   /** That others are not there. Shown only for files that the user asked for. */
   readonly missing: readonly SessionNotification[]
@@ -72,13 +80,14 @@ export class WindowPreparation {
   ): Promise<PreparedWindow> {
     const workspace = createWorkspaceDescriptor(root === null ? [] : [await locateAtOnce(root)])
     if (workspace) return this.#prepareWorkspace(workspace, files, options)
-    const { documents, notices, missing } = await this.#read(files, options)
+    const { documents, notices, missing, lateFiles } = await this.#read(files, options)
     const untitled = texts.map((markdown, index) =>
       this.#blank(`Untitled-${documents.length + index + 1}`, markdown),
     )
     return this.#window([...documents, ...untitled], {
       ...(layout && { layout }),
       rememberPaths: files,
+      lateFiles,
       notices: [...notices, ...missing],
     })
   }
@@ -145,6 +154,7 @@ export class WindowPreparation {
       projectView: plan.projectView,
       activeDocumentId: documents.find((restored) => keyOf(restored) === activeKey)?.document.id ?? null,
       rememberPaths: [...workspace.roots.map(({ location }) => location.path), ...files],
+      lateFiles: [...known.lateFiles, ...asked.lateFiles],
       notices: [...known.notices, ...asked.notices, ...asked.missing],
     })
   }
@@ -182,12 +192,14 @@ export class WindowPreparation {
   async #read(paths: readonly string[], options: OptionsByPath): Promise<OpenedFiles> {
     const failures: SessionNotification[] = []
     const missing: SessionNotification[] = []
+    const lateFiles: LateFile[] = []
     const read = await Promise.all(
       paths.map((path) =>
         this.#readText(path, options).catch((error) => {
           log.warn(`Cannot open "${path}"`, error)
           const notices = isMissing(error) ? missing : failures
           notices.push(openingFailure(basename(path), error))
+          if (errorCode(error) === 'ESILENT') lateFiles.push({ path, options: options[path] ?? {} })
           return null
         }),
       ),
@@ -202,6 +214,7 @@ export class WindowPreparation {
       })),
       notices: [...files.flatMap((file) => (file.isLossy ? [lossyNotice(file.document)] : [])), ...failures],
       missing,
+      lateFiles,
     }
   }
 
@@ -212,7 +225,7 @@ export class WindowPreparation {
 
   /** A window always has a document to write in. */
   #window(given: readonly RestoredDocument[], parts: WindowParts): PreparedWindow {
-    const { rememberPaths, notices, activeDocumentId = null, ...changes } = parts
+    const { rememberPaths, notices, lateFiles = [], activeDocumentId = null, ...changes } = parts
     const all = given.length > 0 ? given : [this.#blank()]
     const documents = all.map(({ document }) => document)
     const now = Date.now()
@@ -236,12 +249,13 @@ export class WindowPreparation {
       contents: all.map(({ content }) => content),
       restoreGeometry: false,
       rememberPaths,
+      lateFiles,
       notices,
     }
   }
 }
 
-type WindowParts = Pick<PreparedWindow, 'rememberPaths' | 'notices'> &
+type WindowParts = Pick<PreparedWindow, 'rememberPaths' | 'lateFiles' | 'notices'> &
   Partial<Pick<WindowSnapshot, 'workspace' | 'layout' | 'projectView' | 'activeDocumentId'>>
 
 function keyOf({ document }: { readonly document: DocumentSnapshot }): string {

@@ -5,6 +5,7 @@ import type { Push } from '#common/channels'
 import { pushTo } from '../../channels'
 import type { SessionEditor } from '../services'
 import type { SilentDocument } from '../startup/documentRestoration'
+import type { LateFile } from '../startup/windowPreparation'
 
 /** An editor window of the session, with what is known of its page. */
 export class ManagedWindow {
@@ -36,6 +37,7 @@ export class ManagedWindow {
   changedFiles: readonly string[] = []
   /** The documents of the start whose disks did not respond. */
   silentDocuments: readonly SilentDocument[] = []
+  lateFiles: readonly LateFile[] = []
   /** Stores where the window stands, when that is still to be done. */
   storeGeometry: () => Promise<void> = async () => {}
 
