@@ -13,6 +13,8 @@ export interface ShellConnection {
   ): () => void
   /** The path of a `File` that the user dropped or chose. */
   pathOf(file: object): string
+  /** The paths of pasted files, in their order; empty for a picture that is in no file. */
+  pathsOfPasted(files: readonly object[]): Promise<readonly string[]>
   setZoomFactor(factor: number): void
   /** Keys pressed from now on wait until `work` has ended, and then act in their order. */
   holdKeys(work: Promise<unknown>): void

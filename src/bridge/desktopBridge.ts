@@ -18,6 +18,7 @@ export function createDesktopBridge(shell: ShellConnection, boot: BootInfo): Des
     clipboard: {
       writeText: (text) => shell.request('lv::clipboard::write-text', text),
       readText: () => shell.request('lv::clipboard::read-text'),
+      pathsOfPasted: (files) => shell.pathsOfPasted(files),
       guessFilePaths: () => shell.request('lv::clipboard::guess-file-paths'),
       writeImage: (png, options) => shell.request('lv::clipboard::write-image', png, options),
       beginImageCopy: (marker, src) => shell.request('lv::clipboard::begin-image-copy', marker, src),

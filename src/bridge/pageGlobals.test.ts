@@ -35,6 +35,7 @@ function connect(boot: unknown = BOOT, isSameFile: () => unknown = () => true): 
       return () => listeners.delete(name)
     },
     pathOf: () => '/dropped.md',
+    pathsOfPasted: async () => [],
     setZoomFactor: (factor) => void sent.push(['zoom', factor]),
     holdKeys() {},
     expose() {},

@@ -57,8 +57,8 @@ test.each([
   expect(page.shown).toBe('c|d')
 })
 
-test('copied files keep their places in the order in which the page gets them', async () => {
-  open('|', { clipboardFilePaths: async () => ['/home/b.txt', '/home/b.png'] })
+test('a copied file stays where it is, unless a document cannot name it', async () => {
+  open('|', { clipboardFilePaths: async () => ['/home/a.bmp', '/home/b.png'] })
   offer({ files: [picture('a.bmp'), picture('b.png')], text: 'a.bmp\nb.png' })
   await shown(/^!\[\]\(data:[^)]+\) !\[\]\(\/home\/b.png\)\|$/)
 })

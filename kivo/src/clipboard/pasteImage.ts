@@ -17,13 +17,13 @@ export function areImages({ text, imageFiles }: PasteData): boolean {
 
 /** The sources of the images on the clipboard: the paths of copied files, or the pictures themselves. */
 export async function readImageSources(kivo: Engine, files: readonly File[]): Promise<string[]> {
-  const copied = (await kivo.options.clipboardFilePaths?.(files).catch(() => [])) ?? []
-  const paths = copied.filter((path) => IMAGE_EXT_REG.test(path))
-  if (files.length === 0) return paths
-  const pathOf = ({ name }: File, index: number): string | undefined =>
-    paths.length === files.length ? paths[index] : paths.find((path) => path.split(/[\\/]/).at(-1) === name)
-  const sources = await Promise.all(files.map((file, index) => pathOf(file, index) ?? readDataUrl(file)))
-  return sources.filter(Boolean)
+  const paths = (await kivo.options.clipboardFilePaths?.(files).catch(() => [])) ?? []
+  if (files.length === 0) return paths.filter((path) => IMAGE_EXT_REG.test(path))
+  const sourceOf = (file: File, index: number): string | Promise<string> => {
+    const path = paths[index] ?? ''
+    return IMAGE_EXT_REG.test(path) ? path : readDataUrl(file)
+  }
+  return (await Promise.all(files.map(sourceOf))).filter(Boolean)
 }
 
 /** A file as an address that holds all of it; nothing when it cannot be read. */

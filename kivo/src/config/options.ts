@@ -72,7 +72,10 @@ export interface KivoHostOptions {
   clipboardWriteImage?(image: ImageClipboardData): Promise<unknown>
   /** Called when a command goes on until `work` ends. The host can hold back further input until then. */
   holdInput?(work: Promise<unknown>): void
-  /** Paths of the files on the system's clipboard. `files` are the images among them, as far as the page has got them. */
+  /**
+   * The paths of images that were pasted, in their order; empty for one that is in no file. Where the page has got no image,
+   * those of all files on the system's clipboard.
+   */
   clipboardFilePaths?(files: readonly File[]): Promise<readonly string[]>
   /**
    * Stores a local image that came from another document; returns the source to write. It must refuse an image that

@@ -14,6 +14,8 @@ export interface ShellConnection {
   on(name: string, listener: (...values: unknown[]) => void): () => void
   /** The path of a file that the user dropped or chose; empty for a file made by the page. */
   pathOf(file: File): string
+  /** The paths of files that were pasted, in their order; empty for a picture that is in no file. */
+  pathsOfPasted(files: readonly File[]): Promise<readonly string[]>
   setZoomFactor(factor: number): void
   /**
    * Keys and clicks wait until `work` has ended and the main process has had the messages sent so far; then they act in

@@ -3,7 +3,7 @@ import type { Channel } from '../transport/channel'
 import { PATHS_REQUEST, WAITING_FILES } from '../transport/pageReports'
 
 /**
- * Knows the paths of the files that the user dropped or chose. The browser reports them only to the main side, and only
+ * Knows the paths of the files that the user dropped, chose or pasted. The browser reports them only to the main side, and only
  * later: so the event is caught, and raised again for the page when the paths are there.
  */
 export class FilePaths {

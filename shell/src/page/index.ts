@@ -66,6 +66,7 @@ provideShell({
   requestBlocking,
   on: (name, listener) => listeners.on(name, listener),
   pathOf: (file) => filePaths.of(file),
+  pathsOfPasted: (files) => filePaths.learn(files),
   setZoomFactor: (factor) => report('zoom', factor),
   holdKeys,
   suspendShortcuts: () => keys.suspend(),

@@ -85,7 +85,9 @@ export type PushListener<Name extends keyof Pushes> = (
 export interface PageClipboard {
   writeText(text: string): Promise<boolean>
   readText(): Promise<string>
-  /** The paths of the files on the clipboard. */
+  /** The paths of files that the page has got by a paste, in their order; empty for a picture that is in no file. */
+  pathsOfPasted(files: readonly object[]): Promise<readonly string[]>
+  /** The paths of the files on the clipboard. It takes a moment when nothing has asked for the clipboard before. */
   guessFilePaths(): Promise<readonly string[]>
   writeImage(png: Uint8Array, options?: ImageCopyOptions): Promise<boolean>
   beginImageCopy(marker?: string, src?: string): Promise<number | null>

@@ -86,9 +86,11 @@ const hostOptions = (): Partial<KivoOptions> => {
     },
     clipboardText: () => clipboard.readText(),
     clipboardWriteText: (text) => clipboard.writeText(text),
-    // On Linux the page gets every copied picture as a file.
-    clipboardFilePaths: async (files) =>
-      isLinux && files.length === 0 ? [] : clipboard.guessFilePaths().catch(() => []),
+    async clipboardFilePaths(files) {
+      if (files.length > 0) return clipboard.pathsOfPasted(files)
+      // On Linux the page gets every copied picture as a file.
+      return isLinux ? [] : clipboard.guessFilePaths().catch(() => [])
+    },
     holdInput: (work) => desktopBridge.holdKeys(work),
     fetchLinkHtml: (url) => fetchLinkHtml(url),
     getPathForFile: (file) => fileDrop.getPathForFile(file),
