@@ -1,9 +1,11 @@
-import type { Format } from '../../block/content/format'
+import { Format } from '../../block/content/format'
 import { URL_REG } from '../../config/constants'
 import type { KivoOptions } from '../../config/options'
 import type { BlockNode } from '../../engine'
 import type { ImageInfo } from '../../inline/imageInfo'
+import { tokenEvents } from '../../inline/projections'
 import { element } from '../../inline/renderer/element'
+import { type ImageToken, isImageToken } from '../../inline/token'
 import type { Kivo } from '../../kivo'
 import { namespace } from '../../utils/logger'
 import { isWin } from '../../utils/platform'
@@ -44,6 +46,21 @@ function editableImageAttributes({ token }: ImageInfo): Fields {
   return { src, title, alt: token.type === 'image' ? token.alt + token.backlash.first : alt }
 }
 
+/** The image where it stands now: the text before it changes when another image has been stored. */
+function tokenNow(block: BlockNode | undefined, { token }: ImageInfo): ImageInfo['token'] | undefined {
+  if (!(block instanceof Format)) return undefined
+  const distance = ({ range }: ImageInfo['token']): number => Math.abs(range.start - token.range.start)
+  return [...tokenEvents(block.parse())]
+    .flatMap((event) => (isImageToken(event.token) && event.token.raw === token.raw ? event.token : []))
+    .sort((a, b) => distance(a) - distance(b))[0]
+}
+
+function leaveDescription(block: Format, { alt, backlash, range }: ImageToken): void {
+  const description = alt + backlash.first
+  block.text = block.text.slice(0, range.start) + description + block.text.slice(range.end)
+  block.setCursor(range.start, range.start + description.length, true)
+}
+
 /** Sets the source, description and title of an image. Local files go through the host, which may store them elsewhere. */
 export class ImageEditTool extends BaseFloat {
   static readonly pluginName = 'imageSelector'
@@ -80,9 +97,17 @@ export class ImageEditTool extends BaseFloat {
 
   /** An image that nobody has chosen would stay in the text as marks without a picture. */
   protected override giveUp(): void {
-    const { inserted } = this.image ?? {}
+    const { kivo, image } = this
     this.hide()
-    if (inserted && inserted === this.kivo.editor.transactions.candidateState) this.kivo.undo()
+    if (!image?.inserted || kivo.isReadOnly) return
+    if (image.inserted === kivo.editor.transactions.candidateState) {
+      kivo.undo()
+      return
+    }
+    const { block } = image
+    const token = tokenNow(block, image.imageInfo)
+    if (token?.type === 'image' && holdsSource(block, token))
+      kivo.transact(() => leaveDescription(block, token))
   }
 
   private render(): void {
@@ -186,12 +211,13 @@ export class ImageEditTool extends BaseFloat {
   }
 
   private confirm(fields: Fields): void {
-    const { block, imageInfo } = this.image ?? {}
     if (!fields.src) {
       this.giveUp()
       return
     }
-    if (imageInfo && holdsSource(block, imageInfo.token)) this.write(block, imageInfo, fields)
+    const { block, imageInfo } = this.image ?? {}
+    const token = imageInfo && tokenNow(block, imageInfo)
+    if (token && holdsSource(block, token)) this.write(block, { ...imageInfo, token }, fields)
     this.hide()
   }
 

@@ -141,16 +141,28 @@ describe('the image edit tool', () => {
     expect(page.shown).toBe(after)
   })
 
+  test('that is given up leaves nothing, though the text before it has changed meanwhile', async () => {
+    const page = await ToolPage.open('a |b| c')
+    page.kivo.format('image')
+    await page.find('.pk-image-selector .src')
+    const content = page.kivo.editor.scrollPage?.firstContentInDescendant()
+    if (content) page.kivo.transact(() => (content.text = `xx${content.text}`))
+    await page.press('Escape')
+    expect(page.shown).toBe('xxa |b| c')
+  })
+
   test.each([
     ['is still there', '', 'b ![sun](c.png "Sun")'],
-    ['has moved meanwhile', 'xx', `xxb ${IMAGE}`],
+    ['has moved meanwhile', 'xx', 'xxb ![sun](c.png "Sun")'],
+    ['was changed meanwhile', '`', `\`b ${IMAGE}\``],
   ])('takes a chosen file for an image that %s', async (_, typed, after) => {
     let choose = (_path: string): void => {}
     const page = await editImage({ imagePathPicker: () => new Promise((resolve) => (choose = resolve)) })
     await page.click('.pk-image-selector [role="tab"]')
     await page.click('.pk-image-selector .select')
     const content = page.kivo.editor.scrollPage?.lastContentInDescendant()
-    if (content) page.kivo.transact(() => (content.text = typed + content.text))
+    const end = typed === '`' ? typed : ''
+    if (content) page.kivo.transact(() => (content.text = typed + content.text + end))
     choose('c.png')
     await expect.poll(() => page.tools).toEqual([])
     expect(page.kivo.getMarkdown()).toBe(`a\n\n${after}\n`)
