@@ -1,12 +1,15 @@
 import { PATIENCE_MS, SilentDiskError } from '../../disk'
 import type { CommitStores } from '../checkpoints/stateCommits'
 
+const LONGEST_PATIENCE_MS = 60_000
+
 /**
  * Lets the session go on in memory while the disk of its stores does not respond. What takes too long counts as failed, and
  * until it has ended, whatever is asked next fails at once. It may still take effect: then the next write comes after it.
  */
 export class PatientStores implements CommitStores {
   #isSilent = false
+  #patience = PATIENCE_MS
 
   constructor(
     private readonly stores: CommitStores,
@@ -29,11 +32,13 @@ export class PatientStores implements CommitStores {
       const timer = setTimeout(() => {
         this.#isSilent = true
         reject(new SilentDiskError())
-      }, PATIENCE_MS)
+      }, this.#patience)
       working.then(resolve, reject).finally(() => {
         clearTimeout(timer)
         if (!this.#isSilent) return
         this.#isSilent = false
+        // A disk that is always slow would be written to without end.
+        this.#patience = Math.min(this.#patience * 2, LONGEST_PATIENCE_MS)
         this.onReturn()
       })
     })
