@@ -1,6 +1,6 @@
 import { readFile, stat } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
-import { isEndlessDrawing } from 'primitives'
+import { isEndlessFile } from 'primitives/endlessPicture'
 import {
   completePath,
   createFolder,
@@ -12,7 +12,7 @@ import {
 } from './dialogs/folderReader'
 import type { FolderPart, OpenedFolder } from './overlay/drawn'
 
-const LARGEST_DRAWING = 20_000_000
+export const LARGEST_DRAWING = 20_000_000
 
 /** One for each chooser that is open, by the name of its channel. */
 const readers = new Map<string, FolderReader>()
@@ -54,14 +54,15 @@ export const diskTasks = {
       const stats = await stat(path)
       const { size } = stats
       if (!stats.isFile()) return 0
-      const isDrawing = /\.svg$/i.test(path)
-      return isDrawing && (size > LARGEST_DRAWING || isEndlessDrawing(await readFile(path, 'utf8')))
-        ? 0
-        : size
+      const isDrawing = /\.svgz?$/i.test(path)
+      return isDrawing && (size > LARGEST_DRAWING || isEndlessFile(await readFile(path))) ? 0 : size
     } catch {
       return 0
     }
   },
+
+  /** Whether a drawing from elsewhere would stop the window. To judge a large one takes as long as reading it. */
+  isEndless: async (drawing: Uint8Array): Promise<boolean> => isEndlessFile(drawing),
 }
 
 export type DiskTasks = typeof diskTasks

@@ -3,13 +3,16 @@ import { createServer, type IncomingMessage, type RequestListener } from 'node:h
 import type { AddressInfo } from 'node:net'
 import { gzipSync } from 'node:zlib'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { ENDLESS_DRAWING } from '../../test/e2e/hostileDocuments'
 import type { FetchOptions } from '../src/index'
-import { ExampleDesktop } from './exampleDesktop'
+import { ExampleDesktop, type ExampleWindow } from './exampleDesktop'
 
 /** No name server knows this host: only the proxy can reach it. */
 const SITE = 'http://site.invalid'
 const MEGABYTE = 1024 * 1024
 const BYTES = Buffer.from(Array.from({ length: MEGABYTE }, (_, index) => index % 251))
+
+const SQUARE = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><path d="M0 0h9v9"/></svg>'
 
 let sentMegabytes = 0
 const PAGES: Readonly<Record<string, RequestListener>> = {
@@ -23,6 +26,12 @@ const PAGES: Readonly<Record<string, RequestListener>> = {
   '/torn': (request, response) => response.write(BYTES, () => request.socket.end()),
   '/silent': () => {},
   '/stalled': (_, response) => response.writeHead(200, { 'content-type': 'image/png' }).write(BYTES),
+  '/a.svg': (_, response) =>
+    response
+      .writeHead(200, { 'content-type': 'image/svg+xml', 'content-encoding': 'gzip' })
+      .end(gzipSync(SQUARE)),
+  '/uses.svg': (_, response) =>
+    response.writeHead(200, { 'content-type': 'image/SVG+xml' }).end(ENDLESS_DRAWING),
   '/endless': (_, response) => {
     const write = () => response.write(BYTES, (error) => error || (++sentMegabytes && write()))
     write()
@@ -36,6 +45,7 @@ const proxy = createServer((request, response) => {
   PAGES[request.url?.replace(SITE, '') ?? '']?.(request, response)
 })
 let abort: AbortController
+let shown: ExampleWindow
 
 const get = (path: string, redirect: FetchOptions['redirect'] = 'follow') =>
   example.desktop.fetch(SITE + path, { redirect, signal: abort.signal })
@@ -46,7 +56,7 @@ beforeAll(async () => {
   await once(proxy.listen(0, '127.0.0.1'), 'listening')
   example.desktop.addSwitch('proxy-server', `127.0.0.1:${(proxy.address() as AddressInfo).port}`)
   await example.start()
-  await example.open()
+  shown = await example.open()
 })
 beforeEach(() => {
   abort = new AbortController()
@@ -109,4 +119,17 @@ test('an endless body is not downloaded far beyond what is read', async () => {
   }
   await vi.waitFor(() => expect(requests[0]?.socket.destroyed).toBe(true), 10_000)
   expect(sentMegabytes).toBeLessThan(40)
+})
+
+test.each([
+  ['/moved', 'error'],
+  ['/a.svg', 'load'],
+  ['/uses.svg', 'error'],
+])('%s ends with %s as a picture in a page', async (path, event) => {
+  const outcome = `new Promise((resolve) => {
+    const picture = new Image()
+    picture.onload = picture.onerror = ({ type }) => resolve(type)
+    picture.src = '${SITE}${path}'
+  })`
+  expect(await shown.evaluate(outcome)).toBe(event)
 })

@@ -25,6 +25,7 @@ const groups = Array.from(
 )
 /** A picture of a billion shapes. */
 export const ENDLESS_DRAWING = `<svg xmlns="http://www.w3.org/2000/svg" width="30" height="30">${groups.join('')}<path id="a9" d="M0 0h9v9"/></svg>`
+const ENDLESS_PICTURE = `data:image/svg+xml;base64,${Buffer.from(ENDLESS_DRAWING).toString('base64')}`
 
 /** Drawings that would keep busy whoever looks for such pictures in them. */
 export const SLOW_DRAWINGS: Readonly<Record<string, string>> = {
@@ -141,7 +142,8 @@ export const HOSTILE_DOCUMENTS: readonly (readonly [name: string, markdown: stri
   ],
   [
     'pictures without end',
-    `![](endless.svg) ![](data:image/svg+xml;base64,${Buffer.from(ENDLESS_DRAWING).toString('base64')})`,
+    `![](endless.svg) ![](${ENDLESS_PICTURE}) <b style="background:url(${ENDLESS_PICTURE})">a</b>\n\n` +
+      `<div><ul style="list-style-image:url(${ENDLESS_PICTURE})"><li>b</ul></div>`,
   ],
   [
     'pictures that are slow to judge',

@@ -1,4 +1,4 @@
-import { isEndlessDrawing } from 'primitives'
+import { isEndlessPicture } from 'primitives/endlessPicture'
 import { DATA_URL_REG, IMAGE_EXT_REG, URL_REG } from '../config/constants'
 import { encodeLinkTitle, escapeLinkAttribute } from './markdownEscape'
 import { isWin } from './platform'
@@ -69,18 +69,6 @@ export function getImageSrc(src: string): ImageSource {
   return {
     isUnknownType: false,
     src: isRelative && folder ? fileUrlInFolder(folder, src) : localPathToFileUrl(src),
-  }
-}
-
-/** Whether an address that holds all of a picture holds one that would stop the window. */
-function isEndlessPicture(address: string): boolean {
-  const start = /^data:image\/svg\+xml(?:;[^,]*)?,/i.exec(address)?.[0]
-  if (!start) return false
-  try {
-    const data = decodeURIComponent(address.slice(start.length))
-    return isEndlessDrawing(/;\s*base64,$/i.test(start) ? atob(data) : data)
-  } catch {
-    return false
   }
 }
 

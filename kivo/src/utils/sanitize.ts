@@ -1,6 +1,7 @@
 import type { Config, ElementHook, UponSanitizeElementHook } from 'dompurify'
 import createSanitizer from 'dompurify'
 import { limitLayout } from './costlyLayout'
+import { refuseEndlessPictures } from './endlessPictures'
 import { escapeHTML } from './escape'
 
 /** The engine's own instance: hooks that other libraries of the page add to the common one stay out. */
@@ -10,6 +11,7 @@ if (sanitizer.isSupported) {
   sanitizer.addHook('afterSanitizeAttributes', disarm)
   sanitizer.addHook('afterSanitizeAttributes', unnestDefinitions)
   sanitizer.addHook('afterSanitizeAttributes', limitLayout)
+  sanitizer.addHook('afterSanitizeAttributes', refuseEndlessPictures)
 }
 
 /** Names that the engine gives to its own elements; a document that used them would be taken for the engine. */

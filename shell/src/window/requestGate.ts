@@ -1,6 +1,7 @@
 import type { Protocol } from 'devtools-protocol'
 import type { Session } from '../browser/protocol'
 import { GATE_PROOF } from '../transport/pageReports'
+import { givePicture } from './remotePictures'
 import { ShownFiles } from './shownFiles'
 
 /** The address of the application's own requests; no such host can exist. */
@@ -14,7 +15,7 @@ const SHOWN_TYPES = ['Image', 'Media', 'Font', 'Fetch', 'XHR', 'Other'] as const
 
 /**
  * Intercepts a page's requests. It replies to the blocking ones, lets no other document into the page's frames, and
- * examines files that a document shows.
+ * examines what a document shows, wherever it comes from.
  */
 export class RequestGate {
   readonly #session: Session
@@ -42,6 +43,10 @@ export class RequestGate {
     session.on('Fetch.requestPaused', (request) => {
       const { requestId, frameId, resourceType } = request
       const { url } = request.request
+      if (request.responseStatusCode !== undefined || request.responseErrorReason) {
+        void givePicture(session, request)
+        return
+      }
       const isOwnHost = url.startsWith(OWN_HOST)
       const isShownFile = url.startsWith('file:') && resourceType !== 'Document' && !url.startsWith(ownFolder)
       // Only POST counts, so that an image with that address cannot take the reply to a blocking request.
@@ -61,6 +66,7 @@ export class RequestGate {
         { urlPattern: `${OWN_HOST}*` },
         { urlPattern: '*', resourceType: 'Document' },
         ...SHOWN_TYPES.map((resourceType) => ({ urlPattern: 'file:*', resourceType })),
+        { urlPattern: 'http*', resourceType: 'Image', requestStage: 'Response' },
       ],
     })
   }

@@ -1,4 +1,5 @@
 import { CLASS_NAMES } from '../../config/classNames'
+import { refuseEndlessPictures } from '../../utils/endlessPictures'
 import { isOwnName, sanitizer } from '../../utils/sanitize'
 import { drawnBackground, parseColorStyle } from '../colorStyle'
 import { isLiteralHtml } from '../literalHtml'
@@ -74,6 +75,7 @@ function contentElement({ tag, raw, attrs }: HtmlTagToken, children: Child[]): H
     else if (name !== 'id' || !isOwnName(value)) content.setAttribute(name, value)
   }
   keepInLine(content)
+  refuseEndlessPictures(content)
   const { color, backgroundColor } = parseColorStyle(attrs.style) ?? {}
   if (backgroundColor && !color) {
     content.style.backgroundColor = drawnBackground(backgroundColor)
