@@ -21,7 +21,7 @@ const IN_TEXT = ['{Enter}new', `${SHIFT_ENTER}new`, `${SHIFT_ENTER}new${SHIFT_EN
 const IN_SOURCE = ['{Enter}', '{Enter}new', '{Enter}{Enter}new', ' new']
 const IN_LIST = [
   ...['{Enter}new', '{Enter}{Tab}new', '{Enter}new{Enter}{Tab}newer', '{Enter}{Tab}new{Enter}{Tab}newer'],
-  ...['{Enter}{Shift>}{Tab}{/Shift}new', `${SHIFT_ENTER}new`],
+  ...['{Enter}{Shift>}{Tab}{/Shift}new', `${SHIFT_ENTER}new`, '{Home}{Tab}', '{Home}{Backspace}'],
 ]
 
 testRandomly(
@@ -57,7 +57,7 @@ testRandomly(
 
 testRandomly(
   'an item that is added leaves the others on their level, also for readers that go by columns',
-  [1, 2, 3, 4],
+  [1, 2, 3, 4, 801409918],
   async (seed) => {
     const draw = seededNumbers(seed)
     for (let count = 0; count < 10; count++) {

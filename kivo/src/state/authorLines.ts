@@ -358,8 +358,20 @@ export class EditedLines {
     if (was === undefined || is === undefined || was === is) return text
     const { margin } = startOf(text)
     return (
-      marginWithItem(margin, withTextBesideMarker(was), withTextBesideMarker(is)) + text.slice(margin.length)
+      this.marginMoved(margin, withTextBesideMarker(was), withTextBesideMarker(is)) +
+      text.slice(margin.length)
     )
+  }
+
+  /** The margin of a line that has come from the item `was` to `is`, by the columns that the author gives each level. */
+  private marginMoved(margin: string, was: string, is: string): string {
+    const below = marginBelow(startOf(was))
+    if (below === marginBelow(startOf(is))) return margin
+    const level = this.levelStep ? marginByStep(is, this.levelStep) : undefined
+    const from = [marginByStep(was, this.levelStep), below].find((start) => start && margin.startsWith(start))
+    return level !== undefined && from !== undefined
+      ? level + margin.slice(from.length)
+      : marginWithItem(margin, was, is)
   }
 
   private marginOf(

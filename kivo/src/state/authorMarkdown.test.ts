@@ -118,6 +118,13 @@ describe('of an edited block, only the lines of the edit change:', () => {
       '8. a\n9. b\n10. c\n\n    d',
       '8. b\n9. c\n\n   d',
     ],
+    [
+      'a word above an item that is set in less',
+      '- a\n    - b\n- c\n  - d',
+      type(itemText(1), 1, 'x'),
+      'c',
+      'cx',
+    ],
     ['a text below its marker', '-\n  a\n- b', type(itemText(0), 1, 'x'), 'a', 'ax'],
     [
       'an item above a marker on a line of its own',
@@ -447,6 +454,8 @@ test.each([
   ],
   ['a third level', '- a\n    - b\n- c', 'b\n', 'b\n        - x\n'],
   ['a level like those of another list', '- a\n    - b\n\ntext\n\n> 1. c', '1. c', '1. c\n>     1. x'],
+  ['what an item held that joins another one', '- a\n    - b\n\n-   c\n\n    d\n', '-   c\n', '    c\n'],
+  ['a text in such a list', '- a\n    - b\n\n> - c\n>\n> - d', '- d', '    d'],
   ['a text where the author sets off no items', '- a\n\n    b\n- c\n- d', 'c\n', 'c\n\n    x\n'],
 ])(
   'readers that know levels by columns and blank lines find all items where they were below %s',

@@ -173,14 +173,19 @@ export class AuthorMarkdown {
     if (!stretch) return this.write(records)
     if (others.length === 0) {
       if (isSame(stretch.records, records)) return [stretch.text]
-      const isOwn =
-        this.isOwnStyle(stretch) && !isLoosened(stretch.records, records) && !beginsFurtherIn(records)
-      if (isOwn && !(isNested(stretch.records, records) && levelStepNear(stretch))) return this.write(records)
+      if (this.isWrittenAlike(stretch, records)) return this.write(records)
       const parts = records.length === 1 && this.longEdited(stretch, records[0])
       if (parts) return parts
     }
     const edited = this.edited(groups, others.length > 0 ? SEPARATORS : [''], stretch)
     return edited === null ? this.write(records) : [edited]
+  }
+
+  /** Whether the engine writes what has become of a stretch as its author would. */
+  private isWrittenAlike(stretch: Stretch, records: Records): boolean {
+    if (!this.isOwnStyle(stretch) || isLoosened(stretch.records, records) || beginsFurtherIn(records))
+      return false
+    return !isFilled(stretch.records, records) || !levelStepNear(stretch)
   }
 
   /**
@@ -223,16 +228,11 @@ export class AuthorMarkdown {
     const isReadAlike = this.readingAs(all.records)
     const last = all.records.at(-1)
     const isClosed = last !== undefined && FENCED.has(last.name) && !this.isOpen(last)
-    const written = withMostLayout(
-      drafts,
-      most,
-      (text) => isReadAlike(text) && !(isClosed && this.takesInMore(text)),
-    )
+    const isRight = (text: string) => isReadAlike(text) && !(isClosed && this.takesInMore(text))
+    const written = withMostLayout(drafts, most, isRight)
     if (written === null) return null
-    const apart = withItemsApart(
-      written,
-      all.stretches.map(({ text }) => text),
-    )
+    const authors = all.stretches.map(({ text }) => text)
+    const apart = withItemsApart(written, authors)
     // By that, a list can become loose around another one, which changes less than the level of an item.
     return apart !== written && this.readingAs(all.records, withLooseAround)(apart) ? apart : written
   }
@@ -352,15 +352,14 @@ const joined = (groups: readonly Edited[]): Edited => ({
 const beginsFurtherIn = ([first]: Records): boolean =>
   first?.name === 'paragraph' && /^[ \t\n]/.test(first.text)
 
-/** Whether a list stands in an item that has changed. */
-function isNested(before: Records, records: Records, isInItem = false): boolean {
+/** Whether an item that has changed holds more than its text. */
+function isFilled(before: Records, records: Records): boolean {
   const { start, tail } = sharedEnds(before, records)
   return records.slice(start, records.length - tail).some((record, index) => {
     const old = before[start + index]
-    const isInside = isAnyListState(record)
-    return (
-      (isInside && isInItem) || isNested(old ? childrenOf(old) : [], childrenOf(record), isInside || isInItem)
-    )
+    const inside = childrenOf(record)
+    const isItem = record.name === 'list-item' || record.name === 'task-list-item'
+    return (isItem && inside.length > 1) || isFilled(old ? childrenOf(old) : [], inside)
   })
 }
 
