@@ -52,6 +52,11 @@ describe('a line that is typed in the middle of a list', () => {
 test.each([
   ['undoing what was accepted leaves it as text', '"- a" Enter "- " Control+z "b"', '- a\n- \\- b|'],
   ['a marker that is typed later begins a list inside', '"- a" Enter "b" Home "- "', '- a\n- - |b'],
+  [
+    'Enter leaves one level for those who let it write the marks',
+    '"> a" Enter "- b" Enter Enter "c"',
+    '> a\n>\n> - b\n>\n> c|',
+  ],
   ['a marker behind Tab is that of the inner item', '"- a" Enter Tab "- b"', '- a\n  - b|'],
 ])('%s', async (_, keys, after) => {
   expect(await press(keys, '|', { preferLooseListItem: false })).toBe(after)

@@ -16,7 +16,7 @@ import {
   areMarkedAlike,
   type Holders,
   holdersOf,
-  isTyped,
+  isMarkedBehind,
   openBlockOf,
   rememberMark,
   rememberMarkAround,
@@ -161,7 +161,7 @@ function stepOfMark(line: Line, { start }: TypedBlock, paragraph: Block): Step |
 }
 
 function stepOfText(line: Line, isBegun: boolean): Step | 'waits' | null {
-  const { blanks, body, gaps, holders, open, rank, syntax } = line
+  const { blanks, body, gaps, open, rank, syntax } = line
   if (rank < 0 || (!blanks && gaps.length === 0)) return null
   if (!isBegun) return blanks ? 'waits' : null
   const margin = marginOf(line)
@@ -182,18 +182,22 @@ function stepOfText(line: Line, isBegun: boolean): Step | 'waits' | null {
   const target = 2 * place.depth
   const indent = place.type === 'code' ? indentationWidth(margin + blanks) - place.column : 0
   if (target === rank && indent === used) return null
-  // Who has not typed the marks of a list leaves one level with each empty line.
-  if (target < rank && !blanks && !holders.blocks.slice(place.depth).every(isTyped)) return null
+  // Who lets Enter write the marks leaves one level with each empty line.
+  if (target < rank && !blanks && !isMarkedInFull(line)) return null
   return { rank: target, used, kind: 'text', indent }
 }
 
 /** What the line begins with: the marks of the quotes that it stands in need not be typed. */
-function marginOf({ marks, gaps, holders, open, rank }: Line): string {
-  if (marks) return marks
-  const quotes = holders.blocks.slice(0, Math.floor(rank / 2))
-  const place = quotes.findLastIndex((block) => isQuote(block) && (gaps.length === 0 || !isTyped(block)))
+function marginOf(line: Line): string {
+  const { marks, gaps, open, rank } = line
+  if (marks || (gaps.length > 0 && isMarkedInFull(line))) return marks
+  const place = open.slice(0, Math.floor(rank / 2)).findLastIndex(({ mark }) => mark === QUOTE)
   return marginsOf(open)[place + 1] ?? ''
 }
+
+/** Whether the line above was typed with all that stands before its text. */
+const isMarkedInFull = ({ holders, open }: Line): boolean =>
+  isMarkedBehind(holders.blocks.at(-1), marginsOf(open).at(-2)?.length ?? 0)
 
 function take(content: Format, line: OfferedLine, { rank, used, kind, indent = 0, mark }: Step): void {
   const typed = typedIn(content, line)

@@ -30,8 +30,11 @@ export interface TypedMark {
 /** Of quotes, items and lists: what was typed last in them. The window shows no margins, so the next line refers to these. */
 const typedMarks = new WeakMap<TreeNode, TypedMark>()
 
-export const isTyped = (block: Block): boolean =>
-  typedMarks.has(block) || (isListBlock(block.parent) && typedMarks.has(block.parent))
+/** Whether an author has typed the mark of a block, and not only what it holds, behind `margin` columns or another mark. */
+export function isMarkedBehind(block: Block | undefined, margin: number): boolean {
+  const typed = block && typedMarks.get(block)
+  return typed !== undefined && (typed.column === null || typed.column >= margin)
+}
 
 export function rememberMark(block: Block, mark: TypedMark): void {
   typedMarks.set(block, mark)
