@@ -77,7 +77,8 @@ export interface EditorCore {
   activeContentBlock: Content | null
   transact<T>(command: () => T, isolated?: boolean, recordSelection?: SelectionState | null): T
   updateContents(operation: JSONOp, selection: SelectionState | null, source: ChangeSource): void
-  replayContents(operation: JSONOp, selection: SelectionState | null): void
+  /** `isTakenBack` says that the step had made a block of typed text. */
+  replayContents(operation: JSONOp, selection: SelectionState | null, isTakenBack?: boolean): void
   /** What makes the document the one of `records`, from before a change of the syntax, as that reads now. */
   readAgain(records: readonly BlockState[], selection: SelectionState | null): Rereading
   /** Makes each quote and alert what it is read as, once its marker, or HTML above it, has been written. */
@@ -122,8 +123,11 @@ export interface Transactions {
   /** Makes the change under way a step of its own. Undoing it restores what is selected, and could be typed over, by now. */
   isolate(): void
   insertValueOperation(path: Path, value: Doc): void
-  /** Runs a command right after the edit that is open, as a step of the history by itself: undoing it leaves that edit. */
-  thenAlone(command: () => void): void
+  /**
+   * Makes a block of typed text right after the edit that is open, as a step of the history by itself: undoing it leaves what
+   * was typed, and that stays text.
+   */
+  thenConvert(command: () => void): void
   flush(): void
   cancel(): void
   assertStandalone(): void
@@ -142,6 +146,8 @@ export interface UndoHistory {
   getHistory(): HistoryRecord
   setHistory(history: HistoryRecord): void
   markInputBoundary(inputType: string, data: string | null): void
+  /** The last step has made a block of typed text. */
+  markConversion(): void
   /** The next change belongs to the last step, however long ago that was. */
   continueStep(): void
 }

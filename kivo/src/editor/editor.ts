@@ -2,6 +2,7 @@ import type { JSONOp } from 'ot-json1'
 import { followRecords } from '../block/base/block'
 import type { Content } from '../block/base/content'
 import { AddedClosers, type PausedClosers } from '../block/content/addedClosers'
+import { keepAsText } from '../block/content/keptText'
 import { type PausedText, UndecidedText } from '../block/content/undecidedText'
 import { alertsAsRead, selectionAsRead } from '../block/gfm/githubAlertConversion'
 import { registerBlocks } from '../block/registry'
@@ -235,7 +236,7 @@ export class Editor implements EditorCore, TransactionHost {
   }
 
   /** Takes a step of the history back or forth. The focus stays where it was, also outside the editor. */
-  replayContents(operation: JSONOp, selection: SelectionState | null): void {
+  replayContents(operation: JSONOp, selection: SelectionState | null, isTakenBack = false): void {
     const { committedState: before } = this
     this.staysInView = isSeenElsewhere(this.kivo, operation, selection)
     try {
@@ -244,6 +245,7 @@ export class Editor implements EditorCore, TransactionHost {
         this.applyContents(operation, { selection, history: 'ignore' })
         // HTML that was being written is so again.
         if (this.scrollPage) awaitWholeTexts(this.scrollPage, before, this.committedState, true)
+        if (isTakenBack && this.activeContent) keepAsText(this.activeContent)
         if (this.activeContent && this.kivo.hasFocus() && !this.staysInView) showCaret(this.activeContent)
       })
     } finally {
@@ -367,21 +369,23 @@ export class Editor implements EditorCore, TransactionHost {
 
   commit({ operation, source, history, shown, selection, recordSelection }: Transaction): void {
     const before = this.committedState
-    if (history === 'isolated') this.history.cutoff(recordSelection)
+    const isAlone = history === 'isolated' || history === 'conversion'
+    if (isAlone) this.history.cutoff(recordSelection)
     try {
       this.update(() => {
         this.jsonState.apply(operation)
         if (history === 'separate') this.history.recordRebuild(operation, before, recordSelection)
         if (history === 'absorbed') this.history.absorb(operation, before)
         if (shown) this.show(shown, this.committedState, selection)
-        const isRecorded = history === 'merge' || history === 'isolated'
+        const isRecorded = history === 'merge' || isAlone
         this.kivo.eventCenter.emit(
           'json-change',
           createChangePayload(operation, source, before, this.committedState, isRecorded, recordSelection),
         )
       })
     } finally {
-      if (history === 'isolated') this.history.cutoff()
+      if (isAlone) this.history.cutoff()
+      if (history === 'conversion') this.history.markConversion()
       this.selection.notify({ docChanged: operation !== null })
     }
   }

@@ -10,11 +10,11 @@ import { looseningOperation } from './listLooseness'
 import { PendingOperation } from './pendingOperation'
 
 /**
- * What the undo history makes of a change: "merge" lets it join the step before, "isolated" makes it a step of its own,
- * "separate" does so for a replacement of the document, "absorbed" makes it no step, so that undo and redo lead past it, and
+ * What the undo history makes of a change: "merge" lets it join the step before, "isolated" makes it a step of its own, and so
+ * does "conversion" for what has been made of typed text, "separate" does so for a replacement of the document, "absorbed" makes it no step, so that undo and redo lead past it, and
  * "ignore" is for the steps of the history itself.
  */
-export type HistoryKind = 'merge' | 'isolated' | 'separate' | 'absorbed' | 'ignore'
+export type HistoryKind = 'merge' | 'isolated' | 'conversion' | 'separate' | 'absorbed' | 'ignore'
 
 /** A finished change on its way into the document. */
 export interface Transaction {
@@ -67,6 +67,7 @@ export class EditTransactions implements Transactions {
   private failure: { readonly error: unknown } | null = null
   private frame = 0
   private next: (() => void)[] = []
+  private isConversion = false
 
   constructor(private readonly host: TransactionHost) {}
 
@@ -121,8 +122,21 @@ export class EditTransactions implements Transactions {
     })
   }
 
-  thenAlone(command: () => void): void {
-    this.next.push(command)
+  thenConvert(command: () => void): void {
+    if (this.isIsolated || this.isAbsorbed) command()
+    else this.next.push(command)
+  }
+
+  private convert(commands: readonly (() => void)[]): void {
+    for (const command of commands)
+      this.run(
+        () => {
+          this.isConversion = true
+          command()
+        },
+        true,
+        this.host.getSelectionState(),
+      )
   }
 
   /**
@@ -192,19 +206,21 @@ export class EditTransactions implements Transactions {
   /** Commits what is queued. Inside a run that waits for its end. */
   flush(): void {
     if (this.depth > 0) return
+    const commands = this.next
     if (this.pending.isEmpty) {
       this.cancel()
+      this.convert(commands)
       return
     }
-    const { source, isIsolated, isAbsorbed, recordSelection = null } = this
-    const history = isAbsorbed ? 'absorbed' : isIsolated ? 'isolated' : 'merge'
+    const { source, recordSelection = null } = this
+    const history = this.historyKind
     let transaction: Transaction
     try {
       this.settle()
       const candidate = this.queuedState
       const queued = this.pending.compose()
       // What is about to change at once needs no correction.
-      const operation = this.next.length > 0 ? queued : this.correct(queued, candidate)
+      const operation = commands.length > 0 ? queued : this.correct(queued, candidate)
       const shown = operation === queued ? null : candidate
       transaction = { operation, source, history, shown, recordSelection }
     } catch (error) {
@@ -212,10 +228,15 @@ export class EditTransactions implements Transactions {
       this.host.rollBack(recordSelection)
       throw error
     }
-    const commands = this.next
     this.cancel()
     this.host.commit(transaction)
-    for (const command of commands) this.run(command, true, this.host.getSelectionState())
+    this.convert(commands)
+  }
+
+  private get historyKind(): HistoryKind {
+    if (this.isAbsorbed) return 'absorbed'
+    if (this.isConversion) return 'conversion'
+    return this.isIsolated ? 'isolated' : 'merge'
   }
 
   /** Forgets what is queued; the tree keeps showing it. */
@@ -230,6 +251,7 @@ export class EditTransactions implements Transactions {
     this.isAbsorbed = false
     this.recordSelection = undefined
     this.next = []
+    this.isConversion = false
   }
 
   assertStandalone(): void {

@@ -22,6 +22,8 @@ export interface HistoryEntry {
   readonly selection: SelectionState | null
   /** No step: it leads to the blocks that the document had under another syntax, which the steps before it apply to. */
   readonly isReading?: true
+  /** It takes back what has been made of typed text. */
+  readonly isConversion?: true
 }
 
 /** Everything that can be undone and redone in a document, for a host that shows several in one editor. */
@@ -198,6 +200,12 @@ export class History implements UndoHistory {
     this.lastSelection = null
   }
 
+  /** The last step has made a block of typed text. */
+  markConversion(): void {
+    const entry = this.undoStack.pop()
+    if (entry) this.undoStack.push({ ...entry, isConversion: true })
+  }
+
   continueStep(): void {
     this.groupStart = Date.now()
   }
@@ -258,7 +266,7 @@ export class History implements UndoHistory {
     from.pop()
     to.push({ ...entry, operation: inverse, selection: this.currentSelection() })
     this.cutoff()
-    editor.replayContents(entry.operation, entry.selection)
+    editor.replayContents(entry.operation, entry.selection, entry.isConversion && from === this.undoStack)
     this.lastSelection = this.currentSelection()
   }
 

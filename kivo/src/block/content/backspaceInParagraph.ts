@@ -1,3 +1,4 @@
+import { parseListMarker } from '../../utils/listMarker'
 import { Block } from '../base/block'
 import type { Content } from '../base/content'
 import { isListBlock } from '../base/listBlock'
@@ -6,6 +7,7 @@ import { emptyRecordOf } from '../commonMark/listRecords'
 import { convertGithubAlert } from '../gfm/githubAlertConversion'
 import { blocksOf, isListItem, joinParagraph, moveBlocks, removeWithEmptied } from './blockMoves'
 import { removeEmptyAbove } from './emptyAbove'
+import { keepAsText } from './keptText'
 import { takeLastEdit } from './lastEdit'
 import type { ParagraphContent } from './paragraphContent'
 import { areHalves } from './takenBack'
@@ -19,11 +21,19 @@ export function backspaceAtStart(content: ParagraphContent, event: KeyboardEvent
   const holder = block.parent
   kivo.editor.history.cutoff()
   const isBelowItem = isListItem(holder) && isListItem(holder.prev)
-  if (takeLastEdit(content, 'item')?.text === content.text && isBelowItem) {
-    // The marker has just been typed, and the list above has taken the text in.
-    replaceItem(holder, block.remove(), emptyRecordOf)
-    content.setCursor(0, 0, true)
-    return
+  const typed = takeLastEdit(content, 'item')
+  if (typed?.text === content.text && isListItem(holder)) {
+    // The marker has just been typed. Its number may belong to the text, as in a date.
+    const { value = 1 } = parseListMarker(typed.marker.trim()) ?? {}
+    const kept = value === 1 ? '' : typed.marker
+    // The list above may have taken the text in.
+    if (kept || isBelowItem) {
+      replaceItem(holder, block.remove(), emptyRecordOf)
+      content.text = kept + content.text
+      content.setCursor(kept.length, kept.length, true)
+      if (kept) keepAsText(content)
+      return
+    }
   }
   const previous = content.previousContentInContext()
   const isHalf = isBelowItem && block.isOnlyChild() && previous && areHalves(previous, content.text)

@@ -4,6 +4,7 @@ import { isBlankParagraph, isRule } from '../../state/blockBoundaries'
 import { type BlockState, emptyStates, type FrontMatterState, isAnyListState } from '../../state/blockState'
 import { frontMatterToMarkdown, savedText, setextHeadingToMarkdown } from '../../state/leafMarkdown'
 import { MarkdownToState } from '../../state/markdownToState'
+import { asText } from '../../state/textLines'
 import { indentationWidth } from '../../utils/indentation'
 import { isOpenHtml } from '../../utils/markdown/htmlBlocks'
 import { definitionsIn, isReferenceDefinition } from '../../utils/markdown/referenceDefinition'
@@ -15,6 +16,7 @@ import { isListBlock } from '../base/listBlock'
 import { isListItem, replaceNeighbours } from './blockMoves'
 import type { CodeBlockContent } from './codeBlockContent'
 import type { Format } from './format'
+import { isKeptAsText } from './keptText'
 import { lastEdit, remember } from './lastEdit'
 import { offeredLine } from './offeredLine'
 import { rememberDivided } from './takenBack'
@@ -45,6 +47,7 @@ function convertTyped(content: Format, last: string | undefined, isLeft: boolean
   const before = last === undefined ? last : withoutClosersOfRule(content, last)
   const context = { host: block.getState(), isInListItem: isListItem(block.parent) }
   const typed = typedBlock({ text, before, ...context }, kivo.options)
+  if (typed && typed !== 'paragraph' && isKeptAsText(content, typed === 'task' ? 0 : typed.start)) return
   // Backspace after Enter brings back a text in which every line was what it is. Only a heading can have lost its marks, when
   // these were half selected.
   const isGivenBack = before !== undefined && !isLeft && lastEdit(content, 'split')?.text === text
@@ -69,10 +72,20 @@ function convertTyped(content: Format, last: string | undefined, isLeft: boolean
     waitForWord(content)
     return
   }
-  if (typed === 'task') convertToTask(content)
-  else if (typed === 'paragraph') loseSyntax(content, context.host, before)
-  else if (typed) convert(content, typed, context, isLeft ? undefined : before)
+  if (typed === 'paragraph') loseSyntax(content, context.host, before)
+  if (!typed || typed === 'paragraph') return
+  const begin = (): void => {
+    if (typed === 'task') convertToTask(content)
+    else convert(content, typed, context, isLeft ? undefined : before)
+  }
+  if (before !== undefined && !isLeft && isTypedIn(content, before))
+    kivo.editor.transactions.thenConvert(begin)
+  else begin()
 }
+
+/** Whether a text has just grown before the caret. */
+const isTypedIn = (content: Format, before: string): boolean =>
+  content.text.length > before.length && content.getCursor()?.isCollapsed === true
 
 /** A heading has lost its marks by what was deleted. */
 function waitForWord(content: Format): void {
@@ -130,7 +143,8 @@ function convert(content: Format, typed: TypedBlock, context: Context, before?: 
   const isDivided = blocks.length > 1 || typed.state.name === 'setext-heading' || isMore
   if (first && isDivided && before !== undefined && caret !== undefined && 'text' in host)
     rememberDivided(first, blocks, { ...host, text: before }, caret - (text.length - before.length))
-  else if (first && before !== undefined && isListBlock(made)) remember(first, { item: { text: first.text } })
+  else if (first && before !== undefined && isListBlock(made))
+    remember(first, { item: { text: first.text, marker: text.slice(0, typed.start) } })
   if (first && mark) rememberMarkAround(first, mark)
   // "- [ ] " typed at once, or put before a text that was a task already.
   if (first?.blockName === 'paragraph.content') convertToTask(first)
@@ -187,6 +201,11 @@ export function blocksReadIn(content: Format, host: BlockState): readonly BlockS
   if (!('text' in host)) return null
   const { block } = content
   const { text } = host
+  if (isKeptAsText(content)) {
+    // Only a backslash keeps these from beginning HTML or a formula when the document is read.
+    const kept = isReadAsWhole(host) ? asText(text).replace(/^ {0,3}(?=<)/, '$&\\') : text
+    return kept === text ? null : [{ ...host, text: kept }]
+  }
   const isHeading = host.name === 'setext-heading'
   const source = isHeading ? setextHeadingToMarkdown(host) : savedText(text)
   // Behind the box of a task stands no underlined heading: it is written below.

@@ -9,13 +9,15 @@ import { convertGithubAlert } from '../gfm/githubAlertConversion'
 import { isListItem, isQuote } from './blockMoves'
 import { blockOnEnter } from './blockOnEnter'
 import { Format } from './format'
+import { isKeptAsText } from './keptText'
 import { leaveList, leaveQuote, newItem, startItem } from './levelMoves'
 import type { ParagraphContent } from './paragraphContent'
 import { convertMovedText, rememberSplit } from './takenBack'
 import { addRow } from './typedRows'
 
 export function enterInParagraph(content: ParagraphContent, event: KeyboardEvent): void {
-  if (openAlert(content, event) || addRow(content, event) || openBlock(content, event)) return
+  const isBegun = !isKeptAsText(content)
+  if (isBegun && (openAlert(content, event) || addRow(content, event) || openBlock(content, event))) return
   const { block, text } = content
   const { parent } = block
   if (isListItem(parent) && block.isOnlyChild()) {
@@ -62,10 +64,12 @@ function openBlock(content: ParagraphContent, event: KeyboardEvent): boolean {
   const opened = blockOnEnter(text, kivo.options)
   if (!opened) return false
   takeEnter(content, event)
-  const made = block.replaceWith(createBlock(kivo, opened.state))
-  const target = made.queryBlock(opened.path)
-  const { offset = 0 } = opened
-  if (target?.isContent()) target.setCursor(offset, offset, true)
+  kivo.editor.transactions.thenConvert(() => {
+    const made = block.replaceWith(createBlock(kivo, opened.state))
+    const target = made.queryBlock(opened.path)
+    const { offset = 0 } = opened
+    if (target?.isContent()) target.setCursor(offset, offset, true)
+  })
   return true
 }
 

@@ -304,7 +304,7 @@ describe('typing', () => {
     ['"- [x] a" Enter "b"', '|', '- [x] a\n- [ ] b|'],
     ['"> 1. a" Enter "b"', '|', '> 1. a\n> 2. b|'],
     ['"[ ] "', '1. a\n2. |b\n3. c', '1. a\n2. [ ] |b\n3. c'],
-    ['"[ ] " Control+z "x"', '1. |a\n2. b', '1. [ ]x|a\n2. b'],
+    ['"[ ] " Control+z "x"', '1. |a\n2. b', '1. \\[ ] x|a\n2. b'],
     ['"---" Enter "a"', '|', '---\n\na|'],
     ['"***" Enter "a"', '|', '***\n\na|'],
     ['"---" Enter Backspace', '|a', '|a'],

@@ -44,7 +44,7 @@ interface Edits {
   /** A selection that began in another text has taken away what stood before a line: this is the text with that. */
   beheaded: { readonly text: string; readonly left: string }
   /** A marker was typed before the text, which is an item now. */
-  item: { readonly text: string }
+  item: { readonly text: string; readonly marker: string }
   /** A command has switched a format at the caret. */
   switched: {
     readonly type: FormatType

@@ -63,7 +63,7 @@ function acceptClosingTag(content: CodeBlockContent, caret: number): void {
   const count = (pattern: string): number => before.match(new RegExp(pattern, 'g'))?.length ?? 0
   // One that ends an element within leaves the added one its own.
   if (count(`<${name}(?=[\\s>])`) > count(closing)) return
-  kivo.editor.transactions.thenAlone(() => {
+  kivo.editor.transactions.thenConvert(() => {
     content.text = before
     content.setCursor(caret, caret, true)
   })

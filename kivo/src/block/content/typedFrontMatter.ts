@@ -29,7 +29,7 @@ export function completeFrontMatter(rule: Block): void {
     meta: { lang: 'yaml', style: '-' },
     text: [...lines, RULE].join('\n'),
   }
-  kivo.editor.transactions.thenAlone(() => {
+  kivo.editor.transactions.thenConvert(() => {
     const frontMatter = createBlock(kivo, state)
     replaceNeighbours(blocks, [frontMatter])
     const { content } = frontMatter

@@ -70,7 +70,7 @@ export function takeTypedLine(content: Format, before: string): boolean {
   const step = typed && typed.length > line.length ? nextStep(content, line, typed) : null
   if (!step || step === 'waits') return step === 'waits'
   // Undoing takes back what a mark has done, but leaves the mark, which is text then.
-  if (step.kind !== 'text') content.kivo.editor.transactions.thenAlone(() => take(content, line, step))
+  if (step.kind !== 'text') content.kivo.editor.transactions.thenConvert(() => take(content, line, step))
   else take(content, line, step)
   return true
 }
