@@ -137,9 +137,9 @@ export abstract class Content extends TreeNode implements TextBlock {
   /** Decides what the text is as a whole, once the caret has left it. */
   leaveText(): void {}
 
-  /** The blocks that this will make of the record that holds the text; null when it stays. */
-  blocksWhenLeft(_state: BlockState): readonly BlockState[] | null {
-    return null
+  /** What this will make of some records, one of which holds the text: the same ones when it stays. */
+  recordsWhenLeft(records: readonly BlockState[], _index: number): readonly BlockState[] {
+    return records
   }
 
   /** The block that floating tools for this text are attached to. */

@@ -1,9 +1,11 @@
 import type { Engine } from '../../engine'
+import type { BlockState } from '../../state/blockState'
 import { backspaceAtStart } from './backspaceInParagraph'
 import { insertEmptyAbove } from './emptyAbove'
 import { enterInParagraph } from './enterInParagraph'
 import { Format } from './format'
 import { tabInParagraph } from './tabInParagraph'
+import { joinTable, tableAbove, withRow } from './typedRows'
 
 export class ParagraphContent extends Format {
   static readonly blockName = 'paragraph.content'
@@ -20,6 +22,15 @@ export class ParagraphContent extends Format {
   override inputHandler(event: InputEvent | CompositionEvent): void {
     super.inputHandler(event)
     this.announceChange()
+    if (tableAbove(this)) this.kivo.editor.undecidedText.waitAsWhole(this)
+  }
+
+  override leaveText(): void {
+    if (!joinTable(this)) super.leaveText()
+  }
+
+  override recordsWhenLeft(records: readonly BlockState[], index: number): readonly BlockState[] {
+    return withRow(records, index) ?? super.recordsWhenLeft(records, index)
   }
 
   protected override enterHandler(event: KeyboardEvent): void {

@@ -41,9 +41,10 @@ export function lastLineOf(text: string): AddedCloser {
   return { open: null, close: { start: Math.max(0, start - 1), end }, isOfCommand: false, endsBlock: true }
 }
 
-/** Whether the block of a source ends at a line when it is read. */
-function endsSource({ owner, kivo }: CodeBlockContent, line: string): boolean {
+/** Whether the block of a source ends at a line when it is read. Enter may have indented that like the one above it. */
+function endsSource({ owner, kivo }: CodeBlockContent, written: string): boolean {
   const state = owner.getState()
+  const line = written.trimStart()
   if (!line.trim() || !('text' in state) || state.name === 'html-block') return false
   const sample: BlockState = { ...state, text: SAMPLE }
   const lines = new ExportMarkdown().generate([sample]).trimEnd().split('\n')

@@ -16,6 +16,7 @@ describe('what is typed as it stands in a file is that', () => {
       '```sh\nnpm start\n```\n\nThen open it.\n\n## More¦',
     ],
     ['one that a shorter or another one does not end', '````⏎```⏎~~~~⏎````⏎x', '````\n```\n~~~~\n````\n\nx¦'],
+    ['one below indented code', '```⏎    a⏎```⏎x', '```\n    a\n```\n\nx¦'],
     ['an empty one', '```⏎```⏎', '```\n\n```\n\n¦'],
     ['a diagram', '```mermaid⏎pie⏎```⏎x', '```mermaid\npie\n```\n\nx¦'],
     ['a formula', '$$⏎x^2⏎$$⏎⏎Then more.', '$$\nx^2\n$$\n\nThen more.¦'],
@@ -23,6 +24,11 @@ describe('what is typed as it stands in a file is that', () => {
       'an element',
       '<details>⏎<summary>Log</summary>⏎Text⏎</details>⏎⏎End',
       '<details>\n<summary>Log</summary>\nText\n</details>\n\nEnd¦',
+    ],
+    [
+      'tags that are set in',
+      '<p id=a>⏎  <a>⏎b⏎</a>⏎</p>⏎⏎<br/>⏎⏎End',
+      '<p id=a>\n  <a>\n  b\n  </a>\n  </p>\n\n<br/>\n\nEnd¦',
     ],
     ['elements within others', '<div>⏎<div>⏎a⏎</div>⏎</div>⏎⏎# b', '<div>\n<div>\na\n</div>\n</div>\n\n# b¦'],
     [
@@ -77,6 +83,11 @@ test.each([
     'a line that has become an item',
     '"Ja - gerne" Shift+Enter "Ende" ArrowUp Home Delete Delete Delete',
     '\\- gerne\nEnde',
+  ],
+  [
+    'a row of a table',
+    '"| a | b |" Enter "| - | - |" Enter "| 1 | 2 |" Enter "| 3 | 4 |"',
+    '| a   | b   |\n| --- | --- |\n| 1   | 2   |\n| 3   | 4   |',
   ],
   ['HTML below a text', '"a" Shift+Enter "<div>" Shift+Enter "b"', 'a\n\n<div>\nb'],
 ])('leaving %s does not change what has been saved', async (_, keys, saved) => {

@@ -1,4 +1,4 @@
-import { emptyStates } from '../../state/blockState'
+import { type BlockState, emptyStates } from '../../state/blockState'
 import { takeKey } from '../../utils/events'
 import { alignmentsIn, columnsOf, tableCells } from '../../utils/markdown/tables'
 import type { Block } from '../base/block'
@@ -35,16 +35,44 @@ export function takeRow(content: TableCellContent, event: KeyboardEvent): boolea
 }
 
 /** The same for a line right below a table that has its columns: it adds a row. */
-export function addRow({ block, text, kivo }: ParagraphContent, event: KeyboardEvent): boolean {
-  const { prev: table } = block
-  if (!isTable(table) || !isRow(text) || columnsOf(text) > table.columnCount) return false
+export function addRow(content: ParagraphContent, event: KeyboardEvent): boolean {
+  const { kivo } = content
+  const table = tableAbove(content)
+  if (!table) return false
   takeKey(event)
   kivo.editor.transactions.isolate()
-  table.fill(table.rowCount, 0, [cellsOf(table, text)])
-  block.remove()
+  joinTable(content)
   goOnBelow(table, table.rowCount - 1)
   return true
 }
+
+/** Makes such a line a row without Enter, since its author has left it. */
+export function joinTable(content: ParagraphContent): boolean {
+  const table = tableAbove(content)
+  if (!table) return false
+  table.fill(table.rowCount, 0, [cellsOf(table, content.text)])
+  content.block.remove()
+  return true
+}
+
+/** The same among records; null when the line at `index` is no row. */
+export function withRow(records: readonly BlockState[], index: number): readonly BlockState[] | null {
+  const [table, line] = [records[index - 1], records[index]]
+  const header = table?.name === 'table' ? table.children[0] : undefined
+  if (table?.name !== 'table' || !header || line?.name !== 'paragraph') return null
+  if (!isNextRow(line.text, header.children.length)) return null
+  const cells = tableCells(line.text, header.children.length)
+  const children = header.children.map((cell, column) => ({ ...cell, text: cells[column]?.text ?? '' }))
+  const rows = [...table.children, { name: 'table.row' as const, children }]
+  return records.toSpliced(index - 1, 2, { ...table, children: rows })
+}
+
+/** The table that a line goes on with. */
+export function tableAbove({ block: { prev }, text }: ParagraphContent): Table | null {
+  return isTable(prev) && isNextRow(text, prev.columnCount) ? prev : null
+}
+
+const isNextRow = (text: string, columns: number): boolean => isRow(text) && columnsOf(text) <= columns
 
 const isRow = (text: string): boolean => /^ {0,3}\|(?:\\[^\n]|[^\\\n])*\|[ \t]*$/.test(text)
 

@@ -121,10 +121,7 @@ function withBlocksOf(content: Content, records: Records, [place, ...rest]: Path
   const index = Number(place)
   const state = records[index]
   if (!state) return records
-  if (rest[0] === 'text') {
-    const blocks = content.blocksWhenLeft(state)
-    return blocks ? records.toSpliced(index, 1, ...blocks) : records
-  }
+  if (rest[0] === 'text') return content.recordsWhenLeft(records, index)
   const children = withBlocksOf(content, childrenOf(state), rest.slice(1))
   return children === childrenOf(state) ? records : records.with(index, { ...state, children } as BlockState)
 }

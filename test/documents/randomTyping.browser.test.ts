@@ -1,0 +1,59 @@
+import MarkdownIt from 'markdown-it'
+import { expect } from 'vitest'
+import { foreignProse } from '../../kivo/src/testing/foreignText'
+import { TestPage } from '../../kivo/src/testing/press'
+import { testRandomly } from '../../kivo/src/testing/randomTest'
+import { seededNumbers, seededRandom } from '../../kivo/src/testing/seededRandom'
+import { typeLines } from '../../kivo/src/testing/typeLines'
+
+/** What the guide shows can be typed. */
+const GUIDE = Object.values(
+  import.meta.glob<string>('/docs/guide/*.md', { query: '?raw', import: 'default', eager: true }),
+)
+/** So many lines of a document are typed at most. */
+const MOST_LINES = 25
+
+const reader = new MarkdownIt({ html: true })
+
+/** What a reader shows, but for the space between and in its words and around items. */
+const shownBy = (markdown: string): string =>
+  reader
+    .render(markdown)
+    .replace(/<\/?p>/g, ' ')
+    .replace(/\s+/g, ' ')
+    // Nobody sees where an element ends that is left open at the end.
+    .replace(/(?: ?<\/\w+>)+ ?$/, '')
+    .replace(/ ?(<\/?(?:li|ul|ol|blockquote)\b[^>]*>) ?/g, '$1')
+
+/** Some blocks of a document, with each text on one line: Enter begins another paragraph. */
+function someBlocks(lines: readonly string[], draw: (limit: number) => number): string[] {
+  const tokens = reader.parse(lines.join('\n'), {})
+  const places = tokens.flatMap(({ level, map }) => (level === 0 && map ? [map] : []))
+  const [first] = places[draw(places.length)] ?? [0]
+  const [, last] = places.findLast(([, end]) => end <= first + MOST_LINES) ?? [0, first]
+  const joined = lines.slice(0, last)
+  for (const { type, map } of tokens.toReversed()) {
+    const [start, end] = map ?? [0, 0]
+    if (type !== 'inline' || start < first || end > last || end - start < 2) continue
+    const rest = joined.slice(start + 1, end).map((line) => line.replace(/^[\s>]*/, ''))
+    joined.splice(start, end - start, [joined[start]?.trimEnd(), ...rest].join(' '))
+  }
+  while (joined.at(-1)?.trim() === '') joined.pop()
+  return joined.slice(first).map((line) => line.replaceAll('\t', '    '))
+}
+
+testRandomly('parts of READMEs and of the guide are saved as they are typed', [1, 2, 3, 4], async (seed) => {
+  const draw = seededNumbers(seed)
+  const isForeign = draw(3) > 0
+  const text = isForeign ? await foreignProse(seededRandom(seed)) : GUIDE[draw(GUIDE.length)]?.split('\n')
+  const lines = someBlocks(text ?? [], draw)
+  const page = new TestPage('|')
+  try {
+    await typeLines(lines)
+    const typed = lines.join('\n')
+    const saved = page.kivo.getMarkdown()
+    expect(shownBy(saved), `${typed}\n\nis saved as\n\n${saved}`).toBe(shownBy(typed))
+  } finally {
+    page.close()
+  }
+})
