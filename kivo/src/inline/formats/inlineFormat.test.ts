@@ -96,6 +96,8 @@ describe('a format', () => {
     ['image', '![a|b](c) d', 'a|b d'],
     ['image', '![a](b)|', '![a](b)![](|)'],
     ['image', '|![a](b)', '![](|)![a](b)'],
+    ['image', 'a |![](b)| c', null],
+    ['image', '|a <img src="b">|', null],
     ['u', 'a |b| c', 'a <u>|b|</u> c'],
     ['u', 'a <u>b|c</u>', 'a b|c'],
     ['mark', 'a |b|', 'a <mark>|b|</mark>'],

@@ -1,11 +1,12 @@
 import type { FormatType } from '../../config/actions'
-import type { InlineToken, SourceRange } from '../token'
+import { tokenEvents } from '../projections'
+import { type InlineToken, isImageToken, type SourceRange } from '../token'
 import { type Selected, switchedAtCaret } from './caretFormat'
 import type { FormattedText } from './cutFormats'
 import { formatsInRange, isOfType, textSelected } from './formatsInRange'
 import { isRead, readablyMarked, withMarks } from './markedText'
 import { marksFor } from './markerPairs'
-import { formattablePart, isTouching, overlap, readsAlike, widenToTokens } from './tokenRanges'
+import { formattablePart, isTouching, overlap, readsAlike, touchedBy, widenToTokens } from './tokenRanges'
 import { type ReadText, withoutFormats } from './unmarkedText'
 
 /** The text with the format switched on or off; null where it can take none. */
@@ -13,6 +14,7 @@ export function toggled(source: FormattedText, selected: SourceRange, type: Form
   const { formats, neighbors, tokens } = formatsInRange(source, selected)
   const read = { text: source.text, tokens }
   if (type === 'clear') return withoutFormats(read, selected, neighbors)
+  if (type === 'image' && holdsPicture(tokens, selected)) return null
   const { start: caret } = selected
   const switched =
     caret === selected.end && type !== 'link' && type !== 'image'
@@ -30,6 +32,15 @@ export function toggled(source: FormattedText, selected: SourceRange, type: Form
 /** Whether there is only a caret, right before or behind a picture: the next one may come there. */
 const isBeside = ({ start, end }: SourceRange, { range }: InlineToken): boolean =>
   start === end && (start === range.start || start === range.end)
+
+/** Whether a picture is selected. As a part of another one's description it would be gone. */
+const holdsPicture = (tokens: readonly InlineToken[], { start, end }: SourceRange): boolean =>
+  [...tokenEvents(touchedBy(tokens, { start, end }))].some(
+    ({ token }) =>
+      (isImageToken(token) || token.type === 'reference_image') &&
+      start <= token.range.start &&
+      token.range.end <= end,
+  )
 
 /** A caret overlaps what it touches. */
 const overlaps = (range: SourceRange, selected: SourceRange): boolean =>
