@@ -22,6 +22,7 @@ import { offeredLine } from './offeredLine'
 import { rememberDivided } from './takenBack'
 import { convertToTask } from './taskShortcut'
 import { isMarkerChanged, type TypedBlock, typedBlock } from './typedBlock'
+import { rememberMargin } from './typedEnds'
 import { completeFrontMatter } from './typedFrontMatter'
 import { takeTypedLine } from './typedLine'
 import { holdersOf, rememberMarkAround, type TypedMark } from './typedMarks'
@@ -149,6 +150,7 @@ function convert(content: Format, typed: TypedBlock, context: Context, before?: 
   // "- [ ] " typed at once, or put before a text that was a task already.
   if (first?.blockName === 'paragraph.content') convertToTask(first)
   if (before !== undefined && made.blockName === 'thematic-break') completeFrontMatter(made)
+  if (before !== undefined && made.blockName === 'code-block') rememberMargin(made)
 }
 
 /** The mark of a list or a quote that has just been typed. */

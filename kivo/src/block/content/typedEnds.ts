@@ -2,8 +2,10 @@ import type { AddedCloser } from '../../selection/types'
 import { type BlockState, emptyStates } from '../../state/blockState'
 import { ExportMarkdown } from '../../state/exportMarkdown'
 import { MarkdownToState } from '../../state/markdownToState'
+import { CODE_INDENT } from '../../utils/indentation'
 import { isOpenHtml } from '../../utils/markdown/htmlBlocks'
 import { lineBounds } from '../../utils/range'
+import type { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import { type TypedText, takeTyped } from './autoPair'
 import type { CodeBlockContent } from './codeBlockContent'
@@ -20,6 +22,7 @@ export function takeSource(content: CodeBlockContent, typed: TypedText, inputTyp
   const wasEnded = endOf(content) !== undefined
   takeTyped(content, typed)
   if (isTyped) acceptClosingTag(content, typed.start)
+  if (isTyped) acceptMargin(content, typed.start)
   if (wasEnded || (isTyped && typed.start === content.text.length)) awaitEnd(content)
 }
 
@@ -91,8 +94,28 @@ export function leaveEndedSource(content: CodeBlockContent): boolean {
   return true
 }
 
-/** HTML also ends at an empty line, unless it lacks its own end. */
+/** HTML also ends at an empty line, unless it lacks its own end, and so does code that was begun by four blanks. */
 function startOfGap({ owner, text }: CodeBlockContent): number | null {
-  const isGap = owner.blockName === 'html-block' && /\S[ \t]*\n[ \t]*$/.test(text) && !isOpenHtml(text)
-  return isGap ? text.trimEnd().length : null
+  const canEnd = owner.blockName === 'html-block' ? !isOpenHtml(text) : indentedByHand.has(owner)
+  return canEnd && /\S[ \t]*\n[ \t]*$/.test(text) ? text.trimEnd().length : null
+}
+
+/** Code that somebody has begun by typing its margin. */
+const indentedByHand = new WeakSet<Block>()
+
+export function rememberMargin(code: Block): void {
+  indentedByHand.add(code)
+}
+
+/** In a file, each of its lines begins with that margin: typed once more, it is not doubled. */
+function acceptMargin(content: CodeBlockContent, caret: number): void {
+  const { text, owner, kivo } = content
+  const [, last = '', typed = ''] = /(?:^|\n)( *)\S[^\n]*\n( +)$/.exec(text) ?? []
+  const isMargin = typed.length === last.length + CODE_INDENT && caret === text.length
+  if (!isMargin || !indentedByHand.has(owner)) return
+  kivo.editor.transactions.thenConvert(() => {
+    const start = caret - typed.length
+    content.text = text.slice(0, start)
+    content.setCursor(start, start, true)
+  })
 }

@@ -18,6 +18,7 @@ describe('what is typed as it stands in a file is that', () => {
     ['one that a shorter or another one does not end', '````⏎```⏎~~~~⏎````⏎x', '````\n```\n~~~~\n````\n\nx¦'],
     ['one below indented code', '```⏎    a⏎```⏎x', '```\n    a\n```\n\nx¦'],
     ['an empty one', '```⏎```⏎', '```\n\n```\n\n¦'],
+    ['indented code', '    a⏎    b⏎      c⏎⏎d', '    a\n    b\n      c\n\nd¦'],
     ['a diagram', '```mermaid⏎pie⏎```⏎x', '```mermaid\npie\n```\n\nx¦'],
     ['a formula', '$$⏎x^2⏎$$⏎⏎Then more.', '$$\nx^2\n$$\n\nThen more.¦'],
     [
