@@ -1,3 +1,4 @@
+import { shownName } from 'primitives'
 import type english from '../../static/locales/en.json'
 
 /** The dotted keys of all texts in a catalogue. */
@@ -66,6 +67,6 @@ export function findMessage(catalogue: Catalogue | null, key: string, parameters
   }
   if (typeof found !== 'string') return key
   return found.replace(/\{(\w+)\}/g, (placeholder, name) =>
-    Object.hasOwn(parameters, name) ? String(parameters[name]) : placeholder,
+    Object.hasOwn(parameters, name) ? shownName(String(parameters[name])) : placeholder,
   )
 }

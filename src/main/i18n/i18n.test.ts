@@ -42,6 +42,7 @@ describe('messages', () => {
     ['menu.file', 'de', {}, 'Datei'],
     ['menu.twice', 'en', { name: '{other} $&', other: 1 }, '{other} $&, {other} $& and 1'],
     ['menu.twice', 'en', {}, '{name}, {name} and {other}'],
+    ['menu.twice', 'en', { name: 'a', other: 'hs\u202efdp.sh' }, 'a, a and hs[U+202E]fdp.sh'],
     ['menu', 'en', {}, 'menu'],
     ['menu.file.constructor', 'en', {}, 'menu.file.constructor'],
     ['menu.twice', 'de', {}, 'menu.twice'],

@@ -1,4 +1,4 @@
-import { errorMessage } from 'primitives'
+import { errorMessage, shownName } from 'primitives'
 import type { DrawnChooser, Place } from '../../overlay/drawn'
 import type { Words } from '../../words/words'
 import { heldKeys } from '../heldKeys'
@@ -350,7 +350,7 @@ export class FileChooser {
       {
         type: 'warning',
         title: '',
-        message: this.#words.mayReplace.replace('{name}', () => name),
+        message: this.#words.mayReplace.replace('{name}', () => shownName(name)),
         detail: this.#words.replacing,
         buttons: [this.#words.replace, this.#words.cancel],
         defaultButton: 1,
@@ -378,7 +378,9 @@ export class FileChooser {
       this.#close([path])
     } else {
       this.#say(
-        kind === 'file' ? this.#words.notAFolder.replace('{name}', () => typed) : this.#words.noSuchPath,
+        kind === 'file'
+          ? this.#words.notAFolder.replace('{name}', () => shownName(typed))
+          : this.#words.noSuchPath,
       )
     }
   }

@@ -1,3 +1,4 @@
+import { shownName } from 'primitives'
 import type { DrawnChooser, FileDetails } from '../../overlay/drawn'
 import { type Build, icon } from './dom'
 import { type Column, compareFiles, type ListedFile, merge, type Order } from './fileOrder'
@@ -182,7 +183,7 @@ export class FileList {
           { class: kind, role: 'img', 'aria-label': this.box.words[kind] },
           icon(document, ICONS[kind]),
         ),
-        build('bdi', { title: file.name }, file.name),
+        build('bdi', { title: shownName(file.name) }, shownName(file.name)),
       ),
       build('div', { class: 'size', role: 'gridcell' }, size),
       build('div', { class: 'modified', role: 'gridcell' }, modified),

@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
+import { shownName } from 'primitives'
 import type { Refusable } from 'shell'
 import type { CloseDocumentsResult } from '#common/applicationState/protocol'
 import type { DocumentSnapshot, WindowSnapshot } from '#common/applicationState/records'
@@ -127,7 +128,7 @@ export class SessionClosing {
   /** Asks what becomes of the unsaved ones among the documents. */
   async #choose(windowId: string, documents: readonly DocumentSnapshot[]): Promise<CloseChoice> {
     const unsaved = documents.filter(({ content }) => content.kind === 'recovery')
-    const names = unsaved.map((document) => pathOf(document) || document.title)
+    const names = unsaved.map((document) => shownName(pathOf(document) || document.title))
     const isLocked = unsaved.some(({ readOnly }) => readOnly)
     const window = this.host.window(windowId)
     // A quit asks in every window, also in one that nobody sees.

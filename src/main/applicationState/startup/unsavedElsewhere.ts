@@ -88,7 +88,9 @@ function isSameFile(...records: [DirtyRecoveryRecord, DirtyRecoveryRecord]): boo
 }
 
 function asUntitled(record: DirtyRecoveryRecord): DirtyRecoveryRecord {
-  const title = t('session.recoveredTitle', { name: parse(record.document.title).name })
+  const { name } = parse(record.document.title)
+  // It becomes the name of a file: nothing in it is written as for a notice.
+  const title = t('session.recoveredTitle').replace('{name}', () => name)
   return {
     ...record,
     baseline: null,

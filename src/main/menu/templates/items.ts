@@ -1,3 +1,4 @@
+import { shownName } from 'primitives'
 import type { Desktop, DesktopWindow, MenuItem } from 'shell'
 import type { Push } from '#common/channels'
 import type { CommandId } from '#common/commands'
@@ -21,7 +22,7 @@ export const SEPARATOR: MenuItem = { type: 'separator' }
 
 /** The label for a text that is not ours, such as a path: an "&" in it marks no access key. */
 export function literal(text: string): string {
-  return text.replaceAll('&', '&&')
+  return shownName(text).replaceAll('&', '&&')
 }
 
 /** What an item does in the window where it was chosen. */

@@ -1,3 +1,4 @@
+import { shownName } from 'primitives'
 import { nextTick, watch } from 'vue'
 import type { PrepareCloseRequest, SaveKind, WindowInitialization } from '#common/applicationState/protocol'
 import type { WorkspaceDescriptor } from '#common/applicationState/records'
@@ -195,7 +196,7 @@ class WindowSession {
     }
     void notification.notify({
       title: t('session.unsavedElsewhere'),
-      message: unsavedElsewhere.join('\n'),
+      message: unsavedElsewhere.map(shownName).join('\n'),
       type: 'info',
       time: 0,
       actions: [{ label: t('session.openUnsaved'), onClick: restore }],
