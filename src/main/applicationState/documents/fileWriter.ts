@@ -102,7 +102,7 @@ export class DocumentFileWriter {
         const mayReplace =
           kind === 'auto-save'
             ? showChange(window, await disk.locate(path))
-            : askToReplace(this.host, window, path)
+            : askToReplace(this.host, window, path, t('dialog.fileWrittenMeanwhile'))
         if (!(await mayReplace)) return null
         result = await write(version, false)
       } else {
@@ -156,10 +156,12 @@ export function askToReplace(
   { services }: HostContext,
   window: ManagedWindow,
   path: string,
+  detail = '',
 ): Promise<boolean> {
   return confirm(services.desktop.dialogs, window.dialogParent, {
     type: 'warning',
     message: t('dialog.fileExists', { filename: path }),
+    detail,
     action: t('dialog.replace'),
   })
 }
