@@ -1,8 +1,8 @@
+import '../testing/fakeMain'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { type EditorArea, mountEditorArea } from '../components/editorWithTabs/testing/editorArea'
 import { useListenForMainStore } from '../store/listenForMain'
-import { main } from '../testing/fakeMain'
 import { useCommandCenterStore } from './commandCenter'
 
 let area: EditorArea
@@ -36,15 +36,4 @@ test.each([
   const { subcommands } = useCommandCenterStore().rootCommand
   subcommands.find(({ description }) => description === name)?.execute?.()
   await expect.poll(() => area.text()?.trim()).toBe(markdown)
-})
-
-test('a theme that is chosen by its command stays, whatever the system does', async () => {
-  const themes = useCommandCenterStore().rootCommand.subcommands.find(
-    ({ id }) => id === 'window.change-theme',
-  )
-  await themes?.executeSubcommand?.('', 'one-dark')
-  expect(main.sent).toContainEqual([
-    'lv::set-user-preference',
-    { theme: 'one-dark', followSystemTheme: false },
-  ])
 })

@@ -102,7 +102,8 @@ describe('the root', () => {
     await nextTick()
     expect(rows()).toEqual(['One Dark'])
     await userEvent.keyboard('{Enter}')
-    expect(main.sent.at(-1)).toEqual(['lv::set-user-preference', { theme: 'one-dark' }])
+    const stored = { theme: 'one-dark', followSystemTheme: false }
+    expect(main.sent.at(-1)).toEqual(['lv::set-user-preference', stored])
     expect(input()).toBeNull()
   })
 
