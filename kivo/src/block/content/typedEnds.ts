@@ -34,8 +34,17 @@ export function awaitEnd(content: CodeBlockContent): void {
   const { text, kivo } = content
   const { closers } = kivo.editor
   const others = closers.of(content).filter(({ endsBlock }) => !endsBlock)
-  const isEnd = endsSource(content, text.slice(lineBounds(text, text.length)[0]))
+  const isEnd = endsSource(content, lastTyped(text))
   closers.set(content, isEnd ? [...others, lastLineOf(text)] : others)
+}
+
+/** The last line of a source without the blanks that Enter has taken over from the one above. */
+function lastTyped(text: string): string {
+  const [start] = lineBounds(text, text.length)
+  const above = start > 0 ? text.slice(lineBounds(text, start - 1)[0], start - 1) : ''
+  const line = text.slice(start)
+  const [indentation = ''] = /^[ \t]*(?=\S)/.exec(above) ?? []
+  return line.startsWith(indentation) ? line.slice(indentation.length) : line
 }
 
 /** The last line of a source, with the break before it, as what goes once the block is left. */
@@ -44,10 +53,9 @@ export function lastLineOf(text: string): AddedCloser {
   return { open: null, close: { start: Math.max(0, start - 1), end }, isOfCommand: false, endsBlock: true }
 }
 
-/** Whether the block of a source ends at a line when it is read. Enter may have indented that like the one above it. */
-function endsSource({ owner, kivo }: CodeBlockContent, written: string): boolean {
+/** Whether the block of a source ends at a line when it is read. */
+function endsSource({ owner, kivo }: CodeBlockContent, line: string): boolean {
   const state = owner.getState()
-  const line = written.trimStart()
   if (!line.trim() || !('text' in state) || state.name === 'html-block') return false
   const sample: BlockState = { ...state, text: SAMPLE }
   const lines = new ExportMarkdown().generate([sample]).trimEnd().split('\n')
@@ -67,9 +75,15 @@ function acceptClosingTag(content: CodeBlockContent, caret: number): void {
   const count = (pattern: string): number => before.match(new RegExp(pattern, 'g'))?.length ?? 0
   // One that ends an element within leaves the added one its own.
   if (count(`<${name}(?=[\\s>])`) > count(closing)) return
+  // On a line of its own, it stands where the other one stood.
+  const [wanted = ''] = /[ \t]*(?=<)/.exec(text.slice(caret)) ?? []
+  const left = before.replace(
+    /(^|\n)[ \t]*(<[^<\n]*>)$/,
+    (_, start: string, tag: string) => start + wanted + tag,
+  )
   kivo.editor.transactions.thenConvert(() => {
-    content.text = before
-    content.setCursor(caret, caret, true)
+    content.text = left
+    content.setCursor(left.length, left.length, true)
   })
 }
 

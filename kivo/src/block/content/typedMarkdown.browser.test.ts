@@ -16,7 +16,11 @@ describe('what is typed as it stands in a file is that', () => {
       '```sh\nnpm start\n```\n\nThen open it.\n\n## More¦',
     ],
     ['one that a shorter or another one does not end', '````⏎```⏎~~~~⏎````⏎x', '````\n```\n~~~~\n````\n\nx¦'],
-    ['one below indented code', '```⏎    a⏎```⏎x', '```\n    a\n```\n\nx¦'],
+    [
+      'one below code that is set in',
+      '```python⏎def f():⏎    return 1⏎```⏎x',
+      '```python\ndef f():\n    return 1\n```\n\nx¦',
+    ],
     ['an empty one', '```⏎```⏎', '```\n\n```\n\n¦'],
     ['indented code', '    a⏎    b⏎      c⏎⏎d', '    a\n    b\n      c\n\nd¦'],
     ['a diagram', '```mermaid⏎pie⏎```⏎x', '```mermaid\npie\n```\n\nx¦'],
@@ -26,12 +30,8 @@ describe('what is typed as it stands in a file is that', () => {
       '<details>⏎<summary>Log</summary>⏎Text⏎</details>⏎⏎End',
       '<details>\n<summary>Log</summary>\nText\n</details>\n\nEnd¦',
     ],
-    [
-      'tags that are set in',
-      '<p id=a>⏎  <a>⏎b⏎</a>⏎</p>⏎⏎<br/>⏎⏎End',
-      '<p id=a>\n  <a>\n  b\n  </a>\n  </p>\n\n<br/>\n\nEnd¦',
-    ],
     ['elements within others', '<div>⏎<div>⏎a⏎</div>⏎</div>⏎⏎# b', '<div>\n<div>\na\n</div>\n</div>\n\n# b¦'],
+    ['elements that are set in', '<ul>⏎  <li>a</li>⏎</ul>⏎⏎b', '<ul>\n  <li>a</li>\n</ul>\n\nb¦'],
     [
       'a table',
       '| a | b |⏎| --- | ---: |⏎| 1 | 2 |⏎| 3 |⏎⏎end',
