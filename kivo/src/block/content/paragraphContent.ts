@@ -5,7 +5,7 @@ import { insertEmptyAbove } from './emptyAbove'
 import { enterInParagraph } from './enterInParagraph'
 import { Format } from './format'
 import { tabInParagraph } from './tabInParagraph'
-import { joinTable, tableAbove, withRow } from './typedRows'
+import { joinTable, noteLine, tableAbove, withRow } from './typedRows'
 
 export class ParagraphContent extends Format {
   static readonly blockName = 'paragraph.content'
@@ -20,6 +20,7 @@ export class ParagraphContent extends Format {
   }
 
   override inputHandler(event: InputEvent | CompositionEvent): void {
+    noteLine(this, this.text)
     super.inputHandler(event)
     this.announceChange()
     if (tableAbove(this)) this.kivo.editor.undecidedText.waitAsWhole(this)
@@ -30,7 +31,7 @@ export class ParagraphContent extends Format {
   }
 
   override recordsWhenLeft(records: readonly BlockState[], index: number): readonly BlockState[] {
-    return withRow(records, index) ?? super.recordsWhenLeft(records, index)
+    return tableAbove(this) ? withRow(records, index) : super.recordsWhenLeft(records, index)
   }
 
   protected override enterHandler(event: KeyboardEvent): void {

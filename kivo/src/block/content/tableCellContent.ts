@@ -12,7 +12,7 @@ import type { TableBodyCell } from '../gfm/table/tableCell'
 import { isTable, isTableCell } from '../gfm/table/tableKinds'
 import { insertBreakTag } from './breakTag'
 import { Format } from './format'
-import { takeRow } from './typedRows'
+import { noteLine, takeRow } from './typedRows'
 
 /** The text of a table's cell: one line of Markdown, and never anything else than text. */
 export class TableCellContent extends Format {
@@ -46,6 +46,11 @@ export class TableCellContent extends Format {
   override update(cursor?: BlockCursor | null, highlights?: readonly SearchHighlight[]): void {
     super.update(cursor, highlights)
     if (isTableCell(this.parent)) this.parent.table?.makeRoom(this.parent)
+  }
+
+  override inputHandler(event: InputEvent | CompositionEvent): void {
+    noteLine(this, this.text)
+    super.inputHandler(event)
   }
 
   protected override enterHandler(event: KeyboardEvent): void {

@@ -66,6 +66,21 @@ test.each([
   expect(await press(`${typed(lines)} ${keys}`, '¦\n\n')).toBe(saved)
 })
 
+test.each([
+  ['taken back', '"|1|2|" Enter Control+z Enter', '| \\|1\\|2\\| |     |\n\n¦'],
+  ['only a part of one', '"|x|" Enter', '| \\|x\\| |     |\n\n¦'],
+  ['typed anew', '"|1|2|" Enter Control+z Control+a Delete "|3|4|" Enter', '| 3   | 4   |\n\n¦'],
+])('a row that is %s', async (_, keys, row) => {
+  const saved = await press(keys, '| a | b |\n| - | - |\n| ¦ |   |')
+  expect(saved.split('\n').slice(2).join('\n')).toBe(row)
+})
+
+test('a text with bars that was in its table before stays what it is', async () => {
+  expect(await press('Enter', '| a |\n| - |\n| \\| x \\|¦ |')).toBe(
+    '| a       |\n| ------- |\n| \\| x \\| |\n\n¦',
+  )
+})
+
 test('the end of a block is not stored twice while the caret is behind it', async () => {
   const page = new TestPage('¦')
   try {

@@ -3,13 +3,23 @@ import { takeKey } from '../../utils/events'
 import { alignmentsIn, columnsOf, tableCells } from '../../utils/markdown/tables'
 import type { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
+import type { Content } from '../base/content'
 import type { Table } from '../gfm/table/table'
 import { isTable, isTableCell } from '../gfm/table/tableKinds'
+import { isKeptAsText } from './keptText'
 import type { ParagraphContent } from './paragraphContent'
 import type { TableCellContent } from './tableCellContent'
 
 // Who goes on typing a table as it stands in a file gets that table: the line of dashes aligns its columns, and each line of
 // cells is a row.
+
+/** Texts that their authors have begun in an empty line. One that was read is no row. */
+const begun = new WeakSet<Content>()
+
+/** Something has been typed in a text that was this before. */
+export function noteLine(content: Content, before: string): void {
+  if (!before) begun.add(content)
+}
 
 /** Enter behind a line that was typed into an empty row; false for any other text. */
 export function takeRow(content: TableCellContent, event: KeyboardEvent): boolean {
@@ -18,31 +28,32 @@ export function takeRow(content: TableCellContent, event: KeyboardEvent): boolea
   const isAlone = table.rows[place]?.children.every(({ firstChild }, column) =>
     column === 0 ? firstChild === content : !firstChild?.text,
   )
-  if (!isAlone || !isRow(text)) return false
+  if (!isAlone || !isTypedRow(content, table.columnCount)) return false
   takeKey(event)
-  kivo.editor.transactions.isolate()
   const alignment = place === 1 && table.rowCount === 2 ? alignmentsIn(text) : null
-  if (alignment?.length === table.columnCount) {
-    table.fill(place, 0, [['']])
-    for (const [column, align] of alignment.entries())
-      if (table.cellAt(0, column)?.align !== align) table.alignColumn(column, align)
-    table.cellAt(place, 0)?.firstChild?.setCursor(0, 0, true)
-  } else {
-    table.fill(place, 0, [cellsOf(table, text)])
-    goOnBelow(table, place)
-  }
+  kivo.editor.transactions.thenConvert(() => {
+    if (alignment?.length === table.columnCount) {
+      table.fill(place, 0, [['']])
+      for (const [column, align] of alignment.entries())
+        if (table.cellAt(0, column)?.align !== align) table.alignColumn(column, align)
+      table.cellAt(place, 0)?.firstChild?.setCursor(0, 0, true)
+    } else {
+      table.fill(place, 0, [cellsOf(table, text)])
+      goOnBelow(table, place)
+    }
+  })
   return true
 }
 
 /** The same for a line right below a table that has its columns: it adds a row. */
 export function addRow(content: ParagraphContent, event: KeyboardEvent): boolean {
-  const { kivo } = content
   const table = tableAbove(content)
   if (!table) return false
   takeKey(event)
-  kivo.editor.transactions.isolate()
-  joinTable(content)
-  goOnBelow(table, table.rowCount - 1)
+  content.kivo.editor.transactions.thenConvert(() => {
+    joinTable(content)
+    goOnBelow(table, table.rowCount - 1)
+  })
   return true
 }
 
@@ -55,12 +66,11 @@ export function joinTable(content: ParagraphContent): boolean {
   return true
 }
 
-/** The same among records; null when the line at `index` is no row. */
-export function withRow(records: readonly BlockState[], index: number): readonly BlockState[] | null {
+/** The same among records, for the one at `index`. */
+export function withRow(records: readonly BlockState[], index: number): readonly BlockState[] {
   const [table, line] = [records[index - 1], records[index]]
   const header = table?.name === 'table' ? table.children[0] : undefined
-  if (table?.name !== 'table' || !header || line?.name !== 'paragraph') return null
-  if (!isNextRow(line.text, header.children.length)) return null
+  if (table?.name !== 'table' || !header || line?.name !== 'paragraph') return records
   const cells = tableCells(line.text, header.children.length)
   const children = header.children.map((cell, column) => ({ ...cell, text: cells[column]?.text ?? '' }))
   const rows = [...table.children, { name: 'table.row' as const, children }]
@@ -68,13 +78,19 @@ export function withRow(records: readonly BlockState[], index: number): readonly
 }
 
 /** The table that a line goes on with. */
-export function tableAbove({ block: { prev }, text }: ParagraphContent): Table | null {
-  return isTable(prev) && isNextRow(text, prev.columnCount) ? prev : null
+export function tableAbove(content: ParagraphContent): Table | null {
+  const { prev } = content.block
+  const isNext = isTable(prev) && isTypedRow(content, prev.columnCount)
+  return isNext && columnsOf(content.text) <= prev.columnCount ? prev : null
 }
 
-const isNextRow = (text: string, columns: number): boolean => isRow(text) && columnsOf(text) <= columns
-
-const isRow = (text: string): boolean => /^ {0,3}\|(?:\\[^\n]|[^\\\n])*\|[ \t]*$/.test(text)
+/** Without a blank behind its first bar, only a line with all cells is one: "||" and "|x|" mean something else, too. */
+function isTypedRow(content: Content, columns: number): boolean {
+  const { text } = content
+  if (!begun.has(content) || !/^ {0,3}\|(?:\\[^\n]|[^\\\n])*\|[ \t]*$/.test(text)) return false
+  const isRow = /^ *\|[ \t]/.test(text) || (/[^|\s]/.test(text) && columnsOf(text) === columns)
+  return isRow && !isKeptAsText(content)
+}
 
 const cellsOf = (table: Table, line: string): readonly string[] =>
   tableCells(line, table.columnCount).map(({ text }) => text)
