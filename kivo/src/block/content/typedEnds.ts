@@ -9,6 +9,7 @@ import type { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import { type TypedText, takeTyped } from './autoPair'
 import type { CodeBlockContent } from './codeBlockContent'
+import { dropMargin } from './typedMargin'
 
 // The engine writes the line that ends a source, such as "```". Who types it as the last one means the same: it goes at
 // Enter, with the caret below the block, or when the block is left in another way.
@@ -20,11 +21,19 @@ const SAMPLE = 'a: b'
 export function takeSource(content: CodeBlockContent, typed: TypedText, inputType = ''): void {
   const isTyped = inputType.startsWith('insert')
   const wasEnded = endOf(content) !== undefined
+  const { text: before } = content
   takeTyped(content, typed)
-  if (isTyped) acceptClosingTag(content, typed.start)
-  if (isTyped) acceptMargin(content, typed.start)
+  if (isTyped && !inputType.startsWith('insertFrom')) {
+    acceptClosingTag(content, typed.start)
+    acceptMargin(content, typed.start)
+    dropMargin(content, before, typed.start, isFirstLine(content, typed.start))
+  }
   if (wasEnded || (isTyped && typed.start === content.text.length)) awaitEnd(content)
 }
+
+/** HTML begins with its first tag, other sources behind a line that opens them. */
+const isFirstLine = ({ text, owner }: CodeBlockContent, caret: number): boolean =>
+  text.slice(0, caret).split('\n', 3).length === (owner.blockName === 'html-block' ? 2 : 1)
 
 const endOf = (content: CodeBlockContent): AddedCloser | undefined =>
   content.kivo.editor.closers.of(content).find(({ endsBlock }) => endsBlock)

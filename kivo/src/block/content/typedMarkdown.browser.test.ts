@@ -21,6 +21,16 @@ describe('what is typed as it stands in a file is that', () => {
       '```python⏎def f():⏎    return 1⏎```⏎x',
       '```python\ndef f():\n    return 1\n```\n\nx¦',
     ],
+    [
+      'one in an item, behind its margin',
+      '1. a⏎   ```sh⏎   npm i⏎   npm start⏎   ```⏎2. b',
+      '1. a\n\n   ```sh\n   npm i\n   npm start\n   ```\n\n2. b¦',
+    ],
+    [
+      'one in a quote, behind its marks',
+      '> ```⏎> a⏎> b⏎> ```⏎> c⏎⏎d',
+      '> ```\n> a\n> b\n> ```\n>\n> c\n\nd¦',
+    ],
     ['an empty one', '```⏎```⏎', '```\n\n```\n\n¦'],
     ['indented code', '    a⏎    b⏎      c⏎⏎d', '    a\n    b\n      c\n\nd¦'],
     ['a diagram', '```mermaid⏎pie⏎```⏎x', '```mermaid\npie\n```\n\nx¦'],
@@ -79,6 +89,13 @@ test('a text with bars that was in its table before stays what it is', async () 
   expect(await press('Enter', '| a |\n| - |\n| \\| x \\|¦ |')).toBe(
     '| a       |\n| ------- |\n| \\| x \\| |\n\n¦',
   )
+})
+
+test('code in an item keeps the blanks that a Tab gives it, and those of which the margin was taken back', async () => {
+  expect(await press('"- a" Enter "- ```" Enter Tab "x" Enter "y"', '¦')).toBe(
+    '- a\n\n- ```\n      x\n      y¦\n  ```',
+  )
+  expect(await press('"- ```" Enter "  x" Control+z Enter "  y"', '¦')).toBe('- ```\n    x\n      y¦\n  ```')
 })
 
 test('the end of a block is not stored twice while the caret is behind it', async () => {
