@@ -105,6 +105,8 @@ export interface DocumentState {
   getMarkdown(): string
   /** The Markdown of some blocks for another place: those that are blocks of this document as their author wrote them. */
   copySource(blocks: readonly BlockState[]): string
+  /** Says what comes from elsewhere with the next change. Lists that join others then keep their author's lines. */
+  noteArrivals(blocks: readonly BlockState[]): void
 }
 
 export interface Transactions {

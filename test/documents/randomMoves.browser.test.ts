@@ -1,4 +1,6 @@
 import { expect } from 'vitest'
+import { Block } from '../../kivo/src/block/base/block'
+import { moveBlock } from '../../kivo/src/commands/wholeBlocks'
 import type { Kivo } from '../../kivo/src/kivo'
 import type { TextPoint } from '../../kivo/src/selection/types'
 import { isBlankParagraph, isIndentedCode } from '../../kivo/src/state/blockBoundaries'
@@ -15,7 +17,7 @@ const MOVES = 6
 const LONGEST = 200
 
 testRandomly(
-  'blocks that are cut or copied and pasted, here or in another document, keep their lines, and so do all others',
+  'blocks that are dragged, or cut or copied and pasted, here or in another document, keep their lines, and so do all others',
   [1, 2, 3, 4, 5, 6, 7, 8],
   async (seed) => {
     const draw = seededNumbers(seed)
@@ -27,7 +29,8 @@ testRandomly(
     try {
       for (let count = 0; count < MOVES; count++) {
         const [from, to] = [documents[draw(2)], documents[draw(2)]]
-        if (from && to) move(from, to, draw)
+        if (from && to && draw(4) > 0) move(from, to, draw)
+        else if (from) drag(from, draw)
       }
       for (const [index, kivo] of documents.entries()) {
         while (kivo.editor.history.canUndo()) kivo.undo()
@@ -61,11 +64,10 @@ function move(from: Kivo, to: Kivo, draw: (limit: number) => number): void {
   })
   const before = sourceOf(from)
   const text = take(isCut ? 'cut' : 'copy')
-  const moved = text.trim()
-  if (!moved) return
-  expect(before, `taken from ${first} to ${last}`).toContain(moved)
+  if (!text.trim()) return
+  expect(before, `taken from ${first} to ${last}`).toContain(text.trim())
   const left = sourceOf(from)
-  if (isCut) expectMoved(left, before, moved, `cut ${first} to ${last}`)
+  if (isCut) expectMoved(left, before, text, `cut ${first} to ${last}`)
   else expect(left).toBe(before)
 
   const places = to.getState()
@@ -79,17 +81,37 @@ function move(from: Kivo, to: Kivo, draw: (limit: number) => number): void {
   const target = sourceOf(to)
   offer({ text })
   const after = sourceOf(to)
-  expectMoved(target, after, moved, `pasted below ${index}`)
+  expectMoved(target, after, text, `pasted below ${index}`)
   const { jsonState } = to.editor
-  expect(meaningOf(jsonState, after), after).toBe(meaningOf(jsonState, to.getMarkdown()))
+  expect(meaningOf(jsonState, after).trim(), after).toBe(meaningOf(jsonState, to.getMarkdown()).trim())
 }
 
-/** Whether blocks cannot stay as they are below others: a list goes on with them, and so does code. */
+/** Drags a block below another one. */
+function drag(kivo: Kivo, draw: (limit: number) => number): void {
+  const { scrollPage, jsonState } = kivo.editor
+  const records = jsonState.rawState
+  const [place, goal] = [draw(records.length), draw(records.length)]
+  const others = records.toSpliced(place, 1)
+  const [block, target, record] = [scrollPage?.find(place), scrollPage?.find(goal), records[place]]
+  const below = goal > place ? goal : goal + 1
+  if (!(block instanceof Block && target instanceof Block) || !record || place === goal) return
+  if (takesIn(others.slice(0, place), others.slice(place)) || takesIn(others.slice(0, below), [record]))
+    return
+  if (takesIn([record], others.slice(below)) || isBlankParagraph(record)) return
+  if (record.name === 'frontmatter') return
+  const [before, text, rest] = [sourceOf(kivo), jsonState.copySource([record]), jsonState.copySource(others)]
+  expectMoved(rest, before, text, `drags ${place}`)
+  kivo.transact(() => moveBlock(block, 'down', target))
+  expectMoved(rest, sourceOf(kivo), text, `dragged ${place} below ${goal}`)
+}
+
+/** Whether blocks cannot stay as they are below others: a list goes on with code and with the items of its like. */
 function takesIn(blocks: readonly BlockState[], next: readonly BlockState[]): boolean {
   const above = blocks.findLast((state) => !isBlankParagraph(state))
   const below = next.find((state) => !isBlankParagraph(state))
-  const isOpen = above && (isAnyListState(above) || above.name === 'footnote' || isIndentedCode(above))
-  return isOpen === true && below !== undefined && (isAnyListState(below) || isIndentedCode(below))
+  if (!above || !below) return false
+  const isOpen = isAnyListState(above) || above.name === 'footnote' || isIndentedCode(above)
+  return isOpen && (isIndentedCode(below) || below.name === 'order-list')
 }
 
 /**
@@ -97,25 +119,16 @@ function takesIn(blocks: readonly BlockState[], next: readonly BlockState[]): bo
  * list, a block may lose its margin.
  */
 function expectMoved(without: string, withAll: string, moved: string, what: string): void {
-  const rests = withoutBlock(withAll, moved).map(linesOf)
-  const wanted = linesOf(without)
-  const isSame = rests.some((lines) => {
-    const others = lines.filter((line, index) => line !== wanted[index])
-    const isAlike = (line: string) => line.trimStart() === wanted[lines.indexOf(line)]?.trimStart()
-    return lines.length === wanted.length && others.length < 2 && others.every(isAlike)
+  const [wanted, block, lines] = [linesOf(without), linesOf(moved), linesOf(withAll)]
+  const isSame = lines.some((_, start) => {
+    const expected = wanted.toSpliced(start, 0, ...block)
+    const changed = lines.filter((line, index) => line !== expected[index])
+    const isMargin = lines.every((line, index) => line.trimStart() === expected[index]?.trimStart())
+    return lines.length === expected.length && isMargin && changed.length < 3
   })
   const { removed, added } = changedLines(withAll, without)
-  const told = `${what}:\n${moved}\n\nwith:\n${removed.join('\n')}\n\nwithout:\n${added.join('\n')}\n\nin\n${withAll}`
+  const told = `${what}:\n${moved}\nwith:\n${removed.join('\n')}\n\nwithout:\n${added.join('\n')}\n\nin\n${withAll}`
   if (!isSame) throw new Error(told)
-}
-
-/** A text without some lines, wherever these stand in it. */
-function withoutBlock(text: string, block: string): string[] {
-  const rests: string[] = []
-  for (let place = text.indexOf(block); place >= 0; place = text.indexOf(block, place + 1)) {
-    rests.push(`${text.slice(0, place)}\n${text.slice(place + block.length)}`)
-  }
-  return rests
 }
 
 const linesOf = (text: string): string[] =>

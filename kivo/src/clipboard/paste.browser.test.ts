@@ -1,5 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { getClipBoardHtml } from '../export/html'
+import { openEditor } from '../testing/editor'
+import { textWith } from '../testing/mouse'
 import { type Offer, offer, paste } from '../testing/paste'
 import { TestPage } from '../testing/press'
 
@@ -87,6 +89,17 @@ test.each([
     expect(found.filter((name) => !['p', 'a'].includes(name)).join()).toBe(formats)
   }
   page.close()
+})
+
+test('items that join those of another list keep the lines of their author', () => {
+  const kivo = openEditor('- one\n\ntwo\n')
+  textWith(kivo, 'one').setCursor(3, 3)
+  kivo.insertParagraph('after', '', true)
+  offer({ text: '-   a\n    -   b\n-   c\n' })
+  kivo.flush()
+  expect(kivo.getState()).toHaveLength(2)
+  expect(kivo.getSourcePieces().join('')).toBe('- one\n-   a\n    -   b\n-   c\n\ntwo\n')
+  kivo.destroy()
 })
 
 const CELLS = '| x | y |\n| --- | --- |\n| z | w |'

@@ -144,6 +144,7 @@ function insertBlocks(range: TextRange, markdown: string, data: PasteData): void
       fitted.text === block.text
         ? records
         : replaceAt(records, at, [withText(textRecordAt(records, at), fitted.text)])
+    kivo.editor.jsonState.noteArrivals(read)
     applyEdit(kivo, records, pasteBlocks(host, { at, ...fitted }, fitted.blocks))
     // The text behind the caret may begin with empty lines, which part it from what stands before them now.
     const { activeContentBlock: end } = kivo.editor

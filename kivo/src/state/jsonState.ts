@@ -38,6 +38,7 @@ export class JSONState implements DocumentState {
   /** Blocks that may come back: what was read from Markdown or removed lately, latest first. */
   readings: readonly Records[] = []
   private state: Records = []
+  private arrivals: Records = []
   private author: AuthorMarkdown
   /** For copies, in which the blocks stand beside others than in the document. */
   private copies: AuthorMarkdown
@@ -93,7 +94,8 @@ export class JSONState implements DocumentState {
     this.followStyle()
     const before = this.state
     this.state = this.preview(operation)
-    this.remember(followSource(before, this.state, this.readings))
+    this.remember(followSource(before, this.state, this.readings, this.arrivals))
+    this.arrivals = []
     this.lastPreview = null
     this.revision++
   }
@@ -156,6 +158,10 @@ export class JSONState implements DocumentState {
 
   getSource(states = this.state, readings = this.readings): string {
     return this.getSourcePieces(states, readings).reduce((markdown, piece) => markdown + piece, '')
+  }
+
+  noteArrivals(blocks: Records): void {
+    this.arrivals = blocks
   }
 
   copySource(blocks: Records): string {

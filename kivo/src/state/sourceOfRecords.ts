@@ -2,7 +2,7 @@ import { isEqualJson } from '../utils/equalJson'
 import { blankEnd } from '../utils/markdown/blanks'
 import type { BlockToken } from '../utils/markdown/tokens'
 import { sharedEnds } from '../utils/sharedEnds'
-import type { BlockState } from './blockState'
+import { type BlockState, isAnyListState } from './blockState'
 
 type Records = readonly BlockState[]
 
@@ -144,10 +144,15 @@ export function takeSources(kept: BlockState, read: Records): void {
 }
 
 /**
- * Notes what the blocks that an edit has made were before. `known` has blocks that may come back. Returns those that the
- * edit has taken away.
+ * Notes what the blocks that an edit has made were before. `known` has blocks that may come back, and `arrived` those that
+ * came from elsewhere with the edit. Returns those that the edit has taken away.
  */
-export function followSource(before: Records, after: Records, known: readonly Records[]): Records {
+export function followSource(
+  before: Records,
+  after: Records,
+  known: readonly Records[],
+  arrived: Records = [],
+): Records {
   if (before === after) return []
   const { start, tail } = sharedEnds(before, after)
   const removed = before.slice(start, before.length - tail)
@@ -155,6 +160,7 @@ export function followSource(before: Records, after: Records, known: readonly Re
   if (added.length === 0) return removed
 
   const [old, now] = [new Set(removed), new Set(added)]
+  const joining = arrived.filter((record) => isAnyListState(record) && !now.has(record))
   const replaced = removed.filter((record) => !now.has(record))
   const made = added.filter((record) => !old.has(record))
   const isOneByOne = replaced.length === made.length
@@ -167,23 +173,33 @@ export function followSource(before: Records, after: Records, known: readonly Re
     const place = start + offset
     if (!origins.has(record) || (isOneByOne && isParted(record, own, after[place - 1], after[place + 1]))) {
       const above = index === 0 ? before[start - 1] : made[index - 1]
-      origins.set(record, own.length > 0 ? own : (originOfEqual(record, above, known) ?? []))
+      const former = own.length > 0 ? own : (originOfEqual(record, above, known) ?? [])
+      origins.set(record, withJoined(former, record, joining))
     }
     index++
   }
   return made.length < replaced.length ? replaced : []
 }
 
+/** A list that has taken in the items of others has their lines, too. */
+function withJoined(own: readonly Origin[], record: BlockState, joining: Records): readonly Origin[] {
+  const lists = isAnyListState(record) ? joining : []
+  const others = lists.flatMap(originsOf)
+  const isFirst = others.length > 0 && edgeTextOf(lists[0], 0) === edgeTextOf(record, 0)
+  return isFirst ? [...others, ...own] : [...own, ...others]
+}
+
 /** The blocks of which something is left in the one that has come in their place. A cut may end behind the last of them. */
 function withoutGone(replaced: Records, made: BlockState | undefined): Records {
-  const end = lastTextOf(made).at(-1)
-  const last = replaced.findLastIndex((record) => end && lastTextOf(record).endsWith(end))
+  const end = edgeTextOf(made, -1).at(-1)
+  const last = replaced.findLastIndex((record) => end && edgeTextOf(record, -1).endsWith(end))
   return replaced.slice(0, Math.max(0, last) + 1)
 }
 
-function lastTextOf(record: BlockState | undefined): string {
+/** The first or the last text of a block. */
+function edgeTextOf(record: BlockState | undefined, edge: 0 | -1): string {
   if (!record) return ''
-  return 'text' in record ? record.text : lastTextOf(record.children.at(-1))
+  return 'text' in record ? record.text : edgeTextOf(record.children.at(edge), edge)
 }
 
 /**
