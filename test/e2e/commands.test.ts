@@ -37,7 +37,7 @@ const FIRST: { readonly [Id in PaletteId]?: readonly PaletteId[] } = {
 const rewrites = (id: PaletteId) =>
   COMMAND_TABLE[id].edits === true &&
   /^(edit|format|paragraph)\./.test(id) &&
-  !['edit.replace', 'edit.screenshot'].includes(id)
+  !['edit.replace', 'edit.screenshot', 'format.image'].includes(id)
 const rewritesSource = (id: PaletteId) => /^edit\.(undo|redo|cut|paste)/.test(id)
 const rewritesNothing = () => false
 
