@@ -67,7 +67,9 @@ export function takeTypedLine(content: Format, before: string): boolean {
   }
   const typed = typedIn(content, line)
   offer(content, { ...line, left: text, length: typed?.length ?? 0 })
-  const step = typed && typed.length > line.length ? nextStep(content, line, typed) : null
+  // Behind its first word, it is decided.
+  if (!typed || typed.length <= line.length || /\p{L}\S*\s/u.test(typed.slice(0, line.length))) return false
+  const step = nextStep(content, line, typed)
   if (!step || step === 'waits') return step === 'waits'
   // Undoing takes back what a mark has done, but leaves the mark, which is text then.
   if (step.kind !== 'text') content.kivo.editor.transactions.thenConvert(() => take(content, line, step))
