@@ -50,7 +50,12 @@ describe('what is typed as it stands in a file is that', () => {
     [
       'front matter',
       '---⏎title: My day⏎tags:⏎  - a⏎⏎# b⏎---⏎⏎Text',
-      '---\ntitle: My day\ntags:\n- a\n# b\n---\n\nText¦',
+      '---\ntitle: My day\ntags:\n  - a\n# b\n---\n\nText¦',
+    ],
+    [
+      'front matter in which a key follows a list',
+      '---⏎tags:⏎  - a⏎  - b⏎date: today⏎---⏎⏎Text',
+      '---\ntags:\n  - a\n  - b\ndate: today\n---\n\nText¦',
     ],
     [
       'two rules with a text between them',

@@ -36,6 +36,12 @@ export function isMarkedBehind(block: Block | undefined, margin: number): boolea
   return typed !== undefined && (typed.column === null || typed.column >= margin)
 }
 
+/** How an item or a quote was marked by its author; missing when Enter has begun it and nobody typed the mark, too. */
+export const markOf = (block: Block): TypedMark | undefined => typedMarks.get(block)
+
+export const isTyped = (block: Block): boolean =>
+  typedMarks.has(block) || (isListBlock(block.parent) && typedMarks.has(block.parent))
+
 export function rememberMark(block: Block, mark: TypedMark): void {
   typedMarks.set(block, mark)
   if (isListBlock(block.parent)) typedMarks.set(block.parent, mark)
