@@ -48,6 +48,11 @@ describe('what is typed as it stands in a file is that', () => {
       '| a   | b   |\n| --- | ---:|\n| 1   | 2   |\n| 3   |     |\n\nend¦',
     ],
     [
+      'a table in a quote',
+      '> | a | b |⏎> |---|--:|⏎> | 1 | 2 |⏎> | 3 | 4 |⏎⏎end',
+      '> | a   | b   |\n> | --- | ---:|\n> | 1   | 2   |\n> | 3   | 4   |\n\nend¦',
+    ],
+    [
       'front matter',
       '---⏎title: My day⏎tags:⏎  - a⏎⏎# b⏎---⏎⏎Text',
       '---\ntitle: My day\ntags:\n  - a\n# b\n---\n\nText¦',

@@ -23,7 +23,8 @@ export function noteLine(content: Content, before: string): void {
 
 /** Enter behind a line that was typed into an empty row; false for any other text. */
 export function takeRow(content: TableCellContent, event: KeyboardEvent): boolean {
-  const { table, text, kivo, parent: cell } = content
+  const { table, kivo, parent: cell } = content
+  const text = withoutMargin(content)
   const place = isTableCell(cell) ? cell.rowOffset : -1
   const isAlone = table.rows[place]?.children.every(({ firstChild }, column) =>
     column === 0 ? firstChild === content : !firstChild?.text,
@@ -61,7 +62,7 @@ export function addRow(content: ParagraphContent, event: KeyboardEvent): boolean
 export function joinTable(content: ParagraphContent): boolean {
   const table = tableAbove(content)
   if (!table) return false
-  table.fill(table.rowCount, 0, [cellsOf(table, content.text)])
+  table.fill(table.rowCount, 0, [cellsOf(table, withoutMargin(content))])
   content.block.remove()
   return true
 }
@@ -71,7 +72,7 @@ export function withRow(records: readonly BlockState[], index: number): readonly
   const [table, line] = [records[index - 1], records[index]]
   const header = table?.name === 'table' ? table.children[0] : undefined
   if (table?.name !== 'table' || !header || line?.name !== 'paragraph') return records
-  const cells = tableCells(line.text, header.children.length)
+  const cells = tableCells(withoutMargin(line), header.children.length)
   const children = header.children.map((cell, column) => ({ ...cell, text: cells[column]?.text ?? '' }))
   const rows = [...table.children, { name: 'table.row' as const, children }]
   return records.toSpliced(index - 1, 2, { ...table, children: rows })
@@ -81,16 +82,19 @@ export function withRow(records: readonly BlockState[], index: number): readonly
 export function tableAbove(content: ParagraphContent): Table | null {
   const { prev } = content.block
   const isNext = isTable(prev) && isTypedRow(content, prev.columnCount)
-  return isNext && columnsOf(content.text) <= prev.columnCount ? prev : null
+  return isNext && columnsOf(withoutMargin(content)) <= prev.columnCount ? prev : null
 }
 
 /** Without a blank behind its first bar, only a line with all cells is one: "||" and "|x|" mean something else, too. */
 function isTypedRow(content: Content, columns: number): boolean {
-  const { text } = content
-  if (!begun.has(content) || !/^ {0,3}\|(?:\\[^\n]|[^\\\n])*\|[ \t]*$/.test(text)) return false
-  const isRow = /^ *\|[ \t]/.test(text) || (/[^|\s]/.test(text) && columnsOf(text) === columns)
+  const text = withoutMargin(content)
+  if (!begun.has(content) || !/^\|(?:\\[^\n]|[^\\\n])*\|[ \t]*$/.test(text)) return false
+  const isRow = /^\|[ \t]/.test(text) || (/[^|\s]/.test(text) && columnsOf(text) === columns)
   return isRow && !isKeptAsText(content)
 }
+
+/** Authors type a row behind the marks of the items and quotes around its table. */
+const withoutMargin = ({ text }: Pick<Content, 'text'>): string => text.replace(/^[ >]+(?=\|)/, '')
 
 const cellsOf = (table: Table, line: string): readonly string[] =>
   tableCells(line, table.columnCount).map(({ text }) => text)
