@@ -9,7 +9,7 @@ import { mainEvents } from '../../events'
 import { failureInWords } from '../../filesystem/failureWords'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'
-import { fromTree, listExtensions, REWRITING_LIMIT, toTree } from '.'
+import { fromTree, LONGEST_OUTPUT, listExtensions, REWRITING_LIMIT, toTree } from '.'
 import { asBuffer } from './archive'
 import { summarizePandocWarnings } from './warnings'
 
@@ -25,6 +25,12 @@ const TEX_EXTENSIONS = ['.tex', '.latex', '.ltx']
 /** LaTeX finds a picture without its ending. */
 const TEX_PICTURES = ['.png', '.jpg', '.jpeg', '.svg', '.pdf', '']
 const MOST_FOLDERS = 10
+/**
+ * Of each byte in a file a writer's document has some 20 in pandoc's tree. What becomes much more was made to keep this
+ * process busy.
+ */
+const MOST_GROWTH = 200
+const ALWAYS_ALLOWED = 8 * 1024 ** 2
 /** Pandoc does not read all that is in them. */
 const REWRITTEN = ['.docx', '.odt', '.epub', '.html']
 
@@ -49,7 +55,10 @@ export async function openPandocFile(
     await disk.readStatus(path)
     const file = REWRITTEN.includes(extension) ? await unhurriedDisk.readBytes(path) : null
     const text = file && (await apart.run('readableText', file, extension))
-    const read = await (text ? toTree(parameters, { text }) : toTree([...parameters, path]))
+    const longestOutput = file
+      ? Math.min(ALWAYS_ALLOWED + file.length * MOST_GROWTH, LONGEST_OUTPUT)
+      : LONGEST_OUTPUT
+    const read = await (text ? toTree(parameters, { text, longestOutput }) : toTree([...parameters, path]))
     const { pictures, refused } =
       file && extension !== '.html'
         ? await storePictures(await apart.run('unpackedPictures', read.output, file), imageFolder)

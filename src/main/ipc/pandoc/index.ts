@@ -11,7 +11,7 @@ export const REWRITING_LIMIT = 60_000
 /** Others would have it take all memory. It needs some 50 times the size of an ordinary tree. */
 const LEAST_MEMORY = 1024 ** 3
 const MEMORY_PER_BYTE = 64
-const LONGEST_OUTPUT = 256 * 1024 ** 2
+export const LONGEST_OUTPUT = 256 * 1024 ** 2
 const LONGEST_COMPLAINT = 1024 ** 2
 /** How it ends when its memory is used up. */
 const HEAP_EXHAUSTED = 251

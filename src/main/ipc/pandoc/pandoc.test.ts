@@ -154,6 +154,14 @@ describe('the installed pandoc', () => {
     expect(await importFile(path)).toEqual({ markdown, warning: '' })
   })
 
+  test('refuses a small file that becomes an endless text', async () => {
+    const path = join(folder, 'a.docx')
+    await fromTree((await read('Start')).document, ['-t', 'docx', '-o', path])
+    const endless = (xml: string) => xml.replace('Start', 'a'.repeat(20_000_000))
+    writeFileSync(path, withRewritten(readFileSync(path), /^word\/document\.xml$/, endless))
+    expect(await importFile(path)).toEqual({ markdown: '', warning: 'dialog.tooLargeForPandoc' })
+  })
+
   test.each([
     [
       'every cell of a table',
