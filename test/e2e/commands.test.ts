@@ -105,8 +105,7 @@ const STATES: Readonly<Record<string, State>> = {
         await window.run('file.close-tab')
     },
     rewrites: rewritesNothing,
-    // The imported document is closed again.
-    writes: ['file.close-tab'],
+    writes: [],
   },
 }
 
