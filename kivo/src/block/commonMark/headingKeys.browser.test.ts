@@ -20,7 +20,7 @@ test.each([
   ['Shift+Enter Shift+Enter', 'a|b\n===', 'a\n===\n\n|b'],
   ['Home Backspace', '### Title| ###', '|Title'],
   ['Home Backspace', '# 1. Title|', '|1. Title'],
-  ['Backspace', '## |Title', '##|Title'],
+  ['Backspace', '## |Title', '|Title'],
   ['Backspace', '|Title\n---', '|Title'],
   ['Home Backspace Backspace', 'a\n\n# b|', 'a|b'],
   ['Delete', '# a|\n\nb\nc', '# a|b c'],

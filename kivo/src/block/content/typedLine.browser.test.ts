@@ -51,6 +51,8 @@ describe('a line that is typed in the middle of a list', () => {
 
 test.each([
   ['undoing what was accepted leaves it as text', '"- a" Enter "- " Control+z "b"', '- a\n- \\- b|'],
+  ['Backspace takes back no more than the marker', '"- a" Enter "- " Backspace', '- a\n\n|'],
+  ['a number that is not the next one belongs to the text', '"1. a" Enter "3. Mai"', '1. a\n2. 3. Mai|'],
   ['a marker that is typed later begins a list inside', '"- a" Enter "b" Home "- "', '- a\n- - |b'],
   [
     'Enter leaves one level for those who let it write the marks',

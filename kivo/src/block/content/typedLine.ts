@@ -3,10 +3,13 @@ import { isRule } from '../../state/blockBoundaries'
 import { isAnyListState } from '../../state/blockState'
 import { CODE_INDENT, indentationWidth } from '../../utils/indentation'
 import type { Block } from '../base/block'
+import { isListBlock } from '../base/listBlock'
+import type { TreeNode } from '../base/treeNode'
 import { recordFrom } from '../commonMark/listRecords'
 import { TaskListItem } from '../gfm/taskListItem'
 import { blocksOf, fillWith, isListItem, isQuote, moveBlocks, removeWithEmptied } from './blockMoves'
 import type { Format } from './format'
+import { remember } from './lastEdit'
 import { leaveList, leaveQuote, newItem, startItem } from './levelMoves'
 import { type LinePlace, marginsOf, type OpenBlock, placeBelow, QUOTE, WORD } from './lineBelow'
 import { type OfferedLine, offer, offeredLine, withdrawOffer } from './offeredLine'
@@ -21,6 +24,7 @@ import {
   rememberMark,
   rememberMarkAround,
   type TypedMark,
+  typedNumberOf,
 } from './typedMarks'
 
 // A line that is typed below a text in a list or a quote is read as in a file: its blanks and marks say where it stands, and
@@ -119,7 +123,28 @@ function nextStep(
   if (opened === 'task') return content.block.parent instanceof TaskListItem ? stepOfBox(line) : null
   if (typeof opened !== 'object' || !opened) return stepOfText(line, isEnded || /\p{L}/u.test(body))
   const isMark = isAnyListState(opened.state) || opened.state.name === 'block-quote'
-  return isMark ? stepOfMark(line, opened, content.block) : stepOfText(line, true)
+  if (!isMark) return stepOfText(line, true)
+  const step = stepOfMark(line, opened, content.block)
+  return step?.kind === 'item' && !canCount(line, content.block, body) ? null : step
+}
+
+/** Whether an item can go on with a number. Any other one may belong to its text, as in a date. */
+function canCount({ holders }: Line, paragraph: Block, marker: string): boolean {
+  const number = Number.parseInt(marker, 10)
+  if (Number.isNaN(number) || number === 1 || numbersOf(paragraph.parent)?.own === number) return true
+  return holders.blocks.some((item) => {
+    const { first, own = 0 } = numbersOf(item) ?? {}
+    const typed = typedNumberOf(item)
+    // Some give all items the same one.
+    return [first, own + 1, typed, typed + 1].includes(number)
+  })
+}
+
+function numbersOf(item: TreeNode | null): { readonly first: number; readonly own: number } | null {
+  const list = item?.parent ?? null
+  if (!item || !isListBlock(list) || !('start' in list.meta)) return null
+  const { start: first } = list.meta
+  return { first, own: first + list.offset(item) }
 }
 
 function stepOfBox({ blanks, body }: Line): Step {
@@ -227,6 +252,7 @@ function take(content: Format, line: OfferedLine, { rank, used, kind, indent = 0
   if (kind === 'box' && item instanceof TaskListItem) item.checked = !typed.includes('[ ]')
   if (kind === 'item' && isListItem(item)) {
     if (mark) rememberMark(item, mark)
+    remember(content, { item: { text: content.text, marker: typed.slice(0, used) } })
     if (item instanceof TaskListItem) {
       convertToItem(content)
       content.setCursor(rest.length, rest.length, true)

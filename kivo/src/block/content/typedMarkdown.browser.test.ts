@@ -48,6 +48,11 @@ describe('what is typed as it stands in a file is that', () => {
       '| a   | b   |\n| --- | ---:|\n| 1   | 2   |\n| 3   |     |\n\nend¦',
     ],
     [
+      'a table in an item',
+      '- a⏎⏎  | b | c |⏎  |---|---|⏎  | 1 | 2 |⏎  | 3 | 4 |⏎- d',
+      '- a\n\n  | b   | c   |\n  | --- | --- |\n  | 1   | 2   |\n  | 3   | 4   |\n\n- d¦',
+    ],
+    [
       'a table in a quote',
       '> | a | b |⏎> |---|--:|⏎> | 1 | 2 |⏎> | 3 | 4 |⏎⏎end',
       '> | a   | b   |\n> | --- | ---:|\n> | 1   | 2   |\n> | 3   | 4   |\n\nend¦',

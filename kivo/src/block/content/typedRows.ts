@@ -7,6 +7,7 @@ import type { Content } from '../base/content'
 import type { Table } from '../gfm/table/table'
 import { isTable, isTableCell } from '../gfm/table/tableKinds'
 import { isKeptAsText } from './keptText'
+import { offerLineBelow } from './offeredLine'
 import type { ParagraphContent } from './paragraphContent'
 import type { TableCellContent } from './tableCellContent'
 
@@ -40,7 +41,7 @@ export function takeRow(content: TableCellContent, event: KeyboardEvent): boolea
       table.cellAt(place, 0)?.firstChild?.setCursor(0, 0, true)
     } else {
       table.fill(place, 0, [cellsOf(table, text)])
-      goOnBelow(table, place)
+      offerLineBelow(content, () => goOnBelow(table, place))
     }
   })
   return true
@@ -51,10 +52,11 @@ export function addRow(content: ParagraphContent, event: KeyboardEvent): boolean
   const table = tableAbove(content)
   if (!table) return false
   takeKey(event)
-  content.kivo.editor.transactions.thenConvert(() => {
+  const goOn = (): void => {
     joinTable(content)
     goOnBelow(table, table.rowCount - 1)
-  })
+  }
+  content.kivo.editor.transactions.thenConvert(() => offerLineBelow(content, goOn))
   return true
 }
 
