@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { shownName } from './shownName'
+import { shownName, shownText } from './shownName'
 
 test.each([
   ['invoice\u202efdp.sh', 'invoice[U+202E]fdp.sh'],
@@ -8,4 +8,10 @@ test.each([
   ['Café 👩‍💻 “a”.md', 'Café 👩‍💻 “a”.md'],
 ])('%j is shown as %j', (name, shown) => {
   expect(shownName(name)).toBe(shown)
+})
+
+test('a message keeps its lines and the names that are shown already', () => {
+  const shown = `Two lines:\n${shownName('חשבון.md')} is there.`
+  expect(shownText(shown)).toBe(shown)
+  expect(shownText(`${shown} No \u2068a\u202eb\u2069.`)).toBe(`${shown} No [U+2068]a[U+202E]b[U+2069].`)
 })

@@ -1,4 +1,5 @@
 import type { NotificationHandle } from 'element-plus/es/components/notification/index'
+import { shownText } from 'primitives'
 import { h } from 'vue'
 import { t } from '../i18n'
 
@@ -88,7 +89,7 @@ async function draw(options: Notice, onDrawn: (notice: NotificationHandle) => vo
       notice.close()
     }
     const notice = ElNotification({
-      title,
+      title: shownText(title),
       message: bodyOf(options, confirm),
       type: type in TYPE_CLASS ? type : 'primary',
       duration: Math.max(0, time),
@@ -135,7 +136,7 @@ function bodyOf({ message, actions = [], showConfirm }: NoticeOptions, confirm: 
       text,
     )
   return h('div', { class: 'lv-notification__body' }, [
-    h('div', { class: 'lv-notification__text' }, message),
+    h('div', { class: 'lv-notification__text' }, shownText(message ?? '')),
     ...actions.map(({ label, onClick }) => button('lv-notification__action', onClick, label, label)),
     ...(showConfirm ? [button('confirm lv-notification__confirm', () => {}, t('common.ok'), '✓')] : []),
   ])
