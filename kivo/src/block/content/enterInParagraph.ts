@@ -4,6 +4,7 @@ import { takeKey } from '../../utils/events'
 import { matchGithubAlertMarker } from '../../utils/githubAlert'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
+import { BlockQuote } from '../commonMark/blockQuote'
 import { emptyRecordOf } from '../commonMark/listRecords'
 import { convertGithubAlert } from '../gfm/githubAlertConversion'
 import { isListItem, isQuote } from './blockMoves'
@@ -15,9 +16,11 @@ import type { ParagraphContent } from './paragraphContent'
 import { convertMovedText, rememberSplit } from './takenBack'
 import { addRow } from './typedRows'
 
+/** What Enter makes of a line that says more than its words: the first that takes it. */
+const MEANINGS = [openAlert, endQuote, addRow, openBlock] as const
+
 export function enterInParagraph(content: ParagraphContent, event: KeyboardEvent): void {
-  const isBegun = !isKeptAsText(content)
-  if (isBegun && (openAlert(content, event) || addRow(content, event) || openBlock(content, event))) return
+  if (!isKeptAsText(content) && MEANINGS.some((take) => take(content, event))) return
   const { block, text } = content
   const { parent } = block
   if (isListItem(parent) && block.isOnlyChild()) {
@@ -55,6 +58,21 @@ function openAlert(content: ParagraphContent, event: KeyboardEvent): boolean {
   if (!(quote instanceof Block) || quote.blockName !== 'block-quote') return false
   if (!convertGithubAlert(quote, `github-alert ${type}`)) return false
   takeKey(event)
+  return true
+}
+
+/** The line that ends a quote between fences leads below it. */
+function endQuote(content: ParagraphContent, event: KeyboardEvent): boolean {
+  const { block, text, kivo } = content
+  const { parent: quote } = block
+  const isInside = quote instanceof BlockQuote && quote.meta?.style === 'fenced' && quote.length() > 1
+  if (!isInside || block.next || !kivo.options.multilineBlockquote || !/^>>>[ \t]*$/.test(text)) return false
+  takeEnter(content, event)
+  kivo.editor.transactions.thenConvert(() => {
+    const below = quote.parent?.insertAfter(createBlock(kivo, emptyStates.paragraph), quote)
+    block.remove()
+    below?.content?.setCursor(0, 0, true)
+  })
   return true
 }
 

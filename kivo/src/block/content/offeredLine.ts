@@ -41,10 +41,13 @@ export function offerLineBelow(content: Content, enter: () => void): void {
   const cursor = below?.getCursor()
   if (!below || !cursor?.isCollapsed || cursor.end.offset > 0) return
   const begun = { marks: '', left: below.text, length: 0, tail: below.text }
-  // What has become a row of a table, or another block, stands above.
-  const above = content.outMostBlock ? content : below.previousContentInContext()
+  const above = content.outMostBlock ? content : aboveIn(below)
   // An empty line leaves its list or quote, but what stands above is still open to those who go on with it.
   if (text.trim()) {
     if (above && below !== content) offer(below, { above, gaps: [], ...begun })
   } else if (line) offer(below, { ...line, gaps: [...line.gaps, line.marks.trimEnd()], ...begun })
 }
+
+/** The text has become a row of a table, or the marker of an alert, which no text stands for. */
+const aboveIn = (below: Content): Content | null =>
+  below.parent?.prev ? below.previousContentInContext() : below

@@ -8,6 +8,8 @@ const typed = (lines: string): string =>
     .flatMap((line, index) => [...(index > 0 ? ['Enter'] : []), ...(line ? [`"${line}"`] : [])])
     .join(' ')
 
+const OPTIONS = { frontMatter: true, githubAlerts: true, multilineBlockquote: true }
+
 describe('what is typed as it stands in a file is that', () => {
   test.each([
     [
@@ -47,6 +49,8 @@ describe('what is typed as it stands in a file is that', () => {
       '| a | b |⏎| --- | ---: |⏎| 1 | 2 |⏎| 3 |⏎⏎end',
       '| a   | b   |\n| --- | ---:|\n| 1   | 2   |\n| 3   |     |\n\nend¦',
     ],
+    ['an alert', '> [!TIP]⏎> a⏎> b⏎⏎c', '> [!TIP]\n> a\n>\n> b\n\nc¦'],
+    ['a quote between fences', '>>>⏎a⏎>>>⏎⏎b', '>>>\na\n>>>\n\nb¦'],
     [
       'a table in an item',
       '- a⏎⏎  | b | c |⏎  |---|---|⏎  | 1 | 2 |⏎  | 3 | 4 |⏎- d',
@@ -73,7 +77,7 @@ describe('what is typed as it stands in a file is that', () => {
       ' ---\n\ntitle: a\n\nis it\n\n---\n\nb¦',
     ],
   ])('%s', async (_, lines, saved) => {
-    expect(await press(typed(lines), '¦', { frontMatter: true })).toBe(saved)
+    expect(await press(typed(lines), '¦', OPTIONS)).toBe(saved)
   })
 })
 
