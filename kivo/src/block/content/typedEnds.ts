@@ -113,13 +113,17 @@ export function leaveEndedSource(content: CodeBlockContent): boolean {
   content.text = text.slice(0, start)
   content.update()
   const below = owner.parent?.insertAfter(createBlock(kivo, emptyStates.paragraph), owner)
+  if (start === 0 && indentedByHand.has(owner)) owner.remove()
   below?.firstContentInDescendant()?.setCursor(0, 0, true)
   return true
 }
 
 /** HTML also ends at an empty line, unless it lacks its own end, and so does code that was begun by four blanks. */
 function startOfGap({ owner, text }: CodeBlockContent): number | null {
-  const canEnd = owner.blockName === 'html-block' ? !isOpenHtml(text) : indentedByHand.has(owner)
+  const isByHand = indentedByHand.has(owner)
+  // Blanks alone are no code.
+  if (isByHand && !text.trim()) return 0
+  const canEnd = owner.blockName === 'html-block' ? !isOpenHtml(text) : isByHand
   return canEnd && /\S[ \t]*\n[ \t]*$/.test(text) ? text.trimEnd().length : null
 }
 

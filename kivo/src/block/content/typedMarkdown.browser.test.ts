@@ -35,6 +35,7 @@ describe('what is typed as it stands in a file is that', () => {
     ],
     ['an empty one', '```⏎```⏎', '```\n\n```\n\n¦'],
     ['indented code', '    a⏎    b⏎      c⏎⏎d', '    a\n    b\n      c\n\nd¦'],
+    ['a line of blanks', 'a⏎    ⏎# b', 'a\n\n# b¦'],
     ['a diagram', '```mermaid⏎pie⏎```⏎x', '```mermaid\npie\n```\n\nx¦'],
     ['a formula', '$$⏎x^2⏎$$⏎⏎Then more.', '$$\nx^2\n$$\n\nThen more.¦'],
     [
