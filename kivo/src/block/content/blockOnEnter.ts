@@ -66,11 +66,18 @@ function parseTableHeader(line: string): string[] {
 }
 
 function htmlBlock(text: string): OpenedBlock | null {
-  const tag = HTML_TAG.exec(text)?.[1]
-  if (!tag || !HTML_TAGS.has(tag) || VOID_HTML_TAGS.has(tag)) return null
+  const closing = closingOf(text)
+  if (!closing) return null
   return {
-    state: { name: 'html-block', text: `${text}\n\n</${tag}>` },
+    state: { name: 'html-block', text: `${text}\n\n${closing}` },
     path: ['text'],
     offset: text.length + 1,
   }
+}
+
+/** What ends the element or the comment that a text begins. */
+function closingOf(text: string): string | null {
+  if (text.startsWith('<!--') && !text.includes('-->')) return '-->'
+  const tag = HTML_TAG.exec(text)?.[1]
+  return tag && HTML_TAGS.has(tag) && !VOID_HTML_TAGS.has(tag) ? `</${tag}>` : null
 }

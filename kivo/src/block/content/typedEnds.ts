@@ -3,7 +3,7 @@ import { type BlockState, emptyStates } from '../../state/blockState'
 import { ExportMarkdown } from '../../state/exportMarkdown'
 import { MarkdownToState } from '../../state/markdownToState'
 import { CODE_INDENT } from '../../utils/indentation'
-import { isOpenHtml } from '../../utils/markdown/htmlBlocks'
+import { isClosedHtml, isOpenHtml } from '../../utils/markdown/htmlBlocks'
 import { lineBounds } from '../../utils/range'
 import type { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
@@ -74,20 +74,20 @@ function endsSource({ owner, kivo }: CodeBlockContent, line: string): boolean {
   return read.length === 2 && first?.name === state.name && 'text' in first && first.text === SAMPLE
 }
 
-/** A closing tag that was typed where only the one that the engine has added follows takes its place. */
+/** A closing tag or `-->` that was typed where only the one that the engine has added follows takes its place. */
 function acceptClosingTag(content: CodeBlockContent, caret: number): void {
   const { text, owner, kivo } = content
   if (owner.blockName !== 'html-block' || text[caret - 1] !== '>') return
-  const [closing = '', name = ''] = /<\/([a-z\d-]+)>$/.exec(text.slice(0, caret)) ?? []
+  const [closing = '', name = ''] = /(?:<\/([a-z\d-]+)|--)>$/.exec(text.slice(0, caret)) ?? []
   if (!closing || text.slice(caret).trim() !== closing) return
   const before = text.slice(0, caret)
   const count = (pattern: string): number => before.match(new RegExp(pattern, 'g'))?.length ?? 0
   // One that ends an element within leaves the added one its own.
-  if (count(`<${name}(?=[\\s>])`) > count(closing)) return
+  if (name && count(`<${name}(?=[\\s>])`) > count(closing)) return
   // On a line of its own, it stands where the other one stood.
   const [wanted = ''] = /[ \t]*(?=<)/.exec(text.slice(caret)) ?? []
   const left = before.replace(
-    /(^|\n)[ \t]*(<[^<\n]*>)$/,
+    /(^|\n)[ \t]*(<[^<\n]*>|-->)$/,
     (_, start: string, tag: string) => start + wanted + tag,
   )
   kivo.editor.transactions.thenConvert(() => {
@@ -118,8 +118,9 @@ export function leaveEndedSource(content: CodeBlockContent): boolean {
   return true
 }
 
-/** HTML also ends at an empty line, unless it lacks its own end, and so does code that was begun by four blanks. */
+/** HTML ends behind what closes it, or else at an empty line, and so does code that was begun by four blanks. */
 function startOfGap({ owner, text }: CodeBlockContent): number | null {
+  if (owner.blockName === 'html-block' && isClosedHtml(text)) return text.trimEnd().length
   const isByHand = indentedByHand.has(owner)
   // Blanks alone are no code.
   if (isByHand && !text.trim()) return 0

@@ -43,6 +43,9 @@ describe('what is typed as it stands in a file is that', () => {
       '<details>⏎<summary>Log</summary>⏎Text⏎</details>⏎⏎End',
       '<details>\n<summary>Log</summary>\nText\n</details>\n\nEnd¦',
     ],
+    ['a comment', '<!--⏎a⏎⏎b⏎-->⏎# c', '<!--\na\n\nb\n-->\n\n# c¦'],
+    ['one in an item', '- a⏎  <!-- b⏎  c -->⏎- d', '- a\n\n  <!-- b\n  c -->\n\n- d¦'],
+    ['HTML with an end of its own', '<pre>⏎a⏎⏎b⏎</pre>⏎c', '<pre>\na\n\nb\n</pre>\n\nc¦'],
     ['elements within others', '<div>⏎<div>⏎a⏎</div>⏎</div>⏎⏎# b', '<div>\n<div>\na\n</div>\n</div>\n\n# b¦'],
     ['elements that are set in', '<ul>⏎  <li>a</li>⏎</ul>⏎⏎b', '<ul>\n  <li>a</li>\n</ul>\n\nb¦'],
     [

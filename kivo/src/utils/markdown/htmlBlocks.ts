@@ -50,10 +50,14 @@ export function linesOfOpenHtml(lines: readonly string[]): number[] {
 }
 
 /** Whether a block of HTML lacks its end. */
-export function isOpenHtml(text: string): boolean {
+export const isOpenHtml = (text: string): boolean => endOfHtml(text)?.test(text) === false
+
+/** Whether a block of HTML holds its own end, as a comment does: what stands in the next line is another block. */
+export const isClosedHtml = (text: string): boolean => endOfHtml(text)?.test(text) === true
+
+function endOfHtml(text: string): RegExp | undefined {
   const [line = ''] = text.split('\n', 1)
-  const end = htmlBlockRule(line.replace(/^ {0,3}/, ''))?.end
-  return end !== undefined && !end.test(text)
+  return htmlBlockRule(line.replace(/^ {0,3}/, ''))?.end
 }
 
 /** The rule by which a line begins a block of HTML. */
