@@ -1,4 +1,6 @@
 import { describe, expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { openEditor } from '../../testing/editor'
 import { compose, press, TestPage } from '../../testing/press'
 
 /** Types lines with Enter between them. */
@@ -73,4 +75,19 @@ test('a line that an input method writes at once counts like one of keys', async
   expect(page.shown).toBe('- a\n- b\n  - [x] c\n- e|')
   page.expectAllCanBeUndone()
   page.close()
+})
+
+test.each([
+  ['- a\n    - b', ['    - c', '        - d', '- e']],
+  ['1. a\n    - b\n        - c', ['        - d', '    - e', '2. f']],
+  ['- a\n  - b', ['  - c', '    - d']],
+  ['1. a', ['', '   ```sh', '   npm i', '     x', '   ```', '2. b']],
+])('what is typed below %j stands by the columns that the file has', async (before, lines) => {
+  const kivo = openEditor(before)
+  kivo.domNode.focus()
+  await userEvent.keyboard('{Control>}{End}{/Control}')
+  for (const line of lines) await userEvent.keyboard(`{Enter}${line}`)
+  kivo.flush()
+  expect(kivo.editor.jsonState.getSource()).toBe([before, ...lines].join('\n'))
+  kivo.destroy()
 })

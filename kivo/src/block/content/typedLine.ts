@@ -21,6 +21,7 @@ import {
   holdersOf,
   isMarkedBehind,
   openBlockOf,
+  rememberMargins,
   rememberMark,
   rememberMarkAround,
   type TypedMark,
@@ -232,6 +233,7 @@ function take(content: Format, line: OfferedLine, { rank, used, kind, indent = 0
   const holders = holdersOf(line.above)
   const { block } = content
   if (rank !== null) bring(block, holders, rank)
+  if (kind === 'text' && used > 0) rememberMargins(content)
   const rest = ' '.repeat(indent) + typed.slice(used)
   const marks = line.marks + typed.slice(0, used)
   const { closers } = content.kivo.editor

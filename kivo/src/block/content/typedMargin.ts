@@ -1,7 +1,7 @@
 import { lineBounds } from '../../utils/range'
 import type { Content } from '../base/content'
 import { marginsOf } from './lineBelow'
-import { holdersOf, isMarkedBehind, openBlockOf } from './typedMarks'
+import { holdersOf, isWrittenInFull, openBlockOf } from './typedMarks'
 
 // Whoever types a source as it stands in a file begins each of its lines with the margin of the item or quote around it. The
 // engine writes that by itself.
@@ -34,7 +34,7 @@ export function dropMargin(content: Content, before: string, caret: number, isFi
 /** Empty unless the author has typed the marks of all that the source stands in. */
 function marginAround(content: Content): string {
   const { blocks } = holdersOf(content)
-  if (!blocks.every((block) => isMarkedBehind(block, 0))) return ''
+  if (!blocks.every(isWrittenInFull)) return ''
   const open = blocks.map((block) => ({ ...openBlockOf(block, content.kivo.options), gap: 1 }))
   return marginsOf(open).at(-1) ?? ''
 }

@@ -1,6 +1,8 @@
 import type { KivoOptions } from '../../config/options'
 import type { SyntaxOptions } from '../../config/syntaxOptions'
-import { CODE_INDENT, TAB_STOP } from '../../utils/indentation'
+import { levelStepNear } from '../../state/levelStep'
+import { firstOrigin } from '../../state/sourceOfRecords'
+import { CODE_INDENT, indentationWidth, TAB_STOP } from '../../utils/indentation'
 import { formatListMarker } from '../../utils/listMarker'
 import { continuesList, readItemMarker } from '../../utils/markdown/itemMarkers'
 import type { Block } from '../base/block'
@@ -35,6 +37,16 @@ export function isMarkedBehind(block: Block | undefined, margin: number): boolea
   const typed = block && typedMarks.get(block)
   return typed !== undefined && (typed.column === null || typed.column >= margin)
 }
+
+/** Of items: their author has also typed the blanks before something that they hold. */
+const typedMargins = new WeakSet<Block>()
+
+export function rememberMargins(text: Content): void {
+  for (const block of holdersOf(text).blocks) typedMargins.add(block)
+}
+
+/** Whether lines in a block may begin with what is written before them in a file. */
+export const isWrittenInFull = (block: Block): boolean => isMarkedBehind(block, 0) || typedMargins.has(block)
 
 /** How an item or a quote was marked by its author; missing when Enter has begun it and nobody typed the mark, too. */
 export const markOf = (block: Block): TypedMark | undefined => typedMarks.get(block)
@@ -76,19 +88,28 @@ const isClosed = (node: Parent): boolean =>
   (node instanceof BlockQuote && node.meta?.style === 'fenced')
 
 /** How a quote or an item is marked: as its author has typed it, or as it will be written. */
-export function openBlockOf(block: Block, { listIndentation }: KivoOptions): OpenBlock {
+export function openBlockOf(block: Block, options: KivoOptions): OpenBlock {
   const list = block.parent
   if (!isListBlock(list)) return { mark: QUOTE, indent: typedMarks.get(block)?.indent ?? 0, gap: 1 }
   const typed = typedMarks.get(block) ?? typedMarks.get(list)
   const mark = typedMarks.get(block)?.mark ?? markerOf(list)
-  const isInItem = isListItem(list.parent)
-  const written = typeof listIndentation === 'number' ? listIndentation - 1 : TAB_STOP - mark.length - 1
   const blanks = /^ */.exec(block.firstContentInDescendant()?.text ?? '')?.[0].length ?? 0
   return {
     mark,
-    indent: typed?.indent ?? (isInItem ? Math.max(0, written) : 0),
+    indent: typed?.indent ?? Math.max(0, writtenIndent(list, mark, options)),
     gap: 1 + (blanks < CODE_INDENT ? blanks : 0),
   }
+}
+
+/** The blanks that will stand before the items of a list: those by which the file sets levels in, or the engine's. */
+function writtenIndent(list: ListBlock, mark: string, { listIndentation }: KivoOptions): number {
+  const around = isListItem(list.parent) ? list.parent.parent : null
+  if (!isListBlock(around)) return 0
+  const [place] = list.path
+  const { rawState } = list.kivo.editor.jsonState
+  const step = levelStepNear(firstOrigin(typeof place === 'number' ? rawState[place] : undefined))
+  if (step) return indentationWidth(step) - markerOf(around).length - 1
+  return typeof listIndentation === 'number' ? listIndentation - 1 : TAB_STOP - mark.length - 1
 }
 
 /** The shortest marker of a list's items: how long the others are depends on how many there are. */
