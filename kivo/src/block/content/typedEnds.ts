@@ -138,9 +138,9 @@ export function rememberMargin(code: Block): void {
 /** In a file, each of its lines begins with that margin: typed once more, it is not doubled. */
 function acceptMargin(content: CodeBlockContent, caret: number): void {
   const { text, owner, kivo } = content
+  if (caret !== text.length || !indentedByHand.has(owner)) return
   const [, last = '', typed = ''] = /(?:^|\n)( *)\S[^\n]*\n( +)$/.exec(text) ?? []
-  const isMargin = typed.length === last.length + CODE_INDENT && caret === text.length
-  if (!isMargin || !indentedByHand.has(owner)) return
+  if (typed.length !== last.length + CODE_INDENT) return
   kivo.editor.transactions.thenConvert(() => {
     const start = caret - typed.length
     content.text = text.slice(0, start)
