@@ -11,8 +11,8 @@ import { PendingOperation } from './pendingOperation'
 
 /**
  * What the undo history makes of a change: "merge" lets it join the step before, "isolated" makes it a step of its own, and so
- * does "conversion" for what has been made of typed text, "separate" does so for a replacement of the document, "absorbed" makes it no step, so that undo and redo lead past it, and
- * "ignore" is for the steps of the history itself.
+ * does "conversion" for what has been made of typed text, "separate" does so for a replacement of the document, "absorbed"
+ * makes it no step, so that undo and redo lead past it, and "ignore" is for the steps of the history itself.
  */
 export type HistoryKind = 'merge' | 'isolated' | 'conversion' | 'separate' | 'absorbed' | 'ignore'
 
