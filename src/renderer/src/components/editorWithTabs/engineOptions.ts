@@ -4,6 +4,7 @@ import { isDarkThemeId, resolveMermaidTheme } from '#common/theme'
 import { subscribe } from '../../bus'
 import { DEFAULT_CODE_FONT_FAMILY, DEFAULT_EDITOR_FONT_FAMILY } from '../../config'
 import { useEditorStore } from '../../store/editor'
+import { SYNTAX_PREFERENCES } from '../../store/editor/countWords'
 import { usePreferencesStore } from '../../store/preferences'
 import { isLinux, together } from '../../util'
 import { imageOptions } from './images'
@@ -36,18 +37,7 @@ const DRAWN = [
   'sequenceTheme',
   'plantumlServer',
   'listIndentation',
-  'cjkEmphasis',
-  'superSubScript',
-  'footnote',
-  'texMathDollars',
-  'texMathGfm',
-  'texMathSingleBackslash',
-  'texMathDoubleBackslash',
-  'fancyLists',
-  'highlightSyntax',
-  'inlineDiff',
-  'githubAlerts',
-  'multilineBlockquote',
+  ...SYNTAX_PREFERENCES,
 ] as const satisfies readonly (keyof KivoOptions)[]
 
 type Preferences = ReturnType<typeof usePreferencesStore>

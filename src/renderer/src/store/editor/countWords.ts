@@ -9,7 +9,7 @@ export type StatMetric = keyof WordCount
 export const METRIC_KEYS: readonly StatMetric[] = ['word', 'character', 'paragraph', 'all']
 
 /** The preferences that decide what of a text is syntax. */
-const SYNTAX = [
+export const SYNTAX_PREFERENCES = [
   'superSubScript',
   'footnote',
   'texMathDollars',
@@ -26,7 +26,7 @@ const SYNTAX = [
 
 export const readingOptions = (preferences: ReturnType<typeof usePreferencesStore>): KivoOptions => ({
   ...KIVO_DEFAULT_OPTIONS,
-  ...Object.fromEntries(SYNTAX.map((key) => [key, preferences[key]])),
+  ...Object.fromEntries(SYNTAX_PREFERENCES.map((key) => [key, preferences[key]])),
   disableHtml: !preferences.isHtmlEnabled,
 })
 
