@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { preferenceRules } from '#common/preferences/schema'
+import { RECOVERY_DEFAULTS } from '#common/types/preferences'
 import shippedDefaults from '../../../static/preference.json'
 import { PreferenceFile } from './preferenceFile'
 
@@ -26,8 +27,9 @@ test('a new installation has the defaults and no file until something changes', 
   if (process.platform !== 'win32') expect(statSync(path).mode & 0o777).toBe(0o600)
 })
 
-test('the shipped file differs from the defaults of the rules only on purpose', () => {
-  const differing = Object.entries(shippedDefaults).filter(
+test('what wins over the defaults of the rules differs from them only on purpose', () => {
+  const winning = [...Object.entries(shippedDefaults), ...Object.entries(RECOVERY_DEFAULTS)]
+  const differing = winning.filter(
     ([key, value]) => JSON.stringify(value) !== JSON.stringify(preferenceRules[key]?.default),
   )
   expect(Object.fromEntries(differing)).toEqual({
