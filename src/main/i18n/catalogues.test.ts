@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, test } from 'vitest'
 import { type Catalogue, getSupportedLanguages } from '#common/i18n'
+import { wordsFor } from '../../../shell/src/words/words'
 import { staticFolder } from '../places'
 
 /** Names, units and signs, which any language may leave as they are. */
@@ -14,13 +15,14 @@ const NAME_KEYS =
 
 /** The texts for which a language's software uses the English word, or the same spelling. */
 const SAME_AS_ENGLISH: Readonly<Record<string, readonly string[]>> = {
-  de: ['Editor', 'Emoji', 'Format', 'Link', 'Orange', 'Rich Text', 'Zoom'],
+  de: ['Editor', 'Emoji', 'Format', 'Link', 'Name', 'Orange', 'Rich Text', 'Zoom'],
   es: ['Editor', 'General', 'Zoom'],
   fr: [
     'Document',
     'Extensions',
     'Format',
     'Image',
+    'Menu',
     'Notification',
     'Options',
     'Orange',
@@ -30,21 +32,23 @@ const SAME_AS_ENGLISH: Readonly<Record<string, readonly string[]>> = {
     'Style',
     'Zoom',
   ],
-  it: ['Editor', 'Emoji', 'File', 'Link', 'Zoom'],
+  it: ['Computer', 'Editor', 'Emoji', 'File', 'Link', 'Menu', 'Zoom', 'file'],
   nl: [
+    'Computer',
     'Diagram',
     'Document',
     'Editor',
     'Emoji',
     'Help',
     'Link',
+    'Menu',
     'Spelling...',
     'Subscript',
     'Superscript',
     'Zoom',
   ],
-  pl: ['Diagram', 'Emoji', 'Format', 'Link'],
-  pt: ['Editor', 'Link', 'Rich Text', 'Zoom'],
+  pl: ['Diagram', 'Emoji', 'Format', 'Link', 'Menu', 'folder'],
+  pt: ['Editor', 'Link', 'Menu', 'Rich Text', 'Zoom'],
   ru: [],
   tr: ['Emoji'],
   ja: [],
@@ -68,6 +72,7 @@ function placeholders(text = ''): string[] {
 describe.each([
   ["the application's catalogues", join(staticFolder, 'locales')],
   ["the engine's dictionaries", join(import.meta.dirname, '../../../kivo/src/locales')],
+  ["the desktop's words", join(import.meta.dirname, '../../../shell/src/words')],
 ])('%s', (_, folder) => {
   const languages = getSupportedLanguages()
   const textsOf = (language: string) =>
@@ -75,7 +80,8 @@ describe.each([
   const english = textsOf('en')
 
   test('are those of the supported languages', () => {
-    expect(readdirSync(folder).sort()).toEqual(languages.map((language) => `${language}.json`).sort())
+    const files = readdirSync(folder).filter((name) => name.endsWith('.json'))
+    expect(files.sort()).toEqual(languages.map((language) => `${language}.json`).sort())
   })
 
   test.each(languages)('%s has every text, with the placeholders of the English one', (language) => {
@@ -95,4 +101,9 @@ describe.each([
     )
     expect(left).toEqual([])
   })
+})
+
+test("the desktop's dialogs speak every language", () => {
+  const others = getSupportedLanguages().filter((language) => language !== 'en')
+  expect(others.filter((language) => wordsFor(language) === wordsFor('en'))).toEqual([])
 })
