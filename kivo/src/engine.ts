@@ -26,8 +26,8 @@ import type { BlockState, TableState } from './state/blockState'
 
 /**
  * The engine as its own parts see it: each receives the `Engine` first and reaches everything else through it. `Kivo` is
- * the one class behind it. Parts depend on these interfaces, never on each other's classes, so none has to be loaded
- * before another.
+ * the one class behind it. Other classes, such as those of the block tree that all parts work on, are named here as types
+ * only: no part has to be loaded before another.
  */
 
 /** Where a value stands in the document: indexes into lists of records, names of a record's fields. */
@@ -221,15 +221,15 @@ export interface InlineRendering {
   readingSpansOf(content: TextBlock): readonly ReadingSpan[]
 }
 
-export interface SelectionEndpoint<Block = Content> {
+export interface SelectionEndpoint {
   readonly path: Path
   readonly offset: number
-  readonly block: Block
+  readonly block: Content
 }
 
-export interface ResolvedTextSelection<Block = Content> {
-  readonly anchor: SelectionEndpoint<Block>
-  readonly focus: SelectionEndpoint<Block>
+export interface ResolvedTextSelection {
+  readonly anchor: SelectionEndpoint
+  readonly focus: SelectionEndpoint
   readonly isCollapsed: boolean
   readonly isSelectionInSameBlock: boolean
   readonly direction: SelectionDirection
@@ -296,9 +296,4 @@ export interface TextBlock extends BlockNode {
   setCursor(begin: number, end: number, render?: boolean): void
   blurHandler(): void
   focusHandler(): void
-}
-
-export interface RootBlock extends BlockNode {
-  updateState(states: readonly BlockState[]): void
-  queryBlock(path: Path): BlockNode | null
 }

@@ -1,4 +1,4 @@
-import type { Engine, Path, RootBlock } from '../engine'
+import type { Engine, Path } from '../engine'
 import { drawMany } from '../inline/keepSelection'
 import { normalizeReferenceLabel } from '../inline/references'
 import { getBlock } from '../page/getBlock'
@@ -22,7 +22,7 @@ const LABEL_IN_USE = /\[((?:\\[\s\S]|[^[\]\\])+)\](?!:)/g
 export type SpareBlocks = readonly (Block | undefined)[]
 
 /** The root of the block tree: the document as the page shows it. */
-export class ScrollPage extends Parent<Block> implements RootBlock {
+export class ScrollPage extends Parent<Block> {
   static readonly blockName = 'scrollpage'
 
   /** Raised when texts have to be drawn anew, though they did not change. */
