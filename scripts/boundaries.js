@@ -25,6 +25,9 @@ const UTILS_MAY_IMPORT = [UTILS, 'kivo/src/config']
 /** What touches the disks of documents and folders runs in a process of its own, which is made of this folder. */
 const DISK_PROCESS = 'src/main/filesystem'
 
+/** What the shell's dialogs and pages need of disks, which that process does as well. */
+const DISK_TASKS = 'shell/diskTasks'
+
 /** The main process would wait with everything for a disk that does not respond. These modules read and write its own files. */
 const OWN_FILES = [
   'app/screenshot',
@@ -45,18 +48,18 @@ const OWN_FILES = [
   'utils/logger',
 ]
 
-/** What these modules of the disk process export can be used without touching a disk, or writes those own files. */
+/** The modules above write with these, and use nothing else of the disk process. */
+const OWN_FILE_WRITERS = ['atomicWrite', 'replaceFile']
+
+/** These modules of the disk process touch no disk. */
 const FREE_OF_DISKS = [
-  'atomicWrite',
   'codec',
   'contentHash',
   'errors',
   'failureWords',
+  'imageType',
   'markdown',
-  'markdownPath',
-  'pictures',
-  'replaceFile',
-  'watches',
+  'treeRecords',
 ]
 
 /**
@@ -152,9 +155,11 @@ function mayImport(path, target) {
 function touchesForeignDisks(path, { target, isType }) {
   if (!isWithin(path, 'src/main') || isWithin(path, DISK_PROCESS) || isTestCode(path) || isType) return false
   const isOwn = OWN_FILES.some((module) => path === `src/main/${module}.ts`)
-  if (isWithin(target, DISK_PROCESS))
-    return !isOwn && !FREE_OF_DISKS.includes(posix.relative(DISK_PROCESS, target))
-  return /^node:fs(\/promises)?$/.test(target) && !isOwn
+  if (isWithin(target, DISK_PROCESS)) {
+    const name = posix.relative(DISK_PROCESS, target)
+    return !FREE_OF_DISKS.includes(name) && !(isOwn && OWN_FILE_WRITERS.includes(name))
+  }
+  return target === DISK_TASKS || (/^node:fs(\/promises)?$/.test(target) && !isOwn)
 }
 
 /** @param {string} path @param {Import} imported */

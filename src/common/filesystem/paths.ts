@@ -67,6 +67,11 @@ export function isDangerousExecutableFile(path: unknown): boolean {
   return DANGEROUS_EXECUTABLE_EXTENSIONS.includes(extensionOf(path.slice(0, end)))
 }
 
+/** Names are read as UTF-8. One from an old disk or archive can be in another encoding, and then leads nowhere. */
+export function isNameLost(path: string): boolean {
+  return path.includes('\uFFFD')
+}
+
 /** In lower case and without its dot; empty when there is none. */
 function extensionOf(path: string): string {
   const name = path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)

@@ -1,8 +1,7 @@
 import { basename } from 'node:path'
 import type { SessionNotification } from '#common/applicationState/protocol'
-import { MARKDOWN_EXTENSIONS } from '#common/filesystem/paths'
+import { isNameLost, MARKDOWN_EXTENSIONS } from '#common/filesystem/paths'
 import { failureInWords } from '../filesystem/failureWords'
-import { isNameLost } from '../filesystem/markdownPath'
 import { t } from '../i18n'
 import { disk } from '.'
 

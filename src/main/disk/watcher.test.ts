@@ -16,7 +16,7 @@ import type { DesktopWindow } from 'shell'
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { FileRecord, TreeUpdate } from '#common/filesystem/watchRecords'
 import { contentSha256 } from '../filesystem/contentHash'
-import * as markdown from '../filesystem/markdown'
+import * as loading from '../filesystem/loadMarkdownFile'
 import { canMount } from '../filesystem/testing/mounts'
 import { preferenceDefaults } from '../preferences/preferenceFile'
 import { isUncPath, Watcher } from './watcher'
@@ -442,7 +442,7 @@ describe('an open document', () => {
     const { window, files } = openWindow()
     watcher.watch(window, path('a.md'), 'file')
     await wait(100)
-    const reading = vi.spyOn(markdown, 'loadMarkdownFile').mockRejectedValue(new Error('EIO <b>'))
+    const reading = vi.spyOn(loading, 'loadMarkdownFile').mockRejectedValue(new Error('EIO <b>'))
     for (const text of ['new', 'newer']) {
       reading.mockClear()
       writeFileSync(path('a.md'), text)

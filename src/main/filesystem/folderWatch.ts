@@ -3,9 +3,8 @@ import { opendir, realpath } from 'node:fs/promises'
 import * as paths from 'node:path'
 import { basename, dirname, join, sep } from 'node:path'
 import { promisify } from 'node:util'
-import { containsPath } from '#common/filesystem/paths'
+import { containsPath, isNameLost } from '#common/filesystem/paths'
 import { errorCode, isMissing } from './errors'
-import { isNameLost } from './markdownPath'
 import { isTemporaryName } from './temporary'
 
 /** Callbacks cost half of what the file system's own promises do, and there is one for every file of a project. */

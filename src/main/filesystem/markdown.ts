@@ -1,16 +1,9 @@
-import { open, stat } from 'node:fs/promises'
-import { basename, dirname, resolve } from 'node:path'
 import type { SaveFormat } from '#common/applicationState/records'
 import { adjustTrailingNewlines, type LoadedMarkdownFile } from '#common/filesystem/markdownFile'
-import { contentSha256 } from './contentHash'
 import { decodeFile, encodeFile, guessEncoding } from './encoding'
-import { codedError, errorCode } from './errors'
 
 type LineEnding = SaveFormat['lineEnding']
 type TrailingNewline = SaveFormat['trimTrailingNewline']
-
-/** In bytes. A page would hang for minutes over more, and all windows for seconds until it has the text. */
-const LARGEST_FILE = 64 * 1024 ** 2
 
 /** How the user wants Markdown files to be read. */
 export interface MarkdownReading {
@@ -25,8 +18,9 @@ export interface MarkdownReading {
   readonly encoding?: string
 }
 
-export async function loadMarkdownFile(
-  pathname: string,
+/** The text in a Markdown file, with what it takes to write the same bytes again. */
+export function decodeMarkdown(
+  bytes: Buffer,
   {
     lineEnding: preferred,
     autoGuessEncoding = true,
@@ -35,8 +29,7 @@ export async function loadMarkdownFile(
     language,
     encoding: knownEncoding,
   }: MarkdownReading,
-): Promise<LoadedMarkdownFile> {
-  const { bytes, mtimeMs } = await readBytes(resolve(pathname))
+): Omit<LoadedMarkdownFile, 'rawBaseline' | 'filename' | 'pathname'> {
   const encoding = knownEncoding
     ? { encoding: knownEncoding, isBom: false }
     : guessEncoding(bytes, autoGuessEncoding, language)
@@ -44,44 +37,12 @@ export async function loadMarkdownFile(
   const { markdown, lineEnding, isMixed, losesReturns } = readLineEndings(text, preferred)
   return {
     markdown,
-    rawBaseline: { exists: true, sizeBytes: bytes.length, mtimeMs, rawSha256: contentSha256(bytes) },
-    filename: basename(pathname),
-    pathname,
     encoding,
     lineEnding,
     adjustLineEndingOnSave: lineEnding === 'crlf' && !autoNormalizeLineEndings,
     trimTrailingNewline: trimTrailingNewline === 2 ? ownTrailingNewline(markdown) : trimTrailingNewline,
     isMixedLineEndings: isMixed,
     isLossy: isLossy || losesReturns,
-  }
-}
-
-/** As `loadMarkdownFile`, but a file that is not there yet, in a folder that is, gives an empty document. */
-export async function loadCliMarkdownFile(
-  pathname: string,
-  defaultEncoding: string,
-  reading: MarkdownReading,
-): Promise<LoadedMarkdownFile> {
-  try {
-    return await loadMarkdownFile(pathname, reading)
-  } catch (error) {
-    if (errorCode(error) !== 'ENOENT') throw error
-  }
-  const folder = dirname(resolve(pathname))
-  if (!(await stat(folder)).isDirectory()) throw codedError('ENOTDIR', `"${folder}" is no folder`)
-  const { lineEnding, trimTrailingNewline = 2 } = reading
-  return {
-    markdown: '',
-    rawBaseline: { exists: false },
-    filename: basename(pathname),
-    pathname,
-    encoding: { encoding: defaultEncoding, isBom: false },
-    lineEnding,
-    adjustLineEndingOnSave: lineEnding !== 'lf',
-    trimTrailingNewline,
-    isMixedLineEndings: false,
-    isLossy: false,
-    isPendingCreation: true,
   }
 }
 
@@ -94,18 +55,6 @@ export function encodeMarkdown(text: string, format: SaveFormat): Buffer {
 /** Replaces every line ending. A lone carriage return is not one. */
 export function convertLineEndings(text: string, lineEnding: LineEnding): string {
   return lineEnding === 'lf' ? text.replaceAll('\r\n', '\n') : text.replace(/\r?\n/g, '\r\n')
-}
-
-/** The bytes and the time of one and the same file, also when another takes its place meanwhile. */
-async function readBytes(path: string): Promise<{ bytes: Buffer; mtimeMs: number }> {
-  const handle = await open(path)
-  try {
-    if ((await handle.stat()).size > LARGEST_FILE) throw codedError('EFBIG', `"${path}" is too large`)
-    const bytes = await handle.readFile()
-    return { bytes, mtimeMs: (await handle.stat()).mtimeMs }
-  } finally {
-    await handle.close()
-  }
 }
 
 function readLineEndings(text: string, preferred: LineEnding) {

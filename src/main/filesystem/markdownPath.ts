@@ -1,6 +1,6 @@
 import { lstat } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
-import { hasMarkdownExtension } from '#common/filesystem/paths'
+import { hasMarkdownExtension, isNameLost } from '#common/filesystem/paths'
 import { log } from '../utils/logger'
 import { errorCode } from './errors'
 import { isDirectory2, isFile2, isMarkdownFile, linkTarget } from './files'
@@ -21,11 +21,6 @@ export async function normalizeMarkdownPath(pathname: string): Promise<MarkdownP
   if (path) return { isDir, path }
   log.error(`Cannot resolve "${pathname}".`)
   return null
-}
-
-/** Names are read as UTF-8. One from an old disk or archive can be in another encoding, and then leads nowhere. */
-export function isNameLost(path: string): boolean {
-  return path.includes('\uFFFD')
 }
 
 /**

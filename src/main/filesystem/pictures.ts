@@ -2,23 +2,8 @@ import { constants } from 'node:fs'
 import { open, realpath } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { sep } from 'node:path'
+import { HEAD_LENGTH, imageType } from './imageType'
 
-/** How the files of each type begin. */
-const SIGNATURES = Object.entries({
-  png: /^\x89PNG/,
-  jpg: /^\xff\xd8\xff/,
-  gif: /^GIF8[79]a/,
-  webp: /^RIFF.{4}WEBP/s,
-  bmp: /^BM.{4}\0{4}/s,
-  tiff: /^(?:II\*\0|MM\0\*)/,
-  avif: /^.{4}ftypavif/s,
-  heic: /^.{4}ftypheic/s,
-  ico: /^\0\0.\0.\0/s,
-  emf: /^.{40} EMF/s,
-  wmf: /^\xd7\xcd\xc6\x9a/,
-  svg: /^(?:\xef\xbb\xbf)?(?:\s|<\?[^>]*>|<!--(?:(?!-->).)*-->|<!DOCTYPE svg[^[>]*(?:\[[^\]]*\]\s*)?>)*<svg[\s>]/s,
-})
-const HEAD_LENGTH = 4096
 /** What pages show, as the second part of its MIME type. */
 const SHOWN: Readonly<Record<string, string>> = {
   png: 'png',
@@ -44,12 +29,6 @@ export async function readPicture(path: string): Promise<Buffer | null> {
   } catch {
     return null
   }
-}
-
-/** The extension for what a file holds; undefined when it is no picture. */
-export function imageType(content: Uint8Array): string | undefined {
-  const head = Buffer.from(content.subarray(0, HEAD_LENGTH)).toString('latin1')
-  return SIGNATURES.find(([, signature]) => signature.test(head))?.[0]
 }
 
 /** A picture in the folder for temporary files as a data address; empty for every other file. */

@@ -1,12 +1,13 @@
 import { basename } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { hasMarkdownExtension } from '#common/filesystem/paths'
-import type { TreeRecord, WatchedFile, WatchedFolder } from '#common/filesystem/watchRecords'
+import type { TreeRecord } from '#common/filesystem/watchRecords'
 import { type Failure, failureOf } from './errors'
 import { FileWatch } from './fileWatch'
-import { type FolderEvent, type FolderTraps, FolderWatch } from './folderWatch'
+import { type FolderTraps, FolderWatch } from './folderWatch'
 import { pathExcluder } from './paths'
 import { readStatus } from './status'
+import { treeRecord } from './treeRecords'
 
 /** What happens to a watched file or folder. */
 export type WatchEvent =
@@ -96,47 +97,5 @@ export function watchRequests(send: (watch: number, event: WatchEvent) => void) 
       await releases.get(watch)?.(hasMoved)
       releases.delete(watch)
     },
-  }
-}
-
-function treeRecord(event: FolderEvent): TreeRecord {
-  const pathname = event.path
-  switch (event.type) {
-    case 'add':
-      return { type: event.type, change: watchedFile(pathname, event.stats) }
-    case 'change':
-      return { type: event.type, change: { pathname, mtimeMs: event.stats.mtimeMs } }
-    case 'addDir':
-      return { type: event.type, change: watchedFolder(pathname) }
-    default:
-      return { type: event.type, change: { pathname } }
-  }
-}
-
-export function watchedFile(
-  pathname: string,
-  { birthtimeMs, mtimeMs }: { readonly birthtimeMs: number; readonly mtimeMs: number },
-): WatchedFile {
-  return {
-    pathname,
-    name: basename(pathname),
-    isFile: true,
-    isDirectory: false,
-    isMarkdown: true,
-    birthTime: birthtimeMs,
-    mtimeMs,
-  }
-}
-
-function watchedFolder(pathname: string): WatchedFolder {
-  return {
-    pathname,
-    name: basename(pathname),
-    isCollapsed: true,
-    isDirectory: true,
-    isFile: false,
-    isMarkdown: false,
-    folders: [],
-    files: [],
   }
 }

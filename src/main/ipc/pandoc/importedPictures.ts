@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { unescape as decode } from 'node:querystring'
-import { imageType } from '../../filesystem/pictures'
+import { imageType } from '../../filesystem/imageType'
 import { type ArchivedFile, asBuffer, filesIn } from './archive'
 import { addressesOfPictures } from './pictures'
 

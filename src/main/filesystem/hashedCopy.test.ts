@@ -11,7 +11,7 @@ import {
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { copyFileWithContentHash } from './contentHash'
+import { copyFileWithContentHash } from './hashedCopy'
 
 let folder: string
 let images: string
