@@ -22,11 +22,11 @@ const PAGE_FREE = 'kivo/actions'
 const UTILS = 'kivo/src/utils'
 const UTILS_MAY_IMPORT = [UTILS, 'kivo/src/config']
 
-/** What touches the disks of documents and folders runs in a process of its own, which is made of this folder. */
-const DISK_PROCESS = 'src/main/filesystem'
+/** What touches the disks of documents and folders runs in a process of its own, and this is its program. */
+const DISK_PROGRAM = 'src/main/diskProgram'
 
-/** What the shell's dialogs and pages need of disks, which that process does as well. */
-const DISK_TASKS = 'shell/diskTasks'
+/** Whoever uses these touches disks. */
+const TOUCHING_DISKS = [DISK_PROGRAM, 'shell/diskTasks', 'node:fs']
 
 /** The main process would wait with everything for a disk that does not respond. These modules read and write its own files. */
 const OWN_FILES = [
@@ -48,18 +48,12 @@ const OWN_FILES = [
   'utils/logger',
 ]
 
-/** The modules above write with these, and use nothing else of the disk process. */
-const OWN_FILE_WRITERS = ['atomicWrite', 'replaceFile']
-
-/** These modules of the disk process touch no disk. */
-const FREE_OF_DISKS = [
-  'codec',
-  'contentHash',
-  'errors',
-  'failureWords',
-  'imageType',
-  'markdown',
-  'treeRecords',
+/** What these modules may use for that. */
+const OWN_FILE_ACCESS = [
+  'node:fs',
+  'node:fs/promises',
+  `${DISK_PROGRAM}/atomicWrite`,
+  `${DISK_PROGRAM}/replaceFile`,
 ]
 
 /**
@@ -153,13 +147,9 @@ function mayImport(path, target) {
 
 /** @param {string} path @param {Import} imported */
 function touchesForeignDisks(path, { target, isType }) {
-  if (!isWithin(path, 'src/main') || isWithin(path, DISK_PROCESS) || isTestCode(path) || isType) return false
-  const isOwn = OWN_FILES.some((module) => path === `src/main/${module}.ts`)
-  if (isWithin(target, DISK_PROCESS)) {
-    const name = posix.relative(DISK_PROCESS, target)
-    return !FREE_OF_DISKS.includes(name) && !(isOwn && OWN_FILE_WRITERS.includes(name))
-  }
-  return target === DISK_TASKS || (/^node:fs(\/promises)?$/.test(target) && !isOwn)
+  if (!isWithin(path, 'src/main') || isWithin(path, DISK_PROGRAM) || isTestCode(path) || isType) return false
+  if (!TOUCHING_DISKS.some((module) => isWithin(target, module))) return false
+  return !OWN_FILE_ACCESS.includes(target) || !OWN_FILES.some((module) => path === `src/main/${module}.ts`)
 }
 
 /** @param {string} path @param {Import} imported */

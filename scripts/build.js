@@ -22,7 +22,7 @@ const TARGETS = {
       logLevel: 'warn',
       output: { dir: folder, format: 'esm', chunkFileNames: '[name]-[hash].js' },
     })
-    await bundleForNode('src/main/filesystem/index.ts', join(folder, 'disk.js'))
+    await bundleForNode('src/main/diskProgram/index.ts', join(folder, 'disk.js'))
     await bundleForNode('src/main/apart/work.ts', join(folder, 'work.js'))
   },
   bridge: (folder) => bundleForPages(join(root, 'src/bridge/index.ts'), join(folder, 'index.js')),

@@ -9,5 +9,5 @@ export const pageFile = join(import.meta.dirname, '..', 'pages', 'index.html')
 /** The thread of `WorkApart`. */
 export const workProgram = join(applicationFolder, 'build', 'main', 'work.js')
 export const shellResources = join(import.meta.dirname, '..', 'shell')
-/** The process that touches disks: see `filesystem/index.ts`. */
+/** What `diskProgram/index.ts` is built into. */
 export const diskProgram = join(applicationFolder, 'build', 'main', 'disk.js')

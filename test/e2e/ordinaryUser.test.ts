@@ -5,7 +5,7 @@ import { basename, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { findBrowser } from '../../shell/src/findBrowser.js'
-import { accessTo, FILE_CASES, isRoot, NOBODY, ownFile } from '../../src/main/filesystem/testing/fileCases'
+import { accessTo, FILE_CASES, isRoot, NOBODY, ownFile } from '../../src/main/diskProgram/testing/fileCases'
 import { Application, markedTitle, removeFolder } from './startApplication'
 
 const PATIENCE = { timeout: 30_000 }

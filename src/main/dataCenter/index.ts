@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import type { EnvPaths } from '#common/envPaths'
 import { accepts, isPlainObject, type Rule } from '#common/rules'
 import type { UserData } from '#common/types/userData'
+import { replaceFileSync } from '../diskProgram/replaceFile'
 import { mainEvents } from '../events'
-import { replaceFileSync } from '../filesystem/replaceFile'
 import { log } from '../utils/logger'
 
 const SCHEMA: Readonly<Record<string, Rule>> = {

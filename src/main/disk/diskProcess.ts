@@ -1,7 +1,7 @@
 import { type ChildProcess, fork } from 'node:child_process'
+import type { DiskReply, DiskRequest } from '../diskProgram/messages'
+import type { WatchEvent } from '../diskProgram/watches'
 import { codedError, errorOf } from '../filesystem/errors'
-import type { DiskReply, DiskRequest } from '../filesystem/messages'
-import type { WatchEvent } from '../filesystem/watches'
 import { diskProgram } from '../places'
 
 /** Each request holds a thread until its disk responds. Node has four, unless it is told otherwise. */

@@ -1,7 +1,7 @@
 import { resolve } from 'node:path'
 import type { FileLocation } from '#common/applicationState/records'
 import { locationOf } from '../applicationState/records/identity'
-import type { DiskRequests } from '../filesystem/requests'
+import type { DiskRequests } from '../diskProgram/requests'
 import { DiskProcess } from './diskProcess'
 
 /** How long a disk may take until whoever waits for it is told. One that sleeps needs some seconds to wake up. */

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import type { WatchEvent, WatchRequests } from '../diskProgram/watches'
 import { failureOf } from '../filesystem/errors'
-import type { WatchEvent, WatchRequests } from '../filesystem/watches'
 import { log } from '../utils/logger'
 import { onSilence, PATIENCE_MS, patientDisk, SilentDiskError } from '.'
 import { DiskProcess } from './diskProcess'

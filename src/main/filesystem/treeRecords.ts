@@ -1,6 +1,6 @@
 import { basename } from 'node:path'
 import type { TreeRecord, WatchedFile, WatchedFolder } from '#common/filesystem/watchRecords'
-import type { FolderEvent } from './folderWatch'
+import type { FolderEvent } from '../diskProgram/folderWatch'
 
 /** What happened in a watched folder, as its page learns of it. */
 export function treeRecord(event: FolderEvent): TreeRecord {

@@ -3,9 +3,9 @@ import type { NamedBytes } from '#common/bridge/pageGlobals'
 import type { SidebarMove, SidebarMoveResult } from '#common/channels/project'
 import { disk, patientDisk, unhurriedDisk } from '../disk'
 import { requireForeign } from '../disk/ownData'
+import type { FolderTraps } from '../diskProgram/folderWatch'
 import { decode } from '../filesystem/codec'
 import { failingInWords } from '../filesystem/failureWords'
-import type { FolderTraps } from '../filesystem/folderWatch'
 
 /** How the file service moves what a page wants moved. */
 export interface FileOperations {

@@ -4,7 +4,7 @@ import { SerialQueue } from 'primitives'
 import type { RecentDocument } from '#common/channels/menus'
 import { type ResourceMove, relocateResourcePath } from '../applicationState/documents/resourceMove'
 import { patientDisk } from '../disk'
-import { writeAtomically } from '../filesystem/atomicWrite'
+import { writeAtomically } from '../diskProgram/atomicWrite'
 import { isMissing } from '../filesystem/errors'
 import { log } from '../utils/logger'
 

@@ -10,8 +10,8 @@ import {
 import { isPlainObject } from '#common/rules'
 import { type PreferenceUpdateResult, RECOVERY_DEFAULTS } from '#common/types/preferences'
 import shippedDefaults from '../../../static/preference.json'
+import { replaceFileSync } from '../diskProgram/replaceFile'
 import { errorCode } from '../filesystem/errors'
-import { replaceFileSync } from '../filesystem/replaceFile'
 import { toError } from '../utils/toError'
 
 export interface PreferenceFileOptions {

@@ -2,10 +2,10 @@ import { linkSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { OwnSaves } from '../../disk/ownSaves'
-import { replaceFile } from '../../filesystem/replaceFile'
+import { replaceFile } from '../../diskProgram/replaceFile'
 import { eventually, firstTab, note, pathOf, read, start, type, user } from '../testing/user'
 
-vi.mock('../../filesystem/replaceFile', { spy: true })
+vi.mock('../../diskProgram/replaceFile', { spy: true })
 vi.mock('../../disk/diskProcess', () => import('../../disk/testing/localDisk'))
 
 /** A file with a second name is written in place. */

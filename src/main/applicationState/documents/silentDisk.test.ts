@@ -3,7 +3,7 @@ import { mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:
 import { basename } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { DiskProcess } from '../../disk/diskProcess'
-import { canMount } from '../../filesystem/testing/mounts'
+import { canMount } from '../../diskProgram/testing/mounts'
 import { eventually, firstTab, note, pathOf, read, start, type } from '../testing/user'
 
 /** Whoever opens a pipe waits until somebody writes into it, as for a disk that does not respond. */

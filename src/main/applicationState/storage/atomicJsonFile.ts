@@ -1,7 +1,7 @@
 import { mkdir, readFile, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { SerialQueue } from 'primitives'
-import { retryWhileInUse, writeAtomically } from '../../filesystem/atomicWrite'
+import { retryWhileInUse, writeAtomically } from '../../diskProgram/atomicWrite'
 import { errorCode } from '../../filesystem/errors'
 import { UnsupportedStateVersion } from '../records/codec'
 

@@ -2,8 +2,8 @@ import { execFileSync } from 'node:child_process'
 import { mkdirSync, rmSync, statfsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { canMount } from '../../diskProgram/testing/mounts'
 import { mainEvents } from '../../events'
-import { canMount } from '../../filesystem/testing/mounts'
 import { firstTab, note, read, start, type, user } from '../testing/user'
 
 /** Runs with the settings on a small disk of their own. The functions fill it, and make room again. */

@@ -1,5 +1,5 @@
-import { requests } from '../../filesystem/requests'
-import { type WatchEvent, watchRequests } from '../../filesystem/watches'
+import { requests } from '../../diskProgram/requests'
+import { type WatchEvent, watchRequests } from '../../diskProgram/watches'
 
 /** Stands in for `DiskProcess` where a test has to reach into what that one does. */
 export class DiskProcess {

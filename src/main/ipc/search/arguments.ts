@@ -2,7 +2,7 @@ import * as paths from 'node:path'
 import { basename, sep } from 'node:path'
 import { hasMarkdownExtension, isChildOfDirectory, MARKDOWN_EXTENSIONS } from '#common/filesystem/paths'
 import type { SearchOptions } from '#common/filesystem/search'
-import type { FolderTraps } from '../../filesystem/folderWatch'
+import type { FolderTraps } from '../../diskProgram/folderWatch'
 
 /** A command line has an end. */
 const MOST_LINKS = 500

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test } from 'vitest'
 import type { FileMatches, SearchOptions, SearchRequest } from '#common/filesystem/search'
-import { type FolderTraps, FolderWatch } from '../../filesystem/folderWatch'
+import { type FolderTraps, FolderWatch } from '../../diskProgram/folderWatch'
 import { inclusionTest } from './inclusions'
 import { Search, type SearchEnd } from './search'
 

@@ -2,12 +2,12 @@ import { basename } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { hasMarkdownExtension } from '#common/filesystem/paths'
 import type { TreeRecord } from '#common/filesystem/watchRecords'
-import { type Failure, failureOf } from './errors'
+import { type Failure, failureOf } from '../filesystem/errors'
+import { treeRecord } from '../filesystem/treeRecords'
 import { FileWatch } from './fileWatch'
 import { type FolderTraps, FolderWatch } from './folderWatch'
 import { pathExcluder } from './paths'
 import { readStatus } from './status'
-import { treeRecord } from './treeRecords'
 
 /** What happens to a watched file or folder. */
 export type WatchEvent =

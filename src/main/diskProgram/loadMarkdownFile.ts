@@ -1,9 +1,9 @@
 import { open, stat } from 'node:fs/promises'
 import { basename, dirname, resolve } from 'node:path'
 import type { LoadedMarkdownFile } from '#common/filesystem/markdownFile'
-import { contentSha256 } from './contentHash'
-import { codedError, errorCode } from './errors'
-import { decodeMarkdown, type MarkdownReading } from './markdown'
+import { contentSha256 } from '../filesystem/contentHash'
+import { codedError, errorCode } from '../filesystem/errors'
+import { decodeMarkdown, type MarkdownReading } from '../filesystem/markdown'
 
 /** In bytes. A page would hang for minutes over more, and all windows for seconds until it has the text. */
 const LARGEST_FILE = 64 * 1024 ** 2

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { codedError } from './errors'
+import { codedError } from '../filesystem/errors'
 import { replaceFile } from './replaceFile'
 import { writeFile } from './writeFile'
 

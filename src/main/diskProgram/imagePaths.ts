@@ -3,8 +3,8 @@ import { readdir, stat } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, normalize, sep } from 'node:path'
 import type { ImagePathEntry } from '#common/channels/images'
 import { hasImageExtension } from '#common/filesystem/paths'
+import { isMissing } from '../filesystem/errors'
 import { log } from '../utils/logger'
-import { isMissing } from './errors'
 
 type Listing = readonly ImagePathEntry[]
 

@@ -2,7 +2,7 @@ import { constants, createReadStream } from 'node:fs'
 import { access, mkdir, opendir, readdir, readFile, realpath, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
-import { codedError } from './errors'
+import { codedError } from '../filesystem/errors'
 
 /** The real path of a folder that can be read; rejects for everything else. */
 export async function resolveRoot(pathname: string): Promise<string> {

@@ -1,7 +1,7 @@
 import { realpath } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import type { FileLocation } from '#common/applicationState/records'
-import { contentSha256 } from './contentHash'
+import { contentSha256 } from '../filesystem/contentHash'
 
 export async function locate(pathname: string): Promise<FileLocation> {
   if (pathname === '') throw new Error('Resource path must not be empty')

@@ -1,5 +1,5 @@
+import { failureOf } from '../filesystem/errors'
 import { initializeLogger } from '../utils/logger'
-import { failureOf } from './errors'
 import type { DiskReply, DiskRequest } from './messages'
 import { requests } from './requests'
 import { noteTemporariesIn } from './temporary'

@@ -2,7 +2,7 @@ import { type FSWatcher, type Stats, watch } from 'node:fs'
 import { realpath, stat } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { errorCode, isMissing } from './errors'
+import { errorCode, isMissing } from '../filesystem/errors'
 
 /** How long a file must stay the same before it counts as written. */
 const WATCHER_STABILITY_THRESHOLD = 1000

@@ -2,7 +2,7 @@ import { lstat, realpath, stat } from 'node:fs/promises'
 import path, { basename, dirname, isAbsolute, join, relative } from 'node:path'
 import type { SidebarMove } from '#common/channels/project'
 import { containsPath } from '#common/filesystem/paths'
-import { codedError } from './errors'
+import { codedError } from '../filesystem/errors'
 import { requireFree } from './transfer'
 
 export interface PreparedSidebarMove {

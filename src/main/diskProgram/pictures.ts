@@ -2,7 +2,7 @@ import { constants } from 'node:fs'
 import { open, realpath } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { sep } from 'node:path'
-import { HEAD_LENGTH, imageType } from './imageType'
+import { HEAD_LENGTH, imageType } from '../filesystem/imageType'
 
 /** What pages show, as the second part of its MIME type. */
 const SHOWN: Readonly<Record<string, string>> = {

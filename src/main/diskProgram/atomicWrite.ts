@@ -3,7 +3,7 @@ import { rename, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { promisify } from 'node:util'
-import { errorCode } from './errors'
+import { errorCode } from '../filesystem/errors'
 import { namingFinalPath, temporaryName } from './temporary'
 
 interface AtomicWriteOptions {

@@ -1,7 +1,7 @@
 import { copyFile, cp, lstat, mkdir, open, realpath, rename, rm, rmdir } from 'node:fs/promises'
 import paths, { dirname, resolve } from 'node:path'
 import { containsPath } from '#common/filesystem/paths'
-import { codedError, errorCode } from './errors'
+import { codedError, errorCode } from '../filesystem/errors'
 import { isSamePath } from './paths'
 import { namingFinalPath, underTemporaryName } from './temporary'
 

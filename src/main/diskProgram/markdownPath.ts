@@ -1,8 +1,8 @@
 import { lstat } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 import { hasMarkdownExtension, isNameLost } from '#common/filesystem/paths'
+import { errorCode } from '../filesystem/errors'
 import { log } from '../utils/logger'
-import { errorCode } from './errors'
 import { isDirectory2, isFile2, isMarkdownFile, linkTarget } from './files'
 import { normalizeAndResolvePath } from './paths'
 

@@ -4,7 +4,7 @@ import { lstat, rm } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { NamedBytes } from '#common/bridge/pageGlobals'
-import { errorCode } from './errors'
+import { errorCode } from '../filesystem/errors'
 import { namingFinalPath, underTemporaryName } from './temporary'
 import { renameWithoutReplacing } from './transfer'
 

@@ -6,8 +6,8 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import type { SaveFormat } from '#common/applicationState/records'
 import { ENCODING_NAME_MAP, type EncodingId } from '#common/encoding'
 import { adjustTrailingNewlines } from '#common/filesystem/markdownFile'
+import { encodeMarkdown } from '../filesystem/markdown'
 import { loadCliMarkdownFile, loadMarkdownFile } from './loadMarkdownFile'
-import { encodeMarkdown } from './markdown'
 import { writeFile } from './writeFile'
 
 let folder: string

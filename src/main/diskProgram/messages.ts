@@ -1,4 +1,4 @@
-import type { Failure } from './errors'
+import type { Failure } from '../filesystem/errors'
 import type { WatchEvent } from './watches'
 
 /** How the main process and the one that touches disks talk: each request gets one reply with its number. */

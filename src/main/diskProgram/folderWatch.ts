@@ -4,7 +4,7 @@ import * as paths from 'node:path'
 import { basename, dirname, join, sep } from 'node:path'
 import { promisify } from 'node:util'
 import { containsPath, isNameLost } from '#common/filesystem/paths'
-import { errorCode, isMissing } from './errors'
+import { errorCode, isMissing } from '../filesystem/errors'
 import { isTemporaryName } from './temporary'
 
 /** Callbacks cost half of what the file system's own promises do, and there is one for every file of a project. */

@@ -1,7 +1,7 @@
 import { lstat, mkdir, readFile, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { unescape as decode } from 'node:querystring'
-import { errorCode } from './errors'
+import { errorCode } from '../filesystem/errors'
 
 export interface Picture {
   /** As the document wrote it. */
