@@ -319,6 +319,25 @@ export const COMMAND_TABLE: Readonly<Record<PaletteId, Command>> = {
   'lv.hide-others': {},
 }
 
+const regularLabelKey = (id: string) =>
+  `commands.${id.replace(/-(.)/g, (_, letter: string) => letter.toUpperCase())}`
+
+/** The message key of each command's label: in the palette, among the shortcuts, and in the menu unless it has another. */
+export const COMMAND_KEY_MAP: ReadonlyMap<string, string> = new Map([
+  ...Object.keys(COMMAND_TABLE).map((id) => [id, regularLabelKey(id)] as const),
+  ['view.read-only-mode', 'readingMode.title'],
+  ['file.reveal-in-sidebar', 'commands.file.revealInSideBar'],
+  ['file.export-file.pdf', 'commands.file.exportFilePdf'],
+  ['file.line-ending', 'commands.file.changeLineEnding'],
+  ['file.close', 'commands.file.closeTab'],
+  ['window.resetZoom', 'menu.window.resetZoom'],
+])
+
+/** The id itself for one without a key. */
+export function commandLabelKey(id: string): string {
+  return COMMAND_KEY_MAP.get(id) ?? id
+}
+
 const idsWith = (trait: 'edits' | 'needsDocument' | 'needsRendering'): readonly string[] =>
   Object.entries(COMMAND_TABLE).flatMap(([id, command]) => (command[trait] ? [id] : []))
 

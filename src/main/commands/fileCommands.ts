@@ -46,7 +46,7 @@ export function loadFileCommands(
 
   const addFolder = async (window?: DesktopWindow) => {
     if (!window || windowsChoosingFolder.has(window.id)) return
-    const title = t('menu.file.addFolder')
+    const title = t('commands.file.addFolder')
     windowsChoosingFolder.add(window.id)
     try {
       const [folder] = await desktop.dialogs.showOpen(window, {

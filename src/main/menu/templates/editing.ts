@@ -17,29 +17,29 @@ export function edit(items: MenuItems): MenuItem {
   return {
     label: t('menu.edit.edit'),
     submenu: [
-      items.command('menu.edit.undo', 'edit.undo'),
-      items.command('menu.edit.redo', 'edit.redo'),
+      items.command('edit.undo'),
+      items.command('edit.redo'),
       SEPARATOR,
       ...clipboard(items),
       SEPARATOR,
-      items.command('menu.edit.copyAsRich', 'edit.copy-as-rich'),
-      items.command('menu.edit.copyAsHtml', 'edit.copy-as-html'),
-      items.command('menu.edit.pasteAsPlainText', 'edit.paste-as-plaintext'),
+      items.command('edit.copy-as-rich'),
+      items.command('edit.copy-as-html', t('menu.edit.copyAsHtml')),
+      items.command('edit.paste-as-plaintext'),
       SEPARATOR,
-      items.command('menu.edit.selectAll', 'edit.select-all'),
+      items.command('edit.select-all'),
       SEPARATOR,
-      items.command('menu.edit.duplicate', 'edit.duplicate'),
-      items.command('menu.edit.createParagraph', 'edit.create-paragraph'),
-      items.command('menu.edit.deleteParagraph', 'edit.delete-paragraph'),
+      items.command('edit.duplicate'),
+      items.command('edit.create-paragraph'),
+      items.command('edit.delete-paragraph'),
       SEPARATOR,
-      items.command('menu.edit.find', 'edit.find'),
-      items.command('menu.edit.findNext', 'edit.find-next'),
-      items.command('menu.edit.findPrevious', 'edit.find-previous'),
-      items.command('menu.edit.replace', 'edit.replace'),
+      items.command('edit.find'),
+      items.command('edit.find-next'),
+      items.command('edit.find-previous'),
+      items.command('edit.replace'),
       SEPARATOR,
-      items.command('menu.edit.findInFolder', 'edit.find-in-folder'),
+      items.command('edit.find-in-folder'),
       SEPARATOR,
-      ...(items.isMac ? [items.command('menu.edit.screenshot', 'edit.screenshot'), SEPARATOR] : []),
+      ...(items.isMac ? [items.command('edit.screenshot'), SEPARATOR] : []),
       {
         label: t('menu.edit.lineEnding'),
         submenu: [lineEnding('menu.edit.lineEndingCrlf', 'crlf'), lineEnding('menu.edit.lineEndingLf', 'lf')],
@@ -52,20 +52,12 @@ export function edit(items: MenuItems): MenuItem {
 export function prefEdit(items: MenuItems): MenuItem {
   return {
     label: t('menu.edit.edit'),
-    submenu: [
-      ...clipboard(items),
-      SEPARATOR,
-      items.role('menu.edit.selectAll', 'edit.select-all', 'selectAll'),
-    ],
+    submenu: [...clipboard(items), SEPARATOR, items.role('edit.select-all', 'selectAll')],
   }
 }
 
 function clipboard(items: MenuItems): MenuItem[] {
-  return [
-    items.role('menu.edit.cut', 'edit.cut', 'cut'),
-    items.role('menu.edit.copy', 'edit.copy', 'copy'),
-    items.role('menu.edit.paste', 'edit.paste', 'paste'),
-  ]
+  return [items.role('edit.cut', 'cut'), items.role('edit.copy', 'copy'), items.role('edit.paste', 'paste')]
 }
 
 export function paragraph(items: MenuItems): MenuItem {
@@ -74,31 +66,29 @@ export function paragraph(items: MenuItems): MenuItem {
     id: 'paragraphMenuEntry' satisfies MenuItemId,
     label: t('menu.paragraph.title'),
     submenu: [
-      ...HEADING_LEVELS.map((level) =>
-        items.check(`menu.paragraph.heading${level}`, `paragraph.heading-${level}`),
-      ),
+      ...HEADING_LEVELS.map((level) => items.check(`paragraph.heading-${level}`)),
       SEPARATOR,
-      items.command('menu.paragraph.promoteHeading', 'paragraph.upgrade-heading'),
-      items.command('menu.paragraph.demoteHeading', 'paragraph.degrade-heading'),
+      items.command('paragraph.upgrade-heading', t('menu.paragraph.promoteHeading')),
+      items.command('paragraph.degrade-heading', t('menu.paragraph.demoteHeading')),
       SEPARATOR,
-      items.check('menu.paragraph.table', 'paragraph.table'),
-      items.check('menu.paragraph.codeFences', 'paragraph.code-fence'),
-      items.check('menu.paragraph.quoteBlock', 'paragraph.quote-block'),
+      items.check('paragraph.table'),
+      items.check('paragraph.code-fence', t('menu.paragraph.codeFences')),
+      items.check('paragraph.quote-block'),
       ...(preferences.getItem('githubAlerts') ? [githubAlerts()] : []),
       ...(preferences.getItem('texMathDollars')
-        ? [items.check('menu.paragraph.mathBlock', 'paragraph.math-formula')]
+        ? [items.check('paragraph.math-formula', t('menu.paragraph.mathBlock'))]
         : []),
-      items.check('menu.paragraph.htmlBlock', 'paragraph.html-block'),
+      items.check('paragraph.html-block'),
       SEPARATOR,
-      items.check('menu.paragraph.orderedList', 'paragraph.order-list'),
-      items.check('menu.paragraph.bulletList', 'paragraph.bullet-list'),
-      items.check('menu.paragraph.taskList', 'paragraph.task-list'),
+      items.check('paragraph.order-list'),
+      items.check('paragraph.bullet-list'),
+      items.check('paragraph.task-list'),
       SEPARATOR,
-      items.check('menu.paragraph.looseListItem', 'paragraph.loose-list-item'),
+      items.check('paragraph.loose-list-item'),
       SEPARATOR,
-      items.check('menu.paragraph.paragraph', 'paragraph.paragraph'),
-      items.check('menu.paragraph.horizontalRule', 'paragraph.horizontal-line'),
-      items.check('menu.paragraph.frontMatter', 'paragraph.front-matter'),
+      items.check('paragraph.paragraph'),
+      items.check('paragraph.horizontal-line', t('menu.paragraph.horizontalRule')),
+      items.check('paragraph.front-matter'),
     ],
   }
 }
@@ -121,22 +111,22 @@ export function format(items: MenuItems): MenuItem {
     id: 'formatMenuItem' satisfies MenuItemId,
     label: t('menu.format.format'),
     submenu: [
-      items.check('menu.format.bold', 'format.strong'),
-      items.check('menu.format.italic', 'format.emphasis'),
-      items.check('menu.format.underline', 'format.underline'),
+      items.check('format.strong'),
+      items.check('format.emphasis'),
+      items.check('format.underline'),
       SEPARATOR,
-      items.check('menu.format.superscript', 'format.superscript'),
-      items.check('menu.format.subscript', 'format.subscript'),
-      items.check('menu.format.highlight', 'format.highlight'),
+      items.check('format.superscript'),
+      items.check('format.subscript'),
+      items.check('format.highlight'),
       SEPARATOR,
-      items.check('menu.format.inlineCode', 'format.inline-code'),
-      items.check('menu.format.inlineMath', 'format.inline-math'),
+      items.check('format.inline-code'),
+      items.check('format.inline-math'),
       SEPARATOR,
-      items.check('menu.format.strikethrough', 'format.strike'),
-      items.check('menu.format.hyperlink', 'format.hyperlink'),
-      items.check('menu.format.image', 'format.image'),
+      items.check('format.strike'),
+      items.check('format.hyperlink'),
+      items.check('format.image'),
       SEPARATOR,
-      items.command('menu.format.clearFormat', 'format.clear-format'),
+      items.command('format.clear-format', t('menu.format.clearFormat')),
     ],
   }
 }

@@ -36,16 +36,16 @@ function quirelle(items: MenuItems): MenuItem {
     label: t('menu.quirelle.title'),
     submenu: [
       { label: t('menu.quirelle.about'), choose: pushing('lv::about-dialog') },
-      items.command('menu.quirelle.checkUpdates', 'file.check-update'),
-      items.command('menu.quirelle.preferences', 'file.preferences'),
+      items.command('file.check-update', t('menu.quirelle.checkUpdates')),
+      items.command('file.preferences'),
       SEPARATOR,
       { label: t('menu.quirelle.services'), role: 'services', submenu: [] },
       SEPARATOR,
-      items.command('menu.quirelle.hide', 'lv.hide'),
-      { ...items.command('menu.quirelle.hideOthers', 'lv.hide-others'), enabled: false },
+      items.command('lv.hide'),
+      { ...items.command('lv.hide-others'), enabled: false },
       { label: t('menu.quirelle.showAll'), role: 'unhide' },
       SEPARATOR,
-      items.command('menu.quirelle.quit', 'file.quit'),
+      items.command('file.quit', t('menu.quirelle.quit')),
     ],
   }
 }
@@ -55,14 +55,14 @@ function window(items: MenuItems): MenuItem {
     label: t('menu.window.title'),
     role: 'window',
     submenu: [
-      items.command('menu.window.minimize', 'window.minimize'),
-      items.check('menu.window.alwaysOnTop', 'window.toggle-always-on-top'),
+      items.command('window.minimize'),
+      items.check('window.toggle-always-on-top', t('menu.window.alwaysOnTop')),
       SEPARATOR,
-      items.command('menu.window.zoomIn', 'window.zoomIn'),
-      items.command('menu.window.zoomOut', 'window.zoomOut'),
-      items.command('menu.window.resetZoom', 'window.resetZoom'),
+      items.command('window.zoomIn'),
+      items.command('window.zoomOut'),
+      items.command('window.resetZoom'),
       SEPARATOR,
-      items.command('menu.window.fullScreen', 'window.toggle-full-screen'),
+      items.command('window.toggle-full-screen', t('menu.window.fullScreen')),
       { label: t('menu.window.bringAllToFront'), role: 'front', visible: items.isMac },
     ],
   }
@@ -71,23 +71,23 @@ function window(items: MenuItems): MenuItem {
 function view(items: MenuItems): MenuItem {
   const forDevelopers = [
     SEPARATOR,
-    items.command('menu.view.showDeveloperTools', 'view.toggle-dev-tools'),
-    items.command('menu.view.reloadWindow', 'view.dev-reload'),
+    items.command('view.toggle-dev-tools', t('menu.view.showDeveloperTools')),
+    items.command('view.dev-reload', t('menu.view.reloadWindow')),
   ]
   return {
     label: t('menu.view.view'),
     submenu: [
-      items.command('menu.view.commandPalette', 'view.command-palette'),
+      items.command('view.command-palette'),
       SEPARATOR,
-      items.check('readingMode.title', 'view.read-only-mode'),
-      items.check('menu.view.sourceCodeMode', 'view.source-code-mode'),
-      items.check('menu.view.typewriterMode', 'view.typewriter-mode'),
-      items.check('menu.view.focusMode', 'view.focus-mode'),
+      items.check('view.read-only-mode'),
+      items.check('view.source-code-mode'),
+      items.check('view.typewriter-mode'),
+      items.check('view.focus-mode'),
       SEPARATOR,
-      items.check('menu.view.toggleSidebar', 'view.toggle-sidebar'),
-      items.check('menu.view.toggleTabbar', 'view.toggle-tabbar'),
-      items.check('menu.view.toggleTableOfContents', 'view.toggle-toc'),
-      items.command('menu.view.reloadImages', 'view.reload-images'),
+      items.check('view.toggle-sidebar', t('menu.view.toggleSidebar')),
+      items.check('view.toggle-tabbar', t('menu.view.toggleTabbar')),
+      items.check('view.toggle-toc', t('menu.view.toggleTableOfContents')),
+      items.command('view.reload-images'),
       ...(QUIRELLE_DEBUG ? forDevelopers : []),
     ],
   }
@@ -118,9 +118,7 @@ function help(items: MenuItems): MenuItem {
       link('viewSource'),
       SEPARATOR,
       link('license'),
-      ...(isUpdatable(applicationFolder)
-        ? [SEPARATOR, items.command('menu.help.checkUpdates', 'file.check-update')]
-        : []),
+      ...(isUpdatable(applicationFolder) ? [SEPARATOR, items.command('file.check-update')] : []),
       ...(items.isMac
         ? []
         : [SEPARATOR, { label: t('menu.help.about'), choose: pushing('lv::about-dialog') }]),

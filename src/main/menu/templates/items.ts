@@ -1,11 +1,10 @@
 import { shownName } from 'primitives'
 import type { Desktop, DesktopWindow, MenuItem } from 'shell'
 import type { Push } from '#common/channels'
-import type { CommandId } from '#common/commands'
-import type { MessageKey } from '#common/i18n'
+import { type CommandId, commandLabelKey } from '#common/commands'
 import { pushTo } from '../../channels'
 import type { CommandManager } from '../../commands/commandManager'
-import { t } from '../../i18n'
+import { getCurrentLanguage, getTranslation } from '../../i18n'
 import type { Keybindings } from '../../keyboard/keybindings'
 import type { Preference } from '../../preferences'
 import { itemIdOf } from '../itemIds'
@@ -45,25 +44,26 @@ export class MenuItems {
     this.isMac = platform === 'darwin'
   }
 
-  command(labelKey: MessageKey, command: CommandId): MenuItem {
+  /** Unless the menu words it otherwise, the item has the label that the command has in the palette. */
+  command(command: CommandId, label?: string): MenuItem {
     const { commandManager } = this.sources
     const choose: MenuItem['choose'] = (_item, window) => commandManager.execute(command, window ?? undefined)
-    return { ...this.#shown(labelKey, command), choose }
+    return { ...this.#shown(command, label), choose }
   }
 
-  check(labelKey: MessageKey, command: CommandId): MenuItem {
-    return { ...this.command(labelKey, command), type: 'check' }
+  check(command: CommandId, label?: string): MenuItem {
+    return { ...this.command(command, label), type: 'check' }
   }
 
-  /** The desktop carries it out; of the command only the key is shown. */
-  role(labelKey: MessageKey, command: CommandId, role: MenuItem['role']): MenuItem {
-    return { ...this.#shown(labelKey, command), role }
+  /** The desktop carries it out; of the command only label and key are shown. */
+  role(command: CommandId, role: MenuItem['role']): MenuItem {
+    return { ...this.#shown(command), role }
   }
 
-  #shown(labelKey: MessageKey, command: CommandId): MenuItem {
+  #shown(command: CommandId, label?: string): MenuItem {
     return {
       id: itemIdOf(command),
-      label: t(labelKey),
+      label: label ?? getTranslation(commandLabelKey(command), getCurrentLanguage()),
       accelerator: this.sources.keybindings.getAccelerator(command) ?? '',
     }
   }

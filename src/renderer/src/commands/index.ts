@@ -1,9 +1,9 @@
-import { COMMAND_TABLE, type Command, type PaletteId } from '#common/commands'
+import { COMMAND_KEY_MAP, COMMAND_TABLE, type Command, type PaletteId } from '#common/commands'
 import { emitter } from '../bus'
 import { t } from '../i18n'
 import { send } from '../messages'
 import { delay, isMac } from '../util'
-import { COMMAND_KEY_MAP, commandDescription } from './descriptions'
+import { commandDescription } from './descriptions'
 import type { PaletteCommand } from './paletteCommand'
 
 type Action = () => unknown

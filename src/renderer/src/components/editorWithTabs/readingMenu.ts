@@ -9,10 +9,10 @@ export function offerReadingMenu({ engine }: RenderedEditor): () => void {
     const enabled = getSelection()?.isCollapsed === false
     popupContextMenu(
       [
-        { label: t('menu.edit.copy'), enabled, click: () => document.execCommand('copy') },
-        { label: t('menu.edit.copyAsRich'), enabled, click: () => engine.copyAsRich() },
-        { label: t('menu.edit.copyAsHtml'), enabled, click: () => engine.copyAsHtml() },
-        { label: t('menu.edit.selectAll'), click: () => engine.selectAll() },
+        { label: t('contextMenu.copy'), enabled, click: () => document.execCommand('copy') },
+        { label: t('contextMenu.copyAsRich'), enabled, click: () => engine.copyAsRich() },
+        { label: t('contextMenu.copyAsHtml'), enabled, click: () => engine.copyAsHtml() },
+        { label: t('commands.edit.selectAll'), click: () => engine.selectAll() },
         href
           ? { label: t('readingMode.copyLink'), click: () => desktopBridge.clipboard.writeText(href) }
           : null,

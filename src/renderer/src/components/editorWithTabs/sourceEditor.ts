@@ -167,7 +167,13 @@ export class SourceEditor {
     const { texMathDollars, texMathGfm, texMathSingleBackslash, texMathDoubleBackslash } = this.#preferences
     const { sourceCodeLineNumbers, tabSize, textDirection } = this.#preferences
     const math = { texMathDollars, texMathGfm, texMathSingleBackslash, texMathDoubleBackslash }
-    return { ...math, sourceCodeLineNumbers, tabSize, textDirection, label: t('menu.view.sourceCodeMode') }
+    return {
+      ...math,
+      sourceCodeLineNumbers,
+      tabSize,
+      textDirection,
+      label: t('commands.view.sourceCodeMode'),
+    }
   }
 
   #markdown(): string {

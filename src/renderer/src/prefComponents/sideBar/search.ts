@@ -1,5 +1,5 @@
+import { commandLabelKey } from '#common/commands'
 import { preferenceRules } from '#common/preferences/schema'
-import { commandLabelKey } from '../../commands/descriptions'
 import { i18n } from '../../i18n'
 import type { CategoryId } from '../../router'
 import { categoryName } from '../categories'

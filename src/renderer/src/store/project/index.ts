@@ -55,7 +55,7 @@ export const useProjectStore = defineStore('project', () => {
       SHOW_FILES(false)
       focusRoot(targetKey)
     }
-    if (reason === 'reveal') inform('menu.file.addFolder', 'sideBar.tree.folderAlreadyAdded')
+    if (reason === 'reveal') inform('commands.file.addFolder', 'sideBar.tree.folderAlreadyAdded')
     scheduleWindowCheckpoint()
   }
 
