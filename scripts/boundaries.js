@@ -35,7 +35,7 @@ const OWN_FILES = [
   'applicationState/storage/stores',
   'cli/index',
   'dataCenter/index',
-  'disk/ownData',
+  'filesystem/ownData',
   'i18n/index',
   'ipc/bootInfo',
   'ipc/resolveCommand',

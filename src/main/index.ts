@@ -1,7 +1,7 @@
 import { createDesktop, DesktopError } from 'shell'
 import type { App } from './app/app'
 import { cli } from './cli'
-import { disk, startDisk } from './disk'
+import { disk, startDisk } from './filesystem'
 import { t } from './i18n'
 import { bridgeFile, shellResources } from './places'
 import { Preference } from './preferences'

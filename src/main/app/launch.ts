@@ -2,7 +2,7 @@ import { resolve } from 'node:path'
 import type { LaunchRequest } from 'shell'
 import type { PathRequest } from '../applicationState/startup/pathRequest'
 import { type CommandLine, parseArgs, userArguments } from '../cli'
-import { patientDisk } from '../disk'
+import { patientDisk } from '../filesystem'
 
 /** What becomes of paths that cannot be opened at once. */
 interface Exceptions {

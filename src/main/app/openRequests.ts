@@ -1,7 +1,7 @@
 import type { OptionsByPath } from '../applicationState/startup/pathRequest'
-import { disk, locateAtOnce } from '../disk'
-import { refusalOf } from '../disk/refusal'
 import { mainEvents } from '../events'
+import { disk, locateAtOnce } from '../filesystem'
+import { refusalOf } from '../filesystem/refusal'
 import type { Accessor } from './accessor'
 import type { CreateEditorWindow } from './openPaths'
 

@@ -1,7 +1,7 @@
 import type { Page } from 'shell'
 import type { DocumentSnapshot, FileLocation, WindowSnapshot } from '#common/applicationState/records'
-import { patientDisk } from '../disk'
 import { mainEvents } from '../events'
+import { patientDisk } from '../filesystem'
 import { failureInWords } from '../filesystem/failureWords'
 import { t } from '../i18n'
 import { log } from '../utils/logger'

@@ -1,7 +1,7 @@
 import { basename } from 'node:path'
 import type { Desktop, DesktopWindow } from 'shell'
 import { documentWrites } from '../applicationState/documents/writeCoordinator'
-import { disk } from '../disk'
+import { disk } from '../filesystem'
 import { t } from '../i18n'
 import type { Preference } from '../preferences'
 

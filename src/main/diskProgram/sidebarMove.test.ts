@@ -15,8 +15,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Desktop, DesktopWindow, MessageBox } from 'shell'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { confirmAndMoveSidebarItem } from '../disk/sidebarMove'
-import { confirmAndTrashItem } from '../disk/trash'
+import { confirmAndMoveSidebarItem } from '../filesystem/sidebarMove'
+import { confirmAndTrashItem } from '../filesystem/trash'
 import { prepareSidebarMove } from './sidebarMove'
 
 const window = { id: 1 } as DesktopWindow

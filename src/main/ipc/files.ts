@@ -1,11 +1,11 @@
 import type { Desktop, Messages, Page } from 'shell'
 import type { NamedBytes } from '#common/bridge/pageGlobals'
 import type { SidebarMove, SidebarMoveResult } from '#common/channels/project'
-import { disk, patientDisk, unhurriedDisk } from '../disk'
-import { requireForeign } from '../disk/ownData'
 import type { FolderTraps } from '../diskProgram/folderWatch'
+import { disk, patientDisk, unhurriedDisk } from '../filesystem'
 import { decode } from '../filesystem/codec'
 import { failingInWords } from '../filesystem/failureWords'
+import { requireForeign } from '../filesystem/ownData'
 
 /** How the file service moves what a page wants moved. */
 export interface FileOperations {

@@ -1,6 +1,6 @@
 import type { Messages } from 'shell'
 import { WorkApart } from '../apart/workApart'
-import { disk } from '../disk'
+import { disk } from '../filesystem'
 import { log } from '../utils/logger'
 
 /** In milliseconds. By then the user has typed on. */

@@ -17,7 +17,7 @@ import { RecentDocumentsStore } from './recentDocuments'
 /** The requests made to a disk that never responds. */
 const unanswered = vi.hoisted((): string[] => [])
 
-vi.mock('../disk/diskProcess', () => import('../disk/testing/localDisk'))
+vi.mock('../filesystem/diskProcess', () => import('../filesystem/testing/localDisk'))
 vi.mock('node:fs/promises', async (original) => {
   const files = await original<typeof import('node:fs/promises')>()
   const stat = (path: string) =>

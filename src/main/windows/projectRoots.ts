@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import path, { basename, resolve } from 'node:path'
 import { containsPath } from '#common/filesystem/paths'
 import type { ProjectRoot, ProjectRootsSnapshot } from '#common/types/projectRoots'
-import { disk } from '../disk'
+import { disk } from '../filesystem'
 import { failureInWords } from '../filesystem/failureWords'
 import { t } from '../i18n'
 

@@ -1,6 +1,6 @@
 import type { Messages, Page } from 'shell'
 import type { OpenFileOptions } from '#common/applicationState/protocol'
-import { locateAtOnce } from '../disk'
+import { locateAtOnce } from '../filesystem'
 import { log } from '../utils/logger'
 import type { WindowManager } from './windowManager'
 

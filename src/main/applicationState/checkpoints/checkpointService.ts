@@ -13,7 +13,7 @@ import type {
   FileLocation,
   WindowSnapshot,
 } from '#common/applicationState/records'
-import { Silence } from '../../disk/silence'
+import { Silence } from '../../filesystem/silence'
 import { log } from '../../utils/logger'
 import { parseWindowSnapshot } from '../records/codec'
 import { closeSessionWindow, finishSession, unsavedDocuments } from '../records/sessionTransitions'

@@ -1,12 +1,12 @@
 import { linkSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { OwnSaves } from '../../disk/ownSaves'
 import { replaceFile } from '../../diskProgram/replaceFile'
+import { OwnSaves } from '../../filesystem/ownSaves'
 import { eventually, firstTab, note, pathOf, read, start, type, user } from '../testing/user'
 
 vi.mock('../../diskProgram/replaceFile', { spy: true })
-vi.mock('../../disk/diskProcess', () => import('../../disk/testing/localDisk'))
+vi.mock('../../filesystem/diskProcess', () => import('../../filesystem/testing/localDisk'))
 
 /** A file with a second name is written in place. */
 function startWithLinkedFile() {

@@ -1,7 +1,7 @@
 import type { DocumentSaveResult, SavedDocument, SaveKind } from '#common/applicationState/protocol'
 import type { DocumentSnapshot } from '#common/applicationState/records'
-import { Silence } from '../../disk/silence'
 import { failureInWords } from '../../filesystem/failureWords'
+import { Silence } from '../../filesystem/silence'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'
 import type { SaveCapture } from '../checkpoints/documentRegistry'

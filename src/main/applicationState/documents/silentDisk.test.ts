@@ -2,8 +2,8 @@ import { execFileSync } from 'node:child_process'
 import { mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { basename } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { DiskProcess } from '../../disk/diskProcess'
 import { canMount } from '../../diskProgram/testing/mounts'
+import { DiskProcess } from '../../filesystem/diskProcess'
 import { eventually, firstTab, note, pathOf, read, start, type } from '../testing/user'
 
 /** Whoever opens a pipe waits until somebody writes into it, as for a disk that does not respond. */

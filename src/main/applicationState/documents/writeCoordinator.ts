@@ -1,5 +1,5 @@
 import { SerialQueue } from 'primitives'
-import { Silence } from '../../disk/silence'
+import { Silence } from '../../filesystem/silence'
 
 interface WriteState {
   readOnly: boolean

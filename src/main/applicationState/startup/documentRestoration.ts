@@ -1,6 +1,6 @@
 import type { SessionNotification } from '#common/applicationState/protocol'
 import type { DiskBaseline, DocumentSnapshot } from '#common/applicationState/records'
-import { patientDisk } from '../../disk'
+import { patientDisk } from '../../filesystem'
 import { contentSha256 } from '../../filesystem/contentHash'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'

@@ -1,5 +1,5 @@
 import type { ApplicationState, WorkspaceDescriptor } from '#common/applicationState/records'
-import { startingDisk as disk, locateAtOnce } from '../../disk'
+import { startingDisk as disk, locateAtOnce } from '../../filesystem'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'
 import { createWorkspaceDescriptor } from '../records/identity'

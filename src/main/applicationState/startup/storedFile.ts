@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { SessionNotification } from '#common/applicationState/protocol'
-import { PATIENCE_MS, SilentDiskError } from '../../disk'
+import { PATIENCE_MS, SilentDiskError } from '../../filesystem'
 import { errorCode, isMissing } from '../../filesystem/errors'
 import { failureInWords } from '../../filesystem/failureWords'
 import { openingFailure, type ReadDocument } from '../documents/reading'

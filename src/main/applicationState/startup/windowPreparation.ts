@@ -7,7 +7,7 @@ import type {
   WindowSnapshot,
   WorkspaceDescriptor,
 } from '#common/applicationState/records'
-import { locateAtOnce } from '../../disk'
+import { locateAtOnce } from '../../filesystem'
 import { errorCode, isMissing } from '../../filesystem/errors'
 import { t } from '../../i18n'
 import { log } from '../../utils/logger'

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { WindowSnapshot } from '#common/applicationState/records'
-import { startingDisk as disk } from '../../disk'
+import { startingDisk as disk } from '../../filesystem'
 import { movedPath, type ResourceMove } from '../documents/resourceMove'
 import { location, version } from '../records/codec'
 import { AtomicJsonFile } from './atomicJsonFile'

@@ -1,4 +1,4 @@
-import { PATIENCE_MS, SilentDiskError } from '../../disk'
+import { PATIENCE_MS, SilentDiskError } from '../../filesystem'
 import type { CommitStores } from '../checkpoints/stateCommits'
 
 const LONGEST_PATIENCE_MS = 60_000

@@ -1,6 +1,6 @@
 import { basename, dirname, extname, join, resolve } from 'node:path'
 import type { Desktop, DesktopWindow } from 'shell'
-import { disk } from '../../disk'
+import { disk } from '../../filesystem'
 import { t } from '../../i18n'
 
 interface ExportedDocument {

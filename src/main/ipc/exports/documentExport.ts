@@ -1,6 +1,6 @@
 import type { Desktop, Page, PdfOptions } from 'shell'
 import type { ExportRequest, PdfPageOptions } from '#common/exports'
-import { unhurriedDisk } from '../../disk'
+import { unhurriedDisk } from '../../filesystem'
 import { failureInWords } from '../../filesystem/failureWords'
 import { log } from '../../utils/logger'
 import { askForDestination, exportName } from './destination'

@@ -2,7 +2,7 @@ import { fileURLToPath } from 'node:url'
 import { errorMessage } from 'primitives'
 import type { Fetch } from 'shell'
 import type { FetchResult } from '#common/bridge/pageGlobals'
-import { disk } from '../../disk'
+import { disk } from '../../filesystem'
 import { failure, fetchImage, MAX_IMAGE_BYTES } from './image'
 
 const MAX_DATA_ADDRESS_LENGTH = 30 * 1024 * 1024

@@ -4,7 +4,7 @@ import { dirname, extname, join, resolve } from 'node:path'
 import type { Messages } from 'shell'
 import type { UploadRequest } from '#common/bridge/pageGlobals'
 import { hasImageExtension } from '#common/filesystem/paths'
-import { disk } from '../../disk'
+import { disk } from '../../filesystem'
 import { type UploaderSettings, uploadFromPath } from './uploaders'
 
 /** How long an address may be. */

@@ -17,8 +17,8 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import type { FileRecord, TreeUpdate } from '#common/filesystem/watchRecords'
 import * as loading from '../diskProgram/loadMarkdownFile'
 import { canMount } from '../diskProgram/testing/mounts'
-import { contentSha256 } from '../filesystem/contentHash'
 import { preferenceDefaults } from '../preferences/preferenceFile'
+import { contentSha256 } from './contentHash'
 import { isUncPath, Watcher } from './watcher'
 import { holdWatches } from './watching'
 

@@ -1,9 +1,9 @@
 import { basename } from 'node:path'
 import type { SessionNotification } from '#common/applicationState/protocol'
 import { isNameLost, MARKDOWN_EXTENSIONS } from '#common/filesystem/paths'
-import { failureInWords } from '../filesystem/failureWords'
 import { t } from '../i18n'
 import { disk } from '.'
+import { failureInWords } from './failureWords'
 
 /** Tells the user why `normalizeMarkdownPath` found nothing to open, or with which `failure` it ended. */
 export async function refusalOf(pathname: string, failure?: unknown): Promise<SessionNotification> {

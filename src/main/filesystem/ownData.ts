@@ -2,7 +2,7 @@ import { existsSync, realpathSync } from 'node:fs'
 import * as paths from 'node:path'
 import { join } from 'node:path'
 import { containsPath } from '#common/filesystem/paths'
-import { codedError } from '../filesystem/errors'
+import { codedError } from './errors'
 
 /** Where pages put pictures, unless the user has chosen other folders. */
 const PICTURE_FOLDERS = ['images', 'screenshot']

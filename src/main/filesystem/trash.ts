@@ -1,8 +1,8 @@
 import { basename } from 'node:path'
 import type { Desktop, DesktopWindow } from 'shell'
-import { failingInWords } from '../filesystem/failureWords'
 import { t } from '../i18n'
 import { confirm } from '../utils/confirm'
+import { failingInWords } from './failureWords'
 
 /** Resolves to whether the item went to the trash; rejects when the user agreed but the system refused. */
 export async function confirmAndTrashItem(

@@ -1,9 +1,9 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { WatchEvent, WatchRequests } from '../diskProgram/watches'
-import { failureOf } from '../filesystem/errors'
 import { log } from '../utils/logger'
 import { onSilence, PATIENCE_MS, patientDisk, SilentDiskError } from '.'
 import { DiskProcess } from './diskProcess'
+import { failureOf } from './errors'
 
 interface Watch {
   readonly path: string

@@ -3,11 +3,11 @@ import type { DesktopWindow, Dialogs } from 'shell'
 import type { SidebarMove, SidebarMoveResult } from '#common/channels/project'
 import type { MessageKey } from '#common/i18n'
 import type { PreparedSidebarMove } from '../diskProgram/sidebarMove'
-import { codedError, errorCode } from '../filesystem/errors'
-import { failureInWords } from '../filesystem/failureWords'
 import { t } from '../i18n'
 import { confirm } from '../utils/confirm'
 import { disk } from '.'
+import { codedError, errorCode } from './errors'
+import { failureInWords } from './failureWords'
 
 interface SidebarMoveOperations {
   /** The path of the project root that the request names. */

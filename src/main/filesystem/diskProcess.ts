@@ -1,8 +1,8 @@
 import { type ChildProcess, fork } from 'node:child_process'
 import type { DiskReply, DiskRequest } from '../diskProgram/messages'
 import type { WatchEvent } from '../diskProgram/watches'
-import { codedError, errorOf } from '../filesystem/errors'
 import { diskProgram } from '../places'
+import { codedError, errorOf } from './errors'
 
 /** Each request holds a thread until its disk responds. Node has four, unless it is told otherwise. */
 const THREADS = 32
