@@ -1,45 +1,43 @@
-import type { KeyIn } from './i18n'
-
-/** In the order in which they are offered. The key of a label stands below "menu.theme". */
-export type ThemeList = readonly (readonly [labelKey: KeyIn<'menu.theme'>, id: string])[]
+/** In the order in which they are offered. Their names are the same in every language. */
+export type ThemeList = readonly (readonly [name: string, id: string])[]
 
 export const LIGHT_THEMES: ThemeList = [
-  ['ayuLight', 'ayu-light'],
-  ['zorazevLight', 'light'],
-  ['catppuccinLatte', 'catppuccin-latte'],
-  ['everforestLight', 'everforest-light'],
-  ['graphiteLight', 'graphite'],
-  ['gruvboxLight', 'gruvbox-light'],
-  ['rosePineDawn', 'rose-pine-dawn'],
-  ['solarizedLight', 'solarized-light'],
-  ['tokyoNightLight', 'tokyo-night-light'],
-  ['ulyssesLight', 'ulysses'],
+  ['Ayu Light', 'ayu-light'],
+  ['Zorazev Light', 'light'],
+  ['Catppuccin Latte', 'catppuccin-latte'],
+  ['Everforest Light', 'everforest-light'],
+  ['Graphite Light', 'graphite'],
+  ['Gruvbox Light', 'gruvbox-light'],
+  ['Rosé Pine Dawn', 'rose-pine-dawn'],
+  ['Solarized Light', 'solarized-light'],
+  ['Tokyo Night Light', 'tokyo-night-light'],
+  ['Ulysses Light', 'ulysses'],
 ]
 
 export const DARK_THEMES: ThemeList = [
-  ['ayuDark', 'ayu-dark'],
-  ['ayuMirage', 'ayu-mirage'],
-  ['zorazevDark', 'dark'],
-  ['catppuccinMocha', 'catppuccin-mocha'],
+  ['Ayu Dark', 'ayu-dark'],
+  ['Ayu Mirage', 'ayu-mirage'],
+  ['Zorazev Dark', 'dark'],
+  ['Catppuccin Mocha', 'catppuccin-mocha'],
   ['cyberdream', 'cyberdream'],
-  ['dracula', 'dracula'],
-  ['everforestDark', 'everforest-dark'],
-  ['gruvboxDark', 'gruvbox-dark'],
-  ['horizonDark', 'horizon-dark'],
-  ['kanagawa', 'kanagawa'],
-  ['materialDark', 'material-dark'],
-  ['monokaiPro', 'monokai-pro'],
-  ['nightfox', 'nightfox'],
-  ['nord', 'nord'],
-  ['oneDark', 'one-dark'],
-  ['oxocarbonDark', 'oxocarbon-dark'],
-  ['palenight', 'palenight'],
-  ['rosePine', 'rose-pine'],
-  ['rosePineMoon', 'rose-pine-moon'],
-  ['solarizedDark', 'solarized-dark'],
-  ['synthwave84', 'synthwave-84'],
-  ['tokyoNight', 'tokyo-night'],
-  ['tokyoNightStorm', 'tokyo-night-storm'],
+  ['Dracula', 'dracula'],
+  ['Everforest Dark', 'everforest-dark'],
+  ['Gruvbox Dark', 'gruvbox-dark'],
+  ['Horizon Dark', 'horizon-dark'],
+  ['Kanagawa', 'kanagawa'],
+  ['Material Dark', 'material-dark'],
+  ['Monokai Pro', 'monokai-pro'],
+  ['Nightfox', 'nightfox'],
+  ['Nord', 'nord'],
+  ['One Dark', 'one-dark'],
+  ['Oxocarbon Dark', 'oxocarbon-dark'],
+  ['Palenight', 'palenight'],
+  ['Rosé Pine', 'rose-pine'],
+  ['Rosé Pine Moon', 'rose-pine-moon'],
+  ['Solarized Dark', 'solarized-dark'],
+  ["Synthwave '84", 'synthwave-84'],
+  ['Tokyo Night', 'tokyo-night'],
+  ['Tokyo Night Storm', 'tokyo-night-storm'],
 ]
 
 /** Dark themes whose source code is shown in the colours "one-dark". */
@@ -87,6 +85,10 @@ const themeBackgroundColors: Readonly<Record<string, string>> = {
 }
 const DARK_FALLBACK_BACKGROUND = '#282828'
 const LIGHT_FALLBACK_BACKGROUND = '#ffffff'
+
+export function themeName(theme: string): string | undefined {
+  return [...LIGHT_THEMES, ...DARK_THEMES].find(([, id]) => id === theme)?.[0]
+}
 
 /** False for light themes and for whatever names no theme. */
 export function isDarkThemeId(theme: unknown): boolean {

@@ -10,8 +10,7 @@ const NAMES = new Set([
   ...['Quirelle', 'Markdown', 'HTML', 'Mermaid', 'Plantuml', 'Front Matter', 'PicGo-Core', 'Liber', 'OK'],
   ...['—', 'A → Z', 'Z → A', 'CRLF(Windows)', 'LF(Linux/Mac)'],
 ])
-const NAME_KEYS =
-  /^menu\.theme\.(?!theme$|dark$|follow|\w+Themes$)|\.general\.language\.(?!title|label)|InstallCommand$/
+const NAME_KEYS = /\.general\.language\.(?!title|label)|InstallCommand$/
 
 /** The texts for which a language's software uses the English word, or the same spelling. */
 const SAME_AS_ENGLISH: Readonly<Record<string, readonly string[]>> = {

@@ -6,9 +6,9 @@ import { type MenuItems, SEPARATOR } from './items'
 
 export function theme({ sources: { preferences } }: MenuItems): MenuItem {
   const choices = (themes: ThemeList): MenuItem[] =>
-    themes.map(([labelKey, id]) => ({
+    themes.map(([name, id]) => ({
       id,
-      label: t(`menu.theme.${labelKey}`),
+      label: name,
       type: 'radio',
       checked: id === preferences.getItem('theme'),
       // While the system is followed, its next change would take the choice back.

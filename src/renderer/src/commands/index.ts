@@ -1,4 +1,5 @@
 import { COMMAND_KEY_MAP, COMMAND_TABLE, type Command, type PaletteId } from '#common/commands'
+import { themeName } from '#common/theme'
 import { emitter } from '../bus'
 import { t } from '../i18n'
 import { send } from '../messages'
@@ -39,14 +40,7 @@ function valueCommand<Value>(
   return { id, subcommands, executeSubcommand: (_id, value: Value) => choose(value) }
 }
 
-const THEME_NAME_KEYS = {
-  light: 'menu.theme.zorazevLight',
-  dark: 'menu.theme.dark',
-  graphite: 'menu.theme.graphiteLight',
-  'material-dark': 'menu.theme.materialDark',
-  'one-dark': 'menu.theme.oneDark',
-  ulysses: 'menu.theme.ulyssesLight',
-} as const
+const OFFERED_THEMES = ['light', 'dark', 'graphite', 'material-dark', 'one-dark', 'ulysses']
 
 /** Commands of which only the page knows what they do. */
 const pageCommands: readonly KnownCommand[] = [
@@ -78,11 +72,12 @@ const pageCommands: readonly KnownCommand[] = [
   ),
   valueCommand(
     'window.change-theme',
-    Object.entries(THEME_NAME_KEYS).map(([value, key]) => ({
+    OFFERED_THEMES.map((value) => ({
       id: `window.change-theme-${value}`,
       value,
       get description() {
-        return t(key)
+        // The menu calls it "Zorazev Dark".
+        return value === 'dark' ? t('menu.theme.dark') : themeName(value)
       },
     })),
     (theme) => send('lv::set-user-preference', { theme, followSystemTheme: false }),
