@@ -1,4 +1,5 @@
 import { getReferenceDefinition } from '../../inline/references'
+import type { SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
 import { isBlankParagraph, isRule } from '../../state/blockBoundaries'
 import { type BlockState, emptyStates, type FrontMatterState, isAnyListState } from '../../state/blockState'
@@ -9,6 +10,7 @@ import { indentationWidth } from '../../utils/indentation'
 import { isOpenHtml } from '../../utils/markdown/htmlBlocks'
 import { definitionsIn, isReferenceDefinition } from '../../utils/markdown/referenceDefinition'
 import { lineBounds } from '../../utils/range'
+import { commonEnd, commonStart } from '../../utils/textDiff'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
@@ -21,15 +23,12 @@ import { lastEdit, remember } from './lastEdit'
 import { offeredLine } from './offeredLine'
 import { rememberDivided } from './takenBack'
 import { convertToTask } from './taskShortcut'
-import { isMarkerChanged, type TypedBlock, typedBlock } from './typedBlock'
+import { type TypedBlock, typedBlock } from './typedBlock'
 import { rememberMargin } from './typedEnds'
 import { completeFrontMatter } from './typedFrontMatter'
 import { takeTypedLine } from './typedLine'
 import { holdersOf, rememberMarkAround, type TypedMark } from './typedMarks'
 import { moveTyping } from './typingPlace'
-
-type Typed = ReturnType<typeof typedBlock>
-type Context = Pick<Parameters<typeof typedBlock>[0], 'host' | 'isInListItem'>
 
 /** Turns the block of a text into the one whose syntax the text holds, and divides it at its empty lines. */
 export function convertIfNeeded(content: Format, last?: string, isLeft = false): void {
@@ -43,46 +42,59 @@ export function convertIfNeeded(content: Format, last?: string, isLeft = false):
 
 function convertTyped(content: Format, last: string | undefined, isLeft: boolean): void {
   const { block, text, kivo } = content
+  const host = block.getState()
   // Only while it is typed, "* * *" begins a list.
-  if (isLeft && block.blockName === 'thematic-break' && isRule(text.trim())) return
+  if (isLeft && host.name === 'thematic-break' && isRule(text.trim())) return
   const before = last === undefined ? last : withoutClosersOfRule(content, last)
-  const context = { host: block.getState(), isInListItem: isListItem(block.parent) }
-  const typed = typedBlock({ text, before, ...context }, kivo.options)
-  if (typed && typed !== 'paragraph' && isKeptAsText(content, typed === 'task' ? 0 : typed.start)) return
+  const edit = before === undefined ? NO_EDIT : changeIn(text, before)
+  const place = { host, isInItem: isListItem(block.parent) }
+  const typed = typedBlock(text, edit.line, place, kivo.options)
+  if (typed && isKeptAsText(content, typed.state.name === 'task-list-item' ? 0 : typed.start)) return
   // Backspace after Enter brings back a text in which every line was what it is. Only a heading can have lost its marks, when
   // these were half selected.
   const isGivenBack = before !== undefined && !isLeft && lastEdit(content, 'split')?.text === text
-  if (isGivenBack && (typed !== 'paragraph' || block.blockName === 'paragraph')) return
-  if (isUnfinished(content, typed)) return
-  const isHeading = block.blockName === 'atx-heading'
-  const isOpened = typed !== null && typed !== 'paragraph' && !(isHeading && isHeadingStill(typed))
-  const wasRule = block.blockName === 'thematic-break'
-  if (isOpened && !wasRule && before !== undefined && !isMarkerChanged({ text, before, ...context })) {
-    // A break before a marker leaves it the text that it was. Behind the box of a task, all of the line is text.
-    if (text.length >= before.length && !isHeading) return
-    if (isBehindBox(content, typed)) {
-      if (isHeading) convertToParagraph(content)
-      return
-    }
-    // Where something was deleted before it, a word may follow.
-    if (text.length < before.length && content.getCursor() && !wasText(content, before, context)) {
-      waitForWord(content)
-      return
-    }
-  } else if (isOpened && !wasRule && before !== undefined && !isLeft && isInMarker(content, typed)) {
-    waitForWord(content)
+  if (isGivenBack && (typed || host.name === 'paragraph')) return
+  if (!typed) {
+    loseSyntax(content, host, before)
     return
   }
-  if (typed === 'paragraph') loseSyntax(content, context.host, before)
-  if (!typed || typed === 'paragraph') return
-  const begin = (): void => {
-    if (typed === 'task') convertToTask(content)
-    else convert(content, typed, context, isLeft ? undefined : before)
+  if (isSameHeading(host, typed.state) || isUnfinished(content, typed)) return
+  const isHeadingStill = host.name === 'atx-heading' && typed.state.name === 'atx-heading'
+  if (before !== undefined && !isLeft && !isHeadingStill) {
+    // Syntax that the text held before is text, for whatever reason.
+    if (host.name === 'paragraph' && typedBlock(before, edit.start, place, kivo.options)) return
+    if (edit.start === edit.end || isInMarker(content, typed)) {
+      // Behind the box of a task, all of the line is text.
+      if (isFirstInTask(block) && !typed.before) convertToParagraph(content)
+      else waitForWord(content)
+      return
+    }
   }
+  const begin = (): void => convert(content, typed, host, isLeft ? undefined : before)
   if (before !== undefined && !isLeft && isTypedIn(content, before))
     kivo.editor.transactions.thenConvert(begin)
   else begin()
 }
+
+/** Where a text has changed, and a place in the last line that was written. */
+interface TextChange extends SourceRange {
+  readonly line: number
+}
+
+const NO_EDIT: TextChange = { start: 0, end: 0, line: 0 }
+
+function changeIn(text: string, before: string): TextChange {
+  const shorter = Math.min(text.length, before.length)
+  const start = commonStart(before, text, shorter)
+  const end = text.length - commonEnd(before, text, shorter - start)
+  return { start, end, line: Math.max(start, end - 1) }
+}
+
+const isSameHeading = (host: BlockState, state: BlockState): boolean =>
+  state.name === host.name &&
+  'meta' in state &&
+  'meta' in host &&
+  JSON.stringify(state.meta) === JSON.stringify(host.meta)
 
 /** Whether a text has just grown before the caret. */
 const isTypedIn = (content: Format, before: string): boolean =>
@@ -95,10 +107,9 @@ function waitForWord(content: Format): void {
 }
 
 /** Whether somebody writes right before the blank of an item's marker: in the place of a word, "1." may become "1.5". */
-function isInMarker(content: Format, typed: Typed): boolean {
-  if (typeof typed !== 'object' || !typed || !isAnyListState(typed.state)) return false
-  const caret = content.getCursor()?.end.offset ?? typed.start
-  return caret < typed.start && /\S$/.test(content.text.slice(0, caret))
+function isInMarker(content: Format, { state, start }: TypedBlock): boolean {
+  const caret = content.getCursor()?.end.offset ?? start
+  return isAnyListState(state) && caret < start && /\S$/.test(content.text.slice(0, caret))
 }
 
 /** The text from before a third star made a rule of two: these had closing ones, which would look like a rule that was text. */
@@ -106,12 +117,6 @@ function withoutClosersOfRule({ text }: Format, before: string): string {
   const [rule, mark = ''] = /^ {0,3}([*_])\1\1$/.exec(text) ?? []
   return rule && before === rule + mark ? rule.slice(0, -1) : before
 }
-
-const isHeadingStill = (typed: Typed): boolean =>
-  typeof typed === 'object' && typed?.state.name === 'atx-heading'
-
-const isBehindBox = ({ block }: Format, typed: Typed): boolean =>
-  isFirstInTask(block) && !(typeof typed === 'object' && typed?.before)
 
 const isFirstInTask = (block: Block): boolean =>
   block.parent?.blockName === 'task-list-item' && block.isFirstChild()
@@ -125,15 +130,12 @@ function loseSyntax(content: Format, host: BlockState, before?: string): void {
     rememberDivided(made.content, [made], { ...host, text: before }, caret - 1)
 }
 
-/** Syntax that a paragraph held before is text: that of the task "- [ ] # a", for one. */
-const wasText = ({ kivo }: Format, before: string, context: Context): boolean =>
-  context.host.name === 'paragraph' &&
-  typeof typedBlock({ text: before, ...context }, kivo.options) === 'object'
-
-function convert(content: Format, typed: TypedBlock, context: Context, before?: string): void {
+function convert(content: Format, typed: TypedBlock, host: BlockState, before?: string): void {
+  if (typed.state.name === 'task-list-item') {
+    convertToTask(content)
+    return
+  }
   const { text } = content
-  const { host } = context
-  if (before !== undefined && wasText(content, before, context)) return
   const mark = before === undefined ? null : typedMarkOf(content, typed)
   const caret = content.getCursor()?.end.offset
   const made = replaceBlock(content, typed.state, typed.start, typed)
@@ -299,8 +301,7 @@ export function divideAtGaps(content: Format): void {
 }
 
 /** Format marks that wait for their text are no rule yet, nor the bullet of a list when a blank comes to stand behind them. */
-function isUnfinished(content: Format, typed: Typed): boolean {
-  if (typeof typed !== 'object' || typed === null) return false
+function isUnfinished(content: Format, typed: TypedBlock): boolean {
   const closers = content.kivo.editor.closers.of(content)
   if (typed.state.name === 'thematic-break') return closers.length > 0
   const isMarker = ({ open }: AddedCloser): boolean =>

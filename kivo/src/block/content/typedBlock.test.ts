@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { KIVO_DEFAULT_OPTIONS } from '../../config/options'
 import type { BlockState } from '../../state/blockState'
 import { ExportMarkdown } from '../../state/exportMarkdown'
 import { blockOnEnter } from './blockOnEnter'
@@ -7,73 +8,70 @@ import { typedBlock } from './typedBlock'
 const paragraph = (text: string): BlockState => ({ name: 'paragraph', text })
 
 const options = {
+  ...KIVO_DEFAULT_OPTIONS,
   preferLooseListItem: false,
   fancyLists: true,
   multilineBlockquote: false,
-  texMathDollars: true,
-  texMathGfm: false,
 }
 
-/** Types the last character of a text into a paragraph; returns the kind of block with its Markdown. */
-function typeInto(
-  text: string,
-  changes: Partial<typeof options & { isInListItem: boolean; host: BlockState }> = {},
-): string {
-  const { isInListItem = false, host = paragraph(text), ...others } = changes
-  const typed = typedBlock({ text, before: text.slice(0, -1), host, isInListItem }, { ...options, ...others })
-  if (!typed || typeof typed === 'string') return String(typed)
+/** Writes a character before "|" in a paragraph; returns the kind of block with its Markdown. */
+function typeInto(written: string, changes: Partial<typeof options & { isInItem: boolean }> = {}): string {
+  const { isInItem = false, ...others } = changes
+  const text = written.replace('|', '')
+  const place = { host: paragraph(text), isInItem }
+  const typed = typedBlock(text, written.indexOf('|') - 1, place, { ...options, ...others })
+  if (!typed) return 'text'
   const { before, state, after } = typed
   const states = [...(before ? [paragraph(before)] : []), state, ...(after ? [paragraph(after)] : [])]
   return `${state.name}: ${new ExportMarkdown({ fancyLists: true }).generate(states).trimEnd()}`
 }
 
 test.each([
-  ['- ', 'bullet-list: -'],
-  ['   + ab', 'bullet-list: + ab'],
-  ['12. ', 'order-list: 12.'],
-  ['3) a', 'order-list: 3) a'],
-  ['-', 'paragraph'],
-  ['- - -', 'bullet-list: - \\- -'],
-  ['---', 'thematic-break: ---'],
-  ['_ _ _', 'thematic-break: _ _ _'],
-  ['***-', 'paragraph'],
-  ['a\n***', 'thematic-break: a\n\n***'],
-  ['### ', 'atx-heading: ###'],
-  ['#', 'atx-heading: #'],
-  ['#h', 'paragraph'],
-  ['a\n## b\nc', 'atx-heading: a\n\n## b\n\nc'],
-  ['a\\\n## b\\\nc', 'atx-heading: a\n\n## b\n\nc'],
-  ['Title\n===', 'setext-heading: Title\n==='],
-  ['a\nb\n---', 'setext-heading: a\nb\n---'],
-  ['a\n=== \nb', 'setext-heading: a\n=== \n\nb'],
-  ['a\n=== b', 'paragraph'],
-  ['\n---', 'thematic-break: ---'],
-  ['> ', 'block-quote: >'],
-  ['>', 'paragraph'],
-  ['a\n> b', 'block-quote: a\n\n> b'],
-  ['    ', 'code-block: '],
-  ['a\n1. ', 'order-list: a\n\n1.'],
-  ['a\n1986. ', 'order-list: a\n\n1986.'],
-  ['a\n1986. b', 'paragraph'],
-  ['a\n- b', 'bullet-list: a\n\n- b'],
-  ['a. ', 'order-list: a.'],
-  ['A. ', 'paragraph'],
-  ['A.  ', 'order-list: A.'],
-  ['(1) ', 'order-list: (1)'],
-  ['[ ] ', 'task'],
+  ['- |', 'bullet-list: -'],
+  ['   + ab|', 'bullet-list: + ab'],
+  ['12. |', 'order-list: 12.'],
+  ['3) a|', 'order-list: 3) a'],
+  ['-|', 'text'],
+  ['- - -|', 'bullet-list: - \\- -'],
+  ['---|', 'thematic-break: ---'],
+  ['_ _ _|', 'thematic-break: _ _ _'],
+  ['***-|', 'text'],
+  ['a\n***|', 'thematic-break: a\n\n***'],
+  ['### |', 'atx-heading: ###'],
+  ['#|', 'atx-heading: #'],
+  ['#h|', 'text'],
+  ['a\n## |b\nc', 'atx-heading: a\n\n## b\n\nc'],
+  ['a\\\n## |b\\\nc', 'atx-heading: a\n\n## b\n\nc'],
+  ['Title\n===|', 'setext-heading: Title\n==='],
+  ['a\nb\n---|', 'setext-heading: a\nb\n---'],
+  ['a\n--|', 'text'],
+  ['a\n=== |\nb', 'setext-heading: a\n=== \n\nb'],
+  ['a\n=== b|', 'text'],
+  ['\n---|', 'thematic-break: ---'],
+  ['> |', 'block-quote: >'],
+  ['>|', 'text'],
+  ['a\n> b|', 'block-quote: a\n\n> b'],
+  ['    |', 'code-block: '],
+  ['a\n1. |', 'order-list: a\n\n1.'],
+  ['a\n1986. |', 'order-list: a\n\n1986.'],
+  ['a|\n- b', 'text'],
+  ['a. |', 'order-list: a.'],
+  ['A. |', 'text'],
+  ['A.  |', 'order-list: A.'],
+  ['(1) |', 'order-list: (1)'],
+  ['[ ] |', 'text'],
+  ['```|', 'text'],
+  ['<div>|', 'text'],
 ])('%j becomes %j', (text, expected) => {
   expect(typeInto(text)).toBe(expected)
 })
 
 test('some syntax depends on where it is typed, and on the options', () => {
-  expect(typeInto('a. ', { isInListItem: true })).toBe('order-list: a.')
-  expect(typeInto('b. ', { isInListItem: true })).toBe('paragraph')
-  expect(typeInto('a. ', { fancyLists: false })).toBe('paragraph')
-  expect(typeInto('>>', { multilineBlockquote: true })).toBe('paragraph')
-  expect(typeInto('# ab', { host: { name: 'atx-heading', meta: { level: 1 }, text: '# a' } })).toBe('null')
-  expect(typeInto('## a', { host: { name: 'atx-heading', meta: { level: 1 }, text: '# a' } })).toBe(
-    'atx-heading: ## a',
-  )
+  expect(typeInto('[ ] |', { isInItem: true })).toContain('task-list-item')
+  expect(typeInto('a. |', { isInItem: true })).toBe('order-list: a.')
+  expect(typeInto('b. |', { isInItem: true })).toBe('text')
+  expect(typeInto('a. |', { fancyLists: false })).toBe('text')
+  expect(typeInto('>>|', { multilineBlockquote: true })).toBe('text')
 })
 
 test.each([

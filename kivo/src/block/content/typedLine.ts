@@ -117,12 +117,10 @@ function nextStep(
   const line: Line = { ...offered, blanks, body, holders, open, rank, syntax: options }
 
   const source = isEnded ? `${body} ` : body
-  const opened = typedBlock(
-    { text: source, host: { name: 'paragraph', text: source }, isInListItem: false },
-    options,
-  )
-  if (opened === 'task') return content.block.parent instanceof TaskListItem ? stepOfBox(line) : null
-  if (typeof opened !== 'object' || !opened) return stepOfText(line, isEnded || /\p{L}/u.test(body))
+  const place = { host: { name: 'paragraph', text: source }, isInItem: false } as const
+  if (TASK_MARKER.test(source)) return content.block.parent instanceof TaskListItem ? stepOfBox(line) : null
+  const opened = typedBlock(source, 0, place, options)
+  if (!opened) return stepOfText(line, isEnded || /\p{L}/u.test(body))
   const isMark = isAnyListState(opened.state) || opened.state.name === 'block-quote'
   if (!isMark) return stepOfText(line, true)
   const step = stepOfMark(line, opened, content.block)
