@@ -142,6 +142,8 @@ export interface Command {
   readonly needsDocument?: true
   /** Only the rendered view of a document carries it out: in the source view it would do nothing. */
   readonly needsRendering?: true
+  /** What `ApplicationMenuState` calls the block that it makes: inside of one, its menu item has a check mark. */
+  readonly blockKind?: string | null
   /** When the palette runs it: after so many milliseconds, or with the caret back in the document. */
   readonly palette?: 'at once' | 50 | 150 | 'in document'
 }
@@ -152,8 +154,9 @@ const edit = (action: EditAction, rest: Command = {}): Command => ({
 })
 const editRendered = (action: EditAction, rest: Command = {}): Command =>
   edit(action, { needsRendering: true, ...rest })
-const paragraph = (type: ParagraphAction): Command => ({
+const paragraph = (type: ParagraphAction, blockKind: string | null): Command => ({
   push: ['lv::editor-paragraph-action', { type }],
+  blockKind,
   edits: true,
   needsRendering: true,
   palette: 'in document',
@@ -239,27 +242,27 @@ export const COMMAND_TABLE: Readonly<Record<PaletteId, Command>> = {
   'edit.find-in-folder': edit('findInFolder', { palette: 150 }),
   'edit.screenshot': { send: ['lv::make-screenshot'], edits: true, palette: 'at once' },
 
-  'paragraph.heading-1': paragraph('heading 1'),
-  'paragraph.heading-2': paragraph('heading 2'),
-  'paragraph.heading-3': paragraph('heading 3'),
-  'paragraph.heading-4': paragraph('heading 4'),
-  'paragraph.heading-5': paragraph('heading 5'),
-  'paragraph.heading-6': paragraph('heading 6'),
-  'paragraph.upgrade-heading': paragraph('upgrade heading'),
-  'paragraph.degrade-heading': paragraph('degrade heading'),
-  'paragraph.table': paragraph('table'),
-  'paragraph.code-fence': paragraph('pre'),
-  'paragraph.quote-block': paragraph('blockquote'),
-  'paragraph.math-formula': paragraph('mathblock'),
-  'paragraph.html-block': paragraph('html'),
-  'paragraph.order-list': paragraph('ol-order'),
-  'paragraph.bullet-list': paragraph('ul-bullet'),
-  'paragraph.task-list': paragraph('ul-task'),
-  'paragraph.loose-list-item': paragraph('loose-list-item'),
-  'paragraph.paragraph': paragraph('paragraph'),
-  'paragraph.reset-paragraph': paragraph('reset-to-paragraph'),
-  'paragraph.horizontal-line': paragraph('hr'),
-  'paragraph.front-matter': paragraph('front-matter'),
+  'paragraph.heading-1': paragraph('heading 1', 'h1'),
+  'paragraph.heading-2': paragraph('heading 2', 'h2'),
+  'paragraph.heading-3': paragraph('heading 3', 'h3'),
+  'paragraph.heading-4': paragraph('heading 4', 'h4'),
+  'paragraph.heading-5': paragraph('heading 5', 'h5'),
+  'paragraph.heading-6': paragraph('heading 6', 'h6'),
+  'paragraph.upgrade-heading': paragraph('upgrade heading', null),
+  'paragraph.degrade-heading': paragraph('degrade heading', null),
+  'paragraph.table': paragraph('table', 'figure'),
+  'paragraph.code-fence': paragraph('pre', 'pre'),
+  'paragraph.quote-block': paragraph('blockquote', 'blockquote'),
+  'paragraph.math-formula': paragraph('mathblock', 'multiplemath'),
+  'paragraph.html-block': paragraph('html', 'html'),
+  'paragraph.order-list': paragraph('ol-order', 'ol'),
+  'paragraph.bullet-list': paragraph('ul-bullet', 'ul'),
+  'paragraph.task-list': paragraph('ul-task', 'task'),
+  'paragraph.loose-list-item': paragraph('loose-list-item', null),
+  'paragraph.paragraph': paragraph('paragraph', 'p'),
+  'paragraph.reset-paragraph': paragraph('reset-to-paragraph', null),
+  'paragraph.horizontal-line': paragraph('hr', 'hr'),
+  'paragraph.front-matter': paragraph('front-matter', 'frontmatter'),
 
   'format.strong': format('strong'),
   'format.emphasis': format('em'),

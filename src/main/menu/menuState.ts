@@ -1,7 +1,14 @@
 import type { LiveMenuItem, Menu } from 'shell'
 import type { ApplicationMenuState, SelectionFormatState, ViewState } from '#common/channels/menus'
-import { COMMANDS, isReadingCommandAllowed, needsDocument, needsRendering } from '#common/commands'
-import { isMenuItemId, itemIdOf, type MenuItemId } from './itemIds'
+import {
+  COMMAND_TABLE,
+  COMMANDS,
+  type CommandId,
+  isReadingCommandAllowed,
+  needsDocument,
+  needsRendering,
+} from '#common/commands'
+import { itemIdOf, type MenuEntryId } from './itemIds'
 
 /** What is known of a window, most of it from its page. The flags of its menu follow from this and nothing else. */
 export interface MenuState {
@@ -28,143 +35,112 @@ export const INITIAL_MENU_STATE: MenuState = {
   alwaysOnTop: false,
 }
 
-/** The kind of block that checks a Paragraph item. */
-const MENU_ID_MAP: { readonly [Id in MenuItemId]?: string } = {
-  heading1MenuItem: 'h1',
-  heading2MenuItem: 'h2',
-  heading3MenuItem: 'h3',
-  heading4MenuItem: 'h4',
-  heading5MenuItem: 'h5',
-  heading6MenuItem: 'h6',
-  tableMenuItem: 'figure',
-  codeFencesMenuItem: 'pre',
-  htmlBlockMenuItem: 'html',
-  mathBlockMenuItem: 'multiplemath',
-  quoteBlockMenuItem: 'blockquote',
-  orderListMenuItem: 'ol',
-  bulletListMenuItem: 'ul',
-  taskListMenuItem: 'task',
-  paragraphMenuItem: 'p',
-  horizontalLineMenuItem: 'hr',
-  frontMatterMenuItem: 'frontmatter',
-}
-
-/** The inline format that checks a Format item. */
-const MENU_ID_FORMAT_MAP: { readonly [Id in MenuItemId]?: string } = {
-  strongMenuItem: 'strong',
-  emphasisMenuItem: 'em',
-  underlineMenuItem: 'u',
-  superscriptMenuItem: 'sup',
-  subscriptMenuItem: 'sub',
-  highlightMenuItem: 'mark',
-  inlineCodeMenuItem: 'inline_code',
-  inlineMathMenuItem: 'inline_math',
-  strikeMenuItem: 'del',
-  hyperlinkMenuItem: 'link',
-  imageMenuItem: 'image',
-}
-
-const CROSS_BLOCK_ENABLED_PARAGRAPH: readonly (MenuItemId | null)[] = [
-  'codeFencesMenuItem',
-  'quoteBlockMenuItem',
-  'orderListMenuItem',
-  'bulletListMenuItem',
-  'taskListMenuItem',
+/** What can be made of several blocks together. */
+const CROSS_BLOCK_ENABLED_PARAGRAPH: readonly CommandId[] = [
+  'paragraph.code-fence',
+  'paragraph.quote-block',
+  'paragraph.order-list',
+  'paragraph.bullet-list',
+  'paragraph.task-list',
 ]
 
-/** What reading mode disables beside the items of commands that edit. */
-const EDITING_ENTRIES = [
-  'paragraphMenuEntry',
-  'formatMenuItem',
-  'crlfLineEndingMenuEntry',
-  'lfLineEndingMenuEntry',
-] as const
-
 /** Those that are of no use at times. */
-const CONDITIONAL_COMMANDS = Object.values(COMMANDS).filter(
+const CONDITIONAL_COMMANDS: readonly CommandId[] = Object.values(COMMANDS).filter(
   (command) => needsDocument(command) || !isReadingCommandAllowed(command),
 )
 
 /** Checks and enables the items of an editor's menu. An item that the preferences leave out is skipped. */
 export function showMenuState(menu: Menu, state: MenuState): void {
-  const { readOnly, hasDocument, view, lineEnding } = state
-  const set = (id: string, flags: Partial<Pick<LiveMenuItem, 'checked' | 'enabled'>>) =>
+  for (const command of Object.values(COMMANDS)) {
+    const item = menu.item(itemIdOf(command))
+    if (item?.type === 'check') item.checked = isChecked(command, state)
+    if (item && CONDITIONAL_COMMANDS.includes(command)) item.enabled = isUseful(command, state)
+  }
+  showEntries(menu, state)
+}
+
+/** The items and submenus that stand for no command. */
+function showEntries(menu: Menu, state: MenuState): void {
+  const { readOnly, hasDocument, formatMenusEnabled, selection, lineEnding } = state
+  const set = (id: MenuEntryId, flags: Partial<Pick<LiveMenuItem, 'checked' | 'enabled'>>) =>
     Object.assign(menu.item(id) ?? {}, flags)
-  const isRenderedEditing = !readOnly && !view.sourceCode
-  for (const command of CONDITIONAL_COMMANDS) set(itemIdOf(command), { enabled: isUseful(command, state) })
-  for (const id of EDITING_ENTRIES) set(id, { enabled: !readOnly && hasDocument })
+  const canEdit = !readOnly && hasDocument
+  set('paragraphMenuEntry', { enabled: canEdit })
+  set('formatMenuItem', { enabled: canEdit })
+  set('crlfLineEndingMenuEntry', { enabled: canEdit, checked: lineEnding === 'crlf' })
+  set('lfLineEndingMenuEntry', { enabled: canEdit, checked: lineEnding === 'lf' })
   set('convertWithPandocMenuItem', { enabled: hasDocument })
-  set('readOnlyModeMenuItem', { checked: readOnly })
-  set('sourceCodeModeMenuItem', { checked: Boolean(view.sourceCode) })
-  set('typewriterModeMenuItem', { checked: Boolean(view.typewriter), enabled: isRenderedEditing })
-  set('focusModeMenuItem', { checked: Boolean(view.focus), enabled: isRenderedEditing })
-  set('sideBarMenuItem', { checked: Boolean(view.showSideBar) })
-  set('tabBarMenuItem', { checked: Boolean(view.showTabBar) })
-  set('tocMenuItem', { checked: Boolean(view.showToc) })
-  set('crlfLineEndingMenuEntry', { checked: lineEnding === 'crlf' })
-  set('lfLineEndingMenuEntry', { checked: lineEnding === 'lf' })
-  set('alwaysOnTopMenuItem', { checked: state.alwaysOnTop })
-  showSelection(menu, state)
+
+  const enabled = canEdit && formatMenusEnabled && (selection?.canGithubAlerts ?? true)
+  set('githubAlertsMenuItem', { enabled })
+  for (const item of menu.item('githubAlertsMenuItem')?.submenu?.items ?? [])
+    Object.assign(item, { enabled, checked: item.label === selection?.alertType })
 }
 
-const isUseful = (command: string, { readOnly, hasDocument, formatMenusEnabled }: MenuState): boolean =>
-  (!readOnly || isReadingCommandAllowed(command)) &&
-  (hasDocument || !needsDocument(command)) &&
-  (formatMenusEnabled || !needsRendering(command))
-
-function showSelection(menu: Menu, state: MenuState): void {
-  const { readOnly, hasDocument, formatMenusEnabled, selection, formats } = state
-  const canEdit = formatMenusEnabled && hasDocument && !readOnly
-  for (const [id, item] of itemsIn(menu, 'paragraphMenuEntry')) {
-    item.checked = selection !== null && isParagraphChecked(id, selection)
-    item.enabled = canEdit && (!selection || isParagraphEnabled(id, selection))
-  }
-  for (const [, item] of itemsIn(menu, 'githubAlertsMenuItem')) {
-    item.checked = item.label === selection?.alertType
-    item.enabled = canEdit && (selection?.canGithubAlerts ?? true)
-  }
-  for (const [id, item] of itemsIn(menu, 'formatMenuItem')) {
-    item.checked = isMarked(formats, id && MENU_ID_FORMAT_MAP[id])
-    item.enabled = canEdit && (!selection || isFormatEnabled(id, selection))
+function isChecked(command: CommandId, state: MenuState): boolean {
+  const { push, send } = COMMAND_TABLE[command]
+  const sent = push ?? send
+  switch (sent?.[0]) {
+    case 'lv::editor-format-action':
+      return Boolean(state.formats[sent[1].type])
+    case 'lv::editor-paragraph-action':
+      return state.selection !== null && isParagraphChecked(command, state.selection)
+    case 'lv::toggle-view-mode-entry':
+    case 'lv::toggle-view-layout-entry':
+      return Boolean(state.view[sent[1]])
+    case 'lv::toggle-read-only':
+      return state.readOnly
+    case 'lv::window-toggle-always-on-top':
+      return state.alwaysOnTop
+    default:
+      throw new Error(`Nothing says when the item of "${command}" is checked.`)
   }
 }
 
-function itemsIn(menu: Menu, submenuId: MenuItemId): [id: MenuItemId | null, item: LiveMenuItem][] {
-  const items = menu.item(submenuId)?.submenu?.items ?? []
-  return items
-    .filter(({ type }) => type !== 'separator')
-    .map((item) => [isMenuItemId(item.id) ? item.id : null, item])
+function isParagraphChecked(command: CommandId, selection: ApplicationMenuState): boolean {
+  if (command === 'paragraph.loose-list-item') return selection.isLooseListItem
+  if (command === 'paragraph.quote-block' && selection.alertType) return false
+  if (command === 'paragraph.table' && selection.isTable) return true
+  if (command === 'paragraph.code-fence' && isInCode(selection)) return true
+  const { blockKind } = COMMAND_TABLE[command]
+  return Boolean(blockKind && selection.affiliation[blockKind])
 }
 
-const isMarked = (marks: Readonly<Record<string, true>>, key: string | null | undefined) =>
-  Boolean(key && marks[key])
-
-function isParagraphChecked(id: MenuItemId | null, selection: ApplicationMenuState): boolean {
-  if (id === 'looseListItemMenuItem') return selection.isLooseListItem
-  if (id === 'quoteBlockMenuItem' && selection.alertType) return false
-  if (id === 'tableMenuItem' && selection.isTable) return true
-  if (id === 'codeFencesMenuItem' && isInCode(selection)) return true
-  return isMarked(selection.affiliation, id && MENU_ID_MAP[id])
+function isUseful(command: CommandId, state: MenuState): boolean {
+  const { readOnly, hasDocument, formatMenusEnabled, selection, view } = state
+  if (view.sourceCode && (command === 'view.typewriter-mode' || command === 'view.focus-mode')) return false
+  return (
+    (!readOnly || isReadingCommandAllowed(command)) &&
+    (hasDocument || !needsDocument(command)) &&
+    (formatMenusEnabled || !needsRendering(command)) &&
+    (!selection || fitsSelection(command, selection))
+  )
 }
 
-function isParagraphEnabled(id: MenuItemId | null, selection: ApplicationMenuState): boolean {
-  if (id === 'githubAlertsMenuItem') return selection.canGithubAlerts
+/** Whether there is something for a command in what is selected. */
+function fitsSelection(command: CommandId, selection: ApplicationMenuState): boolean {
+  if (command.startsWith('format.')) return isFormatEnabled(command, selection)
+  return !command.startsWith('paragraph.') || isParagraphEnabled(command, selection)
+}
+
+function isParagraphEnabled(command: CommandId, selection: ApplicationMenuState): boolean {
   if (selection.isDisabled) return false
   if (selection.isCodeFences)
-    return id === 'codeFencesMenuItem' && selection.isCodeContent && isInCode(selection)
-  if (selection.isMultiline) return CROSS_BLOCK_ENABLED_PARAGRAPH.includes(id)
-  if (id === 'looseListItemMenuItem') return ['ul', 'ol', 'task'].some((list) => selection.affiliation[list])
-  return id !== 'frontMatterMenuItem' || !selection.hasFrontMatter
+    return command === 'paragraph.code-fence' && selection.isCodeContent && isInCode(selection)
+  if (selection.isMultiline) return CROSS_BLOCK_ENABLED_PARAGRAPH.includes(command)
+  if (command === 'paragraph.loose-list-item')
+    return ['ul', 'ol', 'task'].some((list) => selection.affiliation[list])
+  return command !== 'paragraph.front-matter' || !selection.hasFrontMatter
 }
 
 function isFormatEnabled(
-  id: MenuItemId | null,
+  command: CommandId,
   { isDisabled, isCodeFences, isMultiline }: ApplicationMenuState,
 ): boolean {
   // The cells of a table take every format.
   if (isDisabled) return true
   if (isCodeFences) return false
-  return !isMultiline || (id !== 'hyperlinkMenuItem' && id !== 'imageMenuItem')
+  return !isMultiline || (command !== 'format.hyperlink' && command !== 'format.image')
 }
 
 function isInCode({ affiliation }: ApplicationMenuState): boolean {

@@ -1,7 +1,7 @@
 import type { MenuItem } from 'shell'
 import type { MessageKey } from '#common/i18n'
 import { t } from '../../i18n'
-import type { MenuItemId } from '../itemIds'
+import type { MenuEntryId } from '../itemIds'
 import { type MenuItems, pushing, SEPARATOR } from './items'
 
 const HEADING_LEVELS = [1, 2, 3, 4, 5, 6] as const
@@ -9,7 +9,7 @@ const ALERT_TYPES = ['NOTE', 'TIP', 'IMPORTANT', 'WARNING', 'CAUTION'] as const
 
 export function edit(items: MenuItems): MenuItem {
   const lineEnding = (labelKey: MessageKey, ending: 'lf' | 'crlf'): MenuItem => ({
-    id: `${ending}LineEndingMenuEntry` satisfies MenuItemId,
+    id: `${ending}LineEndingMenuEntry` satisfies MenuEntryId,
     label: t(labelKey),
     type: 'radio',
     choose: pushing('lv::set-line-ending', ending),
@@ -63,7 +63,7 @@ function clipboard(items: MenuItems): MenuItem[] {
 export function paragraph(items: MenuItems): MenuItem {
   const { preferences } = items.sources
   return {
-    id: 'paragraphMenuEntry' satisfies MenuItemId,
+    id: 'paragraphMenuEntry' satisfies MenuEntryId,
     label: t('menu.paragraph.title'),
     submenu: [
       ...HEADING_LEVELS.map((level) => items.check(`paragraph.heading-${level}`)),
@@ -95,7 +95,7 @@ export function paragraph(items: MenuItems): MenuItem {
 
 function githubAlerts(): MenuItem {
   return {
-    id: 'githubAlertsMenuItem' satisfies MenuItemId,
+    id: 'githubAlertsMenuItem' satisfies MenuEntryId,
     label: t('menu.paragraph.githubAlerts'),
     submenu: ALERT_TYPES.map((type) => ({
       id: `githubAlert${type}MenuItem`,
@@ -108,7 +108,7 @@ function githubAlerts(): MenuItem {
 
 export function format(items: MenuItems): MenuItem {
   return {
-    id: 'formatMenuItem' satisfies MenuItemId,
+    id: 'formatMenuItem' satisfies MenuEntryId,
     label: t('menu.format.format'),
     submenu: [
       items.check('format.strong'),

@@ -4,7 +4,7 @@ import { openFileOrFolder } from '../../commands/fileCommands'
 import { exportWithPandoc } from '../../commands/pandocCommands'
 import { mainEvents } from '../../events'
 import { t } from '../../i18n'
-import type { MenuItemId } from '../itemIds'
+import { itemIdOf, type MenuEntryId } from '../itemIds'
 import { inWindow, literal, type MenuItems, pushing, SEPARATOR } from './items'
 
 /** The others are reached through "Search Recent...". */
@@ -39,7 +39,7 @@ export function file(items: MenuItems, recentPaths: readonly string[]): MenuItem
       SEPARATOR,
       items.command('file.import-file', t('menu.file.import')),
       {
-        id: 'exportMenuItem' satisfies MenuItemId,
+        id: itemIdOf('file.export-file'),
         label: t('menu.file.export'),
         submenu: [
           { label: t('menu.file.exportHtml'), choose: pushing('lv::show-export-dialog', 'styledHtml') },
@@ -47,7 +47,7 @@ export function file(items: MenuItems, recentPaths: readonly string[]): MenuItem
         ],
       },
       {
-        id: 'convertWithPandocMenuItem' satisfies MenuItemId,
+        id: 'convertWithPandocMenuItem' satisfies MenuEntryId,
         label: t('menu.file.convertWithPandoc'),
         visible: preferences.getItem('showPandocConvert'),
         submenu: PANDOC_EXPORT_FORMATS.map(({ id, label }) => ({
