@@ -16,8 +16,7 @@ import {
   insertFrontMatterAtStart,
   replaceBlockByLabel,
 } from '../block/transforms/turnInto'
-import type { BlockAction, ParagraphAction } from '../config/actions'
-import { ALERT_TYPES, DIAGRAM_TYPES } from '../config/blockKinds'
+import { BLOCK_LABELS, type ParagraphAction } from '../config/actions'
 import type { Engine } from '../engine'
 import { createTextSelectionState } from '../selection/state'
 import { blockAtCaret, isWholeBlock, leadingText, topBlockAtCaret } from './caretBlocks'
@@ -26,25 +25,6 @@ import { shiftHeadingLevel } from './headingLevel'
 import { keepingSelection } from './keepSelection'
 import { toggleLooseness } from './listLooseness'
 import { blockAroundSelection, selectedBlocks } from './selectedBlocks'
-
-/** The words of the host's menus, with the blocks that they stand for. */
-const LABELS: ReadonlyMap<BlockAction, string> = new Map<BlockAction, string>([
-  ['paragraph', 'paragraph'],
-  ...([1, 2, 3, 4, 5, 6] as const).map((level) => [`heading ${level}`, `atx-heading ${level}`] as const),
-  ['blockquote', 'block-quote'],
-  ['pre', 'code-block'],
-  ['mathblock', 'math-block'],
-  ['html', 'html-block'],
-  ['hr', 'thematic-break'],
-  ['table', 'table'],
-  ['front-matter', 'frontmatter'],
-  ['ul-bullet', 'bullet-list'],
-  ['ul-task', 'task-list'],
-  ['ol-order', 'order-list'],
-  ['ol-bullet', 'order-list'],
-  ...DIAGRAM_TYPES.map((type) => [type, `diagram ${type}`] as const),
-  ...ALERT_TYPES.map((type) => [`github-alert ${type}`, `github-alert ${type}`] as const),
-])
 
 /** These are switched off where they are on. */
 const TOGGLED: ReadonlySet<BlockName> = new Set(['block-quote', 'code-block', 'thematic-break'])
@@ -67,7 +47,7 @@ export function updateParagraph(kivo: Engine, type: ParagraphAction): void {
       resetToParagraph(kivo, top)
       break
     default: {
-      const label = LABELS.get(type)
+      const label = BLOCK_LABELS.get(type)
       if (label && !convertAlert(kivo, top, label)) applyLabel(kivo, label)
     }
   }

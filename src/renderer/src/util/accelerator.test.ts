@@ -18,13 +18,16 @@ test.each([
 })
 
 test("the engine's hints follow the keybindings, and have no default", () => {
-  const keys = new Map([['paragraph.heading-2', 'Ctrl+2']])
-  const { format, front, paragraph } = createKivoShortcutResolvers((id) => keys.get(id), false)
-  expect([paragraph('atx-heading 2'), front('atx-heading 2'), format('color')]).toEqual([
-    'Ctrl+2',
-    'Ctrl+2',
-    '',
+  const keys = new Map([
+    ['paragraph.heading-2', 'Ctrl+2'],
+    ['paragraph.code-fence', 'Ctrl+K'],
+    ['format.highlight', 'Ctrl+H'],
+    ['edit.duplicate', 'Ctrl+D'],
   ])
+  const { format, front, paragraph } = createKivoShortcutResolvers((id) => keys.get(id), false)
+  expect([paragraph('atx-heading 2'), paragraph('code-block')]).toEqual(['Ctrl+2', 'Ctrl+K'])
+  expect([front('atx-heading 2'), front('duplicate')]).toEqual(['Ctrl+2', 'Ctrl+D'])
+  expect([format('mark'), format('color')]).toEqual(['Ctrl+H', ''])
   keys.clear()
   expect(paragraph('atx-heading 2')).toBe('')
 })

@@ -1,4 +1,5 @@
-import type { CommandId } from '#common/commands'
+import { BLOCK_LABELS } from 'kivo/actions'
+import { COMMAND_TABLE } from '#common/commands'
 
 type Modifiers = ReadonlyMap<string, string>
 
@@ -45,44 +46,27 @@ export function acceleratorToLabel(accelerator: string, isMacOS: boolean): strin
   return acceleratorToTokens(accelerator, isMacOS).join(isMacOS ? '' : '+')
 }
 
-type CommandsByAction = Readonly<Record<string, CommandId>>
+type CommandsByAction = ReadonlyMap<string, string>
 
-const FORMAT_COMMANDS: CommandsByAction = {
-  strong: 'format.strong',
-  em: 'format.emphasis',
-  u: 'format.underline',
-  del: 'format.strike',
-  mark: 'format.highlight',
-  inline_code: 'format.inline-code',
-  inline_math: 'format.inline-math',
-  link: 'format.hyperlink',
-  image: 'format.image',
-  clear: 'format.clear-format',
-}
-
-const PARAGRAPH_COMMANDS: CommandsByAction = {
-  paragraph: 'paragraph.paragraph',
-  ...Object.fromEntries(
-    ([1, 2, 3, 4, 5, 6] as const).map((level) => [`atx-heading ${level}`, `paragraph.heading-${level}`]),
+const FORMAT_COMMANDS: CommandsByAction = new Map(
+  Object.entries(COMMAND_TABLE).flatMap(([id, { push }]) =>
+    push?.[0] === 'lv::editor-format-action' ? [[push[1].type, id] as const] : [],
   ),
-  'thematic-break': 'paragraph.horizontal-line',
-  frontmatter: 'paragraph.front-matter',
-  table: 'paragraph.table',
-  'math-block': 'paragraph.math-formula',
-  'html-block': 'paragraph.html-block',
-  'code-block': 'paragraph.code-fence',
-  'block-quote': 'paragraph.quote-block',
-  'order-list': 'paragraph.order-list',
-  'bullet-list': 'paragraph.bullet-list',
-  'task-list': 'paragraph.task-list',
-}
+)
 
-const FRONT_COMMANDS: CommandsByAction = {
+const PARAGRAPH_COMMANDS: CommandsByAction = new Map(
+  Object.entries(COMMAND_TABLE).flatMap(([id, { push }]) => {
+    const label = push?.[0] === 'lv::editor-paragraph-action' && BLOCK_LABELS.get(push[1].type)
+    return label ? [[label, id] as const] : []
+  }),
+)
+
+const FRONT_COMMANDS: CommandsByAction = new Map([
   ...PARAGRAPH_COMMANDS,
-  duplicate: 'edit.duplicate',
-  new: 'edit.create-paragraph',
-  delete: 'edit.delete-paragraph',
-}
+  ['duplicate', 'edit.duplicate'],
+  ['new', 'edit.create-paragraph'],
+  ['delete', 'edit.delete-paragraph'],
+])
 
 /** The shortcut hints of the engine's floating tools. They ask at every call, so they follow the user's keybindings. */
 export function createKivoShortcutResolvers(
@@ -90,7 +74,7 @@ export function createKivoShortcutResolvers(
   isMacOS: boolean,
 ) {
   const resolver = (commands: CommandsByAction) => (action: string) => {
-    const id = commands[action]
+    const id = commands.get(action)
     return acceleratorToLabel((id && getAccelerator(id)) || '', isMacOS)
   }
   return {
