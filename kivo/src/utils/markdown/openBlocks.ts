@@ -1,21 +1,70 @@
 import { blankEnd } from './blanks'
 import type { BlockLine } from './blockLine'
 import type { ItemMarker } from './itemMarkers'
-import type { BlockToken, ListItemToken, ListToken, TableToken } from './tokens'
-import type { VerbatimBlock } from './verbatimBlocks'
+import type { BlockToken, FootnoteToken, ListItemToken, ListToken, QuoteToken } from './tokens'
 
 /** Blocks nested deeper than anybody writes stay text: the browser could not show them. */
 const DEEPEST_NESTING = 100
 
-/** A block that holds others. */
-interface Container {
-  readonly kind: 'document' | 'quote' | 'item' | 'footnote'
-  readonly token: { raw: string; readonly tokens: BlockToken[] }
-  /** Where it begins in the source. */
+interface OpenList {
+  readonly token: ListToken
   readonly start: number
+  readonly marker: ItemMarker
+}
+
+/** A block that holds others. */
+type Holder = {
   /** Reads the marks of the block on a line; false when the line is no part of it. */
   readonly continues: (line: BlockLine) => boolean
   /** The row that closes a quote between fences. */
+  readonly lastRow?: number
+} & (
+  | { readonly kind: 'quote' | 'footnote'; readonly token: QuoteToken | FootnoteToken }
+  | { readonly kind: 'item'; readonly token: ListItemToken; readonly list: OpenList }
+)
+
+/** A text that can get more lines. */
+interface OpenText {
+  readonly kind: 'text'
+  readonly token: BlockToken
+  readonly lines: string[]
+  /** The mark of a code or a formula that the first `marksRead` lines leave open. */
+  openMark: string
+  marksRead: number
+}
+
+export const newText = (): OpenText => ({
+  kind: 'text',
+  token: { type: 'paragraph', raw: '', text: '' },
+  lines: [],
+  openMark: '',
+  marksRead: 0,
+})
+
+/** A block of lines: a table takes those that begin no other block, any other kind takes them as they are. */
+export interface BlockOfLines {
+  readonly kind: 'table' | 'verbatim'
+  readonly token: BlockToken
+  /** Adds a line to the block; false when the block has ended above it. */
+  readonly takes: (line: BlockLine) => boolean
+}
+
+/** A block as it begins, perhaps with the last lines of the text above it. */
+export type NewBlock = (
+  | Holder
+  | OpenText
+  | BlockOfLines
+  | { readonly kind: 'line'; readonly token: BlockToken }
+) & {
+  readonly linesAbove?: number
+}
+
+interface Container {
+  readonly kind: 'document' | Holder['kind']
+  readonly token: { raw: string; readonly tokens: BlockToken[] }
+  /** Where it begins in the source. */
+  readonly start: number
+  readonly continues: Holder['continues']
   readonly lastRow?: number
   /** The list of an item. */
   readonly list?: OpenList
@@ -25,33 +74,16 @@ interface Container {
   unclosed?: Set<string>
 }
 
-interface OpenList {
-  readonly token: ListToken
-  readonly start: number
-  readonly marker: ItemMarker
-}
-
-/** A block of text that can get more lines. */
-export type Leaf = { readonly start: number } & (
-  | {
-      readonly kind: 'paragraph'
-      readonly token: BlockToken
-      readonly lines: string[]
-      /** The mark of a code or a formula that the first `marksRead` lines leave open. */
-      openMark: string
-      marksRead: number
-    }
-  | { readonly kind: 'table'; readonly token: TableToken; filledCells: number }
-  | ({ readonly kind: 'verbatim' } & VerbatimBlock)
-)
-
 /** The blocks of a text that has been read down to some line, and those among them to which the next line can add. */
 export class OpenBlocks {
   /** Each inside the one before it; the leaf is in the last one. */
   readonly containers: [Container, ...Container[]]
-  leaf: Leaf | null = null
+  leaf: OpenText | BlockOfLines | null = null
   /** Where the current line begins in the source. */
   lineStart = 0
+  /** With how many of the containers the current line goes on, and those that it has begun. */
+  depth = 1
+  private leafStart = 0
   /** Below a blank line, how deep the innermost quote around that line is. */
   private blankDepth = Number.POSITIVE_INFINITY
   private isTooDeep = false
@@ -68,9 +100,24 @@ export class OpenBlocks {
     return this.containers[0].token.tokens
   }
 
-  /** The innermost of the first `depth` containers. */
-  at(depth: number): Container {
-    return this.containers[depth - 1] ?? this.containers[0]
+  /** The innermost container of the current line. */
+  get around(): Container {
+    return this.containers[this.depth - 1] ?? this.containers[0]
+  }
+
+  /** Whether the current line stands in all containers that are open. */
+  get isInside(): boolean {
+    return this.depth === this.containers.length
+  }
+
+  /** The text that stands right above the current line in the same containers. */
+  get textAbove(): OpenText | null {
+    return this.leaf?.kind === 'text' && this.isInside ? this.leaf : null
+  }
+
+  /** Where the text of the current line stands in the source. */
+  placeOf(line: BlockLine): number {
+    return this.lineStart + line.content
   }
 
   /** With how many of the containers a line goes on. Their marks are read. */
@@ -80,81 +127,78 @@ export class OpenBlocks {
     return depth
   }
 
-  /** Whether a line that goes on with `depth` containers does so with all that are open. */
-  isInside(depth: number): boolean {
-    return depth === this.containers.length
-  }
-
-  isInParagraph(depth: number): boolean {
-    return this.leaf?.kind === 'paragraph' && this.isInside(depth)
-  }
-
   endLine(isBlank: boolean): void {
     this.blankDepth = isBlank
       ? 1 + this.containers.findLastIndex(({ kind }) => kind === 'quote')
       : Number.POSITIVE_INFINITY
   }
 
-  /** Whether one more container can open inside of `depth` others. */
-  canNest(depth: number): boolean {
-    this.isTooDeep ||= depth > DEEPEST_NESTING
-    return depth <= DEEPEST_NESTING
+  /** Whether one more container can open on the current line. */
+  canNest(): boolean {
+    this.isTooDeep ||= this.depth > DEEPEST_NESTING
+    return this.depth <= DEEPEST_NESTING
   }
 
-  /** Adds a block to the innermost of `depth` containers. Whatever is open in there ends. */
-  add(token: BlockToken, depth: number): void {
-    this.close(depth)
-    const parent = this.at(depth)
-    if (parent.list && parent.token.tokens.length > 0) this.loosen(parent.list, depth)
-    parent.token.tokens.push(token)
-    parent.openList = undefined
-  }
-
-  addItem(token: ListItemToken, list: OpenList, depth: number): void {
-    if (this.at(depth).openList !== list) {
-      this.add(list.token, depth)
-      this.at(depth).openList = list
+  /** Opens a block that begins on the current line, at `place` in the source. Whatever is open beside it ends. */
+  open(block: NewBlock, place: number): void {
+    const linesAbove = block.linesAbove ? this.textAbove?.lines.splice(-block.linesAbove) : undefined
+    const start = linesAbove ? this.lineStart - linesAbove.join('\n').length - 1 : place
+    const list = block.kind === 'item' ? block.list : undefined
+    if (block.kind === 'item') this.addItem(block.token, block.list)
+    else this.add(block.token)
+    if ('continues' in block) {
+      const { kind, token, continues, lastRow } = block
+      // With all fields from the start, of which there are as many as items in the document.
+      const own = { openList: undefined, unclosed: undefined }
+      this.containers.push({ kind, token, start, continues, lastRow, list, ...own })
+      this.depth++
+    } else if (block.kind !== 'line') {
+      this.leaf = block
+      this.leafStart = start
     }
-    this.close(depth)
-    if (list.token.items.length > 0) this.loosen(list, depth)
+  }
+
+  private add(token: BlockToken): void {
+    this.close()
+    const { around } = this
+    if (around.list && around.token.tokens.length > 0) this.loosen(around.list)
+    around.token.tokens.push(token)
+    around.openList = undefined
+  }
+
+  private addItem(token: ListItemToken, list: OpenList): void {
+    if (this.around.openList !== list) {
+      this.add(list.token)
+      this.around.openList = list
+    }
+    this.close()
+    if (list.token.items.length > 0) this.loosen(list)
     list.token.items.push(token)
   }
 
-  /** Opens a container that has just been added, and begins on `line`. */
-  open({ kind, token, continues, lastRow, list }: Omit<Container, 'start'>, line: BlockLine): void {
-    // With all fields from the start, of which there are as many as items in the document.
-    const own = { start: this.placeOf(line), openList: undefined, unclosed: undefined }
-    this.containers.push({ kind, token, continues, lastRow, list, ...own })
-  }
-
-  /** Where the text of a line stands in the source. */
-  placeOf(line: BlockLine): number {
-    return this.lineStart + line.content
-  }
-
   /** A blank line between the items of a list, or between the blocks of one, makes the list loose. */
-  private loosen(list: OpenList, depth: number): void {
-    if (this.blankDepth <= depth) list.token.loose = true
+  private loosen(list: OpenList): void {
+    if (this.blankDepth <= this.depth) list.token.loose = true
   }
 
-  /** Ends all that is open inside the innermost of `depth` containers. */
-  close(depth: number): void {
+  /** Ends all that is open beside the current line. */
+  close(): void {
     if (this.leaf) this.closeLeaf(this.leaf)
-    const ended = depth < this.containers.length ? this.containers.splice(depth) : []
+    const ended = this.isInside ? [] : this.containers.splice(this.depth)
     for (const { token, start, list } of ended) {
       token.raw = this.sourceFrom(start)
       if (list) list.token.raw = this.sourceFrom(list.start)
     }
-    if (this.isTooDeep && depth === 1) this.flatten()
+    if (this.isTooDeep && this.depth === 1) this.flatten()
   }
 
-  private closeLeaf(leaf: Leaf): void {
+  private closeLeaf(leaf: OpenText | BlockOfLines): void {
     this.leaf = null
-    leaf.token.raw = this.sourceFrom(leaf.start)
-    if (leaf.kind !== 'paragraph') return
-    const { tokens } = this.at(this.containers.length).token
-    tokens.pop()
-    tokens.push(...this.readParagraph(leaf.lines))
+    leaf.token.raw = this.sourceFrom(this.leafStart)
+    if (leaf.kind !== 'text') return
+    const tokens = this.containers.at(-1)?.token.tokens
+    tokens?.pop()
+    tokens?.push(...this.readParagraph(leaf.lines))
   }
 
   /** The source from `start` to the line above. */

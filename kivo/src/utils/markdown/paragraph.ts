@@ -25,3 +25,10 @@ export function paragraphTokens(
   } else if (text) tokens.push({ type: 'paragraph', raw, text })
   return tokens
 }
+
+/** The lines of a paragraph that are left when the link reference definitions at its start are taken away. */
+export function textBelowDefinitions(lines: readonly string[]): readonly string[] {
+  const text = lines.join('\n')
+  const definitions = definitionsIn(text).join('')
+  return definitions.length === text.length ? [] : lines.slice(definitions.split('\n').length - 1)
+}

@@ -2,16 +2,10 @@ import { parseFenceLine } from '../fence'
 import { CODE_INDENT } from '../indentation'
 import type { BlockLine } from './blockLine'
 import { htmlBlockRule } from './htmlBlocks'
+import type { BlockOfLines } from './openBlocks'
 import type { CodeToken, HtmlToken, MathBlockToken, ParagraphToken } from './tokens'
 
-/** A block whose lines are kept as they are. */
-export interface VerbatimBlock {
-  readonly token: CodeToken | MathBlockToken | HtmlToken | ParagraphToken
-  /** Adds a line to the block; false when the block has ended above it. */
-  readonly takes: (line: BlockLine) => boolean
-}
-
-export function indentedCode(line: BlockLine): VerbatimBlock {
+export function indentedCode(line: BlockLine): BlockOfLines {
   const codeLine = (next: BlockLine) => {
     next.skipBlanks(CODE_INDENT)
     return next.rest
@@ -34,10 +28,10 @@ export function indentedCode(line: BlockLine): VerbatimBlock {
     }
     return true
   }
-  return { token, takes }
+  return { kind: 'verbatim', token, takes }
 }
 
-export function fencedCode(line: BlockLine, hasMath: boolean): VerbatimBlock | null {
+export function fencedCode(line: BlockLine, hasMath: boolean): BlockOfLines | null {
   const fence = parseFenceLine(line.text)
   if (!fence) return null
   const { fenceChar, fenceLength } = fence
@@ -59,12 +53,12 @@ export function fencedCode(line: BlockLine, hasMath: boolean): VerbatimBlock | n
     token.text += lineCount++ > 0 ? `\n${next.rest}` : next.rest
     return true
   }
-  return { token, takes }
+  return { kind: 'verbatim', token, takes }
 }
 
-export function htmlBlock(line: BlockLine, isBelowText: boolean): VerbatimBlock | null {
+export function htmlBlock(line: BlockLine): BlockOfLines | null {
   const rule = htmlBlockRule(line.text)
-  if (!rule || (isBelowText && !rule.interruptsParagraph)) return null
+  if (!rule) return null
   const token: HtmlToken = { type: 'html', raw: '', text: line.indentedText }
   let isClosed = rule.end?.test(line.text) ?? false
   const takes = (next: BlockLine) => {
@@ -73,7 +67,7 @@ export function htmlBlock(line: BlockLine, isBelowText: boolean): VerbatimBlock 
     isClosed = rule.end?.test(next.text) ?? false
     return true
   }
-  return { token, takes }
+  return { kind: 'verbatim', token, takes }
 }
 
 /** The mark of a code or a formula that a text leaves open, where `open` was open before it; empty if none is. */
@@ -89,7 +83,7 @@ export function openMarkBehind(text: string, open = ''): string {
 export const isFormulaOpen = (text: string): boolean => openMarkBehind(text) === '$$'
 
 /** A formula between lines of "$" or "$$". */
-export function mathBlock(line: BlockLine, lastRow: number): VerbatimBlock {
+export function mathBlock(line: BlockLine, lastRow: number): BlockOfLines {
   const displayMode = line.text === '$$'
   const token: MathBlockToken = { type: 'multiplemath', raw: '', text: '', displayMode, mathStyle: '' }
   const takes = (next: BlockLine) => {
@@ -97,15 +91,15 @@ export function mathBlock(line: BlockLine, lastRow: number): VerbatimBlock {
     else token.text = token.text.trim()
     return next.row <= lastRow
   }
-  return { token, takes }
+  return { kind: 'verbatim', token, takes }
 }
 
 /** The source down to a row as one paragraph, blank lines and all. */
-export function plainBlock(line: BlockLine, lastRow: number): VerbatimBlock {
+export function plainBlock(line: BlockLine, lastRow: number): BlockOfLines {
   const token: ParagraphToken = { type: 'paragraph', raw: '', text: line.text }
   const takes = (next: BlockLine) => {
     if (next.row <= lastRow) token.text += `\n${next.rest}`
     return next.row <= lastRow
   }
-  return { token, takes }
+  return { kind: 'verbatim', token, takes }
 }
