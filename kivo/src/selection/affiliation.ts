@@ -2,6 +2,7 @@ import type { BlockName } from '../block/base/blockName'
 import type { Content } from '../block/base/content'
 import type { Parent } from '../block/base/parent'
 import type { AlertType } from '../config/blockKinds'
+import type { BlockStateName } from '../state/blockState'
 
 /** A block around the selection, as the host's menus see it. */
 export interface SelectionAffiliationEntry {
@@ -25,7 +26,8 @@ export interface EndpointBlockInfo {
 
 type ListType = 'bullet' | 'order' | 'task'
 
-const CONTAINER_TYPES: Partial<Record<BlockName, string>> = {
+/** Null is for what no menu names. Headings know their element. */
+const CONTAINER_TYPES: Partial<Record<BlockName, string | null>> = {
   paragraph: 'p',
   'block-quote': 'blockquote',
   'github-alert': 'blockquote',
@@ -41,7 +43,10 @@ const CONTAINER_TYPES: Partial<Record<BlockName, string>> = {
   table: 'figure',
   diagram: 'figure',
   'thematic-break': 'hr',
-}
+  'table.row': null,
+  'table.cell': null,
+  footnote: null,
+} satisfies Record<Exclude<BlockStateName, 'atx-heading' | 'setext-heading'>, string | null>
 
 const LIST_TYPES: Partial<Record<BlockName, ListType>> = {
   'bullet-list': 'bullet',
@@ -82,7 +87,7 @@ function containersOf(leaf: Content): Parent[] {
   return containers
 }
 
-const containerType = ({ blockName, tagName }: Parent): string | undefined =>
+const containerType = ({ blockName, tagName }: Parent): string | null | undefined =>
   /^(?:atx|setext)-heading$/.test(blockName) ? tagName : CONTAINER_TYPES[blockName]
 
 function describe(block: Parent): SelectionAffiliationEntry {
