@@ -80,7 +80,7 @@ function cutAcrossBlocks(kivo: Engine, ends: ResolvedTextSelection): void {
 function joinAtCaret(block: Format, offset: number): void {
   const tail = block.text.slice(offset)
   if (!offset || !tail) return
-  block.text = block.text.slice(0, offset)
+  block.edit({ start: offset, end: block.text.length, insert: '' })
   const joint = block.append(tail)
   block.setCursor(joint, joint, true)
 }

@@ -1,9 +1,8 @@
-import diff from 'fast-diff'
 import { editOp } from 'ot-json1'
 import type { Content } from '../block/base/content'
 import { transformed } from '../history/history'
 import type { SourceRange } from '../inline/token'
-import { diffToTextOp } from '../utils/textDiff'
+import { textEdit } from '../state/textEdits'
 
 /**
  * Puts a text in the place of one that had to wait for something. The selection stays at its characters, wherever the user
@@ -12,11 +11,12 @@ import { diffToTextOp } from '../utils/textDiff'
 export function replaceLater(
   content: Content,
   { start, end }: SourceRange,
-  text: string,
+  insert: string,
   step: number | undefined,
 ): void {
   const { kivo } = content
-  const shift = text.length - (end - start)
+  const change = { start, end, insert }
+  const shift = insert.length - (end - start)
   const moved = (offset: number): number => {
     if (offset <= start) return offset
     return offset < end ? Math.min(offset, end + shift) : offset + shift
@@ -30,19 +30,12 @@ export function replaceLater(
   // Marks that the user has still to close stay as they are.
   kivo.editor.transact(() => {
     const cursor = kivo.hasFocus() ? content.getCursor() : null
-    kivo.editor.closers.changeAt(content, start, before.slice(0, start) + text + before.slice(end))
+    content.edit(change)
     if (cursor) content.setCursor(moved(cursor.anchor.offset), moved(cursor.focus.offset), true)
     else content.update()
   }, true)
   history.joinLastStep(step)
   if (undone.length === 0) return
-  // With a minimal diff, text that is redone beside this one could end up inside it.
-  const parts: diff.Diff[] = [
-    [diff.EQUAL, before.slice(0, start)],
-    [diff.INSERT, text],
-    [diff.DELETE, before.slice(start, end)],
-  ]
-  const change = diffToTextOp(parts.filter(([, part]) => part !== ''))
-  const redo = transformed(undone, editOp(path, 'text-unicode', change))
+  const redo = transformed(undone, editOp(path, 'text-unicode', textEdit(before, [change])))
   history.setHistory({ stack: { undo: history.getHistory().stack.undo, redo } })
 }

@@ -18,7 +18,7 @@ export function insertImage(kivo: Engine, { src = '', alt = '' }: { src?: string
   const { start, end } = cursor
   const description = text.slice(start.offset, end.offset) || alt || (FILE_NAME.exec(src)?.[1] ?? '')
   const image = imageToMarkdown({ src: WEB_ADDRESS.test(src) ? encodeAddress(src) : src, alt: description })
-  content.text = text.slice(0, start.offset) + image + text.slice(end.offset)
+  content.edit({ start: start.offset, end: end.offset, insert: image })
   // Brackets and backslashes in it have been escaped.
   const descriptionEnd = imageToMarkdown({ src: '', alt: description }).lastIndexOf(']')
   content.setCursor(start.offset + 2, start.offset + descriptionEnd, true)

@@ -8,7 +8,7 @@ import {
 } from '../block/commonMark/paragraphIndentation'
 import { followers, isListItem } from '../block/content/blockMoves'
 import { selectBetween } from '../block/content/selectBetween'
-import { editTab, insertTab, isIndentShortcut, isTabKey } from '../block/content/tabEdit'
+import { indentLines, insertTab, isIndentShortcut, isTabKey } from '../block/content/tabEdit'
 import type { Engine, ResolvedTextSelection, SelectionEndpoint } from '../engine'
 import { inOrder } from '../selection/state'
 import { isKeyboardEvent } from '../utils/events'
@@ -30,7 +30,7 @@ export function handleIndentation(
   if (isUnindentation(event) && restoreIndentedParagraphs(selection)) {
     event.preventDefault()
     const restored = kivo.editor.selection.getTextSelection()
-    if (restored) indentSelection(kivo, restored, true)
+    if (restored) indentSelection(restored, true)
     return true
   }
   if (!isShortcut && !(isTabKey(event) && isBeyondOneText(selection))) return false
@@ -40,7 +40,7 @@ export function handleIndentation(
   if (isSelectionInSameBlock && anchor.block.blockName === 'codeblock.content')
     insertTab(anchor.block, unindent, true)
   else if (!isShortcut || [anchor, focus].every(({ block }) => isParagraphText(block)))
-    indentSelection(kivo, selection, unindent)
+    indentSelection(selection, unindent)
   return true
 }
 
@@ -52,7 +52,7 @@ function isBeyondOneText({ anchor, isCollapsed, isSelectionInSameBlock }: Resolv
 
 const isParagraphText = ({ blockName }: Content): boolean => blockName === 'paragraph.content'
 
-function indentSelection(kivo: Engine, selection: ResolvedTextSelection, unindent: boolean): void {
+function indentSelection(selection: ResolvedTextSelection, unindent: boolean): void {
   const { anchor, focus, isCollapsed } = selection
   const [start, end] = inOrder(selection)
   const first = itemOf(start.block)
@@ -71,7 +71,7 @@ function indentSelection(kivo: Engine, selection: ResolvedTextSelection, uninden
     for (const items of groups) moveListItems(items, unindent ? 'outdent' : 'indent')
     selectBetween(anchor, focus)
   } else if (!first && !last) {
-    indentParagraphs(kivo, selection, start, end, unindent)
+    indentParagraphs(selection, start, end, unindent)
   }
 }
 
@@ -103,7 +103,6 @@ const canBeMovedOut = ([first]: readonly Block[]): boolean => isListItem(first?.
 
 /** Indents each line that the selection touches; nothing happens when it holds anything but neighbouring paragraphs. */
 function indentParagraphs(
-  kivo: Engine,
   { anchor, focus }: ResolvedTextSelection,
   start: SelectionEndpoint,
   end: SelectionEndpoint,
@@ -116,11 +115,10 @@ function indentParagraphs(
     const from = content === start.block ? start.offset : 0
     const to = content === end.block ? end.offset : content.text.length
     if (content === end.block && content !== start.block && to === 0) continue
-    const edit = editTab(content.text, from, to, kivo.options.tabSize, unindent, true)
-    content.text = edit.text
+    const moved = indentLines(content, from, to, unindent)
     content.update()
-    if (content === start.block) points.set(start, edit.anchor)
-    if (content === end.block) points.set(end, edit.focus)
+    if (content === start.block) points.set(start, moved.anchor)
+    if (content === end.block) points.set(end, moved.focus)
   }
   const [newAnchor, newFocus] = [anchor, focus].map((point) => ({
     block: point.block,

@@ -214,7 +214,7 @@ export class InputDispatch {
     const { composed, replacedLength } = this
     this.replacedLength = 0
     if (!composed || !data || replacedLength === 0) return
-    composed.text = composed.text.slice(replacedLength)
+    composed.edit({ start: 0, end: replacedLength, insert: '' })
     composed.setCursor(composed.text.length, composed.text.length, true)
   }
 

@@ -190,7 +190,7 @@ function write(kivo: Kivo, bit: string): string {
   const [start = 0, end = start] = [selection.anchor.offset, selection.focus.offset].sort((a, b) => a - b)
   const written = block.blockName === 'paragraph.content' ? bit : bit.replace(/\n/g, ' ')
   kivo.transact(() => {
-    block.text = block.text.slice(0, start) + written + block.text.slice(end)
+    block.edit({ start, end, insert: written })
     block.setCursor(start + written.length, start + written.length, true)
   })
   return `write ${JSON.stringify(written)}`

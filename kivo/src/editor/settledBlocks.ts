@@ -87,7 +87,7 @@ function writeOut(note: Footnote): void {
   if (!text) return
   const cursor = text.getCursor()
   const start = `${label} `
-  text.text = start + text.text
+  text.edit({ start: 0, end: 0, insert: start })
   kivo.editor.undecidedText.waitAsWhole(text)
   if (cursor) text.setCursor(start.length + cursor.anchor.offset, start.length + cursor.focus.offset, true)
   else text.update()

@@ -7,6 +7,7 @@ import { onOneLine } from '../inline/oneLine'
 import type { SourceRange } from '../inline/token'
 import { isLegalOffset } from '../selection/state'
 import type { TextSelectionState } from '../selection/types'
+import { differences } from '../utils/textChange'
 
 /** The texts between which selected text can be dragged. */
 const TEXT_BLOCKS = new Set<BlockName>([
@@ -68,13 +69,13 @@ function moveText(source: TextDragSource, place: TextDropPlace, isCopy: boolean)
   const text = isOneLine ? onOneLine(moved, '<br>') : moved
 
   if (!isCopy) {
-    block.text = textLeft(block, { start, end })
+    block.edit(differences(block.text, textLeft(block, { start, end })))
     block.update()
   }
   const isBehind = !isCopy && place.block === block && place.offset > end
   const offset = isBehind ? place.offset + block.text.length - original.length : place.offset
   const dropped = place.block.textWith({ start: offset, end: offset }, text)
-  place.block.text = dropped.text
+  place.block.edit(differences(place.block.text, dropped.text))
   place.block.setCursor(dropped.start, dropped.end, true)
 }
 

@@ -4,13 +4,8 @@ import { LangInputContent } from '../block/content/langInputContent'
 import type { Engine, SelectionEndpoint } from '../engine'
 import { drawMany } from '../inline/keepSelection'
 import { resolveTextSelectionEndpoints } from '../selection/state'
+import { changedText, placeAfter, type TextChange } from '../utils/textChange'
 import type { SearchMatch } from './documentMatches'
-
-interface Replacement {
-  readonly start: number
-  readonly end: number
-  readonly text: string
-}
 
 /** Puts other texts in the place of matches, as one undo step. The caret stays where it was in its text. */
 export function replaceMatches(
@@ -18,26 +13,29 @@ export function replaceMatches(
   matches: readonly SearchMatch[],
   textFor: (match: SearchMatch) => string,
 ): void {
-  const byBlock = new Map<Content, Replacement[]>()
+  const byBlock = new Map<Content, TextChange[]>()
   for (const match of matches) {
     const { block, start, end } = match
-    const text = block instanceof Format ? block.fitText(textFor(match)) : textFor(match)
+    const insert = block instanceof Format ? block.fitText(textFor(match)) : textFor(match)
     const replacements = byBlock.get(block)
-    if (replacements) replacements.push({ start, end, text })
-    else byBlock.set(block, [{ start, end, text }])
+    if (replacements) replacements.push({ start, end, insert })
+    else byBlock.set(block, [{ start, end, insert }])
   }
   kivo.transact(() => {
     const state = kivo.editor.selection.getSelectionState()
     const ends = resolveTextSelectionEndpoints(kivo, state)
-    const before = new Map([...byBlock.keys()].map((block) => [block, block.text]))
     // All texts first: drawing one reads the document, which every edit makes anew.
-    for (const [block, text] of before) setText(block, replaceIn(text, byBlock.get(block) ?? []))
+    for (const [block, replacements] of byBlock) {
+      // The language of a code is a property of its block.
+      if (block instanceof LangInputContent) block.getAnchor().lang = changedText(block.text, replacements)
+      else block.edit(replacements)
+    }
     drawMany(() => {
       for (const block of byBlock.keys()) block.showText()
     })
     if (ends && state?.kind === 'text') {
       const moved = ({ block, offset }: SelectionEndpoint): number =>
-        movedOffset(offset, byBlock.get(block) ?? [])
+        placeAfter(byBlock.get(block) ?? [], offset, true)
       kivo.editor.selection.setSelection({
         kind: 'text',
         anchor: { ...state.anchor, offset: moved(ends.anchor) },
@@ -45,30 +43,4 @@ export function replaceMatches(
       })
     }
   })
-}
-
-/** The language of a code is a property of its block. */
-function setText(block: Content, text: string): void {
-  if (block instanceof LangInputContent) block.getAnchor().lang = text
-  else block.text = text
-}
-
-function replaceIn(text: string, replacements: readonly Replacement[]): string {
-  let result = ''
-  let position = 0
-  for (const { start, end, text: replacement } of replacements) {
-    result += text.slice(position, start) + replacement
-    position = end
-  }
-  return result + text.slice(position)
-}
-
-/** Where an offset lies after the replacements; one inside a match goes behind what took its place. */
-function movedOffset(offset: number, replacements: readonly Replacement[]): number {
-  let growth = 0
-  for (const { start, end, text } of replacements) {
-    if (offset <= start) break
-    growth += text.length - (Math.min(offset, end) - start)
-  }
-  return offset + growth
 }

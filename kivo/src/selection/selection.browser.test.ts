@@ -47,7 +47,7 @@ describe('a selection from outside', () => {
     ['an unknown kind', { kind: 'other' }],
     ['a shape of its own', { kind: 'text', anchor: 3 }],
   ])('that names %s is refused and changes nothing', (_, state) => {
-    textAt(0).text = '𝒳 text'
+    textAt(0).edit({ start: 0, end: textAt(0).text.length, insert: '𝒳 text' })
     kivo.flush()
     kivo.setSelection(textState([1, 2], [1, 4]))
     const before = kivo.getSelectionState()

@@ -1,5 +1,6 @@
 import { type TextOp, type as textType } from 'ot-text-unicode'
-import { diffText, diffToTextOp } from '../utils/textDiff'
+import { changedText, type TextChange } from '../utils/textChange'
+import { codePointLength } from '../utils/textDiff'
 
 interface TextEdit {
   readonly before: string
@@ -8,9 +9,20 @@ interface TextEdit {
 
 const edits = new WeakMap<TextOp, TextEdit>()
 
-/** The operation that turns one text into another. */
-export function textEdit(before: string, after: string): TextOp {
-  const operation = diffToTextOp(diffText(before, after))
+/** The operation that changes a text. */
+export function textEdit(
+  before: string,
+  changes: readonly TextChange[],
+  after = changedText(before, changes),
+): TextOp {
+  const operation: TextOp = []
+  let place = 0
+  for (const { start, end, insert } of changes) {
+    if (start > place) operation.push(codePointLength(before.slice(place, start)))
+    if (insert) operation.push(insert)
+    if (end > start) operation.push({ d: before.slice(start, end) })
+    place = end
+  }
   edits.set(operation, { before, after })
   return operation
 }

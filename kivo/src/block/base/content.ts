@@ -1,4 +1,3 @@
-import type { TextOp } from 'ot-text-unicode'
 import { EVENT_KEYS } from '../../config/constants'
 import type {
   BlockCursor,
@@ -16,7 +15,7 @@ import { getBlock } from '../../page/getBlock'
 import { createTextSelectionState } from '../../selection/state'
 import type { BlockState } from '../../state/blockState'
 import { textEdit } from '../../state/textEdits'
-import { codePointLength } from '../../utils/textDiff'
+import { changedText, differences, type TextChange } from '../../utils/textChange'
 import { wrapSelectionWithAutoPair } from '../content/autoPair'
 import { offerLineBelow } from '../content/offeredLine'
 import { arrowHandler } from './arrowKeys'
@@ -51,24 +50,26 @@ export abstract class Content extends TreeNode implements TextBlock {
     return this.source
   }
 
-  /** Records the difference as an edit of the document. The element stays as it is until `update`. */
-  set text(text: string) {
-    if (text === this.source || !this.kivo.canMutate) return
-    this.transactions.captureSelection()
-    const change = textEdit(this.source, text)
-    this.kivo.editor.closers.follow(this, this.source, text)
-    this.source = text
-    this.transactions.editOperation(this.path, change)
+  /** Changes the text, as an edit of the document. The element stays as it is until `update`. */
+  edit(change: TextChange | readonly TextChange[]): void {
+    const changes = [change]
+      .flat()
+      .filter(({ start, end, insert }) => insert !== this.source.slice(start, end))
+    if (changes.length > 0) this.record(changes)
   }
 
   /** A character is its author's from now on: for the document that is an edit, though the text stays the same. */
   retype(offset: number): void {
-    const character = this.source[offset]
-    if (!character || !this.kivo.canMutate) return
+    this.record([{ start: offset, end: offset + 1, insert: this.source.charAt(offset) }])
+  }
+
+  protected record(changes: readonly TextChange[]): void {
+    if (!this.kivo.canMutate) return
     this.transactions.captureSelection()
-    const retyped: TextOp = [character, { d: character }]
-    if (offset > 0) retyped.unshift(codePointLength(this.source.slice(0, offset)))
-    this.transactions.editOperation(this.path, retyped)
+    const { source: before } = this
+    this.source = changedText(before, changes)
+    this.kivo.editor.closers.follow(this, changes)
+    this.transactions.editOperation(this.path, textEdit(before, changes, this.source))
   }
 
   /** Where the caret goes when no offset is given. */
@@ -109,9 +110,9 @@ export abstract class Content extends TreeNode implements TextBlock {
 
   /** Adds text of another block at the end, and returns where it begins. */
   append(text: string): number {
-    const { length } = this.text
-    this.text += this.fitText(text)
-    return length
+    const { length: end } = this.text
+    this.edit({ start: end, end, insert: this.fitText(text) })
+    return end
   }
 
   /** Which rules of automatic pairs hold here: those of formatted text, or those of code. */
@@ -161,7 +162,8 @@ export abstract class Content extends TreeNode implements TextBlock {
 
   /** Takes over a text that the document already holds, without recording it. */
   replaceText(text: string): void {
-    this.kivo.editor.closers.follow(this, this.source, text)
+    const { closers } = this.kivo.editor
+    if (closers.of(this).length > 0) closers.follow(this, differences(this.source, text))
     this.source = text
     this.showText()
   }

@@ -8,7 +8,7 @@ import { applyOperation } from '../../state/applyOperation'
 import type { BlockState } from '../../state/blockState'
 import { textEdit } from '../../state/textEdits'
 import { lineBounds } from '../../utils/range'
-import { commonEnd, commonStart } from '../../utils/textDiff'
+import { differences, placeAfter, type TextChange } from '../../utils/textChange'
 import type { Content } from '../base/content'
 import { closersBefore } from './autoPair'
 import type { InterruptedText } from './lastEdit'
@@ -39,7 +39,7 @@ export class AddedClosers {
   private stored: { readonly from: readonly BlockState[]; readonly records: readonly BlockState[] } | null =
     null
   /** Keys have put these pairs around what is selected. */
-  private around: { readonly content: Content; readonly text: string; readonly pairs: Closers } | null = null
+  private around: { readonly content: Content; readonly pairs: Closers } | null = null
 
   /** The text that a key has just left, as it was before. */
   private interrupted: (InterruptedText & { readonly content: Content; readonly left: string }) | null = null
@@ -70,12 +70,14 @@ export class AddedClosers {
     this.set(content, [...this.of(content), closer])
   }
 
-  /** A key has put a pair around what is selected in a text. It stands within those of the keys before. */
-  surround(content: Content, open: SourceRange, close: SourceRange): void {
-    const growth = open.end - open.start + close.end - close.start
-    const outer = this.around?.content === content ? this.around.pairs : []
-    const pairs = outer.map((pair) => ({ ...pair, close: shifted(pair.close, growth) }))
-    this.around = { content, text: content.text, pairs: [{ open, close, isOfCommand: false }, ...pairs] }
+  /** A key puts a pair around what is selected in a text, within those of the keys before. */
+  surround(content: Content, changes: readonly [opening: TextChange, closing: TextChange]): void {
+    const outer = this.around?.content === content ? closersAfter(this.around.pairs, changes) : []
+    content.edit(changes)
+    const [{ start, insert: opener }, { start: end, insert: closer }] = changes
+    const [first, last] = [start + opener.length, end + opener.length]
+    const close = { start: last, end: last + closer.length }
+    this.around = { content, pairs: [{ open: { start, end: first }, close, isOfCommand: false }, ...outer] }
   }
 
   /** Something else is about to be written between the pairs: their openers were the beginning of that. */
@@ -100,17 +102,18 @@ export class AddedClosers {
     const [pair] = around?.pairs ?? []
     this.replaceSurrounded()
     if (!around || !pair?.open) return
-    const { content, text } = around
+    const { content } = around
     const { end: start } = pair.open
-    this.changeAt(content, start, text.slice(0, start) + text.slice(pair.close.start))
+    content.edit({ start, end: pair.close.start, insert: '' })
     content.setCursor(start, start, true)
   }
 
   /** A text without the pairs that keys have put around what is selected in it, and where that is then; null without any. */
   withoutSurrounding(content: Content): (SourceRange & { readonly text: string }) | null {
-    const { text = '', pairs = [] } = this.around?.content === content ? this.around : {}
+    const { pairs = [] } = this.around?.content === content ? this.around : {}
     const [inner, outer] = [pairs[0], pairs.at(-1)]
     if (!inner?.open || !outer?.open) return null
+    const { text } = content
     const { start } = outer.open
     const selected = text.slice(inner.open.end, inner.close.start)
     return {
@@ -125,21 +128,24 @@ export class AddedClosers {
    * begin what is written in the place of the selected text.
    */
   unwrapSurrounded(): (() => void) | null {
-    const { content, text = '', pairs = [] } = this.around ?? {}
+    const { content, pairs = [] } = this.around ?? {}
     const [inner, outer] = [pairs[0], pairs.at(-1)]
     const plain = content && this.withoutSurrounding(content)
     if (!plain || !inner?.open || !outer) return null
     this.around = null
+    const { text } = content
     const { start } = plain
     const opening = text.slice(start, inner.open.end)
     const closing = text.slice(inner.close.start, outer.close.end)
-    this.changeAt(content, start, plain.text)
+    content.edit([
+      { start, end: inner.open.end, insert: '' },
+      { ...inner.close, end: outer.close.end, insert: '' },
+    ])
     content.setCursor(start, plain.end, true)
     return () => {
       const place = content.getCursor()?.start.offset ?? 0
       const caret = place + opening.length
-      const [head, tail] = [content.text.slice(0, place), content.text.slice(place)]
-      this.changeAt(content, place, head + opening + closing + tail)
+      content.edit({ start: place, end: place, insert: opening + closing })
       content.setCursor(caret, caret, true)
       const moved = pairs.map((pair) => ({
         ...pair,
@@ -151,16 +157,10 @@ export class AddedClosers {
     }
   }
 
-  /** A command changes a text at `place`. That tells its marks from equal ones beside them, which the texts do not. */
-  changeAt(content: Content, place: number, text: string): void {
-    const closers = afterEdit(this.of(content), content.text, text, place)
-    content.text = text
-    this.set(content, closers)
-  }
-
-  /** A text has become another one in some other way than by typing. */
-  follow(content: Content, before: string, after: string): void {
-    if (content === this.content) this.set(content, afterEdit(this.closers, before, after))
+  /** A text has changed. */
+  follow(content: Content, changes: readonly TextChange[]): void {
+    if (content === this.around?.content) this.around = null
+    if (content === this.content) this.set(content, closersAfter(this.closers, changes))
   }
 
   /** What stood in a text from `start` on is the text of another block now. */
@@ -284,7 +284,7 @@ export class AddedClosers {
     const content = this.kivo.editor.selection.getTextSelection()?.anchor.block
     // A file that was read again has lost the blank behind the last word.
     if (content?.text.trimEnd() !== left.trimEnd()) return
-    content.text = text
+    content.edit(differences(content.text, text))
     content.setCursor(anchor, focus, true)
     this.set(content, closers)
   }
@@ -331,8 +331,8 @@ export class AddedClosers {
   }
 
   private get isSurroundedSelected(): boolean {
-    const { content, text, pairs } = this.around ?? {}
-    const cursor = content?.text === text ? content?.getCursor() : null
+    const { content, pairs } = this.around ?? {}
+    const cursor = content?.getCursor()
     return cursor?.start.offset === pairs?.[0]?.open?.end && cursor?.end.offset === pairs?.[0]?.close.start
   }
 
@@ -364,7 +364,8 @@ export class AddedClosers {
     if (!content?.outMostBlock || kivo.editor.transactions.isActive) return records
     if (this.stored?.from !== records) {
       const { text } = withoutUnused(content, closers)
-      const change = editOp(content.path, 'text-unicode', textEdit(content.text, text))
+      const whole = { start: 0, end: content.text.length, insert: text }
+      const change = editOp(content.path, 'text-unicode', textEdit(content.text, [whole]))
       this.stored = {
         from: records,
         records: text === content.text ? records : applyOperation(records, change),
@@ -375,12 +376,12 @@ export class AddedClosers {
 
   private drop(content: Content, closers: Closers): void {
     const { text: before } = content
-    const { text, moved } = withoutUnused(content, closers)
+    const { text, steps, moved } = withoutUnused(content, closers)
     const others = this.closers.filter((closer) => !closers.includes(closer) || isSetApart(before, closer))
     if (text !== before) {
       const cursor = content.getCursor()
       const ends = this.kivo.editor.selection.getTextSelection()
-      content.text = text
+      for (const changes of steps) content.edit(changes)
       if (cursor) content.setCursor(moved(cursor.anchor.offset), moved(cursor.focus.offset), true)
       else content.update()
       // One end of a selection may be here, the other in another block.
@@ -419,25 +420,16 @@ const shifted = ({ start, end }: SourceRange, by: number): SourceRange => ({
   end: end + by,
 })
 
-/**
- * Closers stand behind the caret and openers before it. Where equal characters leave open which of them were there before,
- * a closer is thus found from the end of the text, and an opener from its start, unless the place of the edit is known.
- */
-function afterEdit(closers: Closers, before: string, after: string, place?: number): Closers {
-  const shorter = Math.min(before.length, after.length)
-  const start = commonStart(before, after, Math.min(shorter, place ?? shorter))
-  const end = before.length - commonEnd(before, after, place === undefined ? shorter : shorter - start)
-  const growth = after.length - before.length
-  const moved = (range: SourceRange, isCloser: boolean): SourceRange | null => {
-    const [isBefore, isBehind] = [range.end <= start, range.start >= end]
-    if (isBehind && (isCloser || !isBefore)) return shifted(range, growth)
-    if (isBefore) return range
-    // Of marks that were cut, the rest is still nobody's.
-    const rest = { start: Math.min(range.start, start), end: Math.max(range.end, end) + growth }
-    return end + growth === start && rest.start < rest.end ? rest : null
-  }
-  return closers.flatMap((closer) => {
-    const close = moved(closer.close, true)
-    return close ? { ...closer, open: closer.open && moved(closer.open, false), close } : []
+/** The closers that are left after changes. */
+const closersAfter = (closers: Closers, changes: readonly TextChange[]): Closers =>
+  closers.flatMap((closer) => {
+    const close = markAfter(closer.close, changes)
+    return close ? { ...closer, open: closer.open && markAfter(closer.open, changes), close } : []
   })
+
+/** Where a mark is after changes. One in which something was written is none any more, but of one that was cut, the rest is. */
+function markAfter(mark: SourceRange, changes: readonly TextChange[]): SourceRange | null {
+  const isParted = changes.some(({ start, end, insert }) => insert && start < mark.end && mark.start < end)
+  const [start, end] = [placeAfter(changes, mark.start), placeAfter(changes, mark.end, true)]
+  return !isParted && start < end ? { start, end } : null
 }

@@ -3,6 +3,7 @@ import { besideFormats } from '../../inline/formats/cutFormats'
 import { rangeOf } from '../../inline/formats/tokenRanges'
 import { onOneLine } from '../../inline/oneLine'
 import { takeKey } from '../../utils/events'
+import { differences } from '../../utils/textChange'
 import { createBlock } from '../base/blockTypes'
 import type { AtxHeading } from '../commonMark/atxHeading'
 import {
@@ -46,9 +47,10 @@ export class AtxHeadingContent extends HeadingContent {
     const place = rejoin(this, text)
     if (place !== null) return place
     if (!closing.trim()) return super.append(text)
-    this.text = this.text.slice(0, end)
+    this.edit({ start: end, end: end + closing.length, insert: '' })
     const joint = super.append(text)
-    this.text += closing
+    const { length } = this.text
+    this.edit({ start: length, end: length, insert: closing })
     return joint
   }
 
@@ -144,7 +146,11 @@ export class AtxHeadingContent extends HeadingContent {
     takeKey(event)
     this.kivo.editor.history.cutoff()
     const { text } = this
-    this.text = atxHeadingBody(text)
+    const { start, end } = atxHeadingBodyRange(text)
+    this.edit([
+      { start: 0, end: start, insert: '' },
+      { start: end, end: text.length, insert: '' },
+    ])
     // A heading that this very key has made is not seen to change.
     this.checkInlineUpdate(text)
   }
@@ -157,7 +163,7 @@ export class AtxHeadingContent extends HeadingContent {
     const marks = this.text.slice(0, atxHeadingPrefixLength(this.text))
     const next = createBlock(kivo, { name: 'atx-heading', meta: heading.meta, text: marks + title })
     heading.parent?.insertAfter(next, sectionOf(heading).at(-1) ?? heading)
-    this.text = text
+    this.edit(differences(this.text, text))
     this.update()
     next.content?.setCursor(marks.length, marks.length, true)
   }

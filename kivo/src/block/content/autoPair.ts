@@ -7,6 +7,7 @@ import { withoutBreakMark } from '../../inline/oneLine'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
 import { lineBounds } from '../../utils/range'
+import { inputChange } from '../../utils/textChange'
 import type { Content } from '../base/content'
 
 /** What an element holds after an input, and the selection in it. */
@@ -71,9 +72,7 @@ export function takeTyped(content: Content, { text, start, closers }: TypedText)
     // Nothing is seen of it, so that it is no step by itself.
     editor.history.continueStep()
     content.retype(start - 1)
-  } else if (closers || text.length >= content.text.length) content.text = text
-  // Among equal marks, only the caret tells which of them were deleted.
-  else editor.closers.changeAt(content, start, text)
+  } else content.edit(inputChange(content.text, text, start))
   if (closers) editor.closers.set(content, closers)
 }
 
@@ -411,13 +410,10 @@ export function wrapSelectionWithAutoPair(content: Content, event: KeyboardEvent
   content.kivo.editor.history.markInputBoundary('insertText', key)
   const end = start + inside.length
   const moved = (offset: number): number => Math.min(offset, end) + pair.open.length
-  content.text = text.slice(0, start) + pair.open + inside + pair.close + text.slice(end)
+  content.kivo.editor.closers.surround(content, [
+    { start, end: start, insert: pair.open },
+    { start: end, end, insert: pair.close },
+  ])
   content.setCursor(moved(cursor.anchor.offset), moved(cursor.focus.offset), true)
-  const closer = end + pair.open.length
-  content.kivo.editor.closers.surround(
-    content,
-    { start, end: start + pair.open.length },
-    { start: closer, end: closer + pair.close.length },
-  )
   return true
 }

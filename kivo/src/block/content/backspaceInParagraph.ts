@@ -29,7 +29,7 @@ export function backspaceAtStart(content: ParagraphContent, event: KeyboardEvent
     // The list above may have taken the text in.
     if (kept || isBelowItem) {
       replaceItem(holder, block.remove(), emptyRecordOf)
-      content.text = kept + content.text
+      content.edit({ start: 0, end: 0, insert: kept })
       content.setCursor(kept.length, kept.length, true)
       if (kept) keepAsText(content)
       return

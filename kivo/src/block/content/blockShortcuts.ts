@@ -239,9 +239,9 @@ function readHtmlAnew(content: CodeBlockContent): void {
   const { owner, text } = content
   if (isOpenHtml(text) && isLastShown(owner)) return
   // That which waited for the content was written by nobody.
-  const withoutGap = text.replace(/^(<[^\n]*>\n)\n(<\/[a-z\d-]+>)$/i, '$1$2')
-  if (withoutGap !== text) {
-    content.text = withoutGap
+  const [, opening] = /^(<[^\n]*>\n)\n<\/[a-z\d-]+>$/i.exec(text) ?? []
+  if (opening) {
+    content.edit({ start: opening.length, end: opening.length + 1, insert: '' })
     content.update()
     return
   }

@@ -2,6 +2,7 @@ import { besideFormats, splitText } from '../../inline/formats/cutFormats'
 import { isInVerbatim } from '../../inline/formats/markerPairs'
 import { BREAK_TAG } from '../../inline/oneLine'
 import { takeKey } from '../../utils/events'
+import { differences } from '../../utils/textChange'
 import type { Format } from './format'
 import { rememberBreak } from './takenBack'
 
@@ -26,7 +27,7 @@ export function insertBreakTag(content: Format, event: KeyboardEvent, start = 0)
       )
     : { head: left.text.slice(0, place), tail: left.text.slice(place) }
   const caret = head.length + BREAK_TAG.length
-  content.text = head + BREAK_TAG + tail
+  content.edit(differences(content.text, head + BREAK_TAG + tail))
   content.setCursor(caret, caret, true)
   rememberBreak(content, cursor.isCollapsed ? before : { text: left.text, place, closers: [] }, caret)
 }

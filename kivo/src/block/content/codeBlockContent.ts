@@ -4,6 +4,7 @@ import { getNodeAndOffset, getTextContent, type PagePosition } from '../../inlin
 import { getCursorCoords } from '../../selection/cursorCoords'
 import { showCaret } from '../../selection/showCaret'
 import { languageOfInfo } from '../../utils/highlight/languages'
+import { differences } from '../../utils/textChange'
 import type { Block } from '../base/block'
 import { Content } from '../base/content'
 import { CodeView } from '../commonMark/code/codeView'
@@ -82,7 +83,7 @@ export class CodeBlockContent extends Content {
     if (!this.isComposed) return
     // A click elsewhere accepts what is being composed, and the browser reports it when the caret has gone.
     this.forgetComposition()
-    this.text = this.takePageText()
+    this.edit(differences(this.text, this.takePageText()))
     this.update()
   }
 

@@ -36,6 +36,6 @@ export function setEmoji(content: Format, name: string): void {
   if (!emoji) return
   const { start, end } = emoji.range
   const written = `:${name}:`
-  content.text = content.text.slice(0, start) + written + content.text.slice(end)
+  content.edit({ start, end, insert: written })
   content.setCursor(start + written.length, start + written.length, true)
 }

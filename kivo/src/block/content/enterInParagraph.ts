@@ -2,6 +2,7 @@ import { rangeOf } from '../../inline/formats/tokenRanges'
 import { emptyStates } from '../../state/blockState'
 import { takeKey } from '../../utils/events'
 import { matchGithubAlertMarker } from '../../utils/githubAlert'
+import { differences } from '../../utils/textChange'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import { BlockQuote } from '../commonMark/blockQuote'
@@ -97,7 +98,7 @@ function splitItem(content: ParagraphContent, item: Block): void {
   if (!cursor) return
   const { head, tail } = content.textAround(rangeOf(cursor))
   rememberSplit(content, head, tail)
-  content.text = head
+  content.edit(differences(content.text, head))
   const next = item.parent?.insertAfter(newItem(item, [{ ...emptyStates.paragraph, text: tail }]), item)
   const below = next?.firstContentInDescendant()
   below?.setCursor(0, 0, true)

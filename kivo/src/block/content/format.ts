@@ -17,6 +17,7 @@ import type { InlineToken, SourceRange } from '../../inline/token'
 import { stepToLineEdge } from '../../selection/characterSteps'
 import type { BlockState } from '../../state/blockState'
 import { lineBounds } from '../../utils/range'
+import { differences } from '../../utils/textChange'
 import { Block } from '../base/block'
 import { Content } from '../base/content'
 import type { TreeNode } from '../base/treeNode'
@@ -103,7 +104,7 @@ export abstract class Format extends Content {
     const place = rejoin(this, added)
     if (place !== null) return place
     const { text, joint } = joinTexts(this, this.text, this.fitText(added))
-    this.text = text
+    this.edit(differences(this.text, text))
     return joint
   }
 
@@ -142,8 +143,8 @@ export abstract class Format extends Content {
     const link = [...tokenEvents(tokens)].find(({ token }) => isLink(token.range))?.token
     if (!link) return
     const { end: place } = link.range
-    const { text, end } = withoutFormats({ text: this.text, tokens }, { start: place, end: place }, [link])
-    this.text = text
+    const { steps, end } = withoutFormats({ text: this.text, tokens }, { start: place, end: place }, [link])
+    for (const changes of steps) this.edit(changes)
     this.setCursor(end, end, true)
     this.kivo.eventCenter.emit('kivo-link-tools', { reference: null })
   }
@@ -234,7 +235,7 @@ export abstract class Format extends Content {
     if (this.isComposed) {
       // A click elsewhere accepts what is being composed, and the browser reports it when the caret has gone.
       this.forgetComposition()
-      this.text = getTextContent(this.domNode)
+      this.edit(differences(this.text, getTextContent(this.domNode)))
     }
     // One that has left the document is drawn when it comes back.
     if (this.outMostBlock) this.update()

@@ -50,7 +50,7 @@ export function updateImage(content: Format, { token }: ImageInfo, attribute: st
 }
 
 function replaceToken(content: Format, { range }: ImageInfo['token'], source: string): void {
-  content.text = content.text.slice(0, range.start) + source + content.text.slice(range.end)
+  content.edit({ ...range, insert: source })
 }
 
 /** In the proportions of the tag. Without them the picture's own hold, which need no height. */

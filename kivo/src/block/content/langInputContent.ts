@@ -3,6 +3,7 @@ import { keepSelection } from '../../inline/keepSelection'
 import { getTextContent } from '../../inline/pagePosition'
 import { drawnByFence } from '../../state/diagramState'
 import { hasStackedMarks } from '../../utils/stackedMarks'
+import type { TextChange } from '../../utils/textChange'
 import { createBlock } from '../base/blockTypes'
 import { Content } from '../base/content'
 import { codeLineElement } from '../commonMark/code/codeLineElement'
@@ -26,13 +27,9 @@ export class LangInputContent extends Content {
     return [...(this.parent?.path ?? []), 'meta', 'lang']
   }
 
-  override get text(): string {
-    return super.text
-  }
-
-  override set text(text: string) {
-    if (text !== this.text) this.owner.makeFenced()
-    super.text = text
+  protected override record(changes: readonly TextChange[]): void {
+    this.owner.makeFenced()
+    super.record(changes)
   }
 
   override fitText(text: string): string {

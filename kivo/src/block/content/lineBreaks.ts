@@ -4,6 +4,7 @@ import { withoutBreakMark } from '../../inline/oneLine'
 import { emptyStates } from '../../state/blockState'
 import { isBlank } from '../../utils/markdown/blanks'
 import { lineBounds } from '../../utils/range'
+import { differences } from '../../utils/textChange'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 import type { Format } from './format'
@@ -20,7 +21,7 @@ export function splitToParagraph(
   const { kivo, block } = content
   kivo.editor.history.markInputBoundary('insertParagraph', '\n')
   rememberSplit(content, head, tail)
-  content.text = head
+  content.edit(differences(content.text, head))
   const paragraph = createBlock(kivo, { ...emptyStates.paragraph, text: tail })
   block.parent?.insertAfter(paragraph, block)
   paragraph.content?.setCursor(0, 0, true)
@@ -38,7 +39,8 @@ export function insertSoftBreak(content: Format, event: KeyboardEvent): void {
   const start = besideFormats(content.parse(left.text), left.start)
   const lineBreak = `\n${indentationAt(left.text, start)}`
   const caret = start + lineBreak.length
-  content.text = left.text.slice(0, start) + lineBreak + left.text.slice(start)
+  content.edit(differences(content.text, left.text))
+  content.edit({ start, end: start, insert: lineBreak })
   content.kivo.editor.undecidedText.leaveAsText(content)
   content.setCursor(caret, caret, true)
   // Nothing is cut there, but a break mark at the end of a line.
@@ -70,10 +72,12 @@ export function dropSoftBreak(content: Format): boolean {
   const before = /^([\s\S]*)\n[ \t]*$/.exec(text.slice(0, start))?.[1]
   if (before === undefined) return false
   content.kivo.editor.history.markInputBoundary('insertParagraph', '\n')
-  const head = withoutHardBreak(before)
-  content.text = head + text.slice(cursor.isCollapsed ? start : cursor.end.offset).replace(/^[ \t]*\n/, '')
+  const { length: place } = withoutHardBreak(before)
+  const end = cursor.isCollapsed ? start : cursor.end.offset
+  const [below = ''] = /^[ \t]*\n/.exec(text.slice(end)) ?? []
+  content.edit({ start: place, end: end + below.length, insert: '' })
   rememberLineBreak(content, text, cursor.end.offset)
-  content.setCursor(head.length, head.length, true)
+  content.setCursor(place, place, true)
   return true
 }
 

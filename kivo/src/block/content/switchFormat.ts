@@ -1,6 +1,6 @@
 import type { FormatType } from '../../config/actions'
 import { FORMAT_BY_MARK, type MarkPair } from '../../config/inlineFormats'
-import { leaveFormat, type Selected } from '../../inline/formats/caretFormat'
+import { type Formatted, leaveFormat, type Selected } from '../../inline/formats/caretFormat'
 import { marksEndingAt, withText } from '../../inline/formats/cutFormats'
 import { formatsInRange, isOfType } from '../../inline/formats/formatsInRange'
 import { toggled } from '../../inline/formats/inlineFormat'
@@ -9,7 +9,7 @@ import { rangeOf } from '../../inline/formats/tokenRanges'
 import { tokenEvents } from '../../inline/projections'
 import type { SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
-import { commonStart } from '../../utils/textDiff'
+import { changedText, differences } from '../../utils/textChange'
 import { emptyPairsAt } from './addedClosers'
 import type { Format } from './format'
 import { offerEmptyImage } from './inlineImage'
@@ -39,10 +39,13 @@ export function switchFormat(content: Format, type: FormatType): void {
     remember(content, { switched: { type, before, after, closers: waiting } })
     return
   }
-  const after = takenBack?.before ?? taken?.after ?? toggled(content, before, type)
+  const formatted = takenBack ? null : (taken?.after ?? toggled(content, before, type))
+  const after = takenBack?.before ?? formatted
   if (!after) return
-  if (isCaret) changeAround(content, before, after)
-  else content.text = after.text
+  const steps = formatted?.steps ?? [differences(content.text, after.text)]
+  for (const changes of steps) content.edit(changes)
+  const around = isCaret ? marksAround(selected.start, steps) : null
+  if (around) closers.add(content, around)
   content.setCursor(after.start, after.end, true)
   endTyping(content)
   if (isCaret) remember(content, { switched: { type, before, after, closers: waiting } })
@@ -53,24 +56,18 @@ export function switchFormat(content: Format, type: FormatType): void {
     rememberMarks(content, before, after)
 }
 
-/** A command has put marks on both sides of the caret, or taken them away there: those that wait between them stay known. */
-function changeAround(content: Format, before: Selected, after: Selected): void {
-  const { closers } = content.kivo.editor
-  const [head, tail] = [before.text.slice(0, before.start), before.text.slice(before.start)]
-  const [newHead, newTail] = [after.text.slice(0, after.start), after.text.slice(after.start)]
-  const [openerGrowth, closerGrowth] = [newHead.length - head.length, newTail.length - tail.length]
-  const isOnBothSides = openerGrowth * closerGrowth > 0
-  if (!isOnBothSides || newHead.startsWith(head)) {
-    closers.changeAt(content, Math.min(before.start, after.start), after.text)
-    return
+/** The marks that a command has put around a word, before the caret and behind it. They can be typed over. */
+function marksAround(caret: number, steps: Formatted['steps']): AddedCloser | null {
+  const [marks = [], ...others] = steps.filter(({ length }) => length > 0)
+  const [opening, closing] = marks
+  if (others.length > 0 || !opening?.insert || !closing?.insert || opening.start === caret) return null
+  const { length } = opening.insert
+  const start = closing.start + length
+  return {
+    open: { start: opening.start, end: opening.start + length },
+    close: { start, end: start + closing.insert.length },
+    isOfCommand: true,
   }
-  const start = commonStart(head, newHead, Math.min(head.length, newHead.length))
-  const end = commonStart(tail, newTail, Math.min(tail.length, newTail.length)) + after.start
-  closers.changeAt(content, start, newHead + tail)
-  closers.changeAt(content, end, after.text)
-  const open = { start, end: start + openerGrowth }
-  if (openerGrowth > 0)
-    closers.add(content, { open, close: { start: end, end: end + closerGrowth }, isOfCommand: true })
 }
 
 /** Of formats that were begun together, any may end first: the one that does is put inside the others. */
@@ -97,7 +94,7 @@ function putInside(content: Format, type: FormatType, caret: number): void {
     end: end + close.end - caret,
   })
   if (!isRead) return
-  content.text = around(inside)
+  content.edit({ start: open.start, end: close.end, insert: written(marks, inside) })
   closers.set(content, [
     ...waiting.filter((pair) => !together.includes(pair)),
     ...pairsOf(marks, start, caret),
@@ -113,7 +110,7 @@ function leaveOuterFormat(
   { text, start: caret }: Selected,
   type: FormatType,
   waiting: readonly AddedCloser[],
-): { readonly after: Selected; readonly closers: readonly AddedCloser[] } | null {
+): { readonly after: Formatted; readonly closers: readonly AddedCloser[] } | null {
   const pair = begunAround(content, caret, type)
   if (type === 'clear' || (pair && isTakenForOther(content, caret, pair))) return null
   const empty = emptyPairsAt(waiting, caret)
@@ -128,13 +125,15 @@ function leaveOuterFormat(
   const marks = areReadBehind(content, left, type, all) ? all : []
   const openers = marks.map(([opener]) => opener).join('')
   const closers = marks.map(([, closer]) => closer).reverse()
+  const begunAgain = { start: left.start, end: left.start, insert: openers + closers.join('') }
   const place = left.start + openers.length
   const by = left.text.length + openers.length + closers.join('').length - text.length
   return {
     after: {
-      text: left.text.slice(0, left.start) + openers + closers.join('') + left.text.slice(left.start),
+      text: changedText(left.text, [begunAgain]),
       start: place,
       end: place,
+      steps: [[{ start, end, insert: '' }], ...left.steps, [begunAgain]],
     },
     closers: [
       ...pairsOf(marks, place),
@@ -161,11 +160,11 @@ function switchWithinBegun(content: Format, { text, start: caret }: Selected, ty
   const begun = empty.toReversed().map((pair): MarkPair => [slice(text, pair.open), slice(text, pair.close)])
   const [added] = marksFor(type)
   const others = begun.filter(([opener]) => opener !== added[0])
-  closers.changeAt(content, open.start, text.slice(0, open.start) + text.slice(close.end))
+  content.edit({ start: open.start, end: close.end, insert: '' })
   const place = { start: open.start, end: open.start }
   const isAround = formatsInRange(content, place).formats.some((token) => isOfType(token, type))
   const left = isAround ? toggled(content, place, type) : null
-  if (left) closers.changeAt(content, left.start, left.text)
+  for (const changes of left?.steps ?? []) content.edit(changes)
   const isBegun = !isAround && others.length === begun.length
   const marks = [...others, ...(isBegun ? [added] : [])].sort(([a], [b]) => depthOf(a) - depthOf(b))
   begin(content, marks, left?.start ?? open.start)
@@ -195,19 +194,20 @@ function passUnread(content: Format, { text, start: caret }: Selected, type: For
  * one, if the command would take away others in their place, or add some. False anywhere else.
  */
 function dropUnread(content: Format, { text, start: caret }: Selected, type: FormatType): boolean {
-  const { closers } = content.kivo.editor
   const pair = begunAround(content, caret, type)
   const other = pair && toggled(content, { start: caret, end: caret }, type)?.text
   if (!pair?.open || !other) return false
   const { open, close } = pair
   const isAround = other.startsWith(text.slice(0, open.start)) && other.endsWith(text.slice(close.end))
   if (isAround && other.length <= text.length && !isTakenForOther(content, caret, pair)) return false
-  closers.changeAt(content, close.start, text.slice(0, close.start) + text.slice(close.end))
-  closers.changeAt(content, open.start, content.text.slice(0, open.start) + content.text.slice(open.end))
+  content.edit([
+    { ...open, insert: '' },
+    { ...close, insert: '' },
+  ])
   const place = caret - (open.end - open.start)
   const name = FORMAT_BY_MARK.get(slice(text, open))
   const marked = name && marksAgain(content, content.text, { start: open.start, end: place }, name)
-  if (marked) content.text = marked.text
+  for (const changes of marked?.steps ?? []) content.edit(changes)
   const end = marked?.moved(place) ?? place
   content.setCursor(end, end, true)
   endTyping(content)
@@ -243,11 +243,10 @@ function isTakenForOther(content: Format, caret: number, { open, close }: AddedC
 /** Writes marks around a place, given from the outside in. */
 function begin(content: Format, marks: readonly MarkPair[], start: number): void {
   const { closers } = content.kivo.editor
-  const { text } = content
   const openers = marks.map(([opener]) => opener).join('')
   const ends = marks.map(([, closer]) => closer).reverse()
   const place = start + openers.length
-  closers.changeAt(content, start, text.slice(0, start) + openers + ends.join('') + text.slice(start))
+  content.edit({ start, end: start, insert: openers + ends.join('') })
   closers.set(content, [...closers.of(content), ...pairsOf(marks, place)])
   content.setCursor(place, place, true)
   endTyping(content)

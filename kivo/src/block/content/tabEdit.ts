@@ -1,20 +1,16 @@
 import { EVENT_KEYS } from '../../config/constants'
 import type { KivoOptions } from '../../config/options'
 import { isOsx } from '../../utils/platform'
+import { changedText, placeAfter, type TextChange } from '../../utils/textChange'
 import type { Content } from '../base/content'
 
 type TabSize = KivoOptions['tabSize']
 
+/** The text after Tab, with what is selected in it. */
 interface TabEdit {
   readonly text: string
   readonly anchor: number
   readonly focus: number
-}
-
-interface LineChange {
-  readonly offset: number
-  readonly remove: number
-  readonly insert: string
 }
 
 export const tabText = (tabSize: TabSize): string => (tabSize === 'tab' ? '\t' : ' '.repeat(tabSize))
@@ -23,40 +19,40 @@ export const tabText = (tabSize: TabSize): string => (tabSize === 'tab' ? '\t' :
  * What Tab does to a text: it replaces a selection inside one line by an indentation, and indents or unindents whole lines
  * otherwise, or always with `forceLines`.
  */
-export function editTab(
+export function editTab(...input: Parameters<typeof tabChanges>): TabEdit {
+  const [text, anchor, focus] = input
+  const changes = tabChanges(...input)
+  return {
+    text: changedText(text, changes),
+    anchor: placeAfter(changes, anchor),
+    focus: placeAfter(changes, focus),
+  }
+}
+
+function tabChanges(
   text: string,
   anchor: number,
   focus: number,
   tabSize: TabSize,
   unindent = false,
   forceLines = false,
-): TabEdit {
+): readonly TextChange[] {
   const [start, end] = [Math.min(anchor, focus), Math.max(anchor, focus)]
   const unit = tabText(tabSize)
-  if (!unindent && !forceLines && !text.slice(start, end).includes('\n')) {
-    const caret = start + unit.length
-    return { text: text.slice(0, start) + unit + text.slice(end), anchor: caret, focus: caret }
-  }
+  if (!unindent && !forceLines && !text.slice(start, end).includes('\n'))
+    return [{ start, end, insert: unit }]
 
-  const changes: LineChange[] = []
+  const changes: TextChange[] = []
   let line = text.slice(0, start).lastIndexOf('\n') + 1
   do {
-    const remove = unindent ? indentationAt(text, line, tabSize) : 0
+    const blanks = unindent ? indentationAt(text, line, tabSize) : 0
     const isEmpty = line === text.length || text[line] === '\n'
     const insert = unindent || (isEmpty && start !== end) ? '' : unit
-    if (remove || insert) changes.push({ offset: line, remove, insert })
+    if (blanks || insert) changes.push({ start: line, end: line + blanks, insert })
     line = text.indexOf('\n', line) + 1
   } while (line > 0 && line < end)
 
-  const moved = (point: number): number =>
-    changes.reduce(
-      (place, { offset, remove, insert }) =>
-        offset > point ? place : place + insert.length - Math.min(remove, point - offset),
-      point,
-    )
-  const ends = changes.map(({ offset, remove }) => offset + remove)
-  const edited = changes.map(({ offset, insert }, index) => text.slice(ends[index - 1], offset) + insert)
-  return { text: edited.join('') + text.slice(ends.at(-1)), anchor: moved(anchor), focus: moved(focus) }
+  return changes
 }
 
 /** How many characters one step of indentation takes at the start of a line. */
@@ -72,16 +68,23 @@ function indentationAt(text: string, line: number, tabSize: TabSize): number {
 export function insertTab(content: Content, unindent = false, forceLines = false): void {
   const cursor = content.getCursor()
   if (!cursor) return
-  const { text, anchor, focus } = editTab(
-    content.text,
-    cursor.anchor.offset,
-    cursor.focus.offset,
-    content.kivo.options.tabSize,
-    unindent,
-    forceLines,
-  )
-  content.text = text
-  content.setCursor(anchor, focus, true)
+  const { anchor, focus } = cursor
+  const selected = indentLines(content, anchor.offset, focus.offset, unindent, forceLines)
+  content.setCursor(selected.anchor, selected.focus, true)
+}
+
+/** Applies it to a part of a text, and returns where that is then. */
+export function indentLines(
+  content: Content,
+  anchor: number,
+  focus: number,
+  unindent: boolean,
+  forceLines = true,
+): Omit<TabEdit, 'text'> {
+  const { text, kivo } = content
+  const changes = tabChanges(text, anchor, focus, kivo.options.tabSize, unindent, forceLines)
+  content.edit(changes)
+  return { anchor: placeAfter(changes, anchor), focus: placeAfter(changes, focus) }
 }
 
 export const isTabKey = ({ type, key }: KeyboardEvent): boolean =>

@@ -2,6 +2,7 @@ import { besideFormats } from '../../inline/formats/cutFormats'
 import { contentOf, rangeOf } from '../../inline/formats/tokenRanges'
 import { tokenEvents } from '../../inline/projections'
 import { type InlineToken, isFormatToken } from '../../inline/token'
+import { differences } from '../../utils/textChange'
 import { isListBlock } from '../base/listBlock'
 import { moveListItems } from '../commonMark/listItemMoves'
 import { convertIndentedParagraphs } from '../commonMark/paragraphIndentation'
@@ -94,6 +95,6 @@ function makeRoomForTab(content: ParagraphContent): void {
   if (!range || content.text.slice(range.start, range.end).includes('\n')) return
   const { text, start } = content.textWithout(range)
   const place = besideFormats(content.parse(text), start)
-  content.text = text
+  content.edit(differences(content.text, text))
   content.setCursor(place, place)
 }

@@ -1,5 +1,6 @@
 import type { BlockState } from '../../state/blockState'
 import { takeKey } from '../../utils/events'
+import { differences } from '../../utils/textChange'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
@@ -25,7 +26,7 @@ export function takeBreakBack(content: Format, caret: number): boolean {
 }
 
 function restore(content: Content, { text, closers }: InterruptedText): void {
-  content.text = text
+  content.edit(differences(content.text, text))
   content.kivo.editor.closers.set(content, closers)
 }
 

@@ -31,7 +31,7 @@ export function convertToTask(content: Content): void {
     meta: taskMeta,
     children: [{ name: 'task-list-item', meta: { checked: mark !== ' ' }, children: [] }],
   })
-  content.text = content.text.slice(marker.length)
+  content.edit({ start: 0, end: marker.length, insert: '' })
   const [task] = blocksOf(tasks)
   if (task) {
     fillWith(task, blocksOf(item))

@@ -35,7 +35,7 @@ export class ThematicBreakContent extends Format {
     }
     event.preventDefault()
     this.kivo.editor.history.cutoff()
-    this.text = ''
+    this.edit({ start: 0, end: this.text.length, insert: '' })
     this.convertToParagraph()
   }
 

@@ -86,13 +86,13 @@ function acceptClosingTag(content: CodeBlockContent, caret: number): void {
   if (name && count(`<${name}(?=[\\s>])`) > count(closing)) return
   // On a line of its own, it stands where the other one stood.
   const [wanted = ''] = /[ \t]*(?=<)/.exec(text.slice(caret)) ?? []
-  const left = before.replace(
-    /(^|\n)[ \t]*(<[^<\n]*>|-->)$/,
-    (_, start: string, tag: string) => start + wanted + tag,
-  )
+  const [line] = lineBounds(text, caret)
+  const [blanks] = /^[ \t]*(?=(?:<[^<\n]*>|-->)$)/.exec(before.slice(line)) ?? []
+  const margin = blanks === undefined ? [] : [{ start: line, end: line + blanks.length, insert: wanted }]
   kivo.editor.transactions.thenConvert(() => {
-    content.text = left
-    content.setCursor(left.length, left.length, true)
+    content.edit([...margin, { start: caret, end: text.length, insert: '' }])
+    const { length: end } = content.text
+    content.setCursor(end, end, true)
   })
 }
 
@@ -110,7 +110,7 @@ export function leaveEndedSource(content: CodeBlockContent): boolean {
     closers.of(content).filter((closer) => closer !== end),
   )
   transactions.isolate()
-  content.text = text.slice(0, start)
+  content.edit({ start, end: text.length, insert: '' })
   content.update()
   const below = owner.parent?.insertAfter(createBlock(kivo, emptyStates.paragraph), owner)
   if (start === 0 && indentedByHand.has(owner)) owner.remove()
@@ -143,7 +143,7 @@ function acceptMargin(content: CodeBlockContent, caret: number): void {
   if (typed.length !== last.length + CODE_INDENT) return
   kivo.editor.transactions.thenConvert(() => {
     const start = caret - typed.length
-    content.text = text.slice(0, start)
+    content.edit({ start, end: caret, insert: '' })
     content.setCursor(start, start, true)
   })
 }

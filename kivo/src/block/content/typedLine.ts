@@ -237,7 +237,8 @@ function take(content: Format, line: OfferedLine, { rank, used, kind, indent = 0
   const { closers } = content.kivo.editor
   // A rule has no marks to close.
   if (isRule(rest)) closers.set(content, [])
-  content.text = rest + (isRule(rest) ? line.tail : content.text.slice(typed.length))
+  const end = isRule(rest) ? content.text.length - line.tail.length : typed.length
+  content.edit({ start: 0, end, insert: rest })
   content.setCursor(rest.length, rest.length, true)
   if (kind === 'mark') {
     const goesOn = { ...line, marks, left: content.text, length: rest.length }

@@ -26,7 +26,7 @@ export function dropMargin(content: Content, before: string, caret: number, isFi
   if (!margin || isTakenBack || !isBegun || !typed.startsWith(margin) || typed === margin) return
   margins.set(content, margin)
   kivo.editor.transactions.thenConvert(() => {
-    content.text = text.slice(0, start) + text.slice(start + margin.length)
+    content.edit({ start, end: start + margin.length, insert: '' })
     content.setCursor(caret - margin.length, caret - margin.length, true)
   })
 }

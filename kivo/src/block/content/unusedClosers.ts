@@ -4,12 +4,14 @@ import {
   type InlineFormatName,
   markCharacters,
 } from '../../config/inlineFormats'
+import type { Formatted } from '../../inline/formats/caretFormat'
 import { formatsAround } from '../../inline/formats/cutFormats'
 import { readablyMarked } from '../../inline/formats/markedText'
 import { contentOf, seenOf } from '../../inline/formats/tokenRanges'
 import { tokenEvents, tokensToPlainText } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
+import { changedText, placeAfter, type TextChange } from '../../utils/textChange'
 import type { Content } from '../base/content'
 
 const DOUBLED_MARK = new RegExp(`^[${markCharacters()}]{2}`)
@@ -18,17 +20,12 @@ const BESIDE_TEXT = new RegExp(`^[${markCharacters()}$]`)
 
 type Closers = readonly AddedCloser[]
 
-interface Edit extends SourceRange {
-  readonly insert: string
-}
-
 /** Enter between two brackets puts the closing one on a line of its own, where it stays. */
 export const isSetApart = (text: string, { open, close }: AddedCloser): boolean =>
   open !== null && /[}\])]/.test(text[close.start] ?? '') && text.slice(open.end, close.start).includes('\n')
 
-/** A text without some closers: those that stay, and where each place is then. */
-interface LeftText {
-  readonly text: string
+/** A text without some closers: how it becomes that, the closers that stay, and where each place is then. */
+interface LeftText extends Pick<Formatted, 'text' | 'steps'> {
   readonly stay: Closers
   readonly moved: (offset: number) => number
 }
@@ -48,7 +45,7 @@ export function withoutUnused(content: Content, closers: Closers): LeftText {
     isMeant(text, closer) ? holdsText(closer, unused) && !isSign(text, closer) : canEndLink(text, closer)
   for (let kept = unused.filter(canStay); ; ) {
     const edits = editsFor(content, unused, kept)
-    const left = edited(text, edits)
+    const left = changedText(text, edits)
     const tokens = kept.length > 0 ? content.syntaxOf(left) : []
     const idle =
       kept.find(
@@ -57,8 +54,9 @@ export function withoutUnused(content: Content, closers: Closers): LeftText {
     if (!idle)
       return withLostFormats(content, closers, {
         text: left,
+        steps: [edits],
         stay: kept,
-        moved: (offset) => movedBy(edits, offset),
+        moved: (offset) => placeAfter(edits, offset),
       })
     kept = kept.filter((closer) => closer !== idle)
   }
@@ -71,9 +69,15 @@ function withLostFormats(content: Content, closers: Closers, left: LeftText): Le
     const type = open && FORMAT_BY_MARK.get(content.text.slice(open.start, open.end))
     const stays = left.stay.some((pair) => pair.close.start === close.start)
     if (!type || !isOfCommand || isOld || stays) continue
-    const { text, moved } = known
+    const { text, steps, moved } = known
     const marked = marksAgain(content, text, { start: moved(open.end), end: moved(close.start) }, type)
-    if (marked) known = { text: marked.text, stay: left.stay, moved: (offset) => marked.moved(moved(offset)) }
+    if (marked)
+      known = {
+        text: marked.text,
+        steps: [...steps, ...marked.steps],
+        stay: left.stay,
+        moved: (offset) => marked.moved(moved(offset)),
+      }
   }
   return known
 }
@@ -93,19 +97,19 @@ export function marksAgain(
     ? readablyMarked({ text: whole, parse }, { text: whole, tokens: parse() }, range, type)
     : null
   if (!marked) return null
-  const { start, part } = marked
-  const moved = (offset: number): number => {
-    if (offset >= part.end) return offset + marked.text.length - whole.length
-    return offset > part.start ? offset + start - part.start : offset
+  const { part, steps } = marked
+  return {
+    text: marked.text.slice(0, marked.text.length - next.length),
+    steps,
+    moved: (offset) => (offset > part.start ? placeAfter(steps.flat(), offset) : offset),
   }
-  return { text: marked.text.slice(0, marked.text.length - next.length), moved }
 }
 
 /** Added marks whose format the author's own end further on. Behind the added ones, readers would see those as text. */
 function closedFurtherOn(content: Content, unused: Closers, kept: Closers): AddedCloser | undefined {
   const { text } = content
   const lengthSeen = (closers: Closers): number =>
-    tokensToPlainText(content.syntaxOf(edited(text, editsFor(content, unused, closers))) ?? []).length
+    tokensToPlainText(content.syntaxOf(changedText(text, editsFor(content, unused, closers))) ?? []).length
   return kept.find((closer) => {
     const [marks] = DOUBLED_MARK.exec(text.slice(closer.close.start, closer.close.end)) ?? []
     if (closer.isOfCommand || !marks || !canEndFormat(text.slice(closer.close.end), marks)) return false
@@ -170,7 +174,7 @@ const isOldAroundText = (text: string, { open, close, isOld }: AddedCloser): boo
   isOld === true && open !== null && /^\S/.test(text.slice(open.end, close.start))
 
 /** What turns a text into the one that keeps only the given closers. Blanks leave the formats that they would undo. */
-function editsFor(content: Content, closers: Closers, kept: Closers): readonly Edit[] {
+function editsFor(content: Content, closers: Closers, kept: Closers): readonly TextChange[] {
   const { text } = content
   const gone = closers
     .filter((closer) => !kept.includes(closer) && !isOldAroundText(text, closer))
@@ -189,7 +193,7 @@ function editsFor(content: Content, closers: Closers, kept: Closers): readonly E
   return [...moves, ...cuts.map((range) => ({ ...range, insert: '' }))].sort((a, b) => a.start - b.start)
 }
 
-function beforeBlanks(text: string, closing: SourceRange, gone: readonly SourceRange[]): Edit {
+function beforeBlanks(text: string, closing: SourceRange, gone: readonly SourceRange[]): TextChange {
   const marks = text.slice(closing.start, closing.end)
   const canFollowBlank = !BESIDE_TEXT.test(marks)
   let { start } = closing
@@ -204,7 +208,7 @@ function beforeBlanks(text: string, closing: SourceRange, gone: readonly SourceR
 }
 
 /** The blanks also pass the marks of older formats that end there. */
-function withMarksBehind(content: Content, edit: Edit): Edit {
+function withMarksBehind(content: Content, edit: TextChange): TextChange {
   const { text } = content
   const { start, end, insert } = edit
   const marks = insert.trimEnd()
@@ -220,7 +224,7 @@ function withMarksBehind(content: Content, edit: Edit): Edit {
   return { start, end: end + length, insert: marks + behind + insert.slice(marks.length) }
 }
 
-function behindBlanks(text: string, { start, end }: SourceRange): Edit | null {
+function behindBlanks(text: string, { start, end }: SourceRange): TextChange | null {
   const marks = text.slice(start, end)
   const [blanks = ''] = /^\s*/.exec(text.slice(end)) ?? []
   return blanks && BESIDE_TEXT.test(marks)
@@ -240,37 +244,17 @@ function runsOf(text: string, marks: readonly SourceRange[]): readonly SourceRan
   return runs
 }
 
-function edited(text: string, edits: readonly Edit[]): string {
-  let result = ''
-  let position = 0
-  for (const { start, end, insert } of edits) {
-    result += text.slice(position, start) + insert
-    position = end
-  }
-  return result + text.slice(position)
-}
-
-function movedBy(edits: readonly Edit[], offset: number): number {
-  let growth = 0
-  for (const { start, end, insert } of edits) {
-    if (offset < start) break
-    if (offset <= end) return start + growth + insert.length
-    growth += insert.length - (end - start)
-  }
-  return offset + growth
-}
-
 /** Where closing marks that stay are after the edits. */
-function marksIn(edits: readonly Edit[], close: SourceRange): SourceRange {
+function marksIn(edits: readonly TextChange[], close: SourceRange): SourceRange {
   const move = edits.find(({ start, end }) => start <= close.start && close.end <= end)
   const { end: last, insert } = move ?? { end: close.end, insert: '' }
   const blanks = insert.length - insert.trimEnd().length
-  const end = movedBy(edits, close.end) - blanks - (last - close.end)
+  const end = placeAfter(edits, close.end) - blanks - (last - close.end)
   return { start: end - (close.end - close.start), end }
 }
 
 /** Where a pair begins after the edits, or before the blanks that it has gone past. A link has begun before its address. */
-function startIn(text: string, edits: readonly Edit[], closer: AddedCloser): number {
+function startIn(text: string, edits: readonly TextChange[], closer: AddedCloser): number {
   const { open, isOld } = closer
   if (!open || isOld || canEndLink(text, closer)) return 0
   const before = edits.filter(({ end }) => end <= open.start)

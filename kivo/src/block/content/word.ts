@@ -42,7 +42,7 @@ export function replaceCurrentWordInlineUnsafe(content: Content, word: string, r
   const found = extractWord(content.text, offset)
   const start = found?.word === word ? found.left : findWord(content.text, word, offset)
   if (start === null) return false
-  content.text = content.text.slice(0, start) + replacement + content.text.slice(start + word.length)
+  content.edit({ start, end: start + word.length, insert: replacement })
   const end = start + replacement.length
   content.setCursor(end, end, true)
   return true

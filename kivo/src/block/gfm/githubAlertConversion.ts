@@ -61,7 +61,8 @@ function convert(block: Block, type: AlertType | null, label: string, text?: str
   const { kivo, parent, next } = block
   const selection = kivo.editor.selection.getTextSelection()
   kivo.ui.hideAllFloatTools()
-  if (text !== undefined && block.content) block.content.text = text
+  const { content } = block
+  if (text !== undefined) content?.edit({ start: 0, end: content.text.length, insert: text })
   if (block.blockName === 'block-quote') dropMarker(block)
   const body = isQuote(block) ? blocksOf(block) : [block]
   if (body.length === 0) body.push(createBlock(kivo, emptyStates.paragraph))

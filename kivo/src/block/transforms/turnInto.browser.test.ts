@@ -56,10 +56,10 @@ test('a table of the picked size takes the place of the paragraph, unless that h
   const [preselection, , pick] = ask.mock.lastCall ?? []
   expect(preselection).toEqual({ row: -1, column: -1 })
   const content = firstBlock(kivo).content
-  if (content) content.text = 'written'
+  content?.edit({ start: 0, end: 1, insert: 'written' })
   pick(2, 1)
   expect(firstBlock(kivo).blockName).toBe('paragraph')
-  if (content) content.text = ' '
+  content?.edit({ start: 0, end: content.text.length, insert: ' ' })
   pick(2, 1)
   expect(kivo.getState()).toMatchObject([{ name: 'table', children: Array(3).fill({ name: 'table.row' }) }])
   kivo.destroy()

@@ -105,6 +105,6 @@ function placeCaret(made: Block): void {
 function clearText(block: Block): void {
   const content = block.firstContentInDescendant()
   if (!content) return
-  content.text = ''
+  content.edit({ start: 0, end: content.text.length, insert: '' })
   content.update()
 }

@@ -1,5 +1,6 @@
 import type { FormatType } from '../../config/actions'
 import type { MarkPair } from '../../config/inlineFormats'
+import { changedText, type TextChange } from '../../utils/textChange'
 import { tokenEvents } from '../projections'
 import type { InlineToken, SourceRange } from '../token'
 import type { FormattedText } from './cutFormats'
@@ -12,19 +13,24 @@ export interface Selected extends SourceRange {
   readonly text: string
 }
 
+/** A text after a command, with the changes that lead there: each step goes on with what the one before has left. */
+export interface Formatted extends Selected {
+  readonly steps: readonly (readonly TextChange[])[]
+}
+
 /** The text after a command that ends the format in which the caret writes; null where it ends none. */
 export const switchedAtCaret = (
   source: FormattedText,
   caret: number,
   type: Exclude<FormatType, 'clear'>,
-): Selected | null => leaveFormat(source, caret, type) ?? switchEmptyMarks(source, caret, type)
+): Formatted | null => leaveFormat(source, caret, type) ?? switchEmptyMarks(source, caret, type)
 
 /** The caret leaves the format that it has written in. Blanks behind the last word go along: marks behind them mean nothing. */
 export function leaveFormat(
   source: FormattedText,
   caret: number,
   type: Exclude<FormatType, 'clear'>,
-): (Selected & { readonly goingOn: readonly MarkPair[] }) | null {
+): (Formatted & { readonly goingOn: readonly MarkPair[] }) | null {
   const { text } = source
   const end = text.slice(0, caret).trimEnd().length
   const blanks = text.slice(end, caret)
@@ -41,7 +47,16 @@ export function leaveFormat(
   const isMarkNext = goingOn.length === 0 && 'marker' in token && written.startsWith(token.marker, end)
   const behind = isMarkNext ? end + token.marker.length : token.range.end
   const start = behind + blanks.length
-  return { text: written.slice(0, behind) + blanks + written.slice(behind), start, end: start, goingOn }
+  const steps = blanks
+    ? [[{ start: end, end: caret, insert: '' }], [{ start: behind, end: behind, insert: blanks }]]
+    : []
+  return {
+    text: written.slice(0, behind) + blanks + written.slice(behind),
+    start,
+    end: start,
+    steps,
+    goingOn,
+  }
 }
 
 function formatEndingAt(
@@ -80,7 +95,7 @@ function switchEmptyMarks(
   source: FormattedText,
   caret: number,
   type: Exclude<FormatType, 'clear'>,
-): Selected | null {
+): Formatted | null {
   const { text } = source
   const [[marker, closer]] = marksFor(type)
   const mark = text[caret - 1] ?? ''
@@ -89,13 +104,11 @@ function switchEmptyMarks(
   if (marker !== closer || !MARKERS.includes(mark) || length === 0 || isInMarks(source.parse(), caret))
     return null
   const isOn = mark === marker[0] && (type === 'em' ? length % 2 === 1 : length >= marker.length)
-  const [before, behind] = [text.slice(0, caret), text.slice(caret)]
   const start = isOn ? caret - marker.length : caret + marker.length
-  return {
-    text: isOn ? before.slice(0, start) + behind.slice(marker.length) : before + marker + marker + behind,
-    start,
-    end: start,
-  }
+  const change = isOn
+    ? { start, end: caret + marker.length, insert: '' }
+    : { start: caret, end: caret, insert: marker + marker }
+  return { text: changedText(text, [change]), start, end: start, steps: [[change]] }
 }
 
 /** Whether a place lies between the marks of formats that have a text, and not between two that have none yet. */

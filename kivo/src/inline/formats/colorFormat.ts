@@ -1,4 +1,5 @@
 import type { Format } from '../../block/content/format'
+import { changedText, placeAfter, type TextChange } from '../../utils/textChange'
 import {
   COLOR_SPAN_CLOSE_TAG,
   type ColorStyle,
@@ -32,7 +33,7 @@ export function formatColor(content: Format, type: ColorFormat, value: string | 
   const property = type === 'color' ? 'color' : 'backgroundColor'
   const colored = recolor(content, selected, property, value?.toLowerCase() ?? null)
   if (!colored) return
-  content.text = colored.text
+  content.edit(colored.changes)
   content.setCursor(colored.start, colored.end, true)
 }
 
@@ -45,7 +46,7 @@ export function recolor(
   range: SourceRange,
   property: ColorProperty,
   value: string | null,
-): Selected | null {
+): (Selected & { readonly changes: readonly TextChange[] }) | null {
   const { text } = source
   const tokens = source.parse()
   const selected = withOwnMarks(tokens, range)
@@ -56,21 +57,26 @@ export function recolor(
   const color = isTakenAway ? null : value
   const field = fieldAround(tokens, selected, color === null ? property : undefined)
 
-  let recolored = text.slice(0, field.start)
-  let [start, end] = [-1, -1]
-  for (const { isSelected, style, ...range } of joined(piecesOf(field, selected))) {
+  const pieces = joined(piecesOf(field, selected))
+  const changes: TextChange[] = []
+  let [position, closeTag] = [field.start, '']
+  for (const { isSelected, style, start, end } of pieces) {
     const own = isSelected ? { ...style, [property]: color } : style
     const isBare = isColorStyleEmpty(own)
-    if (!isBare) recolored += colorSpanOpenTag(own)
-    if (isSelected && start < 0) start = recolored.length
-    recolored += isSelected
-      ? withoutColor(text, field.tokens, range, property)
-      : text.slice(range.start, range.end)
-    if (isSelected) end = recolored.length
-    if (!isBare) recolored += COLOR_SPAN_CLOSE_TAG
+    changes.push({ start: position, end: start, insert: closeTag + (isBare ? '' : colorSpanOpenTag(own)) })
+    if (isSelected) changes.push(...withoutColor(field.tokens, { start, end }, property))
+    ;[position, closeTag] = [end, isBare ? '' : COLOR_SPAN_CLOSE_TAG]
   }
-  recolored += text.slice(field.end)
-  return readsAlike(source.parse(recolored), tokens) ? { text: recolored, start, end } : null
+  changes.push({ start: position, end: field.end, insert: closeTag })
+  const recolored = changedText(text, changes)
+  if (!readsAlike(source.parse(recolored), tokens)) return null
+  const colored = pieces.filter(({ isSelected }) => isSelected)
+  return {
+    text: recolored,
+    start: placeAfter(changes, colored[0]?.start ?? selected.start),
+    end: placeAfter(changes, colored.at(-1)?.end ?? selected.end, true),
+    changes,
+  }
 }
 
 /** Neighbouring tokens of which some are to change their colour. */
@@ -146,27 +152,22 @@ function joined(pieces: Iterable<Piece>): Piece[] {
   return all
 }
 
-/** The source of a range in which no tag sets that colour any more. */
+/** What takes that colour out of all tags in a range. */
 function withoutColor(
-  text: string,
   tokens: readonly InlineToken[],
   { start, end }: SourceRange,
   property: ColorProperty,
-): string {
-  let bare = ''
-  let position = start
-  const replace = (from: number, to: number, tag: string): void => {
-    bare += text.slice(position, from) + tag
-    position = to
-  }
+): readonly TextChange[] {
+  const changes: TextChange[] = []
   for (const { token, exiting } of tokenEvents(tokens)) {
     const color = token.range.start >= start && token.range.end <= end && colorOfSpan(token)
     if (!color || token.type !== 'html_tag' || !color[property]) continue
     const rest = { ...color, [property]: null }
     const isBare = isColorStyleEmpty(rest)
     const { range, openTag, closeTag = '' } = token
-    if (!exiting) replace(range.start, range.start + openTag.length, isBare ? '' : colorSpanOpenTag(rest))
-    else if (isBare) replace(range.end - closeTag.length, range.end, '')
+    const opening = { start: range.start, end: range.start + openTag.length }
+    if (!exiting) changes.push({ ...opening, insert: isBare ? '' : colorSpanOpenTag(rest) })
+    else if (isBare) changes.push({ start: range.end - closeTag.length, end: range.end, insert: '' })
   }
-  return bare + text.slice(position, end)
+  return changes
 }

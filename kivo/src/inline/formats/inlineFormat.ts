@@ -1,7 +1,7 @@
 import type { FormatType } from '../../config/actions'
 import { tokenEvents } from '../projections'
 import { type InlineToken, isImageToken, type SourceRange } from '../token'
-import { type Selected, switchedAtCaret } from './caretFormat'
+import { type Formatted, switchedAtCaret } from './caretFormat'
 import type { FormattedText } from './cutFormats'
 import { formatsInRange, isOfType, textSelected } from './formatsInRange'
 import { isRead, readablyMarked, withMarks } from './markedText'
@@ -10,7 +10,7 @@ import { formattablePart, isTouching, overlap, readsAlike, touchedBy, widenToTok
 import { type ReadText, withoutFormats } from './unmarkedText'
 
 /** The text with the format switched on or off; null where it can take none. */
-export function toggled(source: FormattedText, selected: SourceRange, type: FormatType): Selected | null {
+export function toggled(source: FormattedText, selected: SourceRange, type: FormatType): Formatted | null {
   const { formats, neighbors, tokens } = formatsInRange(source, selected)
   const read = { text: source.text, tokens }
   if (type === 'clear') return withoutFormats(read, selected, neighbors)
@@ -56,7 +56,7 @@ function withFormat(
   selected: SourceRange,
   type: Exclude<FormatType, 'clear'>,
   neighbors: readonly InlineToken[],
-): Selected | null {
+): Formatted | null {
   const isAddressed = type === 'link' || type === 'image'
   const removed = neighbors.filter(({ range }) =>
     isAddressed ? overlaps(range, selected) : isTouching(range, selected),
@@ -66,7 +66,7 @@ function withFormat(
     start: Math.min(selected.start, ...joined.map(({ range }) => range.start)),
     end: Math.max(selected.end, ...joined.map(({ range }) => range.end)),
   }
-  const { text, ...bareJoint } = withoutFormats(read, joint, removed)
+  const { text, steps, ...bareJoint } = withoutFormats(read, joint, removed)
   const bare = withoutFormats(read, selected, removed)
   const tokens = source.parse(text)
   const formattable = formattablePart(tokens, bareJoint)
@@ -79,7 +79,7 @@ function withFormat(
     if (isText && !isRead(source, { text, tokens }, linked, type)) return null
     // Between the parentheses, where the address goes.
     const address = linked.end + 2
-    return { text: linked.text, start: address, end: address }
+    return { text: linked.text, start: address, end: address, steps: [...steps, ...linked.steps] }
   }
   // Without the marks that go, those of another format can mean something else.
   const isVerbatim = type === 'inline_code' || type === 'inline_math'
@@ -96,5 +96,5 @@ function withFormat(
   const caret = Math.max(marked.part.start, Math.min(bare.start, marked.part.end))
   const kept = selected.start === selected.end ? { start: caret, end: caret } : null
   const { start, end } = kept ?? ((joined.length > 0 && overlap(bare, marked.part)) || marked.part)
-  return { text: marked.text, start: start + shift, end: end + shift }
+  return { text: marked.text, start: start + shift, end: end + shift, steps: [...steps, ...marked.steps] }
 }

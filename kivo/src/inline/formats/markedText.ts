@@ -1,8 +1,9 @@
 import type { FormatType } from '../../config/actions'
 import { type MarkPair, markCharacters } from '../../config/inlineFormats'
+import { changedText } from '../../utils/textChange'
 import { tokenEvents, tokensToPlainText } from '../projections'
 import type { InlineToken, SourceRange } from '../token'
-import type { Selected } from './caretFormat'
+import type { Formatted } from './caretFormat'
 import type { FormattedText } from './cutFormats'
 import { formatsInRange, isOfType } from './formatsInRange'
 import { MARKERS, marksFor } from './markerPairs'
@@ -10,19 +11,23 @@ import { contentOf, markersOf, widenToTokens } from './tokenRanges'
 import { placeWithout, type ReadText, withoutFormats } from './unmarkedText'
 
 /** A text with marks around a part of it, which stands there now. */
-interface Marked extends Selected {
+interface Marked extends Formatted {
   /** Where it was without the marks. */
   readonly part: SourceRange
 }
 
 export const withMarks = (text: string, part: SourceRange, [open, close]: MarkPair): Marked => {
-  const inside = text.slice(part.start, part.end)
-  const start = part.start + open.length
+  const changes = [
+    { start: part.start, end: part.start, insert: open },
+    { start: part.end, end: part.end, insert: close },
+  ]
+  const by = open.length
   return {
-    text: text.slice(0, part.start) + open + inside + close + text.slice(part.end),
-    start,
-    end: start + inside.length,
+    text: changedText(text, changes),
+    start: part.start + by,
+    end: part.end + by,
     part,
+    steps: [changes],
   }
 }
 

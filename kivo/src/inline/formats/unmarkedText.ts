@@ -1,14 +1,10 @@
 import { countBefore } from 'primitives'
+import { changedText, placeAfter, type TextChange } from '../../utils/textChange'
 import type { InlineToken, SourceRange } from '../token'
-import type { Selected } from './caretFormat'
+import type { Formatted } from './caretFormat'
 import { jointOf } from './joinTexts'
 import { MARKERS } from './markerPairs'
 import { markersOf } from './tokenRanges'
-
-/** A stretch of a text, and what comes into its place. */
-interface Change extends SourceRange {
-  readonly by: string
-}
 
 /** A text as it was read. */
 export interface ReadText {
@@ -21,22 +17,17 @@ export function withoutFormats(
   source: ReadText,
   selected: SourceRange,
   formats: readonly InlineToken[],
-): Selected {
+): Formatted {
   const { text } = source
-  const changes = changesWithout(source, new Set(formats)).sort((a, b) => a.start - b.start)
-  const removed = changes.filter(({ by }) => by === '')
-  let rest = ''
-  let position = 0
-  for (const { start, end, by } of changes) {
-    // Two markers can have the same format between them.
-    if (start < position) continue
-    rest += text.slice(position, start) + by
-    position = end
-  }
+  const changes: TextChange[] = []
+  // Two markers can have the same format between them.
+  for (const change of changesWithout(source, new Set(formats)).sort((a, b) => a.start - b.start))
+    if (change.start >= (changes.at(-1)?.end ?? 0)) changes.push(change)
   return {
-    text: rest + text.slice(position),
-    start: placeWithout(removed, selected.start),
-    end: placeWithout(removed, selected.end),
+    text: changedText(text, changes),
+    start: placeAfter(changes, selected.start, true),
+    end: placeAfter(changes, selected.end, true),
+    steps: [changes],
   }
 }
 
@@ -45,14 +36,14 @@ export const placeWithout = (removed: readonly SourceRange[], offset: number): n
   removed.reduce((place, { start, end }) => place - Math.max(0, Math.min(offset, end) - start), offset)
 
 /** The markers that go, and what becomes of the marks that meet then. */
-function changesWithout({ text, tokens }: ReadText, formats: ReadonlySet<InlineToken>): Change[] {
-  const changes: Change[] = []
+function changesWithout({ text, tokens }: ReadText, formats: ReadonlySet<InlineToken>): TextChange[] {
+  const changes: TextChange[] = []
   const staying = (token: InlineToken | undefined) => (token && !formats.has(token) ? token : undefined)
   for (const token of formats)
     for (const marker of markersOf(token)) {
       const { start, end } = marker
       if (!isMark(text[start - 1]) && !isMark(text[end])) {
-        changes.push({ start, end, by: '' })
+        changes.push({ start, end, insert: '' })
         continue
       }
       const [last, first] = besideMarker(tokens, token, marker)
@@ -60,9 +51,9 @@ function changesWithout({ text, tokens }: ReadText, formats: ReadonlySet<InlineT
         { text, place: start, token: staying(last) },
         { text, place: end, token: staying(first) },
       )
-      changes.push({ start: joint.end, end: joint.start, by: '' })
+      changes.push({ start: joint.end, end: joint.start, insert: '' })
       for (const mark of joint.starred.flat())
-        changes.push({ ...mark, by: '*'.repeat(mark.end - mark.start) })
+        changes.push({ ...mark, insert: '*'.repeat(mark.end - mark.start) })
     }
   return changes
 }

@@ -57,7 +57,7 @@ function tokenNow(block: BlockNode | undefined, { token }: ImageInfo): ImageInfo
 
 function leaveDescription(block: Format, { alt, backlash, range }: ImageToken): void {
   const description = alt + backlash.first
-  block.text = block.text.slice(0, range.start) + description + block.text.slice(range.end)
+  block.edit({ ...range, insert: description })
   block.setCursor(range.start, range.start + description.length, true)
 }
 

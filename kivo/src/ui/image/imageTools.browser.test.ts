@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { Kivo } from '../../kivo'
 import { mouse } from '../../testing/mouse'
+import { differences } from '../../utils/textChange'
 import { ToolPage } from '../testing/toolPage'
 import { ImageEditTool } from '../tools'
 import type { ImageEditOptions } from './imageEditTool'
@@ -146,7 +147,7 @@ describe('the image edit tool', () => {
     page.kivo.format('image')
     await page.find('.pk-image-selector .src')
     const content = page.kivo.editor.scrollPage?.firstContentInDescendant()
-    if (content) page.kivo.transact(() => (content.text = `xx${content.text}`))
+    page.kivo.transact(() => content?.edit({ start: 0, end: 0, insert: 'xx' }))
     await page.press('Escape')
     expect(page.shown).toBe('xxa |b| c')
   })
@@ -162,7 +163,7 @@ describe('the image edit tool', () => {
     await page.click('.pk-image-selector .select')
     const content = page.kivo.editor.scrollPage?.lastContentInDescendant()
     const end = typed === '`' ? typed : ''
-    if (content) page.kivo.transact(() => (content.text = typed + content.text + end))
+    if (content) page.kivo.transact(() => content.edit(differences(content.text, typed + content.text + end)))
     choose('c.png')
     await expect.poll(() => page.tools).toEqual([])
     expect(page.kivo.getMarkdown()).toBe(`a\n\n${after}\n`)
