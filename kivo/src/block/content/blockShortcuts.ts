@@ -1,8 +1,14 @@
 import { getReferenceDefinition } from '../../inline/references'
 import type { SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
-import { isBlankParagraph, isRule } from '../../state/blockBoundaries'
-import { type BlockState, emptyStates, type FrontMatterState, isAnyListState } from '../../state/blockState'
+import { isBlankParagraph } from '../../state/blockBoundaries'
+import {
+  type BlockState,
+  emptyStates,
+  equalProperties,
+  type FrontMatterState,
+  isAnyListState,
+} from '../../state/blockState'
 import { frontMatterToMarkdown, savedText, setextHeadingToMarkdown } from '../../state/leafMarkdown'
 import { MarkdownToState } from '../../state/markdownToState'
 import { asText } from '../../state/textLines'
@@ -19,7 +25,7 @@ import { isListItem, replaceNeighbours } from './blockMoves'
 import type { CodeBlockContent } from './codeBlockContent'
 import type { Format } from './format'
 import { isKeptAsText } from './keptText'
-import { lastEdit, remember } from './lastEdit'
+import { remember } from './lastEdit'
 import { offeredLine } from './offeredLine'
 import { rememberDivided } from './takenBack'
 import { convertToTask } from './taskShortcut'
@@ -31,74 +37,64 @@ import { holdersOf, rememberMarkAround, type TypedMark } from './typedMarks'
 import { moveTyping } from './typingPlace'
 
 /** Turns the block of a text into the one whose syntax the text holds, and divides it at its empty lines. */
-export function convertIfNeeded(content: Format, last?: string, isLeft = false): void {
-  const isEdited = last !== undefined && !isLeft
+export function convertIfNeeded(content: Format, last?: string): void {
+  const isEdited = last !== undefined
   if (isEdited && takeTypedLine(content, last)) return
-  const isWaiting = isEdited && isInGap(content)
-  if (isWaiting) content.kivo.editor.undecidedText.wait(content)
+  if (isEdited && isInGap(content)) content.kivo.editor.undecidedText.wait(content)
   else if (isEdited) divideAtGaps(content)
-  if (content.outMostBlock) convertTyped(content, last, isLeft)
+  if (content.outMostBlock) convertWritten(content, last)
 }
 
-function convertTyped(content: Format, last: string | undefined, isLeft: boolean): void {
+/** The line in which something has been written is what it is read as. What was text before stays text, for whatever reason. */
+function convertWritten(content: Format, last: string | undefined): void {
   const { block, text, kivo } = content
-  const host = block.getState()
-  // Only while it is typed, "* * *" begins a list.
-  if (isLeft && host.name === 'thematic-break' && isRule(text.trim())) return
   const before = last === undefined ? last : withoutClosersOfRule(content, last)
-  const edit = before === undefined ? NO_EDIT : changeIn(text, before)
-  const place = { host, isInItem: isListItem(block.parent) }
-  const typed = typedBlock(text, edit.line, place, kivo.options)
-  if (typed && isKeptAsText(content, typed.state.name === 'task-list-item' ? 0 : typed.start)) return
-  // Backspace after Enter brings back a text in which every line was what it is. Only a heading can have lost its marks, when
-  // these were half selected.
-  const isGivenBack = before !== undefined && !isLeft && lastEdit(content, 'split')?.text === text
-  if (isGivenBack && (typed || host.name === 'paragraph')) return
-  if (!typed) {
-    loseSyntax(content, host, before)
+  const { start, end } = before === undefined ? { start: 0, end: 1 } : changeIn(text, before)
+  const typed = blockAt(content, Math.max(start, end - 1))
+  if (!typed) loseSyntax(content, before)
+  if (!typed || isSameBlock(block, typed.state) || isUnfinished(content, typed)) return
+  if (before === undefined) {
+    convert(content, typed)
     return
   }
-  if (isSameHeading(host, typed.state) || isUnfinished(content, typed)) return
-  const isHeadingStill = host.name === 'atx-heading' && typed.state.name === 'atx-heading'
-  if (before !== undefined && !isLeft && !isHeadingStill) {
-    // Syntax that the text held before is text, for whatever reason.
-    if (host.name === 'paragraph' && typedBlock(before, edit.start, place, kivo.options)) return
-    if (edit.start === edit.end || isInMarker(content, typed)) {
-      // Behind the box of a task, all of the line is text.
-      if (isFirstInTask(block) && !typed.before) convertToParagraph(content)
-      else waitForWord(content)
-      return
-    }
+  // What comes to stand behind the caret was text elsewhere, as when Backspace takes back Enter.
+  const caret = content.getCursor()?.end.offset ?? end
+  if (start < end && caret <= start) return
+  const isHeadingStill = block.blockName === 'atx-heading' && typed.state.name === 'atx-heading'
+  if (block.blockName === 'paragraph' && blockAt(content, start, before)) return
+  if (!isHeadingStill && (start === end || isInMarker(content, typed))) {
+    // Behind the box of a task, all of the line is text.
+    if (isFirstInTask(block) && !typed.before) convertToParagraph(content)
+    else waitForWord(content)
+    return
   }
-  const begin = (): void => convert(content, typed, host, isLeft ? undefined : before)
-  if (before !== undefined && !isLeft && isTypedIn(content, before))
-    kivo.editor.transactions.thenConvert(begin)
-  else begin()
+  kivo.editor.transactions.thenConvert(() => convert(content, typed, before))
 }
 
-/** Where a text has changed, and a place in the last line that was written. */
-interface TextChange extends SourceRange {
-  readonly line: number
+/** The caret has left a line that waited for that. */
+export function convertLine(content: Format, line: number): void {
+  const start = content.text.split('\n', line).join('\n').length + Math.min(line, 1)
+  const typed = blockAt(content, start)
+  if (typed && !isSameBlock(content.block, typed.state)) convert(content, typed)
 }
 
-const NO_EDIT: TextChange = { start: 0, end: 0, line: 0 }
+/** The block that a line of a text begins, unless its author has taken that back. */
+function blockAt(content: Format, place: number, text = content.text): TypedBlock | null {
+  const { block, kivo } = content
+  const around = { host: block.getState(), isInItem: isListItem(block.parent) }
+  const typed = typedBlock(text, place, around, kivo.options)
+  const isKept = typed && isKeptAsText(content, typed.state.name === 'task-list-item' ? 0 : typed.start)
+  return isKept ? null : typed
+}
 
-function changeIn(text: string, before: string): TextChange {
+const isSameBlock = (block: Block, state: BlockState): boolean =>
+  block.blockName === state.name && equalProperties(block.getState(), state)
+
+function changeIn(text: string, before: string): SourceRange {
   const shorter = Math.min(text.length, before.length)
   const start = commonStart(before, text, shorter)
-  const end = text.length - commonEnd(before, text, shorter - start)
-  return { start, end, line: Math.max(start, end - 1) }
+  return { start, end: text.length - commonEnd(before, text, shorter - start) }
 }
-
-const isSameHeading = (host: BlockState, state: BlockState): boolean =>
-  state.name === host.name &&
-  'meta' in state &&
-  'meta' in host &&
-  JSON.stringify(state.meta) === JSON.stringify(host.meta)
-
-/** Whether a text has just grown before the caret. */
-const isTypedIn = (content: Format, before: string): boolean =>
-  content.text.length > before.length && content.getCursor()?.isCollapsed === true
 
 /** A heading has lost its marks by what was deleted. */
 function waitForWord(content: Format): void {
@@ -122,7 +118,8 @@ const isFirstInTask = (block: Block): boolean =>
   block.parent?.blockName === 'task-list-item' && block.isFirstChild()
 
 /** A letter before the marks of a heading or a rule makes text of it; taking it back gives back the block. */
-function loseSyntax(content: Format, host: BlockState, before?: string): void {
+function loseSyntax(content: Format, before?: string): void {
+  const host = content.block.getState()
   const caret = content.getCursor()?.end.offset
   const typed = content.text.length - content.kivo.editor.closers.lengthIn(content) - (before?.length ?? 0)
   const made = convertToParagraph(content)
@@ -130,7 +127,8 @@ function loseSyntax(content: Format, host: BlockState, before?: string): void {
     rememberDivided(made.content, [made], { ...host, text: before }, caret - 1)
 }
 
-function convert(content: Format, typed: TypedBlock, host: BlockState, before?: string): void {
+function convert(content: Format, typed: TypedBlock, before?: string): void {
+  const host = content.block.getState()
   if (typed.state.name === 'task-list-item') {
     convertToTask(content)
     return

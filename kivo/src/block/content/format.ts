@@ -22,7 +22,14 @@ import { Block } from '../base/block'
 import { Content } from '../base/content'
 import type { TreeNode } from '../base/treeNode'
 import { completeTyping, inputOf, type TypedText } from './autoPair'
-import { blocksReadIn, convertIfNeeded, convertToParagraph, divideAtGaps, readAnew } from './blockShortcuts'
+import {
+  blocksReadIn,
+  convertIfNeeded,
+  convertLine,
+  convertToParagraph,
+  divideAtGaps,
+  readAnew,
+} from './blockShortcuts'
 import { deleteBackward, deleteForward, withoutLostMarks } from './deletion'
 import { closeEmojiPicker, offerEmoji, setEmoji } from './emoji'
 import { keepSetIn } from './indentedText'
@@ -158,10 +165,9 @@ export abstract class Format extends Content {
   }
 
   override leaveLine(line: number): void {
-    const lines = this.text.split('\n')
-    // Whatever begins the other lines has been text before.
-    convertIfNeeded(this, lines.map((text, index) => (index === line ? 'x' : text)).join('\n'), true)
-    if (this.outMostBlock && !lines[line]?.trim()) divideAtGaps(this)
+    const text = this.text.split('\n')[line]
+    if (text?.trim()) convertLine(this, line)
+    else divideAtGaps(this)
   }
 
   override leaveText(): void {

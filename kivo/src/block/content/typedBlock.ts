@@ -26,97 +26,120 @@ interface Place {
   readonly isInItem: boolean
 }
 
+interface Line extends Place {
+  readonly source: string
+  readonly text: string
+  readonly start: number
+  /** The lines above and below it. */
+  readonly before: string
+  readonly after: string
+  readonly options: KivoOptions
+  readonly read: (source: string) => BlockToken | undefined
+}
+
 /** The next word of a line. What holds a text begins with that: "-" and ">" may still become something else. */
 const WORD = 'x'
-const MARK = /^ *(?:> *|\S+ {1,4})/
-/** Fewer marks below a text may still become a list. */
-const UNDERLINE = /[-=]{3}/
 
 /**
- * The block that a line of a text is read as while it is written. Fences, tables, HTML and the like come at Enter, or when the
- * text is left. Null for text.
+ * The blocks that a line becomes while it is written: the first that takes it. Fences, tables, HTML and the like come at Enter, or
+ * when their text is left.
  */
+const TYPED = [underlinedHeading, task, rule, list, quote, indentedCode, heading] as const
+
+/** The block that a line of a text is read as while its author writes in it; null for text. */
 export function typedBlock(
   text: string,
   place: number,
-  { host, isInItem }: Place,
+  around: Place,
   options: KivoOptions,
 ): TypedBlock | null {
   const [start, end] = lineBounds(text, place)
-  const line = text.slice(start, end)
+  const before = start > 0 ? withoutBreakMark(text.slice(0, start - 1)) : ''
+  const after = text.slice(end + 1)
   const read = (source: string): BlockToken | undefined => new BlockLexer(source, options).tokens().at(-1)
-  const above = start > 0 ? withoutBreakMark(text.slice(0, start - 1)) : ''
-  const around = { before: above, after: text.slice(end + 1), start }
-
-  const isBelowText = start > 0 && text.slice(...lineBounds(text, start - 1)).trim() !== ''
-  const underlined = isBelowText && UNDERLINE.test(line) ? read(`${WORD}\n${line}`) : undefined
-  if (underlined?.type === 'heading') {
-    const meta = { level: underlined.depth === 1 ? 1 : 2 } as const
-    const state = {
-      name: 'setext-heading',
-      meta,
-      syntax: { underline: line },
-      text: text.slice(0, start - 1),
-    } as const
-    return { ...around, state, before: '', start: 0 }
+  const line: Line = { ...around, source: text.slice(start, end), text, start, before, after, options, read }
+  for (const become of TYPED) {
+    const typed = become(line)
+    if (typed) return typed
   }
-
-  const box = isInItem && host.name === 'paragraph' ? TASK_MARKER.exec(text)?.[0] : undefined
-  if (box)
-    return {
-      ...around,
-      state: { name: 'task-list-item', meta: { checked: false }, children: [] },
-      start: box.length,
-    }
-
-  const held = read(line + WORD)
-  const textStart = start + (MARK.exec(line)?.[0].length ?? 0)
-  const rest = text.slice(textStart)
-  // In an item or below a text, a word or a number in parentheses is rarely meant as a marker.
-  const isMarker =
-    held?.type === 'list' && (!held.delimiter || (start === 0 && (!isInItem || held.start === 1)))
-  if (held?.type === 'list' && isMarker) {
-    const loose = options.preferLooseListItem
-    const items = held.items.map(({ orderMarker: _, ...item }) => item)
-    const state = listState({ ...held, loose, items }, () => [{ name: 'paragraph', text: rest }])
-    return { state, before: above.trim(), after: '', start: textStart }
-  }
-  if (held?.type === 'blockquote' && !(options.multilineBlockquote ? /^ *>+$/ : /^ *>$/).test(line)) {
-    const state = { name: 'block-quote', children: [quoted(rest, host, options)] } as const
-    return { state, before: above, after: '', start: textStart }
-  }
-  if (held?.type === 'code' && held.codeBlockStyle === 'indented' && start === 0) return indentedCode(text)
-
-  const marked = read(line)
-  const own = around.after ? withoutBreakMark(line) : line
-  if (marked?.type === 'hr') return { ...around, state: { name: 'thematic-break', text: own } }
-  if (marked?.type !== 'heading') return null
-  const meta = { level: HEADING_LEVELS[marked.depth - 1] ?? 6 }
-  return { ...around, state: { name: 'atx-heading', meta, text: own } }
+  return null
 }
 
-/** A heading stays one in a quote. */
-function quoted(text: string, host: BlockState, options: KivoOptions): BlockState {
-  if (host.name === 'setext-heading') return { ...host, text }
-  const child =
-    host.name === 'atx-heading' ? typedBlock(text, 0, { host, isInItem: false }, options)?.state : undefined
-  return child?.name === 'atx-heading' ? child : { name: 'paragraph', text }
+/** Below a text, one or two marks may still become a list. */
+function underlinedHeading({ text, start, source, after, read }: Line): TypedBlock | null {
+  const isBelowText = start > 0 && text.slice(...lineBounds(text, start - 1)).trim() !== ''
+  const token = isBelowText && /[-=]{3}/.test(source) ? read(`${WORD}\n${source}`) : undefined
+  if (token?.type !== 'heading') return null
+  const meta = { level: token.depth === 1 ? 1 : 2 } as const
+  const title = text.slice(0, start - 1)
+  const state = { name: 'setext-heading', meta, syntax: { underline: source }, text: title } as const
+  return { state, before: '', after, start: 0 }
+}
+
+function task({ host, isInItem, text }: Line): TypedBlock | null {
+  const [box, mark] = (isInItem && host.name === 'paragraph' && TASK_MARKER.exec(text)) || []
+  if (!box) return null
+  const state = { name: 'task-list-item', meta: { checked: mark !== ' ' }, children: [] } as const
+  return { state, before: '', after: '', start: box.length }
+}
+
+/** "* * *" is a list, unless it is a rule already. */
+function rule({ host, source, before, after, start, read }: Line): TypedBlock | null {
+  const isRule =
+    read(source)?.type === 'hr' && (host.name === 'thematic-break' || read(source + WORD)?.type !== 'list')
+  const text = after ? withoutBreakMark(source) : source
+  return isRule ? { state: { name: 'thematic-break', text }, before, after, start } : null
+}
+
+/** In an item or below a text, a word or a number in parentheses is rarely meant as a marker. */
+function list({ text, source, start, before, isInItem, options, read }: Line): TypedBlock | null {
+  const token = read(source + WORD)
+  if (token?.type !== 'list') return null
+  if (token.delimiter && (start > 0 || (isInItem && token.start !== 1))) return null
+  const textStart = start + (/^ *\S+ {1,4}/.exec(source)?.[0].length ?? 0)
+  const items = token.items.map(({ orderMarker: _, ...item }) => item)
+  const state = listState({ ...token, loose: options.preferLooseListItem, items }, () => [
+    { name: 'paragraph', text: text.slice(textStart) },
+  ])
+  return { state, before: before.trim(), after: '', start: textStart }
+}
+
+/** A heading stays one in a quote. Of nothing but marks, a fence may be made. */
+function quote({ host, text, source, start, before, options, read }: Line): TypedBlock | null {
+  const isMark = options.multilineBlockquote ? /^ *>+$/ : /^ *>$/
+  if (read(source)?.type !== 'blockquote' || isMark.test(source)) return null
+  const textStart = start + (/^ *> */.exec(source)?.[0].length ?? 0)
+  const quoted = text.slice(textStart)
+  const inside =
+    host.name === 'atx-heading' ? typedBlock(quoted, 0, { host, isInItem: false }, options) : null
+  const child: BlockState =
+    host.name === 'setext-heading'
+      ? { ...host, text: quoted }
+      : inside?.state.name === 'atx-heading'
+        ? inside.state
+        : { name: 'paragraph', text: quoted }
+  return { state: { name: 'block-quote', children: [child] }, before, after: '', start: textStart }
 }
 
 /** The first lines of a text, as far as they begin with the margin of code. */
-function indentedCode(text: string): TypedBlock {
+function indentedCode({ text, start }: Line): TypedBlock | null {
   const margin = ' '.repeat(CODE_INDENT)
+  if (start > 0 || !text.startsWith(margin)) return null
   const lines = text.split('\n')
   const end = lines.findIndex((line) => !line.startsWith(margin))
   const code = end < 0 ? lines : lines.slice(0, end)
-  return {
-    state: {
-      name: 'code-block',
-      meta: { type: 'indented', lang: '' },
-      text: code.map((line) => line.slice(CODE_INDENT)).join('\n'),
-    },
-    before: '',
-    after: end < 0 ? '' : lines.slice(end).join('\n'),
-    start: CODE_INDENT,
-  }
+  const state = {
+    name: 'code-block',
+    meta: { type: 'indented', lang: '' },
+    text: code.map((line) => line.slice(CODE_INDENT)).join('\n'),
+  } as const
+  return { state, before: '', after: end < 0 ? '' : lines.slice(end).join('\n'), start: CODE_INDENT }
+}
+
+function heading({ source, before, after, start, read }: Line): TypedBlock | null {
+  const token = read(source)
+  if (token?.type !== 'heading') return null
+  const text = after ? withoutBreakMark(source) : source
+  const meta = { level: HEADING_LEVELS[token.depth - 1] ?? 6 }
+  return { state: { name: 'atx-heading', meta, text }, before, after, start }
 }
