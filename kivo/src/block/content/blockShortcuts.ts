@@ -1,5 +1,4 @@
 import { getReferenceDefinition } from '../../inline/references'
-import type { SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
 import { isBlankParagraph } from '../../state/blockBoundaries'
 import {
@@ -13,10 +12,11 @@ import { frontMatterToMarkdown, savedText, setextHeadingToMarkdown } from '../..
 import { MarkdownToState } from '../../state/markdownToState'
 import { asText } from '../../state/textLines'
 import { indentationWidth } from '../../utils/indentation'
+import { mayBeginBlock } from '../../utils/markdown/blockLexer'
 import { isOpenHtml } from '../../utils/markdown/htmlBlocks'
-import { definitionsIn, isReferenceDefinition } from '../../utils/markdown/referenceDefinition'
+import { definitionsIn } from '../../utils/markdown/referenceDefinition'
 import { lineBounds } from '../../utils/range'
-import { commonEnd, commonStart } from '../../utils/textDiff'
+import { inputChange } from '../../utils/textChange'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
@@ -45,30 +45,34 @@ export function convertIfNeeded(content: Format, last?: string): void {
   if (content.outMostBlock) convertWritten(content, last)
 }
 
+const BEGINNING = { start: 0, insert: '' }
+
 /** The line in which something has been written is what it is read as. What was text before stays text, for whatever reason. */
 function convertWritten(content: Format, last: string | undefined): void {
   const { block, text, kivo } = content
   const before = last === undefined ? last : withoutClosersOfRule(content, last)
-  const { start, end } = before === undefined ? { start: 0, end: 1 } : changeIn(text, before)
-  const typed = blockAt(content, Math.max(start, end - 1))
+  const caret = content.getCursor()?.end.offset ?? text.length
+  const { start, insert } = before === undefined ? BEGINNING : inputChange(before, text, caret)
+  const typed = blockAt(content, start + Math.max(0, insert.length - 1))
   if (!typed) loseSyntax(content, before)
   if (!typed || isSameBlock(block, typed.state) || isUnfinished(content, typed)) return
   if (before === undefined) {
     convert(content, typed)
     return
   }
-  // What comes to stand behind the caret was text elsewhere, as when Backspace takes back Enter.
-  const caret = content.getCursor()?.end.offset ?? end
-  if (start < end && caret <= start) return
+  // A line break is no mark, and what comes to stand behind the caret was text elsewhere, as when Backspace takes back Enter.
+  if (insert && (insert.startsWith('\n') || caret <= start)) return
   const isHeadingStill = block.blockName === 'atx-heading' && typed.state.name === 'atx-heading'
   if (block.blockName === 'paragraph' && blockAt(content, start, before)) return
-  if (!isHeadingStill && (start === end || isInMarker(content, typed))) {
+  if (!isHeadingStill && (!insert || isInMarker(content, typed))) {
     // Behind the box of a task, all of the line is text.
     if (isFirstInTask(block) && !typed.before) convertToParagraph(content)
     else waitForWord(content)
     return
   }
-  kivo.editor.transactions.thenConvert(() => convert(content, typed, before))
+  // The level of a heading follows its marks in the same step.
+  if (isHeadingStill || text.length <= before.length) convert(content, typed, before)
+  else kivo.editor.transactions.thenConvert(() => convert(content, typed, before))
 }
 
 /** The caret has left a line that waited for that. */
@@ -89,12 +93,6 @@ function blockAt(content: Format, place: number, text = content.text): TypedBloc
 
 const isSameBlock = (block: Block, state: BlockState): boolean =>
   block.blockName === state.name && equalProperties(block.getState(), state)
-
-function changeIn(text: string, before: string): SourceRange {
-  const shorter = Math.min(text.length, before.length)
-  const start = commonStart(before, text, shorter)
-  return { start, end: text.length - commonEnd(before, text, shorter - start) }
-}
 
 /** A heading has lost its marks by what was deleted. */
 function waitForWord(content: Format): void {
@@ -174,23 +172,25 @@ export function isInGap(content: Format): boolean {
   return start > 0 && end < text.length && !text.slice(start, end).trim()
 }
 
-/**
- * Whether only the whole of a text tells what it is: tags, formulas, fences of quotes and the marks of footnotes are text while
- * somebody writes in them, and so are link definitions with others or a text below them, or with blanks that are not saved.
- */
+/** Whether only the whole of a text may tell what it is. */
 export function isReadAsWhole(state: BlockState): boolean {
-  if (state.name === 'setext-heading') return BEGINS_OTHER.test(state.text)
-  if (state.name !== 'paragraph') return state.name === 'html-block' || state.name === 'frontmatter'
+  if (state.name !== 'paragraph' && state.name !== 'setext-heading')
+    return state.name === 'html-block' || state.name === 'frontmatter'
   const text = savedText(state.text)
-  const holdsMore = definitionsIn(text).length > 0 && !isReferenceDefinition(text)
-  return holdsMore || BEGINS_OTHER.test(text) || labelIn(text) !== labelIn(state.text)
+  return mayBeginBlock(text) || definitionsIn(text).length > 0
 }
 
-/** A line with which HTML, a footnote, a formula or a quote between fences may begin. */
-const BEGINS_OTHER = /(?:^|\n)(?: {0,3}(?:<|\[\^|\$\$)|>>>[ \t]*\n)/
+/** These are text while somebody writes in them, and so are link definitions and quotes between fences. */
+const WHEN_LEFT: ReadonlySet<BlockState['name']> = new Set(['html-block', 'footnote', 'math-block'])
+
+const isDecidedWhenLeft = (state: BlockState): boolean =>
+  WHEN_LEFT.has(state.name) ||
+  (state.name === 'block-quote' && state.meta !== undefined) ||
+  labelIn(state) !== null
 
 /** The label that a text defines. */
-const labelIn = (text: string): string | null => getReferenceDefinition({ text }).label
+const labelIn = (state: BlockState): string | null =>
+  state.name === 'paragraph' ? getReferenceDefinition(state).label : null
 
 /** Makes a text the blocks of HTML, the link definitions and the footnote that it is read as. */
 export function readAnew(content: Format): void {
@@ -200,22 +200,17 @@ export function readAnew(content: Format): void {
 
 /** These blocks, for a text as `host` has it; null when it is read as just that. */
 export function blocksReadIn(content: Format, host: BlockState): readonly BlockState[] | null {
-  if (!('text' in host)) return null
-  const { block } = content
-  const { text } = host
-  if (isKeptAsText(content)) {
-    // Only a backslash keeps these from beginning HTML or a formula when the document is read.
-    const kept = isReadAsWhole(host) ? asText(text).replace(/^ {0,3}(?=<)/, '$&\\') : text
-    return kept === text ? null : [{ ...host, text: kept }]
-  }
+  if (!('text' in host) || !isReadAsWhole(host)) return null
   const isHeading = host.name === 'setext-heading'
-  const source = isHeading ? setextHeadingToMarkdown(host) : savedText(text)
+  const source = isHeading ? setextHeadingToMarkdown(host) : savedText(host.text)
   // Behind the box of a task stands no underlined heading: it is written below.
-  const read = isFirstInTask(block) && !isHeading ? blocksBehindBox : blocksIn
-  const states = isReadAsWhole(host) ? read(content, source) : []
-  const isOther = (state: BlockState): boolean =>
-    state.name !== host.name || ('text' in state && labelIn(state.text) !== labelIn(text))
-  return states.length > 1 || states.some(isOther) ? states : null
+  const states = (isFirstInTask(content.block) && !isHeading ? blocksBehindBox : blocksIn)(content, source)
+  const isSame = states.length === 1 && states[0]?.name === host.name && labelIn(states[0]) === labelIn(host)
+  if (isSame || !states.some(isDecidedWhenLeft)) return null
+  // Only a backslash keeps these from beginning HTML or a formula when the document is read.
+  return isKeptAsText(content)
+    ? [{ ...host, text: asText(host.text).replace(/^ {0,3}(?=<)/, '$&\\') }]
+    : states
 }
 
 /** Makes of a source that its author has left what it is read as. */

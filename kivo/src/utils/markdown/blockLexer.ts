@@ -14,7 +14,9 @@ import { indentedCode, openMarkBehind } from './verbatimBlocks'
 /** Keeps a line in the paragraph above it, whatever it begins with. */
 const PROTECTION = ' '.repeat(CODE_INDENT)
 
-const MARKS = new RegExp(BLOCK_RULES.map(({ mark }) => mark.source).join('|'), 'iy')
+const ANY_MARK = BLOCK_RULES.map(({ mark }) => mark.source).join('|')
+const MARKS = new RegExp(ANY_MARK, 'iy')
+const FIRST_MARK = new RegExp(`^ {0,3}(?:${ANY_MARK})`, 'im')
 const UNDERLINE = /^(=+|-+)[ \t]*$/
 const FORMULA_MARK = /^\$\$?$/
 
@@ -181,6 +183,9 @@ export class BlockLexer {
   /** The block that a text makes where it no longer stands below other lines. */
   readonly textBlock = (text: string): ParagraphToken | HtmlToken => textBlock(text, this.syntax)
 }
+
+/** Whether a line of a text may begin a block. */
+export const mayBeginBlock = (text: string): boolean => FIRST_MARK.test(text)
 
 /**
  * The block that a text makes where it no longer stands below other lines: a backslash keeps it from beginning one of
