@@ -1,41 +1,9 @@
-import { continuesList, type ListMarker } from '../utils/listMarker'
+import { KIVO_DEFAULT_OPTIONS } from '../config/options'
+import { formatListMarker, type ListMarker } from '../utils/listMarker'
+import { BlockLexer, mayBeginBlock } from '../utils/markdown/blockLexer'
 import { isConflictMark } from '../utils/markdown/conflictMarks'
-import { htmlBlockRule, linesOfOpenHtml } from '../utils/markdown/htmlBlocks'
-import { readItemMarker } from '../utils/markdown/itemMarkers'
-import { lexBlock } from '../utils/markdown/lexBlock'
-import { isFormulaOpen, openMarkBehind } from '../utils/markdown/verbatimBlocks'
-
-/**
- * What a line begins with, or consists of, that could be read as a block or as a part of one: the marks of headings, quotes,
- * items, fences and formulas, and lines of nothing but marks.
- */
-const MARK =
-  / {0,3}(?:(?:#{1,6}|[-+*]|\d{1,9}[.)])(?=\s|$)|>|`{3}|~{3}|(?:\${1,2}[ \t]*|[-*_=|:][-*_=|: \t]*)(?:\n|$))/
-const FIRST_MARK = new RegExp(`^${MARK.source}`)
-/** In a long text, the breaks are found at once. */
-const LATER_MARK = new RegExp(`\\n${MARK.source}`)
-/**
- * What stands before the mark of a formula on a line of its own, which would take in all down to the next one, also in other
- * blocks.
- */
-const BEFORE_FORMULA_MARK = /(?:^|\n) {0,3}(?=\${1,2}[ \t]*(?:\n[^$]*)?$)/
-/**
- * The mark of a formula on a line of its own, where the next one ends another line. To a block that is no end: alone, the mark
- * would take in the blocks below.
- */
-const MARK_ABOVE_FORMULA = /(?<![^\n]) {0,3}\$\$[ \t]*\n(?=[^$]*[^\s$][ \t]*\$\$)/g
-/** What stands before a single mark on a line of its own that no line below it in the text ends. */
-const BEFORE_SINGLE_MARK = /(?<![^\n]) {0,3}(?=\$[ \t]*\n(?:[^$\n]+\n)*[ \t]*[^\s$][^$\n]*\$(?!\$))/g
-/** What stands before the end of a formula that has text behind it: so far in, it would be a line of the formula. */
-const BEFORE_NUMBERED_END = /\n(?: {4}| {0,3}\t)[ \t]*(?=\$\$[ \t]*[^\s$])/g
-/** Where HTML may begin. */
-const TAG = /(?:^|\n) {0,3}</
-/** A line that may begin an item of a fancy list, as "a." and "(1)" do. */
-const FANCY_ITEM = /(?<![^\n]) {0,3}\(?(?:[a-z]+|\d+|#)[.)](?![^ \t\n])[^\n]*/gi
-const hasMark = (text: string): boolean => FIRST_MARK.test(text) || LATER_MARK.test(text)
-
-/** A line of text wherever it stands. */
-const PLAIN = 'x'
+import { linesOfOpenHtml } from '../utils/markdown/htmlBlocks'
+import type { NewBlock } from '../utils/markdown/openBlocks'
 
 /** Where a text stands in a document with fancy lists. */
 export interface FancyPlace {
@@ -44,78 +12,62 @@ export interface FancyPlace {
   readonly numbersAbove?: ListMarker
 }
 
+const FANCY_SYNTAX = { ...KIVO_DEFAULT_OPTIONS, fancyLists: true }
+/** Marks in other blocks with which a formula could end. */
+const BELOW = ['', '$$', '', '$']
+
 /**
- * The text as its lines are read as text. One that would begin a block, or make a heading or a table of the line above it,
- * gets a backslash, and so does one that could take in the blocks below as HTML or as a formula. The marks of a merge conflict
- * stay as git wrote them: as a set, they are read as text. `place` is known where lists may be fancy.
+ * The text as its lines are read as text: one that the reader takes for something else gets a backslash. HTML and formulas
+ * that end in the text are decided when its author has left it, but none may take in what stands below. `place` is known
+ * where lists may be fancy.
  */
 export function asText(source: string, place?: FancyPlace): string {
-  const text = asPlainText(source)
-  return place
-    ? text.replace(FANCY_ITEM, (line, start: number) => asFancyText(line, start === 0, place))
-    : text
-}
+  if (!mayBeginBlock(source)) return source
+  const lines = source.split('\n')
+  const [openHtml = lines.length] = linesOfOpenHtml(lines)
+  /** Without those that have been joined with the next one. */
+  const written: (string | null)[] = [...lines]
 
-/** A line of a text, with a backslash in what would be read as the marker of a fancy list there. */
-function asFancyText(line: string, isFirst: boolean, { isInItem, numbersAbove }: FancyPlace): string {
-  const marker = readItemMarker(line.trimStart(), true)
-  if (marker?.kind !== 'number' || marker.isPlain) return line
-  // In an item, a list begins with its first number, but also right below a text.
-  const isFirstNumber = isInItem && marker.value === 1
-  const isRead = isFirst
-    ? !isInItem || isFirstNumber || (numbersAbove && continuesList(numbersAbove, marker, marker.source))
-    : isFirstNumber && line.trim() !== marker.source
-  return isRead ? line.replace(/[.)]/, '\\$&') : line
-}
-
-function asPlainText(source: string): string {
-  const marked = TAG.test(source) ? withoutOpenHtml(source) : source
-  if (!hasMark(marked)) return marked
-  const joined = replaceUnmarked(marked, MARK_ABOVE_FORMULA, (mark) => mark.replace('\n', ' '))
-  const unopened = replaceUnmarked(joined, BEFORE_SINGLE_MARK, (before) => `${before}\\`)
-  // A formula within the text may end there.
-  const text = unopened
-    .replace(BEFORE_FORMULA_MARK, (before, place: number) =>
-      isFormulaOpen(unopened.slice(0, place)) ? before : `${before}\\`,
-    )
-    .replace(BEFORE_NUMBERED_END, '\n')
-  if (isText(text)) return text
-  const written: string[] = []
-  for (const line of text.split('\n')) {
-    const above = written.at(-1)
-    const isSecond = written.length === 1
-    const context =
-      above === undefined ? [] : [...(isSecond ? [] : [PLAIN]), isConflictMark(above) ? PLAIN : above]
-    const isPlain = !FIRST_MARK.test(line) || isConflictMark(line) || isText([...context, line].join('\n'))
-    written.push(isPlain ? line : line.replace(/^[ \t]*\d*/, '$&\\'))
-  }
-  return written.join('\n')
-}
-
-/** Replaces what a pattern finds, but not within a code or a formula. */
-function replaceUnmarked(text: string, pattern: RegExp, replace: (found: string) => string): string {
-  let open = ''
-  let read = 0
-  return text.replace(pattern, (found, place: number) => {
-    open = openMarkBehind(text.slice(read, place), open)
-    read = place
-    return open ? found : replace(found)
+  readIn(place, lines, (index, { token, lastRow }) => {
+    const line = lines[index]
+    // Between fences that are no quote, all is one text.
+    const isAllText = token.type === 'paragraph' && index === 0 && lastRow === lines.length - 1
+    if (line === undefined || isAllText || !mayBeginBlock(line)) return null
+    const isHtml = token.type === 'html' && index < openHtml
+    const isJoined = index > 0 && written[index - 1] === null
+    if (isHtml || isJoined || isConflictMark(line)) return line
+    if (line.trim() === '$$' && endFormula(written, index)) return line
+    written[index] = line.replace(/^[ \t]*(?:\(?[\da-z#]+(?=[.)]))?/i, '$&\\')
+    return written[index]
   })
+  return written.filter((line) => line !== null).join('\n')
 }
 
-/** From a line on that begins HTML without an end, all is text: other HTML below it, too. */
-function withoutOpenHtml(text: string): string {
-  const lines = text.split('\n')
-  const [first = lines.length] = linesOfOpenHtml(lines)
-  const asPlain = (line: string): string => {
-    const isHtml = htmlBlockRule(line.replace(/^ {0,3}/, ''))?.interruptsParagraph
-    return isHtml ? line.replace('<', '\\<') : line
+/** Reads lines as they stand in a place, above marks that could end a formula. What is indented there begins at a tab stop. */
+function readIn(
+  place: FancyPlace | undefined,
+  lines: readonly string[],
+  textFor: (index: number, block: NewBlock) => string | null,
+): void {
+  const { isInItem = false, numbersAbove } = place ?? {}
+  const list = numbersAbove ? [`${formatListMarker(numbersAbove, 'first')}  x`, ''] : []
+  const above = isInItem ? ['10.', ...list] : []
+  const source = [...above, ...lines, ...BELOW].join(isInItem ? '\n    ' : '\n')
+  const syntax = place ? FANCY_SYNTAX : KIVO_DEFAULT_OPTIONS
+  new BlockLexer(source, syntax, (row, block) => textFor(row - above.length, block)).tokens()
+}
+
+/** Lets a formula that begins with a mark on a line of its own end in the text. False when nothing ends it there. */
+function endFormula(written: (string | null)[], index: number): boolean {
+  let end = index + 1
+  while (end < written.length && !written[end]?.includes('$$')) end++
+  const line = written[end]
+  if (typeof line !== 'string') return false
+  if (/^[ \t]*\$\$/.test(line)) written[end] = line.replace(/^(?: {4}| {0,3}\t)[ \t]*/, '')
+  else {
+    // To a block, a mark behind a text is no end.
+    written[index + 1] = `${written[index]} ${written[index + 1]}`
+    written[index] = null
   }
-  return [...lines.slice(0, first), ...lines.slice(first).map(asPlain)].join('\n')
+  return true
 }
-
-/** Whether a text is read as one paragraph, perhaps below the definitions of links. */
-const isText = (text: string): boolean =>
-  lexBlock(text, { frontMatter: false }).every(
-    ({ type }, index, { length }) => type === 'def' || (type === 'paragraph' && index === length - 1),
-  )

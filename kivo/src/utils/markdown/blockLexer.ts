@@ -35,6 +35,8 @@ export class BlockLexer {
   constructor(
     private readonly source: string,
     readonly syntax: SyntaxOptions,
+    /** What a line is read as instead of the block that it would begin; null where it may begin that. */
+    private readonly textFor?: (row: number, block: NewBlock) => string | null,
   ) {
     this.lines = source.replace(/\n$/, '').split('\n')
     this.conflictMarks = conflictMarksIn(source.includes('<<<<<<<') ? this.lines : [])
@@ -87,9 +89,11 @@ export class BlockLexer {
   /** Reads the block that begins on a line, or its text. True when the block holds others: more may begin behind its mark. */
   private readStart(line: BlockLine): boolean {
     const place = this.blocks.placeOf(line)
-    const block = this.blockAt(line)
+    const found = this.blockAt(line)
+    const text = found && this.textFor?.(line.row, found)
+    const block = typeof text === 'string' ? null : found
     if (block) this.blocks.open(block, place)
-    else this.readText(line, place)
+    else this.readText(line, place, text)
     return block !== null && 'continues' in block
   }
 
@@ -111,14 +115,14 @@ export class BlockLexer {
     return null
   }
 
-  private readText(line: BlockLine, place: number): void {
+  private readText(line: BlockLine, place: number, written?: string | null): void {
     const { blocks } = this
     const { leaf } = blocks
     const isRow = leaf?.kind === 'table' && blocks.isInside && !this.conflictMarks.has(line.row)
     if (isRow && leaf.takes(line)) return
     const text = leaf?.kind === 'text' ? leaf : newText()
     if (text !== leaf) blocks.open(text, place)
-    text.lines.push(this.textLine(line))
+    text.lines.push(written ?? this.textLine(line))
   }
 
   /** How many lines there are from this one on. */

@@ -16,8 +16,6 @@ interface OpenList {
 type Holder = {
   /** Reads the marks of the block on a line; false when the line is no part of it. */
   readonly continues: (line: BlockLine) => boolean
-  /** The row that closes a quote between fences. */
-  readonly lastRow?: number
 } & (
   | { readonly kind: 'quote' | 'footnote'; readonly token: QuoteToken | FootnoteToken }
   | { readonly kind: 'item'; readonly token: ListItemToken; readonly list: OpenList }
@@ -57,6 +55,8 @@ export type NewBlock = (
   | { readonly kind: 'line'; readonly token: BlockToken }
 ) & {
   readonly linesAbove?: number
+  /** The row that closes it, if it needs one. */
+  readonly lastRow?: number
 }
 
 interface Container {

@@ -2,7 +2,7 @@ import { parseFenceLine } from '../fence'
 import { CODE_INDENT } from '../indentation'
 import type { BlockLine } from './blockLine'
 import { htmlBlockRule } from './htmlBlocks'
-import type { BlockOfLines } from './openBlocks'
+import type { BlockOfLines, NewBlock } from './openBlocks'
 import type { CodeToken, HtmlToken, MathBlockToken, ParagraphToken } from './tokens'
 
 export function indentedCode(line: BlockLine): BlockOfLines {
@@ -83,7 +83,7 @@ export function openMarkBehind(text: string, open = ''): string {
 export const isFormulaOpen = (text: string): boolean => openMarkBehind(text) === '$$'
 
 /** A formula between lines of "$" or "$$". */
-export function mathBlock(line: BlockLine, lastRow: number): BlockOfLines {
+export function mathBlock(line: BlockLine, lastRow: number): NewBlock {
   const displayMode = line.text === '$$'
   const token: MathBlockToken = { type: 'multiplemath', raw: '', text: '', displayMode, mathStyle: '' }
   const takes = (next: BlockLine) => {
@@ -91,15 +91,15 @@ export function mathBlock(line: BlockLine, lastRow: number): BlockOfLines {
     else token.text = token.text.trim()
     return next.row <= lastRow
   }
-  return { kind: 'verbatim', token, takes }
+  return { kind: 'verbatim', token, takes, lastRow }
 }
 
 /** The source down to a row as one paragraph, blank lines and all. */
-export function plainBlock(line: BlockLine, lastRow: number): BlockOfLines {
+export function plainBlock(line: BlockLine, lastRow: number): NewBlock {
   const token: ParagraphToken = { type: 'paragraph', raw: '', text: line.text }
   const takes = (next: BlockLine) => {
     if (next.row <= lastRow) token.text += `\n${next.rest}`
     return next.row <= lastRow
   }
-  return { kind: 'verbatim', token, takes }
+  return { kind: 'verbatim', token, takes, lastRow }
 }
