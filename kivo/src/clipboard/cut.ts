@@ -1,13 +1,15 @@
 import type { Content } from '../block/base/content'
-import { completePair, completeTyping, type TypedText, takeTyped } from '../block/content/autoPair'
+import { completePair, completeTyping, takeTyped } from '../block/content/autoPair'
 import { withoutRange } from '../block/content/deletion'
 import { Format } from '../block/content/format'
-import { remember } from '../block/content/lastEdit'
-import { takeInput } from '../block/content/typingPlace'
+import { replaceSurrounded, unwrapSurrounded, withoutSurrounding } from '../block/content/surroundedText'
+import { takeInput } from '../block/content/typedFormats'
+import { closersIn, remember } from '../block/content/writing'
 import type { Engine, ResolvedTextSelection } from '../engine'
 import { cutsFormats } from '../inline/formats/cutFormats'
 import type { SourceRange } from '../inline/token'
 import { inOrder } from '../selection/state'
+import { type EditedText, edited } from '../utils/textChange'
 import { applyEdit } from './applyEdit'
 import { cutCells } from './cutCells'
 import { cutRange } from './cutRange'
@@ -36,20 +38,18 @@ export function cutSelection(kivo: Engine): void {
 }
 
 function cutInText(block: Content, range: SourceRange): void {
-  const { closers } = block.kivo.editor
-  const surround = cutsFormatsIn(block, range) ? closers.unwrapSurrounded() : null
+  const surround = cutsFormatsIn(block, range) ? unwrapSurrounded(block) : null
   if (surround) {
     // The marks of the formats that are cut stay with their text, before what takes the place of the selected one.
     cutSelection(block.kivo)
     surround()
     return
   }
-  closers.replaceSurrounded()
-  const { text, start } = block instanceof Format ? withoutRange(block, range) : block.textWithout(range)
-  const before = { text: block.text, tokens: null, closers: closers.of(block) }
+  replaceSurrounded(block)
+  const before = { text: block.text, tokens: null, closers: closersIn(block) }
   const left = completePair(
     before,
-    { text, start, end: start },
+    block instanceof Format ? withoutRange(block, range) : block.textWithout(range),
     { inputType: 'deleteByCut', data: null },
     block.kivo.options,
   )
@@ -73,7 +73,7 @@ function cutAcrossBlocks(kivo: Engine, ends: ResolvedTextSelection): void {
   joinAtCaret(block, offset)
   // A word may take the place of what stood before the rest.
   if (last.blockName === 'paragraph.content')
-    remember(block, { beheaded: { text: block.text.slice(0, offset) + last.text, left: block.text } })
+    remember(block, { beheaded: block.text.slice(0, offset) + last.text })
 }
 
 /** The text behind the caret has come from another block. */
@@ -99,23 +99,19 @@ export function isBeyondPage({ editor: { selection } }: Engine): boolean {
 
 /** The marks that a key has just put around the range can hide those of the formats. */
 function cutsFormatsIn(block: Content, range: SourceRange): boolean {
-  const plain = block.kivo.editor.closers.withoutSurrounding(block)
+  const plain = withoutSurrounding(block)
   return block instanceof Format && cutsFormats(block.parse(plain?.text), plain ?? range)
 }
 
 /** Puts a text in the place of another, and the caret behind it. */
 export function putText({ block, start, end }: TextRange, added: string): void {
-  const text = block.text.slice(0, start) + added + block.text.slice(end)
-  takeAdded(block, added, { text, end: start + added.length })
+  takeAdded(block, added, edited(block, [{ start, end, insert: added }], start + added.length))
 }
 
 /** Makes a text that something was added to, up to `end`, that of its block, with the caret there. */
-export function takeAdded(
-  block: Content,
-  data: string,
-  { text, end }: Pick<TypedText, 'text' | 'end'>,
-): void {
-  const typed = completeTyping(block, { inputType: 'insertFromPaste', data }, { text, start: end, end })
+export function takeAdded(block: Content, data: string, added: EditedText): void {
+  const input = { inputType: 'insertFromPaste', data }
+  const typed = completeTyping(block, input, { ...added, start: added.end })
   takeTyped(block, typed)
   block.setCursor(typed.start, typed.end, true)
 }

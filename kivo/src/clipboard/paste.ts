@@ -4,7 +4,9 @@ import { divideAtGaps } from '../block/content/blockShortcuts'
 import { CodeBlockContent } from '../block/content/codeBlockContent'
 import { Format } from '../block/content/format'
 import { LangInputContent } from '../block/content/langInputContent'
+import { replaceSurrounded } from '../block/content/surroundedText'
 import { TableCellContent } from '../block/content/tableCellContent'
+import { closersIn } from '../block/content/writing'
 import type { Engine, Path } from '../engine'
 import { formatsAround } from '../inline/formats/cutFormats'
 import { joinTexts } from '../inline/formats/joinTexts'
@@ -32,9 +34,9 @@ export function pasteText(kivo: Engine, data: PasteData): void {
   const address =
     data.pasteType === PasteType.NORMAL && !/^[ \t]|[ \t]$/.test(markdown) ? singleHttpUrl(markdown) : null
   const isPlainLine = !markdown.includes('\n') && (address !== null || !data.html)
-  if (isPlainLine && !address) kivo.editor.closers.replaceSurrounded()
+  if (isPlainLine && !address) replaceSurrounded(content)
   // Between marks that its author has still to close, a line goes on as if it were typed.
-  const isTyped = isPlainLine && content !== null && kivo.editor.closers.of(content).length > 0
+  const isTyped = isPlainLine && content !== null && closersIn(content).length > 0
   const put = () => {
     const place = makeRoom(kivo)
     if (!place) return null
@@ -201,7 +203,7 @@ function withOpening(source: Format, head: string, blocks: Records) {
   const [first] = blocks
   const isTitle = first?.name === 'atx-heading'
   const line = isTitle ? atxHeadingBody(first.text) : first?.name === 'paragraph' ? first.text : ''
-  const { text, joint } = joinTexts(source, head, line)
+  const { text, start: joint } = joinTexts(source, head, line)
   return joint < head.length
     ? { head: text.slice(0, joint), blocks: blocks.with(0, paragraph(text.slice(joint))) }
     : { head, blocks }
@@ -211,7 +213,7 @@ function withOpening(source: Format, head: string, blocks: Records) {
 function withEnd(source: Format, blocks: Records, tail: string) {
   const last = blocks.at(-1)
   if (last?.name !== 'paragraph') return { blocks, tail }
-  const { text, joint } = joinTexts(source, last.text, tail)
+  const { text, start: joint } = joinTexts(source, last.text, tail)
   return joint < last.text.length
     ? { blocks: blocks.with(-1, withText(last, text.slice(0, joint))), tail: text.slice(joint) }
     : { blocks, tail }

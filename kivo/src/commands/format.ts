@@ -2,12 +2,12 @@ import type { Content } from '../block/base/content'
 import { Format } from '../block/content/format'
 import type { FormatType } from '../config/actions'
 import type { Engine, SelectionEndpoint } from '../engine'
-import type { Formatted } from '../inline/formats/caretFormat'
 import { toggled } from '../inline/formats/inlineFormat'
 import { formattablePart } from '../inline/formats/tokenRanges'
 import { drawMany } from '../inline/keepSelection'
 import type { SourceRange } from '../inline/token'
 import { createTextSelectionState, inOrder } from '../selection/state'
+import type { EditedText } from '../utils/textChange'
 
 type Place = Pick<SelectionEndpoint, 'block' | 'offset'>
 
@@ -41,7 +41,7 @@ function formatTexts(kivo: Engine, start: Place, end: Place, type: FormatType): 
     }
     const changed = formattedPart(block, selected, type)
     if (changed) {
-      for (const changes of changed.steps) block.edit(changes)
+      block.edit(...changed.steps)
       formatted.push({ block, start: changed.start, end: changed.end })
     }
     if (block === end.block) break
@@ -62,7 +62,7 @@ function formatTexts(kivo: Engine, start: Place, end: Place, type: FormatType): 
 }
 
 /** The text with a part of it formatted; null where none of that can be. */
-function formattedPart(content: Content, selected: SourceRange, type: FormatType): Formatted | null {
+function formattedPart(content: Content, selected: SourceRange, type: FormatType): EditedText | null {
   if (!isFormattable(content)) return null
   const range = formattablePart(content.parse(), selected)
   return range && range.start < range.end ? toggled(content, range, type) : null

@@ -1,4 +1,5 @@
 import type { Content } from '../block/base/content'
+import { replaceSurrounded } from '../block/content/surroundedText'
 import { CLASS_NAMES } from '../config/classNames'
 import type { EditorCore, Engine } from '../engine'
 import type { PageEvents } from '../event/engineEvents'
@@ -122,7 +123,7 @@ export class InputDispatch {
     if (this.kivo.isReadOnly || this.isComposing) return
     this.editor.transactions.flush()
     this.selectionBefore = this.editor.selection.getSelectionState()
-    this.editor.closers.replaceSurrounded()
+    replaceSurrounded(this.editor.activeContentBlock)
     // While an image or cells are selected, the browser has its caret somewhere else.
     if (this.selectionBefore?.kind !== 'text') event.preventDefault()
   }
@@ -151,7 +152,7 @@ export class InputDispatch {
   private receive(event: Event, deliver: (content: Content) => void): void {
     if (event.type === 'compositionstart') {
       this.selectionBefore = this.editor.selection.getSelectionState()
-      this.editor.closers.replaceSurrounded()
+      replaceSurrounded(this.editor.activeContentBlock)
       const { start, end } = this.editor.selection.table.enterText()
       this.replacedLength = end - start
       this.composed = this.editor.selection.getTextSelection()?.anchor.block ?? null

@@ -2,7 +2,7 @@ import type { Content } from '../block/base/content'
 import { typeText } from '../clipboard/cut'
 import type { Engine } from '../engine'
 import { toLines } from '../utils/range'
-import { differences } from '../utils/textChange'
+import { textChange } from '../utils/textChange'
 
 /** A text as it was when the browser began to write into it. */
 interface Insertion {
@@ -69,7 +69,7 @@ export class InsertedLines {
     if (!this.kivo.isBlockInDocument(block)) return
     this.kivo.transact(() => {
       block.discardPageEdits()
-      block.edit(differences(block.text, text))
+      block.edit(textChange(block.text, text))
       typeText({ block, start, end }, toLines(lines))
     })
   }

@@ -6,8 +6,8 @@ import { markerOf } from '../block/commonMark/listRecords'
 import { blocksOf, isListItem, joinLists, moveBlocks } from '../block/content/blockMoves'
 import { isInGap, isReadAsWhole } from '../block/content/blockShortcuts'
 import { Format } from '../block/content/format'
-import { takeLastEdit } from '../block/content/lastEdit'
 import { convertToTask } from '../block/content/taskShortcut'
+import { takeLastEdit } from '../block/content/writing'
 import { Footnote } from '../block/extra/footnote'
 import { alertWrittenIn } from '../block/gfm/githubAlertConversion'
 import { keepingSelection } from '../commands/keepSelection'
@@ -29,8 +29,7 @@ export function settleTexts(root: Parent, before: Records, after: Records): void
   }))
   for (const { node, text } of texts) {
     if (!node?.isContent() || !node.outMostBlock || node.isComposed) continue
-    const beheaded = takeLastEdit(node, 'beheaded')
-    node.checkInlineUpdate(beheaded?.left === node.text ? beheaded.text : text)
+    node.checkInlineUpdate(takeLastEdit(node, 'beheaded') ?? text)
   }
 }
 

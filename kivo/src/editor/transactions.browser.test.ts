@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Kivo } from '../kivo'
 import type { ChangePayload } from '../state/changePayload'
 import { openEditor, textWithCaret, treeState } from '../testing/editor'
-import { differences } from '../utils/textChange'
+import { textChange } from '../utils/textChange'
 
 let kivo: Kivo
 let changes: ChangePayload[]
@@ -19,7 +19,7 @@ afterEach(() => {
 
 function write(text: string, block = 0): void {
   const content = kivo.editor.scrollPage?.find(block)?.content
-  content?.edit(differences(content.text, text))
+  content?.edit(textChange(content.text, text))
 }
 
 const nextFrame = () => new Promise(requestAnimationFrame)

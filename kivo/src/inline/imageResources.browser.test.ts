@@ -1,4 +1,4 @@
-import { differences } from '../utils/textChange'
+import { textChange } from '../utils/textChange'
 import '../assets/style.css'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { Content } from '../block/base/content'
@@ -26,7 +26,7 @@ beforeEach(() => {
 afterEach(() => kivo.destroy())
 
 function show(text: string): Element {
-  content.edit(differences(content.text, text))
+  content.edit(textChange(content.text, text))
   content.update()
   const picture = content.domNode.querySelector('.pk-inline-image')
   if (!picture) throw new Error('There is no picture')

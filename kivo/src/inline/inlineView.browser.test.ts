@@ -1,4 +1,4 @@
-import { differences } from '../utils/textChange'
+import { textChange } from '../utils/textChange'
 import '../assets/style.css'
 import { afterEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
@@ -194,7 +194,7 @@ test('random text, drawn step by step, looks as if it had been drawn at once', (
     const removed = random() < 0.6 ? 0 : pick(8)
     const added = random() < 0.7 ? (PIECES[pick(PIECES.length)] ?? '') : ''
     characters.splice(pick(characters.length + 1), removed, added)
-    content.edit(differences(before, characters.slice(characters.length > 120 ? 60 : 0).join('')))
+    content.edit(textChange(before, characters.slice(characters.length > 120 ? 60 : 0).join('')))
     kivo.flush()
     if (!content.outMostBlock) {
       // The text has made its paragraph another block.

@@ -8,7 +8,6 @@ import { findContentDOM } from '../inline/pagePosition'
 import { getBlock } from '../page/getBlock'
 import { isModifierClick } from '../utils/events'
 import { getImageSrc } from '../utils/image'
-import { differences } from '../utils/textChange'
 import { referenceTo } from './cursorCoords'
 import type { ImageSelectionContext } from './resolved'
 import type { Selection } from './selection'
@@ -22,8 +21,8 @@ const IMAGE_TOOLS = '.pk-float-wrapper, .pk-transformer'
 
 /** Takes a picture out of its text, with the link or the format that held nothing else; the caret stays where it was. */
 export function deleteImage(content: Content, { token: { range } }: ImageInfo): void {
-  const { text, start } = content.textWithout(range)
-  content.edit(differences(content.text, text))
+  const { start, steps } = content.textWithout(range)
+  content.edit(...steps)
   content.setCursor(start, start, true)
 }
 

@@ -1,5 +1,4 @@
-import diff from 'fast-diff'
-import { commonEnd, commonStart, diffText, isHighSurrogate, isLowSurrogate } from './textDiff'
+import { commonEnd, commonStart, isHighSurrogate, isLowSurrogate } from './textDiff'
 
 /** A stretch of a text, and what comes into its place. Several stand in their order, with the places in the text before them. */
 export interface TextChange {
@@ -7,6 +6,27 @@ export interface TextChange {
   readonly end: number
   readonly insert: string
 }
+
+/** A text after an edit, with what is selected in it. */
+export interface EditedText {
+  readonly text: string
+  readonly start: number
+  readonly end: number
+  /** What has made it that: each step goes on with the text that the one before has left. */
+  readonly steps: readonly (readonly TextChange[])[]
+}
+
+/** A text after changes, or after more of them, with the caret at a place. */
+export const edited = (
+  { text, steps = [] }: Pick<EditedText, 'text'> & Partial<EditedText>,
+  changes: readonly TextChange[],
+  caret: number,
+): EditedText => ({
+  text: changedText(text, changes),
+  start: caret,
+  end: caret,
+  steps: [...steps, changes],
+})
 
 /** A text after changes. */
 export function changedText(text: string, changes: readonly TextChange[]): string {
@@ -31,23 +51,20 @@ export function placeAfter(changes: readonly TextChange[], offset: number, isBef
   return offset + growth
 }
 
-/** What makes one text another, for those who know no more than both. */
-export function differences(before: string, after: string): readonly TextChange[] {
-  let place = 0
-  return diffText(before, after).flatMap(([kind, part]) => {
-    const start = place
-    if (kind !== diff.INSERT) place += part.length
-    return kind === diff.EQUAL ? [] : { start, end: place, insert: kind === diff.INSERT ? part : '' }
-  })
+/** What has changed a text, for those who know no more than both. Among equal characters, a caret behind the change tells which. */
+export function textChange(before: string, after: string, caret = after.length): TextChange {
+  const behind = commonEnd(before, after, Math.min(before.length, after.length - caret))
+  const end = before.length - behind
+  return narrowed(before, { start: 0, end, insert: after.slice(0, after.length - behind) })
 }
 
-/** What an input has changed. Among equal characters, only the caret behind it tells which these were. */
-export function inputChange(before: string, after: string, caret: number): TextChange {
-  const shorter = Math.min(before.length, after.length)
-  const behind = commonEnd(before, after, Math.min(shorter, after.length - caret))
-  let start = commonStart(before, after, shorter - behind)
-  if (start > 0 && isHighSurrogate(before.charCodeAt(start - 1))) start--
-  let tail = commonEnd(before, after, shorter - start)
-  if (tail > 0 && isLowSurrogate(before.charCodeAt(before.length - tail))) tail--
-  return { start, end: before.length - tail, insert: after.slice(start, after.length - tail) }
+/** A change without what stays the same at its ends. */
+export function narrowed(text: string, { start, end, insert }: TextChange): TextChange {
+  const removed = text.slice(start, end)
+  const shorter = Math.min(removed.length, insert.length)
+  let head = commonStart(removed, insert, shorter)
+  if (head > 0 && isHighSurrogate(removed.charCodeAt(head - 1))) head--
+  let tail = commonEnd(removed, insert, shorter - head)
+  if (tail > 0 && isLowSurrogate(removed.charCodeAt(removed.length - tail))) tail--
+  return { start: start + head, end: end - tail, insert: insert.slice(head, insert.length - tail) }
 }

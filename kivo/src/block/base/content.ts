@@ -1,3 +1,4 @@
+import type { TextOp } from 'ot-text-unicode'
 import { EVENT_KEYS } from '../../config/constants'
 import type {
   BlockCursor,
@@ -15,9 +16,17 @@ import { getBlock } from '../../page/getBlock'
 import { createTextSelectionState } from '../../selection/state'
 import type { BlockState } from '../../state/blockState'
 import { textEdit } from '../../state/textEdits'
-import { changedText, differences, type TextChange } from '../../utils/textChange'
-import { wrapSelectionWithAutoPair } from '../content/autoPair'
+import {
+  changedText,
+  type EditedText,
+  edited,
+  narrowed,
+  type TextChange,
+  textChange,
+} from '../../utils/textChange'
 import { offerLineBelow } from '../content/offeredLine'
+import { wrapSelectionWithAutoPair } from '../content/surroundedText'
+import { followEdit } from '../content/writing'
 import { arrowHandler } from './arrowKeys'
 import type { Parent } from './parent'
 import { TreeNode } from './treeNode'
@@ -50,26 +59,31 @@ export abstract class Content extends TreeNode implements TextBlock {
     return this.source
   }
 
-  /** Changes the text, as an edit of the document. The element stays as it is until `update`. */
-  edit(change: TextChange | readonly TextChange[]): void {
-    const changes = [change]
-      .flat()
-      .filter(({ start, end, insert }) => insert !== this.source.slice(start, end))
-    if (changes.length > 0) this.record(changes)
+  /** Changes the text step by step, as edits of the document. The element stays as it is until `update`. */
+  edit(...steps: readonly (TextChange | readonly TextChange[])[]): void {
+    if (!this.kivo.canMutate) return
+    for (const step of steps) {
+      const { source: before } = this
+      const changes = [step]
+        .flat()
+        .map((change) => narrowed(before, change))
+        .filter(({ start, end, insert }) => start < end || insert)
+      if (changes.length === 0) continue
+      this.transactions.captureSelection()
+      this.source = changedText(before, changes)
+      followEdit(this, () => changes)
+      this.record(textEdit(before, changes, this.source))
+    }
   }
 
   /** A character is its author's from now on: for the document that is an edit, though the text stays the same. */
   retype(offset: number): void {
-    this.record([{ start: offset, end: offset + 1, insert: this.source.charAt(offset) }])
+    const change = { start: offset, end: offset + 1, insert: this.source.charAt(offset) }
+    if (this.kivo.canMutate) this.record(textEdit(this.source, [change]))
   }
 
-  protected record(changes: readonly TextChange[]): void {
-    if (!this.kivo.canMutate) return
-    this.transactions.captureSelection()
-    const { source: before } = this
-    this.source = changedText(before, changes)
-    this.kivo.editor.closers.follow(this, changes)
-    this.transactions.editOperation(this.path, textEdit(before, changes, this.source))
+  protected record(edit: TextOp): void {
+    this.transactions.editOperation(this.path, edit)
   }
 
   /** Where the caret goes when no offset is given. */
@@ -92,9 +106,9 @@ export abstract class Content extends TreeNode implements TextBlock {
     return this.text.slice(start, end)
   }
 
-  /** The text without a part of it, and where that was. */
-  textWithout({ start, end }: SourceRange): { readonly text: string; readonly start: number } {
-    return { text: this.text.slice(0, start) + this.text.slice(end), start }
+  /** The text without a part of it, with the caret where that was. */
+  textWithout({ start, end }: SourceRange): EditedText {
+    return edited(this, [{ start, end, insert: '' }], start)
   }
 
   /** The texts before and behind a part of it, as they mean the same by themselves. */
@@ -102,10 +116,9 @@ export abstract class Content extends TreeNode implements TextBlock {
     return { head: this.text.slice(0, start), tail: this.text.slice(end) }
   }
 
-  /** The text with another in the place of a part of it, and where that stands. */
-  textWith({ start, end }: SourceRange, added: string): SourceRange & { readonly text: string } {
-    const text = this.text.slice(0, start) + added + this.text.slice(end)
-    return { text, start, end: start + added.length }
+  /** The text with another in the place of a part of it, which is selected. */
+  textWith({ start, end }: SourceRange, added: string): EditedText {
+    return { ...edited(this, [{ start, end, insert: added }], start), end: start + added.length }
   }
 
   /** Adds text of another block at the end, and returns where it begins. */
@@ -162,9 +175,9 @@ export abstract class Content extends TreeNode implements TextBlock {
 
   /** Takes over a text that the document already holds, without recording it. */
   replaceText(text: string): void {
-    const { closers } = this.kivo.editor
-    if (closers.of(this).length > 0) closers.follow(this, differences(this.source, text))
+    const { source: before } = this
     this.source = text
+    followEdit(this, () => [textChange(before, text)])
     this.showText()
   }
 

@@ -8,12 +8,11 @@ import { applyOperation } from '../../state/applyOperation'
 import type { BlockState } from '../../state/blockState'
 import { textEdit } from '../../state/textEdits'
 import { lineBounds } from '../../utils/range'
-import { differences, placeAfter, type TextChange } from '../../utils/textChange'
+import { textChange } from '../../utils/textChange'
 import type { Content } from '../base/content'
 import { closersBefore } from './autoPair'
-import type { InterruptedText } from './lastEdit'
-import { beginTypingOver } from './typingPlace'
 import { endsFormat, isSetApart, wholeClosers, withoutUnused } from './unusedClosers'
+import { closersIn, moveWriting, remember, setClosers, takeLastEdit } from './writing'
 
 type Closers = readonly AddedCloser[]
 
@@ -33,146 +32,42 @@ export interface PausedClosers {
  * left, and are never stored.
  */
 export class AddedClosers {
-  /** One text at a time has any. */
-  private content: Content | null = null
-  private closers: Closers = []
+  /** The last text that got any. */
+  private holder: Content | null = null
   private stored: { readonly from: readonly BlockState[]; readonly records: readonly BlockState[] } | null =
     null
-  /** Keys have put these pairs around what is selected. */
-  private around: { readonly content: Content; readonly pairs: Closers } | null = null
-
-  /** The text that a key has just left, as it was before. */
-  private interrupted: (InterruptedText & { readonly content: Content; readonly left: string }) | null = null
 
   constructor(private readonly kivo: Engine) {}
 
-  of(content: Content): Closers {
-    return content === this.content ? this.closers : []
+  private get closers(): Closers {
+    return this.holder ? closersIn(this.holder) : []
   }
 
-  /** How many characters of a text they are. */
-  lengthIn(content: Content): number {
-    return this.of(content).reduce((length, { close }) => length + close.end - close.start, 0)
+  /** One text at a time has any. */
+  private get content(): Content | null {
+    return this.closers.length > 0 ? this.holder : null
   }
 
   /** These are left in a text after an input. */
   set(content: Content, closers: Closers): void {
-    if (content !== this.content) {
-      if (closers.length === 0) return
+    const { holder } = this
+    if (holder !== content && closers.length > 0) {
       this.leave()
+      if (holder) setClosers(holder, [])
+      this.holder = content
     }
-    this.content = closers.length > 0 ? content : null
-    this.closers = closers
+    setClosers(content, closers)
     this.stored = null
   }
 
   add(content: Content, closer: AddedCloser): void {
-    this.set(content, [...this.of(content), closer])
-  }
-
-  /** A key puts a pair around what is selected in a text, within those of the keys before. */
-  surround(content: Content, changes: readonly [opening: TextChange, closing: TextChange]): void {
-    const outer = this.around?.content === content ? closersAfter(this.around.pairs, changes) : []
-    content.edit(changes)
-    const [{ start, insert: opener }, { start: end, insert: closer }] = changes
-    const [first, last] = [start + opener.length, end + opener.length]
-    const close = { start: last, end: last + closer.length }
-    this.around = { content, pairs: [{ open: { start, end: first }, close, isOfCommand: false }, ...outer] }
-  }
-
-  /** Something else is about to be written between the pairs: their openers were the beginning of that. */
-  replaceSurrounded(): void {
-    const { around } = this
-    this.around = null
-    if (!around) return
-    const { content, pairs } = around
-    this.set(content, [...pairs, ...this.of(content)])
-    const [inner, outer] = [pairs[0], pairs.at(-1)]
-    if (inner?.open && outer?.open)
-      beginTypingOver(
-        content,
-        { start: inner.open.end, end: inner.close.start },
-        { start: outer.open.start, end: outer.close.end },
-      )
-  }
-
-  /** The same for a key that writes no character: what it finds is the pairs alone. */
-  clearSurrounded(): void {
-    const { around } = this
-    const [pair] = around?.pairs ?? []
-    this.replaceSurrounded()
-    if (!around || !pair?.open) return
-    const { content } = around
-    const { end: start } = pair.open
-    content.edit({ start, end: pair.close.start, insert: '' })
-    content.setCursor(start, start, true)
-  }
-
-  /** A text without the pairs that keys have put around what is selected in it, and where that is then; null without any. */
-  withoutSurrounding(content: Content): (SourceRange & { readonly text: string }) | null {
-    const { pairs = [] } = this.around?.content === content ? this.around : {}
-    const [inner, outer] = [pairs[0], pairs.at(-1)]
-    if (!inner?.open || !outer?.open) return null
-    const { text } = content
-    const { start } = outer.open
-    const selected = text.slice(inner.open.end, inner.close.start)
-    return {
-      text: text.slice(0, start) + selected + text.slice(outer.close.end),
-      start,
-      end: start + selected.length,
-    }
-  }
-
-  /**
-   * Takes the pairs away that keys have put around what is selected. What this returns puts them around the caret: there they
-   * begin what is written in the place of the selected text.
-   */
-  unwrapSurrounded(): (() => void) | null {
-    const { content, pairs = [] } = this.around ?? {}
-    const [inner, outer] = [pairs[0], pairs.at(-1)]
-    const plain = content && this.withoutSurrounding(content)
-    if (!plain || !inner?.open || !outer) return null
-    this.around = null
-    const { text } = content
-    const { start } = plain
-    const opening = text.slice(start, inner.open.end)
-    const closing = text.slice(inner.close.start, outer.close.end)
-    content.edit([
-      { start, end: inner.open.end, insert: '' },
-      { ...inner.close, end: outer.close.end, insert: '' },
-    ])
-    content.setCursor(start, plain.end, true)
-    return () => {
-      const place = content.getCursor()?.start.offset ?? 0
-      const caret = place + opening.length
-      content.edit({ start: place, end: place, insert: opening + closing })
-      content.setCursor(caret, caret, true)
-      const moved = pairs.map((pair) => ({
-        ...pair,
-        open: pair.open && shifted(pair.open, place - start),
-        close: shifted(pair.close, caret - inner.close.start),
-      }))
-      this.set(content, [...moved, ...this.of(content)])
-      beginTypingOver(content, { start: caret, end: caret }, { start: place, end: caret + closing.length })
-    }
-  }
-
-  /** A text has changed. */
-  follow(content: Content, changes: readonly TextChange[]): void {
-    if (content === this.around?.content) this.around = null
-    if (content === this.content) this.set(content, closersAfter(this.closers, changes))
+    this.set(content, [...closersIn(content), closer])
   }
 
   /** What stood in a text from `start` on is the text of another block now. */
   moveTo(content: Content, from: Content, start: number): void {
-    const closers = this.of(from).map((closer) => ({
-      ...closer,
-      open: closer.open && shifted(closer.open, -start),
-      close: shifted(closer.close, -start),
-    }))
-    this.set(from, [])
-    this.set(content, closers)
-    if (this.around?.content === from) this.around = { ...this.around, content }
+    moveWriting(content, from, start)
+    if (this.holder === from) this.holder = content
   }
 
   /** Whether an offset lies within a mark that is not closed by its author yet. */
@@ -183,7 +78,7 @@ export class AddedClosers {
   /** For an offset within such a mark, its side towards the text; any other offset stays. */
   private besideMark(content: Content, offset: number): number {
     const isIn = ({ start, end }: SourceRange): boolean => start < offset && offset < end
-    for (const { open, close } of wholeClosers(content.text, this.of(content))) {
+    for (const { open, close } of wholeClosers(content.text, closersIn(content))) {
       if (isIn(close)) return close.start
       if (open && isIn(open)) return open.end
     }
@@ -192,7 +87,7 @@ export class AddedClosers {
 
   /** Where the marks begin that commands have written right before a place. A blank behind them would undo them. */
   startOfMarks(content: Content, place: number): number {
-    const pair = this.of(content).find(({ open, isOfCommand }) => isOfCommand && open?.end === place)
+    const pair = closersIn(content).find(({ open, isOfCommand }) => isOfCommand && open?.end === place)
     const start = pair?.open?.start ?? place
     return start < place && markCharacters().includes(content.text.charAt(start))
       ? this.startOfMarks(content, start)
@@ -201,7 +96,7 @@ export class AddedClosers {
 
   /** Where marks end that stand right behind a place and wait there for the rest of their text. */
   endOfMarks(content: Content, place: number): number {
-    const pair = this.of(content).find(
+    const pair = closersIn(content).find(
       ({ open, close, isOfCommand }) => isOfCommand && close.start === place && open && open.end < place,
     )
     return pair ? this.endOfMarks(content, pair.close.end) : place
@@ -209,7 +104,7 @@ export class AddedClosers {
 
   /** All marks around a place that commands have written, and that hold nothing yet; null where there are none. */
   begunAt(content: Content, place: number): SourceRange | null {
-    const { open, close } = emptyPairsAt(this.of(content), place).at(-1) ?? {}
+    const { open, close } = emptyPairsAt(closersIn(content), place).at(-1) ?? {}
     return open && close ? { start: open.start, end: close.end } : null
   }
 
@@ -230,8 +125,9 @@ export class AddedClosers {
   }
 
   set state(state: AddedClosersState | null) {
-    this.content = state && resolveContent(this.kivo, state.path)
-    this.closers = this.content && state ? state.closers : []
+    if (this.holder) setClosers(this.holder, [])
+    this.holder = state && resolveContent(this.kivo, state.path)
+    if (this.holder && state) setClosers(this.holder, state.closers)
     this.stored = null
   }
 
@@ -240,27 +136,22 @@ export class AddedClosers {
    * command's marks without a text are of no use anywhere.
    */
   leave(): void {
-    this.interrupted = null
     const { content, closers } = this
+    const { activeContentBlock: active } = this.kivo.editor
+    if (active) takeLastEdit(active, 'begun')
     if (!content) return
     const { text } = content
     const caret = content.getCursor()?.start.offset ?? 0
     const accepted = closersBefore(closers, caret)
-    this.closers = closers.filter(
-      (closer) => closer.isOfCommand || closer.endsBlock || !accepted.includes(closer),
+    setClosers(
+      content,
+      closers.filter((closer) => closer.isOfCommand || closer.endsBlock || !accepted.includes(closer)),
     )
     this.drop(
       content,
       this.closers.filter(({ endsBlock }) => !endsBlock),
     )
-    this.interrupted = { content, left: content.text, text, place: caret, closers }
-  }
-
-  /** A text with the caret at `place`, as it was before the key that has left it. */
-  beforeKey(content: Content, place: number): InterruptedText {
-    const { interrupted } = this
-    const isLeft = interrupted?.content === content && interrupted.left === content.text
-    return isLeft ? interrupted : { text: content.text, place, closers: this.of(content) }
+    remember(content, { begun: { text, place: caret, closers } })
   }
 
   /** Leaves the text, perhaps for a while: another view takes the document. */
@@ -284,7 +175,7 @@ export class AddedClosers {
     const content = this.kivo.editor.selection.getTextSelection()?.anchor.block
     // A file that was read again has lost the blank behind the last word.
     if (content?.text.trimEnd() !== left.trimEnd()) return
-    content.edit(differences(content.text, text))
+    content.edit(textChange(content.text, text))
     content.setCursor(anchor, focus, true)
     this.set(content, closers)
   }
@@ -303,7 +194,6 @@ export class AddedClosers {
 
   /** Wherever the caret has gone, the lines that it has left lose what nobody typed there. That is no step of the history. */
   followCaret(): void {
-    if (!this.isSurroundedSelected) this.around = null
     const { content, closers, kivo } = this
     if (!content) return
     if (!content.outMostBlock) {
@@ -328,12 +218,6 @@ export class AddedClosers {
     const left = closers.filter((closer) => isLeft(closer) || unused.includes(closer))
     if (left.length > 0) kivo.editor.transactions.absorb(() => this.drop(content, left))
     if (carets.length === 0) this.set(content, [])
-  }
-
-  private get isSurroundedSelected(): boolean {
-    const { content, pairs } = this.around ?? {}
-    const cursor = content?.getCursor()
-    return cursor?.start.offset === pairs?.[0]?.open?.end && cursor?.end.offset === pairs?.[0]?.close.start
   }
 
   /**
@@ -377,33 +261,28 @@ export class AddedClosers {
   private drop(content: Content, closers: Closers): void {
     const { text: before } = content
     const { text, steps, moved } = withoutUnused(content, closers)
-    const others = this.closers.filter((closer) => !closers.includes(closer) || isSetApart(before, closer))
-    if (text !== before) {
-      const cursor = content.getCursor()
-      const ends = this.kivo.editor.selection.getTextSelection()
-      for (const changes of steps) content.edit(changes)
-      if (cursor) content.setCursor(moved(cursor.anchor.offset), moved(cursor.focus.offset), true)
-      else content.update()
-      // One end of a selection may be here, the other in another block.
-      if (!cursor && (ends?.anchor.block === content || ends?.focus.block === content)) {
-        const placeOf = ({ block, offset }: SelectionEndpoint) => ({
-          block,
-          offset: block === content ? moved(offset) : offset,
-        })
-        this.kivo.editor.selection.setSelection(
-          createTextSelectionState(placeOf(ends.anchor), placeOf(ends.focus)),
-        )
-      }
-    }
+    const { selection, transactions } = this.kivo.editor
+    const cursor = content.getCursor()
+    const ends = selection.getTextSelection()
+    // Undoing brings back those that go.
+    if (text !== before) transactions.captureSelection()
     this.set(
       content,
-      others.map((closer) => ({
-        ...closer,
-        open: closer.open && { start: moved(closer.open.start), end: moved(closer.open.end) },
-        close: { start: moved(closer.close.start), end: moved(closer.close.end) },
-      })),
+      this.closers.filter((closer) => !closers.includes(closer) || isSetApart(before, closer)),
     )
-    if (text !== before) content.checkInlineUpdate(before)
+    if (text === before) return
+    content.edit(...steps)
+    if (cursor) content.setCursor(moved(cursor.anchor.offset), moved(cursor.focus.offset), true)
+    else content.update()
+    // One end of a selection may be here, the other in another block.
+    if (!cursor && (ends?.anchor.block === content || ends?.focus.block === content)) {
+      const placeOf = ({ block, offset }: SelectionEndpoint) => ({
+        block,
+        offset: block === content ? moved(offset) : offset,
+      })
+      selection.setSelection(createTextSelectionState(placeOf(ends.anchor), placeOf(ends.focus)))
+    }
+    content.checkInlineUpdate(before)
   }
 }
 
@@ -413,23 +292,4 @@ export function emptyPairsAt(closers: Closers, start: number, end = start): Clos
     ({ open, close, isOfCommand }) => isOfCommand && open?.end === start && close.start === end,
   )
   return pair?.open ? [pair, ...emptyPairsAt(closers, pair.open.start, pair.close.end)] : []
-}
-
-const shifted = ({ start, end }: SourceRange, by: number): SourceRange => ({
-  start: start + by,
-  end: end + by,
-})
-
-/** The closers that are left after changes. */
-const closersAfter = (closers: Closers, changes: readonly TextChange[]): Closers =>
-  closers.flatMap((closer) => {
-    const close = markAfter(closer.close, changes)
-    return close ? { ...closer, open: closer.open && markAfter(closer.open, changes), close } : []
-  })
-
-/** Where a mark is after changes. One in which something was written is none any more, but of one that was cut, the rest is. */
-function markAfter(mark: SourceRange, changes: readonly TextChange[]): SourceRange | null {
-  const isParted = changes.some(({ start, end, insert }) => insert && start < mark.end && mark.start < end)
-  const [start, end] = [placeAfter(changes, mark.start), placeAfter(changes, mark.end, true)]
-  return !isParted && start < end ? { start, end } : null
 }

@@ -3,7 +3,7 @@ import { besideFormats } from '../../inline/formats/cutFormats'
 import { rangeOf } from '../../inline/formats/tokenRanges'
 import { onOneLine } from '../../inline/oneLine'
 import { takeKey } from '../../utils/events'
-import { differences } from '../../utils/textChange'
+import { type EditedText, edited, type TextChange, textChange } from '../../utils/textChange'
 import { createBlock } from '../base/blockTypes'
 import type { AtxHeading } from '../commonMark/atxHeading'
 import {
@@ -13,7 +13,6 @@ import {
   splitAtxHeading,
 } from '../commonMark/headingLine'
 import { isAtxHeading, sectionOf } from '../folding'
-import type { TypedText } from './autoPair'
 import { insertBreakTag } from './breakTag'
 import { HeadingContent } from './headingContent'
 import { rejoin } from './takenBack'
@@ -86,15 +85,12 @@ export class AtxHeadingContent extends HeadingContent {
   }
 
   /** Emoji from their panel and dictated words come without a key, and go into the title too. */
-  protected override besideMarks(event: InputEvent | CompositionEvent, shown: TypedText): TypedText | null {
-    const { text, firstPlace } = this
-    const data = event.data ?? ''
-    const place = shown.end - data.length
-    const isInserted = shown.text === text.slice(0, place) + data + text.slice(place)
-    if (!BEGINS_WORD.test(data) || !isInserted || !this.isBeforeTitle(place))
-      return super.besideMarks(event, shown)
-    const head = text.slice(0, firstPlace) + data
-    return { text: head + text.slice(firstPlace), start: head.length, end: head.length }
+  protected override besideMarks(change: TextChange): EditedText | null {
+    const { firstPlace } = this
+    const { start, insert } = change
+    return BEGINS_WORD.test(insert) && this.isBeforeTitle(start)
+      ? edited(this, [{ start: firstPlace, end: firstPlace, insert }], firstPlace + insert.length)
+      : super.besideMarks(change)
   }
 
   protected override enterHandler(event: KeyboardEvent): void {
@@ -163,7 +159,7 @@ export class AtxHeadingContent extends HeadingContent {
     const marks = this.text.slice(0, atxHeadingPrefixLength(this.text))
     const next = createBlock(kivo, { name: 'atx-heading', meta: heading.meta, text: marks + title })
     heading.parent?.insertAfter(next, sectionOf(heading).at(-1) ?? heading)
-    this.edit(differences(this.text, text))
+    this.edit(textChange(this.text, text))
     this.update()
     next.content?.setCursor(marks.length, marks.length, true)
   }

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { parseInline } from '../../inline/parseInline'
+import { edited } from '../../utils/textChange'
 import { completePair, selectionPairForKey, type TypedText } from './autoPair'
 
 const ALL = { autoPairBracket: true, autoPairMarkdownSyntax: true, autoPairQuote: true }
@@ -8,7 +9,7 @@ type Place = 'text' | 'code'
 
 /** Types into a text at "|" as the browser does, "<" for Backspace and ">" for Delete, and completes it. */
 function type(keys: string, start = '|', place: Place = 'text', options = ALL): string {
-  let typed: TypedText = { text: start.replace('|', ''), start: start.indexOf('|'), end: 0 }
+  let typed: TypedText = edited({ text: start.replace('|', '') }, [], start.indexOf('|'))
   for (const key of keys) {
     const { text, start: caret, closers = [] } = typed
     const before = { text, closers, tokens: place === 'text' ? parseInline(text) : null }
@@ -16,8 +17,7 @@ function type(keys: string, start = '|', place: Place = 'text', options = ALL): 
       key === '<' ? [caret - 1, caret, ''] : key === '>' ? [caret, caret + 1, ''] : [caret, caret, key]
     const inputType =
       key === '<' ? 'deleteContentBackward' : key === '>' ? 'deleteContentForward' : 'insertText'
-    const end = from + data.length
-    const shown: TypedText = { text: text.slice(0, from) + data + text.slice(to), start: end, end }
+    const shown = edited({ text }, [{ start: from, end: to, insert: data }], from + data.length)
     typed = completePair(before, shown, { inputType, data: data || null }, options)
   }
   return `${typed.text.slice(0, typed.start)}|${typed.text.slice(typed.start)}`

@@ -3,18 +3,15 @@ import { markCharacters } from '../../config/inlineFormats'
 import type { KivoOptions } from '../../config/options'
 import { codePointBefore } from '../../inline/characters'
 import { closesMarker, isInVerbatim, isWordCharacter, MARKERS } from '../../inline/formats/markerPairs'
-import { withoutBreakMark } from '../../inline/oneLine'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
 import { lineBounds } from '../../utils/range'
-import { inputChange } from '../../utils/textChange'
+import { type EditedText, edited, placeAfter, type TextChange } from '../../utils/textChange'
 import type { Content } from '../base/content'
+import { closersAfter, closersIn } from './writing'
 
-/** What an element holds after an input, and the selection in it. */
-export interface TypedText {
-  readonly text: string
-  readonly start: number
-  readonly end: number
+/** A text after an input. */
+export interface TypedText extends EditedText {
   /** The closers that still wait to be typed over; when it is missing, they go along with the text. */
   readonly closers?: readonly AddedCloser[]
 }
@@ -61,18 +58,18 @@ export function completeTyping(
 ): TypedText {
   const { text, kivo } = content
   if (shown.start !== shown.end || shown.text === text) return shown
-  const closers = kivo.editor.closers.of(content)
+  const closers = closersIn(content)
   return completePair({ text, tokens, closers }, shown, input, kivo.options)
 }
 
 /** Makes what was typed the text of its block. */
-export function takeTyped(content: Content, { text, start, closers }: TypedText): void {
+export function takeTyped(content: Content, { text, start, steps, closers }: TypedText): void {
   const { editor } = content.kivo
   if (text === content.text && closers) {
     // Nothing is seen of it, so that it is no step by itself.
     editor.history.continueStep()
     content.retype(start - 1)
-  } else content.edit(inputChange(content.text, text, start))
+  } else content.edit(...steps)
   if (closers) editor.closers.set(content, closers)
 }
 
@@ -95,7 +92,7 @@ function completeLongDeletion({ text, closers }: TextBefore, left: TypedText): T
   const deleted = { start, end: start + text.length - left.text.length }
   const isPlain = text.slice(0, start) + text.slice(deleted.end) === left.text
   const parts = isPlain ? withUntypedMarks(closers, deleted) : null
-  return parts ? without({ text, start, end: start, closers }, parts) : left
+  return parts ? without(typingAt(start, { text, closers }), parts) : left
 }
 
 /**
@@ -123,7 +120,7 @@ function completeDeletion({ text, closers }: TextBefore, left: TypedText): Typed
   const { start: deleted } = left
   const isDeleted = ({ start, end }: SourceRange): boolean => start <= deleted && deleted < end
   const character = { start: deleted, end: deleted + 1 }
-  const typed = { text, start: deleted, end: deleted, closers }
+  const typed = typingAt(deleted, { text, closers })
   for (const { open, close, isOfCommand } of closers) {
     if (!open || !(isDeleted(open) || isDeleted(close))) continue
     const isEmpty = open.end === close.start
@@ -152,7 +149,7 @@ type Effect = 'brings its closer' | 'replaces the closer' | 'takes the closers a
 /** Only a character that comes from a key, which has `options`, can bring a closer or stand for one. */
 function completeInsertion(
   before: TextBefore,
-  { text, start: caret }: TypedText,
+  { text, start: caret, steps }: EditedText,
   inserted: string,
   options: PairOptions | null,
 ): TypedText {
@@ -162,12 +159,11 @@ function completeInsertion(
   const replaced = { start: place, end: place + before.text.length + length - text.length }
   const parts = withUntypedMarks(before.closers, replaced)
   if (parts) {
-    const rest = without({ ...before, start: place, end: place }, parts)
-    const shown = rest.text.slice(0, rest.start) + inserted + rest.text.slice(rest.start)
-    const end = rest.start + length
-    return completeInsertion({ ...before, ...rest }, { text: shown, start: end, end }, inserted, options)
+    const rest = without(typingAt(place, before), parts)
+    const shown = changed(rest, [{ start: rest.start, end: rest.start, insert: inserted }])
+    return completeInsertion({ ...before, ...rest }, shown, inserted, options)
   }
-  const left = without({ ...before, start: place, end: place }, [replaced]).closers
+  const left = closersAfter(before.closers, [{ ...replaced, insert: '' }])
   const previous = codePointBefore(before.text, place)
   const [character = ''] = inserted
   // A mark behind a blank ends no format: it begins another one, within that of a command.
@@ -177,22 +173,17 @@ function completeInsertion(
     ({ close, isOfCommand }) => !isOfCommand && before.text[close.start] === inserted,
   )
   if (late && replaced.start === replaced.end && isAllClosed(before.text, place, character))
-    return { text: before.text, start: place, end: place, closers: left.filter((closer) => closer !== late) }
+    return typingAt(place, { ...before, closers: left.filter((closer) => closer !== late) })
   const isWithinBegun = isBegunRightBehind(passed[0]?.open, left)
   const accepted = passed.filter(
     (closer) => !(closer.isOfCommand && isWithinBegun) && !isUndoneBy(character, closer, before.text),
   )
-  const closers = left
-    .filter(
-      (closer) =>
-        !accepted.includes(closer) && !(closer.isOfCommand && isWithin && closer.close.start >= place),
-    )
-    .map((closer) => ({
-      ...closer,
-      open: closer.open && withInsertion(closer.open, place, length),
-      close: withInsertion(closer.close, place, length),
-    }))
-  const typed = { text, start: caret, end: caret, closers }
+  const waiting = left.filter(
+    (closer) =>
+      !accepted.includes(closer) && !(closer.isOfCommand && isWithin && closer.close.start >= place),
+  )
+  const closers = closersAfter(waiting, [{ start: place, end: place, insert: inserted }])
+  const typed = { text, start: caret, end: caret, steps, closers }
   const closer = nextCloser(typed, character)
   const added = { character, place, previous, isBeforeBlank: isBlank(text[caret]), closer }
   const isKey = options && length === 1
@@ -337,43 +328,35 @@ function effectOfText({ character, place, previous }: TypedCharacter, before: Te
   return pairs > 0 && (isBlank(character) || isFigure) ? 'takes the closers away' : null
 }
 
-function withCloser({ text, start, closers }: Typing, closer: string): Typing {
+function withCloser(typing: Typing, closer: string): Typing {
+  const { start } = typing
+  const { closers, ...typed } = changed(typing, [{ start, end: start, insert: closer }])
   const added = {
     open: { start: start - 1, end: start },
     close: { start, end: start + 1 },
     isOfCommand: false,
   }
-  const others = closers.map((other) => ({ ...other, close: withInsertion(other.close, start) }))
-  return {
-    text: text.slice(0, start) + closer + text.slice(start),
-    start,
-    end: start,
-    closers: [added, ...others],
-  }
+  return { ...typed, start, end: start, closers: [added, ...closers] }
 }
 
-/** A mark as it is after a character was inserted. Where that has parted it, what stands before that is left. */
-const withInsertion = ({ start, end }: SourceRange, place: number, length = 1): SourceRange =>
-  start < place ? { start, end: Math.min(end, place) } : { start: start + length, end: end + length }
+const typingAt = (caret: number, { text, closers }: Omit<TextBefore, 'tokens'>): Typing => ({
+  text,
+  start: caret,
+  end: caret,
+  steps: [],
+  closers,
+})
 
-function without({ text, start: caret, closers }: Typing, parts: readonly SourceRange[]): Typing {
-  const moved = (offset: number): number =>
-    parts.reduce((place, { start, end }) => place - Math.max(0, Math.min(offset, end) - start), offset)
-  const left = ({ start, end }: SourceRange): SourceRange | null =>
-    moved(start) < moved(end) ? { start: moved(start), end: moved(end) } : null
-  const rest = parts
-    .toSorted((a, b) => b.start - a.start)
-    .reduce((result, { start, end }) => result.slice(0, start) + result.slice(end), text)
-  return {
-    text: rest,
-    start: moved(caret),
-    end: moved(caret),
-    closers: closers.flatMap((closer) => {
-      const close = left(closer.close)
-      return close ? { ...closer, open: closer.open && left(closer.open), close } : []
-    }),
-  }
-}
+const changed = (typing: Typing, changes: readonly TextChange[]): Typing => ({
+  ...edited(typing, changes, placeAfter(changes, typing.start)),
+  closers: closersAfter(typing.closers, changes),
+})
+
+const without = (typing: Typing, parts: readonly SourceRange[]): Typing =>
+  changed(
+    typing,
+    parts.toSorted((a, b) => a.start - b.start).map((part) => ({ ...part, insert: '' })),
+  )
 
 /** The pair that a key puts around the selected text; null for a key that replaces it. */
 export function selectionPairForKey(
@@ -389,31 +372,4 @@ export function selectionPairForKey(
       ? options.autoPairBracket
       : type === 'format' && options.autoPairMarkdownSyntax
   return isPair ? { open: key, close } : null
-}
-
-/** Puts a typed opener and its closer around the selected text; true when it took the key. */
-export function wrapSelectionWithAutoPair(content: Content, event: KeyboardEvent): boolean {
-  const { key, ctrlKey, metaKey, altKey, defaultPrevented } = event
-  if (content.isComposed || defaultPrevented || ctrlKey || metaKey || altKey) return false
-  const pair = selectionPairForKey(key, content.kivo.options, content.autoPairType)
-  const cursor = pair && content.getCursor()
-  if (!cursor || cursor.isCollapsed) return false
-  const { text } = content
-  const start = cursor.start.offset
-  const selected = text.slice(start, cursor.end.offset)
-  // A backslash that breaks the line would make a letter of the closer.
-  const inside = content.autoPairType === 'format' ? withoutBreakMark(selected) : selected
-  if (!inside) return false
-
-  event.preventDefault()
-  event.stopPropagation()
-  content.kivo.editor.history.markInputBoundary('insertText', key)
-  const end = start + inside.length
-  const moved = (offset: number): number => Math.min(offset, end) + pair.open.length
-  content.kivo.editor.closers.surround(content, [
-    { start, end: start, insert: pair.open },
-    { start: end, end, insert: pair.close },
-  ])
-  content.setCursor(moved(cursor.anchor.offset), moved(cursor.focus.offset), true)
-  return true
 }

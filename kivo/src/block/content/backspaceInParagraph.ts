@@ -7,10 +7,9 @@ import { emptyRecordOf } from '../commonMark/listRecords'
 import { convertGithubAlert } from '../gfm/githubAlertConversion'
 import { blocksOf, isListItem, joinParagraph, moveBlocks, removeWithEmptied } from './blockMoves'
 import { removeEmptyAbove } from './emptyAbove'
-import { keepAsText } from './keptText'
-import { takeLastEdit } from './lastEdit'
 import type { ParagraphContent } from './paragraphContent'
 import { areHalves } from './takenBack'
+import { keepAsText, takeLastEdit } from './writing'
 
 /**
  * Backspace at the start of a paragraph takes it out of whatever it is the first of: a quote, an item, a footnote.
@@ -21,11 +20,11 @@ export function backspaceAtStart(content: ParagraphContent, event: KeyboardEvent
   const holder = block.parent
   kivo.editor.history.cutoff()
   const isBelowItem = isListItem(holder) && isListItem(holder.prev)
-  const typed = takeLastEdit(content, 'item')
-  if (typed?.text === content.text && isListItem(holder)) {
+  const marker = takeLastEdit(content, 'item')
+  if (marker !== undefined && isListItem(holder)) {
     // The marker has just been typed. Its number may belong to the text, as in a date.
-    const { value = 1 } = parseListMarker(typed.marker.trim()) ?? {}
-    const kept = value === 1 ? '' : typed.marker
+    const { value = 1 } = parseListMarker(marker.trim()) ?? {}
+    const kept = value === 1 ? '' : marker
     // The list above may have taken the text in.
     if (kept || isBelowItem) {
       replaceItem(holder, block.remove(), emptyRecordOf)

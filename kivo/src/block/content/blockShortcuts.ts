@@ -24,8 +24,6 @@ import { isListBlock } from '../base/listBlock'
 import { isListItem, replaceNeighbours } from './blockMoves'
 import type { CodeBlockContent } from './codeBlockContent'
 import type { Format } from './format'
-import { isKeptAsText } from './keptText'
-import { remember } from './lastEdit'
 import { offeredLine } from './offeredLine'
 import { rememberDivided } from './takenBack'
 import { convertToTask } from './taskShortcut'
@@ -34,7 +32,7 @@ import { rememberMargin } from './typedEnds'
 import { completeFrontMatter } from './typedFrontMatter'
 import { takeTypedLine } from './typedLine'
 import { holdersOf, rememberMarkAround, type TypedMark } from './typedMarks'
-import { moveTyping } from './typingPlace'
+import { closersIn, isKeptAsText, lengthAdded, remember } from './writing'
 
 /** Turns the block of a text into the one whose syntax the text holds, and divides it at its empty lines. */
 export function convertIfNeeded(content: Format, last?: string): void {
@@ -119,7 +117,7 @@ const isFirstInTask = (block: Block): boolean =>
 function loseSyntax(content: Format, before?: string): void {
   const host = content.block.getState()
   const caret = content.getCursor()?.end.offset
-  const typed = content.text.length - content.kivo.editor.closers.lengthIn(content) - (before?.length ?? 0)
+  const typed = content.text.length - lengthAdded(content) - (before?.length ?? 0)
   const made = convertToParagraph(content)
   if (made?.content && before !== undefined && typed === 1 && caret !== undefined && 'text' in host)
     rememberDivided(made.content, [made], { ...host, text: before }, caret - 1)
@@ -143,7 +141,7 @@ function convert(content: Format, typed: TypedBlock, before?: string): void {
   if (first && isDivided && before !== undefined && caret !== undefined && 'text' in host)
     rememberDivided(first, blocks, { ...host, text: before }, caret - (text.length - before.length))
   else if (first && before !== undefined && isListBlock(made))
-    remember(first, { item: { text: first.text, marker: text.slice(0, typed.start) } })
+    remember(first, { item: text.slice(0, typed.start) })
   if (first && mark) rememberMarkAround(first, mark)
   // "- [ ] " typed at once, or put before a text that was a task already.
   if (first?.blockName === 'paragraph.content') convertToTask(first)
@@ -295,7 +293,7 @@ export function divideAtGaps(content: Format): void {
 
 /** Format marks that wait for their text are no rule yet, nor the bullet of a list when a blank comes to stand behind them. */
 function isUnfinished(content: Format, typed: TypedBlock): boolean {
-  const closers = content.kivo.editor.closers.of(content)
+  const closers = closersIn(content)
   if (typed.state.name === 'thematic-break') return closers.length > 0
   const isMarker = ({ open }: AddedCloser): boolean =>
     open !== null && open.end <= typed.start && !content.text.slice(open.end, typed.start).trim()
@@ -326,10 +324,7 @@ function replaceBlock(
   const made = block.replaceWith(createBlock(kivo, state))
   const below = after ? made.parent?.insertAfter(paragraph(after), made) : null
   const text = made.content ?? made.firstContentInDescendant()
-  if (text) {
-    kivo.editor.closers.moveTo(text, content, start)
-    moveTyping(text, content, start)
-  }
+  if (text) kivo.editor.closers.moveTo(text, content, start)
   if (!cursor) return made
   const { anchor, focus } = cursor
   const belowStart = content.text.length - (after?.length ?? 0)

@@ -1,10 +1,11 @@
-import { besideFormats, splitText } from '../../inline/formats/cutFormats'
+import { besideFormats, splitText, withText } from '../../inline/formats/cutFormats'
 import { isInVerbatim } from '../../inline/formats/markerPairs'
 import { BREAK_TAG } from '../../inline/oneLine'
 import { takeKey } from '../../utils/events'
-import { differences } from '../../utils/textChange'
+import { textChange } from '../../utils/textChange'
 import type { Format } from './format'
-import { rememberBreak } from './takenBack'
+import { beforeKey } from './takenBack'
+import { remember } from './writing'
 
 /** Puts a line break in the place of the selection, as far as that lies behind `start`. */
 export function insertBreakTag(content: Format, event: KeyboardEvent, start = 0): void {
@@ -12,7 +13,7 @@ export function insertBreakTag(content: Format, event: KeyboardEvent, start = 0)
   const cursor = content.getCursor()
   if (!cursor) return
   content.kivo.editor.history.markInputBoundary('insertLineBreak', '\n')
-  const before = content.kivo.editor.closers.beforeKey(content, cursor.end.offset)
+  const before = beforeKey(content, cursor.end.offset)
   const left = content.textWithout({
     start: Math.max(start, cursor.start.offset),
     end: Math.max(start, cursor.end.offset),
@@ -21,13 +22,11 @@ export function insertBreakTag(content: Format, event: KeyboardEvent, start = 0)
   const place = besideFormats(tokens, left.start)
   // In code and in a formula, a tag would be text.
   const { head, tail } = isInVerbatim(tokens, place)
-    ? splitText(
-        { text: left.text, parse: (text = left.text) => content.parse(text) },
-        { start: place, end: place },
-      )
+    ? splitText(withText(content, left.text), { start: place, end: place })
     : { head: left.text.slice(0, place), tail: left.text.slice(place) }
   const caret = head.length + BREAK_TAG.length
-  content.edit(differences(content.text, head + BREAK_TAG + tail))
+  content.edit(...left.steps, textChange(left.text, head + BREAK_TAG + tail, caret))
   content.setCursor(caret, caret, true)
-  rememberBreak(content, cursor.isCollapsed ? before : { text: left.text, place, closers: [] }, caret)
+  const whole = cursor.isCollapsed ? before : { text: left.text, place, closers: [] }
+  remember(content, { break: { before: whole, caret } })
 }

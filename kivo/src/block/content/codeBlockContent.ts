@@ -1,10 +1,11 @@
 import type { BlockCursor, Engine, SearchHighlight } from '../../engine'
+import { rangeOf } from '../../inline/formats/tokenRanges'
 import { keepSelection } from '../../inline/keepSelection'
 import { getNodeAndOffset, getTextContent, type PagePosition } from '../../inline/pagePosition'
 import { getCursorCoords } from '../../selection/cursorCoords'
 import { showCaret } from '../../selection/showCaret'
 import { languageOfInfo } from '../../utils/highlight/languages'
-import { differences } from '../../utils/textChange'
+import { textChange } from '../../utils/textChange'
 import type { Block } from '../base/block'
 import { Content } from '../base/content'
 import { CodeView } from '../commonMark/code/codeView'
@@ -83,7 +84,7 @@ export class CodeBlockContent extends Content {
     if (!this.isComposed) return
     // A click elsewhere accepts what is being composed, and the browser reports it when the caret has gone.
     this.forgetComposition()
-    this.edit(differences(this.text, this.takePageText()))
+    this.edit(textChange(this.text, this.takePageText()))
     this.update()
   }
 
@@ -110,7 +111,9 @@ export class CodeBlockContent extends Content {
       takeSource(this, typed, 'insertText')
       this.setCursor(typed.start, typed.end, true)
     } else if (cursor) {
-      const shown = { text: this.takePageText(), start: cursor.start.offset, end: cursor.end.offset }
+      const text = this.takePageText()
+      const range = rangeOf(cursor)
+      const shown = { text, ...range, steps: [[textChange(this.text, text, range.end)]] }
       const input = inputOf(event)
       this.apply(completeTyping(this, input, shown), input.inputType)
     }

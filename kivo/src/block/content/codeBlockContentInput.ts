@@ -1,9 +1,11 @@
 import { offsetAt } from '../../inline/pagePosition'
 import { lastGraphemeLength } from '../../utils/grapheme'
 import { toLines } from '../../utils/range'
+import { edited } from '../../utils/textChange'
 import type { ContentCursor } from '../base/content'
 import { completePair, type TypedText } from './autoPair'
 import type { CodeBlockContent } from './codeBlockContent'
+import { closersIn } from './writing'
 
 /** The text that an input will result in; null for an input that only the browser can carry out. */
 export function readInput(
@@ -18,14 +20,8 @@ export function readInput(
   const inserted = toLines(given)
   const { text, kivo } = content
   const [start, end] = replacedRange(content, event, cursor)
-  const caret = start + inserted.length
-  const typed = { text: text.slice(0, start) + inserted + text.slice(end), start: caret, end: caret }
-  return completePair(
-    { text, tokens: null, closers: kivo.editor.closers.of(content) },
-    typed,
-    event,
-    kivo.options,
-  )
+  const typed = edited(content, [{ start, end, insert: inserted }], start + inserted.length)
+  return completePair({ text, tokens: null, closers: closersIn(content) }, typed, event, kivo.options)
 }
 
 /** Whether the input is a letter in a line that has others: the browser inserts that fastest itself. */

@@ -4,8 +4,10 @@ import { type BlockState, emptyStates } from '../../state/blockState'
 import { MarkdownToState } from '../../state/markdownToState'
 import { firstWordOfInfo } from '../../utils/fence'
 import { lineBounds } from '../../utils/range'
+import { edited } from '../../utils/textChange'
 import { createBlock } from '../base/blockTypes'
 import type { CodeBlockContent } from './codeBlockContent'
+import { clearSurrounded } from './surroundedText'
 import { tabText } from './tabEdit'
 
 const PAIRS: ReadonlySet<string> = new Set(['{}', '[]', '()', '><'])
@@ -13,7 +15,7 @@ const PAIRS: ReadonlySet<string> = new Set(['{}', '[]', '()', '><'])
 /** Starts a line that is indented like the one before it. Between brackets the caret gets a line of its own. */
 export function breakLine(content: CodeBlockContent): void {
   const { kivo } = content
-  kivo.editor.closers.clearSurrounded()
+  clearSurrounded(content)
   const opensLine = isBetweenBrackets(content)
   if (!opensLine) kivo.editor.closers.leave()
   const cursor = content.getCursor()
@@ -26,12 +28,7 @@ export function breakLine(content: CodeBlockContent): void {
   const before = `\n${indentation}${opensLine ? tabText(kivo.options.tabSize) : ''}`
   const behind = opensLine ? `\n${indentation}` : ''
   kivo.editor.history.markInputBoundary('insertLineBreak', '\n')
-  const caret = start + before.length
-  content.apply({
-    text: text.slice(0, start) + before + behind + text.slice(end),
-    start: caret,
-    end: caret,
-  })
+  content.apply(edited(content, [{ start, end, insert: before + behind }], start + before.length))
 }
 
 function isBetweenBrackets(content: CodeBlockContent): boolean {
@@ -92,13 +89,11 @@ export function expandTag(content: CodeBlockContent): boolean {
   const element = elementOf(selector)
   if (!element) return false
   const [before, selected, behind] = element
-  const head = text.slice(0, caret - selector.length) + before
+  const start = caret - selector.length
+  const place = start + before.length
+  const change = { start, end: caret, insert: before + selected + behind }
   content.kivo.editor.history.cutoff()
-  content.apply({
-    text: head + selected + behind + text.slice(caret),
-    start: head.length,
-    end: head.length + selected.length,
-  })
+  content.apply({ ...edited(content, [change], place), end: place + selected.length })
   return true
 }
 

@@ -1,6 +1,5 @@
 import {
   cutText,
-  type FormattedText,
   placeAcrossMarks,
   textOfEmptied,
   withoutFirstWord,
@@ -13,21 +12,15 @@ import { tokenEvents } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import { isBreakTag, isImageToken } from '../../inline/token'
 import { firstGraphemeLength, lastGraphemeLength } from '../../utils/grapheme'
-import { commonEnd, commonStart } from '../../utils/textDiff'
+import { changedText, type EditedText, edited, type TextChange } from '../../utils/textChange'
 import { Block } from '../base/block'
-import { completePair, type TypedText } from './autoPair'
+import { completePair } from './autoPair'
 import { joinParagraph } from './blockMoves'
 import { offerEmoji } from './emoji'
 import type { Format } from './format'
 import { takeBreakBack } from './takenBack'
-import {
-  isTyped,
-  rememberPlace,
-  takeInput,
-  takeMarkBack,
-  typedBefore,
-  withoutBlankInFormat,
-} from './typingPlace'
+import { rememberPlace, takeInput, withoutBlankInFormat } from './typedFormats'
+import { closersIn, isTyped, takeMarkBack, typedBefore } from './writing'
 
 /**
  * Deletes the character before the caret. Words, lines and selections are left to the browser, which knows the system's
@@ -106,7 +99,7 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
   const { text: before } = content
   const tokens = content.parse()
   content.kivo.editor.history.markInputBoundary(inputType, null)
-  const closers = content.kivo.editor.closers.of(content)
+  const closers = closersIn(content)
   const isBeforeCloser = closers.some(({ close }) => close.start === end)
   const pair = closers.find(({ open, close }) => open?.start === start && close.start === end)
   const deleted = { start, end: pair?.close.end ?? end }
@@ -125,40 +118,30 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
     withoutBlankInFormat(content, deleted) ??
     completePair(
       { text: before, tokens, closers },
-      without(before, range),
+      edited(content, [{ ...range, insert: '' }], range.start),
       { inputType, data: null },
       content.kivo.options,
     )
-  if (begun || range.end > end) rememberPlace(content, before, deleted, left)
-  takeInput(content, { ...left, end: left.start })
+  if (begun || range.end > end) rememberPlace(content, deleted, left)
+  takeInput(content, left)
   content.setCursor(left.start, left.start, true)
   offerEmoji(content)
 }
 
 /** Where the marks of two formats would run together, the formats become one. Null anywhere else. */
-function joinedAround(
-  content: Format,
-  { start, end }: SourceRange,
-): Pick<TypedText, 'text' | 'start'> | null {
+function joinedAround(content: Format, { start, end }: SourceRange): EditedText | null {
   const { text: before } = content
   if (before[start - 1] !== before[end] || /^[\p{L}\p{N}\s]?$/u.test(before[end] ?? '')) return null
-  const [head, tail] = [before.slice(0, start), before.slice(end)]
-  const { text, joint } = joinTexts(content, head, tail)
-  return joint < head.length ? { text, start: joint } : null
+  const joined = joinTexts(content, before.slice(0, start), before.slice(end))
+  return joined.start < start ? { ...joined, steps: [[{ start, end, insert: '' }], ...joined.steps] } : null
 }
 
-const without = (text: string, { start, end }: SourceRange): TypedText => ({
-  text: text.slice(0, start) + text.slice(end),
-  start,
-  end: start,
-})
-
 /** What the browser should have left of a text after it deleted a part of it: it knows nothing of marks. */
-export function withoutLostMarks(content: Format, shown: TypedText, inputType: string): TypedText {
+export function withoutLostMarks(content: Format, shown: EditedText, inputType: string): EditedText {
   const { text } = content
   const tokens = content.parse()
-  const deleted = deletedRange(text, shown)
-  if (!deleted) return shown
+  const deleted = shown.steps[0]?.[0]
+  if (!deleted || deleted.insert) return shown
   const isBackward = inputType === 'deleteWordBackward'
   const isWord = isBackward || inputType === 'deleteWordForward'
   const begun = isWord
@@ -166,13 +149,9 @@ export function withoutLostMarks(content: Format, shown: TypedText, inputType: s
     : null
   if (begun) {
     // Marks that a command has just written there are no word.
-    const source = withText(content, text.slice(0, begun.start) + text.slice(begun.end))
-    const left = withoutRange(
-      content,
-      wordBeside(source.text, source.parse(), begun.start, isBackward),
-      source,
-    )
-    return { ...left, end: left.start }
+    const first = [{ ...begun, insert: '' }]
+    const rest = changedText(text, first)
+    return withoutRange(content, wordBeside(rest, content.parse(rest), begun.start, isBackward), first)
   }
   const word = isWord
     ? (wordBehindMarks(content, deleted, isBackward) ?? wordAcrossMarks(text, tokens, deleted, isBackward))
@@ -180,7 +159,7 @@ export function withoutLostMarks(content: Format, shown: TypedText, inputType: s
   // Whoever stands beside the marks means the word between them.
   const range = isWord ? withPairedMarks(tokens, word ?? deleted) : deleted
   const left = withoutRange(content, range)
-  return left.text === shown.text ? shown : { ...left, end: left.start }
+  return left.text === shown.text ? shown : left
 }
 
 /** The word behind marks that wait for the rest of their text; null where none do. */
@@ -189,29 +168,23 @@ function wordBehindMarks(content: Format, { start }: SourceRange, isBackward: bo
   return end > start ? wordBeside(content.text, content.parse(), end, false) : null
 }
 
-/** The text without a part of it. A letter that is typed there next has the format that has lost its text, or its first word. */
+/**
+ * The text without a part of it, once it has changed as `first` says. A letter that is typed there next has the format that has
+ * lost its text, or its first word.
+ */
 export function withoutRange(
   content: Format,
   range: SourceRange,
-  source: FormattedText = content,
-): { readonly text: string; readonly start: number } {
-  const { text } = source
+  first: readonly TextChange[] = [],
+): EditedText {
+  const source = withText(content, changedText(content.text, first))
   const tokens = source.parse()
   const left = cutText(source, range)
   const emptied = textOfEmptied(tokens, range)
-  if (emptied) rememberPlace(content, text, emptied, left)
-  else if (withoutFirstWord(source, range)) rememberPlace(content, text, withPairedMarks(tokens, range), left)
-  return left
-}
-
-/** Where the deleted text stood: between equal letters only the caret tells. Null when more has changed. */
-function deletedRange(text: string, shown: TypedText): SourceRange | null {
-  const { length } = shown.text
-  const last = commonStart(text, shown.text, length)
-  const first = length - commonEnd(text, shown.text, length)
-  if (first > last) return null
-  const start = Math.max(first, Math.min(shown.start, last))
-  return { start, end: start + text.length - length }
+  if (emptied) rememberPlace(content, emptied, left, first)
+  else if (withoutFirstWord(source, range))
+    rememberPlace(content, withPairedMarks(tokens, range), left, first)
+  return { ...left, steps: [first, ...left.steps] }
 }
 
 function joinNextParagraph(content: Format): void {

@@ -2,7 +2,7 @@ import { rangeOf } from '../../inline/formats/tokenRanges'
 import { emptyStates } from '../../state/blockState'
 import { takeKey } from '../../utils/events'
 import { matchGithubAlertMarker } from '../../utils/githubAlert'
-import { differences } from '../../utils/textChange'
+import { textChange } from '../../utils/textChange'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import { BlockQuote } from '../commonMark/blockQuote'
@@ -11,11 +11,11 @@ import { convertGithubAlert } from '../gfm/githubAlertConversion'
 import { isListItem, isQuote } from './blockMoves'
 import { blockOnEnter } from './blockOnEnter'
 import { Format } from './format'
-import { isKeptAsText } from './keptText'
 import { leaveList, leaveQuote, newItem, startItem } from './levelMoves'
 import type { ParagraphContent } from './paragraphContent'
 import { convertMovedText, rememberSplit } from './takenBack'
 import { addRow } from './typedRows'
+import { isKeptAsText } from './writing'
 
 /** What Enter makes of a line that says more than its words: the first that takes it. */
 const MEANINGS = [openAlert, endQuote, addRow, openBlock] as const
@@ -98,7 +98,7 @@ function splitItem(content: ParagraphContent, item: Block): void {
   if (!cursor) return
   const { head, tail } = content.textAround(rangeOf(cursor))
   rememberSplit(content, head, tail)
-  content.edit(differences(content.text, head))
+  content.edit(textChange(content.text, head))
   const next = item.parent?.insertAfter(newItem(item, [{ ...emptyStates.paragraph, text: tail }]), item)
   const below = next?.firstContentInDescendant()
   below?.setCursor(0, 0, true)

@@ -17,11 +17,11 @@ import type { InlineToken, SourceRange } from '../../inline/token'
 import { stepToLineEdge } from '../../selection/characterSteps'
 import type { BlockState } from '../../state/blockState'
 import { lineBounds } from '../../utils/range'
-import { differences } from '../../utils/textChange'
+import { type EditedText, edited, type TextChange, textChange } from '../../utils/textChange'
 import { Block } from '../base/block'
 import { Content } from '../base/content'
 import type { TreeNode } from '../base/treeNode'
-import { completeTyping, inputOf, type TypedText } from './autoPair'
+import { completeTyping, inputOf } from './autoPair'
 import {
   blocksReadIn,
   convertIfNeeded,
@@ -34,23 +34,14 @@ import { deleteBackward, deleteForward, withoutLostMarks } from './deletion'
 import { closeEmojiPicker, offerEmoji, setEmoji } from './emoji'
 import { keepSetIn } from './indentedText'
 import { type ImageAttributes, replaceImage, updateImage } from './inlineImage'
-import { takeLastEdit } from './lastEdit'
 import { dropSoftBreak, insertSoftBreak, splitToParagraph } from './lineBreaks'
 import { withdrawOffer } from './offeredLine'
 import { switchFormat } from './switchFormat'
 import { offerFootnote, selectSourceOfPreview } from './syntaxClicks'
 import { convertMovedText, joinDividedText, rejoin } from './takenBack'
+import { awaitAddress, awaitEnd, refillFormat, takeInput, typeBlankOver } from './typedFormats'
 import { completeTypedLine } from './typedLine'
-import {
-  awaitAddress,
-  awaitEnd,
-  endTyping,
-  followTyping,
-  refillFormat,
-  takeInput,
-  typeBlankOver,
-  typedBefore,
-} from './typingPlace'
+import { beginTyping, closersIn, endTyping, takeLastEdit, typedBefore, typeOver } from './writing'
 
 /**
  * Text with inline Markdown: paragraphs, headings, rules and table cells. The syntax around the caret is shown as it is
@@ -95,7 +86,7 @@ export abstract class Format extends Content {
     return takeText(this, range)
   }
 
-  override textWithout(range: SourceRange): { readonly text: string; readonly start: number } {
+  override textWithout(range: SourceRange): EditedText {
     return cutText(this, range)
   }
 
@@ -103,16 +94,17 @@ export abstract class Format extends Content {
     return splitText(this, range)
   }
 
-  override textWith(range: SourceRange, added: string): SourceRange & { readonly text: string } {
+  override textWith(range: SourceRange, added: string): EditedText {
     return insertText(this, range, added)
   }
 
   override append(added: string): number {
     const place = rejoin(this, added)
     if (place !== null) return place
-    const { text, joint } = joinTexts(this, this.text, this.fitText(added))
-    this.edit(differences(this.text, text))
-    return joint
+    const [{ length: end }, insert] = [this.text, this.fitText(added)]
+    const { start, steps } = joinTexts(this, this.text, insert)
+    this.edit({ start: end, end, insert }, ...steps)
+    return start
   }
 
   /** Switches an inline format on or off where the selection is. */
@@ -151,7 +143,7 @@ export abstract class Format extends Content {
     if (!link) return
     const { end: place } = link.range
     const { steps, end } = withoutFormats({ text: this.text, tokens }, { start: place, end: place }, [link])
-    for (const changes of steps) this.edit(changes)
+    this.edit(...steps)
     this.setCursor(end, end, true)
     this.kivo.eventCenter.emit('kivo-link-tools', { reference: null })
   }
@@ -190,12 +182,15 @@ export abstract class Format extends Content {
     if (this.isComposed || !cursor) return
     const input = inputOf(event)
     const { inputType } = input
-    const shown = { text: this.kivo.editor.inlineEngine.shownTextOf(this), ...rangeOf(cursor) }
     const { text: before } = this
+    const text = this.kivo.editor.inlineEngine.shownTextOf(this)
+    const range = rangeOf(cursor)
+    const change = textChange(before, text, range.end)
+    const shown = { text, ...range, steps: [[change]] }
+    const isInserted = change.start === change.end && change.insert === event.data
     const typed =
-      refillFormat(this, event, shown) ??
-      typeBlankOver(this, event, shown) ??
-      this.besideMarks(event, shown) ??
+      refillFormat(this, isInserted ? change : null) ??
+      (isInserted ? this.besideMarks(change) : typeBlankOver(this, event, shown)) ??
       completeTyping(
         this,
         input,
@@ -207,13 +202,13 @@ export abstract class Format extends Content {
     this.kivo.editor.history.markInputBoundary(inputType, event.data)
     if (inputType === 'insertText' && event.data) {
       const start = typed.start - event.data.length
-      const end = start + before.length + event.data.length - shown.text.length
-      followTyping(this, [before, typed.text], { start, end }, this.kivo.editor.closers.of(this))
+      beginTyping(this, { start, end: start + before.length + event.data.length - shown.text.length })
+      if (typed.text === before) typeOver(this, start)
     }
     takeInput(this, typed)
     const { closers } = this.kivo.editor
     if (inputType === 'deleteWordBackward')
-      closers.set(this, awaitEnd(this, typed.text, typed.start, closers.of(this)))
+      closers.set(this, awaitEnd(this, typed.text, typed.start, closersIn(this)))
     if (event.data) awaitAddress(this, before, typed.start - event.data.length, typed.start)
     this.setCursor(typed.start, typed.end, true)
     if (inputType !== 'insertFromPaste' && inputType !== 'deleteByCut') offerEmoji(this)
@@ -241,7 +236,7 @@ export abstract class Format extends Content {
     if (this.isComposed) {
       // A click elsewhere accepts what is being composed, and the browser reports it when the caret has gone.
       this.forgetComposition()
-      this.edit(differences(this.text, getTextContent(this.domNode)))
+      this.edit(textChange(this.text, getTextContent(this.domNode)))
     }
     // One that has left the document is drawn when it comes back.
     if (this.outMostBlock) this.update()
@@ -326,28 +321,21 @@ export abstract class Format extends Content {
     super.arrowHandler(event)
   }
 
-  /** Null unless something was typed that would undo a format where it stands. */
-  protected besideMarks(
-    { data }: InputEvent | CompositionEvent,
-    { text: shown, end }: TypedText,
-  ): TypedText | null {
-    const { text } = this
-    if (!data || MARKERS.includes(data)) return null
-    const caret = end - data.length
+  /** What comes of something that was typed where it would undo a format; null for anything else. */
+  protected besideMarks({ start: caret, insert }: TextChange): EditedText | null {
+    if (MARKERS.includes(insert)) return null
     const { closers } = this.kivo.editor
-    const isInserted = (): boolean => shown === text.slice(0, caret) + data + text.slice(caret)
-    const start = data === ' ' ? closers.startOfMarks(this, caret) : caret
-    if (start < caret && isInserted())
-      return { text: text.slice(0, start) + data + text.slice(start), start: end, end }
-    const place = placeForTyped(this.parse(), caret, data)
+    const start = insert === ' ' ? closers.startOfMarks(this, caret) : caret
+    if (start < caret) return edited(this, [{ start, end: start, insert }], caret + insert.length)
+    const place = placeForTyped(this.parse(), caret, insert)
     // A closer that the engine has added ends nothing before its author types it.
-    const isBeforeCloser = closers.of(this).some(({ close }) => close.start === caret)
+    const isBeforeCloser = closersIn(this).some(({ close }) => close.start === caret)
     // A mark that has just been typed may be meant as text.
     const typed = typedBefore(this, caret)
     const isTyped = typed !== null && place >= typed.start
-    if (place === caret || isTyped || isBeforeCloser || !isInserted()) return null
-    const head = text.slice(0, place) + data
-    return { text: head + text.slice(place), start: head.length, end: head.length }
+    return place === caret || isTyped || isBeforeCloser
+      ? null
+      : edited(this, [{ start: place, end: place, insert }], place + insert.length)
   }
 
   private showSyntaxAtCaret(): void {

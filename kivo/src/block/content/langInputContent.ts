@@ -1,9 +1,9 @@
+import type { TextOp } from 'ot-text-unicode'
 import type { BlockCursor, Engine, Path, SearchHighlight } from '../../engine'
 import { keepSelection } from '../../inline/keepSelection'
 import { getTextContent } from '../../inline/pagePosition'
 import { drawnByFence } from '../../state/diagramState'
 import { hasStackedMarks } from '../../utils/stackedMarks'
-import type { TextChange } from '../../utils/textChange'
 import { createBlock } from '../base/blockTypes'
 import { Content } from '../base/content'
 import { codeLineElement } from '../commonMark/code/codeLineElement'
@@ -27,9 +27,9 @@ export class LangInputContent extends Content {
     return [...(this.parent?.path ?? []), 'meta', 'lang']
   }
 
-  protected override record(changes: readonly TextChange[]): void {
+  protected override record(edit: TextOp): void {
     this.owner.makeFenced()
-    super.record(changes)
+    super.record(edit)
   }
 
   override fitText(text: string): string {

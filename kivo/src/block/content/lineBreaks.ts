@@ -4,11 +4,12 @@ import { withoutBreakMark } from '../../inline/oneLine'
 import { emptyStates } from '../../state/blockState'
 import { isBlank } from '../../utils/markdown/blanks'
 import { lineBounds } from '../../utils/range'
-import { differences } from '../../utils/textChange'
+import { textChange } from '../../utils/textChange'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 import type { Format } from './format'
-import { rememberBreak, rememberLineBreak, rememberSplit } from './takenBack'
+import { beforeKey, rememberSplit } from './takenBack'
+import { remember } from './writing'
 
 /** Returns the text of the new paragraph. */
 export function splitToParagraph(
@@ -21,7 +22,7 @@ export function splitToParagraph(
   const { kivo, block } = content
   kivo.editor.history.markInputBoundary('insertParagraph', '\n')
   rememberSplit(content, head, tail)
-  content.edit(differences(content.text, head))
+  content.edit(textChange(content.text, head))
   const paragraph = createBlock(kivo, { ...emptyStates.paragraph, text: tail })
   block.parent?.insertAfter(paragraph, block)
   paragraph.content?.setCursor(0, 0, true)
@@ -34,18 +35,17 @@ export function insertSoftBreak(content: Format, event: KeyboardEvent): void {
   const cursor = content.getCursor()
   if (!cursor) return
   content.kivo.editor.history.markInputBoundary('insertLineBreak', '\n')
-  const before = content.kivo.editor.closers.beforeKey(content, cursor.end.offset)
+  const before = beforeKey(content, cursor.end.offset)
   const left = content.textWithout(rangeOf(cursor))
   const start = besideFormats(content.parse(left.text), left.start)
   const lineBreak = `\n${indentationAt(left.text, start)}`
   const caret = start + lineBreak.length
-  content.edit(differences(content.text, left.text))
-  content.edit({ start, end: start, insert: lineBreak })
+  content.edit(...left.steps, { start, end: start, insert: lineBreak })
   content.kivo.editor.undecidedText.leaveAsText(content)
   content.setCursor(caret, caret, true)
   // Nothing is cut there, but a break mark at the end of a line.
   const whole = cursor.isCollapsed ? before : { text: left.text, place: left.start, closers: [] }
-  rememberBreak(content, whole, caret)
+  remember(content, { break: { before: whole, caret } })
 }
 
 /**
@@ -76,7 +76,8 @@ export function dropSoftBreak(content: Format): boolean {
   const end = cursor.isCollapsed ? start : cursor.end.offset
   const [below = ''] = /^[ \t]*\n/.exec(text.slice(end)) ?? []
   content.edit({ start: place, end: end + below.length, insert: '' })
-  rememberLineBreak(content, text, cursor.end.offset)
+  // Enter takes the text apart there.
+  remember(content, { begun: { text, place: cursor.end.offset, closers: [] } })
   content.setCursor(place, place, true)
   return true
 }

@@ -4,6 +4,7 @@ import { backspaceAtStart } from './backspaceInParagraph'
 import { insertEmptyAbove } from './emptyAbove'
 import { enterInParagraph } from './enterInParagraph'
 import { Format } from './format'
+import { clearSurrounded } from './surroundedText'
 import { tabInParagraph } from './tabInParagraph'
 import { joinTable, noteLine, tableAbove, withRow } from './typedRows'
 
@@ -35,7 +36,7 @@ export class ParagraphContent extends Format {
   }
 
   protected override enterHandler(event: KeyboardEvent): void {
-    this.kivo.editor.closers.clearSurrounded()
+    clearSurrounded(this)
     this.kivo.editor.closers.leave()
     if (event.shiftKey && !this.dropSoftBreakBeforeCursor()) this.shiftEnterHandler(event)
     else enterInParagraph(this, event)

@@ -1,7 +1,7 @@
 import type { Engine } from '../../engine'
 import { takeKey } from '../../utils/events'
 import { lineBounds } from '../../utils/range'
-import { differences } from '../../utils/textChange'
+import { textChange } from '../../utils/textChange'
 import { HeadingContent } from './headingContent'
 
 /** The lines of a heading above its underline. */
@@ -46,7 +46,7 @@ export class SetextHeadingContent extends HeadingContent {
     const fitting = this.fitText(text)
     if (isWaiting || fitting === text) return
     const placeOf = ({ offset }: { readonly offset: number }) => this.fitText(text.slice(0, offset)).length
-    this.edit(differences(text, fitting))
+    this.edit(textChange(text, fitting))
     if (cursor) this.setCursor(placeOf(cursor.anchor), placeOf(cursor.focus), true)
   }
 

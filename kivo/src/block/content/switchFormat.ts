@@ -1,6 +1,6 @@
 import type { FormatType } from '../../config/actions'
 import { FORMAT_BY_MARK, type MarkPair } from '../../config/inlineFormats'
-import { type Formatted, leaveFormat, type Selected } from '../../inline/formats/caretFormat'
+import { leaveFormat, type Selected } from '../../inline/formats/caretFormat'
 import { marksEndingAt, withText } from '../../inline/formats/cutFormats'
 import { formatsInRange, isOfType } from '../../inline/formats/formatsInRange'
 import { toggled } from '../../inline/formats/inlineFormat'
@@ -9,72 +9,70 @@ import { rangeOf } from '../../inline/formats/tokenRanges'
 import { tokenEvents } from '../../inline/projections'
 import type { SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
-import { changedText, differences } from '../../utils/textChange'
+import { changedText, type EditedText } from '../../utils/textChange'
 import { emptyPairsAt } from './addedClosers'
 import type { Format } from './format'
 import { offerEmptyImage } from './inlineImage'
-import { type Edit, lastEdit, remember } from './lastEdit'
-import { endTyping } from './typingPlace'
+import { takeBack } from './takenBack'
 import { endsFormat, marksAgain } from './unusedClosers'
+import { closersIn, endTyping, lastEdit, remember, type WrittenText } from './writing'
 
 /** Switches an inline format on or off where the selection is. At a caret, the same command again takes that back. */
 export function switchFormat(content: Format, type: FormatType): void {
   const cursor = content.getCursor()
   if (!cursor) return
-  const selected = rangeOf(cursor)
-  const takenBack = lastSwitch(content, type, { text: content.text, ...selected })
-  const isCaret = selected.start === selected.end
-  const isNew = isCaret && !takenBack
-  if (isNew) putInside(content, type, selected.start)
-  const before = { text: content.text, ...selected }
-  const { closers } = content.kivo.editor
-  const waiting = closers.of(content)
-  const taken = isNew ? leaveOuterFormat(content, before, type, waiting) : null
-  const isSwitched = (): boolean =>
+  const { start: place } = rangeOf(cursor)
+  if (!cursor.isCollapsed) {
+    const after = toggled(content, rangeOf(cursor), type)
+    if (after) take(content, after)
+    if (after && type === 'image') offerEmptyImage(content)
+    return
+  }
+  const last = lastEdit(content, 'switched')
+  const isLast = last?.type === type && last.caret === place
+  if (!isLast) putInside(content, type, place)
+  const before = { text: content.text, place, closers: closersIn(content) }
+  if (isLast) takeBack(content, last.before)
+  else if (!switchAtCaret(content, before, type)) return
+  remember(content, { switched: { type, before, caret: content.getCursor()?.start.offset ?? place } })
+}
+
+function take(content: Format, { steps, start, end }: EditedText): void {
+  content.edit(...steps)
+  content.setCursor(start, end, true)
+  endTyping(content)
+}
+
+/** False where the format can neither begin nor end. */
+function switchAtCaret(content: Format, written: WrittenText, type: FormatType): boolean {
+  const { text, place, closers } = written
+  const before = { text, start: place, end: place }
+  const left = leaveOuterFormat(content, before, type, closers)
+  if (left) {
+    take(content, left.after)
+    content.kivo.editor.closers.set(content, left.closers)
+    return true
+  }
+  if (
     switchWithinBegun(content, before, type) ||
     passUnread(content, before, type) ||
     dropUnread(content, before, type)
-  if (isNew && !taken && isSwitched()) {
-    const after = { text: content.text, ...rangeOf(content.getCursor() ?? cursor) }
-    remember(content, { switched: { type, before, after, closers: waiting } })
-    return
-  }
-  const formatted = takenBack ? null : (taken?.after ?? toggled(content, before, type))
-  const after = takenBack?.before ?? formatted
-  if (!after) return
-  const steps = formatted?.steps ?? [differences(content.text, after.text)]
-  for (const changes of steps) content.edit(changes)
-  const around = isCaret ? marksAround(selected.start, steps) : null
-  if (around) closers.add(content, around)
-  content.setCursor(after.start, after.end, true)
-  endTyping(content)
-  if (isCaret) remember(content, { switched: { type, before, after, closers: waiting } })
+  )
+    return true
+  const after = toggled(content, before, type)
+  if (!after) return false
+  take(content, after)
   if (type === 'image') offerEmptyImage(content)
-  if (takenBack) closers.set(content, takenBack.closers)
-  else if (taken) closers.set(content, taken.closers)
-  else if (type !== 'link' && type !== 'image' && after.start === after.end)
-    rememberMarks(content, before, after)
-}
-
-/** The marks that a command has put around a word, before the caret and behind it. They can be typed over. */
-function marksAround(caret: number, steps: Formatted['steps']): AddedCloser | null {
-  const [marks = [], ...others] = steps.filter(({ length }) => length > 0)
-  const [opening, closing] = marks
-  if (others.length > 0 || !opening?.insert || !closing?.insert || opening.start === caret) return null
-  const { length } = opening.insert
-  const start = closing.start + length
-  return {
-    open: { start: opening.start, end: opening.start + length },
-    close: { start, end: start + closing.insert.length },
-    isOfCommand: true,
-  }
+  if (type === 'link' || type === 'image') return true
+  awaitMarks(content, written, after)
+  return true
 }
 
 /** Of formats that were begun together, any may end first: the one that does is put inside the others. */
 function putInside(content: Format, type: FormatType, caret: number): void {
   const { text, kivo } = content
   const { closers } = kivo.editor
-  const waiting = closers.of(content)
+  const waiting = closersIn(content)
   const start = waiting.find(({ close, isOfCommand }) => isOfCommand && close.start === caret)?.open?.end
   const inside = text.slice(start, caret)
   if (start === undefined || type === 'clear' || !inside.trim()) return
@@ -110,7 +108,7 @@ function leaveOuterFormat(
   { text, start: caret }: Selected,
   type: FormatType,
   waiting: readonly AddedCloser[],
-): { readonly after: Formatted; readonly closers: readonly AddedCloser[] } | null {
+): { readonly after: EditedText; readonly closers: readonly AddedCloser[] } | null {
   const pair = begunAround(content, caret, type)
   if (type === 'clear' || (pair && isTakenForOther(content, caret, pair))) return null
   const empty = emptyPairsAt(waiting, caret)
@@ -153,8 +151,7 @@ function leaveOuterFormat(
  * and begun anew. False anywhere else.
  */
 function switchWithinBegun(content: Format, { text, start: caret }: Selected, type: FormatType): boolean {
-  const { closers } = content.kivo.editor
-  const empty = emptyPairsAt(closers.of(content), caret)
+  const empty = emptyPairsAt(closersIn(content), caret)
   const { open, close } = empty.at(-1) ?? {}
   if (!open || !close || type === 'clear' || type === 'link' || type === 'image') return false
   const begun = empty.toReversed().map((pair): MarkPair => [slice(text, pair.open), slice(text, pair.close)])
@@ -164,7 +161,7 @@ function switchWithinBegun(content: Format, { text, start: caret }: Selected, ty
   const place = { start: open.start, end: open.start }
   const isAround = formatsInRange(content, place).formats.some((token) => isOfType(token, type))
   const left = isAround ? toggled(content, place, type) : null
-  for (const changes of left?.steps ?? []) content.edit(changes)
+  if (left) content.edit(...left.steps)
   const isBegun = !isAround && others.length === begun.length
   const marks = [...others, ...(isBegun ? [added] : [])].sort(([a], [b]) => depthOf(a) - depthOf(b))
   begin(content, marks, left?.start ?? open.start)
@@ -207,7 +204,7 @@ function dropUnread(content: Format, { text, start: caret }: Selected, type: For
   const place = caret - (open.end - open.start)
   const name = FORMAT_BY_MARK.get(slice(text, open))
   const marked = name && marksAgain(content, content.text, { start: open.start, end: place }, name)
-  for (const changes of marked?.steps ?? []) content.edit(changes)
+  if (marked) content.edit(...marked.steps)
   const end = marked?.moved(place) ?? place
   content.setCursor(end, end, true)
   endTyping(content)
@@ -218,16 +215,14 @@ function dropUnread(content: Format, { text, start: caret }: Selected, type: For
 function begunAround(content: Format, caret: number, type: FormatType): AddedCloser | undefined {
   if (type === 'clear') return undefined
   const [[opener]] = marksFor(type)
-  return content.kivo.editor.closers
-    .of(content)
-    .find(
-      ({ open, close, isOfCommand, isOld }) =>
-        isOfCommand &&
-        !isOld &&
-        slice(content.text, open) === opener &&
-        (open?.end ?? caret) < caret &&
-        caret <= close.start,
-    )
+  return closersIn(content).find(
+    ({ open, close, isOfCommand, isOld }) =>
+      isOfCommand &&
+      !isOld &&
+      slice(content.text, open) === opener &&
+      (open?.end ?? caret) < caret &&
+      caret <= close.start,
+  )
 }
 
 /** Whether closing marks end a format that has begun before their own opening ones. */
@@ -247,7 +242,7 @@ function begin(content: Format, marks: readonly MarkPair[], start: number): void
   const ends = marks.map(([, closer]) => closer).reverse()
   const place = start + openers.length
   content.edit({ start, end: start, insert: openers + ends.join('') })
-  closers.set(content, [...closers.of(content), ...pairsOf(marks, place)])
+  closers.set(content, [...closersIn(content), ...pairsOf(marks, place)])
   content.setCursor(place, place, true)
   endTyping(content)
 }
@@ -284,33 +279,27 @@ function pairsOf(marks: readonly MarkPair[], from: number, to = from): readonly 
   })
 }
 
-/** The last one, while it can be taken back by the same command. */
-function lastSwitch(
-  content: Format,
-  type: FormatType,
-  { text, start, end }: Selected,
-): Edit<'switched'> | null {
-  const last = lastEdit(content, 'switched')
-  const isUntouched = last?.after.text === text && last.after.start === start && last.after.end === end
-  return isUntouched && last.type === type ? last : null
-}
-
 /**
- * Marks on both sides of the caret can be typed over like those that typing has brought. So can those of an older format that
- * ends there: what comes between them may end with a blank, which would undo it.
+ * Marks that a command has put before and behind the caret can be typed over like those that typing has brought. So can those of
+ * an older format that ends there: what comes between them may end with a blank, which would undo it.
  */
-function rememberMarks(content: Format, before: Selected, after: Selected): void {
+function awaitMarks(
+  content: Format,
+  { text, place }: WrittenText,
+  { steps, start: caret }: EditedText,
+): void {
+  const [marks = [], ...others] = steps.filter(({ length }) => length > 0)
+  const [opening, closing] = marks
+  if (others.length > 0 || !opening?.insert || !closing?.insert) return
+  const open = { start: opening.start, end: opening.start + opening.insert.length }
+  const start = closing.start + opening.insert.length
+  const end = start + closing.insert.length
+  if (open.end === caret && caret < start) return
   const { closers } = content.kivo.editor
-  const place = before.end
-  const open = { start: place, end: after.end }
-  const growth = after.text.length - before.text.length
-  const close = { start: open.end, end: place + growth }
-  if (open.start === open.end || close.start >= close.end || !after.text.endsWith(before.text.slice(place)))
-    return
-  const older = marksEndingAt(content.parse(before.text), place)
-  const isWaiting = closers.of(content).some((closer) => closer.close.start === close.end)
-  closers.add(content, { open, close, isOfCommand: true })
-  if (!older || isWaiting) return
-  const end = { start: older.close.start + growth, end: older.close.end + growth }
-  closers.add(content, { open: older.open, close: end, isOfCommand: true, isOld: true })
+  const isWaiting = closersIn(content).some(({ close }) => close.start === end)
+  closers.add(content, { open, close: { start, end }, isOfCommand: true })
+  const older = start === caret && !isWaiting ? marksEndingAt(content.parse(text), place) : null
+  if (!older) return
+  const close = { start: end, end: end + older.close.end - place }
+  closers.add(content, { open: older.open, close, isOfCommand: true, isOld: true })
 }

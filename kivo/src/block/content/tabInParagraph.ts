@@ -2,10 +2,10 @@ import { besideFormats } from '../../inline/formats/cutFormats'
 import { contentOf, rangeOf } from '../../inline/formats/tokenRanges'
 import { tokenEvents } from '../../inline/projections'
 import { type InlineToken, isFormatToken } from '../../inline/token'
-import { differences } from '../../utils/textChange'
 import { isListBlock } from '../base/listBlock'
 import { moveListItems } from '../commonMark/listItemMoves'
 import { convertIndentedParagraphs } from '../commonMark/paragraphIndentation'
+import { completeTyping, takeTyped } from './autoPair'
 import { blocksOf, isListItem, moveBlocks, removeWithEmptied } from './blockMoves'
 import type { ParagraphContent } from './paragraphContent'
 import { insertTab } from './tabEdit'
@@ -93,8 +93,8 @@ function makeRoomForTab(content: ParagraphContent): void {
   const cursor = content.getCursor()
   const range = cursor && rangeOf(cursor)
   if (!range || content.text.slice(range.start, range.end).includes('\n')) return
-  const { text, start } = content.textWithout(range)
-  const place = besideFormats(content.parse(text), start)
-  content.edit(differences(content.text, text))
+  const left = completeTyping(content, { inputType: 'deleteByCut', data: null }, content.textWithout(range))
+  const place = besideFormats(content.parse(left.text), left.start)
+  takeTyped(content, left)
   content.setCursor(place, place)
 }

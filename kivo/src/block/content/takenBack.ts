@@ -1,62 +1,58 @@
 import type { BlockState } from '../../state/blockState'
 import { takeKey } from '../../utils/events'
-import { differences } from '../../utils/textChange'
+import { textChange } from '../../utils/textChange'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 import { isListBlock } from '../base/listBlock'
 import type { Format } from './format'
-import { type InterruptedText, lastEdit, remember, takeLastEdit } from './lastEdit'
+import { closersIn, endTyping, lastEdit, remember, takeLastEdit, type WrittenText } from './writing'
 
 // Backspace right after a key takes back no more than that key, and nothing less.
 
-/** A line break has been written, with the caret behind it. */
-export function rememberBreak(content: Format, before: InterruptedText, caret: number): void {
-  remember(content, { break: { before, after: { text: content.text, place: caret } } })
-}
+/** The text before the key that is being carried out, with the caret at `place`. */
+export const beforeKey = (content: Content, place: number): WrittenText =>
+  takeLastEdit(content, 'begun') ?? { text: content.text, place, closers: closersIn(content) }
 
 /** Takes back the break that has been written before the caret, and all that it changed; false anywhere else. */
 export function takeBreakBack(content: Format, caret: number): boolean {
-  const { before, after } = lastEdit(content, 'break') ?? {}
-  if (!before || after?.text !== content.text || after.place !== caret) return false
+  const last = lastEdit(content, 'break')
+  if (last?.caret !== caret) return false
   content.kivo.editor.history.markInputBoundary('deleteContentBackward', null)
-  restore(content, before)
-  content.setCursor(before.place, before.place, true)
+  takeBack(content, last.before)
   return true
 }
 
-function restore(content: Content, { text, closers }: InterruptedText): void {
-  content.edit(differences(content.text, text))
-  content.kivo.editor.closers.set(content, closers)
+/** Makes a text what it was, with the caret there. */
+export function takeBack(content: Content, before: WrittenText): void {
+  restore(content, before)
+  content.setCursor(before.place, before.place, true)
+  endTyping(content)
 }
 
-/** The text has just lost a line break to Enter, which then takes it apart there. */
-export function rememberLineBreak(content: Content, text: string, place: number): void {
-  remember(content, { lostBreak: { text, place, left: content.text } })
+function restore(content: Content, { text, closers }: WrittenText): void {
+  content.edit(textChange(content.text, text))
+  content.kivo.editor.closers.set(content, closers)
 }
 
 /** Remembers what is about to be taken apart at the caret, with `above` for the text that will hold the head. */
 export function rememberSplit(content: Content, head: string, tail: string, above = content): void {
   const cursor = content.getCursor()
-  const line = takeLastEdit(content, 'lostBreak')
   if (!cursor?.isCollapsed) {
     takeLastEdit(above, 'split')
     return
   }
-  const before = content.kivo.editor.closers.beforeKey(content, cursor.end.offset)
-  const { text, place, closers } = line?.left === content.text ? { ...line, closers: [] } : before
+  const before = beforeKey(content, cursor.end.offset)
   const tightLists = content
     .getAncestors()
     .filter(isListBlock)
     .filter(({ meta }) => !meta.loose)
-  remember(above, { split: { text, place, closers, head, tail, tightLists } })
+  remember(above, { split: { ...before, tail, tightLists } }, head)
 }
 
 /** Whether two texts are what Enter made of one. */
-export function areHalves(content: Content, below: string): boolean {
-  const split = lastEdit(content, 'split')
-  return split?.head === content.text && split.tail === below
-}
+export const areHalves = (content: Content, below: string): boolean =>
+  lastEdit(content, 'split')?.tail === below
 
 /** Makes such halves one text again, in the block of `joined`, and returns where they meet; null for any others. */
 export function rejoin(content: Content, below: string, joined = content): number | null {

@@ -10,6 +10,7 @@ import { createBlock } from '../base/blockTypes'
 import { type TypedText, takeTyped } from './autoPair'
 import type { CodeBlockContent } from './codeBlockContent'
 import { dropMargin } from './typedMargin'
+import { beginTyping, closersIn, endTyping } from './writing'
 
 // The engine writes the line that ends a source, such as "```". Who types it as the last one means the same: it goes at
 // Enter, with the caret below the block, or when the block is left in another way.
@@ -19,16 +20,19 @@ const SAMPLE = 'a: b'
 
 /** Makes what an input has left of a source its text. Only somebody who types can end the block. */
 export function takeSource(content: CodeBlockContent, typed: TypedText, inputType = ''): void {
-  const isTyped = inputType.startsWith('insert')
+  const isAdded = inputType.startsWith('insert')
+  const isTyped = isAdded && !inputType.startsWith('insertFrom')
   const wasEnded = endOf(content) !== undefined
-  const { text: before } = content
+  const [place] = typed.steps[0] ?? []
+  if (isTyped && place) beginTyping(content, place)
+  else endTyping(content)
   takeTyped(content, typed)
-  if (isTyped && !inputType.startsWith('insertFrom')) {
+  if (isTyped) {
     acceptClosingTag(content, typed.start)
     acceptMargin(content, typed.start)
-    dropMargin(content, before, typed.start, isFirstLine(content, typed.start))
+    dropMargin(content, typed.start, isFirstLine(content, typed.start))
   }
-  if (wasEnded || (isTyped && typed.start === content.text.length)) awaitEnd(content)
+  if (wasEnded || (isAdded && typed.start === content.text.length)) awaitEnd(content)
 }
 
 /** HTML begins with its first tag, other sources behind a line that opens them. */
@@ -36,13 +40,13 @@ const isFirstLine = ({ text, owner }: CodeBlockContent, caret: number): boolean 
   text.slice(0, caret).split('\n', 3).length === (owner.blockName === 'html-block' ? 2 : 1)
 
 const endOf = (content: CodeBlockContent): AddedCloser | undefined =>
-  content.kivo.editor.closers.of(content).find(({ endsBlock }) => endsBlock)
+  closersIn(content).find(({ endsBlock }) => endsBlock)
 
 /** The last line of a source has been typed: if it ends the block, it waits to go. */
 export function awaitEnd(content: CodeBlockContent): void {
   const { text, kivo } = content
   const { closers } = kivo.editor
-  const others = closers.of(content).filter(({ endsBlock }) => !endsBlock)
+  const others = closersIn(content).filter(({ endsBlock }) => !endsBlock)
   const isEnd = endsSource(content, lastTyped(text))
   closers.set(content, isEnd ? [...others, lastLineOf(text)] : others)
 }
@@ -107,7 +111,7 @@ export function leaveEndedSource(content: CodeBlockContent): boolean {
   // Taken back, the line is one of the source.
   closers.set(
     content,
-    closers.of(content).filter((closer) => closer !== end),
+    closersIn(content).filter((closer) => closer !== end),
   )
   transactions.isolate()
   content.edit({ start, end: text.length, insert: '' })

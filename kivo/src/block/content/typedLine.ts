@@ -9,7 +9,6 @@ import { recordFrom } from '../commonMark/listRecords'
 import { TaskListItem } from '../gfm/taskListItem'
 import { blocksOf, fillWith, isListItem, isQuote, moveBlocks, removeWithEmptied } from './blockMoves'
 import type { Format } from './format'
-import { remember } from './lastEdit'
 import { leaveList, leaveQuote, newItem, startItem } from './levelMoves'
 import { type LinePlace, marginsOf, type OpenBlock, placeBelow, QUOTE, WORD } from './lineBelow'
 import { type OfferedLine, offer, offeredLine, withdrawOffer } from './offeredLine'
@@ -27,6 +26,7 @@ import {
   type TypedMark,
   typedNumberOf,
 } from './typedMarks'
+import { lengthAdded, remember } from './writing'
 
 // A line that is typed below a text in a list or a quote is read as in a file: its blanks and marks say where it stands, and
 // what they repeat is there already.
@@ -92,11 +92,11 @@ export function completeTypedLine(content: Format): void {
 
 /** What has been typed in a line since Enter has begun it; null when the caret is not behind that. */
 function typedIn(content: Format, { tail }: OfferedLine): string | null {
-  const { text, kivo } = content
+  const { text } = content
   const cursor = content.getCursor()
   const end = text.length - tail.length
   const caret = cursor?.isCollapsed ? cursor.end.offset : -1
-  const isBehind = caret >= 0 && caret === end - kivo.editor.closers.lengthIn(content)
+  const isBehind = caret >= 0 && caret === end - lengthAdded(content)
   return isBehind && text.endsWith(tail) ? text.slice(0, caret) : null
 }
 
@@ -253,7 +253,7 @@ function take(content: Format, line: OfferedLine, { rank, used, kind, indent = 0
   if (kind === 'box' && item instanceof TaskListItem) item.checked = !typed.includes('[ ]')
   if (kind === 'item' && isListItem(item)) {
     if (mark) rememberMark(item, mark)
-    remember(content, { item: { text: content.text, marker: typed.slice(0, used) } })
+    remember(content, { item: typed.slice(0, used) })
     if (item instanceof TaskListItem) {
       convertToItem(content)
       content.setCursor(rest.length, rest.length, true)

@@ -2,21 +2,18 @@ import { lineBounds } from '../../utils/range'
 import type { Content } from '../base/content'
 import { marginsOf } from './lineBelow'
 import { holdersOf, isWrittenInFull, openBlockOf } from './typedMarks'
+import { typedBefore } from './writing'
 
 // Whoever types a source as it stands in a file begins each of its lines with the margin of the item or quote around it. The
 // engine writes that by itself.
 
-/** What has been typed in a source without another key in between: from where, and the text that this has left. */
-const writings = new WeakMap<Content, { readonly start: number; readonly left: string }>()
 /** Of sources whose first line was typed behind a margin: their authors type it in the others, too. */
 const margins = new WeakMap<Content, string>()
 
-/** Takes the margin from a line whose first word has just been begun. `before` is the text without that. */
-export function dropMargin(content: Content, before: string, caret: number, isFirst: boolean): void {
+/** Takes the margin from a line whose first word has just been begun. */
+export function dropMargin(content: Content, caret: number, isFirst: boolean): void {
   const { text, kivo } = content
-  const last = writings.get(content)
-  const start = last?.left === before ? last.start : caret - (text.length - before.length)
-  writings.set(content, { start, left: text })
+  const { start = caret } = typedBefore(content, caret) ?? {}
   const typed = text.slice(start, caret)
   const margin = isFirst ? marginAround(content) : margins.get(content)
   // Taken back, it belongs to the first line, and so it does to the others.

@@ -6,10 +6,10 @@ import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 import type { Table } from '../gfm/table/table'
 import { isTable, isTableCell } from '../gfm/table/tableKinds'
-import { isKeptAsText } from './keptText'
 import { offerLineBelow } from './offeredLine'
 import type { ParagraphContent } from './paragraphContent'
 import type { TableCellContent } from './tableCellContent'
+import { isKeptAsText } from './writing'
 
 // Who goes on typing a table as it stands in a file gets that table: the line of dashes aligns its columns, and each line of
 // cells is a row.

@@ -4,14 +4,13 @@ import {
   type InlineFormatName,
   markCharacters,
 } from '../../config/inlineFormats'
-import type { Formatted } from '../../inline/formats/caretFormat'
 import { formatsAround } from '../../inline/formats/cutFormats'
 import { readablyMarked } from '../../inline/formats/markedText'
 import { contentOf, seenOf } from '../../inline/formats/tokenRanges'
 import { tokenEvents, tokensToPlainText } from '../../inline/projections'
 import type { InlineToken, SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
-import { changedText, placeAfter, type TextChange } from '../../utils/textChange'
+import { changedText, type EditedText, placeAfter, type TextChange } from '../../utils/textChange'
 import type { Content } from '../base/content'
 
 const DOUBLED_MARK = new RegExp(`^[${markCharacters()}]{2}`)
@@ -25,7 +24,7 @@ export const isSetApart = (text: string, { open, close }: AddedCloser): boolean 
   open !== null && /[}\])]/.test(text[close.start] ?? '') && text.slice(open.end, close.start).includes('\n')
 
 /** A text without some closers: how it becomes that, the closers that stay, and where each place is then. */
-interface LeftText extends Pick<Formatted, 'text' | 'steps'> {
+interface LeftText extends Pick<EditedText, 'text' | 'steps'> {
   readonly stay: Closers
   readonly moved: (offset: number) => number
 }
@@ -258,7 +257,7 @@ function startIn(text: string, edits: readonly TextChange[], closer: AddedCloser
   const { open, isOld } = closer
   if (!open || isOld || canEndLink(text, closer)) return 0
   const before = edits.filter(({ end }) => end <= open.start)
-  return before.reduce((place, { start, end, insert }) => place + insert.length - (end - start), open.start)
+  return placeAfter(before, open.start)
 }
 
 /** Whether marks are those that end formats with a text, none of which has begun before `from`. */

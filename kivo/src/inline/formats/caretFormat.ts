@@ -1,6 +1,6 @@
 import type { FormatType } from '../../config/actions'
 import type { MarkPair } from '../../config/inlineFormats'
-import { changedText, type TextChange } from '../../utils/textChange'
+import { type EditedText, edited } from '../../utils/textChange'
 import { tokenEvents } from '../projections'
 import type { InlineToken, SourceRange } from '../token'
 import type { FormattedText } from './cutFormats'
@@ -13,24 +13,19 @@ export interface Selected extends SourceRange {
   readonly text: string
 }
 
-/** A text after a command, with the changes that lead there: each step goes on with what the one before has left. */
-export interface Formatted extends Selected {
-  readonly steps: readonly (readonly TextChange[])[]
-}
-
 /** The text after a command that ends the format in which the caret writes; null where it ends none. */
 export const switchedAtCaret = (
   source: FormattedText,
   caret: number,
   type: Exclude<FormatType, 'clear'>,
-): Formatted | null => leaveFormat(source, caret, type) ?? switchEmptyMarks(source, caret, type)
+): EditedText | null => leaveFormat(source, caret, type) ?? switchEmptyMarks(source, caret, type)
 
 /** The caret leaves the format that it has written in. Blanks behind the last word go along: marks behind them mean nothing. */
 export function leaveFormat(
   source: FormattedText,
   caret: number,
   type: Exclude<FormatType, 'clear'>,
-): (Formatted & { readonly goingOn: readonly MarkPair[] }) | null {
+): (EditedText & { readonly goingOn: readonly MarkPair[] }) | null {
   const { text } = source
   const end = text.slice(0, caret).trimEnd().length
   const blanks = text.slice(end, caret)
@@ -46,17 +41,9 @@ export function leaveFormat(
   // In "***a***" either format may end first.
   const isMarkNext = goingOn.length === 0 && 'marker' in token && written.startsWith(token.marker, end)
   const behind = isMarkNext ? end + token.marker.length : token.range.end
-  const start = behind + blanks.length
-  const steps = blanks
-    ? [[{ start: end, end: caret, insert: '' }], [{ start: behind, end: behind, insert: blanks }]]
-    : []
-  return {
-    text: written.slice(0, behind) + blanks + written.slice(behind),
-    start,
-    end: start,
-    steps,
-    goingOn,
-  }
+  const trimmed = edited(source, [{ start: end, end: caret, insert: '' }], end)
+  const left = edited(trimmed, [{ start: behind, end: behind, insert: blanks }], behind + blanks.length)
+  return { ...left, goingOn }
 }
 
 function formatEndingAt(
@@ -95,7 +82,7 @@ function switchEmptyMarks(
   source: FormattedText,
   caret: number,
   type: Exclude<FormatType, 'clear'>,
-): Formatted | null {
+): EditedText | null {
   const { text } = source
   const [[marker, closer]] = marksFor(type)
   const mark = text[caret - 1] ?? ''
@@ -105,10 +92,8 @@ function switchEmptyMarks(
     return null
   const isOn = mark === marker[0] && (type === 'em' ? length % 2 === 1 : length >= marker.length)
   const start = isOn ? caret - marker.length : caret + marker.length
-  const change = isOn
-    ? { start, end: caret + marker.length, insert: '' }
-    : { start: caret, end: caret, insert: marker + marker }
-  return { text: changedText(text, [change]), start, end: start, steps: [[change]] }
+  const added = { start: caret, end: caret, insert: marker }
+  return edited(source, isOn ? [{ start, end: caret + marker.length, insert: '' }] : [added, added], start)
 }
 
 /** Whether a place lies between the marks of formats that have a text, and not between two that have none yet. */

@@ -1,5 +1,5 @@
 import type { Format } from '../../block/content/format'
-import { changedText, placeAfter, type TextChange } from '../../utils/textChange'
+import { type EditedText, edited, placeAfter, type TextChange } from '../../utils/textChange'
 import {
   COLOR_SPAN_CLOSE_TAG,
   type ColorStyle,
@@ -9,7 +9,6 @@ import {
 } from '../colorStyle'
 import { tokenEvents } from '../projections'
 import type { InlineToken, SourceRange } from '../token'
-import type { Selected } from './caretFormat'
 import type { FormattedText } from './cutFormats'
 import { formattablePart, holderOf, overlap, rangeOf, readsAlike, withOwnMarks } from './tokenRanges'
 
@@ -33,7 +32,7 @@ export function formatColor(content: Format, type: ColorFormat, value: string | 
   const property = type === 'color' ? 'color' : 'backgroundColor'
   const colored = recolor(content, selected, property, value?.toLowerCase() ?? null)
   if (!colored) return
-  content.edit(colored.changes)
+  content.edit(...colored.steps)
   content.setCursor(colored.start, colored.end, true)
 }
 
@@ -46,8 +45,7 @@ export function recolor(
   range: SourceRange,
   property: ColorProperty,
   value: string | null,
-): (Selected & { readonly changes: readonly TextChange[] }) | null {
-  const { text } = source
+): EditedText | null {
   const tokens = source.parse()
   const selected = withOwnMarks(tokens, range)
   const present = fieldAround(tokens, selected)
@@ -68,15 +66,12 @@ export function recolor(
     ;[position, closeTag] = [end, isBare ? '' : COLOR_SPAN_CLOSE_TAG]
   }
   changes.push({ start: position, end: field.end, insert: closeTag })
-  const recolored = changedText(text, changes)
-  if (!readsAlike(source.parse(recolored), tokens)) return null
   const colored = pieces.filter(({ isSelected }) => isSelected)
-  return {
-    text: recolored,
-    start: placeAfter(changes, colored[0]?.start ?? selected.start),
+  const recolored = {
+    ...edited(source, changes, placeAfter(changes, colored[0]?.start ?? selected.start)),
     end: placeAfter(changes, colored.at(-1)?.end ?? selected.end, true),
-    changes,
   }
+  return readsAlike(source.parse(recolored.text), tokens) ? recolored : null
 }
 
 /** Neighbouring tokens of which some are to change their colour. */

@@ -1,4 +1,5 @@
 import { INLINE_FORMATS, markCharacters } from '../../config/inlineFormats'
+import { type EditedText, edited, type TextChange } from '../../utils/textChange'
 import { tokenEvents } from '../projections'
 import { type InlineToken, isFormatToken, isImageToken, type SourceRange } from '../token'
 import { joinTexts } from './joinTexts'
@@ -44,16 +45,24 @@ const cutBy = (tokens: readonly InlineToken[], { start, end }: SourceRange) => (
   atEnd: formatsAround(tokens, end).filter(({ range }) => range.start >= start),
 })
 
-/** The text before a place. A format that ends there gets its closing marks, or goes when nothing of it is left. */
-function headOf(text: string, offset: number, formats: readonly Cut[]): string {
+/**
+ * What stands before a place when the rest is gone: the text up to a `start`, and more. A format that ends there gets its closing
+ * marks, or goes when nothing of it is left.
+ */
+function endOfHead(text: string, offset: number, formats: readonly Cut[]): Omit<TextChange, 'end'> {
   let [end, closers] = [offset, '']
   for (const { range, seen } of formats)
     if (end === seen.start) end = range.start
     else closers += text.slice(seen.end, range.end)
   const head = text.slice(0, end)
   // Blanks before closing marks would undo them.
-  const last = closers ? blanksAtEnd(head) : end
-  return head.slice(0, last) + closers + head.slice(last)
+  const start = closers ? blanksAtEnd(head) : end
+  return { start, insert: closers + head.slice(start) }
+}
+
+function headOf(text: string, offset: number, formats: readonly Cut[]): string {
+  const { start, insert } = endOfHead(text, offset, formats)
+  return text.slice(0, start) + insert
 }
 
 /** Where the blanks at the end of a text begin, with the backslashes that break its lines. */
@@ -64,15 +73,19 @@ function blanksAtEnd(text: string): number {
   return end
 }
 
-/** The text behind a place, in the same way. */
-function tailOf(text: string, offset: number, formats: readonly Cut[]): string {
+/** The same for what stands behind a place: it goes on with the text from an `end` on. */
+function startOfTail(text: string, offset: number, formats: readonly Cut[]): Omit<TextChange, 'start'> {
   let [start, openers] = [offset, '']
   for (const { range, seen } of formats)
     if (start === seen.end) start = range.end
     else openers = text.slice(range.start, seen.start) + openers
-  const tail = text.slice(start)
-  const first = openers ? tail.search(/\S|$/) : 0
-  return tail.slice(0, first) + openers + tail.slice(first)
+  const end = openers ? start + text.slice(start).search(/\S|$/) : start
+  return { end, insert: text.slice(start, end) + openers }
+}
+
+function tailOf(text: string, offset: number, formats: readonly Cut[]): string {
+  const { end, insert } = startOfTail(text, offset, formats)
+  return insert + text.slice(end)
 }
 
 /**
@@ -178,34 +191,30 @@ function splitAt(
 }
 
 /** The text without a range, and where that was. Marks stay with the text that they belong to, and go with the last of it. */
-export function cutText(
-  source: FormattedText,
-  range: SourceRange,
-): { readonly text: string; readonly start: number } {
+export function cutText(source: FormattedText, range: SourceRange): EditedText {
   const { text } = source
   const tokens = source.parse()
   const { start, end } = withMarks(tokens, range)
   const rest = withoutFirstWord(source, { start, end })
   if (rest) return rest
   const { atStart, atEnd } = cutBy(tokens, { start, end })
-  const head = headOf(text, start, atStart)
-  const left = joinTexts(source, head, tailOf(text, end, atEnd))
+  const [head, tail] = [endOfHead(text, start, atStart), startOfTail(text, end, atEnd)]
+  const joint = head.start + head.insert.length
+  const cut = edited(source, [{ ...head, ...tail, insert: head.insert + tail.insert }], joint)
+  const left = joinTexts(source, cut.text.slice(0, joint), cut.text.slice(joint))
   const closers = atStart.map(({ range, seen }) => text.slice(seen.end, range.end)).join('')
   const openers = atEnd.map(({ range, seen }) => text.slice(range.start, seen.start)).reverse()
   // Two formats of a kind become one, and marks that are cut by themselves are meant to go.
   return (closers && closers === openers.join('')) || left.text.length === text.length
-    ? { text: text.slice(0, start) + text.slice(end), start }
-    : { text: left.text, start: left.joint }
+    ? edited(source, [{ start, end, insert: '' }], start)
+    : { ...left, steps: [...cut.steps, ...left.steps] }
 }
 
 /**
  * The text without a range with which an emphasis begins. The blank behind it goes before the marks, which it would undo.
  * Null for any other range.
  */
-export function withoutFirstWord(
-  source: FormattedText,
-  { start, end }: SourceRange,
-): { readonly text: string; readonly start: number } | null {
+export function withoutFirstWord(source: FormattedText, { start, end }: SourceRange): EditedText | null {
   const { text } = source
   const tokens = source.parse()
   const begun = start < end && /\s/.test(text.charAt(end)) ? emphasisBegun(tokens, { start, end }) : []
@@ -213,7 +222,7 @@ export function withoutFirstWord(
   if (!outermost) return null
   const place = outermost.range.start
   const { atEnd } = cutBy(tokens, { start, end })
-  return { text: text.slice(0, place) + tailOf(text, end, [...atEnd, ...begun]), start: place }
+  return edited(source, [{ start: place, ...startOfTail(text, end, [...atEnd, ...begun]) }], place)
 }
 
 /** The emphasis whose text begins with a range and goes on behind it, from the inside out. */

@@ -1,7 +1,8 @@
 import type { FormatType } from '../../config/actions'
+import type { EditedText } from '../../utils/textChange'
 import { tokenEvents } from '../projections'
 import { type InlineToken, isImageToken, type SourceRange } from '../token'
-import { type Formatted, switchedAtCaret } from './caretFormat'
+import { switchedAtCaret } from './caretFormat'
 import type { FormattedText } from './cutFormats'
 import { formatsInRange, isOfType, textSelected } from './formatsInRange'
 import { isRead, readablyMarked, withMarks } from './markedText'
@@ -10,7 +11,7 @@ import { formattablePart, isTouching, overlap, readsAlike, touchedBy, widenToTok
 import { type ReadText, withoutFormats } from './unmarkedText'
 
 /** The text with the format switched on or off; null where it can take none. */
-export function toggled(source: FormattedText, selected: SourceRange, type: FormatType): Formatted | null {
+export function toggled(source: FormattedText, selected: SourceRange, type: FormatType): EditedText | null {
   const { formats, neighbors, tokens } = formatsInRange(source, selected)
   const read = { text: source.text, tokens }
   if (type === 'clear') return withoutFormats(read, selected, neighbors)
@@ -56,7 +57,7 @@ function withFormat(
   selected: SourceRange,
   type: Exclude<FormatType, 'clear'>,
   neighbors: readonly InlineToken[],
-): Formatted | null {
+): EditedText | null {
   const isAddressed = type === 'link' || type === 'image'
   const removed = neighbors.filter(({ range }) =>
     isAddressed ? overlaps(range, selected) : isTouching(range, selected),

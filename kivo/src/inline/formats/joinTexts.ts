@@ -1,3 +1,4 @@
+import { type EditedText, edited, type TextChange } from '../../utils/textChange'
 import { codePointAfter, codePointBefore } from '../characters'
 import { type InlineToken, isFormatToken, type SourceRange } from '../token'
 import type { FormattedText } from './cutFormats'
@@ -47,22 +48,19 @@ function underscoresOf(token: InlineToken | undefined): SourceRange[] {
   return token && isFormatToken(token) && token.marker.startsWith('_') ? [...markersOf(token)] : []
 }
 
-/** Two texts as one, and where they meet. */
-export function joinTexts(
-  source: FormattedText,
-  head: string,
-  tail: string,
-): { readonly text: string; readonly joint: number } {
+/** Two texts as one, with the caret where they meet, and what has become of them as they stood side by side. */
+export function joinTexts(source: FormattedText, head: string, tail: string): EditedText {
   const { end, start, starred } = jointOf(
     { text: head, place: head.length, token: source.parse(head).at(-1) },
     { text: tail, place: 0, token: source.parse(tail)[0] },
   )
-  const [before, behind] = [withStars(head, starred[0]), withStars(tail, starred[1])]
-  return { text: before.slice(0, end) + behind.slice(start), joint: end }
+  const { length } = head
+  const stars = (marks: readonly SourceRange[], by = 0): readonly TextChange[] =>
+    marks.map((mark) => ({
+      start: mark.start + by,
+      end: mark.end + by,
+      insert: '*'.repeat(mark.end - mark.start),
+    }))
+  const joined = { start: end, end: length + start, insert: '' }
+  return edited({ text: head + tail }, [...stars(starred[0]), joined, ...stars(starred[1], length)], end)
 }
-
-const withStars = (text: string, marks: readonly SourceRange[]): string =>
-  marks.reduce(
-    (starred, { start, end }) => starred.slice(0, start) + '*'.repeat(end - start) + starred.slice(end),
-    text,
-  )

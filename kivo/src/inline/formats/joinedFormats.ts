@@ -1,3 +1,4 @@
+import { type EditedText, edited } from '../../utils/textChange'
 import { tokenEvents } from '../projections'
 import type { InlineToken, SourceRange } from '../token'
 import { type FormattedText, formatsAround, splitText, withText } from './cutFormats'
@@ -8,11 +9,7 @@ import { seenOf } from './tokenRanges'
  * A text with another in the place of a range, and where that stands. Formats that hold there are not begun again, as their
  * marks would end them.
  */
-export function insertText(
-  source: FormattedText,
-  { start, end }: SourceRange,
-  added: string,
-): SourceRange & { readonly text: string } {
+export function insertText(source: FormattedText, { start, end }: SourceRange, added: string): EditedText {
   const { text } = source
   const around = formatsAround(source.parse(), start).filter(({ seen }) => end <= seen.end)
   const address = around.find(
@@ -24,16 +21,18 @@ export function insertText(
   if (!inner) {
     const head = joinTexts(source, text.slice(0, start), added)
     const whole = joinTexts(source, head.text, text.slice(end))
-    return { text: whole.text, start: head.joint, end: whole.joint }
+    const steps = [[{ start, end, insert: added }], ...head.steps, ...whole.steps]
+    return { text: whole.text, start: head.start, end: whole.start, steps }
   }
   const marks = new Set(around.map(({ range, seen }) => markOf(text, range, seen)))
   if ([...marks].some((mark) => /^[`$]/.test(mark)))
-    return { text: text.slice(0, start) + added + text.slice(end), start, end: start + added.length }
+    return { ...edited(source, [{ start, end, insert: added }], start), end: start + added.length }
   const link = start === end ? around.find(isLink) : undefined
   if (link && [...tokenEvents(source.parse(added))].some(({ token }) => isLink(token))) {
     // Within another link it would lose its address.
     const parted = partLink(source, link.range, start)
-    return insertText(withText(source, parted.text), { start: parted.joint, end: parted.joint }, added)
+    const whole = insertText(withText(source, parted.text), parted, added)
+    return { ...whole, steps: [...parted.steps, ...whole.steps] }
   }
   const { seen } = inner
   let [from, to] = [seen.start, seen.end]
@@ -53,7 +52,7 @@ export function insertText(
   const head = text.slice(0, from) + inside.slice(0, first) + text.slice(from, seen.start)
   const placed = head + content.text + text.slice(seen.end, to) + inside.slice(last)
   return {
-    text: placed + text.slice(to),
+    ...edited(source, [{ start: from, end: to, insert: placed.slice(from) }], from),
     start: first > 0 ? from : head.length + content.start,
     end: last < inside.length ? placed.length : head.length + content.end,
   }
@@ -65,18 +64,13 @@ const markOf = (text: string, range: SourceRange, seen: SourceRange): string =>
 
 const isLink = ({ type }: Pick<InlineToken, 'type'>): boolean => type === 'link' || type === 'reference_link'
 
-/** The text with two links in the place of one, and where they meet. */
-function partLink(
-  source: FormattedText,
-  link: SourceRange,
-  offset: number,
-): { readonly text: string; readonly joint: number } {
+/** The text with two links in the place of one, and the caret where they meet. */
+function partLink(source: FormattedText, link: SourceRange, offset: number): EditedText {
   const { text } = source
   const place = offset - link.start
   const whole = withText(source, text.slice(link.start, link.end))
   const { head, tail } = splitText(whole, { start: place, end: place })
-  const before = text.slice(0, link.start) + head
-  return { text: before + tail + text.slice(link.end), joint: before.length }
+  return edited(source, [{ ...link, insert: head + tail }], link.start + head.length)
 }
 
 /** The text without the formats that begin with one of the marks. */

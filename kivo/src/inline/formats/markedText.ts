@@ -1,9 +1,8 @@
 import type { FormatType } from '../../config/actions'
 import { type MarkPair, markCharacters } from '../../config/inlineFormats'
-import { changedText } from '../../utils/textChange'
+import { changedText, type EditedText } from '../../utils/textChange'
 import { tokenEvents, tokensToPlainText } from '../projections'
 import type { InlineToken, SourceRange } from '../token'
-import type { Formatted } from './caretFormat'
 import type { FormattedText } from './cutFormats'
 import { formatsInRange, isOfType } from './formatsInRange'
 import { MARKERS, marksFor } from './markerPairs'
@@ -11,7 +10,7 @@ import { contentOf, markersOf, widenToTokens } from './tokenRanges'
 import { placeWithout, type ReadText, withoutFormats } from './unmarkedText'
 
 /** A text with marks around a part of it, which stands there now. */
-interface Marked extends Formatted {
+interface Marked extends EditedText {
   /** Where it was without the marks. */
   readonly part: SourceRange
 }

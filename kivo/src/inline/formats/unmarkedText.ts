@@ -1,7 +1,6 @@
 import { countBefore } from 'primitives'
-import { changedText, placeAfter, type TextChange } from '../../utils/textChange'
+import { changedText, type EditedText, placeAfter, type TextChange } from '../../utils/textChange'
 import type { InlineToken, SourceRange } from '../token'
-import type { Formatted } from './caretFormat'
 import { jointOf } from './joinTexts'
 import { MARKERS } from './markerPairs'
 import { markersOf } from './tokenRanges'
@@ -17,7 +16,7 @@ export function withoutFormats(
   source: ReadText,
   selected: SourceRange,
   formats: readonly InlineToken[],
-): Formatted {
+): EditedText {
   const { text } = source
   const changes: TextChange[] = []
   // Two markers can have the same format between them.

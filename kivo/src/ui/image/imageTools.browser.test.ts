@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { Kivo } from '../../kivo'
 import { mouse } from '../../testing/mouse'
-import { differences } from '../../utils/textChange'
+import { textChange } from '../../utils/textChange'
 import { ToolPage } from '../testing/toolPage'
 import { ImageEditTool } from '../tools'
 import type { ImageEditOptions } from './imageEditTool'
@@ -163,7 +163,7 @@ describe('the image edit tool', () => {
     await page.click('.pk-image-selector .select')
     const content = page.kivo.editor.scrollPage?.lastContentInDescendant()
     const end = typed === '`' ? typed : ''
-    if (content) page.kivo.transact(() => content.edit(differences(content.text, typed + content.text + end)))
+    if (content) page.kivo.transact(() => content.edit(textChange(content.text, typed + content.text + end)))
     choose('c.png')
     await expect.poll(() => page.tools).toEqual([])
     expect(page.kivo.getMarkdown()).toBe(`a\n\n${after}\n`)

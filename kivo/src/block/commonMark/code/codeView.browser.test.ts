@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { closersIn } from '../../../block/content/writing'
 import type { Kivo } from '../../../kivo'
 import { openEditor, textWithCaret } from '../../../testing/editor'
 import { TestPage } from '../../../testing/press'
@@ -114,7 +115,7 @@ test.each([3, 58, 701, 9120])(
         const keys = KEYS[Math.floor(random() * KEYS.length)] ?? ''
         if (kivo.editor.activeContentBlock !== content) content?.setCursor(2000, 2000, true)
         // A bracket that is typed over takes along the closing one that nobody has typed.
-        const hasClosers = content && kivo.editor.closers.lengthIn(content) > 0
+        const hasClosers = content && closersIn(content).length > 0
         const isKnown = keys === '"a"' && !(hasClosers && !content.getCursor()?.isCollapsed)
         const typed = isKnown ? textWithCaret(kivo).replace(/\|([^|]*\|)?/, 'a|') : null
         pressed.push(keys)

@@ -1,6 +1,6 @@
 import type { Engine } from '../../../engine'
 import type { BlockState, CodeBlockMeta, CodeBlockState } from '../../../state/blockState'
-import { differences } from '../../../utils/textChange'
+import { textChange } from '../../../utils/textChange'
 import { Block } from '../../base/block'
 import type { TreeNode } from '../../base/treeNode'
 import type { CodeBlockContent, SourceOwner } from '../../content/codeBlockContent'
@@ -51,7 +51,7 @@ export class CodeBlock extends Block<LangInputContent | Code> implements SourceO
 
   set lang(lang: string) {
     if (!this.kivo.canMutate) return
-    this.languageInput.edit(differences(this.lang, lang))
+    this.languageInput.edit(textChange(this.lang, lang))
     this.languageInput.update()
     this.content?.update()
   }

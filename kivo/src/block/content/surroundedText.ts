@@ -1,0 +1,127 @@
+import { withoutBreakMark } from '../../inline/oneLine'
+import type { SourceRange } from '../../inline/token'
+import type { AddedCloser } from '../../selection/types'
+import { changedText, type TextChange } from '../../utils/textChange'
+import type { Content } from '../base/content'
+import { selectionPairForKey } from './autoPair'
+import { beginTypingOver, closersAfter, closersIn, lastEdit, remember } from './writing'
+
+// A key such as "(" puts its pair around what is selected, which stays selected. Who writes something else there then has only
+// typed the opening mark: the closing one was added.
+
+interface SurroundedText {
+  readonly pairs: readonly AddedCloser[]
+  /** What is selected. */
+  readonly selected: SourceRange
+  /** The same with the pairs. */
+  readonly whole: SourceRange
+}
+
+/** Puts a typed opener and its closer around the selected text; true when it took the key. */
+export function wrapSelectionWithAutoPair(content: Content, event: KeyboardEvent): boolean {
+  const { key, ctrlKey, metaKey, altKey, defaultPrevented } = event
+  if (content.isComposed || defaultPrevented || ctrlKey || metaKey || altKey) return false
+  const pair = selectionPairForKey(key, content.kivo.options, content.autoPairType)
+  const cursor = pair && content.getCursor()
+  if (!cursor || cursor.isCollapsed) return false
+  const start = cursor.start.offset
+  const selected = content.text.slice(start, cursor.end.offset)
+  // A backslash that breaks the line would make a letter of the closer.
+  const inside = content.autoPairType === 'format' ? withoutBreakMark(selected) : selected
+  if (!inside) return false
+
+  event.preventDefault()
+  event.stopPropagation()
+  content.kivo.editor.history.markInputBoundary('insertText', key)
+  const end = start + inside.length
+  const changes = [
+    { start, end: start, insert: pair.open },
+    { start: end, end, insert: pair.close },
+  ]
+  const outer = closersAfter(surroundedIn(content)?.pairs ?? [], changes)
+  content.edit(changes)
+  const [first, last] = [start + pair.open.length, end + pair.open.length]
+  const moved = (offset: number): number => Math.min(offset + pair.open.length, last)
+  content.setCursor(moved(cursor.anchor.offset), moved(cursor.focus.offset), true)
+  const close = { start: last, end: last + pair.close.length }
+  remember(content, { surrounded: [{ open: { start, end: first }, close, isOfCommand: false }, ...outer] })
+  return true
+}
+
+function surroundedIn(content: Content): SurroundedText | null {
+  const pairs = lastEdit(content, 'surrounded') ?? []
+  const [inner, outer] = [pairs[0], pairs.at(-1)]
+  if (!inner?.open || !outer?.open) return null
+  const cursor = content.getCursor()
+  const selected = { start: inner.open.end, end: inner.close.start }
+  return cursor?.start.offset === selected.start && cursor.end.offset === selected.end
+    ? { pairs, selected, whole: { start: outer.open.start, end: outer.close.end } }
+    : null
+}
+
+/** Something else is about to be written between the pairs: their openers were the beginning of that. */
+export function replaceSurrounded(content: Content | null): SourceRange | null {
+  const surrounded = content && surroundedIn(content)
+  if (!surrounded) return null
+  const { pairs, selected, whole } = surrounded
+  content.kivo.editor.closers.set(content, [...pairs, ...closersIn(content)])
+  beginTypingOver(content, selected, whole)
+  return selected
+}
+
+/** The same for a key that writes no character: what it finds is the pairs alone. */
+export function clearSurrounded(content: Content): void {
+  const selected = replaceSurrounded(content)
+  if (!selected) return
+  content.edit({ ...selected, insert: '' })
+  content.setCursor(selected.start, selected.start, true)
+}
+
+const pairsIn = ({
+  selected,
+  whole,
+}: SurroundedText): readonly [opening: TextChange, closing: TextChange] => [
+  { start: whole.start, end: selected.start, insert: '' },
+  { start: selected.end, end: whole.end, insert: '' },
+]
+
+/** The text without such pairs, and where the selected one is then; null without any. */
+export function withoutSurrounding(content: Content): (SourceRange & { readonly text: string }) | null {
+  const surrounded = surroundedIn(content)
+  if (!surrounded) return null
+  const { selected, whole } = surrounded
+  const end = whole.start + selected.end - selected.start
+  return { text: changedText(content.text, pairsIn(surrounded)), start: whole.start, end }
+}
+
+/**
+ * Takes the pairs away. What this returns puts them around the caret: there they begin what is written in the place of the
+ * selected text.
+ */
+export function unwrapSurrounded(content: Content): (() => void) | null {
+  const [surrounded, plain] = [surroundedIn(content), withoutSurrounding(content)]
+  if (!surrounded || !plain) return null
+  const { pairs, selected, whole } = surrounded
+  const opening = content.text.slice(whole.start, selected.start)
+  const closing = content.text.slice(selected.end, whole.end)
+  content.edit(pairsIn(surrounded))
+  content.setCursor(plain.start, plain.end, true)
+  return () => {
+    const start = content.getCursor()?.start.offset ?? 0
+    const caret = start + opening.length
+    content.edit({ start, end: start, insert: opening + closing })
+    content.setCursor(caret, caret, true)
+    const moved = pairs.map((pair) => ({
+      ...pair,
+      open: pair.open && shifted(pair.open, start - whole.start),
+      close: shifted(pair.close, caret - selected.end),
+    }))
+    content.kivo.editor.closers.set(content, [...moved, ...closersIn(content)])
+    beginTypingOver(content, { start: caret, end: caret }, { start, end: caret + closing.length })
+  }
+}
+
+const shifted = ({ start, end }: SourceRange, by: number): SourceRange => ({
+  start: start + by,
+  end: end + by,
+})

@@ -1,0 +1,233 @@
+import type { FormatType } from '../../config/actions'
+import type { SourceRange } from '../../inline/token'
+import type { AddedCloser } from '../../selection/types'
+import type { BlockState } from '../../state/blockState'
+import { placeAfter, type TextChange } from '../../utils/textChange'
+import type { Block } from '../base/block'
+import type { Content } from '../base/content'
+import type { ListBlock } from '../base/listBlock'
+
+type Closers = readonly AddedCloser[]
+
+/** A text in which somebody was writing, with what waited to be typed over. */
+export interface WrittenText {
+  readonly text: string
+  readonly place: number
+  readonly closers: Closers
+}
+
+/** What somebody has typed in a text without a pause. Added closers may stand at its end. */
+export interface Typed extends SourceRange {
+  /** What stood there. */
+  readonly replaced: string
+  /** Marks of the old text that were typed over, from the first to the last: where, and what waited to be typed there. */
+  readonly typedOver: readonly Pick<WrittenText, 'place' | 'closers'>[]
+}
+
+/** What a key or a command has made of a text. */
+interface Edits {
+  /** The key that is being carried out has begun to change it: this is what it was. */
+  begun: WrittenText
+  /** Keys have put these pairs around what is selected, from the inside out. */
+  surrounded: Closers
+  /** Enter has taken it apart, and put the tail below. */
+  split: WrittenText & {
+    readonly tail: string
+    /** The lists around it without blank lines, which a second paragraph in an item needs. */
+    readonly tightLists: readonly ListBlock[]
+  }
+  /** A line break has been written, with the caret behind it. It may have taken a format apart, or a backslash for its own. */
+  break: { readonly before: WrittenText; readonly caret: number }
+  /** It has become another block, or several. */
+  divided: {
+    readonly state: BlockState
+    /** Where the caret stood in it. */
+    readonly place: number
+    /** The blocks in its place, with their texts. */
+    readonly parts: ReadonlyMap<Block, string | undefined>
+    /** Where it stands now. */
+    readonly caret: number | undefined
+    /** Enter has brought the text here from the middle of a line. */
+    readonly isMoved: boolean
+  }
+  /** A selection that began in another text has taken away what stood before a line: this is the text with that. */
+  beheaded: string
+  /** This marker was typed before it, and it is an item now. */
+  item: string
+  /** A command has switched a format at the caret. */
+  switched: { readonly type: FormatType; readonly before: WrittenText; readonly caret: number }
+  /** A format has lost a part of this text, with its marks or its place: a letter at `caret` comes there instead. */
+  emptied: SourceRange & { readonly text: string; readonly closers: Closers; readonly caret: number }
+}
+
+/** What somebody is doing in a text. Its places follow each edit of the text. */
+interface Writing {
+  closers: Closers
+  typed: Typed | null
+  /** What the last key or command has made of the text, for the next one that takes it back or goes on with it. */
+  last: { readonly edit: Partial<Edits>; readonly left: string } | null
+  /** How much of its start begins no block, because its author has taken that back. */
+  kept: number | null
+}
+
+const writings = new WeakMap<Content, Writing>()
+
+function writingIn(content: Content): Writing {
+  const known = writings.get(content)
+  if (known) return known
+  const writing: Writing = { closers: [], typed: null, last: null, kept: null }
+  writings.set(content, writing)
+  return writing
+}
+
+/** A text has changed. How, is worked out only if there is something to follow. */
+export function followEdit(content: Content, edit: () => readonly TextChange[]): void {
+  const writing = writings.get(content)
+  if (!writing || (writing.closers.length === 0 && !writing.typed && !writing.kept)) return
+  const changes = edit()
+  writing.closers = closersAfter(writing.closers, changes)
+  writing.typed = writing.typed && typedAfter(writing.typed, changes)
+  if (changes.some(({ start }) => start < (writing.kept ?? 0))) writing.kept = null
+}
+
+/** What stood in a text from `start` on is the text of another block now. */
+export function moveWriting(content: Content, from: Content, start: number): void {
+  const { closers, typed } = writingIn(from)
+  const writing = writingIn(content)
+  writing.closers = closersAfter(closers, [{ start: 0, end: start, insert: '' }])
+  if (typed && typed.start >= start)
+    writing.typed = { ...typed, start: typed.start - start, end: typed.end - start, typedOver: [] }
+  setClosers(from, [])
+}
+
+// The closing marks that the engine has added.
+
+export const closersIn = (content: Content): Closers => writings.get(content)?.closers ?? []
+
+/** How many characters of a text they are. */
+export const lengthAdded = (content: Content): number =>
+  closersIn(content).reduce((length, { close }) => length + close.end - close.start, 0)
+
+export function setClosers(content: Content, closers: Closers): void {
+  writingIn(content).closers = closers
+}
+
+/** The closers that are left after changes. */
+export const closersAfter = (closers: Closers, changes: readonly TextChange[]): Closers =>
+  closers.flatMap((closer) => {
+    const close = markAfter(closer.close, changes)
+    return close ? { ...closer, open: closer.open && markAfter(closer.open, changes), close } : []
+  })
+
+/** A mark in which something was written is none any more. Of one that was cut, the rest is. */
+function markAfter(mark: SourceRange, changes: readonly TextChange[]): SourceRange | null {
+  const isParted = changes.some(({ start, end, insert }) => insert && start < mark.end && mark.start < end)
+  const [start, end] = [placeAfter(changes, mark.start), placeAfter(changes, mark.end, true)]
+  return !isParted && start < end ? { start, end } : null
+}
+
+// What is being typed.
+
+/** A letter is about to come into the place of a range. It goes on with others if only added closers stand behind it. */
+export function beginTyping(content: Content, { start, end }: SourceRange): void {
+  const writing = writingIn(content)
+  const { typed, closers } = writing
+  if (!typed || start < typed.start || typed.end < end || endOfClosers(closers, end) < typed.end)
+    writing.typed = { start, end, replaced: content.text.slice(start, end), typedOver: [] }
+}
+
+/** Where the closers end that stand behind a place. */
+function endOfClosers(closers: Closers, place: number): number {
+  const next = closers.find(({ close }) => close.start <= place && place < close.end)
+  return next ? endOfClosers(closers, next.close.end) : place
+}
+
+/** A selected text is about to be replaced, with the marks that keys have put around it: these were the beginning of what is typed. */
+export function beginTypingOver(content: Content, selected: SourceRange, around: SourceRange): void {
+  const replaced = content.text.slice(selected.start, selected.end)
+  writingIn(content).typed = { ...around, replaced, typedOver: [] }
+}
+
+/** What is typed next belongs to nothing that was typed before. */
+export function endTyping(content: Content): void {
+  const writing = writings.get(content)
+  if (writing) writing.typed = null
+}
+
+/** An edit elsewhere ends what was being typed. */
+function typedAfter(typed: Typed, changes: readonly TextChange[]): Typed | null {
+  const isInside = changes.every(({ start, end }) => typed.start <= start && end <= typed.end)
+  const typedOver = typed.typedOver.filter(({ place }) => changes.every(({ start }) => place < start))
+  return isInside ? { ...typed, end: placeAfter(changes, typed.end), typedOver } : null
+}
+
+/** Whether the author has just typed what stands before a place. Closers that the engine has added may follow. */
+export function isTyped(content: Content, end: number): boolean {
+  const { typed, closers } = writingIn(content)
+  const isAdded = closers.some(({ close }) => close.start < end && end <= close.end)
+  return typed !== null && typed.start < end && !isAdded && typed.end - end <= lengthAdded(content)
+}
+
+/** What the author has typed up to a place since the caret came there; null when that is nothing, or ends elsewhere. */
+export function typedBefore(content: Content, end: number): Typed | null {
+  const typed = writings.get(content)?.typed
+  return typed && typed.start < end && typed.end === end ? typed : null
+}
+
+/** A key types over a mark that has waited for that. If it is one of the old text, it is new from now on. */
+export function typeOver(content: Content, place: number): void {
+  const { typed, closers } = writingIn(content)
+  if (typed?.end === place)
+    writingIn(content).typed = {
+      ...typed,
+      end: place + 1,
+      typedOver: [...typed.typedOver, { place, closers }],
+    }
+}
+
+/** Takes back a key that has typed over a mark of the old text, which stays. False where the last one was another. */
+export function takeMarkBack(content: Content, caret: number): boolean {
+  const typed = typedBefore(content, caret)
+  const last = typed?.typedOver.at(-1)
+  if (!typed || last?.place !== caret - 1) return false
+  const { place, closers } = last
+  writingIn(content).typed = { ...typed, end: place, typedOver: typed.typedOver.slice(0, -1) }
+  content.kivo.editor.closers.set(content, closers)
+  content.setCursor(place, place, true)
+  return true
+}
+
+// What may be taken back.
+
+/** `left` is the text that the edit leaves. */
+export function remember(content: Content, edit: Partial<Edits>, left = content.text): void {
+  writingIn(content).last = { edit, left }
+}
+
+/** The last edit of a text, if it was of this kind and the text is still as that left it. */
+export function lastEdit<Kind extends keyof Edits>(content: Content, kind: Kind): Partial<Edits>[Kind] {
+  const { edit, left } = writings.get(content)?.last ?? {}
+  return edit?.[kind] !== undefined && left === content.text ? edit[kind] : undefined
+}
+
+/** The same for one that counts for a single key. */
+export function takeLastEdit<Kind extends keyof Edits>(content: Content, kind: Kind): Partial<Edits>[Kind] {
+  const edit = lastEdit(content, kind)
+  const writing = writings.get(content)
+  if (writing?.last?.edit[kind] !== undefined) writing.last = null
+  return edit
+}
+
+// What is to stay text.
+
+/** What stands before the caret begins no block any more. */
+export function keepAsText(content: Content): void {
+  const typed = content.text.slice(0, content.getCursor()?.end.offset)
+  writingIn(content).kept = typed.trimEnd().length || typed.length
+}
+
+/** Whether a text is not to become the block that its first characters, up to `end`, begin. */
+export function isKeptAsText(content: Content, end = 0): boolean {
+  const kept = writings.get(content)?.kept ?? null
+  return kept !== null && content.text.slice(0, end).trimEnd().length <= kept
+}
