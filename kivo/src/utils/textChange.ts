@@ -68,5 +68,3 @@ export function narrowed(text: string, { start, end, insert }: TextChange): Text
   if (tail > 0 && isLowSurrogate(removed.charCodeAt(removed.length - tail))) tail--
   return { start: start + head, end: end - tail, insert: insert.slice(head, insert.length - tail) }
 }
-
-export { textChange as inputChange }

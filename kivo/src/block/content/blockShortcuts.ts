@@ -16,7 +16,7 @@ import { mayBeginBlock } from '../../utils/markdown/blockLexer'
 import { isOpenHtml } from '../../utils/markdown/htmlBlocks'
 import { definitionsIn } from '../../utils/markdown/referenceDefinition'
 import { lineBounds } from '../../utils/range'
-import { inputChange } from '../../utils/textChange'
+import { textChange } from '../../utils/textChange'
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
@@ -50,7 +50,7 @@ function convertWritten(content: Format, last: string | undefined): void {
   const { block, text, kivo } = content
   const before = last === undefined ? last : withoutClosersOfRule(content, last)
   const caret = content.getCursor()?.end.offset ?? text.length
-  const { start, insert } = before === undefined ? BEGINNING : inputChange(before, text, caret)
+  const { start, insert } = before === undefined ? BEGINNING : textChange(before, text, caret)
   const typed = blockAt(content, start + Math.max(0, insert.length - 1))
   if (!typed) loseSyntax(content, before)
   if (!typed || isSameBlock(block, typed.state) || isUnfinished(content, typed)) return
