@@ -141,6 +141,7 @@ test.each([
   ['strong', '"b" Enter', '**b**'],
   ['strong', '"b**" ArrowUp', '**b**'],
   ['strong', '"b*" Backspace " d" ArrowUp', '**b d**'],
+  ['strong', '"b" Control+Delete ArrowUp', '**b**'],
   ['strong', '"b" Control+Shift+ArrowLeft " d** e" ArrowUp', ' **d** e'],
   ['em', '" b" ArrowUp', ' *b*'],
   ['u', '"b" Shift+End "d" ArrowUp', '<u>bd</u>'],
