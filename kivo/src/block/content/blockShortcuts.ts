@@ -263,14 +263,8 @@ function blocksIn(content: Content, text = content.text): readonly BlockState[] 
 
 /** Behind the box of a task, a line is text whatever it begins with. */
 function blocksBehindBox(content: Content, text: string): readonly BlockState[] {
-  const box = '[ ] '
-  const [first, ...others] = blocksIn(content, box + text)
-  if (!first || !('text' in first)) return []
-  const own = first.text.slice(box.length)
-  // There, a line of dashes is text, too.
-  const isHeading = first.name === 'setext-heading'
-  const behind = isHeading ? { ...emptyStates.paragraph, text: `${own}\n${first.syntax.underline}` } : null
-  return [behind ?? { ...first, text: own }, ...others]
+  const [first, ...others] = blocksIn(content, `x${text}`)
+  return first && 'text' in first ? [{ ...first, text: first.text.slice(1) }, ...others] : []
 }
 
 const putBlocks = (block: Block, states: readonly BlockState[]): void =>
