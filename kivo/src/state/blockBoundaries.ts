@@ -1,45 +1,17 @@
+import { KIVO_DEFAULT_OPTIONS } from '../config/options'
+import type { SyntaxOptions } from '../config/syntaxOptions'
 import { continuesList, type ListMarker } from '../utils/listMarker'
 import { isBlank, trimBlankEnd, trimBlankStart, withoutBlankStart } from '../utils/markdown/blanks'
-import { lexBlock } from '../utils/markdown/lexBlock'
+import { BlockLexer, mayBeginBlock } from '../utils/markdown/blockLexer'
 import { definitionsIn, isReferenceDefinition } from '../utils/markdown/referenceDefinition'
-import type { BlockToken } from '../utils/markdown/tokens'
-import { isFormulaOpen } from '../utils/markdown/verbatimBlocks'
-import {
-  type AnyListState,
-  type BlockState,
-  isAnyListState,
-  type OrderListMeta,
-  type TableState,
-} from './blockState'
+import { openMarkBehind } from '../utils/markdown/verbatimBlocks'
+import { type AnyListState, type BlockState, isAnyListState, type OrderListMeta } from './blockState'
 
 /**
  * How a block is set off from the one above it: on the very next line, below a blank one, or in another form, because the
  * two as they are would be read as one whatever stands between them.
  */
 type Boundary = 'adjacent' | 'blank-line' | 'rewrite-required'
-
-/**
- * What a block does to a line that follows without a blank one. An open paragraph takes in all that begins no block; at
- * the end of a list or a quote it is "lazy", and only text continues it.
- */
-type Ending = 'closed' | 'definition' | 'paragraph' | 'lazy' | 'table' | 'html'
-
-const PROBE = 'kivo-block-boundary'
-
-/** Asks the lexer how an HTML block begins and ends. */
-function getHtmlBlockBoundary(html: string): {
-  interruptsParagraph: boolean
-  endsWithoutBlankLine: boolean
-} {
-  const isProbe = (token: BlockToken | undefined) => token?.type === 'paragraph' && token.text === PROBE
-  const written = trimBlankEnd(withoutBlankStart(html))
-  const below = lexBlock(`${PROBE}\n${written}\n`, { frontMatter: false })
-  const above = lexBlock(`${written}\n${PROBE}\n`, { frontMatter: false })
-  return {
-    interruptsParagraph: isProbe(below[0]) && below[1]?.type === 'html',
-    endsWithoutBlankLine: above[0]?.type === 'html' && isProbe(above.at(-1)),
-  }
-}
 
 /** The marker that the numbering of a list gives the item at `index`. */
 export const markerAt = ({ start, style, delimiter }: OrderListMeta, index = 0): ListMarker => ({
@@ -78,7 +50,6 @@ export const isSeen = (state: BlockState): boolean => !isUnwritten(state) && !is
 const extendsDefinition = (definition: BlockState, { text }: { readonly text: string }) =>
   definition.name === 'paragraph' &&
   definitionsIn(`${definition.text}\n${trimBlankStart(text)}`)[0] !== `${definition.text}\n`
-const isQuote = (state: BlockState) => state.name === 'block-quote' || state.name === 'github-alert'
 
 /** Whether a text stands right below a link definition. */
 export const isAdjacent = (previous: BlockState, next: BlockState): boolean =>
@@ -96,49 +67,12 @@ export const isFancyList = (state: BlockState | undefined): boolean =>
   'delimiter' in state.meta &&
   (state.meta.style !== undefined || state.meta.delimiter === '()')
 
-/** Whether a list can begin right below a line of text: with a first item that has content and, if any, the number 1. */
-function interruptsText(list: AnyListState): boolean {
-  const { meta, children } = list
-  const first = children[0]?.children.find((child) => !isUnwritten(child))
-  const isBlankLine = !first || startsOnOwnLine(first) || isRule(firstLineOf(list))
-  if (list.name !== 'task-list' && isBlankLine) return false
-  if (!('delimiter' in meta) || isFancyList(list)) return true
-  const [marker] = meta.sourceMarkers ?? []
-  return marker ? Number.parseInt(marker, 10) === 1 : meta.start === 1
-}
-
 /** Whether a block would lose its indentation beside the marker of the item that it begins. A text is written without. */
 export const startsOnOwnLine = (state: BlockState): boolean =>
   state !== withoutIndent(state) && (state.name !== 'paragraph' || isDefinition(state))
 
 /** Whether a line is a rule that begins like an item, such as "- ---". */
 export const isRule = (line: string): boolean => /^(?:(?:-[ \t]*){3,}|(?:\*[ \t]*){3,})$/.test(line)
-
-const firstLineIn = (text: string): string => text.trimStart().split('\n', 1)[0] ?? ''
-
-/** The first line of a list with all its markers, or of what can stand behind them in a rule. */
-function firstLineOf(state: BlockState | undefined): string {
-  switch (state?.name) {
-    case undefined:
-      return ''
-    case 'code-block':
-      return isIndentedCode(state) ? firstLineIn(state.text) : PROBE
-    case 'bullet-list': {
-      const first = state.children[0]?.children.find((child) => !isUnwritten(child))
-      return `${state.meta.marker} ${firstLineOf(first)}`
-    }
-    case 'paragraph':
-    case 'setext-heading':
-    case 'thematic-break':
-      return firstLineIn(state.text)
-    default:
-      return PROBE
-  }
-}
-
-/** Whether the first row of a table would make the text above it the header. */
-const isHeaderOfDashes = ({ children: [header] }: TableState): boolean =>
-  header?.children.every(({ text }) => /^ *:?-+:? *$/.test(text)) ?? false
 
 /** An image that is all its paragraph holds is a block of HTML to whoever reads it. */
 export const isLoneImage = (text: string): boolean => /^ *<img[^<>]+>$/.test(text)
@@ -171,14 +105,41 @@ export function writtenBelow(previous: BlockState, state: BlockState): BlockStat
   return isAnyListState(previous) ? withoutIndent(state) : state
 }
 
+/** Stands for all texts that mean nothing to their neighbours. */
+const WORD = 'x'
+
+/** A short block with the same first or last line, in all that it stands in. */
+function edgeOf(state: BlockState, isFirst: boolean): BlockState {
+  if (state.name === 'table') return { ...state, children: state.children.slice(0, 1) }
+  if ('children' in state) {
+    const children: readonly BlockState[] = state.children
+    const isWritten = (child: BlockState) => !isUnwritten(child)
+    const child = isFirst ? children.find(isWritten) : children.findLast(isWritten)
+    // It is of the same kind as the children that it stands for.
+    return { ...state, children: child ? [edgeOf(child, isFirst)] : children } as BlockState
+  }
+  const { text } = state
+  if (state.name !== 'paragraph')
+    return { ...state, text: trimBlankEnd(withoutBlankStart(text)).replace(/\n[\s\S]*\n/, '\n') }
+  if (definitionsIn(text).length > 0 || mayBeginBlock(text)) return state
+  return { name: 'paragraph', text: text.includes('$') ? openMarkBehind(text) + WORD : WORD }
+}
+
 const FORMULA_MARK = /^ {0,3}\$\$?[ \t]*$/m
 
 /** Decides between neighbours what keeps them apart and changes nothing else: a blank line makes a tight list loose. */
 export class BlockBoundaryResolver {
-  private readonly html = new Map<string, ReturnType<typeof getHtmlBlockBoundary>>()
+  /** Whether lines are read alike without the blank one between them. */
+  private readonly known = new Map<string, boolean>()
+
+  /** `write` gives the lines of a block as they stand in an item. */
+  constructor(
+    private readonly write: (state: BlockState) => string,
+    private readonly fancyLists: boolean,
+  ) {}
 
   reset(): void {
-    this.html.clear()
+    this.known.clear()
   }
 
   resolve(previous: BlockState, next: BlockState, context: { readonly tightListItem: boolean }): Boundary {
@@ -189,89 +150,28 @@ export class BlockBoundaryResolver {
     return context.tightListItem && this.canFollow(previous, next) ? 'adjacent' : 'blank-line'
   }
 
+  /** Whether two blocks of an item are read as the two that they are when one stands right below the other. */
   private canFollow(previous: BlockState, next: BlockState): boolean {
-    if (next.name === 'github-alert' || (isQuote(previous) && isQuote(next))) return false
-    if (next.name === 'math-block' && previous.name === 'paragraph' && isFormulaOpen(previous.text))
-      return false
+    if (next.name === 'github-alert') return false
     // A formula with text behind its end would go on to a mark further down.
     const isText = previous.name === 'paragraph' || previous.name === 'setext-heading'
     if (isText && FORMULA_MARK.test(previous.text)) return false
-    const ending = this.endingOf(previous)
-    switch (ending) {
-      case 'closed':
-        return true
-      case 'html':
-        return false
-      case 'definition':
-        if (next.name === 'paragraph' || next.name === 'setext-heading')
-          return !extendsDefinition(previous, next)
-    }
-    return this.interrupts(next, ending)
+    const above = this.write(edgeOf(previous, false))
+    // A text can be the title of a definition.
+    const below = this.write(isDefinition(previous) ? next : edgeOf(writtenBelow(previous, next), true))
+    const apart = `${above}\n${below}`
+    const footnote = previous.name === 'footnote' || next.name === 'footnote'
+    const syntax = { footnote, fancyLists: this.fancyLists }
+    const isSame = this.known.get(apart) ?? blocksIn(above + below, syntax) === blocksIn(apart, syntax)
+    this.known.set(apart, isSame)
+    return isSame
   }
+}
 
-  private endingOf(state: BlockState | undefined): Ending {
-    switch (state?.name) {
-      case 'paragraph':
-        if (isLoneImage(state.text)) return 'html'
-        return isBlankParagraph(state) ? 'closed' : isDefinition(state) ? 'definition' : 'paragraph'
-      case 'table':
-        return 'table'
-      case 'html-block':
-        return this.probe(state.text).endsWithoutBlankLine ? 'closed' : 'html'
-      case 'block-quote':
-        if (state.meta?.style === 'fenced') return 'closed'
-        break
-      case 'bullet-list':
-      case 'order-list':
-      case 'task-list':
-      case 'list-item':
-      case 'task-list-item':
-      case 'github-alert':
-      case 'footnote':
-        break
-      default:
-        return 'closed'
-    }
-    // Empty lines at its end are not written.
-    const child = state.children.findLast((child) => !isUnwritten(child))
-    // The box of an empty task is a text.
-    if (!child && state.name === 'task-list-item') return 'lazy'
-    const last = this.endingOf(child)
-    return last === 'paragraph' || last === 'definition' || last === 'lazy' ? 'lazy' : 'closed'
-  }
-
-  private interrupts(next: BlockState, ending: Ending): boolean {
-    const isInText = ending === 'paragraph' || ending === 'definition'
-    switch (next.name) {
-      case 'atx-heading':
-      case 'block-quote':
-      case 'diagram':
-      case 'math-block':
-      case 'footnote':
-        return true
-      case 'code-block':
-        return !isIndentedCode(next) || ending === 'table'
-      case 'thematic-break':
-        return ending !== 'paragraph' || !/^ {0,3}-+[ \t]*$/.test(next.text)
-      case 'html-block':
-        return this.probe(next.text).interruptsParagraph
-      case 'bullet-list':
-      case 'order-list':
-      case 'task-list':
-        return !isInText || interruptsText(next)
-      case 'table':
-        return isInText && !isHeaderOfDashes(next)
-      default:
-        return false
-    }
-  }
-
-  private probe(html: string) {
-    let boundary = this.html.get(html)
-    if (!boundary) {
-      boundary = getHtmlBlockBoundary(html)
-      this.html.set(html, boundary)
-    }
-    return boundary
-  }
+/** What the lines of an item are read as. */
+function blocksIn(lines: string, syntax: Partial<SyntaxOptions>): string {
+  const options = { ...KIVO_DEFAULT_OPTIONS, multilineBlockquote: true, ...syntax }
+  const [list] = new BlockLexer(`-\n${lines}`, options).tokens()
+  const blocks = list?.type === 'list' ? (list.items[0]?.tokens ?? []) : []
+  return blocks.map(({ type, raw }) => `${type} ${raw.trimEnd()}`).join('\n')
 }

@@ -96,6 +96,8 @@ function blocksOf(item: AnyListItemState): readonly BlockState[] {
 
 const unindented = (margin: Margin): Place => ({ margin, isTight: false, listIndent: 0, isInItem: false })
 
+const IN_ITEM: Place = { ...unindented(new Margin(false).indented(2)), isInItem: true }
+
 const nameOf = ({ margin, isTight, listIndent, isInItem }: Place): string =>
   `${margin.quoteColumn} ${listIndent} ${isTight} ${isInItem} ${margin.text}|`
 
@@ -117,7 +119,7 @@ function segmentsFor(settings: string): WrittenSegments {
 
 /** Writes the records of a document as Markdown, each detail as it was read where the record holds it. */
 export class ExportMarkdown {
-  private readonly boundaries = new BlockBoundaryResolver()
+  private readonly boundaries: BlockBoundaryResolver
   private readonly indentation: 'tab' | 'dfm' | number
   private readonly fancyLists: boolean
   private readonly isCounted: boolean
@@ -128,6 +130,7 @@ export class ExportMarkdown {
     this.indentation = isScheme ? listIndentation : Math.min(4, Math.max(1, listIndentation || 1))
     this.fancyLists = fancyLists
     this.isCounted = isCounted
+    this.boundaries = new BlockBoundaryResolver((state) => this.block(state, IN_ITEM).join(''), fancyLists)
     this.segments = segmentsFor(`${this.indentation} ${fancyLists} ${isCounted}`)
   }
 
@@ -148,17 +151,14 @@ export class ExportMarkdown {
   partOfDocument(states: readonly BlockState[]): Pieces {
     this.boundaries.reset()
     const place = unindented(new Margin(this.indentation === 'tab'))
-    const joined = this.withJointLists(states, place.margin)
+    const joined = this.withJointLists(states)
     return this.segments.piecesOf(joined, (state, previous) => this.next(previous, state, place))
   }
 
   private sequence(states: readonly BlockState[], place: Place): Pieces {
     const [only] = states
     if (only && states.length === 1 && !isUnwritten(only)) return this.block(only, place)
-    const written = this.withJointLists(
-      states.filter((state) => !isUnwritten(state)),
-      place.margin,
-    )
+    const written = this.withJointLists(states.filter((state) => !isUnwritten(state)))
     if (written.length === 0) return states.length > 0 ? [`${place.margin.blankLine}\n`] : []
     return this.segments.piecesOfPart(
       written,
@@ -167,8 +167,8 @@ export class ExportMarkdown {
     )
   }
 
-  private withJointLists(states: readonly BlockState[], margin: Margin): readonly BlockState[] {
-    return withJointLists(states, this.areReadAsOne, (list) => this.isTightList(list, margin))
+  private withJointLists(states: readonly BlockState[]): readonly BlockState[] {
+    return withJointLists(states, this.areReadAsOne, (list) => this.isTightList(list))
   }
 
   private readonly areReadAsOne = (previous: AnyListState, next: AnyListState): boolean =>
@@ -193,16 +193,14 @@ export class ExportMarkdown {
     )
   }
 
-  /** Nothing where the blocks can stand on neighbouring lines. */
-  private separator(
-    previous: BlockState,
-    next: BlockState,
-    { margin, isTight }: Pick<Place, 'margin' | 'isTight'>,
-  ): string {
+  /** Nothing where the blocks stand on neighbouring lines. */
+  private separator(previous: BlockState, next: BlockState, { margin, isTight }: Place): string {
     const blankLine = `${margin.blankLine}\n`
     if (!isAnyListState(previous) || !isAnyListState(next)) {
-      const boundary = this.boundaries.resolve(previous, next, { tightListItem: isTight })
-      return boundary === 'adjacent' || (boundary === 'rewrite-required' && isTight) ? '' : blankLine
+      // The blocks of a tight list can follow one another: otherwise it would be written as a loose one.
+      const isBelow =
+        isTight || this.boundaries.resolve(previous, next, { tightListItem: false }) === 'adjacent'
+      return isBelow ? '' : blankLine
     }
     if (!wouldMergeAdjacentLists(currentMeta(previous), currentMeta(next))) return ''
     if (this.areKeptApart(previous, next)) return blankLine + margin.lines('<!-- -->') + blankLine
@@ -281,8 +279,7 @@ export class ExportMarkdown {
     const isSeparate =
       (meta.blankLineAfterMarker && children.some(isSeen)) ||
       isFancyList(first) ||
-      (first.name !== 'paragraph' &&
-        this.separator({ name: 'paragraph', text: marker }, first, { margin: inside, isTight: true }))
+      (first.name !== 'paragraph' && !this.canFollow({ name: 'paragraph', text: marker }, first))
     if (isSeparate)
       return writtenBehind(
         `${inside.lines(marker.trimEnd())}${inside.text}\n`,
@@ -328,7 +325,7 @@ export class ExportMarkdown {
   private list(list: AnyListState, { margin, listIndent }: Place): Pieces {
     const markers = new ItemMarkers(list, this.indentation === 'dfm', this.isCounted)
     const itemMargin = margin.indented(listIndent)
-    const isTight = this.isTightList(list, itemMargin)
+    const isTight = this.isTightList(list)
     const blankLine = isTight ? '' : `${margin.blankLine}\n`
     const place = nameOf({ margin: itemMargin, isTight, listIndent, isInItem: true })
     return this.segments.piecesOfPart(
@@ -342,12 +339,12 @@ export class ExportMarkdown {
     )
   }
 
-  private isTightList(list: AnyListState, margin: Margin): boolean {
-    return !list.meta.loose && list.children.every((item) => this.isTight(item, margin))
+  private isTightList(list: AnyListState): boolean {
+    return !list.meta.loose && list.children.every((item) => this.isTight(item))
   }
 
   /** Whether no block of an item needs a blank line above it, which would make the list loose when it is read. */
-  private isTight(item: AnyListItemState, margin: Margin): boolean {
+  private isTight(item: AnyListItemState): boolean {
     // Nearly all items of a long list are a single text.
     if (item.children.length === 1 && item.children[0]?.name === 'paragraph') return true
     const blocks = blocksOf(item)
@@ -355,8 +352,13 @@ export class ExportMarkdown {
       const previous = blocks[index - 1]
       // What stands between lists is part of the one list that they are read as.
       if (!previous || (isAnyListState(previous) && isAnyListState(block))) return true
-      return !this.separator(previous, block, { margin, isTight: true })
+      return this.canFollow(previous, block)
     })
+  }
+
+  /** Whether a block can stand right below another one of its item. */
+  private canFollow(previous: BlockState, next: BlockState): boolean {
+    return this.boundaries.resolve(previous, next, { tightListItem: true }) !== 'blank-line'
   }
 
   private item(

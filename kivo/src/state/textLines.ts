@@ -22,9 +22,12 @@ const BELOW = ['', '$$', '', '$']
  * where lists may be fancy.
  */
 export function asText(source: string, place?: FancyPlace): string {
-  if (!mayBeginBlock(source)) return source
+  const mayBegin = (text: string) => mayBeginBlock(text, place !== undefined)
+  if (!mayBegin(source)) return source
   const lines = source.split('\n')
   const [openHtml = lines.length] = linesOfOpenHtml(lines)
+  const isAsItIs = (line: string) => /^ *</.test(line) || !mayBegin(line)
+  if (openHtml === lines.length && lines.every(isAsItIs)) return source
   /** Without those that have been joined with the next one. */
   const written: (string | null)[] = [...lines]
 
@@ -32,7 +35,7 @@ export function asText(source: string, place?: FancyPlace): string {
     const line = lines[index]
     // Between fences that are no quote, all is one text.
     const isAllText = token.type === 'paragraph' && index === 0 && lastRow === lines.length - 1
-    if (line === undefined || isAllText || !mayBeginBlock(line)) return null
+    if (line === undefined || isAllText || !mayBegin(line)) return null
     const isHtml = token.type === 'html' && index < openHtml
     const isJoined = index > 0 && written[index - 1] === null
     if (isHtml || isJoined || isConflictMark(line)) return line
@@ -61,9 +64,10 @@ function readIn(
 function endFormula(written: (string | null)[], index: number): boolean {
   let end = index + 1
   while (end < written.length && !written[end]?.includes('$$')) end++
-  const line = written[end]
-  if (typeof line !== 'string') return false
-  if (/^[ \t]*\$\$/.test(line)) written[end] = line.replace(/^(?: {4}| {0,3}\t)[ \t]*/, '')
+  // So far in, a numbered end would be a line of the formula.
+  const line = written[end]?.replace(/^(?: {4}| {0,3}\t)[ \t]*(?=\$\$[ \t]*[^\s$])/, '')
+  if (line === undefined) return false
+  if (/^ {0,3}\$\$/.test(line)) written[end] = line
   else {
     // To a block, a mark behind a text is no end.
     written[index + 1] = `${written[index]} ${written[index + 1]}`

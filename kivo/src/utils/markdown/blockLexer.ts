@@ -14,9 +14,12 @@ import { indentedCode, openMarkBehind } from './verbatimBlocks'
 /** Keeps a line in the paragraph above it, whatever it begins with. */
 const PROTECTION = ' '.repeat(CODE_INDENT)
 
-const ANY_MARK = BLOCK_RULES.map(({ mark }) => mark.source).join('|')
-const MARKS = new RegExp(ANY_MARK, 'iy')
-const FIRST_MARK = new RegExp(`^ {0,3}(?:${ANY_MARK})`, 'im')
+const marksOf = (rules: typeof BLOCK_RULES) => rules.map(({ mark }) => mark.source).join('|')
+const MARKS = new RegExp(marksOf(BLOCK_RULES), 'iy')
+const FIRST_MARK = new RegExp(`^ {0,3}(?:${marksOf(BLOCK_RULES)})`, 'im')
+/** Words begin many lines. */
+const PLAIN_RULES = BLOCK_RULES.filter(({ option }) => option !== 'fancyLists')
+const PLAIN_FIRST_MARK = new RegExp(`^ {0,3}(?:${marksOf(PLAIN_RULES)})`, 'im')
 const UNDERLINE = /^(=+|-+)[ \t]*$/
 const FORMULA_MARK = /^\$\$?$/
 
@@ -188,8 +191,9 @@ export class BlockLexer {
   readonly textBlock = (text: string): ParagraphToken | HtmlToken => textBlock(text, this.syntax)
 }
 
-/** Whether a line of a text may begin a block. */
-export const mayBeginBlock = (text: string): boolean => FIRST_MARK.test(text)
+/** Whether a line of a text may begin a block: a quick look that spares the reading of most texts. */
+export const mayBeginBlock = (text: string, isFancy = false): boolean =>
+  (isFancy ? FIRST_MARK : PLAIN_FIRST_MARK).test(text)
 
 /**
  * The block that a text makes where it no longer stands below other lines: a backslash keeps it from beginning one of

@@ -4,7 +4,7 @@ import { isBlank, trimBlankEnd, trimBlanks } from './blanks'
 import type { BlockLexer } from './blockLexer'
 import type { BlockLine } from './blockLine'
 import { htmlBlockRule } from './htmlBlocks'
-import { continuesList, ITEM_MARKER, type ItemMarker, readItemMarker } from './itemMarkers'
+import { continuesList, type ItemMarker, readItemMarker } from './itemMarkers'
 import type { NewBlock } from './openBlocks'
 import { textBelowDefinitions } from './paragraph'
 import { alignmentsIn, columnsOf, isDelimiterRow, tableCells } from './tables'
@@ -31,7 +31,13 @@ interface BlockRule {
 export const BLOCK_RULES: readonly BlockRule[] = [
   { mark: /(?:=+|-+)(?=[ \t]*$)/y, read: underlinedHeading },
   { mark: /(?:(?:-[ \t]*){3,}|(?:\*[ \t]*){3,}|(?:_[ \t]*){3,})$/y, read: thematicBreak },
-  { mark: ITEM_MARKER, interruptsText: canInterruptText, read: item },
+  { mark: /(?:[-*+]|\d{1,9}[.)])(?=[ \t]|$)/y, interruptsText: canInterruptText, read: item },
+  {
+    mark: /\(?(?:\d+|[a-z]+|#)[.)](?=[ \t]|$)/iy,
+    option: 'fancyLists',
+    interruptsText: canInterruptText,
+    read: item,
+  },
   { mark: /#{1,6}(?=[ \t]|$)/y, read: heading },
   { mark: />>>(?=[ \t]*$)/y, read: fencedQuote },
   { mark: />/y, read: quote },

@@ -16,9 +16,6 @@ export interface NumberMarker extends ListMarker {
   readonly isPlain: boolean
 }
 
-/** What the marker of an item looks like, in any list. */
-export const ITEM_MARKER = /(?:[-*+]|\(?(?:\d+|[a-z]+|#)[.)])(?=[ \t]|$)/iy
-
 const BULLET = /^([-*+])(?=[ \t]|$)/
 const PLAIN_NUMBER = /^\d{1,9}[.)](?=[ \t]|$)/
 const NUMBER = /^(?:\((?:\d+|[a-z]+|#)\)|(?:\d+|[a-z]+|#)[.)])(?=[ \t]|$)/i
