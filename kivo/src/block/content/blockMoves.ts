@@ -16,6 +16,10 @@ export const isListItem = (node: TreeNode | null): node is Block =>
 export const isQuote = (node: TreeNode | null): node is Block =>
   node?.blockName === 'block-quote' || node?.blockName === 'github-alert'
 
+/** Behind the box of a task, a line is text. */
+export const isFirstInTask = (block: Block): boolean =>
+  block.parent?.blockName === 'task-list-item' && block.isFirstChild()
+
 export const blocksOf = (holder: Parent): Block[] => holder.children.filter((child) => child instanceof Block)
 
 /** The siblings behind a block, in order. */

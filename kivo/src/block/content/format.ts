@@ -22,18 +22,12 @@ import { Block } from '../base/block'
 import { Content } from '../base/content'
 import type { TreeNode } from '../base/treeNode'
 import { completeTyping, inputOf } from './autoPair'
-import {
-  blocksReadIn,
-  convertIfNeeded,
-  convertLine,
-  convertToParagraph,
-  divideAtGaps,
-  readAnew,
-} from './blockShortcuts'
+import { convertIfNeeded, convertLine, convertToParagraph, divideAtGaps } from './blockShortcuts'
 import { deleteBackward, deleteForward, withoutLostMarks } from './deletion'
 import { closeEmojiPicker, offerEmoji, setEmoji } from './emoji'
 import { keepSetIn } from './indentedText'
 import { type ImageAttributes, replaceImage, updateImage } from './inlineImage'
+import { blocksReadIn, readAnew } from './leftText'
 import { dropSoftBreak, insertSoftBreak, splitToParagraph } from './lineBreaks'
 import { withdrawOffer } from './offeredLine'
 import { switchFormat } from './switchFormat'
