@@ -33,15 +33,7 @@ import { MarkdownParts } from './markdownParts'
 import { Opening } from './opening'
 import { ReferenceUpdates } from './referenceUpdates'
 import { isSeenElsewhere } from './seenChange'
-import {
-  awaitWholeTexts,
-  mayDecideAlerts,
-  settleFancyLists,
-  settleFootnotes,
-  settleLists,
-  settleTasks,
-  settleTexts,
-} from './settledBlocks'
+import { awaitAuthors, mayDecideAlerts, settleBlocks } from './settledBlocks'
 import { TextDrag } from './textDrag'
 import { type ApplyOptions, EditTransactions, type Transaction, type TransactionHost } from './transactions'
 
@@ -244,7 +236,7 @@ export class Editor implements EditorCore, TransactionHost {
         this.closers.state = null
         this.applyContents(operation, { selection, history: 'ignore' })
         // HTML that was being written is so again.
-        if (this.scrollPage) awaitWholeTexts(this.scrollPage, before, this.committedState, true)
+        if (this.scrollPage) awaitAuthors(this.scrollPage, before, this.committedState)
         if (isTakenBack && this.activeContent) keepAsText(this.activeContent)
         if (this.activeContent && this.kivo.hasFocus() && !this.staysInView) showCaret(this.activeContent)
       })
@@ -393,14 +385,10 @@ export class Editor implements EditorCore, TransactionHost {
   settle(after: () => readonly BlockState[]): void {
     const { scrollPage, committedState: before } = this
     if (!scrollPage || !this.kivo.canMutate) return
-    settleTexts(scrollPage, before, after())
-    settleTasks(scrollPage, before, after())
-    settleFootnotes(scrollPage, before, after())
-    settleLists(scrollPage, before, after())
-    settleFancyLists(scrollPage, before, after())
+    settleBlocks(scrollPage, before, after)
     if (this.options.githubAlerts && (this.references.areChanged || mayDecideAlerts(before, after())))
       this.readAlertsAnew()
-    awaitWholeTexts(scrollPage, before, after())
+    awaitAuthors(scrollPage, before, after())
   }
 
   /** Makes each quote and alert what it is read as, when its marker or what decides elsewhere has changed. */
