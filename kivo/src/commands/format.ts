@@ -41,7 +41,7 @@ function formatTexts(kivo: Engine, start: Place, end: Place, type: FormatType): 
     }
     const changed = formattedPart(block, selected, type)
     if (changed) {
-      block.edit(...changed.steps)
+      block.take(changed)
       formatted.push({ block, start: changed.start, end: changed.end })
     }
     if (block === end.block) break

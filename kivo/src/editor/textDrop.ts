@@ -7,7 +7,7 @@ import { onOneLine } from '../inline/oneLine'
 import type { SourceRange } from '../inline/token'
 import { isLegalOffset } from '../selection/state'
 import type { TextSelectionState } from '../selection/types'
-import type { EditedText } from '../utils/textChange'
+import { type EditedText, edited } from '../utils/textChange'
 
 /** The texts between which selected text can be dragged. */
 const TEXT_BLOCKS = new Set<BlockName>([
@@ -69,26 +69,26 @@ function moveText(source: TextDragSource, place: TextDropPlace, isCopy: boolean)
   const text = isOneLine ? onOneLine(moved, '<br>') : moved
 
   if (!isCopy) {
-    block.edit(...stepsWithout(block, { start, end }))
+    block.take(textLeft(block, { start, end }))
     block.update()
   }
   const isBehind = !isCopy && place.block === block && place.offset > end
   const offset = isBehind ? place.offset + block.text.length - original.length : place.offset
   const dropped = place.block.textWith({ start: offset, end: offset }, text)
-  place.block.edit(...dropped.steps)
+  place.block.take(dropped)
   place.block.setCursor(dropped.start, dropped.end, true)
 }
 
-/** Takes a range out of a text that goes elsewhere. A blank that is left before closing marks would undo them. */
-function stepsWithout(block: Content, range: SourceRange): EditedText['steps'] {
+/** A text without a range that goes elsewhere. A blank that is left before closing marks would undo them. */
+function textLeft(block: Content, range: SourceRange): EditedText {
   const { text } = block
   const [head, tail] = [text.slice(0, range.start), text.slice(range.end)]
-  const { text: left, steps } = block.textWithout(range)
+  const left = block.textWithout(range)
   const word = head.trimEnd()
   const marks =
-    word === head || left !== head + tail ? null : marksEndingAt(block.syntaxOf(text) ?? [], range.end)
-  if (!marks || word.length <= marks.open.end) return steps
+    word === head || left.text !== head + tail ? null : marksEndingAt(block.syntaxOf(text) ?? [], range.end)
+  if (!marks || word.length <= marks.open.end) return left
   const { close } = marks
   const insert = text.slice(close.start, close.end) + head.slice(word.length)
-  return [[{ start: word.length, end: close.end, insert }]]
+  return edited(block, [{ start: word.length, end: close.end, insert }], word.length)
 }

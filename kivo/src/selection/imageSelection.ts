@@ -21,9 +21,9 @@ const IMAGE_TOOLS = '.pk-float-wrapper, .pk-transformer'
 
 /** Takes a picture out of its text, with the link or the format that held nothing else; the caret stays where it was. */
 export function deleteImage(content: Content, { token: { range } }: ImageInfo): void {
-  const { start, steps } = content.textWithout(range)
-  content.edit(...steps)
-  content.setCursor(start, start, true)
+  const left = content.textWithout(range)
+  content.take(left)
+  content.setCursor(left.start, left.start, true)
 }
 
 /** A picture in the text is selected as a whole, by a click, and has a few keys of its own. */

@@ -59,21 +59,27 @@ export abstract class Content extends TreeNode implements TextBlock {
     return this.source
   }
 
-  /** Changes the text step by step, as edits of the document. The element stays as it is until `update`. */
-  edit(...steps: readonly (TextChange | readonly TextChange[])[]): void {
-    if (!this.kivo.canMutate) return
-    for (const step of steps) {
-      const { source: before } = this
-      const changes = [step]
-        .flat()
-        .map((change) => narrowed(before, change))
-        .filter(({ start, end, insert }) => start < end || insert)
-      if (changes.length === 0) continue
-      this.transactions.captureSelection()
-      this.source = changedText(before, changes)
-      followEdit(this, () => changes)
-      this.record(textEdit(before, changes, this.source))
-    }
+  /** Changes the text, as an edit of the document. The element stays as it is until `update`. */
+  edit(change: TextChange | readonly TextChange[]): void {
+    this.change([change].flat())
+  }
+
+  /** Makes the text what it has become by some steps. */
+  take({ text, steps }: Pick<EditedText, 'text' | 'steps'>): void {
+    for (const [index, changes] of steps.entries())
+      this.change(changes, index === steps.length - 1 ? text : undefined)
+  }
+
+  private change(all: readonly TextChange[], after?: string): void {
+    const { source: before } = this
+    const changes = all
+      .map((change) => narrowed(before, change))
+      .filter(({ start, end, insert }) => start < end || insert)
+    if (changes.length === 0 || !this.kivo.canMutate) return
+    this.transactions.captureSelection()
+    this.source = after ?? changedText(before, changes)
+    followEdit(this, () => changes)
+    this.record(textEdit(before, changes, this.source))
   }
 
   /** A character is its author's from now on: for the document that is an edit, though the text stays the same. */

@@ -260,7 +260,8 @@ export class AddedClosers {
 
   private drop(content: Content, closers: Closers): void {
     const { text: before } = content
-    const { text, steps, moved } = withoutUnused(content, closers)
+    const left = withoutUnused(content, closers)
+    const { text, moved } = left
     const { selection, transactions } = this.kivo.editor
     const cursor = content.getCursor()
     const ends = selection.getTextSelection()
@@ -271,7 +272,7 @@ export class AddedClosers {
       this.closers.filter((closer) => !closers.includes(closer) || isSetApart(before, closer)),
     )
     if (text === before) return
-    content.edit(...steps)
+    content.take(left)
     if (cursor) content.setCursor(moved(cursor.anchor.offset), moved(cursor.focus.offset), true)
     else content.update()
     // One end of a selection may be here, the other in another block.

@@ -63,13 +63,14 @@ export function completeTyping(
 }
 
 /** Makes what was typed the text of its block. */
-export function takeTyped(content: Content, { text, start, steps, closers }: TypedText): void {
+export function takeTyped(content: Content, typed: TypedText): void {
+  const { text, start, closers } = typed
   const { editor } = content.kivo
   if (text === content.text && closers) {
     // Nothing is seen of it, so that it is no step by itself.
     editor.history.continueStep()
     content.retype(start - 1)
-  } else content.edit(...steps)
+  } else content.take(typed)
   if (closers) editor.closers.set(content, closers)
 }
 

@@ -2,7 +2,7 @@ import { besideFormats, splitText, withText } from '../../inline/formats/cutForm
 import { isInVerbatim } from '../../inline/formats/markerPairs'
 import { BREAK_TAG } from '../../inline/oneLine'
 import { takeKey } from '../../utils/events'
-import { textChange } from '../../utils/textChange'
+import { edited, textChange } from '../../utils/textChange'
 import type { Format } from './format'
 import { beforeKey } from './takenBack'
 import { remember } from './writing'
@@ -25,7 +25,7 @@ export function insertBreakTag(content: Format, event: KeyboardEvent, start = 0)
     ? splitText(withText(content, left.text), { start: place, end: place })
     : { head: left.text.slice(0, place), tail: left.text.slice(place) }
   const caret = head.length + BREAK_TAG.length
-  content.edit(...left.steps, textChange(left.text, head + BREAK_TAG + tail, caret))
+  content.take(edited(left, [textChange(left.text, head + BREAK_TAG + tail, caret)], caret))
   content.setCursor(caret, caret, true)
   const whole = cursor.isCollapsed ? before : { text: left.text, place, closers: [] }
   remember(content, { break: { before: whole, caret } })

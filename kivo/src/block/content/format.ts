@@ -96,9 +96,10 @@ export abstract class Format extends Content {
     const place = rejoin(this, added)
     if (place !== null) return place
     const [{ length: end }, insert] = [this.text, this.fitText(added)]
-    const { start, steps } = joinTexts(this, this.text, insert)
-    this.edit({ start: end, end, insert }, ...steps)
-    return start
+    const joined = joinTexts(this, this.text, insert)
+    this.edit({ start: end, end, insert })
+    this.take(joined)
+    return joined.start
   }
 
   /** Switches an inline format on or off where the selection is. */
@@ -136,9 +137,9 @@ export abstract class Format extends Content {
     const link = [...tokenEvents(tokens)].find(({ token }) => isLink(token.range))?.token
     if (!link) return
     const { end: place } = link.range
-    const { steps, end } = withoutFormats({ text: this.text, tokens }, { start: place, end: place }, [link])
-    this.edit(...steps)
-    this.setCursor(end, end, true)
+    const left = withoutFormats({ text: this.text, tokens }, { start: place, end: place }, [link])
+    this.take(left)
+    this.setCursor(left.end, left.end, true)
     this.kivo.eventCenter.emit('kivo-link-tools', { reference: null })
   }
 

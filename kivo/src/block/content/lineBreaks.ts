@@ -4,7 +4,7 @@ import { withoutBreakMark } from '../../inline/oneLine'
 import { emptyStates } from '../../state/blockState'
 import { isBlank } from '../../utils/markdown/blanks'
 import { lineBounds } from '../../utils/range'
-import { textChange } from '../../utils/textChange'
+import { edited, textChange } from '../../utils/textChange'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 import type { Format } from './format'
@@ -40,7 +40,7 @@ export function insertSoftBreak(content: Format, event: KeyboardEvent): void {
   const start = besideFormats(content.parse(left.text), left.start)
   const lineBreak = `\n${indentationAt(left.text, start)}`
   const caret = start + lineBreak.length
-  content.edit(...left.steps, { start, end: start, insert: lineBreak })
+  content.take(edited(left, [{ start, end: start, insert: lineBreak }], caret))
   content.kivo.editor.undecidedText.leaveAsText(content)
   content.setCursor(caret, caret, true)
   // Nothing is cut there, but a break mark at the end of a line.

@@ -37,9 +37,9 @@ export function switchFormat(content: Format, type: FormatType): void {
   remember(content, { switched: { type, before, caret: content.getCursor()?.start.offset ?? place } })
 }
 
-function take(content: Format, { steps, start, end }: EditedText): void {
-  content.edit(...steps)
-  content.setCursor(start, end, true)
+function take(content: Format, after: EditedText): void {
+  content.take(after)
+  content.setCursor(after.start, after.end, true)
   endTyping(content)
 }
 
@@ -161,7 +161,7 @@ function switchWithinBegun(content: Format, { text, start: caret }: Selected, ty
   const place = { start: open.start, end: open.start }
   const isAround = formatsInRange(content, place).formats.some((token) => isOfType(token, type))
   const left = isAround ? toggled(content, place, type) : null
-  if (left) content.edit(...left.steps)
+  if (left) content.take(left)
   const isBegun = !isAround && others.length === begun.length
   const marks = [...others, ...(isBegun ? [added] : [])].sort(([a], [b]) => depthOf(a) - depthOf(b))
   begin(content, marks, left?.start ?? open.start)
@@ -204,7 +204,7 @@ function dropUnread(content: Format, { text, start: caret }: Selected, type: For
   const place = caret - (open.end - open.start)
   const name = FORMAT_BY_MARK.get(slice(text, open))
   const marked = name && marksAgain(content, content.text, { start: open.start, end: place }, name)
-  if (marked) content.edit(...marked.steps)
+  if (marked) content.take(marked)
   const end = marked?.moved(place) ?? place
   content.setCursor(end, end, true)
   endTyping(content)

@@ -92,12 +92,14 @@ export function followEdit(content: Content, edit: () => readonly TextChange[]):
 
 /** What stood in a text from `start` on is the text of another block now. */
 export function moveWriting(content: Content, from: Content, start: number): void {
-  const { closers, typed } = writingIn(from)
-  const writing = writingIn(content)
-  writing.closers = closersAfter(closers, [{ start: 0, end: start, insert: '' }])
+  const writing = writings.get(from)
+  if (!writing) return
+  const { closers, typed } = writing
+  const moved = writingIn(content)
+  moved.closers = closersAfter(closers, [{ start: 0, end: start, insert: '' }])
   if (typed && typed.start >= start)
-    writing.typed = { ...typed, start: typed.start - start, end: typed.end - start, typedOver: [] }
-  setClosers(from, [])
+    moved.typed = { ...typed, start: typed.start - start, end: typed.end - start, typedOver: [] }
+  writing.closers = []
 }
 
 // The closing marks that the engine has added.

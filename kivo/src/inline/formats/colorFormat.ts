@@ -32,7 +32,7 @@ export function formatColor(content: Format, type: ColorFormat, value: string | 
   const property = type === 'color' ? 'color' : 'backgroundColor'
   const colored = recolor(content, selected, property, value?.toLowerCase() ?? null)
   if (!colored) return
-  content.edit(...colored.steps)
+  content.take(colored)
   content.setCursor(colored.start, colored.end, true)
 }
 
