@@ -24,8 +24,10 @@ export function switchFormat(content: Format, type: FormatType): void {
   const { start: place } = rangeOf(cursor)
   if (!cursor.isCollapsed) {
     const after = toggled(content, rangeOf(cursor), type)
-    if (after) take(content, after)
-    if (after && type === 'image') offerEmptyImage(content)
+    if (!after) return
+    take(content, after)
+    endTyping(content)
+    if (type === 'image') offerEmptyImage(content)
     return
   }
   const last = lastEdit(content, 'switched')
@@ -34,13 +36,13 @@ export function switchFormat(content: Format, type: FormatType): void {
   const before = { text: content.text, place, closers: closersIn(content) }
   if (isLast) takeBack(content, last.before)
   else if (!switchAtCaret(content, before, type)) return
+  endTyping(content)
   remember(content, { switched: { type, before, caret: content.getCursor()?.start.offset ?? place } })
 }
 
 function take(content: Format, after: EditedText): void {
   content.take(after)
   content.setCursor(after.start, after.end, true)
-  endTyping(content)
 }
 
 /** False where the format can neither begin nor end. */
@@ -182,7 +184,6 @@ function passUnread(content: Format, { text, start: caret }: Selected, type: For
   const spaced = `${text.slice(0, close.end)} ${text.slice(close.end)}`
   if (!isText || !endsFormat(content.parse(spaced), close, open.start)) return false
   content.setCursor(close.end, close.end, true)
-  endTyping(content)
   return true
 }
 
@@ -207,7 +208,6 @@ function dropUnread(content: Format, { text, start: caret }: Selected, type: For
   if (marked) content.take(marked)
   const end = marked?.moved(place) ?? place
   content.setCursor(end, end, true)
-  endTyping(content)
   return true
 }
 
@@ -244,7 +244,6 @@ function begin(content: Format, marks: readonly MarkPair[], start: number): void
   content.edit({ start, end: start, insert: openers + ends.join('') })
   closers.set(content, [...closersIn(content), ...pairsOf(marks, place)])
   content.setCursor(place, place, true)
-  endTyping(content)
 }
 
 /** Whether a format still ends where it is left when others begin right there: in the middle of a word, marks can run together. */

@@ -6,7 +6,7 @@ import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
 import { isListBlock } from '../base/listBlock'
 import type { Format } from './format'
-import { closersIn, endTyping, lastEdit, remember, takeLastEdit, type WrittenText } from './writing'
+import { closersIn, lastEdit, remember, takeLastEdit, type WrittenText } from './writing'
 
 // Backspace right after a key takes back no more than that key, and nothing less.
 
@@ -27,7 +27,6 @@ export function takeBreakBack(content: Format, caret: number): boolean {
 export function takeBack(content: Content, before: WrittenText): void {
   restore(content, before)
   content.setCursor(before.place, before.place, true)
-  endTyping(content)
 }
 
 function restore(content: Content, { text, closers }: WrittenText): void {
