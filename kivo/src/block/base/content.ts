@@ -78,7 +78,7 @@ export abstract class Content extends TreeNode implements TextBlock {
     if (changes.length === 0 || !this.kivo.canMutate) return
     this.transactions.captureSelection()
     this.source = after ?? changedText(before, changes)
-    followEdit(this, () => changes)
+    followEdit(this, before, () => changes)
     this.record(textEdit(before, changes, this.source))
   }
 
@@ -183,7 +183,7 @@ export abstract class Content extends TreeNode implements TextBlock {
   replaceText(text: string): void {
     const { source: before } = this
     this.source = text
-    followEdit(this, () => [textChange(before, text)])
+    followEdit(this, before, () => [textChange(before, text)])
     this.showText()
   }
 

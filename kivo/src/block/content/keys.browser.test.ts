@@ -330,6 +330,7 @@ describe('typing', () => {
     ['"- " Backspace', 'a\n|b\nc', 'a\n-|b\nc'],
     ['"-" Backspace', 'Title\n--|', 'Title\n--|'],
     ['"]!" Backspace Backspace', '*|**', '*|**'],
+    ['"*" Delete Control+z Backspace', 'a |bc* d', 'a |bc* d'],
     ['"\\:$/" Backspace Backspace Backspace', 'a|', 'a\\|'],
     ['Backspace "b" ArrowLeft "\\(" Backspace Backspace', 'ab|c', 'a|bc'],
     ['"*<" Backspace Backspace', '*|*a**', '*|*a**'],

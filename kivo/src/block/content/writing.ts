@@ -64,6 +64,8 @@ interface Edits {
 interface Writing {
   closers: Closers
   typed: Typed | null
+  /** What was being typed until an edit elsewhere. It counts again when that is undone, and the text is this again. */
+  left: { readonly typed: Typed; readonly text: string } | null
   /** What the last key or command has made of the text, for the next one that takes it back or goes on with it. */
   last: { readonly edit: Partial<Edits>; readonly left: string } | null
   /** How much of its start begins no block, because its author has taken that back. */
@@ -75,18 +77,21 @@ const writings = new WeakMap<Content, Writing>()
 function writingIn(content: Content): Writing {
   const known = writings.get(content)
   if (known) return known
-  const writing: Writing = { closers: [], typed: null, last: null, kept: null }
+  const writing: Writing = { closers: [], typed: null, left: null, last: null, kept: null }
   writings.set(content, writing)
   return writing
 }
 
-/** A text has changed. How, is worked out only if there is something to follow. */
-export function followEdit(content: Content, edit: () => readonly TextChange[]): void {
+/** A text has changed, which was `before`. How, is worked out only if there is something to follow. */
+export function followEdit(content: Content, before: string, edit: () => readonly TextChange[]): void {
   const writing = writings.get(content)
-  if (!writing || (writing.closers.length === 0 && !writing.typed && !writing.kept)) return
+  if (!writing) return
+  const { closers, typed, left, kept } = writing
+  if (closers.length === 0 && !typed && !left && !kept) return
   const changes = edit()
-  writing.closers = closersAfter(writing.closers, changes)
-  writing.typed = writing.typed && typedAfter(writing.typed, changes)
+  writing.closers = closersAfter(closers, changes)
+  writing.typed = typed ? typedAfter(typed, changes) : left?.text === content.text ? left.typed : null
+  if (typed && !writing.typed) writing.left = { typed, text: before }
   if (changes.some(({ start }) => start < (writing.kept ?? 0))) writing.kept = null
 }
 
@@ -136,6 +141,7 @@ export function beginTyping(content: Content, { start, end }: SourceRange): void
   const { typed, closers } = writing
   if (!typed || start < typed.start || typed.end < end || endOfClosers(closers, end) < typed.end)
     writing.typed = { start, end, replaced: content.text.slice(start, end), typedOver: [] }
+  writing.left = null
 }
 
 /** Where the closers end that stand behind a place. */
@@ -153,7 +159,7 @@ export function beginTypingOver(content: Content, selected: SourceRange, around:
 /** What is typed next belongs to nothing that was typed before. */
 export function endTyping(content: Content): void {
   const writing = writings.get(content)
-  if (writing) writing.typed = null
+  if (writing) writing.typed = writing.left = null
 }
 
 /** An edit elsewhere ends what was being typed. */
