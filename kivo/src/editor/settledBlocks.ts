@@ -19,7 +19,7 @@ import { keepingSelection } from '../commands/keepSelection'
 import type { KivoOptions } from '../config/options'
 import { isBlankParagraph, isFancyList } from '../state/blockBoundaries'
 import { type BlockState, childrenOf } from '../state/blockState'
-import { MarkdownToState } from '../state/markdownToState'
+import { BlockLexer } from '../utils/markdown/blockLexer'
 import { isOpenHtml } from '../utils/markdown/htmlBlocks'
 
 type Records = readonly BlockState[]
@@ -72,9 +72,10 @@ function settleText({ block: { content }, state, before }: Touched): void {
 }
 
 /** A heading or a rule can come from elsewhere and be written in by the same edit. */
-const hasLostMarks = (state: BlockState, options: KivoOptions): boolean =>
-  (state.name === 'atx-heading' || state.name === 'thematic-break') &&
-  new MarkdownToState(options).generate(state.text)[0]?.name !== state.name
+function hasLostMarks({ name, text }: BlockState & { readonly text: string }, options: KivoOptions): boolean {
+  const type = name === 'atx-heading' ? 'heading' : name === 'thematic-break' ? 'hr' : null
+  return type !== null && new BlockLexer(text, options).tokens()[0]?.type !== type
+}
 
 /** Footnotes don't nest: one that has come to stand in another is text there. */
 function settleFootnote({ block: note }: Touched): void {
