@@ -5,7 +5,7 @@ import { BlockLine } from './blockLine'
 import { BLOCK_RULES } from './blockRules'
 import { conflictMarksIn } from './conflictMarks'
 import { htmlBlockRule } from './htmlBlocks'
-import { type NewBlock, newText, OpenBlocks } from './openBlocks'
+import { type NewBlock, newText, OpenBlocks, type OpenText } from './openBlocks'
 import { paragraphTokens } from './paragraph'
 import { alignmentsIn } from './tables'
 import type { BlockToken, HtmlToken, ParagraphToken } from './tokens'
@@ -126,6 +126,11 @@ export class BlockLexer {
     const text = leaf?.kind === 'text' ? leaf : newText()
     if (text !== leaf) blocks.open(text, place)
     text.lines.push(written ?? this.textLine(line))
+    if (typeof written !== 'string') return
+    // Each line may be asked about, and two below a word tell as much as thousands.
+    readMarks(text)
+    if (text.lines.length > 3) text.lines.splice(0, text.lines.length - 2, 'x')
+    text.marksRead = text.lines.length
   }
 
   /** How many lines there are from this one on. */
@@ -147,9 +152,7 @@ export class BlockLexer {
   endsFormula({ text, indent }: BlockLine): boolean {
     const above = this.blocks.textAbove
     if (!above || text !== '$$' || indent >= CODE_INDENT || !this.syntax.texMathDollars) return false
-    above.openMark = openMarkBehind(above.lines.slice(above.marksRead).join('\n'), above.openMark)
-    above.marksRead = above.lines.length
-    return above.openMark === '$$'
+    return readMarks(above) === '$$'
   }
 
   /** Whether a mark on a line of its own begins a formula that ends within its text, as others number theirs: "$$ (1)". */
@@ -189,6 +192,13 @@ export class BlockLexer {
 
   /** The block that a text makes where it no longer stands below other lines. */
   readonly textBlock = (text: string): ParagraphToken | HtmlToken => textBlock(text, this.syntax)
+}
+
+/** The mark of a code or a formula that a text leaves open. */
+function readMarks(text: OpenText): string {
+  text.openMark = openMarkBehind(text.lines.slice(text.marksRead).join('\n'), text.openMark)
+  text.marksRead = text.lines.length
+  return text.openMark
 }
 
 /** Whether a line of a text may begin a block: a quick look that spares the reading of most texts. */

@@ -22,7 +22,7 @@ type Holder = {
 )
 
 /** A text that can get more lines. */
-interface OpenText {
+export interface OpenText {
   readonly kind: 'text'
   readonly token: BlockToken
   readonly lines: string[]
