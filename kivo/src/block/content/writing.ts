@@ -86,7 +86,9 @@ function writingIn(content: Content): Writing {
 export function followEdit(content: Content, before: string, edit: () => readonly TextChange[]): void {
   const writing = writings.get(content)
   if (!writing) return
-  const { closers, typed, left, kept } = writing
+  const { closers, typed, left, last, kept } = writing
+  // Pairs around what is selected are those of a key only until anything else happens.
+  if (last?.edit.surrounded) writing.last = null
   if (closers.length === 0 && !typed && !left && !kept) return
   const changes = edit()
   writing.closers = closersAfter(closers, changes)
