@@ -9,7 +9,7 @@ import { rangeOf } from '../../inline/formats/tokenRanges'
 import { tokenEvents } from '../../inline/projections'
 import type { SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
-import { changedText, type EditedText } from '../../utils/textChange'
+import { changedText, type EditedText, placeAfter } from '../../utils/textChange'
 import { emptyPairsAt } from './addedClosers'
 import type { Format } from './format'
 import { offerEmptyImage } from './inlineImage'
@@ -25,7 +25,7 @@ export function switchFormat(content: Format, type: FormatType): void {
   if (!cursor.isCollapsed) {
     const after = toggled(content, rangeOf(cursor), type)
     if (!after) return
-    take(content, after)
+    takeAround(content, after)
     endTyping(content)
     if (type === 'image') offerEmptyImage(content)
     return
@@ -43,6 +43,15 @@ export function switchFormat(content: Format, type: FormatType): void {
 function take(content: Format, after: EditedText): void {
   content.take(after)
   content.setCursor(after.start, after.end, true)
+}
+
+/** The same where marks come around a text, or go: what stands between them is accepted as it is. */
+function takeAround(content: Format, after: EditedText): void {
+  take(content, after)
+  const marks = after.steps.at(-1) ?? []
+  const [start, end] = [marks[0]?.start ?? 0, placeAfter(marks, marks.at(-1)?.end ?? 0)]
+  const others = closersIn(content).filter(({ close }) => close.end <= start || end <= close.start)
+  content.kivo.editor.closers.set(content, others)
 }
 
 /** False where the format can neither begin nor end. */
@@ -63,10 +72,13 @@ function switchAtCaret(content: Format, written: WrittenText, type: FormatType):
     return true
   const after = toggled(content, before, type)
   if (!after) return false
-  take(content, after)
-  if (type === 'image') offerEmptyImage(content)
-  if (type === 'link' || type === 'image') return true
-  awaitMarks(content, written, after)
+  if (type === 'link' || type === 'image') {
+    takeAround(content, after)
+    if (type === 'image') offerEmptyImage(content)
+  } else {
+    take(content, after)
+    awaitMarks(content, written, after)
+  }
   return true
 }
 
