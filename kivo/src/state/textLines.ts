@@ -26,8 +26,6 @@ export function asText(source: string, place?: FancyPlace): string {
   if (!mayBegin(source)) return source
   const lines = source.split('\n')
   const [openHtml = lines.length] = linesOfOpenHtml(lines)
-  const isAsItIs = (line: string) => /^ *</.test(line) || !mayBegin(line)
-  if (openHtml === lines.length && lines.every(isAsItIs)) return source
   /** Without those that have been joined with the next one. */
   const written: (string | null)[] = [...lines]
 

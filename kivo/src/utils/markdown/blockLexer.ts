@@ -7,7 +7,7 @@ import { conflictMarksIn } from './conflictMarks'
 import { htmlBlockRule } from './htmlBlocks'
 import { type NewBlock, newText, OpenBlocks, type OpenText } from './openBlocks'
 import { paragraphTokens } from './paragraph'
-import { alignmentsIn } from './tables'
+import { isDelimiterRow } from './tables'
 import type { BlockToken, HtmlToken, ParagraphToken } from './tokens'
 import { indentedCode, openMarkBehind } from './verbatimBlocks'
 
@@ -15,12 +15,10 @@ import { indentedCode, openMarkBehind } from './verbatimBlocks'
 const PROTECTION = ' '.repeat(CODE_INDENT)
 
 const marksOf = (rules: typeof BLOCK_RULES) => rules.map(({ mark }) => mark.source).join('|')
-const MARKS = new RegExp(marksOf(BLOCK_RULES), 'iy')
+const MARK = new RegExp(marksOf(BLOCK_RULES), 'iy')
 const FIRST_MARK = new RegExp(`^ {0,3}(?:${marksOf(BLOCK_RULES)})`, 'im')
-/** Words begin many lines. */
-const PLAIN_RULES = BLOCK_RULES.filter(({ option }) => option !== 'fancyLists')
+const PLAIN_RULES = BLOCK_RULES.filter(({ isFancy }) => !isFancy)
 const PLAIN_FIRST_MARK = new RegExp(`^ {0,3}(?:${marksOf(PLAIN_RULES)})`, 'im')
-const UNDERLINE = /^(=+|-+)[ \t]*$/
 const FORMULA_MARK = /^\$\$?$/
 
 /**
@@ -92,27 +90,24 @@ export class BlockLexer {
   /** Reads the block that begins on a line, or its text. True when the block holds others: more may begin behind its mark. */
   private readStart(line: BlockLine): boolean {
     const place = this.blocks.placeOf(line)
-    const found = this.blockAt(line)
-    const text = found && this.textFor?.(line.row, found)
-    const block = typeof text === 'string' ? null : found
-    if (block) this.blocks.open(block, place)
-    else this.readText(line, place, text)
-    return block !== null && 'continues' in block
+    const block = this.blockAt(line)
+    const text = block && this.textFor?.(line.row, block)
+    const isText = !block || typeof text === 'string'
+    if (isText) this.readText(line, place, text)
+    else this.blocks.open(block, place)
+    return !isText && 'continues' in block
   }
 
   private blockAt(line: BlockLine): NewBlock | null {
     const { source, content, row } = line
-    const { leaf, isInside } = this.blocks
     if (this.conflictMarks.has(row)) return null
-    if (line.indent >= CODE_INDENT) return leaf?.kind === 'text' ? null : indentedCode(line)
-    MARKS.lastIndex = content
-    if (!MARKS.test(source)) return null
-    const isBelowText = leaf?.kind === 'text' || (leaf?.kind === 'table' && isInside)
-    for (const { mark, option, interruptsText, read } of BLOCK_RULES) {
+    if (line.indent >= CODE_INDENT) return this.blocks.leaf?.kind === 'text' ? null : indentedCode(line)
+    MARK.lastIndex = content
+    if (!MARK.test(source)) return null
+    for (const { mark, read } of BLOCK_RULES) {
       mark.lastIndex = content
-      const found = (!option || this.syntax[option]) && mark.exec(source)
-      if (!found || (isBelowText && interruptsText?.(line, this) === false)) continue
-      const block = read(line, this, found[0])
+      const found = mark.exec(source)
+      const block = found && read(line, this, found[0])
       if (block) return block
     }
     return null
@@ -176,7 +171,7 @@ export class BlockLexer {
     if (this.blocks.containers.length === 1 || this.conflictMarks.has(line.row)) return line.rest
     // A line from outside of the blocks around the paragraph may hold marks that would have a meaning inside.
     const isLazy = !this.blocks.isInside && line.indent < CODE_INDENT
-    return (isLazy && (UNDERLINE.test(text) || alignmentsIn(text)) ? PROTECTION : indent) + text
+    return (isLazy && (isDelimiterRow(text) || /^=+[ \t]*$/.test(text)) ? PROTECTION : indent) + text
   }
 
   /**
@@ -190,8 +185,18 @@ export class BlockLexer {
     return this.syntax.texMathDollars && this.lastFormulaMark > this.row + Number(isNext)
   }
 
-  /** The block that a text makes where it no longer stands below other lines. */
-  readonly textBlock = (text: string): ParagraphToken | HtmlToken => textBlock(text, this.syntax)
+  /**
+   * The block that a text makes where it no longer stands below other lines: a backslash keeps it from beginning one of
+   * another kind, and from making one with a line above or below it. Only a tag cannot be kept from it without being lost.
+   */
+  readonly textBlock = (text: string): ParagraphToken | HtmlToken => {
+    const line = /^.*/.exec(text)?.[0] ?? ''
+    if (htmlBlockRule(line)?.interruptsParagraph === false) return { type: 'html', raw: text, text }
+    const isText = [`${line}\n\n${line}`, `x\n${line}`]
+      .flatMap((source) => new BlockLexer(source, this.syntax).tokens())
+      .every(({ type }) => type === 'paragraph' || type === 'def')
+    return { type: 'paragraph', raw: text, text: isText ? text : text.replace(/^[\da-z]*/i, '$&\\') }
+  }
 }
 
 /** The mark of a code or a formula that a text leaves open. */
@@ -204,17 +209,3 @@ function readMarks(text: OpenText): string {
 /** Whether a line of a text may begin a block: a quick look that spares the reading of most texts. */
 export const mayBeginBlock = (text: string, isFancy = false): boolean =>
   (isFancy ? FIRST_MARK : PLAIN_FIRST_MARK).test(text)
-
-/**
- * The block that a text makes where it no longer stands below other lines: a backslash keeps it from beginning one of
- * another kind, and from making one with a line above or below it. Only a tag cannot be kept from it without being lost.
- */
-export function textBlock(text: string, syntax: SyntaxOptions): ParagraphToken | HtmlToken {
-  const line = /^.*/.exec(text)?.[0] ?? ''
-  if (htmlBlockRule(line)?.interruptsParagraph === false) return { type: 'html', raw: text, text }
-  const tokens = [`${line}\n\n${line}`, `x\n${line}`].flatMap((source) =>
-    new BlockLexer(source, syntax).tokens(),
-  )
-  const isText = tokens.every(({ type }) => type === 'paragraph' || type === 'def')
-  return { type: 'paragraph', raw: text, text: isText ? text : text.replace(/^[\da-z]*/i, '$&\\') }
-}

@@ -1,10 +1,9 @@
-import type { SyntaxOptions } from '../../config/syntaxOptions'
 import { CODE_INDENT } from '../indentation'
 import { isBlank, trimBlankEnd, trimBlanks } from './blanks'
 import type { BlockLexer } from './blockLexer'
 import type { BlockLine } from './blockLine'
 import { htmlBlockRule } from './htmlBlocks'
-import { continuesList, type ItemMarker, readItemMarker } from './itemMarkers'
+import { continuesList, type ItemMarker, type NumberMarker, readItemMarker } from './itemMarkers'
 import type { NewBlock } from './openBlocks'
 import { textBelowDefinitions } from './paragraph'
 import { alignmentsIn, columnsOf, isDelimiterRow, tableCells } from './tables'
@@ -19,11 +18,12 @@ const MOST_FILLED_CELLS = 65_536
 interface BlockRule {
   /** What its first line begins with, behind the blanks. The rule is asked about no other. */
   readonly mark: RegExp
-  /** The option that switches the syntax on. */
-  readonly option?: keyof SyntaxOptions
-  /** Whether the block may interrupt a text, where it may not always. Otherwise the line is one more of that text. */
-  readonly interruptsText?: (line: BlockLine, reader: BlockLexer) => boolean
-  /** The block that begins on a line; null if none does. Of one that holds others, the mark is read. */
+  /** Whether only documents with fancy lists have such a mark. */
+  readonly isFancy?: boolean
+  /**
+   * The block that begins on a line; null if none does, or if it may not interrupt the text above. Of one that holds others,
+   * the mark is read.
+   */
   readonly read: (line: BlockLine, reader: BlockLexer, mark: string) => NewBlock | null
 }
 
@@ -31,29 +31,15 @@ interface BlockRule {
 export const BLOCK_RULES: readonly BlockRule[] = [
   { mark: /(?:=+|-+)(?=[ \t]*$)/y, read: underlinedHeading },
   { mark: /(?:(?:-[ \t]*){3,}|(?:\*[ \t]*){3,}|(?:_[ \t]*){3,})$/y, read: thematicBreak },
-  { mark: /(?:[-*+]|\d{1,9}[.)])(?=[ \t]|$)/y, interruptsText: canInterruptText, read: item },
-  {
-    mark: /\(?(?:\d+|[a-z]+|#)[.)](?=[ \t]|$)/iy,
-    option: 'fancyLists',
-    interruptsText: canInterruptText,
-    read: item,
-  },
+  { mark: /(?:[-*+]|\d{1,9}[.)])(?=[ \t]|$)/y, read: item },
+  { mark: /\(?(?:\d+|[a-z]+|#)[.)](?=[ \t]|$)/iy, isFancy: true, read: item },
   { mark: /#{1,6}(?=[ \t]|$)/y, read: heading },
   { mark: />>>(?=[ \t]*$)/y, read: fencedQuote },
   { mark: />/y, read: quote },
   { mark: /`{3}|~{3}/y, read: (line, { syntax }) => fencedCode(line, syntax.texMathGfm) },
-  {
-    mark: /</y,
-    interruptsText: ({ text }) => htmlBlockRule(text)?.interruptsParagraph === true,
-    read: htmlBlock,
-  },
-  {
-    mark: /\$\$?$/y,
-    option: 'texMathDollars',
-    interruptsText: (line, reader) => !reader.endsFormula(line),
-    read: formula,
-  },
-  { mark: /\[\^[^\s^[\]]*[^\s^[\]\\]\]:/y, option: 'footnote', read: footnote },
+  { mark: /</y, read: html },
+  { mark: /\$\$?$/y, read: formula },
+  { mark: /\[\^[^\s^[\]]*[^\s^[\]\\]\]:/y, read: footnote },
   { mark: /[-|:][-|: \t]*$/y, read: table },
 ]
 
@@ -65,11 +51,9 @@ function underlinedHeading(line: BlockLine, reader: BlockLexer, marker: string):
   if (linesAbove === 0) return null
   const source = [...lines, line.indentedText].join('\n')
   const block = linesAbove < above.length ? reader.textBlock(trimBlanks(source)) : undefined
-  const rowsToEnd = reader.rowsFrom(line) + linesAbove
-  const token =
-    block?.type === 'html'
-      ? block
-      : headingToken(block?.text ?? source, marker.startsWith('=') ? 1 : 2, rowsToEnd, marker)
+  if (block?.type === 'html') return { kind: 'line', token: block, linesAbove }
+  const depth = marker.startsWith('=') ? 1 : 2
+  const token = headingToken(block?.text ?? source, depth, reader.rowsFrom(line) + linesAbove, marker)
   return { kind: 'line', token, linesAbove }
 }
 
@@ -92,18 +76,14 @@ function thematicBreak({ indentedText: text }: BlockLine): NewBlock {
 }
 
 function quote(line: BlockLine, { blocks, conflictMarks }: BlockLexer): NewBlock | null {
-  if (!blocks.canNest()) return null
-  const readMark = (quoted: BlockLine) => {
-    quoted.skipMark(1)
-    quoted.skipBlanks(1)
-  }
   const continues = (next: BlockLine) => {
     if (next.indent >= CODE_INDENT || next.source[next.content] !== '>') return false
     if (conflictMarks.has(next.row)) return false
-    readMark(next)
+    next.skipMark(1)
+    next.skipBlanks(1)
     return true
   }
-  readMark(line)
+  if (!blocks.canNest() || !continues(line)) return null
   return { kind: 'quote', token: { type: 'blockquote', raw: '', tokens: [] }, continues }
 }
 
@@ -117,7 +97,14 @@ function fencedQuote(line: BlockLine, reader: BlockLexer, fence: string): NewBlo
   return { kind: 'quote', token, lastRow, continues: (next) => next.row < lastRow }
 }
 
+/** Some tags begin a block only where neither a text nor a table stands above them. */
+function html(line: BlockLine, { blocks: { leaf, isInside } }: BlockLexer): NewBlock | null {
+  const isBelowText = leaf?.kind === 'text' || (leaf?.kind === 'table' && isInside)
+  return isBelowText && !htmlBlockRule(line.text)?.interruptsParagraph ? null : htmlBlock(line)
+}
+
 function formula(line: BlockLine, reader: BlockLexer, mark: string): NewBlock | null {
+  if (!reader.syntax.texMathDollars || reader.endsFormula(line)) return null
   const lastRow = closingRow(line, reader, mark)
   return lastRow === null || reader.endsInText(line) ? null : mathBlock(line, lastRow)
 }
@@ -133,10 +120,10 @@ function closingRow({ row }: BlockLine, reader: BlockLexer, fence: string): numb
   return null
 }
 
-function footnote(line: BlockLine, { blocks }: BlockLexer, mark: string): NewBlock | null {
+function footnote(line: BlockLine, { blocks, syntax }: BlockLexer, mark: string): NewBlock | null {
   // They don't nest.
-  if (blocks.containers.slice(0, blocks.depth).some(({ kind }) => kind === 'footnote')) return null
-  if (!blocks.canNest()) return null
+  const isInOther = blocks.containers.slice(0, blocks.depth).some(({ kind }) => kind === 'footnote')
+  if (!syntax.footnote || isInOther || !blocks.canNest()) return null
   const continues = (next: BlockLine) => {
     if (!next.isBlank && next.indent < FOOTNOTE_INDENT) return false
     next.skipBlanks(FOOTNOTE_INDENT)
@@ -148,30 +135,24 @@ function footnote(line: BlockLine, { blocks }: BlockLexer, mark: string): NewBlo
   return { kind: 'footnote', token, continues }
 }
 
-const isFirst = (marker: ItemMarker) => marker.kind === 'bullet' || marker.value === 1
 /** Whether other programs know no such marker: it is also a word or a number of a text. */
-const isWord = (marker: ItemMarker) => marker.kind === 'number' && !marker.isPlain
-
-/** Only a first item that is not empty can, and outside of lists none that begins like a text. */
-function canInterruptText(line: BlockLine, { blocks, syntax }: BlockLexer): boolean {
-  const marker = readItemMarker(line.text, syntax.fancyLists)
-  if (!marker || !blocks.textAbove) return true
-  const isEmpty = isBlank(line.text.slice(marker.source.length))
-  return !isEmpty && isFirst(marker) && (blocks.around.kind === 'item' || !isWord(marker))
-}
+const isWord = (marker: ItemMarker): marker is NumberMarker => marker.kind === 'order' && !marker.isPlain
 
 function item(line: BlockLine, { blocks, syntax }: BlockLexer): NewBlock | null {
   const { kind, openList } = blocks.around
   const marker = readItemMarker(line.text, syntax.fancyLists, openList?.marker)
   if (!marker) return null
+  const isFirst = marker.kind === 'bullet' || marker.value === 1
   const isNext = openList !== undefined && continuesList(openList.marker, marker)
-  if (!isNext && kind === 'item' && isWord(marker) && !isFirst(marker)) return null
+  if (!isNext && kind === 'item' && isWord(marker) && !isFirst) return null
+  // Only a first item that is not empty interrupts a text, and outside of lists none that begins like one.
+  const isEmpty = isBlank(line.text.slice(marker.source.length))
+  if (blocks.textAbove && (isEmpty || !isFirst || (kind !== 'item' && isWord(marker)))) return null
   if (!blocks.canNest()) return null
 
   const list = isNext ? openList : { token: listToken(marker), start: blocks.placeOf(line), marker }
   const { indent, row } = line
   line.skipMark(marker.source.length)
-  const isEmpty = line.isBlank
   const gap = isEmpty || line.indent > CODE_INDENT ? 1 : line.indent
   line.skipBlanks(gap)
   const width = indent + marker.source.length + gap
@@ -183,33 +164,27 @@ function item(line: BlockLine, { blocks, syntax }: BlockLexer): NewBlock | null 
   return { kind: 'item', token: itemToken(marker), list, continues }
 }
 
-function itemToken({ kind, source }: ItemMarker): ListItemToken {
-  const isNumber = kind === 'number'
-  return {
-    type: 'list_item',
-    raw: '',
-    listItemType: isNumber ? 'order' : 'bullet',
-    task: false,
-    checked: false,
-    bulletMarkerOrDelimiter: source.slice(-1),
-    ...(isNumber && { orderMarker: source }),
-    tokens: [],
-  }
-}
+const itemToken = ({ kind, source }: ItemMarker): ListItemToken => ({
+  type: 'list_item',
+  raw: '',
+  listItemType: kind,
+  task: false,
+  checked: false,
+  bulletMarkerOrDelimiter: source.slice(-1),
+  ...(kind === 'order' && { orderMarker: source }),
+  tokens: [],
+})
 
-function listToken(marker: ItemMarker): ListToken {
-  const isNumber = marker.kind === 'number'
-  return {
-    type: 'list',
-    raw: '',
-    listType: isNumber ? 'order' : 'bullet',
-    ordered: isNumber,
-    start: isNumber ? marker.value : '',
-    loose: false,
-    items: [],
-    ...(isNumber && !marker.isPlain && { style: marker.style, delimiter: marker.delimiter }),
-  }
-}
+const listToken = (marker: ItemMarker): ListToken => ({
+  type: 'list',
+  raw: '',
+  listType: marker.kind,
+  ordered: marker.kind === 'order',
+  start: marker.kind === 'order' ? marker.value : '',
+  loose: false,
+  items: [],
+  ...(isWord(marker) && { style: marker.style, delimiter: marker.delimiter }),
+})
 
 /** The last line of a text is the header of a table when dashes for as many columns stand below it. */
 function table({ text }: BlockLine, { blocks }: BlockLexer): NewBlock | null {

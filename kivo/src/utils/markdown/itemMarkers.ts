@@ -9,7 +9,7 @@ interface BulletMarker {
 }
 
 export interface NumberMarker extends ListMarker {
-  readonly kind: 'number'
+  readonly kind: 'order'
   /** The marker as written. */
   readonly source: string
   /** Whether any Markdown reader takes it for one: "1." and "1)", but neither "a." nor "(1)". */
@@ -30,7 +30,7 @@ export function readItemMarker(text: string, isFancy: boolean, list?: ItemMarker
   if (bullet === '-' || bullet === '*' || bullet === '+') return { kind: 'bullet', source: bullet }
   const [source] = (isFancy ? NUMBER : PLAIN_NUMBER).exec(text) ?? []
   if (source === undefined) return null
-  const continued = list?.kind === 'number' && readNumber(text, source, list.style)
+  const continued = list?.kind === 'order' && readNumber(text, source, list.style)
   return continued && continuesList(list, continued) ? continued : readNumber(text, source)
 }
 
@@ -40,7 +40,7 @@ function readNumber(text: string, source: string, listStyle?: ListStyle): Number
   const { value, style, delimiter } = marker
   const isPlain = style === 'decimal' && delimiter !== '()'
   if (!isPlain && isProse(marker, text.slice(source.length))) return null
-  return { kind: 'number', source, value, style, delimiter, isPlain }
+  return { kind: 'order', source, value, style, delimiter, isPlain }
 }
 
 /** "A. Smith" and "p. 5" are. */
@@ -51,6 +51,6 @@ function isProse(marker: ListMarker, behind: string): boolean {
 
 /** Whether an item marked by `next` belongs to the list that holds one marked by `list`. */
 export const continuesList = (list: ItemMarker, next: ItemMarker): boolean =>
-  list.kind === 'number' && next.kind === 'number'
+  list.kind === 'order' && next.kind === 'order'
     ? list.style === next.style && list.delimiter === next.delimiter
     : list.source === next.source

@@ -1,6 +1,6 @@
 import { KIVO_DEFAULT_OPTIONS } from '../../config/options'
 import type { SyntaxOptions } from '../../config/syntaxOptions'
-import { BlockLexer, textBlock } from './blockLexer'
+import { BlockLexer } from './blockLexer'
 import { splitDocument } from './frontMatter'
 import { readGithubAlerts } from './githubAlerts'
 import { compatibleTaskList } from './lists'
@@ -14,9 +14,8 @@ export function lexBlock(
 ): BlockToken[] {
   const syntax = { ...KIVO_DEFAULT_OPTIONS, ...options }
   const { frontMatter, text } = splitDocument(src, syntax)
-  const blocks = text ? new BlockLexer(text, syntax).tokens() : []
-  const tokens = syntax.githubAlerts
-    ? readGithubAlerts(blocks, (paragraph) => textBlock(paragraph, syntax), htmlParents)
-    : blocks
+  const reader = new BlockLexer(text, syntax)
+  const blocks = reader.tokens()
+  const tokens = syntax.githubAlerts ? readGithubAlerts(blocks, reader.textBlock, htmlParents) : blocks
   return compatibleTaskList(frontMatter ? [frontMatter, ...tokens] : tokens)
 }
