@@ -18,14 +18,13 @@ export function duplicateBlock(block: Block): void {
   const { kivo, parent } = block
   if (!kivo.canMutate || !parent || block.blockName === 'frontmatter') return
   const originals = withSection(block)
-  const { isAnyWaiting } = kivo.editor.undecidedText
   const copies = originals.map((original) => original.clone())
   const below = shownBelow(block)
   for (const copy of copies) parent.insertBefore(copy, below)
   foldsAmong(originals)(copies)
   copies[0]?.lastContentInDescendant()?.setCursor(0, 0, true)
   // In the copy of an empty line that waits for its text, nobody writes.
-  const nodes = isAnyWaiting ? copies.flatMap((copy) => [...copy.descendants()]) : []
+  const nodes = copies.flatMap((copy) => [...copy.descendants()])
   for (const node of nodes) if (node instanceof Format) divideAtGaps(node)
 }
 

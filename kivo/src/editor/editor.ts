@@ -2,7 +2,7 @@ import type { JSONOp } from 'ot-json1'
 import { followRecords } from '../block/base/block'
 import type { Content } from '../block/base/content'
 import { AddedClosers, type PausedClosers } from '../block/content/addedClosers'
-import { type PausedText, UndecidedText } from '../block/content/undecidedText'
+import { type PausedTexts, UndecidedText } from '../block/content/undecidedText'
 import { keepAsText } from '../block/content/writing'
 import { alertsAsRead, selectionAsRead } from '../block/gfm/githubAlertConversion'
 import { registerBlocks } from '../block/registry'
@@ -63,7 +63,7 @@ export type DocumentContent = string | readonly BlockState[] | ShelvedDocument
 /** What was being typed, to go on with it later. */
 export interface PausedTyping {
   readonly closers: PausedClosers | null
-  readonly undecided: readonly PausedText[]
+  readonly undecided: PausedTexts
 }
 
 /** The engine's working core: the document, the tree that shows it, and everything that brings one in line with the other. */
@@ -312,7 +312,7 @@ export class Editor implements EditorCore, TransactionHost {
     this.input.acceptComposition()
     const closers = this.transactions.absorb(() => this.closers.pause())
     const undecided = this.undecidedText.pause()
-    return closers || undecided.length > 0 ? { closers, undecided } : null
+    return closers || undecided.size > 0 ? { closers, undecided } : null
   }
 
   /** Goes on with what was being typed. */

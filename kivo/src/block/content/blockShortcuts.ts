@@ -22,8 +22,7 @@ import { closersIn, isKeptAsText, lengthAdded, remember } from './writing'
 export function convertIfNeeded(content: Format, last?: string): void {
   const isEdited = last !== undefined
   if (isEdited && takeTypedLine(content, last)) return
-  if (isEdited && isInGap(content)) content.kivo.editor.undecidedText.wait(content)
-  else if (isEdited) divideAtGaps(content)
+  if (isEdited && !isInGap(content)) divideAtGaps(content)
   if (content.outMostBlock) convertWritten(content, last)
 }
 

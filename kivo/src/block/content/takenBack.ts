@@ -56,7 +56,7 @@ export const areHalves = (content: Content, below: string): boolean =>
 /** Makes such halves one text again, in the block of `joined`, and returns where they meet; null for any others. */
 export function rejoin(content: Content, below: string, joined = content): number | null {
   const split = lastEdit(content, 'split')
-  if (!split || !areHalves(content, below)) return null
+  if (split?.tail !== below) return null
   restore(joined, split)
   for (const list of split.tightLists) if (list.parent) list.changeLoose(false)
   return split.place
@@ -73,7 +73,6 @@ export function convertMovedText(content: Format, from: Format): void {
   const { parent, prev, next } = block
   if (/^ {4}/.test(text)) return
   content.checkInlineUpdate()
-  if (content.outMostBlock) kivo.editor.undecidedText.waitAsWhole(content)
   const made = kivo.editor.activeContentBlock
   if (!made || made === content || !parent) return
   const blocks: Block[] = []

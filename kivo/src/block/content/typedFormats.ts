@@ -13,7 +13,7 @@ import { changedText, type EditedText, edited, type TextChange, textChange } fro
 import type { Content } from '../base/content'
 import { type TypedText, takeTyped } from './autoPair'
 import { endsFormat } from './unusedClosers'
-import { closersAfter, closersIn, lastEdit, remember, type Typed, takeLastEdit, typedBefore } from './writing'
+import { closersAfter, closersIn, lastEdit, remember, takeLastEdit, typedBefore } from './writing'
 
 // Who goes on where a format ends, or in the place of its text, goes on in that format.
 
@@ -35,10 +35,7 @@ function closerBehindBlank(content: Content, { text, start: caret }: TypedText):
   if (!/\s/.test(text.charAt(caret - 1))) return null
   const { text: before } = content
   const growth = text.length - before.length
-  const place = caret - growth
-  const typed = typedBefore(content, place)
-  // Marks that have just been typed may be meant as text, and so may those between which there was no format until then.
-  const marks = typed ? marksAround(content, typed) : marksEndingAt(content.syntaxOf(before) ?? [], place)
+  const marks = olderMarks(content, caret - growth)
   if (!marks) return null
   const { open, close } = marks
   // Beside another mark of its kind, it may be a part of a longer one that the author is still writing.
@@ -51,9 +48,13 @@ function closerBehindBlank(content: Content, { text, start: caret }: TypedText):
     : null
 }
 
-/** The marks of the older format that ends behind what was typed, of which typed ones beside them may be read as a part. */
-function marksAround(content: Content, { start, end, replaced }: Typed): ReturnType<typeof marksEndingAt> {
+/**
+ * The marks of the format that ends at a place, and was there before the text that has just been typed: marks in that may be
+ * meant as text, or be read as a part of those beside them.
+ */
+function olderMarks(content: Content, place: number): ReturnType<typeof marksEndingAt> {
   const { text } = content
+  const { start, end, replaced } = typedBefore(content, place) ?? { start: place, end: place, replaced: '' }
   const before = changedText(text, [{ start, end, insert: replaced }])
   const marks = marksEndingAt(content.syntaxOf(before) ?? [], start + replaced.length)
   if (!marks) return null
@@ -66,17 +67,15 @@ function marksAround(content: Content, { start, end, replaced }: Typed): ReturnT
  * make a tag of any other text.
  */
 export function awaitAddress(content: Content, before: string, place: number, end: number): void {
-  const { text, kivo } = content
-  if (before[place - 1] !== '<' || text[end] !== '>') return
+  if (before[place - 1] !== '<') return
   const isReplaced = formatsAround(content.syntaxOf(before) ?? [], place).some(
     ({ type, seen }) =>
-      type === 'auto_link' && seen.start === place && before.slice(seen.end) === text.slice(end),
+      type === 'auto_link' && seen.start === place && before.slice(seen.end) === content.text.slice(end),
   )
-  const [open, close] = [
-    { start: place - 1, end: place },
-    { start: end, end: end + 1 },
-  ]
-  if (isReplaced) kivo.editor.closers.add(content, { open, close, isOfCommand: true })
+  if (!isReplaced) return
+  const open = { start: place - 1, end: place }
+  const close = { start: end, end: end + 1 }
+  content.kivo.editor.closers.add(content, { open, close, isOfCommand: true })
 }
 
 /**

@@ -1,14 +1,11 @@
-import type { Engine, Path } from '../../engine'
+import type { Engine, Path, SelectionEndpoint } from '../../engine'
 import { type BlockState, childrenOf } from '../../state/blockState'
 import type { Content } from '../base/content'
 
 type Records = readonly BlockState[]
 
-/** A text that waited when its document was left, to wait again when somebody comes back to it. */
-export interface PausedText {
-  readonly text: string
-  readonly line: number | null
-}
+/** Texts that waited when their document was left, to wait again when somebody comes back to them. */
+export type PausedTexts = ReadonlyMap<string, number | null>
 
 /**
  * Texts whose blocks wait for their authors: a line that begins with a marker only because what stood before it was deleted, or
@@ -22,10 +19,6 @@ export class UndecidedText {
 
   constructor(private readonly kivo: Engine) {}
 
-  get isAnyWaiting(): boolean {
-    return this.texts.size > 0
-  }
-
   /** The caret is in the line. */
   wait(content: Content): void {
     this.texts.set(content, lineOfCaret(content) ?? 0)
@@ -37,8 +30,7 @@ export class UndecidedText {
 
   /** Enter before the undecided line of a text has made it the first one of `to`. False when no line waits there. */
   moveLine(from: Content, to: Content): boolean {
-    const line = this.texts.get(from)
-    if (line === undefined || line === null) return false
+    if (typeof this.texts.get(from) !== 'number') return false
     this.texts.delete(from)
     this.wait(to)
     return true
@@ -79,16 +71,15 @@ export class UndecidedText {
     return this.stored.records
   }
 
-  pause(): readonly PausedText[] {
-    return [...this.texts].map(([{ text }, line]) => ({ text, line }))
+  pause(): PausedTexts {
+    return new Map([...this.texts].map(([{ text }, line]) => [text, line]))
   }
 
   /** The document is shown anew, with the same selection. */
-  resume(paused: readonly PausedText[]): void {
-    const selection = this.kivo.editor.selection.getTextSelection()
-    for (const { block } of selection ? [selection.anchor, selection.focus] : []) {
-      const known = paused.find(({ text }) => text === block.text)
-      if (known) this.texts.set(block, known.line)
+  resume(paused: PausedTexts): void {
+    for (const { block } of selectedEnds(this.kivo)) {
+      const line = paused.get(block.text)
+      if (line !== undefined) this.texts.set(block, line)
     }
   }
 
@@ -108,11 +99,15 @@ export class UndecidedText {
   }
 }
 
+function selectedEnds(kivo: Engine): readonly SelectionEndpoint[] {
+  const selection = kivo.editor.selection.getTextSelection()
+  return selection ? [selection.anchor, selection.focus] : []
+}
+
 /** Counted from 0; null when the selection neither begins nor ends in the text. */
 function lineOfCaret(content: Content): number | null {
-  const selection = content.kivo.editor.selection.getTextSelection()
-  const ends = selection ? [selection.anchor, selection.focus] : []
-  const offsets = ends.filter(({ block }) => block === content).map(({ offset }) => offset)
+  const ends = selectedEnds(content.kivo).filter(({ block }) => block === content)
+  const offsets = ends.map(({ offset }) => offset)
   return offsets.length > 0 ? content.text.slice(0, Math.max(...offsets)).split('\n').length - 1 : null
 }
 
