@@ -8,8 +8,7 @@ import { convertGithubAlert } from '../gfm/githubAlertConversion'
 import { blocksOf, isListItem, joinParagraph, moveBlocks, removeWithEmptied } from './blockMoves'
 import { removeEmptyAbove } from './emptyAbove'
 import type { ParagraphContent } from './paragraphContent'
-import { areHalves } from './takenBack'
-import { keepAsText, takeLastEdit } from './writing'
+import { keepAsText, lastEdit, takeLastEdit } from './writing'
 
 /**
  * Backspace at the start of a paragraph takes it out of whatever it is the first of: a quote, an item, a footnote.
@@ -35,7 +34,8 @@ export function backspaceAtStart(content: ParagraphContent, event: KeyboardEvent
     }
   }
   const previous = content.previousContentInContext()
-  const isHalf = isBelowItem && block.isOnlyChild() && previous && areHalves(previous, content.text)
+  const isSplit = previous && lastEdit(previous, 'split')?.tail === content.text
+  const isHalf = isBelowItem && block.isOnlyChild() && isSplit
   if (!(holder instanceof Block) || !block.isFirstChild() || isHalf || isBelowTightText(holder, previous)) {
     joinPreviousText(content)
     return

@@ -18,7 +18,7 @@ import { completePair } from './autoPair'
 import { joinParagraph } from './blockMoves'
 import { offerEmoji } from './emoji'
 import type { Format } from './format'
-import { takeBreakBack } from './takenBack'
+import { caretIn, takeBreakBack } from './takenBack'
 import { rememberPlace, takeInput, withoutBlankInFormat } from './typedFormats'
 import { closersIn, isTyped, takeMarkBack, typedBefore } from './writing'
 
@@ -27,7 +27,7 @@ import { closersIn, isTyped, takeMarkBack, typedBefore } from './writing'
  * conventions; at the edge of some syntax it would delete a single character on the wrong side.
  */
 export function deleteBackward(content: Format, event: KeyboardEvent): void {
-  const caret = caretAlone(content)
+  const caret = caretIn(content)
   if (!caret || hasModifier(event)) return
   event.preventDefault()
   if (takeBreakBack(content, caret) || takeMarkBack(content, caret)) return
@@ -49,8 +49,8 @@ export function deleteBackward(content: Format, event: KeyboardEvent): void {
 
 /** Deletes the character after the caret, or joins the next paragraph to this text. */
 export function deleteForward(content: Format, event: KeyboardEvent): void {
-  const caret = caretAlone(content)
-  if (caret === null) return
+  const caret = caretIn(content)
+  if (caret === undefined) return
   if (caret === content.text.length) {
     event.preventDefault()
     joinNextParagraph(content)
@@ -86,11 +86,6 @@ function selectImage(content: Format, event: KeyboardEvent, token: InlineToken |
   event.stopPropagation()
   content.kivo.editor.selection.selectImage({ block: content, token })
   return true
-}
-
-function caretAlone(content: Format): number | null {
-  const cursor = content.getCursor()
-  return cursor?.isCollapsed ? cursor.start.offset : null
 }
 
 const hasModifier = ({ ctrlKey, altKey, metaKey }: KeyboardEvent): boolean => ctrlKey || altKey || metaKey

@@ -49,11 +49,7 @@ export function rememberSplit(content: Content, head: string, tail: string, abov
   remember(above, { split: { ...before, tail, tightLists } }, head)
 }
 
-/** Whether two texts are what Enter made of one. */
-export const areHalves = (content: Content, below: string): boolean =>
-  lastEdit(content, 'split')?.tail === below
-
-/** Makes such halves one text again, in the block of `joined`, and returns where they meet; null for any others. */
+/** Makes what Enter took apart one text again, in the block of `joined`, and returns where it was; null for other texts. */
 export function rejoin(content: Content, below: string, joined = content): number | null {
   const split = lastEdit(content, 'split')
   if (split?.tail !== below) return null
@@ -69,7 +65,12 @@ export function rejoin(content: Content, below: string, joined = content): numbe
  */
 export function convertMovedText(content: Format, from: Format): void {
   const { text, kivo, block } = content
-  if (kivo.editor.undecidedText.moveLine(from, content)) return
+  const { undecidedText } = kivo.editor
+  if (undecidedText.leaveAsText(from)) {
+    // A line that waits goes on with that.
+    undecidedText.wait(content)
+    return
+  }
   const { parent, prev, next } = block
   if (/^ {4}/.test(text)) return
   content.checkInlineUpdate()
@@ -112,7 +113,8 @@ export function joinDividedText(content: Content, event: KeyboardEvent): boolean
 
 const textOf = (block: Block): string | undefined => block.firstContentInDescendant()?.text
 
-const caretIn = (content: Content): number | undefined => {
+/** Where the caret is in a text; undefined when it is elsewhere, or something is selected. */
+export const caretIn = (content: Content): number | undefined => {
   const cursor = content.getCursor()
   return cursor?.isCollapsed ? cursor.end.offset : undefined
 }

@@ -28,17 +28,9 @@ export class UndecidedText {
     if (!this.texts.has(content)) this.texts.set(content, null)
   }
 
-  /** Enter before the undecided line of a text has made it the first one of `to`. False when no line waits there. */
-  moveLine(from: Content, to: Content): boolean {
-    if (typeof this.texts.get(from) !== 'number') return false
-    this.texts.delete(from)
-    this.wait(to)
-    return true
-  }
-
-  /** A line break before its undecided line leaves that the text that it is. */
-  leaveAsText(content: Content): void {
-    if (typeof this.texts.get(content) === 'number') this.texts.delete(content)
+  /** A line break before its undecided line leaves that the text that it is. False when no line waits there. */
+  leaveAsText(content: Content): boolean {
+    return typeof this.texts.get(content) === 'number' && this.texts.delete(content)
   }
 
   /** Decides its line now, because a key is about to take that apart. True when `content` has become another block. */
