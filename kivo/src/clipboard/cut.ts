@@ -1,10 +1,10 @@
 import type { Content } from '../block/base/content'
-import { completePair, completeTyping, takeTyped } from '../block/content/autoPair'
+import { completeTyping, takeTyped } from '../block/content/autoPair'
 import { withoutRange } from '../block/content/deletion'
 import { Format } from '../block/content/format'
 import { replaceSurrounded, unwrapSurrounded, withoutSurrounding } from '../block/content/surroundedText'
 import { takeInput } from '../block/content/typedFormats'
-import { closersIn, remember } from '../block/content/writing'
+import { remember } from '../block/content/writing'
 import type { Engine, ResolvedTextSelection } from '../engine'
 import { cutsFormats } from '../inline/formats/cutFormats'
 import type { SourceRange } from '../inline/token'
@@ -46,13 +46,8 @@ function cutInText(block: Content, range: SourceRange): void {
     return
   }
   replaceSurrounded(block)
-  const before = { text: block.text, tokens: null, closers: closersIn(block) }
-  const left = completePair(
-    before,
-    block instanceof Format ? withoutRange(block, range) : block.textWithout(range),
-    { inputType: 'deleteByCut', data: null },
-    block.kivo.options,
-  )
+  const rest = block instanceof Format ? withoutRange(block, range) : block.textWithout(range)
+  const left = completeTyping(block, { inputType: 'deleteByCut', data: null }, rest)
   takeInput(block, left)
   block.setCursor(left.start, left.start, true)
 }

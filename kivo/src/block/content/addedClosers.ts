@@ -72,17 +72,17 @@ export class AddedClosers {
 
   /** Whether an offset lies within a mark that is not closed by its author yet. */
   isInMark(content: Content, offset: number): boolean {
-    return this.besideMark(content, offset) !== offset
+    return this.besideMark(content, offset) !== null
   }
 
-  /** For an offset within such a mark, its side towards the text; any other offset stays. */
-  private besideMark(content: Content, offset: number): number {
+  /** The side towards the text of such a mark around an offset. */
+  private besideMark(content: Content, offset: number): number | null {
     const isIn = ({ start, end }: SourceRange): boolean => start < offset && offset < end
     for (const { open, close } of wholeClosers(content.text, closersIn(content))) {
       if (isIn(close)) return close.start
       if (open && isIn(open)) return open.end
     }
-    return offset
+    return null
   }
 
   /** Where the marks begin that commands have written right before a place. A blank behind them would undo them. */
@@ -157,17 +157,13 @@ export class AddedClosers {
   /** Leaves the text, perhaps for a while: another view takes the document. */
   pause(): PausedClosers | null {
     const { content, closers } = this
+    const text = content?.text ?? ''
     const cursor = content?.getCursor()
-    const typed = content &&
-      cursor && {
-        text: content.text,
-        anchor: cursor.anchor.offset,
-        focus: cursor.focus.offset,
-        closers,
-      }
     this.dropUnused()
     this.leave()
-    return typed ? { ...typed, left: content.text } : null
+    return content && cursor
+      ? { left: content.text, text, closers, anchor: cursor.anchor.offset, focus: cursor.focus.offset }
+      : null
   }
 
   /** Puts back the marks that wait to be typed over, and the caret before them, if its text is still as it was left. */
@@ -184,12 +180,11 @@ export class AddedClosers {
   dropUnused(): void {
     const { content, closers, kivo } = this
     if (!content) return
-    const { stay } = withoutUnused(content, closers)
-    const isUnused = ({ close, isOfCommand, endsBlock }: AddedCloser): boolean =>
-      !isOfCommand &&
-      !endsBlock &&
-      !stay.some((marks) => marks.close.start <= close.start && close.end <= marks.close.end)
-    kivo.editor.transactions.absorb(() => this.drop(content, closers.filter(isUnused)))
+    const stay = partsOf(withoutUnused(content, closers).stay, closers)
+    const unused = closers.filter(
+      (closer) => !closer.isOfCommand && !closer.endsBlock && !stay.includes(closer),
+    )
+    kivo.editor.transactions.absorb(() => this.drop(content, unused))
   }
 
   /** Wherever the caret has gone, the lines that it has left lose what nobody typed there. That is no step of the history. */
@@ -202,10 +197,8 @@ export class AddedClosers {
     }
     // What is typed after a click into a mark must not part it.
     const { start, isCollapsed } = content.getCursor() ?? {}
-    if (start && isCollapsed && this.isInMark(content, start.offset)) {
-      const place = this.besideMark(content, start.offset)
-      content.setCursor(place, place, true)
-    }
+    const place = start && isCollapsed ? this.besideMark(content, start.offset) : null
+    if (place !== null) content.setCursor(place, place, true)
     const selection = kivo.editor.selection.getTextSelection()
     const ends = selection ? [selection.anchor, selection.focus] : []
     const carets = ends.filter(({ block }) => block === content).map(({ offset }) => offset)
@@ -237,9 +230,7 @@ export class AddedClosers {
         (closer.isOfCommand && closer.open && last <= closer.open.start),
     )
     if (whole.length === 0 || withoutUnused(content, whole).text === text) return []
-    return this.closers.filter(({ close }) =>
-      whole.some((marks) => marks.close.start <= close.start && close.end <= marks.close.end),
-    )
+    return partsOf(whole, this.closers)
   }
 
   /** The records as they are to be stored: as if the line had been left. */
@@ -286,6 +277,12 @@ export class AddedClosers {
     content.checkInlineUpdate(before)
   }
 }
+
+/** The single closers that stand in these whole ones. */
+const partsOf = (whole: Closers, closers: Closers): Closers =>
+  closers.filter(({ close }) =>
+    whole.some((marks) => marks.close.start <= close.start && close.end <= marks.close.end),
+  )
 
 /** The marks of commands on both sides of a place between which nothing else stands, from the inside out. */
 export function emptyPairsAt(closers: Closers, start: number, end = start): Closers {

@@ -6,7 +6,7 @@ import { closesMarker, isInVerbatim, isWordCharacter, MARKERS } from '../../inli
 import type { InlineToken, SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
 import { lineBounds } from '../../utils/range'
-import { type EditedText, edited, placeAfter, type TextChange } from '../../utils/textChange'
+import { changedText, type EditedText, edited, placeAfter, type TextChange } from '../../utils/textChange'
 import type { Content } from '../base/content'
 import { closersAfter, closersIn } from './writing'
 
@@ -83,16 +83,23 @@ export function completePair(
   if (data && inputType.startsWith('insert') && typed.text.startsWith(data, typed.start - data.length))
     return completeInsertion(before, typed, data, inputType === 'insertText' ? options : null)
   if (!inputType.startsWith('delete')) return typed
-  const isCharacter = before.text.length - typed.text.length === 1 && inputType.startsWith('deleteContent')
-  return isCharacter ? completeDeletion(before, typed) : completeLongDeletion(before, typed)
+  return completeDeletion(before, typed, inputType.startsWith('deleteContent'))
 }
 
-/** What is left when a word or a selection was deleted, of which the browser knows only the characters. */
-function completeLongDeletion({ text, closers }: TextBefore, left: TypedText): TypedText {
+/**
+ * What is left when something was deleted, of which the browser knows only the characters. A character of marks between which
+ * nothing stands takes both along.
+ */
+function completeDeletion({ text, closers }: TextBefore, left: TypedText, isByKey: boolean): TypedText {
   const { start } = left
   const deleted = { start, end: start + text.length - left.text.length }
-  const isPlain = text.slice(0, start) + text.slice(deleted.end) === left.text
-  const parts = isPlain ? withUntypedMarks(closers, deleted) : null
+  if (changedText(text, [{ ...deleted, insert: '' }]) !== left.text) return left
+  const isCharacter = isByKey && deleted.end - start === 1
+  const isAround = ({ open, close }: AddedCloser): boolean =>
+    open?.end === close.start && open.start <= start && start < close.end
+  const { open, close } = (isCharacter && closers.find(isAround)) || {}
+  const others = closers.filter(({ isOfCommand }) => !(isCharacter && isOfCommand))
+  const parts = open && close ? [open, close] : withUntypedMarks(others, deleted)
   return parts ? without(typingAt(start, { text, closers }), parts) : left
 }
 
@@ -114,22 +121,6 @@ function withUntypedMarks(
   const starts = [deleted.start, ...kept.map(({ close }) => close.end)]
   const ends = [...kept.map(({ close }) => close.start), deleted.end]
   return [...starts.map((start, index) => ({ start, end: ends[index] ?? start })), ...lone]
-}
-
-/** An opener that is deleted takes its closer along, and so does a closer its opener when nothing stands between them. */
-function completeDeletion({ text, closers }: TextBefore, left: TypedText): TypedText {
-  const { start: deleted } = left
-  const isDeleted = ({ start, end }: SourceRange): boolean => start <= deleted && deleted < end
-  const character = { start: deleted, end: deleted + 1 }
-  const typed = typingAt(deleted, { text, closers })
-  for (const { open, close, isOfCommand } of closers) {
-    if (!open || !(isDeleted(open) || isDeleted(close))) continue
-    const isEmpty = open.end === close.start
-    if (isEmpty && isOfCommand) return without(typed, [open, close])
-    if (isDeleted(open) && !isOfCommand) return without(typed, [character, close])
-    if (isDeleted(close) && isEmpty) return without(typed, [character, open])
-  }
-  return left
 }
 
 /** A typed character with what stands around it. */
@@ -175,7 +166,10 @@ function completeInsertion(
   )
   if (late && replaced.start === replaced.end && isAllClosed(before.text, place, character))
     return typingAt(place, { ...before, closers: left.filter((closer) => closer !== late) })
-  const isWithinBegun = isBegunRightBehind(passed[0]?.open, left)
+  // Marks right behind those of a command that still wait may mean nothing, should these go with the line.
+  const isWithinBegun = left.some(
+    ({ open, isOfCommand }) => isOfCommand && open && open.end === passed[0]?.open?.start,
+  )
   const accepted = passed.filter(
     (closer) => !(closer.isOfCommand && isWithinBegun) && !isUndoneBy(character, closer, before.text),
   )
@@ -188,19 +182,14 @@ function completeInsertion(
   const closer = nextCloser(typed, character)
   const added = { character, place, previous, isBeforeBlank: isBlank(text[caret]), closer }
   const isKey = options && length === 1
-  switch (isKey ? effectOf(added, before, options) : before.tokens && effectOfText(added, before)) {
-    case 'brings its closer':
-      return withCloser(typed, BRACKET_HASH[character] ?? '')
-    case 'replaces the closer':
-      return closer ? without(typed, replacedBy(typed, closer)) : typed
-    case 'takes the closers away':
-      return without(
-        typed,
-        emptyPairs(before.text, closers, place).map(({ close }) => close),
-      )
-    default:
-      return typed
-  }
+  const effect = isKey ? effectOf(added, before, options) : before.tokens && effectOfText(added, before)
+  if (effect === 'brings its closer') return withCloser(typed, BRACKET_HASH[character] ?? '')
+  if (effect === 'replaces the closer' && closer) return without(typed, replacedBy(typed, closer))
+  if (effect !== 'takes the closers away') return typed
+  return without(
+    typed,
+    emptyPairs(before.text, closers, place).map(({ close }) => close),
+  )
 }
 
 /**
@@ -222,12 +211,6 @@ const isUndoneBy = (character: string, { open, close, isOfCommand }: AddedCloser
   isOfCommand &&
   ((LETTER.test(character) && SIGN.test(text.charAt(close.start - 1))) ||
     (open !== null && LETTER.test(text.charAt(open.start - 1)) && SIGN.test(text.charAt(open.end))))
-
-/** Whether marks stand right behind those of a command that still wait. Should these go with the line, they may mean nothing. */
-const isBegunRightBehind = (
-  opening: SourceRange | null | undefined,
-  closers: readonly AddedCloser[],
-): boolean => closers.some(({ open, isOfCommand }) => isOfCommand && open && open.end === opening?.start)
 
 /** Those that end at a place, one right before the other. Whoever goes on there has accepted them. */
 export function closersBefore(closers: readonly AddedCloser[], place: number): readonly AddedCloser[] {
@@ -359,12 +342,8 @@ const without = (typing: Typing, parts: readonly SourceRange[]): Typing =>
     parts.toSorted((a, b) => a.start - b.start).map((part) => ({ ...part, insert: '' })),
   )
 
-/** The pair that a key puts around the selected text; null for a key that replaces it. */
-export function selectionPairForKey(
-  key: string,
-  options: PairOptions,
-  type: string,
-): { readonly open: string; readonly close: string } | null {
+/** The closer of a key that goes before the selected text; null for one that replaces it. */
+export function closerForKey(key: string, options: PairOptions, type: string): string | null {
   const close = key === '`' ? key : BRACKET_HASH[key]
   if (!close) return null
   const isPair = QUOTES.includes(key)
@@ -372,5 +351,5 @@ export function selectionPairForKey(
     : OPENING_BRACKETS.includes(key)
       ? options.autoPairBracket
       : type === 'format' && options.autoPairMarkdownSyntax
-  return isPair ? { open: key, close } : null
+  return isPair ? close : null
 }

@@ -14,7 +14,7 @@ import { isBreakTag, isImageToken } from '../../inline/token'
 import { firstGraphemeLength, lastGraphemeLength } from '../../utils/grapheme'
 import { changedText, type EditedText, edited, type TextChange } from '../../utils/textChange'
 import { Block } from '../base/block'
-import { completePair } from './autoPair'
+import { completeTyping } from './autoPair'
 import { joinParagraph } from './blockMoves'
 import { offerEmoji } from './emoji'
 import type { Format } from './format'
@@ -91,8 +91,6 @@ function selectImage(content: Format, event: KeyboardEvent, token: InlineToken |
 const hasModifier = ({ ctrlKey, altKey, metaKey }: KeyboardEvent): boolean => ctrlKey || altKey || metaKey
 
 function deleteCharacter(content: Format, start: number, end: number, inputType: string): void {
-  const { text: before } = content
-  const tokens = content.parse()
   content.kivo.editor.history.markInputBoundary(inputType, null)
   const closers = closersIn(content)
   const isBeforeCloser = closers.some(({ close }) => close.start === end)
@@ -111,11 +109,11 @@ function deleteCharacter(content: Format, start: number, end: number, inputType:
   const left =
     begun ??
     withoutBlankInFormat(content, deleted) ??
-    completePair(
-      { text: before, tokens, closers },
-      edited(content, [{ ...range, insert: '' }], range.start),
+    completeTyping(
+      content,
       { inputType, data: null },
-      content.kivo.options,
+      edited(content, [{ ...range, insert: '' }], range.start),
+      content.parse(),
     )
   if (begun || range.end > end) rememberPlace(content, deleted, left)
   takeInput(content, left)

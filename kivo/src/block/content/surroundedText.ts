@@ -1,9 +1,9 @@
 import { withoutBreakMark } from '../../inline/oneLine'
 import type { SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
-import { changedText, type TextChange } from '../../utils/textChange'
+import { type EditedText, edited } from '../../utils/textChange'
 import type { Content } from '../base/content'
-import { selectionPairForKey } from './autoPair'
+import { closerForKey } from './autoPair'
 import { beginTypingOver, closersAfter, closersIn, lastEdit, remember } from './writing'
 
 // A key such as "(" puts its pair around what is selected, which stays selected. Who writes something else there then has only
@@ -15,14 +15,16 @@ interface SurroundedText {
   readonly selected: SourceRange
   /** The same with the pairs. */
   readonly whole: SourceRange
+  /** The text without them, with the same part selected. */
+  readonly plain: EditedText
 }
 
 /** Puts a typed opener and its closer around the selected text; true when it took the key. */
 export function wrapSelectionWithAutoPair(content: Content, event: KeyboardEvent): boolean {
   const { key, ctrlKey, metaKey, altKey, defaultPrevented } = event
   if (content.isComposed || defaultPrevented || ctrlKey || metaKey || altKey) return false
-  const pair = selectionPairForKey(key, content.kivo.options, content.autoPairType)
-  const cursor = pair && content.getCursor()
+  const closer = closerForKey(key, content.kivo.options, content.autoPairType)
+  const cursor = closer && content.getCursor()
   if (!cursor || cursor.isCollapsed) return false
   const start = cursor.start.offset
   const selected = content.text.slice(start, cursor.end.offset)
@@ -35,16 +37,18 @@ export function wrapSelectionWithAutoPair(content: Content, event: KeyboardEvent
   content.kivo.editor.history.markInputBoundary('insertText', key)
   const end = start + inside.length
   const changes = [
-    { start, end: start, insert: pair.open },
-    { start: end, end, insert: pair.close },
+    { start, end: start, insert: key },
+    { start: end, end, insert: closer },
   ]
   const outer = closersAfter(surroundedIn(content)?.pairs ?? [], changes)
   content.edit(changes)
-  const [first, last] = [start + pair.open.length, end + pair.open.length]
-  const moved = (offset: number): number => Math.min(offset + pair.open.length, last)
+  const moved = (offset: number): number => Math.min(offset, end) + 1
   content.setCursor(moved(cursor.anchor.offset), moved(cursor.focus.offset), true)
-  const close = { start: last, end: last + pair.close.length }
-  remember(content, { surrounded: [{ open: { start, end: first }, close, isOfCommand: false }, ...outer] })
+  const [open, close] = [
+    { start, end: start + 1 },
+    { start: end + 1, end: end + 2 },
+  ]
+  remember(content, { surrounded: [{ open, close, isOfCommand: false }, ...outer] })
   return true
 }
 
@@ -54,10 +58,19 @@ function surroundedIn(content: Content): SurroundedText | null {
   if (!inner?.open || !outer?.open) return null
   const cursor = content.getCursor()
   const selected = { start: inner.open.end, end: inner.close.start }
-  return cursor?.start.offset === selected.start && cursor.end.offset === selected.end
-    ? { pairs, selected, whole: { start: outer.open.start, end: outer.close.end } }
-    : null
+  if (cursor?.start.offset !== selected.start || cursor.end.offset !== selected.end) return null
+  const whole = { start: outer.open.start, end: outer.close.end }
+  const marks = [
+    { start: whole.start, end: selected.start, insert: '' },
+    { start: selected.end, end: whole.end, insert: '' },
+  ]
+  const end = whole.start + selected.end - selected.start
+  return { pairs, selected, whole, plain: { ...edited(content, marks, whole.start), end } }
 }
+
+/** The text without such pairs; null without any. */
+export const withoutSurrounding = (content: Content): EditedText | null =>
+  surroundedIn(content)?.plain ?? null
 
 /** Something else is about to be written between the pairs: their openers were the beginning of that. */
 export function replaceSurrounded(content: Content | null): SourceRange | null {
@@ -77,51 +90,29 @@ export function clearSurrounded(content: Content): void {
   content.setCursor(selected.start, selected.start, true)
 }
 
-const pairsIn = ({
-  selected,
-  whole,
-}: SurroundedText): readonly [opening: TextChange, closing: TextChange] => [
-  { start: whole.start, end: selected.start, insert: '' },
-  { start: selected.end, end: whole.end, insert: '' },
-]
-
-/** The text without such pairs, and where the selected one is then; null without any. */
-export function withoutSurrounding(content: Content): (SourceRange & { readonly text: string }) | null {
-  const surrounded = surroundedIn(content)
-  if (!surrounded) return null
-  const { selected, whole } = surrounded
-  const end = whole.start + selected.end - selected.start
-  return { text: changedText(content.text, pairsIn(surrounded)), start: whole.start, end }
-}
-
 /**
  * Takes the pairs away. What this returns puts them around the caret: there they begin what is written in the place of the
  * selected text.
  */
 export function unwrapSurrounded(content: Content): (() => void) | null {
-  const [surrounded, plain] = [surroundedIn(content), withoutSurrounding(content)]
-  if (!surrounded || !plain) return null
-  const { pairs, selected, whole } = surrounded
+  const surrounded = surroundedIn(content)
+  if (!surrounded) return null
+  const { pairs, selected, whole, plain } = surrounded
   const opening = content.text.slice(whole.start, selected.start)
   const closing = content.text.slice(selected.end, whole.end)
-  content.edit(pairsIn(surrounded))
+  content.edit(...plain.steps)
   content.setCursor(plain.start, plain.end, true)
   return () => {
     const start = content.getCursor()?.start.offset ?? 0
     const caret = start + opening.length
     content.edit({ start, end: start, insert: opening + closing })
     content.setCursor(caret, caret, true)
-    const moved = pairs.map((pair) => ({
-      ...pair,
-      open: pair.open && shifted(pair.open, start - whole.start),
-      close: shifted(pair.close, caret - selected.end),
+    const moved = pairs.map((_, depth) => ({
+      open: { start: caret - depth - 1, end: caret - depth },
+      close: { start: caret + depth, end: caret + depth + 1 },
+      isOfCommand: false,
     }))
     content.kivo.editor.closers.set(content, [...moved, ...closersIn(content)])
     beginTypingOver(content, { start: caret, end: caret }, { start, end: caret + closing.length })
   }
 }
-
-const shifted = ({ start, end }: SourceRange, by: number): SourceRange => ({
-  start: start + by,
-  end: end + by,
-})

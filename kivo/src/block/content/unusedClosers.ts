@@ -45,11 +45,10 @@ export function withoutUnused(content: Content, closers: Closers): LeftText {
   for (let kept = unused.filter(canStay); ; ) {
     const edits = editsFor(content, unused, kept)
     const left = changedText(text, edits)
-    const tokens = kept.length > 0 ? content.syntaxOf(left) : []
+    const tokens = (kept.length > 0 && content.syntaxOf(left)) || []
     const idle =
-      kept.find(
-        (pair) => !tokens || !endsFormat(tokens, marksIn(edits, pair.close), startIn(text, edits, pair)),
-      ) ?? closedFurtherOn(content, unused, kept)
+      kept.find((pair) => !endsFormat(tokens, marksIn(edits, pair.close), startIn(text, edits, pair))) ??
+      closedFurtherOn(content, unused, kept)
     if (!idle)
       return withLostFormats(content, closers, {
         text: left,
