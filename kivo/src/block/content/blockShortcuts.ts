@@ -53,7 +53,11 @@ function convertWritten(content: Format, last: string | undefined): void {
   }
   // The level of a heading follows its marks in the same step.
   if (isHeadingStill || text.length <= before.length) convert(content, typed, before)
-  else kivo.editor.transactions.thenConvert(() => convert(content, typed, before))
+  else
+    kivo.editor.transactions.thenConvert(() => {
+      // The same edit may have been settled twice.
+      if (content.outMostBlock) convert(content, typed, before)
+    })
 }
 
 /** The caret has left a line that waited for that. */
@@ -75,10 +79,9 @@ function blockAt(content: Format, place: number, text = content.text): TypedBloc
 const isSameBlock = (block: Block, state: BlockState): boolean =>
   block.blockName === state.name && equalProperties(block.getState(), state)
 
-/** A heading has lost its marks by what was deleted. */
+/** A heading or a rule may have lost its marks by what was deleted. */
 function waitForWord(content: Format): void {
-  const waiting = content.block.blockName === 'atx-heading' ? convertToParagraph(content)?.content : content
-  if (waiting) content.kivo.editor.undecidedText.wait(waiting)
+  content.kivo.editor.undecidedText.wait(convertToParagraph(content)?.content ?? content)
 }
 
 /** Whether somebody writes right before the blank of an item's marker: in the place of a word, "1." may become "1.5". */

@@ -67,6 +67,7 @@ test.each<[string, readonly Step[], string]>([
   ['###| x\n\n# |One', ['Enter', 'Backspace'], '###|One'],
   ['One|\ntwo\n---', ['Shift+Enter ArrowUp Home Backspace'], '|One\ntwo'],
   ['|* * *\n\na', ['Delete Control+z Control+End'], '* * *\n\na|'],
+  ['|- - -\n\na', ['Delete', 'Control+End'], '- \\-\n\na|'],
   ['a|\nb\n\nc', ['Shift+Enter Control+z Control+Shift+z Control+End'], 'a\n\nb\n\nc|'],
   ['|', ['"#\u3000x"'], '#\u3000x|'],
   ['|Title', ['"# "'], '# |Title'],
