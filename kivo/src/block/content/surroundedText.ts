@@ -100,7 +100,7 @@ export function unwrapSurrounded(content: Content): (() => void) | null {
   const { pairs, selected, whole, plain } = surrounded
   const opening = content.text.slice(whole.start, selected.start)
   const closing = content.text.slice(selected.end, whole.end)
-  content.edit(...plain.steps)
+  content.take(plain)
   content.setCursor(plain.start, plain.end, true)
   return () => {
     const start = content.getCursor()?.start.offset ?? 0
