@@ -127,6 +127,15 @@ function edgeOf(state: BlockState, isFirst: boolean): BlockState {
 
 const FORMULA_MARK = /^ {0,3}\$\$?[ \t]*$/m
 
+interface Neighbours {
+  readonly previous: BlockState
+  readonly fancyLists: boolean
+  readonly canFollow: boolean
+}
+
+/** What is known of a block and the one above it. After each key, all blocks of a list are asked about. */
+const neighboursAbove = new WeakMap<BlockState, Neighbours>()
+
 /** Decides between neighbours what keeps them apart and changes nothing else: a blank line makes a tight list loose. */
 export class BlockBoundaryResolver {
   /** Whether lines are read alike without the blank one between them. */
@@ -147,7 +156,13 @@ export class BlockBoundaryResolver {
     // A blank line would end a footnote whose syntax is switched off.
     if (isAdjacent(previous, next)) return 'adjacent'
     if (next.name === 'paragraph' && next.meta?.adjacent && isDefinition(previous)) return 'blank-line'
-    return context.tightListItem && this.canFollow(previous, next) ? 'adjacent' : 'blank-line'
+    if (!context.tightListItem) return 'blank-line'
+    const { fancyLists } = this
+    const known = neighboursAbove.get(next)
+    const isKnown = known?.previous === previous && known.fancyLists === fancyLists
+    const canFollow = isKnown ? known.canFollow : this.canFollow(previous, next)
+    if (!isKnown) neighboursAbove.set(next, { previous, fancyLists, canFollow })
+    return canFollow ? 'adjacent' : 'blank-line'
   }
 
   /** Whether two blocks of an item are read as the two that they are when one stands right below the other. */

@@ -24,6 +24,7 @@ import {
   type GithubAlertState,
   isAnyListState,
   markdownListMarker,
+  type ParagraphState,
   type TableState,
 } from './blockState'
 import { currentMeta, type ItemMarker, ItemMarkers } from './itemMarkers'
@@ -79,6 +80,18 @@ export function withoutNewFrontMatter(states: readonly BlockState[], pieces: Pie
     : pieces
 }
 
+/** The same object each time, so that what is known of it is found again. */
+const textsBehindBoxes = new WeakMap<ParagraphState, ParagraphState>()
+
+function behindBox(box: string, paragraph: ParagraphState): ParagraphState {
+  const text = box + trimBlankStart(paragraph.text)
+  const known = textsBehindBoxes.get(paragraph)
+  if (known?.text === text) return known
+  const written = { ...paragraph, text }
+  textsBehindBoxes.set(paragraph, written)
+  return written
+}
+
 /** What an item holds besides empty lines. A task's box is text, on a line of its own where no other text follows it. */
 function blocksOf(item: AnyListItemState): readonly BlockState[] {
   const blocks = item.children.filter((child) => !isUnwritten(child))
@@ -90,7 +103,7 @@ function blocksOf(item: AnyListItemState): readonly BlockState[] {
   }
   const box = item.meta.checked ? '[x] ' : '[ ] '
   return first?.name === 'paragraph'
-    ? [{ ...first, text: box + trimBlankStart(first.text) }, ...others]
+    ? [behindBox(box, first), ...others]
     : [{ name: 'paragraph', text: box }, ...blocks]
 }
 
