@@ -331,6 +331,7 @@ describe('typing', () => {
     ['"-" Backspace', 'Title\n--|', 'Title\n--|'],
     ['"]!" Backspace Backspace', '*|**', '*|**'],
     ['"*" Delete Control+z Backspace', 'a |bc* d', 'a |bc* d'],
+    ['Control+a "[b] c"', '# a|', '[b] c|'],
     ['"\\:$/" Backspace Backspace Backspace', 'a|', 'a\\|'],
     ['Backspace "b" ArrowLeft "\\(" Backspace Backspace', 'ab|c', 'a|bc'],
     ['"*<" Backspace Backspace', '*|*a**', '*|*a**'],

@@ -101,9 +101,12 @@ export function followEdit(content: Content, before: string, edit: () => readonl
 export function moveWriting(content: Content, from: Content, start: number): void {
   const writing = writings.get(from)
   if (!writing) return
-  const { closers, typed } = writing
+  const { closers, typed, last } = writing
   const moved = writingIn(content)
-  moved.closers = closersAfter(closers, [{ start: 0, end: start, insert: '' }])
+  const cut = [{ start: 0, end: start, insert: '' }]
+  moved.closers = closersAfter(closers, cut)
+  const pairs = last?.edit.surrounded
+  if (pairs) remember(content, { surrounded: closersAfter(pairs, cut) })
   if (typed && typed.start >= start)
     moved.typed = { ...typed, start: typed.start - start, end: typed.end - start, typedOver: [] }
   writing.closers = []
