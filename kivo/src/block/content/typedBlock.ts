@@ -4,7 +4,7 @@ import { withoutBreakMark } from '../../inline/oneLine'
 import type { BlockState } from '../../state/blockState'
 import { listState } from '../../state/listTokenToState'
 import { CODE_INDENT } from '../../utils/indentation'
-import { BlockLexer } from '../../utils/markdown/blockLexer'
+import { BlockLexer, mayBeginBlock } from '../../utils/markdown/blockLexer'
 import type { BlockToken } from '../../utils/markdown/tokens'
 import { lineBounds } from '../../utils/range'
 
@@ -37,6 +37,10 @@ interface Line extends Place {
   readonly read: (source: string) => BlockToken | undefined
 }
 
+/** Marks stand at the start of a line, which may be long. */
+const LONGEST_MARK = 1000
+const MARGIN_OR_BOX = /^(?: {4}| {0,3}\[)/
+
 /** The next word of a line. What holds a text begins with that: "-" and ">" may still become something else. */
 const WORD = 'x'
 
@@ -54,6 +58,8 @@ export function typedBlock(
   options: KivoOptions,
 ): TypedBlock | null {
   const [start, end] = lineBounds(text, place)
+  const head = text.slice(start, Math.min(end, start + LONGEST_MARK))
+  if (!mayBeginBlock(head, options.fancyLists) && !MARGIN_OR_BOX.test(head)) return null
   const before = start > 0 ? withoutBreakMark(text.slice(0, start - 1)) : ''
   const after = text.slice(end + 1)
   const read = (source: string): BlockToken | undefined => new BlockLexer(source, options).tokens().at(-1)
