@@ -125,6 +125,20 @@ function edgeOf(state: BlockState, isFirst: boolean): BlockState {
   return { name: 'paragraph', text: text.includes('$') ? openMarkBehind(text) + WORD : WORD }
 }
 
+/** Asks the reader how a block of HTML begins and ends. */
+export function getHtmlBlockBoundary(html: string): {
+  readonly interruptsParagraph: boolean
+  readonly endsWithoutBlankLine: boolean
+} {
+  const typesIn = (source: string) =>
+    new BlockLexer(source, KIVO_DEFAULT_OPTIONS).tokens().map(({ type }) => type)
+  const [below, above] = [typesIn(`${WORD}\n${html}`), typesIn(`${html}\n${WORD}`)]
+  return {
+    interruptsParagraph: below[0] === 'paragraph' && below[1] === 'html',
+    endsWithoutBlankLine: above[0] === 'html' && above.at(-1) === 'paragraph',
+  }
+}
+
 const FORMULA_MARK = /^ {0,3}\$\$?[ \t]*$/m
 
 interface Neighbours {
@@ -168,6 +182,9 @@ export class BlockBoundaryResolver {
   /** Whether two blocks of an item are read as the two that they are when one stands right below the other. */
   private canFollow(previous: BlockState, next: BlockState): boolean {
     if (next.name === 'github-alert') return false
+    // Most HTML takes in the line below it.
+    if (previous.name === 'html-block' && !getHtmlBlockBoundary(previous.text).endsWithoutBlankLine)
+      return false
     // A formula with text behind its end would go on to a mark further down.
     const isText = previous.name === 'paragraph' || previous.name === 'setext-heading'
     if (isText && FORMULA_MARK.test(previous.text)) return false

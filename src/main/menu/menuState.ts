@@ -35,6 +35,20 @@ export const INITIAL_MENU_STATE: MenuState = {
   alwaysOnTop: false,
 }
 
+/** What the page calls the block that checks a Paragraph item, and the format that checks a Format item. */
+const MENU_ID_MAP = keysByItem((command) => COMMAND_TABLE[command].blockKind)
+const MENU_ID_FORMAT_MAP = keysByItem((command) => {
+  const { push } = COMMAND_TABLE[command]
+  return push?.[0] === 'lv::editor-format-action' ? push[1].type : null
+})
+
+function keysByItem(
+  keyOf: (command: CommandId) => string | null | undefined,
+): Readonly<Record<string, string>> {
+  const commands = Object.values(COMMANDS)
+  return Object.fromEntries(commands.map((command) => [itemIdOf(command), keyOf(command) ?? '']))
+}
+
 /** What can be made of several blocks together. */
 const CROSS_BLOCK_ENABLED_PARAGRAPH: readonly CommandId[] = [
   'paragraph.code-fence',
@@ -82,7 +96,7 @@ function isChecked(command: CommandId, state: MenuState): boolean {
   const sent = push ?? send
   switch (sent?.[0]) {
     case 'lv::editor-format-action':
-      return Boolean(state.formats[sent[1].type])
+      return isMarked(state.formats, MENU_ID_FORMAT_MAP[itemIdOf(command)])
     case 'lv::editor-paragraph-action':
       return state.selection !== null && isParagraphChecked(command, state.selection)
     case 'lv::toggle-view-mode-entry':
@@ -102,9 +116,10 @@ function isParagraphChecked(command: CommandId, selection: ApplicationMenuState)
   if (command === 'paragraph.quote-block' && selection.alertType) return false
   if (command === 'paragraph.table' && selection.isTable) return true
   if (command === 'paragraph.code-fence' && isInCode(selection)) return true
-  const { blockKind } = COMMAND_TABLE[command]
-  return Boolean(blockKind && selection.affiliation[blockKind])
+  return isMarked(selection.affiliation, MENU_ID_MAP[itemIdOf(command)])
 }
+
+const isMarked = (marks: Readonly<Record<string, true>>, key = ''): boolean => Boolean(marks[key])
 
 function isUseful(command: CommandId, state: MenuState): boolean {
   const { readOnly, hasDocument, formatMenusEnabled, selection, view } = state

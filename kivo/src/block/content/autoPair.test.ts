@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { parseInline } from '../../inline/parseInline'
 import { edited } from '../../utils/textChange'
-import { closerForKey, completePair, type TypedText } from './autoPair'
+import { completePair, selectionPairForKey, type TypedText } from './autoPair'
 
 const ALL = { autoPairBracket: true, autoPairMarkdownSyntax: true, autoPairQuote: true }
 
@@ -99,5 +99,5 @@ test.each([
   ['}', null, 'format'],
   ['Enter', null, 'format'],
 ])('the key %s closes a selection with %s in %s', (key, close, type) => {
-  expect(closerForKey(key, ALL, type)).toBe(close)
+  expect(selectionPairForKey(key, ALL, type)).toEqual(close && { open: key, close })
 })

@@ -342,8 +342,12 @@ const without = (typing: Typing, parts: readonly SourceRange[]): Typing =>
     parts.toSorted((a, b) => a.start - b.start).map((part) => ({ ...part, insert: '' })),
   )
 
-/** The closer of a key that goes before the selected text; null for one that replaces it. */
-export function closerForKey(key: string, options: PairOptions, type: string): string | null {
+/** The pair that a key puts around the selected text; null for a key that replaces it. */
+export function selectionPairForKey(
+  key: string,
+  options: PairOptions,
+  type: string,
+): { readonly open: string; readonly close: string } | null {
   const close = key === '`' ? key : BRACKET_HASH[key]
   if (!close) return null
   const isPair = QUOTES.includes(key)
@@ -351,5 +355,5 @@ export function closerForKey(key: string, options: PairOptions, type: string): s
     : OPENING_BRACKETS.includes(key)
       ? options.autoPairBracket
       : type === 'format' && options.autoPairMarkdownSyntax
-  return isPair ? close : null
+  return isPair ? { open: key, close } : null
 }

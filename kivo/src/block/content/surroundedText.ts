@@ -3,7 +3,7 @@ import type { SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
 import { type EditedText, edited } from '../../utils/textChange'
 import type { Content } from '../base/content'
-import { closerForKey } from './autoPair'
+import { selectionPairForKey } from './autoPair'
 import { beginTypingOver, closersAfter, closersIn, lastEdit, remember } from './writing'
 
 // A key such as "(" puts its pair around what is selected, which stays selected. Who writes something else there then has only
@@ -23,8 +23,8 @@ interface SurroundedText {
 export function wrapSelectionWithAutoPair(content: Content, event: KeyboardEvent): boolean {
   const { key, ctrlKey, metaKey, altKey, defaultPrevented } = event
   if (content.isComposed || defaultPrevented || ctrlKey || metaKey || altKey) return false
-  const closer = closerForKey(key, content.kivo.options, content.autoPairType)
-  const cursor = closer && content.getCursor()
+  const pair = selectionPairForKey(key, content.kivo.options, content.autoPairType)
+  const cursor = pair && content.getCursor()
   if (!cursor || cursor.isCollapsed) return false
   const start = cursor.start.offset
   const selected = content.text.slice(start, cursor.end.offset)
@@ -37,8 +37,8 @@ export function wrapSelectionWithAutoPair(content: Content, event: KeyboardEvent
   content.kivo.editor.history.markInputBoundary('insertText', key)
   const end = start + inside.length
   const changes = [
-    { start, end: start, insert: key },
-    { start: end, end, insert: closer },
+    { start, end: start, insert: pair.open },
+    { start: end, end, insert: pair.close },
   ]
   const outer = closersAfter(surroundedIn(content)?.pairs ?? [], changes)
   content.edit(changes)
