@@ -44,7 +44,7 @@ testRandomly(
 
 testRandomly(
   'whatever changes beside HTML and code is read as it is shown, and all can be undone',
-  [1, 2],
+  [1, 2, 1035173298],
   (seed) => {
     const random = seededRandom(seed)
     const pick = picker(random)

@@ -58,8 +58,12 @@ export function textChange(before: string, after: string, caret = after.length):
   return narrowed(before, { start: 0, end, insert: after.slice(0, after.length - behind) })
 }
 
-/** A change without what stays the same at its ends. */
-export function narrowed(text: string, { start, end, insert }: TextChange): TextChange {
+/**
+ * A change without what stays the same at its ends. The text may be shorter than its author knows: marks that the engine had
+ * added can have gone since.
+ */
+export function narrowed(text: string, { insert, ...range }: TextChange): TextChange {
+  const [start, end] = [Math.min(range.start, text.length), Math.min(range.end, text.length)]
   const removed = text.slice(start, end)
   const shorter = Math.min(removed.length, insert.length)
   let head = commonStart(removed, insert, shorter)
