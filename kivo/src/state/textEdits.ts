@@ -15,14 +15,16 @@ export function textEdit(
   changes: readonly TextChange[],
   after = changedText(before, changes),
 ): TextOp {
-  const operation: TextOp = []
+  const parts: TextOp = []
   let place = 0
   for (const { start, end, insert } of changes) {
-    if (start > place) operation.push(codePointLength(before.slice(place, start)))
-    if (insert) operation.push(insert)
-    if (end > start) operation.push({ d: before.slice(start, end) })
+    if (start > place) parts.push(codePointLength(before.slice(place, start)))
+    if (insert) parts.push(insert)
+    if (end > start) parts.push({ d: before.slice(start, end) })
     place = end
   }
+  // The library composes no operations in which neighbours could be one.
+  const operation = textType.normalize(parts)
   edits.set(operation, { before, after })
   return operation
 }

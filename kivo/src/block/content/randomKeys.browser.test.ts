@@ -127,7 +127,7 @@ const FORMATS: readonly FormatType[] = ['strong', 'em', 'inline_code', 'u', 'lin
 
 testRandomly(
   'random keys leave tree, page and document equal, and all can be undone',
-  Array.from({ length: 12 }, (_, index) => index * 31 + 7).concat(528445787, 1064458332),
+  Array.from({ length: 12 }, (_, index) => index * 31 + 7).concat(528445787, 1064458332, 50119927),
   async (seed) => {
     const random = seededRandom(seed)
     const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
