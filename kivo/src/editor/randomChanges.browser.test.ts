@@ -38,7 +38,7 @@ const TYPES: readonly ParagraphAction[] = [
 
 testRandomly(
   'whatever changes in a small document is read as it is shown, and all can be undone',
-  [1, 2, 550386785, 447151497, 356655826, 1071383251],
+  [1, 2, 550386785, 447151497, 356655826, 1071383251, 463709171],
   (seed) => changeSmallDocuments(seededRandom(seed), () => []),
 )
 

@@ -121,7 +121,8 @@ function edgeOf(state: BlockState, isFirst: boolean): BlockState {
   const { text } = state
   if (state.name !== 'paragraph')
     return { ...state, text: trimBlankEnd(withoutBlankStart(text)).replace(/\n[\s\S]*\n/, '\n') }
-  if (definitionsIn(text).length > 0 || mayBeginBlock(text)) return state
+  // Behind the bullet of an item, two more stars make a rule.
+  if (definitionsIn(text).length > 0 || mayBeginBlock(text) || /^\s*[-*]/.test(text)) return state
   return { name: 'paragraph', text: text.includes('$') ? openMarkBehind(text) + WORD : WORD }
 }
 
