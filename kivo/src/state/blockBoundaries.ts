@@ -133,7 +133,8 @@ export function getHtmlBlockBoundary(html: string): {
 } {
   const typesIn = (source: string) =>
     new BlockLexer(source, KIVO_DEFAULT_OPTIONS).tokens().map(({ type }) => type)
-  const [below, above] = [typesIn(`${WORD}\n${html}`), typesIn(`${html}\n${WORD}`)]
+  const written = trimBlankEnd(withoutBlankStart(html))
+  const [below, above] = [typesIn(`${WORD}\n${written}`), typesIn(`${written}\n${WORD}`)]
   return {
     interruptsParagraph: below[0] === 'paragraph' && below[1] === 'html',
     endsWithoutBlankLine: above[0] === 'html' && above.at(-1) === 'paragraph',
@@ -185,6 +186,13 @@ export class BlockBoundaryResolver {
     if (next.name === 'github-alert') return false
     // Most HTML takes in the line below it.
     if (previous.name === 'html-block' && !getHtmlBlockBoundary(previous.text).endsWithoutBlankLine)
+      return false
+    // Below a definition, some HTML is read as its text, to which a line further down may belong, too.
+    if (
+      next.name === 'html-block' &&
+      isDefinition(previous) &&
+      !getHtmlBlockBoundary(next.text).interruptsParagraph
+    )
       return false
     // A formula with text behind its end would go on to a mark further down.
     const isText = previous.name === 'paragraph' || previous.name === 'setext-heading'

@@ -62,7 +62,9 @@ const HTML = [
   '\n<div>x</div>',
 ]
 
-testRandomly('whatever blocks stand together are read as they are shown', [1, 2, 3, 274207378], (seed) => {
+const SEEDS = [1, 2, 3, 274207378, 817222683]
+
+testRandomly('whatever blocks stand together are read as they are shown', SEEDS, (seed) => {
   const random = seededRandom(seed)
   const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)] as T
   const times = <T>(make: () => T): T[] => Array.from({ length: pick([1, 1, 2, 3]) }, make)
