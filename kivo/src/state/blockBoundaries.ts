@@ -81,8 +81,8 @@ export const isLoneImage = (text: string): boolean => /^ *<img[^<>]+>$/.test(tex
 export function withoutIndent(state: BlockState): BlockState {
   switch (state.name) {
     case 'setext-heading':
-      // Empty lines are not written.
-      return /^[ \t\n]/.test(state.text) ? { ...state, text: state.text.replace(/^[ \t\n]+/, '') } : state
+      // Empty lines are not written, nor is what stands in a heading without a text.
+      return /^[ \t\n]+\S/.test(state.text) ? { ...state, text: trimBlankStart(state.text) } : state
     case 'atx-heading':
     case 'thematic-break':
     case 'html-block':

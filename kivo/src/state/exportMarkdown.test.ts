@@ -30,6 +30,12 @@ const emptyTask: BlockState = {
   ],
 }
 
+const underlinedBlanks: BlockState = {
+  name: 'setext-heading',
+  text: '  ',
+  meta: { level: 2 },
+  syntax: { underline: '---' },
+}
 const fencedQuote = (child: BlockState): BlockState => ({
   name: 'block-quote',
   meta: { style: 'fenced' },
@@ -84,6 +90,11 @@ describe('records are written so that they are read the same', () => {
       'empty items in one another, below a text',
       [list(false, [paragraph('a'), list(false, [list(false, [list(false, [])])])])],
       '- a\n\n  -\n    - - \n',
+    ],
+    [
+      'an underlined heading of blanks in a list below a text',
+      [list(false, [paragraph('a'), list(false, [underlinedBlanks])])],
+      '- a\n  - ## \n',
     ],
     [
       'HTML below an empty line of its own, in an item',
