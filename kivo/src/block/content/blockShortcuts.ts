@@ -51,8 +51,9 @@ function convertWritten(content: Format, last: string | undefined): void {
     else waitForWord(content)
     return
   }
-  // The level of a heading follows its marks in the same step.
-  if (isHeadingStill || text.length <= before.length) convert(content, typed, before)
+  // A heading or a rule that begins otherwise now is none any more, not even until the next step.
+  const isText = block.blockName === 'paragraph' || block.blockName === 'setext-heading'
+  if (!isText || text.length <= before.length) convert(content, typed, before)
   else
     kivo.editor.transactions.thenConvert(() => {
       // The same edit may have been settled twice.
