@@ -171,7 +171,6 @@ export class BlockBoundaryResolver {
     if (mergesWith(previous, next)) return 'rewrite-required'
     // A blank line would end a footnote whose syntax is switched off.
     if (isAdjacent(previous, next)) return 'adjacent'
-    if (next.name === 'paragraph' && next.meta?.adjacent && isDefinition(previous)) return 'blank-line'
     if (!context.tightListItem) return 'blank-line'
     const { fancyLists } = this
     const known = neighboursAbove.get(next)

@@ -189,13 +189,10 @@ export function typedBefore(content: Content, end: number): Typed | null {
 
 /** A key types over a mark that has waited for that. If it is one of the old text, it is new from now on. */
 export function typeOver(content: Content, place: number): void {
-  const { typed, closers } = writingIn(content)
+  const writing = writingIn(content)
+  const { typed, closers } = writing
   if (typed?.end === place)
-    writingIn(content).typed = {
-      ...typed,
-      end: place + 1,
-      typedOver: [...typed.typedOver, { place, closers }],
-    }
+    writing.typed = { ...typed, end: place + 1, typedOver: [...typed.typedOver, { place, closers }] }
 }
 
 /** Takes back a key that has typed over a mark of the old text, which stays. False where the last one was another. */
