@@ -34,6 +34,8 @@ describe('a format', () => {
     ['strong', '|a word.|', '**|a word.|**'],
     ['strong', 'a| b |c', 'a **|b|** c'],
     ['strong', 'a|  |c', null],
+    ['strong', 'a |\n b', 'a **|**\n b'],
+    ['inline_code', 'a\\\n| b', 'a\\\n`|` b'],
     ['u', 'a|  |c', 'a<u>|  |</u>c'],
     ['mark', '/** S. */ a b|c d /** P. */ c|d', null],
     ['strong', '/** S|et */ <In, O|ut> { /** Get */', null],

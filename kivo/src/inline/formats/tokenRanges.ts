@@ -187,9 +187,15 @@ export function withOwnMarks(tokens: readonly InlineToken[], range: SourceRange)
   return start < end ? withPairedMarks(touched, { start, end }) : range
 }
 
-/** The stretch that cannot be cut: a backslash belongs to the character that it escapes. */
-const unitOf = ({ type, range: { start, end } }: InlineToken): SourceRange =>
-  type === 'backlash' ? { start, end: end + 1 } : { start, end }
+/** The stretch that cannot be cut: a backslash belongs to what it escapes, but the blanks around a line break are text. */
+function unitOf(token: InlineToken): SourceRange {
+  const { start, end } = token.range
+  if (token.type === 'backlash') return { start, end: end + 1 }
+  if (token.type !== 'soft_line_break' && token.type !== 'hard_line_break') return { start, end }
+  const lineEnd = start + token.raw.indexOf('\n')
+  const isEscaped = token.type === 'hard_line_break' && token.marker === '\\'
+  return { start: isEscaped ? start : lineEnd, end: lineEnd + 1 }
+}
 
 export function overlap(a: SourceRange, b: SourceRange): SourceRange | null {
   const start = Math.max(a.start, b.start)
