@@ -13,7 +13,7 @@ import { blockOnEnter } from './blockOnEnter'
 import { Format } from './format'
 import { leaveList, leaveQuote, newItem, startItem } from './levelMoves'
 import type { ParagraphContent } from './paragraphContent'
-import { convertMovedText, rememberSplit } from './takenBack'
+import { caretIn, convertMovedText, rememberSplit } from './takenBack'
 import { addRow } from './typedRows'
 import { isKeptAsText } from './writing'
 
@@ -49,13 +49,13 @@ function takeEnter({ kivo }: ParagraphContent, event: KeyboardEvent): void {
   kivo.editor.history.markInputBoundary('insertParagraph', '\n')
 }
 
+const isAtEnd = (content: ParagraphContent): boolean => caretIn(content) === content.text.length
+
 /** "[!NOTE]" as the first line of a quote makes it an alert. */
 function openAlert(content: ParagraphContent, event: KeyboardEvent): boolean {
   const type = content.kivo.options.githubAlerts ? matchGithubAlertMarker(content.text) : null
   const quote = content.block.parent
-  const cursor = content.getCursor()
-  const isAtEnd = cursor?.isCollapsed && cursor.end.offset === content.text.length
-  if (!type || event.shiftKey || !isAtEnd || !content.block.isFirstChild()) return false
+  if (!type || event.shiftKey || !isAtEnd(content) || !content.block.isFirstChild()) return false
   if (!(quote instanceof Block) || quote.blockName !== 'block-quote') return false
   if (!convertGithubAlert(quote, `github-alert ${type}`)) return false
   takeKey(event)
@@ -81,7 +81,8 @@ function endQuote(content: ParagraphContent, event: KeyboardEvent): boolean {
 function openBlock(content: ParagraphContent, event: KeyboardEvent): boolean {
   const { kivo, block, text } = content
   const opened = blockOnEnter(text, kivo.options)
-  if (!opened) return false
+  // In the words of a comment, it breaks the line.
+  if (!opened || (text.startsWith('<!--') && !isAtEnd(content))) return false
   takeEnter(content, event)
   kivo.editor.transactions.thenConvert(() => {
     const made = block.replaceWith(createBlock(kivo, opened.state))
