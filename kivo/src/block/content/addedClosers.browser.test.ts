@@ -180,6 +180,7 @@ test.each<[string, readonly (FormatType | `"${string}"`)[], string]>([
   ['wo|rd', ['u', 'strong', '"ab"', 'u', '"c"'], 'wo<u>**ab**</u>crd'],
   ['wo|rd', ['strong', 'u', '"x"'], 'wo<u>**x**</u>rd'],
   ['**a|** b', ['em'], '**a** b'],
+  ['|## a', ['strong', '"b"'], '## **b**a'],
   ['|', ['strong', '"Note:"', 'strong', '" text"'], '**Note:** text'],
   // Markdown reads no closing mark between a sign and a letter, nor an opening one between a letter and a sign.
   ['|', ['strong', '"Note:"', 'strong', '"text"'], '**Note**:text'],

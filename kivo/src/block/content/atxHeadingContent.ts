@@ -1,3 +1,4 @@
+import type { FormatType } from '../../config/actions'
 import type { Engine } from '../../engine'
 import { besideFormats } from '../../inline/formats/cutFormats'
 import { rangeOf } from '../../inline/formats/tokenRanges'
@@ -67,6 +68,11 @@ export class AtxHeadingContent extends HeadingContent {
     takeKey(event)
     this.heading.toggleFold()
     return true
+  }
+
+  override format(type: FormatType): void {
+    this.stepIntoTitle()
+    super.format(type)
   }
 
   private stepIntoTitle(): void {
