@@ -318,7 +318,7 @@ export abstract class Format extends Content {
 
   /** What comes of something that was typed where it would undo a format; null for anything else. */
   protected besideMarks({ start: caret, insert }: TextChange): EditedText | null {
-    if (MARKERS.includes(insert)) return null
+    if (MARKERS.includes(insert) && this.text[caret - 1] !== '\\') return null
     const { closers } = this.kivo.editor
     const start = insert === ' ' ? closers.startOfMarks(this, caret) : caret
     if (start < caret) return edited(this, [{ start, end: start, insert }], caret + insert.length)

@@ -338,6 +338,7 @@ describe('typing', () => {
     ['"(_x" Backspace Backspace Backspace', '_a | b_', '_a | b_'],
     ['"# a" Enter "b"', '|', '# a\n\nb|'],
     ['"#tag"', '|', '#tag|'],
+    ['End " *c* d"', 'a|b\\\ne', 'ab *c* d|\\\ne'],
     ['"<!-- a b" ArrowLeft Enter', '|', '\\<!-- a \n\n|b'],
     ['"see ~/notes and $HOME." Enter "b"', '|', 'see ~/notes and $HOME.\n\nb|'],
     ['"*.md" Enter "_private" Enter "\'90s" Enter "b"', '- |', "- *.md\n- _private\n- '90s\n- b|"],

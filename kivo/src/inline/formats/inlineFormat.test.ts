@@ -36,6 +36,7 @@ describe('a format', () => {
     ['strong', 'a|  |c', null],
     ['strong', 'a |\n b', 'a **|**\n b'],
     ['inline_code', 'a\\\n| b', 'a\\\n`|` b'],
+    ['strong', 'a\\|\nb', 'a**|**\\\nb'],
     ['u', 'a|  |c', 'a<u>|  |</u>c'],
     ['mark', '/** S. */ a b|c d /** P. */ c|d', null],
     ['strong', '/** S|et */ <In, O|ut> { /** Get */', null],

@@ -244,6 +244,8 @@ export function widenToTokens(tokens: readonly InlineToken[], range: SourceRange
     if (token.type === 'text' || token.type === 'tail_header') continue
     const unit = unitOf(token)
     if (unit.start >= end || unit.end <= start) continue
+    // A caret behind the backslash of a line break is at the end of its line.
+    if (start === end && token.type === 'hard_line_break') return { start: unit.start, end: unit.start }
     start = Math.min(start, unit.start)
     end = Math.max(end, unit.end)
   }
