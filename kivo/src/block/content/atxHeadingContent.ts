@@ -18,9 +18,10 @@ import { insertBreakTag } from './breakTag'
 import { HeadingContent } from './headingContent'
 import { rejoin } from './takenBack'
 
-/** Keys that write a letter or a digit, also by way of an input method or an accent. */
-const WRITING_KEY = /^(?:[\p{L}\p{N}]|Process|Dead)$/u
-const BEGINS_WORD = /^[\p{L}\p{N}\p{Extended_Pictographic}\p{Regional_Indicator}]/u
+/** Before a heading's marks, any other character can begin a block, such as a quote. */
+const BEGINS_TEXT = /^[^\s#>\-+*[]/
+/** Keys that write such a character, also by way of an input method or an accent. */
+const WRITING_KEY = /^(?:[^\s#>\-+*[]|Process|Dead)$/u
 
 /** A heading's whole line, with its "#" marks. */
 export class AtxHeadingContent extends HeadingContent {
@@ -94,7 +95,7 @@ export class AtxHeadingContent extends HeadingContent {
   protected override besideMarks(change: TextChange): EditedText | null {
     const { firstPlace } = this
     const { start, insert } = change
-    return BEGINS_WORD.test(insert) && this.isBeforeTitle(start)
+    return BEGINS_TEXT.test(insert) && this.isBeforeTitle(start)
       ? edited(this, [{ start: firstPlace, end: firstPlace, insert }], firstPlace + insert.length)
       : super.besideMarks(change)
   }

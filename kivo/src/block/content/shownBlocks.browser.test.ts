@@ -63,7 +63,7 @@ test.each<[string, readonly Step[], string]>([
   ['|# Old title|', ['"*"'], '*|# Old title|*'],
   ['# |Old title', ['Home', paste('http://a.b')], 'http://a.b|# Old title'],
   ['|---|', ['"("'], '(|---|)'],
-  ['#| Title', ['"_"', 'Backspace'], '#| Title'],
+  ['#| Title', ['"-"', 'Backspace'], '#| Title'],
   ['###| x\n\n# |One', ['Enter', 'Backspace'], '###|One'],
   ['One|\ntwo\n---', ['Shift+Enter ArrowUp Home Backspace'], '|One\ntwo'],
   ['|* * *\n\na', ['Delete Control+z Control+End'], '* * *\n\na|'],
