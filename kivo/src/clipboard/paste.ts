@@ -92,8 +92,10 @@ export function makeRoom(kivo: Engine): TextRange | null {
   else if (isBeyondPage(kivo)) cutSelection(kivo)
   const ends = selection.getTextSelection()
   if (!ends) return null
-  const [start, end] = inOrder(ends)
-  return { block: start.block, start: start.offset, end: end.offset }
+  const [{ block, offset: start }, { offset: end }] = inOrder(ends)
+  // Before the marks of a heading, an address would undo it.
+  const first = ends.isCollapsed ? block.firstPlace : 0
+  return { block, start: Math.max(first, start), end: Math.max(first, end) }
 }
 
 function insert(range: TextRange, markdown: string, address: string | null, data: PasteData): void {
