@@ -188,7 +188,7 @@ keyRules('Control+Shift+ArrowRight "x"', [
 ])
 
 keyRules('Control+Shift+ArrowLeft "`"', [['format', 'one **two**|', 'one **`|two|`**']])
-keyRules('"`" "x"', [['text between blanks', 'one| two |three', 'one`x|`three']])
+keyRules('"`" "x"', [['text between blanks', 'one| two |three', 'one `x|` three']])
 
 keyRules('Control+ArrowLeft "x"', [
   ['first sign of an underline', 'one <u>"|two"</u> three', 'one <u>x|"two"</u> three'],
@@ -338,6 +338,7 @@ describe('typing', () => {
     ['"(_x" Backspace Backspace Backspace', '_a | b_', '_a | b_'],
     ['"# a" Enter "b"', '|', '# a\n\nb|'],
     ['"#tag"', '|', '#tag|'],
+    ['"**" End', 'a |b |c', 'a **b** c|'],
     ['End " *c* d"', 'a|b\\\ne', 'ab *c* d|\\\ne'],
     ['"<!-- a b" ArrowLeft Enter', '|', '\\<!-- a \n\n|b'],
     ['"see ~/notes and $HOME." Enter "b"', '|', 'see ~/notes and $HOME.\n\nb|'],

@@ -1,3 +1,4 @@
+import { MARKERS } from '../../inline/formats/markerPairs'
 import { withoutBreakMark } from '../../inline/oneLine'
 import type { SourceRange } from '../../inline/token'
 import type { AddedCloser } from '../../selection/types'
@@ -26,15 +27,16 @@ export function wrapSelectionWithAutoPair(content: Content, event: KeyboardEvent
   const pair = selectionPairForKey(key, content.kivo.options, content.autoPairType)
   const cursor = pair && content.getCursor()
   if (!cursor || cursor.isCollapsed) return false
-  const start = cursor.start.offset
-  const selected = content.text.slice(start, cursor.end.offset)
-  // A backslash that breaks the line would make a letter of the closer.
-  const inside = content.autoPairType === 'format' ? withoutBreakMark(selected) : selected
+  const selected = content.text.slice(cursor.start.offset, cursor.end.offset)
+  // Beside a blank, the marks of a format mean nothing. A backslash that breaks the line would make a letter of the closer.
+  const word = (MARKERS.includes(key) && selected.trim()) || selected
+  const inside = content.autoPairType === 'format' ? withoutBreakMark(word) : word
   if (!inside) return false
 
   event.preventDefault()
   event.stopPropagation()
   content.kivo.editor.history.markInputBoundary('insertText', key)
+  const start = cursor.start.offset + selected.indexOf(word)
   const end = start + inside.length
   const changes = [
     { start, end: start, insert: pair.open },
@@ -42,7 +44,7 @@ export function wrapSelectionWithAutoPair(content: Content, event: KeyboardEvent
   ]
   const outer = closersAfter(surroundedIn(content)?.pairs ?? [], changes)
   content.edit(changes)
-  const moved = (offset: number): number => Math.min(offset, end) + 1
+  const moved = (offset: number): number => Math.min(Math.max(start, offset), end) + 1
   content.setCursor(moved(cursor.anchor.offset), moved(cursor.focus.offset), true)
   const [open, close] = [
     { start, end: start + 1 },
