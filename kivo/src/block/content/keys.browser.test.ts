@@ -339,6 +339,7 @@ describe('typing', () => {
     ['"# a" Enter "b"', '|', '# a\n\nb|'],
     ['"#tag"', '|', '#tag|'],
     ['"**" End', 'a |b |c', 'a **b** c|'],
+    ['"*c*"', '|a `b |` d', '*c*| d'],
     ['End " *c* d"', 'a|b\\\ne', 'ab *c* d|\\\ne'],
     ['"<!-- a b" ArrowLeft Enter', '|', '\\<!-- a \n\n|b'],
     ['"see ~/notes and $HOME." Enter "b"', '|', 'see ~/notes and $HOME.\n\nb|'],

@@ -10,6 +10,9 @@ import { beginTypingOver, closersAfter, closersIn, lastEdit, remember } from './
 // A key such as "(" puts its pair around what is selected, which stays selected. Who writes something else there then has only
 // typed the opening mark: the closing one was added.
 
+/** Of a selection with syntax, all goes when something else is written there: a blank that stays could be all that a format holds. */
+const PLAIN = /^[^\\`*_~$<>[\]]*$/
+
 interface SurroundedText {
   readonly pairs: readonly AddedCloser[]
   /** What is selected. */
@@ -29,7 +32,7 @@ export function wrapSelectionWithAutoPair(content: Content, event: KeyboardEvent
   if (!cursor || cursor.isCollapsed) return false
   const selected = content.text.slice(cursor.start.offset, cursor.end.offset)
   // Beside a blank, the marks of a format mean nothing. A backslash that breaks the line would make a letter of the closer.
-  const word = (MARKERS.includes(key) && selected.trim()) || selected
+  const word = (MARKERS.includes(key) && PLAIN.test(selected) && selected.trim()) || selected
   const inside = content.autoPairType === 'format' ? withoutBreakMark(word) : word
   if (!inside) return false
 
