@@ -56,6 +56,7 @@ test.each([
   ['"(b" Backspace Backspace', 'a **¦word¦** c', 'a  c'],
   ['"`b`" Backspace Backspace Backspace "d"', 'a **¦word¦** c', 'a **d** c'],
   ['"(d) e" ArrowDown', 'a **b ¦word** c¦', 'a **b** (d) e'],
+  ['" *b" Shift+Home "(c)" ArrowDown', '## a¦', '(c)'],
   ['"*d* e" ArrowDown', 'a **b ¦word** c¦', 'a **b** *d* e'],
   ['"`d`" ArrowDown', 'a ¦b *word¦ c*', 'a `d` *c*'],
   ['"~/d" ArrowDown', 'a ¦word¦ c', 'a ~/d c'],

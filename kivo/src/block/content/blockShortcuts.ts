@@ -16,7 +16,7 @@ import { rememberMargin } from './typedEnds'
 import { completeFrontMatter } from './typedFrontMatter'
 import { takeTypedLine } from './typedLine'
 import { holdersOf, rememberMarkAround, type TypedMark } from './typedMarks'
-import { closersIn, isKeptAsText, lengthAdded, remember } from './writing'
+import { closersIn, isKeptAsText, remember } from './writing'
 
 /** Turns the block of a text into the one whose syntax the text holds, and divides it at its empty lines. */
 export function convertIfNeeded(content: Format, last?: string): void {
@@ -99,12 +99,14 @@ function withoutClosersOfRule({ text }: Format, before: string): string {
 
 /** A letter before the marks of a heading or a rule makes text of it; taking it back gives back the block. */
 function loseSyntax(content: Format, before?: string): void {
-  const host = content.block.getState()
+  const { text, block } = content
+  const host = block.getState()
   const caret = content.getCursor()?.end.offset
-  const typed = content.text.length - lengthAdded(content) - (before?.length ?? 0)
   const made = convertToParagraph(content)
-  if (made?.content && before !== undefined && typed === 1 && caret !== undefined && 'text' in host)
-    rememberDivided(made.content, [made], { ...host, text: before }, caret - 1)
+  if (!made?.content || before === undefined || caret === undefined || !('text' in host)) return
+  const { start, end } = textChange(before, text, caret)
+  if (start === end && caret === start + 1)
+    rememberDivided(made.content, [made], { ...host, text: before }, start)
 }
 
 function convert(content: Format, typed: TypedBlock, before?: string): void {
