@@ -111,6 +111,7 @@ describe('the tree', () => {
     await row('near.md').click()
     await page.waitForSelector('.project-tree:focus, .project-tree :focus')
     await page.keyboard.press('Control+p')
+    await page.waitForSelector('.command-palette input:focus')
     await page.keyboard.type('elsewhere')
     await page.getByRole('option').filter({ hasText: 'elsewhere' }).click({ timeout: 10_000 })
     await isCurrent('elsewhere.md')
