@@ -128,7 +128,8 @@ test('Escape closes a list, and then the window', async () => {
   await settings.keyboard.press('Escape')
   await list.waitFor({ state: 'hidden' })
   expect(settings.isClosed()).toBe(false)
-  await settings.keyboard.press('Escape')
+  // The window may be gone before it has answered.
+  await settings.keyboard.press('Escape').catch(() => {})
   await eventually(() => settings.isClosed()).toBe(true)
   await openSettings()
 })
