@@ -128,8 +128,8 @@ test('Escape closes a list, and then the window', async () => {
   await settings.keyboard.press('Escape')
   await list.waitFor({ state: 'hidden' })
   expect(settings.isClosed()).toBe(false)
-  // The window may be gone before it has answered.
-  await settings.keyboard.press('Escape').catch(() => {})
+  // The window may go without an answer.
+  void settings.keyboard.press('Escape').catch(() => {})
   await eventually(() => settings.isClosed()).toBe(true)
   await openSettings()
 })
