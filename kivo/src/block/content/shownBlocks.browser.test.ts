@@ -61,7 +61,7 @@ test.each<[string, readonly Step[], string]>([
   ['|# Old title|', [paste('New')], 'New|'],
   ['|# Old title|', ['"("'], '(|# Old title|)'],
   ['|# Old title|', ['"*"'], '*|# Old title|*'],
-  ['# |Old title', ['Home', paste('http://a.b ')], '# http://a.b |Old title'],
+  ['# |Old title', ['Home', paste('http://a.b')], '# http://a.b|Old title'],
   ['|---|', ['"("'], '(|---|)'],
   ['#| Title', ['"-"', 'Backspace'], '#| Title'],
   ['###| x\n\n# |One', ['Enter', 'Backspace'], '###|One'],
