@@ -1,6 +1,6 @@
 export type { BlockName } from './block/base/blockName'
-export { editTab } from './block/content/tabEdit'
 export type { HeadingFoldState } from './block/folding'
+export { editTab } from './block/keys/tabEdit'
 export { headingElement, type TocItem } from './block/tableOfContents'
 export type { FormatType, ParagraphAction } from './config/actions'
 export { CLASS_NAMES } from './config/classNames'

@@ -1,5 +1,5 @@
 import type { Block } from '../block/base/block'
-import { takeLastEdit } from '../block/content/writing'
+import { takeLastEdit } from '../block/writing/writing'
 import type { Engine } from '../engine'
 import { showCaret } from '../selection/showCaret'
 import { inOrder } from '../selection/state'

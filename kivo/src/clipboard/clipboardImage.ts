@@ -1,4 +1,4 @@
-import { withAttributes } from '../block/content/inlineImage'
+import { withAttributes } from '../block/formatting/inlineImage'
 import type { ImageClipboardData } from '../config/options'
 import type { Engine } from '../engine'
 import { parseInline } from '../inline/parseInline'

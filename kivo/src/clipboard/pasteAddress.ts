@@ -1,5 +1,5 @@
 import type { BlockName } from '../block/base/blockName'
-import { Format } from '../block/content/format'
+import { Format } from '../block/content/formattedText'
 import type { Engine } from '../engine'
 import { tokenEvents } from '../inline/projections'
 import { type InlineToken, isFormatToken, type SourceRange } from '../inline/token'

@@ -1,4 +1,4 @@
-import { Format } from '../block/content/format'
+import { Format } from '../block/content/formattedText'
 import { IMAGE_EXT_REG } from '../config/constants'
 import type { Engine } from '../engine'
 import { type PastedImage, withImageSource } from './clipboardImage'

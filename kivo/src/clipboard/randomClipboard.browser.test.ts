@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { Block } from '../block/base/block'
 import type { Content } from '../block/base/content'
-import { isReadAsWhole } from '../block/content/leftText'
+import { isReadAsWhole } from '../block/typed/leftText'
 import type { Kivo } from '../kivo'
 import { createTextSelectionState } from '../selection/state'
 import { textsOf } from '../testing/mouse'

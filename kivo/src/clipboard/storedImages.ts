@@ -1,6 +1,6 @@
 import { recordChanges } from '../block/base/recordChanges'
-import { Format } from '../block/content/format'
-import { withAttributes } from '../block/content/inlineImage'
+import { Format } from '../block/content/formattedText'
+import { withAttributes } from '../block/formatting/inlineImage'
 import type { Engine } from '../engine'
 import { tokenEvents } from '../inline/projections'
 import type { HtmlTagToken, ImageToken } from '../inline/token'

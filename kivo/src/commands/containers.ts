@@ -1,7 +1,7 @@
 import type { Block } from '../block/base/block'
+import { blocksOf, replaceNeighbours } from '../block/base/blockMoves'
 import { createBlock } from '../block/base/blockTypes'
 import { isListBlock, type ListBlock } from '../block/base/listBlock'
-import { blocksOf, replaceNeighbours } from '../block/content/blockMoves'
 import { alertAsQuote } from '../block/gfm/githubAlertConversion'
 import { type ListName, type ListOptions, listState } from '../block/transforms/listState'
 import { ChangeSource } from '../config/constants'

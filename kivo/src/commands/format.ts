@@ -1,5 +1,5 @@
 import type { Content } from '../block/base/content'
-import { Format } from '../block/content/format'
+import { Format } from '../block/content/formattedText'
 import type { FormatType } from '../config/actions'
 import type { Engine, SelectionEndpoint } from '../engine'
 import { toggled } from '../inline/formats/inlineFormat'

@@ -2,7 +2,7 @@ import { isHeading } from '../block/folding'
 import { replaceBlockByLabel } from '../block/transforms/turnInto'
 import type { Engine } from '../engine'
 import { blockAtCaret, leadingText } from './caretBlocks'
-import { keepingSelection } from './keepSelection'
+import { keepingSelection } from './keepingSelection'
 
 /** Raises or lowers the heading at the caret by one level. Below the sixth comes the paragraph, as level 0. */
 export function shiftHeadingLevel(kivo: Engine, direction: 'up' | 'down'): void {

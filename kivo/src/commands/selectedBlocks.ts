@@ -1,6 +1,6 @@
 import type { Block } from '../block/base/block'
+import { blocksOf, isListItem, isQuote } from '../block/base/blockMoves'
 import type { Parent } from '../block/base/parent'
-import { blocksOf, isListItem, isQuote } from '../block/content/blockMoves'
 import type { Engine } from '../engine'
 import { textAtCaret } from './caretBlocks'
 

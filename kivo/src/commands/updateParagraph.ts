@@ -1,13 +1,13 @@
 import { Block } from '../block/base/block'
+import { isQuote } from '../block/base/blockMoves'
 import type { BlockName } from '../block/base/blockName'
 import { isListBlock } from '../block/base/listBlock'
 import type { Parent } from '../block/base/parent'
-import { isQuote } from '../block/content/blockMoves'
 import { CodeBlockContent } from '../block/content/codeBlockContent'
-import { unwrapCode } from '../block/content/codeBlockContentKeys'
 import { SetextHeadingContent } from '../block/content/setextHeadingContent'
 import { isAtxHeading } from '../block/folding'
 import { canConvertGithubAlert, convertGithubAlert } from '../block/gfm/githubAlertConversion'
+import { unwrapCode } from '../block/keys/codeBlockContentKeys'
 import { headingLevelOfLabel } from '../block/transforms/labelState'
 import { isListName } from '../block/transforms/listState'
 import {
@@ -22,9 +22,9 @@ import { createTextSelectionState } from '../selection/state'
 import { blockAtCaret, isWholeBlock, leadingText, topBlockAtCaret } from './caretBlocks'
 import { convertList, unwrap, wrap } from './containers'
 import { shiftHeadingLevel } from './headingLevel'
-import { keepingSelection } from './keepSelection'
-import { toggleLooseness } from './listLooseness'
+import { keepingSelection } from './keepingSelection'
 import { blockAroundSelection, selectedBlocks } from './selectedBlocks'
+import { toggleLooseness } from './toggleLooseness'
 
 /** These are switched off where they are on. */
 const TOGGLED: ReadonlySet<BlockName> = new Set(['block-quote', 'code-block', 'thematic-break'])

@@ -1,14 +1,14 @@
 import type { Block } from '../block/base/block'
+import { followers, isListItem } from '../block/base/blockMoves'
 import type { Content } from '../block/base/content'
+import { selectBetween } from '../block/base/selectBetween'
 import type { TreeNode } from '../block/base/treeNode'
 import { moveListItems } from '../block/commonMark/listItemMoves'
 import {
   convertIndentedParagraphs,
   restoreIndentedParagraphs,
 } from '../block/commonMark/paragraphIndentation'
-import { followers, isListItem } from '../block/content/blockMoves'
-import { selectBetween } from '../block/content/selectBetween'
-import { indentLines, insertTab, isIndentShortcut, isTabKey } from '../block/content/tabEdit'
+import { indentLines, insertTab, isIndentShortcut, isTabKey } from '../block/keys/tabEdit'
 import type { Engine, ResolvedTextSelection, SelectionEndpoint } from '../engine'
 import { inOrder } from '../selection/state'
 import { isKeyboardEvent } from '../utils/events'

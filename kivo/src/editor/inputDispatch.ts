@@ -1,5 +1,5 @@
 import type { Content } from '../block/base/content'
-import { replaceSurrounded } from '../block/content/surroundedText'
+import { replaceSurrounded } from '../block/writing/surroundedText'
 import { CLASS_NAMES } from '../config/classNames'
 import type { EditorCore, Engine } from '../engine'
 import type { PageEvents } from '../event/engineEvents'

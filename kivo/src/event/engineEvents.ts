@@ -1,6 +1,6 @@
 import type { Block } from '../block/base/block'
 import type { Content } from '../block/base/content'
-import type { Format } from '../block/content/format'
+import type { Format } from '../block/content/formattedText'
 import type { TableBodyCell } from '../block/gfm/table/tableCell'
 import type { DiagramType } from '../config/blockKinds'
 import type { ImageInfo } from '../inline/imageInfo'

@@ -1,5 +1,5 @@
 import type { Content } from '../block/base/content'
-import { Format } from '../block/content/format'
+import { Format } from '../block/content/formattedText'
 import { LangInputContent } from '../block/content/langInputContent'
 import type { Engine, SelectionEndpoint } from '../engine'
 import { drawMany } from '../inline/keepSelection'

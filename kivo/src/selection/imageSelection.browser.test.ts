@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { Format } from '../block/content/format'
+import { Format } from '../block/content/formattedText'
 import type { EngineEvent } from '../event/engineEvents'
 import type { Kivo } from '../kivo'
 import { openEditor, textWithCaret } from '../testing/editor'

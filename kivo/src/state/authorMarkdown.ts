@@ -12,7 +12,6 @@ import {
 } from './blockBoundaries'
 import { type BlockState, type BlockStateName, childrenOf, isAnyListState } from './blockState'
 import { ExportMarkdown, withoutNewFrontMatter } from './exportMarkdown'
-import { currentMeta } from './itemMarkers'
 import { withItemApart, withItemsApart } from './itemsApart'
 import { withLooseAround } from './jointLists'
 import { levelStepNear } from './levelStep'
@@ -27,6 +26,7 @@ import {
   wasReadBelow,
   wereTogether,
 } from './sourceOfRecords'
+import { currentMeta } from './writtenMarkers'
 import { type Pieces, WrittenSegments, writtenBehind } from './writtenSegments'
 
 type Records = readonly BlockState[]

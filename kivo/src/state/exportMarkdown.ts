@@ -27,7 +27,6 @@ import {
   type ParagraphState,
   type TableState,
 } from './blockState'
-import { currentMeta, type ItemMarker, ItemMarkers } from './itemMarkers'
 import { withJointLists } from './jointLists'
 import {
   diagramToMarkdown,
@@ -40,6 +39,7 @@ import {
 import { Margin } from './margin'
 import { TableWriter } from './tableToMarkdown'
 import { asText, type FancyPlace } from './textLines'
+import { currentMeta, type ItemMarker, ItemMarkers } from './writtenMarkers'
 import { type Pieces, WrittenSegments, writtenBehind } from './writtenSegments'
 
 const log = namespace('export markdown: ')

@@ -24,9 +24,9 @@ import {
   type TextChange,
   textChange,
 } from '../../utils/textChange'
-import { offerLineBelow } from '../content/offeredLine'
-import { wrapSelectionWithAutoPair } from '../content/surroundedText'
-import { followEdit } from '../content/writing'
+import { offerLineBelow } from '../writing/offeredLine'
+import { wrapSelectionWithAutoPair } from '../writing/surroundedText'
+import { followEdit } from '../writing/writing'
 import { arrowHandler } from './arrowKeys'
 import type { Parent } from './parent'
 import { TreeNode } from './treeNode'

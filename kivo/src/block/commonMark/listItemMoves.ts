@@ -1,10 +1,10 @@
 import type { Engine } from '../../engine'
 import type { AnyListState } from '../../state/blockState'
 import type { Block } from '../base/block'
+import { fillWith, followers, isListItem, moveBlocks } from '../base/blockMoves'
 import { createBlock } from '../base/blockTypes'
 import { isListBlock, type ListBlock } from '../base/listBlock'
 import type { TreeNode } from '../base/treeNode'
-import { fillWith, followers, isListItem, moveBlocks } from '../content/blockMoves'
 import { markerOf, nestedRecordFrom, recordFrom, sublistRecord } from './listRecords'
 
 /** Moves neighbouring items of a list one level in or out; false where there is no such level. */

@@ -3,7 +3,7 @@ import { CODE_INDENT, indentationWidth, removeIndent } from '../../utils/indenta
 import { Block } from '../base/block'
 import { createBlock } from '../base/blockTypes'
 import type { Content } from '../base/content'
-import { type Place, selectBetween } from '../content/selectBetween'
+import { type Place, selectBetween } from '../base/selectBetween'
 
 /** Maps offsets of the old text to the new one. */
 type Moves = Map<Content, (offset: number) => Place>

@@ -14,9 +14,9 @@ import {
   splitAtxHeading,
 } from '../commonMark/headingLine'
 import { isAtxHeading, sectionOf } from '../folding'
-import { insertBreakTag } from './breakTag'
+import { insertBreakTag } from '../keys/breakTag'
+import { rejoin } from '../writing/takenBack'
 import { HeadingContent } from './headingContent'
-import { rejoin } from './takenBack'
 
 /** Before a heading's marks, any other character can begin a block, such as a quote. */
 const BEGINS_TEXT = /^[^\s#>\-+*[]/

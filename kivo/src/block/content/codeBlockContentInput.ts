@@ -3,9 +3,9 @@ import { lastGraphemeLength } from '../../utils/grapheme'
 import { toLines } from '../../utils/range'
 import { edited } from '../../utils/textChange'
 import type { ContentCursor } from '../base/content'
-import { completePair, type TypedText } from './autoPair'
+import { completePair, type TypedText } from '../writing/autoPair'
+import { closersIn } from '../writing/writing'
 import type { CodeBlockContent } from './codeBlockContent'
-import { closersIn } from './writing'
 
 /** The text that an input will result in; null for an input that only the browser can carry out. */
 export function readInput(

@@ -1,7 +1,7 @@
 import { emptyStates } from '../../state/blockState'
 import { takeKey } from '../../utils/events'
 import { createBlock } from '../base/blockTypes'
-import { Format } from './format'
+import { Format } from './formattedText'
 
 /** What the texts of both kinds of heading have in common. */
 export abstract class HeadingContent extends Format {

@@ -4,7 +4,7 @@ import { anyOptions } from '../../testing/anyOptions'
 import { testRandomly } from '../../testing/randomTest'
 import { expectReadAsShown } from '../../testing/readAsShown'
 import { seededRandom } from '../../testing/seededRandom'
-import { isReadAsWhole } from './leftText'
+import { isReadAsWhole } from '../typed/leftText'
 
 /** Lines that begin, end or divide blocks where they stand alone. */
 const LINES = [

@@ -1,6 +1,6 @@
 import { userEvent } from 'vitest/browser'
 import '../../assets/style.css'
-import { keepingSelection } from '../../commands/keepSelection'
+import { keepingSelection } from '../../commands/keepingSelection'
 import type { FormatType, ParagraphAction } from '../../config/actions'
 import type { SelectionEndpoint } from '../../engine'
 import { DEFAULT_OPTIONS } from '../../history/history'

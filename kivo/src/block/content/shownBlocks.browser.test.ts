@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { keepingSelection } from '../../commands/keepSelection'
+import { keepingSelection } from '../../commands/keepingSelection'
 import type { FormatType, ParagraphAction } from '../../config/actions'
 import type { KivoOptions } from '../../config/options'
 import { offer } from '../../testing/paste'

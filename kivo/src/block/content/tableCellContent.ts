@@ -10,9 +10,9 @@ import type { Content } from '../base/content'
 import type { Table } from '../gfm/table/table'
 import type { TableBodyCell } from '../gfm/table/tableCell'
 import { isTable, isTableCell } from '../gfm/table/tableKinds'
-import { insertBreakTag } from './breakTag'
-import { Format } from './format'
-import { noteLine, takeRow } from './typedRows'
+import { insertBreakTag } from '../keys/breakTag'
+import { noteLine, takeRow } from '../typed/typedRows'
+import { Format } from './formattedText'
 
 /** The text of a table's cell: one line of Markdown, and never anything else than text. */
 export class TableCellContent extends Format {

@@ -2,7 +2,7 @@ import type { Engine } from '../../engine'
 import { emptyStates } from '../../state/blockState'
 import { takeKey } from '../../utils/events'
 import { createBlock } from '../base/blockTypes'
-import { Format } from './format'
+import { Format } from './formattedText'
 
 /** The marks of a rule. They are seen, and edited like text, while the caret is in them. */
 export class ThematicBreakContent extends Format {

@@ -18,11 +18,11 @@ import { githubAlertMarker, githubAlertType, matchGithubAlertMarker } from '../.
 import { trimBlankStart } from '../../utils/markdown/blanks'
 import { trackHtmlParents } from '../../utils/markdown/githubAlerts'
 import type { Block } from '../base/block'
+import { blocksOf, fillWith, isQuote } from '../base/blockMoves'
 import { createBlock } from '../base/blockTypes'
+import { selectBetween } from '../base/selectBetween'
 import type { TreeNode } from '../base/treeNode'
 import { BlockQuote } from '../commonMark/blockQuote'
-import { blocksOf, fillWith, isQuote } from '../content/blockMoves'
-import { selectBetween } from '../content/selectBetween'
 import { GithubAlert } from './githubAlert'
 
 type Records = readonly BlockState[]

@@ -1,4 +1,4 @@
-import type { Format } from '../../block/content/format'
+import type { Format } from '../../block/content/formattedText'
 import { type EditedText, edited, placeAfter, type TextChange } from '../../utils/textChange'
 import {
   COLOR_SPAN_CLOSE_TAG,

@@ -1,4 +1,4 @@
-import { Format } from '../../block/content/format'
+import { Format } from '../../block/content/formattedText'
 import type { BlockNode } from '../../engine'
 import type { SourceRange } from '../../inline/token'
 

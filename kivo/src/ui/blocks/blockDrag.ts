@@ -1,5 +1,5 @@
 import { Block } from '../../block/base/block'
-import { keepingSelection } from '../../commands/keepSelection'
+import { keepingSelection } from '../../commands/keepingSelection'
 import { moveBlock } from '../../commands/wholeBlocks'
 import type { BlockNode } from '../../engine'
 import { element } from '../../inline/renderer/element'

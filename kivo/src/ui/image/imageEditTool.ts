@@ -1,4 +1,4 @@
-import { Format } from '../../block/content/format'
+import { Format } from '../../block/content/formattedText'
 import { URL_REG } from '../../config/constants'
 import type { KivoOptions } from '../../config/options'
 import type { BlockNode } from '../../engine'

@@ -1,4 +1,4 @@
-import type { Format } from '../../block/content/format'
+import type { Format } from '../../block/content/formattedText'
 import type { InterfaceText } from '../../config/locale'
 import type { Kivo } from '../../kivo'
 import { referenceTo } from '../../selection/cursorCoords'

@@ -1,5 +1,5 @@
 import type { ReferenceElement } from '@floating-ui/dom'
-import type { Format } from '../../block/content/format'
+import type { Format } from '../../block/content/formattedText'
 import type { Reference } from '../../event/engineEvents'
 import { element } from '../../inline/renderer/element'
 import type { Kivo } from '../../kivo'

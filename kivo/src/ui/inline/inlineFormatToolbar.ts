@@ -1,4 +1,4 @@
-import type { Format } from '../../block/content/format'
+import type { Format } from '../../block/content/formattedText'
 import { isFormattable } from '../../commands/format'
 import type { FormatType } from '../../config/actions'
 import type { InterfaceText } from '../../config/locale'

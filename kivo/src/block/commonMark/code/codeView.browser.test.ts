@@ -1,10 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { closersIn } from '../../../block/content/writing'
 import type { Kivo } from '../../../kivo'
 import { openEditor, textWithCaret } from '../../../testing/editor'
 import { TestPage } from '../../../testing/press'
 import { seededRandom } from '../../../testing/seededRandom'
+import { closersIn } from '../../writing/writing'
 
 const eventually = (check: () => void): Promise<void> => vi.waitFor(check, 10_000)
 

@@ -1,0 +1,109 @@
+import { rangeOf } from '../../inline/formats/tokenRanges'
+import { emptyStates } from '../../state/blockState'
+import { takeKey } from '../../utils/events'
+import { matchGithubAlertMarker } from '../../utils/githubAlert'
+import { textChange } from '../../utils/textChange'
+import { Block } from '../base/block'
+import { isListItem, isQuote } from '../base/blockMoves'
+import { createBlock } from '../base/blockTypes'
+import { BlockQuote } from '../commonMark/blockQuote'
+import { leaveList, leaveQuote, newItem, startItem } from '../commonMark/levelMoves'
+import { emptyRecordOf } from '../commonMark/listRecords'
+import { Format } from '../content/formattedText'
+import type { ParagraphContent } from '../content/paragraphContent'
+import { convertGithubAlert } from '../gfm/githubAlertConversion'
+import { blockOnEnter } from '../typed/blockOnEnter'
+import { addRow } from '../typed/typedRows'
+import { caretIn, convertMovedText, rememberSplit } from '../writing/takenBack'
+import { isKeptAsText } from '../writing/writing'
+
+/** What Enter makes of a line that says more than its words: the first that takes it. */
+const MEANINGS = [openAlert, endQuote, addRow, openBlock] as const
+
+export function enterInParagraph(content: ParagraphContent, event: KeyboardEvent): void {
+  if (!isKeptAsText(content) && MEANINGS.some((take) => take(content, event))) return
+  const { block, text } = content
+  const { parent } = block
+  if (isListItem(parent) && block.isOnlyChild()) {
+    takeEnter(content, event)
+    if (text) {
+      splitItem(content, parent)
+    } else {
+      leaveList(block, parent, emptyRecordOf)
+      content.setCursor(0, 0, true)
+    }
+  } else if (isListItem(parent) && !text) {
+    takeEnter(content, event)
+    startItem(block, parent).firstContentInDescendant()?.setCursor(0, 0, true)
+  } else if (isQuote(parent) && !text) {
+    takeEnter(content, event)
+    leaveQuote(block, parent)
+    content.setCursor(0, 0, true)
+  } else {
+    content.split(event)
+  }
+}
+
+function takeEnter({ kivo }: ParagraphContent, event: KeyboardEvent): void {
+  takeKey(event)
+  kivo.editor.history.markInputBoundary('insertParagraph', '\n')
+}
+
+const isAtEnd = (content: ParagraphContent): boolean => caretIn(content) === content.text.length
+
+/** "[!NOTE]" as the first line of a quote makes it an alert. */
+function openAlert(content: ParagraphContent, event: KeyboardEvent): boolean {
+  const type = content.kivo.options.githubAlerts ? matchGithubAlertMarker(content.text) : null
+  const quote = content.block.parent
+  if (!type || event.shiftKey || !isAtEnd(content) || !content.block.isFirstChild()) return false
+  if (!(quote instanceof Block) || quote.blockName !== 'block-quote') return false
+  if (!convertGithubAlert(quote, `github-alert ${type}`)) return false
+  takeKey(event)
+  return true
+}
+
+/** The line that ends a quote between fences leads below it. */
+function endQuote(content: ParagraphContent, event: KeyboardEvent): boolean {
+  const { block, text, kivo } = content
+  const { parent: quote } = block
+  const isInside = quote instanceof BlockQuote && quote.meta?.style === 'fenced' && quote.length() > 1
+  if (!isInside || block.next || !kivo.options.multilineBlockquote || !/^>>>[ \t]*$/.test(text)) return false
+  takeEnter(content, event)
+  kivo.editor.transactions.thenConvert(() => {
+    const below = quote.parent?.insertAfter(createBlock(kivo, emptyStates.paragraph), quote)
+    block.remove()
+    below?.content?.setCursor(0, 0, true)
+  })
+  return true
+}
+
+/** A line such as "```js" or "| a | b |" becomes the block that it opens. */
+function openBlock(content: ParagraphContent, event: KeyboardEvent): boolean {
+  const { kivo, block, text } = content
+  const opened = blockOnEnter(text, kivo.options)
+  // In the words of a comment, it breaks the line.
+  if (!opened || (text.startsWith('<!--') && !isAtEnd(content))) return false
+  takeEnter(content, event)
+  kivo.editor.transactions.thenConvert(() => {
+    const made = block.replaceWith(createBlock(kivo, opened.state))
+    const target = made.queryBlock(opened.path)
+    const { offset = 0 } = opened
+    if (target?.isContent()) target.setCursor(offset, offset, true)
+  })
+  return true
+}
+
+/** The item ends at the caret, and the next one begins with what follows. */
+function splitItem(content: ParagraphContent, item: Block): void {
+  const cursor = content.getCursor()
+  if (!cursor) return
+  const { head, tail } = content.textAround(rangeOf(cursor))
+  rememberSplit(content, head, tail)
+  content.edit(textChange(content.text, head))
+  const next = item.parent?.insertAfter(newItem(item, [{ ...emptyStates.paragraph, text: tail }]), item)
+  const below = next?.firstContentInDescendant()
+  below?.setCursor(0, 0, true)
+  // Behind the box of a task everything is text.
+  if (item.blockName === 'task-list-item') return
+  if (below instanceof Format) convertMovedText(below, content)
+}

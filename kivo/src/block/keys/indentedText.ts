@@ -1,0 +1,54 @@
+import type { Engine } from '../../engine'
+import type { BlockState } from '../../state/blockState'
+import { MarkdownToState } from '../../state/markdownToState'
+import { CODE_INDENT, indentationWidth, removeIndent } from '../../utils/indentation'
+import { createBlock } from '../base/blockTypes'
+import type { TreeNode } from '../base/treeNode'
+import { CodeBlock } from '../commonMark/codeBlock/codeBlock'
+import type { Format } from '../content/formattedText'
+import { rememberDivided } from '../writing/takenBack'
+
+const indentationOf = (line: string): string => /^[ \t]*/.exec(line)?.[0] ?? ''
+
+const isSetIn = (line: string): boolean => indentationWidth(indentationOf(line)) >= CODE_INDENT
+
+/**
+ * Enter has put `below` under a text that ends in `head`. Where its lines are set in as far as code, other programs take them for
+ * the body of a box, a tab or a note: there it stays only if it is set in, too, and so is read as code. True when it has become
+ * that.
+ */
+export function keepSetIn(below: Format, head: string): boolean {
+  const { text, kivo, block } = below
+  const isInside = head.includes('\n') && isSetIn(head.slice(head.lastIndexOf('\n') + 1))
+  const [first = '', ...others] = text.split('\n')
+  const end = others.findIndex((line) => !isSetIn(line))
+  const lines = end < 0 ? others : others.slice(0, end)
+  const isAtEnd = others.length === 0 && isIndentedCode(block.next)
+  if (first.trim() ? !isInside : lines.length === 0 && !(isInside && isAtEnd)) return false
+
+  const code = createBlock(kivo, {
+    name: 'code-block',
+    meta: { type: 'indented', lang: '' },
+    text: [first, ...lines.map((line) => removeIndent(line, CODE_INDENT))].join('\n'),
+  })
+  const rest = others.slice(lines.length).join('\n')
+  const blocks = [code, ...(rest ? statesOf(rest, kivo).map((state) => createBlock(kivo, state)) : [])]
+  for (const made of blocks) block.parent?.insertBefore(made, block)
+  block.remove()
+  code.content?.setCursor(0, 0, true)
+  if (code.content) rememberDivided(code.content, blocks, { name: 'paragraph', text }, 0, true)
+  return true
+}
+
+/** What lines are read as that stand further out. Reading leaves out how far in a text begins. */
+function statesOf(lines: string, { options }: Engine): BlockState[] {
+  const [first, ...others] = new MarkdownToState({ ...options, frontMatter: false }).generate(lines)
+  if (!first) return []
+  return [
+    first.name === 'paragraph' ? { ...first, text: indentationOf(lines) + first.text } : first,
+    ...others,
+  ]
+}
+
+const isIndentedCode = (node: TreeNode | null): boolean =>
+  node instanceof CodeBlock && node.meta.type === 'indented'

@@ -1,0 +1,219 @@
+import type { AddedCloser } from '../../selection/types'
+import { type BlockState, emptyStates, equalProperties, isAnyListState } from '../../state/blockState'
+import { indentationWidth } from '../../utils/indentation'
+import { lineBounds } from '../../utils/range'
+import { textChange } from '../../utils/textChange'
+import { Block } from '../base/block'
+import { isFirstInTask, isListItem } from '../base/blockMoves'
+import { createBlock } from '../base/blockTypes'
+import { isListBlock } from '../base/listBlock'
+import type { Format } from '../content/formattedText'
+import { offeredLine } from '../writing/offeredLine'
+import { rememberDivided } from '../writing/takenBack'
+import { closersIn, isKeptAsText, remember } from '../writing/writing'
+import { convertToTask } from './taskShortcut'
+import { type TypedBlock, typedBlock } from './typedBlock'
+import { rememberMargin } from './typedEnds'
+import { completeFrontMatter } from './typedFrontMatter'
+import { takeTypedLine } from './typedLine'
+import { holdersOf, rememberMarkAround, type TypedMark } from './typedMarks'
+
+/** Turns the block of a text into the one whose syntax the text holds, and divides it at its empty lines. */
+export function convertIfNeeded(content: Format, last?: string): void {
+  const isEdited = last !== undefined
+  if (isEdited && takeTypedLine(content, last)) return
+  if (isEdited && !isInGap(content)) divideAtGaps(content)
+  if (content.outMostBlock) convertWritten(content, last)
+}
+
+const BEGINNING = { start: 0, insert: '' }
+
+/** The line in which something has been written is what it is read as. What was text before stays text, for whatever reason. */
+function convertWritten(content: Format, last: string | undefined): void {
+  const { block, text, kivo } = content
+  const before = last === undefined ? last : withoutClosersOfRule(content, last)
+  const caret = content.getCursor()?.end.offset ?? text.length
+  const { start, insert } = before === undefined ? BEGINNING : textChange(before, text, caret)
+  const typed = blockAt(content, start + Math.max(0, insert.length - 1))
+  if (!typed) loseSyntax(content, before)
+  if (!typed || isSameBlock(block, typed.state) || isUnfinished(content, typed)) return
+  if (before === undefined) {
+    convert(content, typed)
+    return
+  }
+  // A line break is no mark, and what comes to stand behind the caret was text elsewhere, as when Backspace takes back Enter.
+  if (insert && (insert.startsWith('\n') || caret <= start)) return
+  const isHeadingStill = block.blockName === 'atx-heading' && typed.state.name === 'atx-heading'
+  if (block.blockName === 'paragraph' && blockAt(content, start, before)) return
+  if (!isHeadingStill && (!insert || isInMarker(content, typed))) {
+    // Behind the box of a task, all of the line is text.
+    if (isFirstInTask(block) && !typed.before) convertToParagraph(content)
+    else waitForWord(content)
+    return
+  }
+  // A heading or a rule that begins otherwise now is none any more, not even until the next step.
+  const isText = block.blockName === 'paragraph' || block.blockName === 'setext-heading'
+  if (!isText || text.length <= before.length) convert(content, typed, before)
+  else
+    kivo.editor.transactions.thenConvert(() => {
+      // The same edit may have been settled twice.
+      if (content.outMostBlock) convert(content, typed, before)
+    })
+}
+
+/** The caret has left a line that waited for that. */
+export function convertLine(content: Format, line: number): void {
+  const start = content.text.split('\n', line).join('\n').length + Math.min(line, 1)
+  const typed = blockAt(content, start)
+  if (typed && !isSameBlock(content.block, typed.state)) convert(content, typed)
+}
+
+/** The block that a line of a text begins, unless its author has taken that back. */
+function blockAt(content: Format, place: number, text = content.text): TypedBlock | null {
+  const { block, kivo } = content
+  const around = { host: block.getState(), isInItem: isListItem(block.parent) }
+  const typed = typedBlock(text, place, around, kivo.options)
+  const isKept = typed && isKeptAsText(content, typed.state.name === 'task-list-item' ? 0 : typed.start)
+  return isKept ? null : typed
+}
+
+const isSameBlock = (block: Block, state: BlockState): boolean =>
+  block.blockName === state.name && equalProperties(block.getState(), state)
+
+/** A heading or a rule may have lost its marks by what was deleted. */
+function waitForWord(content: Format): void {
+  content.kivo.editor.undecidedText.wait(convertToParagraph(content)?.content ?? content)
+}
+
+/** Whether somebody writes right before the blank of an item's marker: in the place of a word, "1." may become "1.5". */
+function isInMarker(content: Format, { state, start }: TypedBlock): boolean {
+  const caret = content.getCursor()?.end.offset ?? start
+  return isAnyListState(state) && caret < start && /\S$/.test(content.text.slice(0, caret))
+}
+
+/** The text from before a third star made a rule of two: these had closing ones, which would look like a rule that was text. */
+function withoutClosersOfRule({ text }: Format, before: string): string {
+  const [rule, mark = ''] = /^ {0,3}([*_])\1\1$/.exec(text) ?? []
+  return rule && before === rule + mark ? rule.slice(0, -1) : before
+}
+
+/** A letter before the marks of a heading or a rule makes text of it; taking it back gives back the block. */
+function loseSyntax(content: Format, before?: string): void {
+  const { text, block } = content
+  const host = block.getState()
+  const caret = content.getCursor()?.end.offset
+  const made = convertToParagraph(content)
+  if (!made?.content || before === undefined || caret === undefined || !('text' in host)) return
+  const { start, end } = textChange(before, text, caret)
+  if (start === end && caret === start + 1)
+    rememberDivided(made.content, [made], { ...host, text: before }, start)
+}
+
+function convert(content: Format, typed: TypedBlock, before?: string): void {
+  const host = content.block.getState()
+  if (typed.state.name === 'task-list-item') {
+    convertToTask(content)
+    return
+  }
+  const { text } = content
+  const mark = before === undefined ? null : typedMarkOf(content, typed)
+  const caret = content.getCursor()?.end.offset
+  const made = replaceBlock(content, typed.state, typed.start, typed)
+  const first = made.content ?? made.firstContentInDescendant()
+  const blocks = [typed.before ? made.prev : null, made, typed.after ? made.next : null].filter(isBlock)
+  // A line directly below a link definition would move away from it.
+  const isMore = host.name === 'setext-heading' || (host.name === 'paragraph' && host.meta)
+  const isDivided = blocks.length > 1 || typed.state.name === 'setext-heading' || isMore
+  if (first && isDivided && before !== undefined && caret !== undefined && 'text' in host)
+    rememberDivided(first, blocks, { ...host, text: before }, caret - (text.length - before.length))
+  else if (first && before !== undefined && isListBlock(made))
+    remember(first, { item: text.slice(0, typed.start) })
+  if (first && mark) rememberMarkAround(first, mark)
+  // "- [ ] " typed at once, or put before a text that was a task already.
+  if (first?.blockName === 'paragraph.content') convertToTask(first)
+  if (before !== undefined && made.blockName === 'thematic-break') completeFrontMatter(made)
+  if (before !== undefined && made.blockName === 'code-block') rememberMargin(made)
+}
+
+/** The mark of a list or a quote that has just been typed. */
+function typedMarkOf(content: Format, { state, start, before }: TypedBlock): TypedMark | null {
+  if ((!isAnyListState(state) && state.name !== 'block-quote') || before) return null
+  const source = content.text.slice(0, start)
+  const indent = source.length - source.trimStart().length
+  const line = offeredLine(content)
+  const isBehindOther = !line && holdersOf(content).blocks.length > 0
+  return {
+    mark: source.trim(),
+    column: isBehindOther ? null : indentationWidth(line?.marks ?? '') + indent,
+    indent: isBehindOther ? indent : 0,
+  }
+}
+
+/** Whether the caret is in an empty line with others above and below it. */
+export function isInGap(content: Format): boolean {
+  const { text } = content
+  const [start, end] = lineBounds(text, content.getCursor()?.end.offset ?? 0)
+  return start > 0 && end < text.length && !text.slice(start, end).trim()
+}
+
+/** Empty lines in the middle of a text, in which nobody writes any more, part it, as they do when it is read. */
+export function divideAtGaps(content: Format): void {
+  const { block, text } = content
+  if (block.blockName !== 'paragraph' || !/\n[ \t]*\n/.test(text)) return
+  const gap = [...text.matchAll(/\S([ \t]*\n[ \t]*\n\s*)(?=\S)/g)].at(-1)
+  if (!gap) return
+  const start = gap.index + 1
+  const below = text.slice(start + (gap[1]?.length ?? 0))
+  const above = { ...emptyStates.paragraph, text: text.slice(0, start) }
+  replaceBlock(content, above, 0, { after: below }).content?.checkInlineUpdate(above.text)
+}
+
+/** Format marks that wait for their text are no rule yet, nor the bullet of a list when a blank comes to stand behind them. */
+function isUnfinished(content: Format, typed: TypedBlock): boolean {
+  const closers = closersIn(content)
+  if (typed.state.name === 'thematic-break') return closers.length > 0
+  const isMarker = ({ open }: AddedCloser): boolean =>
+    open !== null && open.end <= typed.start && !content.text.slice(open.end, typed.start).trim()
+  return typed.state.name === 'bullet-list' && closers.some(isMarker)
+}
+
+/** Unless forced, a setext heading stays what it is: its text holds no syntax that could be broken. */
+export function convertToParagraph(content: Format, force = false): Block | null {
+  const { block } = content
+  if (!force && (block.blockName === 'paragraph' || block.blockName === 'setext-heading')) return null
+  return replaceBlock(content, { ...emptyStates.paragraph, text: content.text }, 0)
+}
+
+/**
+ * Puts a new block in the place of the text's own, between paragraphs for the lines around it. The caret stays at its
+ * character; `start` is where the new block's text begins in the old one.
+ */
+function replaceBlock(
+  content: Format,
+  state: BlockState,
+  start: number,
+  { before, after }: { readonly before?: string; readonly after?: string } = {},
+): Block {
+  const { kivo, block } = content
+  const cursor = content.getCursor()
+  const paragraph = (text: string): Block => createBlock(kivo, { name: 'paragraph', text })
+  const above = before ? block.parent?.insertBefore(paragraph(before), block) : null
+  const made = block.replaceWith(createBlock(kivo, state))
+  const below = after ? made.parent?.insertAfter(paragraph(after), made) : null
+  const text = made.content ?? made.firstContentInDescendant()
+  if (text) kivo.editor.closers.moveTo(text, content, start)
+  if (!cursor) return made
+  const { anchor, focus } = cursor
+  const belowStart = content.text.length - (after?.length ?? 0)
+  // The caret may have gone to another line before its block was decided.
+  const [holder, from] =
+    above && before && focus.offset <= before.length
+      ? [above.content, 0]
+      : below && focus.offset >= belowStart
+        ? [below.content, belowStart]
+        : [text, start]
+  holder?.setCursor(anchor.offset - from, focus.offset - from, true)
+  return made
+}
+
+const isBlock = (node: unknown): node is Block => node instanceof Block

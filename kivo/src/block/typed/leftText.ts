@@ -1,0 +1,121 @@
+import { getReferenceDefinition } from '../../inline/references'
+import { isBlankParagraph } from '../../state/blockBoundaries'
+import { type BlockState, emptyStates, type FrontMatterState } from '../../state/blockState'
+import { frontMatterToMarkdown, savedText, setextHeadingToMarkdown } from '../../state/leafMarkdown'
+import { MarkdownToState } from '../../state/markdownToState'
+import { asText } from '../../state/textLines'
+import { mayBeginBlock } from '../../utils/markdown/blockLexer'
+import { isOpenHtml } from '../../utils/markdown/htmlBlocks'
+import { definitionsIn } from '../../utils/markdown/referenceDefinition'
+import { Block } from '../base/block'
+import { isFirstInTask, replaceNeighbours } from '../base/blockMoves'
+import { createBlock } from '../base/blockTypes'
+import type { Content } from '../base/content'
+import type { CodeBlockContent } from '../content/codeBlockContent'
+import type { Format } from '../content/formattedText'
+import { isKeptAsText } from '../writing/writing'
+
+// Some blocks are text as long as somebody writes in them: only the whole of it tells what it is, and what follows it.
+
+/** Whether only the whole of a text may tell what it is. */
+export function isReadAsWhole(state: BlockState): boolean {
+  if (state.name !== 'paragraph' && state.name !== 'setext-heading')
+    return state.name === 'html-block' || state.name === 'frontmatter'
+  const text = savedText(state.text)
+  return mayBeginBlock(text) || definitionsIn(text).length > 0
+}
+
+/** These are text while somebody writes in them, and so are link definitions and quotes between fences. */
+const WHEN_LEFT: ReadonlySet<BlockState['name']> = new Set(['html-block', 'footnote', 'math-block'])
+
+const isDecidedWhenLeft = (state: BlockState): boolean =>
+  WHEN_LEFT.has(state.name) ||
+  (state.name === 'block-quote' && state.meta !== undefined) ||
+  labelIn(state) !== null
+
+/** The label that a text defines. */
+const labelIn = (state: BlockState): string | null =>
+  state.name === 'paragraph' ? getReferenceDefinition(state).label : null
+
+/** Makes a text the blocks of HTML, the link definitions and the footnote that it is read as. */
+export function readAnew(content: Format): void {
+  const states = blocksReadIn(content, content.block.getState())
+  if (states) putBlocks(content.block, states)
+}
+
+/** These blocks, for a text as `host` has it; null when it is read as just that. */
+export function blocksReadIn(content: Format, host: BlockState): readonly BlockState[] | null {
+  if (!('text' in host) || !isReadAsWhole(host)) return null
+  const isHeading = host.name === 'setext-heading'
+  const source = isHeading ? setextHeadingToMarkdown(host) : savedText(host.text)
+  // Behind the box of a task stands no underlined heading: it is written below.
+  const states = (isFirstInTask(content.block) && !isHeading ? blocksBehindBox : blocksIn)(content, source)
+  const isSame = states.length === 1 && states[0]?.name === host.name && labelIn(states[0]) === labelIn(host)
+  if (isSame || !states.some(isDecidedWhenLeft)) return null
+  // Only a backslash keeps these from beginning HTML or a formula when the document is read.
+  return isKeptAsText(content)
+    ? [{ ...host, text: asText(host.text).replace(/^ {0,3}(?=<)/, '$&\\') }]
+    : states
+}
+
+/** Makes of a source that its author has left what it is read as. */
+export function readSourceAnew(content: CodeBlockContent): void {
+  const state = content.owner.getState()
+  if (state.name === 'frontmatter') endFrontMatter(content, state)
+  else readHtmlAnew(content)
+}
+
+/** Front matter ends at the first line that can be its last one. */
+function endFrontMatter({ kivo, owner }: CodeBlockContent, state: FrontMatterState): void {
+  const open = frontMatterToMarkdown(state).replace(/.*$/, '')
+  const states = new MarkdownToState(kivo.options).generate(open)
+  if (states[0]?.name === 'frontmatter') putBlocks(owner, states)
+}
+
+/** HTML ends at an empty line, and Markdown may follow. */
+function readHtmlAnew(content: CodeBlockContent): void {
+  const { owner, text } = content
+  if (isOpenHtml(text) && isLastShown(owner)) return
+  // That which waited for the content was written by nobody.
+  const [, opening] = /^(<[^\n]*>\n)\n<\/[a-z\d-]+>$/i.exec(text) ?? []
+  if (opening) {
+    content.edit({ start: opening.length, end: opening.length + 1, insert: '' })
+    content.update()
+    return
+  }
+  const states = blocksIn(content)
+  if (states.length !== 1 || states[0]?.name !== 'html-block')
+    putBlocks(owner, states.length > 0 ? states : [emptyStates.paragraph])
+}
+
+/** Whether nothing but empty lines stands below a block. */
+function isLastShown({ next }: Block): boolean {
+  return !(next instanceof Block) || (isBlankParagraph(next.getState()) && isLastShown(next))
+}
+
+/** What a text is read as. HTML that lacks its end is text down to an empty line: it would take in all that follows. */
+function blocksIn(content: Content, text = content.text): readonly BlockState[] {
+  const { kivo } = content
+  // Footnotes don't nest.
+  const footnote = kivo.options.footnote && !content.closestBlock('footnote')
+  const options = { ...kivo.options, frontMatter: false, githubAlerts: false, footnote }
+  const states = new MarkdownToState(options).generate(text)
+  const last = states.at(-1)
+  if (last?.name !== 'html-block' || !isOpenHtml(last.text)) return states
+  const gap = /\n[ \t]*\n/.exec(last.text)
+  const above = { ...emptyStates.paragraph, text: last.text.slice(0, gap?.index) }
+  const below = gap ? blocksIn(content, last.text.slice(gap.index + gap[0].length)) : []
+  return [...states.slice(0, -1), above, ...below]
+}
+
+/** Behind the box of a task, a line is text whatever it begins with. */
+function blocksBehindBox(content: Content, text: string): readonly BlockState[] {
+  const [first, ...others] = blocksIn(content, `x${text}`)
+  return first && 'text' in first ? [{ ...first, text: first.text.slice(1) }, ...others] : []
+}
+
+const putBlocks = (block: Block, states: readonly BlockState[]): void =>
+  replaceNeighbours(
+    [block],
+    states.map((state) => createBlock(block.kivo, state)),
+  )

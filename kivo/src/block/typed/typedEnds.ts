@@ -1,0 +1,153 @@
+import type { AddedCloser } from '../../selection/types'
+import { type BlockState, emptyStates } from '../../state/blockState'
+import { ExportMarkdown } from '../../state/exportMarkdown'
+import { MarkdownToState } from '../../state/markdownToState'
+import { CODE_INDENT } from '../../utils/indentation'
+import { isClosedHtml, isOpenHtml } from '../../utils/markdown/htmlBlocks'
+import { lineBounds } from '../../utils/range'
+import type { Block } from '../base/block'
+import { createBlock } from '../base/blockTypes'
+import type { CodeBlockContent } from '../content/codeBlockContent'
+import { type TypedText, takeTyped } from '../writing/autoPair'
+import { beginTyping, closersIn, endTyping } from '../writing/writing'
+import { dropMargin } from './typedMargin'
+
+// The engine writes the line that ends a source, such as "```". Who types it as the last one means the same: it goes at
+// Enter, with the caret below the block, or when the block is left in another way.
+
+/** A line that every source can hold. */
+const SAMPLE = 'a: b'
+
+/** Makes what an input has left of a source its text. Only somebody who types can end the block. */
+export function takeSource(content: CodeBlockContent, typed: TypedText, inputType = ''): void {
+  const isAdded = inputType.startsWith('insert')
+  const isTyped = isAdded && !inputType.startsWith('insertFrom')
+  const wasEnded = endOf(content) !== undefined
+  const [place] = typed.steps[0] ?? []
+  if (isTyped && place) beginTyping(content, place)
+  else endTyping(content)
+  takeTyped(content, typed)
+  if (isTyped) {
+    acceptClosingTag(content, typed.start)
+    acceptMargin(content, typed.start)
+    dropMargin(content, typed.start, isFirstLine(content, typed.start))
+  }
+  if (wasEnded || (isAdded && typed.start === content.text.length)) awaitEnd(content)
+}
+
+/** HTML begins with its first tag, other sources behind a line that opens them. */
+const isFirstLine = ({ text, owner }: CodeBlockContent, caret: number): boolean =>
+  text.slice(0, caret).split('\n', 3).length === (owner.blockName === 'html-block' ? 2 : 1)
+
+const endOf = (content: CodeBlockContent): AddedCloser | undefined =>
+  closersIn(content).find(({ endsBlock }) => endsBlock)
+
+/** The last line of a source has been typed: if it ends the block, it waits to go. */
+export function awaitEnd(content: CodeBlockContent): void {
+  const { text, kivo } = content
+  const { closers } = kivo.editor
+  const others = closersIn(content).filter(({ endsBlock }) => !endsBlock)
+  const isEnd = endsSource(content, lastTyped(text))
+  closers.set(content, isEnd ? [...others, lastLineOf(text)] : others)
+}
+
+/** The last line of a source without the blanks that Enter has taken over from the one above. */
+function lastTyped(text: string): string {
+  const [start] = lineBounds(text, text.length)
+  const above = start > 0 ? text.slice(lineBounds(text, start - 1)[0], start - 1) : ''
+  const line = text.slice(start)
+  const [indentation = ''] = /^[ \t]*(?=\S)/.exec(above) ?? []
+  return line.startsWith(indentation) ? line.slice(indentation.length) : line
+}
+
+/** The last line of a source, with the break before it, as what goes once the block is left. */
+export function lastLineOf(text: string): AddedCloser {
+  const [start, end] = lineBounds(text, text.length)
+  return { open: null, close: { start: Math.max(0, start - 1), end }, isOfCommand: false, endsBlock: true }
+}
+
+/** Whether the block of a source ends at a line when it is read. */
+function endsSource({ owner, kivo }: CodeBlockContent, line: string): boolean {
+  const state = owner.getState()
+  if (!line.trim() || !('text' in state) || state.name === 'html-block') return false
+  const sample: BlockState = { ...state, text: SAMPLE }
+  const lines = new ExportMarkdown().generate([sample]).trimEnd().split('\n')
+  const source = [...lines.slice(0, -1), line, '', SAMPLE].join('\n')
+  const read = new MarkdownToState(kivo.options).generate(source)
+  const [first] = read
+  return read.length === 2 && first?.name === state.name && 'text' in first && first.text === SAMPLE
+}
+
+/** A closing tag or `-->` that was typed where only the one that the engine has added follows takes its place. */
+function acceptClosingTag(content: CodeBlockContent, caret: number): void {
+  const { text, owner, kivo } = content
+  if (owner.blockName !== 'html-block' || text[caret - 1] !== '>') return
+  const [closing = '', name = ''] = /(?:<\/([a-z\d-]+)|--)>$/.exec(text.slice(0, caret)) ?? []
+  if (!closing || text.slice(caret).trim() !== closing) return
+  const before = text.slice(0, caret)
+  const count = (pattern: string): number => before.match(new RegExp(pattern, 'g'))?.length ?? 0
+  // One that ends an element within leaves the added one its own.
+  if (name && count(`<${name}(?=[\\s>])`) > count(closing)) return
+  // On a line of its own, it stands where the other one stood.
+  const [wanted = ''] = /[ \t]*(?=<)/.exec(text.slice(caret)) ?? []
+  const [line] = lineBounds(text, caret)
+  const [blanks] = /^[ \t]*(?=(?:<[^<\n]*>|-->)$)/.exec(before.slice(line)) ?? []
+  const margin = blanks === undefined ? [] : [{ start: line, end: line + blanks.length, insert: wanted }]
+  kivo.editor.transactions.thenConvert(() => {
+    content.edit([...margin, { start: caret, end: text.length, insert: '' }])
+    const { length: end } = content.text
+    content.setCursor(end, end, true)
+  })
+}
+
+/** Enter behind the line that ends a source leads below its block. False anywhere else. */
+export function leaveEndedSource(content: CodeBlockContent): boolean {
+  const { kivo, owner, text } = content
+  const { closers, transactions } = kivo.editor
+  const cursor = content.getCursor()
+  const end = endOf(content)
+  const start = end ? end.close.start : startOfGap(content)
+  if (start === null || !cursor?.isCollapsed || cursor.end.offset !== text.length) return false
+  // Taken back, the line is one of the source.
+  closers.set(
+    content,
+    closersIn(content).filter((closer) => closer !== end),
+  )
+  transactions.isolate()
+  content.edit({ start, end: text.length, insert: '' })
+  content.update()
+  const below = owner.parent?.insertAfter(createBlock(kivo, emptyStates.paragraph), owner)
+  if (start === 0 && indentedByHand.has(owner)) owner.remove()
+  below?.firstContentInDescendant()?.setCursor(0, 0, true)
+  return true
+}
+
+/** HTML ends behind what closes it, or else at an empty line, and so does code that was begun by four blanks. */
+function startOfGap({ owner, text }: CodeBlockContent): number | null {
+  if (owner.blockName === 'html-block' && isClosedHtml(text)) return text.trimEnd().length
+  const isByHand = indentedByHand.has(owner)
+  // Blanks alone are no code.
+  if (isByHand && !text.trim()) return 0
+  const canEnd = owner.blockName === 'html-block' ? !isOpenHtml(text) : isByHand
+  return canEnd && /\S[ \t]*\n[ \t]*$/.test(text) ? text.trimEnd().length : null
+}
+
+/** Code that somebody has begun by typing its margin. */
+const indentedByHand = new WeakSet<Block>()
+
+export function rememberMargin(code: Block): void {
+  indentedByHand.add(code)
+}
+
+/** In a file, each of its lines begins with that margin: typed once more, it is not doubled. */
+function acceptMargin(content: CodeBlockContent, caret: number): void {
+  const { text, owner, kivo } = content
+  if (caret !== text.length || !indentedByHand.has(owner)) return
+  const [, last = '', typed = ''] = /(?:^|\n)( *)\S[^\n]*\n( +)$/.exec(text) ?? []
+  if (typed.length !== last.length + CODE_INDENT) return
+  kivo.editor.transactions.thenConvert(() => {
+    const start = caret - typed.length
+    content.edit({ start, end: caret, insert: '' })
+    content.setCursor(start, start, true)
+  })
+}

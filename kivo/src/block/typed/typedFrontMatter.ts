@@ -1,0 +1,77 @@
+import type { FrontMatterState } from '../../state/blockState'
+import { ExportMarkdown } from '../../state/exportMarkdown'
+import { getFrontMatterInfo } from '../../utils/markdown/frontMatter'
+import { Block } from '../base/block'
+import { blocksOf, replaceNeighbours } from '../base/blockMoves'
+import { createBlock } from '../base/blockTypes'
+import { isListBlock } from '../base/listBlock'
+import { lastLineOf } from './typedEnds'
+import { isTyped, markOf } from './typedMarks'
+
+const RULE = '---'
+/** Nobody writes more before he ends it, and a rule far down in a document is just that. */
+const MOST_BLOCKS = 50
+
+/**
+ * A rule has been typed. If the document begins with another one, and lines such as "title: My day" stand between the two, all
+ * of it is front matter. That is a step of its own: taken back, the rule is one.
+ */
+export function completeFrontMatter(rule: Block): void {
+  const { kivo } = rule
+  const last = holderAtTop(rule)
+  const place = last?.parent?.offset(last) ?? 0
+  if (!kivo.options.frontMatter || !last?.parent || place < 2 || place > MOST_BLOCKS) return
+  const blocks = blocksOf(last.parent).slice(0, place + 1)
+  const [first, ...others] = blocks
+  const lines = others.flatMap(linesOf)
+  if (first?.blockName !== 'thematic-break' || linesOf(first)[0] !== RULE || lines.pop() !== RULE) return
+  if (!lines.every(isLine)) return
+  const { token } = getFrontMatterInfo([RULE, ...lines, RULE, ''].join('\n'))
+  if (!token) return
+  const state: FrontMatterState = {
+    name: 'frontmatter',
+    meta: { lang: 'yaml', style: '-' },
+    text: [...lines, RULE].join('\n'),
+  }
+  kivo.editor.transactions.thenConvert(() => {
+    const frontMatter = createBlock(kivo, state)
+    replaceNeighbours(blocks, [frontMatter])
+    const { content } = frontMatter
+    content?.setCursor(content.text.length, content.text.length, true)
+    if (content) kivo.editor.closers.set(content, [lastLineOf(content.text)])
+  })
+}
+
+/** The block of the document that a rule ends, be it the last item of a list; null if more follows there. */
+function holderAtTop(rule: Block): Block | null {
+  const { parent } = rule
+  if (parent?.isScrollPage) return rule
+  return parent instanceof Block && !rule.next ? holderAtTop(parent) : null
+}
+
+/** The lines of a block as they were typed, without the marks that others would need. */
+function linesOf(block: Block): readonly string[] {
+  if (isListBlock(block) && blocksOf(block).every(isTyped)) return blocksOf(block).flatMap(linesOfItem)
+  const state = block.getState()
+  const isText = state.name === 'paragraph' || state.name === 'atx-heading' || state.name === 'thematic-break'
+  const text = isText ? state.text.trimEnd() : new ExportMarkdown().generate([state])
+  return text.split('\n').filter((line) => line.trim())
+}
+
+/** Behind "tags:" and its items, the next key is typed in the item that Enter has begun, and has no marker. */
+function linesOfItem(item: Block): readonly string[] {
+  const mark = markOf(item)
+  const [first = [], ...others] = blocksOf(item).map(linesOf)
+  if (!mark) return [first, ...others].flat()
+  const margin = ' '.repeat(mark.column ?? 0)
+  const inside = margin + ' '.repeat(mark.mark.length + 1)
+  const isList = blocksOf(item).map(isListBlock)
+  return [
+    `${margin}${mark.mark} ${first[0] ?? ''}`,
+    ...others.flatMap((lines, place) => (isList[place + 1] ? lines : lines.map((line) => inside + line))),
+  ]
+}
+
+/** Whether a line can be one of front matter: a key, or what belongs to one. */
+const isLine = (line: string): boolean =>
+  /^(?:\s|[-#])/.test(line) || getFrontMatterInfo([RULE, line, RULE, 'x'].join('\n')).token !== null

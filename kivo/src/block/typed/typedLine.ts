@@ -1,0 +1,302 @@
+import type { SyntaxOptions } from '../../config/syntaxOptions'
+import { isRule } from '../../state/blockBoundaries'
+import { isAnyListState } from '../../state/blockState'
+import { CODE_INDENT, indentationWidth } from '../../utils/indentation'
+import type { Block } from '../base/block'
+import { blocksOf, fillWith, isListItem, isQuote, moveBlocks, removeWithEmptied } from '../base/blockMoves'
+import { isListBlock } from '../base/listBlock'
+import type { TreeNode } from '../base/treeNode'
+import { leaveList, leaveQuote, newItem, startItem } from '../commonMark/levelMoves'
+import { recordFrom } from '../commonMark/listRecords'
+import type { Format } from '../content/formattedText'
+import { TaskListItem } from '../gfm/taskListItem'
+import { type OfferedLine, offer, offeredLine, withdrawOffer } from '../writing/offeredLine'
+import { lengthAdded, remember } from '../writing/writing'
+import { type LinePlace, marginsOf, type OpenBlock, placeBelow, QUOTE, WORD } from './lineBelow'
+import { convertToItem } from './taskShortcut'
+import { TASK_MARKER, type TypedBlock, typedBlock } from './typedBlock'
+import {
+  areMarkedAlike,
+  type Holders,
+  holdersOf,
+  isMarkedBehind,
+  openBlockOf,
+  rememberMargins,
+  rememberMark,
+  rememberMarkAround,
+  type TypedMark,
+  typedNumberOf,
+} from './typedMarks'
+
+// A line that is typed below a text in a list or a quote is read as in a file: its blanks and marks say where it stands, and
+// what they repeat is there already.
+
+/** What has been typed in a line says that it is to stand elsewhere, or repeats what is there. */
+interface Step {
+  /** Where the line is to stand; null where it is. */
+  readonly rank: number | null
+  /** So much of it is no text. */
+  readonly used: number
+  /** "item" and "mark" accept the marker of an item and the mark of a quote, "box" ticks a task, "holder" begins another. */
+  readonly kind: 'item' | 'mark' | 'box' | 'holder' | 'text'
+  /** What is left of the blanks before it. */
+  readonly indent?: number
+  /** The mark with which it begins. */
+  readonly mark?: TypedMark
+}
+
+/** A line as far as it is typed. */
+interface Line extends OfferedLine {
+  readonly blanks: string
+  /** Without the blanks. */
+  readonly body: string
+  readonly holders: Holders
+  readonly open: readonly OpenBlock[]
+  readonly rank: number
+  readonly syntax: SyntaxOptions
+}
+
+/**
+ * Takes what has been typed in a line that Enter has begun as what it is in a file. True when it does, or waits for the first
+ * word to know.
+ */
+export function takeTypedLine(content: Format, before: string): boolean {
+  const line = offeredLine(content)
+  if (!line) return false
+  const { text } = content
+  // What has been accepted is gone from it.
+  if (line.left === text) return false
+  if (line.left !== before) {
+    withdrawOffer(content)
+    return false
+  }
+  const typed = typedIn(content, line)
+  offer(content, { ...line, left: text, length: typed?.length ?? 0 })
+  // Behind its first word, it is decided.
+  if (!typed || typed.length <= line.length || /\p{L}\S*\s/u.test(typed.slice(0, line.length))) return false
+  const step = nextStep(content, line, typed)
+  if (!step || step === 'waits') return step === 'waits'
+  // Undoing takes back what a mark has done, but leaves the mark, which is text then.
+  if (step.kind !== 'text') content.kivo.editor.transactions.thenConvert(() => take(content, line, step))
+  else take(content, line, step)
+  return true
+}
+
+/** Enter ends a line: now its first characters mean what they are. */
+export function completeTypedLine(content: Format): void {
+  const line = offeredLine(content)
+  const typed = line?.left === content.text ? typedIn(content, line) : null
+  const step = line && typed ? nextStep(content, line, typed, true) : null
+  if (line && step && step !== 'waits') take(content, line, step)
+}
+
+/** What has been typed in a line since Enter has begun it; null when the caret is not behind that. */
+function typedIn(content: Format, { tail }: OfferedLine): string | null {
+  const { text } = content
+  const cursor = content.getCursor()
+  const end = text.length - tail.length
+  const caret = cursor?.isCollapsed ? cursor.end.offset : -1
+  const isBehind = caret >= 0 && caret === end - lengthAdded(content)
+  return isBehind && text.endsWith(tail) ? text.slice(0, caret) : null
+}
+
+function nextStep(
+  content: Format,
+  offered: OfferedLine,
+  typed: string,
+  isEnded = false,
+): Step | 'waits' | null {
+  const holders = holdersOf(offered.above)
+  if (holders.blocks.length === 0) return null
+  const body = typed.trimStart()
+  const blanks = typed.slice(0, typed.length - body.length)
+  if (!body) return blanks ? 'waits' : null
+  const { options } = content.kivo
+  const open = holders.blocks.map((block) => openBlockOf(block, options))
+  const rank = rankOf(content.block, holders)
+  const line: Line = { ...offered, blanks, body, holders, open, rank, syntax: options }
+
+  const source = isEnded ? `${body} ` : body
+  const place = { host: { name: 'paragraph', text: source }, isInItem: false } as const
+  if (TASK_MARKER.test(source)) return content.block.parent instanceof TaskListItem ? stepOfBox(line) : null
+  const opened = typedBlock(source, 0, place, options)
+  if (!opened) return stepOfText(line, isEnded || /\p{L}/u.test(body))
+  const isMark = isAnyListState(opened.state) || opened.state.name === 'block-quote'
+  if (!isMark) return stepOfText(line, true)
+  const step = stepOfMark(line, opened, content.block)
+  return step?.kind === 'item' && !canCount(line, content.block, body) ? null : step
+}
+
+/** Whether an item can go on with a number. Any other one may belong to its text, as in a date. */
+function canCount({ holders }: Line, paragraph: Block, marker: string): boolean {
+  const number = Number.parseInt(marker, 10)
+  if (Number.isNaN(number) || number === 1 || numbersOf(paragraph.parent)?.own === number) return true
+  return holders.blocks.some((item) => {
+    const { first, own = 0 } = numbersOf(item) ?? {}
+    const typed = typedNumberOf(item)
+    // Some give all items the same one.
+    return [first, own + 1, typed, typed + 1].includes(number)
+  })
+}
+
+function numbersOf(item: TreeNode | null): { readonly first: number; readonly own: number } | null {
+  const list = item?.parent ?? null
+  if (!item || !isListBlock(list) || !('start' in list.meta)) return null
+  const { start: first } = list.meta
+  return { first, own: first + list.offset(item) }
+}
+
+function stepOfBox({ blanks, body }: Line): Step {
+  const [box = ''] = TASK_MARKER.exec(body) ?? []
+  return { rank: null, used: blanks.length + box.length, kind: 'box' }
+}
+
+function stepOfMark(line: Line, { start }: TypedBlock, paragraph: Block): Step | null {
+  const { blanks, body, marks, gaps, holders, open, rank, syntax } = line
+  const source = body.slice(0, start)
+  const used = blanks.length + start
+  const innermost = holders.blocks.at(-1)
+  const column = indentationWidth(marks + blanks)
+  const markIn = (depth: number, margin = marks): TypedMark => {
+    const around = marginsOf(open)[depth]?.length ?? 0
+    const indent = Math.max(0, indentationWidth(margin + blanks) - around)
+    return { mark: source.trim(), column, indent }
+  }
+  if (rank < 0)
+    return !blanks && areMarkedAlike(paragraph.parent, source, syntax)
+      ? { rank: null, used, kind: 'item' }
+      : null
+  if (innermost && areMarkedAlike(innermost, source, syntax, column))
+    return { rank: 2 * open.length - 1, used, kind: 'item', mark: markIn(open.length - 1) }
+
+  const read = (margin: string): LinePlace | null =>
+    placeBelow(open, [...gaps.map((gap) => gap || margin.trimEnd()), margin + blanks + source + WORD], syntax)
+  const typed = read(marks)
+  const isQuoteMark = source.startsWith(QUOTE)
+  const margin = isQuoteMark ? marks : marginOf(line)
+  const place = typed?.isNext || margin === marks ? typed : read(margin)
+  if (!place) return isQuoteMark ? { rank: null, used, kind: 'mark' } : null
+  const { depth, isNext, type } = place
+  const mark = markIn(depth, typed?.isNext ? marks : margin)
+  if (isNext) return { rank: 2 * depth + 1, used, kind: 'item', mark }
+  if (type === 'paragraph') return { rank: 2 * depth, used, kind: 'mark' }
+  // Beside the marker that is offered, one of another kind begins a list inside.
+  const isInside = rank === 2 * depth || (gaps.length === 0 && rank === 2 * depth + 1)
+  if (isInside && !blanks) return null
+  return { rank: isInside ? null : 2 * depth, used: blanks.length, kind: 'holder', mark }
+}
+
+function stepOfText(line: Line, isBegun: boolean): Step | 'waits' | null {
+  const { blanks, body, gaps, open, rank, syntax } = line
+  if (rank < 0 || (!blanks && gaps.length === 0)) return null
+  if (!isBegun) return blanks ? 'waits' : null
+  const margin = marginOf(line)
+  const used = blanks.length
+  if (gaps.length === 0) {
+    // It goes on with the text above if it reaches the start of that, and Enter has made a paragraph of its own of it.
+    const place = placeBelow(open, [margin.trimEnd(), margin + blanks + WORD], syntax)
+    const isBelow = place?.depth === open.length && rank !== 2 * open.length
+    if (isBelow) return { rank: 2 * open.length, used, kind: 'text' }
+    return used < CODE_INDENT ? null : { rank: null, used, kind: 'text' }
+  }
+  const place = placeBelow(
+    open,
+    [...gaps.map((gap) => gap || margin.trimEnd()), margin + blanks + body],
+    syntax,
+  )
+  if (!place) return null
+  const target = 2 * place.depth
+  const indent = place.type === 'code' ? indentationWidth(margin + blanks) - place.column : 0
+  if (target === rank && indent === used) return null
+  // Who lets Enter write the marks leaves one level with each empty line.
+  if (target < rank && !blanks && !isMarkedInFull(line)) return null
+  return { rank: target, used, kind: 'text', indent }
+}
+
+/** What the line begins with: the marks of the quotes that it stands in need not be typed. */
+function marginOf(line: Line): string {
+  const { marks, gaps, open, rank } = line
+  if (marks || (gaps.length > 0 && isMarkedInFull(line))) return marks
+  const place = open.slice(0, Math.floor(rank / 2)).findLastIndex(({ mark }) => mark === QUOTE)
+  return marginsOf(open)[place + 1] ?? ''
+}
+
+/** Whether the line above was typed with all that stands before its text. */
+const isMarkedInFull = ({ holders, open }: Line): boolean =>
+  isMarkedBehind(holders.blocks.at(-1), marginsOf(open).at(-2)?.length ?? 0)
+
+function take(content: Format, line: OfferedLine, { rank, used, kind, indent = 0, mark }: Step): void {
+  const typed = typedIn(content, line)
+  if (typed === null) return
+  const holders = holdersOf(line.above)
+  const { block } = content
+  if (rank !== null) bring(block, holders, rank)
+  if (kind === 'text' && used > 0) rememberMargins(content)
+  const rest = ' '.repeat(indent) + typed.slice(used)
+  const marks = line.marks + typed.slice(0, used)
+  const { closers } = content.kivo.editor
+  // A rule has no marks to close.
+  if (isRule(rest)) closers.set(content, [])
+  const end = isRule(rest) ? content.text.length - line.tail.length : typed.length
+  content.edit({ start: 0, end, insert: rest })
+  content.setCursor(rest.length, rest.length, true)
+  if (kind === 'mark') {
+    const goesOn = { ...line, marks, left: content.text, length: rest.length }
+    offer(content, goesOn)
+    const next = rest ? nextStep(content, goesOn, rest) : null
+    if (next && next !== 'waits') take(content, goesOn, next)
+    else if (rest) content.checkInlineUpdate('')
+    return
+  }
+  withdrawOffer(content)
+  const item = block.parent
+  if (kind === 'box' && item instanceof TaskListItem) item.checked = !typed.includes('[ ]')
+  if (kind === 'item' && isListItem(item)) {
+    if (mark) rememberMark(item, mark)
+    remember(content, { item: typed.slice(0, used) })
+    if (item instanceof TaskListItem) {
+      convertToItem(content)
+      content.setCursor(rest.length, rest.length, true)
+    }
+  }
+  if (rest && kind !== 'box') content.checkInlineUpdate('')
+  const made = content.kivo.editor.activeContentBlock
+  if (kind === 'holder' && mark && made) rememberMarkAround(made, mark)
+}
+
+/**
+ * How far in a paragraph stands that comes behind the text in these blocks: 0 for none of them, then odd numbers for the items
+ * next to the open ones, and even ones for what the open ones hold. -1 when it stands elsewhere.
+ */
+function rankOf(paragraph: Block, { root, blocks }: Holders): number {
+  const { parent } = paragraph
+  if (parent === root) return 0
+  const inside = blocks.findIndex((block) => block === parent)
+  if (inside >= 0) return 2 * (inside + 1)
+  const above = isListItem(parent) && paragraph.isFirstChild() ? parent.prev : null
+  const beside = blocks.findIndex((block) => block === above)
+  return 2 * (beside + 1) - 1
+}
+
+/** Moves a paragraph to another rank, with what belongs to it. */
+function bring(paragraph: Block, holders: Holders, rank: number): void {
+  while (rankOf(paragraph, holders) > rank) leave(paragraph)
+  const { parent } = paragraph
+  const holder = holders.blocks[Math.ceil(rank / 2) - 1]
+  if (!holder || rankOf(paragraph, holders) === rank) return
+  const isInItem = isListItem(parent) && paragraph.isFirstChild()
+  const blocks = isInItem ? blocksOf(parent) : [paragraph]
+  if (rank % 2 === 0) moveBlocks(blocks, holder)
+  else holder.parent?.insertAfter(fillWith(newItem(holder, []), blocks), holder)
+  if (isInItem) removeWithEmptied(parent)
+}
+
+/** One step out, as Enter leads there. */
+function leave(paragraph: Block): void {
+  const { parent } = paragraph
+  if (isQuote(parent)) leaveQuote(paragraph, parent)
+  else if (isListItem(parent) && paragraph.isFirstChild()) {
+    const next = (parent.parent?.offset(parent) ?? 0) + 1
+    leaveList(paragraph, parent, (list) => recordFrom(list, next))
+  } else if (isListItem(parent)) startItem(paragraph, parent)
+}

@@ -1,0 +1,111 @@
+import { type BlockState, emptyStates } from '../../state/blockState'
+import { takeKey } from '../../utils/events'
+import { alignmentsIn, columnsOf, tableCells } from '../../utils/markdown/tables'
+import type { Block } from '../base/block'
+import { createBlock } from '../base/blockTypes'
+import type { Content } from '../base/content'
+import type { ParagraphContent } from '../content/paragraphContent'
+import type { TableCellContent } from '../content/tableCellContent'
+import type { Table } from '../gfm/table/table'
+import { isTable, isTableCell } from '../gfm/table/tableKinds'
+import { offerLineBelow } from '../writing/offeredLine'
+import { isKeptAsText } from '../writing/writing'
+
+// Who goes on typing a table as it stands in a file gets that table: the line of dashes aligns its columns, and each line of
+// cells is a row.
+
+/** Texts that their authors have begun in an empty line. One that was read is no row. */
+const begun = new WeakSet<Content>()
+
+/** Something has been typed in a text that was this before. */
+export function noteLine(content: Content, before: string): void {
+  if (!before) begun.add(content)
+}
+
+/** Enter behind a line that was typed into an empty row; false for any other text. */
+export function takeRow(content: TableCellContent, event: KeyboardEvent): boolean {
+  const { table, kivo, parent: cell } = content
+  const text = withoutMargin(content)
+  const place = isTableCell(cell) ? cell.rowOffset : -1
+  const isAlone = table.rows[place]?.children.every(({ firstChild }, column) =>
+    column === 0 ? firstChild === content : !firstChild?.text,
+  )
+  if (!isAlone || !isTypedRow(content, table.columnCount)) return false
+  takeKey(event)
+  const alignment = place === 1 && table.rowCount === 2 ? alignmentsIn(text) : null
+  kivo.editor.transactions.thenConvert(() => {
+    if (alignment?.length === table.columnCount) {
+      table.fill(place, 0, [['']])
+      for (const [column, align] of alignment.entries())
+        if (table.cellAt(0, column)?.align !== align) table.alignColumn(column, align)
+      table.cellAt(place, 0)?.firstChild?.setCursor(0, 0, true)
+    } else {
+      table.fill(place, 0, [cellsOf(table, text)])
+      offerLineBelow(content, () => goOnBelow(table, place))
+    }
+  })
+  return true
+}
+
+/** The same for a line right below a table that has its columns: it adds a row. */
+export function addRow(content: ParagraphContent, event: KeyboardEvent): boolean {
+  const table = tableAbove(content)
+  if (!table) return false
+  takeKey(event)
+  const goOn = (): void => {
+    joinTable(content)
+    goOnBelow(table, table.rowCount - 1)
+  }
+  content.kivo.editor.transactions.thenConvert(() => offerLineBelow(content, goOn))
+  return true
+}
+
+/** Makes such a line a row without Enter, since its author has left it. */
+export function joinTable(content: ParagraphContent): boolean {
+  const table = tableAbove(content)
+  if (!table) return false
+  table.fill(table.rowCount, 0, [cellsOf(table, withoutMargin(content))])
+  content.block.remove()
+  return true
+}
+
+/** The same among records, for the one at `index`. */
+export function withRow(records: readonly BlockState[], index: number): readonly BlockState[] {
+  const [table, line] = [records[index - 1], records[index]]
+  const header = table?.name === 'table' ? table.children[0] : undefined
+  if (table?.name !== 'table' || !header || line?.name !== 'paragraph') return records
+  const cells = tableCells(withoutMargin(line), header.children.length)
+  const children = header.children.map((cell, column) => ({ ...cell, text: cells[column]?.text ?? '' }))
+  const rows = [...table.children, { name: 'table.row' as const, children }]
+  return records.toSpliced(index - 1, 2, { ...table, children: rows })
+}
+
+/** The table that a line goes on with. */
+export function tableAbove(content: ParagraphContent): Table | null {
+  const { prev } = content.block
+  const isNext = isTable(prev) && isTypedRow(content, prev.columnCount)
+  return isNext && columnsOf(withoutMargin(content)) <= prev.columnCount ? prev : null
+}
+
+/** Without a blank behind its first bar, only a line with all cells is one: "||" and "|x|" mean something else, too. */
+function isTypedRow(content: Content, columns: number): boolean {
+  const text = withoutMargin(content)
+  if (!begun.has(content) || !/^\|(?:\\[^\n]|[^\\\n])*\|[ \t]*$/.test(text)) return false
+  const isRow = /^\|[ \t]/.test(text) || (/[^|\s]/.test(text) && columnsOf(text) === columns)
+  return isRow && !isKeptAsText(content)
+}
+
+/** Authors type a row behind the marks of the items and quotes around its table. */
+const withoutMargin = ({ text }: Pick<Content, 'text'>): string => text.replace(/^[ >]+(?=\|)/, '')
+
+const cellsOf = (table: Table, line: string): readonly string[] =>
+  tableCells(line, table.columnCount).map(({ text }) => text)
+
+/** In the next row, or in a paragraph of its own. */
+function goOnBelow(table: Table, row: number): void {
+  const below = table.cellAt(row + 1, 0) ?? paragraphBelow(table)
+  below?.firstContentInDescendant()?.setCursor(0, 0, true)
+}
+
+const paragraphBelow = (table: Table): Block | undefined =>
+  table.parent?.insertAfter(createBlock(table.kivo, emptyStates.paragraph), table)
