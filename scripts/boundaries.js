@@ -56,9 +56,12 @@ const OWN_FILE_ACCESS = [
   `${DISK_PROGRAM}/replaceFile`,
 ]
 
+/** The kinds of blocks stand on no floor here: they hold the texts, and what is typed makes blocks. */
+const BLOCKS = 'kivo/src/block'
+
 /**
- * The floors of the engine and of the pages, from the ground up. What a module loads first stands on its own floor or below;
- * what it loads on demand, and types, may stand above.
+ * The floors of the engine, of its text blocks and of the pages, from the ground up. What a module loads first stands on its own
+ * floor or below; what it loads on demand, and types, may stand above.
  *
  * @type {Record<string, string[][]>}
  */
@@ -81,6 +84,7 @@ const FLOORS = {
     ['ui'],
     ['appearance', 'engine', 'index', 'kivo'],
   ],
+  [BLOCKS]: [['base', 'writing'], ['formatting'], ['typed'], ['keys', 'content']],
   'src/renderer/src': [
     ['assets', 'bus', 'config', 'documentText', 'i18n', 'log', 'messages', 'notification', 'util'],
     ['store'],
@@ -154,14 +158,17 @@ function touchesForeignDisks(path, { target, isType }) {
 
 /** @param {string} path @param {Import} imported */
 function leadsUp(path, { target, loadsFirst }) {
-  const house = Object.keys(FLOORS).find((folder) => isWithin(path, folder) && isWithin(target, folder))
-  if (!house || !loadsFirst || isTestCode(path)) return false
-  /** @param {string} module with or without its ending */
-  const floorOf = (module) => {
-    const [name] = posix.relative(house, module).split(/[/.]/)
-    return FLOORS[house].findIndex((floor) => floor.includes(name))
-  }
-  return floorOf(target) > floorOf(path)
+  if (!loadsFirst || isTestCode(path)) return false
+  const houses = Object.keys(FLOORS).filter((folder) => isWithin(path, folder) && isWithin(target, folder))
+  return houses.some((house) => {
+    /** @param {string} module with or without its ending */
+    const floorOf = (module) => {
+      const [name] = posix.relative(house, module).split(/[/.]/)
+      return FLOORS[house].findIndex((floor) => floor.includes(name))
+    }
+    const floor = floorOf(path)
+    return floorOf(target) > floor && (floor >= 0 || house !== BLOCKS)
+  })
 }
 
 /**
